@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/math.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// One recorded motion, as plain data.
+// plain data: edit it, copy it with std::make_shared<Clip>(*clip)
+struct Track {
+    enum Kind { POSITION, ROTATION, SCALE } kind = ROTATION;
+    std::string bone;                            // no path: a borrowed clip fits every body
+    std::vector<float> times;  std::vector<Vec4> values;                         // ROTATION: quaternions
+    Vec4 at(float time) const;
+};
+struct Clip { std::string name, path; float length = 0; bool loops = false; std::vector<Track> tracks; };
+using Clips = std::map<std::string, std::shared_ptr<Clip>, std::less<>>;

@@ -1,0 +1,37 @@
+#pragma once
+#include "platform/math.h"
+
+// What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
+// main.cpp calls them in the order that the first page of the design gives.
+namespace frame {
+    // run.cpp, input.cpp: window, keys, pads
+    void open_window();                       // nothing in blind runs
+    void gather_events();                     // from the system into the queue; sent events are already there
+    void deliver_events();                    // to hear_first, controls, hear
+
+    // body.cpp: the simulation of loose things, and what queries may see of the tick's start
+    void move_bodies(float dt);
+
+    // mixer.cpp, skeleton.cpp: base poses, then modifiers, then holds
+    void pose(float dt);
+
+    // render.cpp: camera arms are placed, then the picture is drawn and shown
+    void draw();                              // nothing in blind runs
+
+    // camera_arm.cpp
+    void place_camera_arms();
+
+    // control.cpp: lays controls out, draws what asked for it; render.cpp paints the result over the picture
+    void lay_out_controls();
+    bool give_to_controls(const struct Event& event);    // true: used up
+
+    // voice.cpp
+    void sound(float dt);
+
+    // assets.cpp: hands finished background loads over, a few milliseconds a frame
+    void finish_loads();
+
+    // film.cpp, emitter.cpp
+    void advance_films(float dt);
+    void advance_emitters(float dt);
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/math.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A picture on the processor, and the textures that the renderer makes of it.
+// 8-bit RGBA on the processor
+class Image { public:
+    explicit Image(int width = 0, int height = 0, Color fill = {0, 0, 0, 0});
+    int width() const, height() const;  Color at(int x, int y) const;
+    void set(int x, int y, Color c), fill(Rect part, Color c), put(const Image& what, int x, int y, bool blended = true);
+    Image cut(Rect part) const, resized(int width, int height, bool sharp = true) const;    // sharp: windowed sinc
+    bool save(std::string_view path, float quality = 0.9f) const;                // .png or .jpg; makes the folders
+};
+Image load_image(std::string_view path), draw_svg(std::string_view text, float scale = 1);
+struct Texture { Vec2 size; std::string path; Image read() const; };
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true), texture_layers(const std::vector<Image>& images),
+    texture_volume(const std::vector<Image>& slices);

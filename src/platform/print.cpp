@@ -1,0 +1,51 @@
+#include "platform/print.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <mutex>
+#include <set>
+
+namespace {
+
+std::string formatted(const char* how, va_list what) {
+    va_list again;
+    va_copy(again, what);
+    std::string text(size_t(std::vsnprintf(nullptr, 0, how, again)), '\0');
+    va_end(again);
+    std::vsnprintf(text.data(), text.size() + 1, how, what);
+    return text;
+}
+
+void put_line(FILE* stream, std::string text) {
+    text += '\n';
+    std::fwrite(text.data(), 1, text.size(), stream);    // in one piece, so that lines of two threads never mix
+    std::fflush(stream);
+}
+
+}  // namespace
+
+std::string format(const char* how, ...) {
+    va_list what;
+    va_start(what, how);
+    std::string text = formatted(how, what);
+    va_end(what);
+    return text;
+}
+
+void say(const char* how, ...) {
+    va_list what;
+    va_start(what, how);
+    put_line(stdout, formatted(how, what));
+    va_end(what);
+}
+
+void warn(const char* how, ...) {
+    static std::mutex one_at_a_time;
+    static std::set<std::string> told;
+    va_list what;
+    va_start(what, how);
+    std::string text = formatted(how, what);
+    va_end(what);
+    const std::lock_guard lock(one_at_a_time);
+    if (told.insert(text).second) put_line(stderr, std::move(text));
+}
