@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <map>
 #include <source_location>
 #include <string>
 #include <string_view>
@@ -8,38 +9,45 @@
 // The workshop's order book. Every asset is made by a recipe; recipes run in parallel, and only when something that
 // they are made from has changed.
 
-// Where a recipe puts what it made. Paths are those by which the game finds the file: "assets/models/palm.glb".
+// Where a recipe puts what it made, by the paths under which the game finds it: "assets/models/palm.glb".
 class Shelf {
 public:
-    void put(std::string_view path, std::string_view bytes);
-
-private:
-    friend class OrderBook;
-    std::vector<std::pair<std::string, std::string>> _files;
+    void put(std::string_view path, std::string_view bytes) { files[std::string(path)] = bytes; }
+    std::map<std::string, std::string> files;
 };
 
 struct Recipe {
-    std::string name;                           // "city/tower": what `studio make city/tower` takes, a beginning is enough
-    std::vector<std::string> from;              // files it reads, made by other recipes ("data/...") or kept with the sources
-    std::function<void(Shelf& shelf)> make;     // same bytes every time: own Random, no clock, no order of threads
+    std::string name;                           // "city/tower"; `studio make city` makes all whose name begins so
+    std::vector<std::string> from;              // files it reads, or other recipes that must have been made before
+    std::function<void(Shelf& shelf)> make;     // on one thread; same bytes every time: own Random, no clock
 };
 
-// Each craft (city, people, vehicles, things, sound, type) writes down its recipes in one function; main.cpp calls them.
+// A rule that what was made must keep. Where it is broken the line is shown and the recipe fails, once it is through:
+//   must(box.size.x < 0.9f, "Hydrant is %.2f m wide", box.size.x);
+[[gnu::format(printf, 2, 3)]] void must(bool kept, const char* how, ...);
+
+// Each craft (city, people, vehicles, things, sound, type) writes down its recipes; crafts.h names them.
 //
-// A recipe is made anew when its own source file, a file in `from`, or a file that several recipes share has changed.
-// Shared are all files of studio/ and of the craft's folder that write down no recipe themselves. So put the tools of a
-// craft into files of their own, and one family of assets into one file with its recipe.
+// A recipe is made anew when its own source file, something in `from`, or a shared file has changed. Shared are the files
+// of studio/ and those of the craft's folder that write down no recipe. So the tools of a craft get files of their own,
+// and one family of assets one file with its recipe; a recipes.cpp that only calls these files counts for none of them.
 class OrderBook {
 public:
     void add(Recipe recipe, std::source_location where = std::source_location::current());
     std::vector<std::string> names() const;
-    int make(const std::vector<std::string>& which);    // 0 when all of them stand; says what failed
+    int make(std::string_view which);           // 0 when all whose name begins so stand; says what failed
 
 private:
-    struct Order { Recipe recipe; std::string source; };
+    struct Order {
+        Recipe recipe;
+        std::string source;                     // "studio/city/tower.cpp"
+        std::string key;                        // names everything that the result depends on
+        std::vector<int> after;                 // orders that come first
+        enum State { WAITS, AT_WORK, DONE, FAILED } state = DONE;
+    };
+    void _work_out_keys();
+    static bool _make(const Order& order);
+    Order* _next();
+
     std::vector<Order> _orders;
 };
-
-// A rule that what was made must keep. Its recipe fails with this line when it is broken:
-//   must(box.size.x < 0.9f, "Hydrant is %.2f m wide", box.size.x);
-[[gnu::format(printf, 2, 3)]] void must(bool kept, const char* how, ...);

@@ -1,0 +1,4 @@
+#include "studio/crafts.h"
+#include "studio/studio.h"
+
+void vehicle_recipes(OrderBook&) {}
