@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/math.h"
+#include "platform/event.h"
 
 // What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
 // main.cpp calls them in the order that the first page of the design gives.
@@ -8,6 +8,10 @@ namespace frame {
     void open_window();                       // nothing in blind runs
     void gather_events();                     // from the system into the queue; sent events are already there
     void deliver_events();                    // to hear_first, controls, hear
+
+    // scene.cpp: from the end of the tree forward, until somebody uses the event up
+    bool tell_first(const Event& event);                     // every hear_first
+    bool tell(const Event& event, bool everybody);           // every hear; everybody: whoever uses it up
 
     // body.cpp: the simulation of loose things, and what queries may see of the tick's start
     void move_bodies(float dt);
@@ -23,7 +27,7 @@ namespace frame {
 
     // control.cpp: lays controls out, draws what asked for it; render.cpp paints the result over the picture
     void lay_out_controls();
-    bool give_to_controls(const struct Event& event);    // true: used up
+    bool give_to_controls(const Event& event);    // true: used up
 
     // voice.cpp
     void sound(float dt);

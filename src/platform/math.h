@@ -74,7 +74,7 @@ Vec2 unit(Vec2 v);
 Vec3 unit(Vec3 v);                                       // unit(0) is 0
 constexpr Vec3 level(Vec3 v) { return {v.x, 0, v.z}; }   // the same without height
 
-constexpr float lerp(float a, float b, float k) { return a + (b - a) * k; }    // never clamps
+using std::lerp;                                         // never clamps; ours would clash with it in the C header
 constexpr Vec2 lerp(Vec2 a, Vec2 b, float k) { return a + (b - a) * k; }
 constexpr Vec3 lerp(Vec3 a, Vec3 b, float k) { return a + (b - a) * k; }
 constexpr Color lerp(Color a, Color b, float k) {
