@@ -17,7 +17,7 @@ class Material : public Marks { public:
     float glow_energy = 1, rough = 1, metal = 0, shine = 0.5f, bumps = 1, coat = 0, coat_rough = 0, rim = 0, rim_tint = 0, skin = 0;
     Map picture, normals, rough_map, metal_map, glow_map, detail;                // detail: mixed over by its own alpha
     bool vertex_colors = false, wraps_light = false, unlit = false, both_sides = false, faces_camera = false, fogged = true;
-    enum From { UV, OWN_SPACE, WORLD } from = UV, detail_from = UV;              // the last two: projected three ways
+    enum From { UV, UV2, OWN_SPACE, WORLD } from = UV, detail_from = UV;         // UV2: the second set; the last two: projected three ways
     Vec3 uv_scale{1, 1, 1}, uv_shift, detail_scale{1, 1, 1};
     enum Way { SOLID, CUT, BLEND, BLEND_SOLID, ADD } way = SOLID;                // BLEND_SOLID: its opaque parts write depth first
     enum Depth { IF_SOLID, ALWAYS, NEVER } writes_depth = IF_SOLID;
