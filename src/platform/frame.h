@@ -4,7 +4,7 @@
 // What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
 // main.cpp calls them in the order that the first page of the design gives.
 namespace frame {
-    // run.cpp, input.cpp: window, keys, pads
+    // window.cpp, input.cpp: window, keys, pads
     void open_window();                       // nothing in blind runs
     void gather_events();                     // from the system into the queue; sent events are already there
     void deliver_events();                    // to hear_first, controls, hear
@@ -25,8 +25,9 @@ namespace frame {
     // camera_arm.cpp
     void place_camera_arms();
 
-    // control.cpp: lays controls out, draws what asked for it; render.cpp paints the result over the picture
+    // control.cpp: lays controls out, draws what asked for it; render.cpp then has the result painted over the picture
     void lay_out_controls();
+    void paint_controls();                    // gl::picture() is bound, in display colours, and may be copied
     bool give_to_controls(const Event& event);    // true: used up
 
     // voice.cpp

@@ -7,13 +7,23 @@
 #include <vector>
 
 // What this run was asked for, and where it runs.
-// what this run was asked for, and where it runs
 namespace run {
-    bool flag(std::string_view name), phone(), touch_screen();                   // "--perf"
-    std::optional<std::string> option(std::string_view name);                    // "--frames=" gives "40"; the last one counts
+    void start(int count, char** words);         // the words of the command line; `play` calls it first
+
+    bool flag(std::string_view name);            // "--perf"
+    std::optional<std::string> option(std::string_view name);    // "--frames=" gives "40"; the last one counts
     const std::vector<std::string>& arguments();
-    std::string env(std::string_view name), local_time(const char* how), version();
-    int processors();  void open_address(std::string_view url);
-    enum Window { WINDOWED, FULLSCREEN, EXCLUSIVE };  Window window();
-    void window(Window how, bool vsync, int most_fps);  Edges safe_area();       // 0: no limit; canvas units
+    std::string env(std::string_view name);      // empty when it is not set
+    std::string local_time(const char* how);     // as strftime has it: "%Y-%m-%d"
+    std::string version();
+    bool phone(), touch_screen();
+    bool draws();                                // false in blind runs: no window, no pictures
+    bool headless();                             // draws, or not even that, without a display
+    int processors();
+    void open_address(std::string_view url);
+
+    enum Window { WINDOWED, FULLSCREEN, EXCLUSIVE };
+    Window window();
+    void window(Window how, bool vsync, int most_fps);    // 0: no limit
+    Edges safe_area();                           // canvas units kept free for notches and rounded corners
 }

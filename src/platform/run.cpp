@@ -1,0 +1,42 @@
+#include "platform/run.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <thread>
+
+namespace {
+std::vector<std::string> words_given;
+}
+
+void run::start(int count, char** words) {
+    words_given.assign(words + std::min(count, 1), words + count);
+}
+
+const std::vector<std::string>& run::arguments() { return words_given; }
+
+bool run::flag(std::string_view name) {
+    return std::find(words_given.begin(), words_given.end(), name) != words_given.end();
+}
+
+std::optional<std::string> run::option(std::string_view name) {
+    for (auto word = words_given.rbegin(); word != words_given.rend(); ++word)
+        if (word->starts_with(name)) return word->substr(name.size());
+    return {};
+}
+
+std::string run::env(std::string_view name) {
+    const char* value = std::getenv(std::string(name).c_str());
+    return value ? value : "";
+}
+
+std::string run::local_time(const char* how) {
+    const std::time_t now = std::time(nullptr);
+    char text[128];
+    return {text, std::strftime(text, sizeof text, how, std::localtime(&now))};
+}
+
+std::string run::version() { return "0.1"; }
+bool run::draws() { return !flag("--blind"); }
+bool run::headless() { return flag("--headless") || flag("--blind"); }
+int run::processors() { return std::max(1, int(std::thread::hardware_concurrency())); }

@@ -1,0 +1,131 @@
+// Pictures on the graphics card.
+#include "platform/gl.h"
+#include "platform/image.h"
+#include "platform/print.h"
+#include "platform/window.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+// What is behind every Texture. Blind runs keep the pictures themselves, so that they can still be read.
+struct Stored : Texture {
+    GLuint id = 0;
+    GLenum kind = GL_TEXTURE_2D;
+    std::vector<Image> kept;
+    ~Stored() {
+        if (id && window::open()) glDeleteTextures(1, &id);
+    }
+};
+
+std::vector<uint8_t> bytes_of(const Image& image) {
+    std::vector<uint8_t> bytes(size_t(image.width()) * image.height() * 4);
+    uint8_t* to = bytes.data();
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) {
+            const Color c = image.at(x, y);
+            for (float part : {c.r, c.g, c.b, c.a}) *to++ = uint8_t(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
+        }
+    return bytes;
+}
+
+int levels_of(int width, int height) { return int(std::log2(std::max(width, height))) + 1; }
+
+void filter(GLenum kind, GLenum smaller, GLenum edge) {
+    glTexParameteri(kind, GL_TEXTURE_MIN_FILTER, smaller);
+    glTexParameteri(kind, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) glTexParameteri(kind, side, edge);
+}
+
+std::shared_ptr<Stored> stored(Vec2 size, GLenum kind) {
+    auto made = std::make_shared<Stored>();
+    made->size = size;
+    made->kind = kind;
+    if (window::open()) {
+        glGenTextures(1, &made->id);
+        glBindTexture(kind, made->id);
+    }
+    return made;
+}
+
+// Layers and slices of a volume alike.
+std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, int levels) {
+    const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height();
+    auto made = stored({float(width), float(height)}, kind);
+    if (!made->id) {
+        made->kept = images;
+        return made;
+    }
+    glTexStorage3D(kind, levels, GL_RGBA8, width, height, std::max<int>(1, int(images.size())));
+    for (int k = 0; k < int(images.size()); ++k) {
+        const bool fits = images[k].width() == width && images[k].height() == height;
+        if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
+        const std::vector<uint8_t> pixels = bytes_of(fits ? images[k] : images[k].resized(width, height));
+        glTexSubImage3D(kind, 0, 0, 0, k, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    }
+    return made;
+}
+}
+
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
+    const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
+    auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
+    if (!made->id) {
+        made->kept = {image};
+        return made;
+    }
+    glTexStorage2D(GL_TEXTURE_2D, mipmaps ? levels_of(width, height) : 1, GL_RGBA8, width, height);
+    if (image.width() > 0 && image.height() > 0)
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes_of(image).data());
+    if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+    return made;
+}
+
+std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
+    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, levels_of(images.empty() ? 1 : images[0].width(), images.empty() ? 1 : images[0].height()));
+    if (made->id) {
+        glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
+        filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
+    }
+    return made;
+}
+
+std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
+    const auto made = deep(slices, GL_TEXTURE_3D, 1);
+    if (made->id) filter(GL_TEXTURE_3D, GL_LINEAR, GL_CLAMP_TO_EDGE);
+    return made;
+}
+
+GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
+GLenum gl::kind_of(const Texture& texture) { return static_cast<const Stored&>(texture).kind; }
+
+const Texture& gl::white() {
+    static const std::shared_ptr<Texture> dot = texture(Image(1, 1, {1, 1, 1, 1}));
+    return *dot;
+}
+
+// Layers and volumes give their first picture.
+Image Texture::read() const {
+    const auto& from = static_cast<const Stored&>(*this);
+    if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
+    const int width = int(size.x), height = int(size.y);
+    std::vector<uint8_t> pixels(size_t(width) * height * 4);
+    GLint before = 0;
+    GLuint frame = 0;
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before);
+    glGenFramebuffers(1, &frame);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+    if (from.kind == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.kind, from.id, 0);
+    else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.id, 0, 0);
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
+    glDeleteFramebuffers(1, &frame);
+
+    Image image(width, height);
+    const uint8_t* p = pixels.data();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, p += 4) image.set(x, y, {p[0] / 255.0f, p[1] / 255.0f, p[2] / 255.0f, p[3] / 255.0f});
+    return image;
+}
