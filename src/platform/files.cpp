@@ -1,0 +1,237 @@
+#include "platform/json.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <bit>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <mutex>
+#include <shared_mutex>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// A path says whose file it is; `place` turns it into one on the disk. Packs lie over the shipped files.
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view SHIPPED[] = {"data/", "assets/", "art/", "shaders/", "post/"};
+constexpr std::string_view USER = "user:";
+constexpr std::string_view PACK_MARK = "TOLVPACK ";
+
+bool is_shipped(std::string_view path) {
+    return std::any_of(std::begin(SHIPPED), std::end(SHIPPED), [&](std::string_view folder) { return path.starts_with(folder); });
+}
+
+// Built games hold everything beside the program's folder, unpacked ones are started where they lie.
+fs::path find_shipped() {
+    std::error_code error;
+    const fs::path program = fs::read_symlink("/proc/self/exe", error);
+    const fs::path places[] = {program.parent_path().parent_path(), fs::current_path(error)};
+    for (const fs::path& place : places)
+        if (fs::is_directory(place / "data", error) && fs::is_directory(place / "assets", error)) return place;
+    for (const fs::path& place : places)                                  // nothing is made yet: where the sources lie
+        if (fs::is_directory(place / "studio", error)) return place;
+    return places[1];
+}
+
+fs::path find_user() {
+    const auto env = [](const char* name) { const char* value = std::getenv(name); return fs::path(value ? value : ""); };
+    if (const fs::path own = env("TOLVGAME_USER"); !own.empty()) return own;
+    if (const fs::path data = env("XDG_DATA_HOME"); data.is_absolute()) return data / "tolvgame";
+    return env("HOME") / ".local/share/tolvgame";
+}
+
+fs::path place(std::string_view path) {
+    static const fs::path shipped = find_shipped();
+    if (path.starts_with(USER)) return find_user() / path.substr(USER.size());
+    return is_shipped(path) ? shipped / path : fs::path(path);
+}
+
+struct Packed {
+    std::shared_ptr<const std::string> pack;
+    size_t from = 0, size = 0;
+    int64_t modified = 0;
+};
+std::map<std::string, Packed, std::less<>> packed;
+std::shared_mutex packed_lock;                                            // loads in the background read while a pack is mounted
+
+std::optional<Packed> find_packed(std::string_view path) {
+    const std::shared_lock lock(packed_lock);
+    const auto found = packed.find(path);
+    return found == packed.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<std::string> read_from_disk(const fs::path& path) {
+    std::error_code error;
+    if (!fs::is_regular_file(path, error)) return std::nullopt;
+    std::ifstream file(path, std::ios::binary);
+    std::string bytes(size_t(fs::file_size(path, error)), '\0');
+    if (error || !file.read(bytes.data(), std::streamsize(bytes.size()))) return std::nullopt;
+    return bytes;
+}
+
+// Settings and progress wait until the disk has them: after a power cut there is the old file or the whole new one.
+bool write_whole(const fs::path& path, std::string_view bytes, bool wait_for_disk) {
+    const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    if (file < 0) return false;
+    while (!bytes.empty()) {
+        const ssize_t done = ::write(file, bytes.data(), bytes.size());
+        if (done < 0 && errno == EINTR) continue;
+        if (done <= 0) break;
+        bytes.remove_prefix(size_t(done));
+    }
+    const bool safe = bytes.empty() && (!wait_for_disk || ::fsync(file) == 0);
+    return ::close(file) == 0 && safe;
+}
+
+bool inside_data_folders(std::string_view path) {
+    const fs::path plain = fs::path(path).lexically_normal();
+    return is_shipped(path) && plain == fs::path(path) && path.find('\0') == path.npos;
+}
+
+}  // namespace
+
+namespace files {
+
+std::optional<std::string> read(std::string_view path) {
+    if (const auto found = find_packed(path)) return found->pack->substr(found->from, found->size);
+    return read_from_disk(place(path));
+}
+
+bool write(std::string_view path, std::string_view bytes) {
+    static std::atomic<int> count = 0;
+    const fs::path to = place(path);
+    const fs::path aside = to.string() + format(".%d-%d.part", int(::getpid()), ++count);
+    std::error_code error;
+    if (to.has_parent_path()) fs::create_directories(to.parent_path(), error);
+    if (fs::exists(to, error) && !fs::is_regular_file(to, error)) return write_whole(to, bytes, false);    // a device or pipe
+    if (write_whole(aside, bytes, path.starts_with(USER))) {
+        fs::rename(aside, to, error);
+        if (!error) return true;
+    }
+    warn("Cannot write %s: %s", to.c_str(), error ? error.message().c_str() : std::strerror(errno));
+    fs::remove(aside, error);
+    return false;
+}
+
+bool rename(std::string_view from, std::string_view to) {
+    std::error_code error;
+    fs::rename(place(from), place(to), error);
+    return !error;
+}
+
+bool copy(std::string_view from, std::string_view to) {
+    const auto bytes = read(from);
+    return bytes && write(to, *bytes);
+}
+
+bool exists(std::string_view path) {
+    std::error_code error;
+    return find_packed(path) || fs::exists(place(path), error);
+}
+
+bool remove(std::string_view path) {
+    std::error_code error;
+    return fs::remove(place(path), error);
+}
+
+int64_t modified(std::string_view path) {
+    if (const auto found = find_packed(path)) return found->modified;
+    struct stat about;
+    return ::stat(place(path).c_str(), &about) == 0 ? int64_t(about.st_mtime) : 0;
+}
+
+Json json(std::string_view path) {
+    const auto text = read(path);
+    if (!text) {
+        warn("%s is missing", std::string(path).c_str());
+        return nullptr;
+    }
+    Json value = Json::parse(*text, nullptr, false);
+    if (!value.is_discarded()) return value;
+    warn("%s is no valid JSON", std::string(path).c_str());
+    return nullptr;
+}
+
+// A pack is one line "TOLVPACK <length of the index>", the index [[path, offset, size], ...], and the files one after
+// another. Offsets count from the end of the index.
+bool mount(std::string_view path) {
+    const std::string name(path);
+    const auto refuse = [&](const char* why) { return warn("Pack %s is not used: %s", name.c_str(), why), false; };
+
+    auto bytes = read(path);
+    if (!bytes) return refuse("it is missing");
+    const auto pack = std::make_shared<const std::string>(std::move(*bytes));
+    const size_t line = pack->find('\n');
+    if (!pack->starts_with(PACK_MARK) || line > 40) return refuse("it is no pack");
+    const size_t index_size = std::strtoull(pack->c_str() + PACK_MARK.size(), nullptr, 10), start = line + 1;
+    if (index_size > pack->size() - start) return refuse("it is cut off");
+    const Json index = Json::parse(pack->begin() + start, pack->begin() + start + index_size, nullptr, false);
+    if (!index.is_array()) return refuse("its index is broken");
+
+    const size_t room = pack->size() - start - index_size;
+    std::map<std::string, Packed, std::less<>> found;
+    for (const Json& file : index) {
+        if (!file.is_array() || file.size() != 3 || !file[0].is_string() || !file[1].is_number_unsigned() || !file[2].is_number_unsigned())
+            return refuse("its index is broken");
+        const auto& inner = file[0].get_ref<const std::string&>();
+        const size_t from = file[1], size = file[2];
+        if (!inside_data_folders(inner)) return refuse("it holds a path outside the data folders");
+        if (from > room || size > room - from) return refuse("it is cut off");
+        found[inner] = {pack, start + index_size + from, size, modified(path)};
+    }
+    const std::unique_lock lock(packed_lock);
+    for (auto& [inner, file] : found) packed[inner] = std::move(file);
+    return true;
+}
+
+std::string sha256(std::string_view bytes) {
+    static constexpr uint32_t K[64] = {
+        0x428a2f98, 0x71374491, 0xb5c0fbcf, 0xe9b5dba5, 0x3956c25b, 0x59f111f1, 0x923f82a4, 0xab1c5ed5, 0xd807aa98, 0x12835b01, 0x243185be,
+        0x550c7dc3, 0x72be5d74, 0x80deb1fe, 0x9bdc06a7, 0xc19bf174, 0xe49b69c1, 0xefbe4786, 0x0fc19dc6, 0x240ca1cc, 0x2de92c6f, 0x4a7484aa,
+        0x5cb0a9dc, 0x76f988da, 0x983e5152, 0xa831c66d, 0xb00327c8, 0xbf597fc7, 0xc6e00bf3, 0xd5a79147, 0x06ca6351, 0x14292967, 0x27b70a85,
+        0x2e1b2138, 0x4d2c6dfc, 0x53380d13, 0x650a7354, 0x766a0abb, 0x81c2c92e, 0x92722c85, 0xa2bfe8a1, 0xa81a664b, 0xc24b8b70, 0xc76c51a3,
+        0xd192e819, 0xd6990624, 0xf40e3585, 0x106aa070, 0x19a4c116, 0x1e376c08, 0x2748774c, 0x34b0bcb5, 0x391c0cb3, 0x4ed8aa4a, 0x5b9cca4f,
+        0x682e6ff3, 0x748f82ee, 0x78a5636f, 0x84c87814, 0x8cc70208, 0x90befffa, 0xa4506ceb, 0xbef9a3f7, 0xc67178f2};
+    std::array<uint32_t, 8> sum = {0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
+    const auto mix = [&](const unsigned char* block) {
+        uint32_t w[64];
+        for (int i = 0; i < 16; ++i)
+            w[i] = uint32_t(block[i * 4]) << 24 | uint32_t(block[i * 4 + 1]) << 16 | uint32_t(block[i * 4 + 2]) << 8 | block[i * 4 + 3];
+        for (int i = 16; i < 64; ++i)
+            w[i] = w[i - 16] + w[i - 7] + (std::rotr(w[i - 15], 7) ^ std::rotr(w[i - 15], 18) ^ w[i - 15] >> 3)
+                 + (std::rotr(w[i - 2], 17) ^ std::rotr(w[i - 2], 19) ^ w[i - 2] >> 10);
+        auto [a, b, c, d, e, f, g, h] = sum;
+        for (int i = 0; i < 64; ++i) {
+            const uint32_t one = h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + K[i] + w[i];
+            const uint32_t two = (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) + ((a & b) ^ (a & c) ^ (b & c));
+            h = g, g = f, f = e, e = d + one, d = c, c = b, b = a, a = one + two;
+        }
+        const uint32_t more[] = {a, b, c, d, e, f, g, h};
+        for (int i = 0; i < 8; ++i) sum[i] += more[i];
+    };
+
+    const auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
+    size_t left = bytes.size();
+    for (; left >= 64; left -= 64, at += 64) mix(at);
+    unsigned char end[128] = {};                                          // the rest, a mark, and the length in bits
+    if (left) std::memcpy(end, at, left);
+    end[left] = 0x80;
+    const size_t blocks = left < 56 ? 1 : 2;
+    for (int i = 0; i < 8; ++i) end[blocks * 64 - 1 - i] = uint8_t(uint64_t(bytes.size()) * 8 >> (8 * i));
+    for (size_t i = 0; i < blocks; ++i) mix(end + i * 64);
+
+    std::string text;
+    for (const uint32_t word : sum) text += format("%08x", word);
+    return text;
+}
+
+}  // namespace files
