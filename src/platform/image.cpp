@@ -128,7 +128,7 @@ Image Image::resized(int width, int height, bool sharp) const {
     return out;
 }
 
-bool Image::save(std::string_view path, float quality) const {
+std::string Image::file(std::string_view path, float quality) const {
     bool solid = true;
     for (size_t i = 3; i < _bytes.size(); i += 4) solid = solid && _bytes[i] == 255;
     const bool jpeg = path.ends_with(".jpg") || path.ends_with(".jpeg");
@@ -142,7 +142,12 @@ bool Image::save(std::string_view path, float quality) const {
     const auto write = [](void* file, void* bytes, int size) { static_cast<std::string*>(file)->append(static_cast<char*>(bytes), size_t(size)); };
     const int done = jpeg ? stbi_write_jpg_to_func(write, &file, _width, _height, channels, pixels.data(), int(quality * 100 + 0.5f))
                           : stbi_write_png_to_func(write, &file, _width, _height, channels, pixels.data(), _width * channels);
-    return done && files::write(path, file);
+    return done ? file : "";
+}
+
+bool Image::save(std::string_view path, float quality) const {
+    const std::string bytes = file(path, quality);
+    return !bytes.empty() && files::write(path, bytes);
 }
 
 Image read_image(std::string_view bytes, std::string_view name) {

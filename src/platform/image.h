@@ -15,6 +15,7 @@ class Image { public:
     void set(int x, int y, Color c), fill(Rect part, Color c), put(const Image& what, int x, int y, bool blended = true);
     Image cut(Rect part) const, resized(int width, int height, bool sharp = true) const;    // sharp: windowed sinc
     bool save(std::string_view path, float quality = 0.9f) const;                // .png or .jpg; makes the folders
+    std::string file(std::string_view path, float quality = 0.9f) const;         // what save would write there; empty when it fails
     const uint8_t* bytes() const { return _bytes.data(); }                       // for the graphics card and for files
     uint8_t* bytes() { return _bytes.data(); }
 private:
