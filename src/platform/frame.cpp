@@ -15,7 +15,7 @@ constexpr int MOST_TICKS = 3;                    // in one frame; what they cann
 #else
 constexpr int MOST_TICKS = 4;
 #endif
-constexpr float TICK = 1 / 60.0f;                // s of real time
+constexpr float TICK_LENGTH = 1 / 60.0f;                // s of real time
 
 // A display of 57 to 63 Hz gets exactly one tick a frame, however its frames jitter.
 constexpr float ONE_A_FRAME_LOW = 60 / 63.0f, ONE_A_FRAME_HIGH = 60 / 57.0f;
@@ -26,7 +26,7 @@ float ticks_owed = 0;
 float pace = 0;                                  // ticks that a frame usually takes; 0: no frame yet
 
 int ticks_due(float seconds) {
-    const float worth = seconds / TICK;
+    const float worth = seconds / TICK_LENGTH;
     pace = pace == 0 ? worth : lerp(pace, worth, 0.1f);
     if (pace > ONE_A_FRAME_LOW && pace < ONE_A_FRAME_HIGH && worth < 2) {
         ticks_owed = 0;
@@ -51,7 +51,7 @@ int64_t scene::ticks() { return ticks_done; }
 int64_t scene::clock_us() { return made_time >= 0 ? made_time : true_clock_us(); }
 
 void frame::tick() {
-    const float dt = TICK * scene::time_scale;
+    const float dt = TICK_LENGTH * scene::time_scale;
     ++ticks_done;
     if (!scene::paused) move_bodies(dt);         // first, so that what a fixed step corrects is what is drawn
     Tree::tick(dt);
@@ -67,7 +67,7 @@ void frame::run_one(float seconds, bool given) {
     for (int due = ticks_due(seconds); due > 0; --due) tick();
 
     // People step by frame, cars by tick: neither gets time that the other never sees.
-    const float dt = std::min(seconds, float(MOST_TICKS) * TICK) * scene::time_scale;
+    const float dt = std::min(seconds, float(MOST_TICKS) * TICK_LENGTH) * scene::time_scale;
     Tree::step(dt);
     go_on_after_steps(dt);
     finish_loads();
