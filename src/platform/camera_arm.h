@@ -1,6 +1,13 @@
 #pragma once
 #include "platform/body.h"
 
-// Holds its children behind it, nearer when something is in the way.
-// holds its children `length` behind it (+z), nearer when something is in the way
-class CameraArm : public Node { public: float length = 2, probe = 0.25f, margin = 0.25f; uint32_t mask = 1; Handle<Body> without; };
+// Holds its children `length` behind it (+z), nearer when something is in the way.
+class CameraArm : public Node {
+public:
+    float length = 2, probe = 0.25f, margin = 0.25f;     // m; probe: radius of the ball that feels the way
+    uint32_t mask = 1;
+    Handle<Body> without;
+
+protected:
+    void _enlist() override, _delist() override;
+};

@@ -2,19 +2,8 @@
 #include "platform/event.h"
 
 // What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
-// frame.cpp calls them in the order that the first page of the design gives.
+// main.cpp calls them in the order that the first page of the design gives.
 namespace frame {
-    // frame.cpp
-    void run_one(float seconds, bool given);  // given: the clocks of the game follow these seconds, not the true time
-    void tick();
-    void restart();                           // all clocks at their beginning, for tests
-
-    // task.cpp: whoever waited for this moment goes on
-    void go_on_after_tick();
-    void go_on_after_steps(float dt);
-    void go_on_after_picture();
-    void end_tasks_of_retired();
-
     // window.cpp, input.cpp: window, keys, pads
     void open_window();                       // nothing in blind runs
     void gather_events();                     // from the system into the queue; sent events are already there

@@ -39,7 +39,7 @@ struct Tree {
 
     static Node* by_id(int64_t id);
     static Node* grow();                         // the root
-    static void end_frame(), clear_away(), fell();
+    static void end_frame();
 
     static uint32_t still;                       // not 0: nothing moves until it changes, so places are checked once
     static Roster rosters[PHASES];

@@ -1,0 +1,153 @@
+#include "platform/physics_library.h"
+
+#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
+#include <algorithm>
+
+// What a ray, a moved form or a held form meets.
+
+namespace physics {
+namespace {
+constexpr float LEADS_IN = -1e-4f;               // a way along a face or out of it does not meet it
+
+struct RayTest : btCollisionWorld::RayResultCallback {
+    const Wanted& wanted;
+    btVector3 dir;
+    Hit hit;
+
+    RayTest(const Wanted& wanted, const btVector3& way) : wanted(wanted), dir(way.normalized()) {
+        m_flags = btTriangleRaycastCallback::kF_KeepUnflippedNormal;   // tells the back of a triangle
+    }
+    bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
+
+    btScalar addSingleResult(btCollisionWorld::LocalRayResult& met, bool in_world) override {
+        Shape* const shape = shape_of(met.m_collisionObject, met.m_localShapeInfo);
+        btVector3 normal = in_world ? met.m_hitNormalLocal : met.m_collisionObject->getWorldTransform().getBasis() * met.m_hitNormalLocal;
+        if (!shape) return m_closestHitFraction;
+        if (normal.dot(dir) > 0) {
+            if (!shape->solid.two_sided) return m_closestHitFraction;
+            normal = -normal;
+        }
+        m_closestHitFraction = met.m_hitFraction;
+        m_collisionObject = met.m_collisionObject;
+        hit.body = body_of(met.m_collisionObject);
+        hit.shape = shape;
+        hit.normal = unit(vec(normal));
+        return m_closestHitFraction;
+    }
+};
+
+struct SweepTest : btCollisionWorld::ConvexResultCallback {
+    const Wanted& wanted;
+    btVector3 dir;
+    Met hit;
+
+    SweepTest(const Wanted& wanted, const btVector3& way, float share) : wanted(wanted), dir(way.normalized()) { m_closestHitFraction = share; }
+    bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
+
+    btScalar addSingleResult(btCollisionWorld::LocalConvexResult& met, bool in_world) override {
+        Shape* const shape = shape_of(met.m_hitCollisionObject, met.m_localShapeInfo);
+        const btVector3 normal =
+            in_world ? met.m_hitNormalLocal : met.m_hitCollisionObject->getWorldTransform().getBasis() * met.m_hitNormalLocal;
+        if (!shape || normal.dot(dir) >= LEADS_IN) return m_closestHitFraction;
+        m_closestHitFraction = met.m_hitFraction;
+        hit.body = body_of(met.m_hitCollisionObject);
+        hit.shape = shape;
+        hit.normal = vec(normal);
+        hit.point = vec(met.m_hitPointLocal);
+        hit.share = met.m_hitFraction;
+        hit.object = const_cast<btCollisionObject*>(met.m_hitCollisionObject);
+        return m_closestHitFraction;
+    }
+};
+
+// The deepest overlap with each shape.
+struct OverlapTest : btCollisionWorld::ContactResultCallback {
+    const Wanted& wanted;
+    const btCollisionObject* held;
+    std::vector<Hit> hits;
+
+    OverlapTest(const Wanted& wanted, const btCollisionObject* held) : wanted(wanted), held(held) {}
+    bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
+
+    btScalar addSingleResult(btManifoldPoint& at, const btCollisionObjectWrapper* a, int, int, const btCollisionObjectWrapper* b, int,
+                             int) override {
+        const bool first = a->getCollisionObject() == held;
+        Shape* const shape = shape_of(first ? b : a);
+        if (!shape || at.getDistance() >= 0) return 0;
+        auto known = std::find_if(hits.begin(), hits.end(), [&](const Hit& hit) { return hit.shape == shape; });
+        if (known == hits.end()) known = hits.insert(hits.end(), Hit{});
+        else if (known->deep >= -at.getDistance()) return 0;
+        known->body = body_of((first ? b : a)->getCollisionObject());
+        known->shape = shape;
+        known->point = vec(first ? at.getPositionWorldOnB() : at.getPositionWorldOnA());
+        known->normal = vec(first ? at.m_normalWorldOnB : -at.m_normalWorldOnB);
+        known->deep = -at.getDistance();
+        known->share = 0;
+        return 0;
+    }
+};
+}
+
+bool Wanted::operator()(const btBroadphaseProxy* proxy) const {
+    const Body* const body = body_of(static_cast<btCollisionObject*>(proxy->m_clientObject));
+    if (!(body->layer & mask) || body == self || body->retired()) return false;
+    if (self && Entry::passes(*self, *body)) return false;
+    return !without || std::find(without->begin(), without->end(), body) == without->end();
+}
+
+Body* body_of(const btCollisionObject* object) { return static_cast<Body*>(object->getUserPointer()); }
+
+Shape* shape_of(const btCollisionObject* object, const btCollisionWorld::LocalShapeInfo* info) {
+    const btCollisionShape* form = object->getCollisionShape();
+    if (form->isCompound()) form = info ? static_cast<const btCompoundShape*>(form)->getChildShape(info->m_triangleIndex) : nullptr;
+    Shape* const shape = form ? static_cast<Shape*>(form->getUserPointer()) : nullptr;
+    return shape && !shape->retired() ? shape : nullptr;
+}
+
+Shape* shape_of(const btCollisionObjectWrapper* wrap) {
+    while (wrap && !wrap->getCollisionShape()->getUserPointer()) wrap = wrap->m_parent;    // from a triangle to its mesh
+    Shape* const shape = wrap ? static_cast<Shape*>(wrap->getCollisionShape()->getUserPointer()) : nullptr;
+    return shape && !shape->retired() ? shape : nullptr;
+}
+
+Met first_in_way(const btConvexShape& form, const btTransform& from, Vec3 way, const Wanted& wanted, float share) {
+    if (length(way) < 1e-6f) return {};
+    SweepTest test(wanted, bt(way), share);
+    btTransform to = from;
+    to.getOrigin() += bt(way);
+    everything().dynamics.convexSweepTest(&form, from, to, test);
+    return test.hit;
+}
+
+Hit ray(Vec3 from, Vec3 to, uint32_t mask, const Without& without) {
+    if (from == to) return {};
+    const Wanted wanted{mask, &without};
+    RayTest test(wanted, bt(to - from));
+    world().dynamics.rayTest(bt(from), bt(to), test);
+    if (!test.hit) return {};
+    test.hit.share = test.m_closestHitFraction;
+    test.hit.point = lerp(from, to, test.hit.share);
+    return test.hit;
+}
+
+Hit sweep(const Solid& solid, const Transform& from, Vec3 way, uint32_t mask, const Without& without) {
+    world();
+    const auto [form, offset] = form_of(solid, scale_of(from.basis));
+    if (!form || !form->isConvex()) return {};
+    return first_in_way(static_cast<btConvexShape&>(*form), bt(from), way, {mask, &without});
+}
+
+std::vector<Hit> overlaps(const Solid& solid, const Transform& at, uint32_t mask, int most, const Without& without) {
+    const auto [form, offset] = form_of(solid, scale_of(at.basis));
+    if (!form || !form->isConvex()) return {};
+    btCollisionObject held;
+    held.setCollisionShape(form.get());
+    held.setWorldTransform(bt(at));
+    const Wanted wanted{mask, &without};
+    OverlapTest test(wanted, &held);
+    world().dynamics.contactTest(&held, test);
+    std::sort(test.hits.begin(), test.hits.end(), [](const Hit& a, const Hit& b) { return a.deep > b.deep; });
+    if (int(test.hits.size()) > most) test.hits.resize(most);
+    return test.hits;
+}
+}

@@ -1,3 +1,0 @@
-#include "platform/frame.h"
-
-void frame::advance_films(float) {}

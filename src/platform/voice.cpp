@@ -1,3 +1,0 @@
-#include "platform/frame.h"
-
-void frame::sound(float) {}
