@@ -1,6 +1,12 @@
 #pragma once
 
 // What the last frame cost, on the true clock.
-// of the last frame, on the true clock
-struct Counters { float frame_ms, step_ms, tick_ms, fps, memory_mb; int nodes, objects, visuals, draws, triangles; };
+struct Counters {
+    float frame_ms = 0;                          // from the beginning of one frame to the next
+    float step_ms = 0, tick_ms = 0;              // all frame steps; all fixed steps and loose bodies
+    float fps = 0;                               // pictures in the last second
+    float memory_mb = 0;                         // of the whole program
+    int nodes = 0, objects = 0;                  // in the scene; with those outside it
+    int visuals = 0, draws = 0, triangles = 0;   // drawn in this picture
+};
 const Counters& counters();

@@ -1,9 +1,28 @@
 #pragma once
 #include "platform/event.h"
 
+struct Counters;
+
 // What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
-// main.cpp calls them in the order that the first page of the design gives.
+// frame.cpp calls them in the order that the first page of the design gives.
 namespace frame {
+    // frame.cpp
+    void run_one(float seconds, bool given);  // given: the clocks of the game follow these seconds, not the true time
+    void tick();
+    void restart();                           // all clocks at their beginning, for tests
+    void places_stand(bool on);               // on: nothing moves until it is switched off, so each place is worked out
+                                              // once; draw() does so after the camera arms
+
+    // counters.cpp
+    Counters& counted();                      // draw() writes visuals, draws and triangles
+    float memory_used();                      // MB
+
+    // task.cpp: whoever waited for this moment goes on
+    void go_on_after_tick();
+    void go_on_after_steps(float dt);
+    void go_on_after_picture();
+    void end_tasks_of_retired();
+
     // window.cpp, input.cpp: window, keys, pads
     void open_window();                       // nothing in blind runs
     void gather_events();                     // from the system into the queue; sent events are already there

@@ -56,6 +56,8 @@ Node* Tree::by_id(int64_t id) {
     return nullptr;
 }
 
+int Tree::objects() { return int(slots - free_slots.size()); }
+
 void Node::retire() {
     if (_retired) return;
     _end_handles();
@@ -158,9 +160,9 @@ bool Node::_fits(std::string_view name, std::string_view wanted) {
 }
 
 bool Node::in_sight() const {
-    for (const Node* node = this; node; node = node->_parent)
-        if (!node->visible) return false;
-    return true;
+    if (!Tree::still) return visible && (!_parent || _parent->in_sight());
+    if (std::exchange(_looked, Tree::still) != Tree::still) _seen = visible && (!_parent || _parent->in_sight());
+    return _seen;
 }
 
 bool Node::runs_now() const {

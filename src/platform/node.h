@@ -110,6 +110,8 @@ private:
     mutable Vec3 _used_position, _used_rotation, _used_scale{0, 0, 0};
     mutable uint32_t _used_parent = 0, _stamp = 0, _checked = 0;
     mutable Transform _world;
+    mutable uint32_t _looked = 0;
+    mutable bool _seen = false;
 };
 
 // A pointer that may be kept: asking it is the check whether the node is still there.

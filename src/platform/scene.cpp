@@ -61,16 +61,28 @@ void Tree::tell_added(Node* node) {
 bool frame::tell_first(const Event& event) { return Tree::tell(HEAR_FIRST, event, false); }
 bool frame::tell(const Event& event, bool everybody) { return Tree::tell(HEAR, event, everybody); }
 
+void Tree::clear_away() {
+    frame::end_tasks_of_retired();               // first, so that what they hold may still look at their node
+    empty_graves();
+}
+
+// The scene and all services, at the program's end.
+void Tree::fell() {
+    for (Node* const child : scene::root()->children()) child->retire();
+    waiting_calls.clear();
+    next_scene = nullptr;
+    clear_away();
+    listeners.clear();
+}
+
 // What is asked for meanwhile waits for the next frame's end.
 void Tree::end_frame() {
     for (const auto& call : std::exchange(waiting_calls, {})) call();
     if (const auto build = std::exchange(next_scene, nullptr)) {
-        if (Node* const old = running.get()) {
-            old->retire();
-            empty_graves();                      // before the new one is built, so that both never live together
-        }
+        if (Node* const old = running.get()) old->retire();
+        clear_away();                            // before the new one is built, so that both never live together
         running = scene::root()->add(build());
     }
-    empty_graves();
+    clear_away();
     std::erase_if(listeners, [](const Listener& listener) { return !listener.owner; });
 }

@@ -8,6 +8,7 @@ Roster Tree::rosters[PHASES] = {Roster(STEP), Roster(TICK), Roster(HEAR_FIRST), 
 std::deque<Node*> Tree::graves;
 int64_t Tree::steps_done = 0;
 uint32_t Tree::still = 0;
+int Tree::nodes = 0;
 
 namespace {
 
@@ -76,6 +77,7 @@ size_t Roster::arrange() {
 }
 
 void Tree::entered(Node* node) {
+    ++nodes;
     static std::unordered_map<std::type_index, Node::Kind> kinds;
     if (!node->_kind) node->_kind = &kinds[typeid(*node)];
     for (int phase = 0; phase < PHASES; ++phase)
@@ -83,6 +85,7 @@ void Tree::entered(Node* node) {
 }
 
 void Tree::left(Node* node) {
+    --nodes;
     for (Roster& roster : rosters) roster.leave(node);
 }
 

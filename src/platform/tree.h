@@ -39,8 +39,10 @@ struct Tree {
 
     static Node* by_id(int64_t id);
     static Node* grow();                         // the root
-    static void end_frame();
+    static void end_frame(), clear_away(), fell();
 
+    static int nodes;                            // in the scene
+    static int objects();                        // and outside it
     static uint32_t still;                       // not 0: nothing moves until it changes, so places are checked once
     static Roster rosters[PHASES];
     static std::deque<Node*> graves;             // retired, to be deleted at the frame's end
