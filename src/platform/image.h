@@ -24,6 +24,6 @@ private:
 };
 Image load_image(std::string_view path), draw_svg(std::string_view text, float scale = 1);      // 0 x 0 and a warning when there is none
 Image read_image(std::string_view bytes, std::string_view name);                 // PNG or JPEG; the name is for the warning
-struct Texture { Vec2 size; std::string path; Image read() const; };
+struct Texture : std::enable_shared_from_this<Texture> { Vec2 size; std::string path; Image read() const; };
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true), texture_layers(const std::vector<Image>& images),
     texture_volume(const std::vector<Image>& slices);

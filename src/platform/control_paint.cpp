@@ -1,0 +1,160 @@
+// Puts what all controls drew on the picture, in as few draw calls as their order allows.
+#include "platform/controls.h"
+#include "platform/drawing.h"
+#include "platform/frame.h"
+#include "platform/gl.h"
+#include "platform/glyphs.h"
+#include "platform/view.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr const char* VERTEX = R"(
+layout(location = 0) in vec2 point;
+layout(location = 1) in vec2 place;
+layout(location = 2) in vec4 tint;
+uniform vec2 screen_size, uv_size;
+out vec2 uv;
+out vec4 color;
+void main() {
+    uv = place / uv_size;
+    color = tint;
+    gl_Position = vec4(point / screen_size * vec2(2.0, -2.0) + vec2(-1.0, 1.0), 0.0, 1.0);
+})";
+
+constexpr const char* FRAGMENT = R"(
+uniform sampler2D picture;
+uniform bool letters;
+in vec2 uv;
+in vec4 color;
+out vec4 shown;
+void main() {
+    vec4 texel = texture(picture, uv);
+    shown = color * (letters ? vec4(1.0, 1.0, 1.0, texel.r) : texel);
+})";
+
+// Triangles that one call draws.
+struct Call {
+    const Texture* picture;              // null: the glyph picture
+    Rect cut;                            // pixels
+    uint32_t first, count;
+};
+
+struct Batch {
+    std::vector<Drawing::Vertex> vertices;
+    std::vector<uint32_t> indices;
+    std::vector<Call> calls;
+};
+
+Rect cut_in_pixels(Rect cut, Vec2 screen) {
+    const Vec2 low = cut.at * view::ui_scale, high = (cut.at + cut.size) * view::ui_scale;
+    const auto whole = [](float v, float most) { return std::clamp(std::round(v), 0.0f, most); };
+    const Vec2 from{whole(low.x, screen.x), whole(low.y, screen.y)}, to{whole(high.x, screen.x), whole(high.y, screen.y)};
+    return {from, to - from};
+}
+
+uint32_t paler(uint32_t color, float by) { return (color & 0xFFFFFF) | uint32_t(float(color >> 24) * by + 0.5f) << 24; }
+
+void add(Batch& batch, const Control& control, Vec2 screen) {
+    const Drawing* const drawing = Controls::drawing(control);
+    const float opacity = Controls::opacity(control);
+    if (!drawing || drawing->runs.empty() || opacity <= 0.002f) return;
+    const Rect cut = cut_in_pixels(Controls::cut(control), screen);
+    if (cut.size.x <= 0 || cut.size.y <= 0) return;
+
+    const Vec2 corner = Controls::corner(control) * view::ui_scale, at{std::round(corner.x), std::round(corner.y)};
+    const uint32_t first = uint32_t(batch.vertices.size()), first_index = uint32_t(batch.indices.size());
+    for (Drawing::Vertex vertex : drawing->vertices) {
+        vertex.at += at;
+        if (opacity < 1) vertex.color = paler(vertex.color, opacity);
+        batch.vertices.push_back(vertex);
+    }
+    for (const uint32_t index : drawing->indices) batch.indices.push_back(first + index);
+    for (const Drawing::Run& run : drawing->runs) {
+        if (!run.count) continue;
+        const bool goes_on = !batch.calls.empty() && batch.calls.back().picture == run.picture.get() && batch.calls.back().cut == cut;
+        if (goes_on) batch.calls.back().count += run.count;
+        else batch.calls.push_back({run.picture.get(), cut, first_index + run.first, run.count});
+    }
+}
+
+// The glyph picture on the graphics card; only rows with new letters are sent.
+GLuint glyph_texture() {
+    static GLuint id = 0;
+    static int size = 0;
+    const glyphs::Changed changed = glyphs::take_changed();
+    if (size != glyphs::size()) {
+        if (id) glDeleteTextures(1, &id);
+        size = glyphs::size();
+        glGenTextures(1, &id);
+        glBindTexture(GL_TEXTURE_2D, id);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_R8, size, size);
+        for (const GLenum how : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, how, GL_LINEAR);
+        for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
+    }
+    if (changed.bottom > changed.top) {
+        glBindTexture(GL_TEXTURE_2D, id);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, changed.top, size, changed.bottom - changed.top, GL_RED, GL_UNSIGNED_BYTE,
+                        &glyphs::picture()[size_t(changed.top) * size]);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+    }
+    return id;
+}
+
+void send(const Batch& batch) {
+    static GLuint shape = 0, buffers[2] = {};
+    if (!shape) {
+        glGenVertexArrays(1, &shape);
+        glGenBuffers(2, buffers);
+    }
+    using Vertex = Drawing::Vertex;
+    glBindVertexArray(shape);
+    glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(batch.vertices.size() * sizeof(Vertex)), batch.vertices.data(), GL_STREAM_DRAW);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[1]);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(batch.indices.size() * sizeof(uint32_t)), batch.indices.data(), GL_STREAM_DRAW);
+    const auto part = [](GLuint place, int count, GLenum kind, bool whole, size_t from) {
+        glEnableVertexAttribArray(place);
+        glVertexAttribPointer(place, count, kind, whole, sizeof(Vertex), reinterpret_cast<const void*>(from));
+    };
+    part(0, 2, GL_FLOAT, false, offsetof(Vertex, at));
+    part(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
+    part(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
+}
+
+}  // namespace
+
+void frame::paint_controls() {
+    static Batch batch;                  // its memory is used again
+    batch.vertices.clear();
+    batch.indices.clear();
+    batch.calls.clear();
+    const Vec2 screen = view::size() * view::ui_scale;
+    for (const Control* control : Controls::shown) add(batch, *control, screen);
+    if (batch.calls.empty()) return;
+
+    static const gl::Program program("canvas", VERTEX, FRAGMENT);
+    const GLuint letters = glyph_texture();
+    send(batch);
+    program.use();
+    program.set("screen_size", screen);
+    glEnable(GL_BLEND);
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glEnable(GL_SCISSOR_TEST);
+    for (const Call& call : batch.calls) {
+        const Vec2 at = call.cut.at, size = call.cut.size;
+        glScissor(int(at.x), int(screen.y - at.y - size.y), int(size.x), int(size.y));
+        program.set("letters", call.picture ? 0 : 1);
+        program.set("uv_size", call.picture ? Vec2{1, 1} : Vec2{float(glyphs::size()), float(glyphs::size())});
+        if (call.picture) program.texture("picture", 0, *call.picture);
+        else program.texture("picture", 0, GL_TEXTURE_2D, letters);
+        glDrawElements(GL_TRIANGLES, GLsizei(call.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(call.first) * sizeof(uint32_t)));
+    }
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_BLEND);
+}
