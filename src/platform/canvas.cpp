@@ -14,6 +14,7 @@ namespace {
 
 constexpr float SHARPEST = 0.25f;        // corners sharper than this are cut, or their tips would shoot far out
 constexpr int HALO_STEPS = 6;
+constexpr float LARGE = 16000;            // pixels: from here on a draw call of its own pays
 
 uint32_t bytes_of(Color c) {
     const auto byte = [](float v) { return uint32_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
@@ -69,11 +70,13 @@ Vec2 toward(float angle) { return {std::cos(angle), std::sin(angle)}; }
 
 Canvas::Canvas(Drawing& into, float pixels_per_unit) : _into(into), _scale(pixels_per_unit) {}
 
-void Canvas::_use(const Texture* picture) {
+void Canvas::_use(const Texture* picture, bool plain) {
     auto& runs = _into.runs;
-    if (runs.empty() || runs.back().picture.get() != picture)
-        runs.push_back({picture ? picture->shared_from_this() : nullptr, uint32_t(_into.indices.size()), 0});
+    if (runs.empty() || runs.back().picture.get() != picture || runs.back().plain != plain)
+        runs.push_back({picture ? picture->shared_from_this() : nullptr, plain, uint32_t(_into.indices.size()), 0});
 }
+
+void Canvas::_use_plain(Vec2 size) { _use(nullptr, size.x * size.y > LARGE); }
 
 uint32_t Canvas::_vertex(Vec2 at, uint32_t color) { return _vertex(at, glyphs::WHITE, color); }
 
@@ -253,7 +256,7 @@ Canvas::Points Canvas::_rounded(Rect pixels, float radius) const {
 void Canvas::rect(Rect area, Color color, float radius) {
     const Rect pixels = _on_pixels(area);
     if (pixels.size.x <= 0 || pixels.size.y <= 0 || color.a <= 0) return;
-    _use(nullptr);
+    _use_plain(pixels.size);
     if (radius * _scale >= 1) return _fill(_rounded(pixels, radius * _scale), nullptr, color);
     _quad(pixels.at, pixels.at + pixels.size, glyphs::WHITE, glyphs::WHITE, bytes_of(color));
 }
@@ -277,8 +280,8 @@ void Canvas::frame(Rect area, Color color, float width, float radius) {
 }
 
 void Canvas::disc(Vec2 at, float radius, Color color) {
-    _use(nullptr);
     const float pixels = radius * _scale;
+    _use_plain(Vec2{2, 2} * pixels);
     const int corners = std::max(corners_of(pixels, 2 * PI), 8);
     Points points;
     for (int k = 0; k < corners; ++k) points.push_back(at * _scale + toward(2 * PI * float(k) / float(corners)) * pixels);

@@ -33,7 +33,8 @@ public:
 
 private:
     using Points = std::vector<Vec2>;
-    void _use(const Texture* picture);
+    void _use(const Texture* picture, bool plain = false);
+    void _use_plain(Vec2 size);                  // of the area to fill, in pixels
     uint32_t _vertex(Vec2 at, uint32_t color);
     uint32_t _vertex(Vec2 at, Vec2 uv, uint32_t color);
     void _triangle(uint32_t a, uint32_t b, uint32_t c);

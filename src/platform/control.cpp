@@ -98,8 +98,7 @@ void Controls::place(Control& control, Rect cell) {
         opacity = above->_shown;
         layer = above->_total_layer;
         if (control.layer == 0) cut = above->_cut;
-        if (control.layer == 0 && dynamic_cast<const Scroll*>(above))
-            cut = common(cut, {above->_corner, above->_area.size * above->_zoomed});
+        if (const auto* scroll = dynamic_cast<const Scroll*>(above); scroll && control.layer == 0) cut = common(cut, scroll->_opening());
     }
     control._area = {at, size};
     control._corner = corner + control.pivot * size * (zoomed * (1 - control.zoom));
@@ -237,6 +236,13 @@ constexpr float RAIL = 14;               // room for the bar beside the content
 constexpr float PACE = 0.3f;             // part of the way rolled in each frame
 constexpr float NOTCH = 56;              // units a notch of the wheel
 constexpr float EDGE = 12;               // kept free above and below what has the focus
+}
+
+// It cuts above and below only, and only what doesn't fit: glows and grown buttons may reach out at the sides.
+Rect Scroll::_opening() const {
+    if (_beyond() <= 0) return EVERYTHING;
+    const float top = Controls::corner(*this).y;
+    return {{EVERYTHING.at.x, top}, {EVERYTHING.size.x, area().size.y * Controls::zoomed(*this)}};
 }
 
 Vec2 Scroll::needs() const {

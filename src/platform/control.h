@@ -102,6 +102,8 @@ protected:
     void _drag(Vec2 at) override;
 
 private:
+    friend struct Controls;
+    Rect _opening() const;                       // what lies in it is seen there
     float _beyond() const;                       // how far it can roll
     float _rolled = 0, _target = 0, _content = 0;
     int64_t _rolled_in = -1;

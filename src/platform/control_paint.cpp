@@ -35,9 +35,15 @@ void main() {
     shown = color * (letters ? vec4(1.0, 1.0, 1.0, texel.r) : texel);
 })";
 
+constexpr const char* PLAIN = R"(
+in vec4 color;
+out vec4 shown;
+void main() { shown = color; })";
+
 // Triangles that one call draws.
 struct Call {
     const Texture* picture;              // null: the glyph picture
+    bool plain;
     Rect cut;                            // pixels
     uint32_t first, count;
 };
@@ -74,9 +80,10 @@ void add(Batch& batch, const Control& control, Vec2 screen) {
     for (const uint32_t index : drawing->indices) batch.indices.push_back(first + index);
     for (const Drawing::Run& run : drawing->runs) {
         if (!run.count) continue;
-        const bool goes_on = !batch.calls.empty() && batch.calls.back().picture == run.picture.get() && batch.calls.back().cut == cut;
-        if (goes_on) batch.calls.back().count += run.count;
-        else batch.calls.push_back({run.picture.get(), cut, first_index + run.first, run.count});
+        const Call next{run.picture.get(), run.plain, cut, first_index + run.first, run.count};
+        Call* const last = batch.calls.empty() ? nullptr : &batch.calls.back();
+        if (last && last->picture == next.picture && last->plain == next.plain && last->cut == next.cut) last->count += next.count;
+        else batch.calls.push_back(next);
     }
 }
 
@@ -136,11 +143,13 @@ void frame::paint_controls() {
     for (const Control* control : Controls::shown) add(batch, *control, screen);
     if (batch.calls.empty()) return;
 
-    static const gl::Program program("canvas", VERTEX, FRAGMENT);
+    static const gl::Program pictured("canvas", VERTEX, FRAGMENT), plain("canvas", VERTEX, PLAIN);
     const GLuint letters = glyph_texture();
     send(batch);
-    program.use();
-    program.set("screen_size", screen);
+    for (const gl::Program* program : {&plain, &pictured}) {
+        program->use();
+        program->set("screen_size", screen);
+    }
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glDisable(GL_DEPTH_TEST);
@@ -149,10 +158,13 @@ void frame::paint_controls() {
     for (const Call& call : batch.calls) {
         const Vec2 at = call.cut.at, size = call.cut.size;
         glScissor(int(at.x), int(screen.y - at.y - size.y), int(size.x), int(size.y));
-        program.set("letters", call.picture ? 0 : 1);
-        program.set("uv_size", call.picture ? Vec2{1, 1} : Vec2{float(glyphs::size()), float(glyphs::size())});
-        if (call.picture) program.texture("picture", 0, *call.picture);
-        else program.texture("picture", 0, GL_TEXTURE_2D, letters);
+        (call.plain ? plain : pictured).use();
+        if (!call.plain) {
+            pictured.set("letters", call.picture ? 0 : 1);
+            pictured.set("uv_size", call.picture ? Vec2{1, 1} : Vec2{float(glyphs::size()), float(glyphs::size())});
+            if (call.picture) pictured.texture("picture", 0, *call.picture);
+            else pictured.texture("picture", 0, GL_TEXTURE_2D, letters);
+        }
         glDrawElements(GL_TRIANGLES, GLsizei(call.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(call.first) * sizeof(uint32_t)));
     }
     glDisable(GL_SCISSOR_TEST);

@@ -14,6 +14,7 @@ struct Drawing {
     };
     struct Run {                                 // triangles that share a picture
         std::shared_ptr<const Texture> picture;  // null: the glyph picture, which also holds a white spot
+        bool plain = false;                      // colour alone: large areas are far cheaper without a picture
         uint32_t first = 0, count = 0;           // of the indices
     };
     std::vector<Vertex> vertices;
