@@ -31,19 +31,30 @@ struct Overlaps : btCollisionWorld::ContactResultCallback {
 };
 
 // The points at which a pressed form touches one shape.
-struct Patch : btCollisionWorld::ContactResultCallback {
-    const btCollisionObject* self;
+struct Patch : btManifoldResult {
     const Shape* shape;
     std::vector<Vec3> points;
 
-    Patch(const btCollisionObject* self, const Shape* shape) : self(self), shape(shape) {}
-    btScalar addSingleResult(btManifoldPoint& at, const btCollisionObjectWrapper* a, int, int, const btCollisionObjectWrapper* b, int,
-                             int) override {
-        const bool first = a->getCollisionObject() == self;
-        if (shape_of(first ? b : a) == shape) points.push_back(vec(first ? at.getPositionWorldOnB() : at.getPositionWorldOnA()));
-        return 0;
+    Patch(const btCollisionObjectWrapper* self, const btCollisionObjectWrapper* other, const Shape* shape)
+        : btManifoldResult(self, other), shape(shape) {}
+    void addContactPoint(const btVector3&, const btVector3& point, btScalar) override {
+        if (shape_of(m_body0Wrap) == shape || shape_of(m_body1Wrap) == shape) points.push_back(vec(point));
     }
 };
+
+std::vector<Vec3> patch_between(btCollisionObject& self, btCollisionObject& other, const Shape* shape) {
+    World& all = everything();
+    const btCollisionObjectWrapper a(nullptr, self.getCollisionShape(), &self, self.getWorldTransform(), -1, -1),
+        b(nullptr, other.getCollisionShape(), &other, other.getWorldTransform(), -1, -1);
+    Patch patch(&a, &b, shape);
+    all.dispatcher.asked = true;
+    btCollisionAlgorithm* const test = all.dispatcher.findAlgorithm(&a, &b, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+    test->processCollision(&a, &b, all.dynamics.getDispatchInfo(), &patch);
+    test->~btCollisionAlgorithm();
+    all.dispatcher.freeCollisionAlgorithm(test);
+    all.dispatcher.asked = false;
+    return patch.points;
+}
 }
 
 // One body on its way through one move.
@@ -118,7 +129,7 @@ void Mover::leave_overlaps() {
     for (int i = 0; i < MOST_PUSHES; ++i) {
         _entry.convex->setWorldTransform(at * _entry.middle);
         Overlaps overlaps(_wanted, _entry.convex.get());
-        everything().dynamics.contactTest(_entry.convex.get(), overlaps);
+        everything().touch(*_entry.convex, overlaps);
         if (overlaps.all.empty()) return;
         Vec3 out;
         for (const auto& [normal, deep] : overlaps.all) out += normal * std::max(deep - SKIN / 2 - dot(out, normal), 0.0f);
@@ -134,9 +145,7 @@ void Mover::touch(const Met& hit) {
         btTransform pressed = at;
         pressed.getOrigin() -= bt(hit.normal * (SKIN + PRESS));
         _entry.convex->setWorldTransform(pressed * _entry.middle);
-        Patch patch(_entry.convex.get(), hit.shape);
-        everything().dynamics.contactPairTest(_entry.convex.get(), hit.object, patch);
-        kept.patch = std::move(patch.points);
+        kept.patch = patch_between(*_entry.convex, *hit.object, hit.shape);
     }
     if (kept.patch.empty()) kept.patch = {kept.point};
 }

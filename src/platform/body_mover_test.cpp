@@ -97,4 +97,174 @@ TEST_F(Yard, KerbsAreClimbedWithoutATickInTheAir) {
             else EXPECT_LT(walker.body->position.z, 2) << speed;
         }
 }
+
+TEST_F(Yard, SlopesCarryUpToFiftyDegrees) {
+    terrain();
+    struct { float degrees; bool climbs; } const CASES[] = {{10, true}, {40, true}, {48, true}, {55, false}, {70, false}};
+    float x = 0;
+    for (const auto& c : CASES) {
+        const float angle = c.degrees * PI / 180;
+        block({x += 20, -0.2f, 10}, {6, 0.4f, 16}, {-angle, 0, 0});
+        Walker walker(person({x, 0.05f, 8}));
+        walker.walk({0, 0, 4.4f}, 2);
+        say("%.0f degrees: up to %.2f m, in the air %d, left %.2f m/s", c.degrees, walker.highest, walker.in_air, length(walker.velocity));
+        if (c.climbs) EXPECT_GT(walker.highest, 0.5f) << c.degrees;
+        else EXPECT_LT(walker.highest, 0.45f) << c.degrees;
+        EXPECT_EQ(walker.in_air, 0) << c.degrees;
+        const Vec3 stood = walker.body->position;
+        walker.walk({}, 1);
+        EXPECT_LT(length(walker.body->position - stood), 0.001f) << c.degrees << ": slides while standing";
+        walker.in_air = 0;
+        walker.walk({0, 0, -6.7f}, 1.5f);
+        EXPECT_EQ(walker.in_air, 0) << c.degrees << ": hops on the way down";
+    }
+}
+
+TEST_F(Yard, StairsRoughGroundAndDoorways) {
+    std::vector<float> samples;                  // waves of 0.6 m, 12 m long, in both directions
+    for (int i = 0; i < 201 * 201; ++i) samples.push_back(0.3f * std::sin(float(i % 201)) + 0.3f * std::cos(float(i / 201)));
+    Body* const ground = yard->add<Body>("terrain");
+    ground->moves = Body::NEVER;
+    ground->add_shape("heights", Solid::heights(201, 2, samples));
+    Walker runner(person({-100, 1, -100}));
+    runner.walk({4, 0, 5.3f}, 20);
+    say("waves: in the air %d of 1200 ticks, got to %.1f %.1f", runner.in_air, runner.body->position.x, runner.body->position.z);
+    EXPECT_EQ(runner.in_air, 0);
+    EXPECT_GT(runner.body->position.z, -2);
+
+    block({0, 4, 0}, {40, 1, 40});               // a floor at 4.5 m, far above the waves
+    for (int step = 1; step <= 10; ++step) block({0, 4.5f + 0.09f * step, 5 + 0.3f * step}, {3, 0.18f * step, 0.3f});
+    block({0, 5.4f, 10.15f}, {3, 1.8f, 4});
+    Walker climber(person({0, 4.6f, 0}));
+    climber.walk({0, 0, 3}, 3.5f);
+    say("stairs: z %.2f, height %.3f, in the air %d", climber.body->position.z, climber.body->position.y - 4.5f, climber.in_air);
+    EXPECT_NEAR(climber.body->position.y, 6.3f, 0.01f);
+    EXPECT_EQ(climber.in_air, 0);
+
+    block({9.4f, 6, 5}, {0.2f, 3, 0.2f});        // posts 0.7 m apart: a person is 0.66 m wide
+    block({10.3f, 6, 5}, {0.2f, 3, 0.2f});
+    block({9.85f, 6.9f, 5}, {1, 1, 0.2f});       // lintel at 1.9 m
+    Walker guest(person({9.85f, 4.6f, 0}));
+    guest.walk({0, 0, 4.4f}, 2);
+    EXPECT_GT(guest.body->position.z, 8) << "stuck in the doorway";
+}
+
+TEST_F(Yard, CornersHoldStillAndWallsAreSlidAlong) {
+    terrain();
+    block({0, 2, 40}, {40, 4, 0.2f});
+    block({-10, 2, 35}, {0.2f, 4, 20});
+    Walker cornered(person({-6, 0.05f, 36}));
+    cornered.walk({-4.7f, 0, 4.7f}, 2.5f);
+    Vec3 low = cornered.body->position, high = low;
+    for (int i = 0; i < 90; ++i) {
+        cornered.tick({-4.7f, 0, 4.7f});
+        const Box box = joined(box_around(low, high), {cornered.body->position, {}});
+        low = box.low, high = box.low + box.size;
+    }
+    say("corner: %.3f %.3f, jitter %.6f m, left %.3f m/s", low.x, low.z, length(high - low), length(cornered.velocity));
+    EXPECT_LT(length(high - low), 0.0005f);
+    EXPECT_LT(length(cornered.velocity), 0.01f);
+    EXPECT_NEAR(low.x, -9.568f, 0.005f);
+    EXPECT_NEAR(low.z, 39.568f, 0.005f);
+
+    Walker sliding(person({0, 0.05f, 39}));
+    sliding.walk({4, 0, 4}, 2);
+    EXPECT_NEAR(sliding.body->position.x, 8, 0.3f) << "keeps its speed along the wall";
+    EXPECT_NEAR(sliding.last.real.x, 4, 0.01f);
+}
+
+TEST_F(Yard, JumpsLandAndHeadsBump) {
+    terrain();
+    Walker jumper(person({0, 0.05f, 0}));
+    jumper.velocity.y = 4.9f;
+    const Moved up = jumper.body->walk({6, 4.9f, 0}, DT);
+    EXPECT_FALSE(up.on_floor);
+    EXPECT_NEAR(up.velocity.y, 4.9f, 0.001f);
+    block({20, 2.2f, 0}, {3, 0.2f, 3});          // ceiling at 2.1 m
+    Walker bumper(person({20, 0.05f, 0}));
+    bumper.on_floor = false;
+    Moved move = bumper.body->walk({0, 4.9f, 0}, 0.1f);
+    EXPECT_NEAR(bumper.body->position.y, 0.32f, 0.01f);
+    EXPECT_NEAR(move.velocity.y, 0, 0.001f);
+    Walker falling(person({40, 30, 0}));
+    for (int i = 0; i < 200 && !falling.on_floor; ++i) falling.tick({});
+    EXPECT_NEAR(falling.body->position.y, 0, 0.01f);
+}
+
+TEST_F(Yard, CarsStopAtWallsWithTheWholeBumper) {
+    terrain();
+    block({0, 2, 40}, {40, 4, 0.2f});
+    float x = -15;
+    for (const float speed : {5.0f, 20.0f, 45.0f}) {
+        Body* const taxi = car({x += 8, 0.02f, 20});
+        Moved moved;
+        for (int i = 0; i < 300 && moved.hits.empty(); ++i) moved = taxi->slide({0, 0, speed}, DT);
+        ASSERT_FALSE(moved.hits.empty());
+        const Hit& hit = moved.hits[0];
+        say("car at %.0f m/s: nose at %.4f, normal %.4f %.4f %.4f, %zu points", speed, taxi->position.z + 2.35f, hit.normal.x, hit.normal.y,
+            hit.normal.z, hit.patch.size());
+        EXPECT_NEAR(taxi->position.z + 2.35f, 39.9f, 0.005f);
+        EXPECT_NEAR(hit.normal.z, -1, 0.001f);
+        EXPECT_NEAR(moved.velocity.z, 0, 0.01f);
+        EXPECT_EQ(hit.patch.size(), 4u);
+        Vec3 middle;
+        for (Vec3 point : hit.patch) middle += point / 4;
+        EXPECT_NEAR(middle.x, x, 0.02f) << "pushed through its centre line";
+    }
+}
+
+TEST_F(Yard, CarsMeetNoseToTailAndLeaveOverlaps) {
+    Body *const back = car({0, 0.02f, -20}), *const front = car({0, 0.02f, -12});
+    Moved moved;
+    for (int i = 0; i < 60 && moved.hits.empty(); ++i) moved = back->slide({0, 0, 10}, DT);
+    ASSERT_FALSE(moved.hits.empty());
+    EXPECT_EQ(moved.hits[0].body, front);
+    EXPECT_NEAR(moved.hits[0].normal.z, -1, 0.001f);
+    EXPECT_NEAR(front->position.z - back->position.z, 4.702f, 0.003f);
+
+    back->position.z = front->position.z - 4.5f;
+    back->slide({}, DT);
+    EXPECT_NEAR(front->position.z - back->position.z, 4.7f, 0.003f);
+    EXPECT_EQ(back->position.x, 0);
+
+    Body* const officer = person({0, 0, -16.9f});    // between them: cars do not see people, people see cars
+    officer->moved();
+    EXPECT_TRUE(back->push({0, 0, -1}).hits.empty());
+    EXPECT_TRUE(officer->push({0, 0, 3}).hits.size() == 1);
+    EXPECT_FALSE(back->blocked(back->world_place(), {0, 0, -3}));
+    EXPECT_TRUE(back->blocked(back->world_place(), {0, 0, 3}));
+    back->pass_through(front);
+    EXPECT_FALSE(back->blocked(back->world_place(), {0, 0, 3}));
+}
+
+TEST_F(Yard, CrowdsPressAndCalmDown) {
+    terrain();
+    std::vector<Walker> crowd;
+    for (int i = 0; i < 25; ++i) crowd.emplace_back(person({-4 + 2.0f * (i % 5), 0.05f, -4 + 2.0f * (i / 5)}));
+    for (int tick = 0; tick < 240; ++tick)
+        for (Walker& one : crowd) one.tick(unit(level(-one.body->position)) * 1.6f);
+    float closest = 9, fastest = 0;
+    std::vector<Vec3> before;
+    for (Walker& one : crowd) before.push_back(one.body->position);
+    for (int tick = 0; tick < 60; ++tick)
+        for (Walker& one : crowd) one.tick({});
+    for (size_t i = 0; i < crowd.size(); ++i) {
+        fastest = std::max(fastest, length(crowd[i].body->position - before[i]));
+        for (size_t j = 0; j < i; ++j) closest = std::min(closest, length(crowd[i].body->position - crowd[j].body->position));
+        EXPECT_NEAR(crowd[i].body->position.y, 0, 0.01f);
+    }
+    say("crowd: nearest two %.3f m apart, moved %.4f m while standing", closest, fastest);
+    EXPECT_GT(closest, 0.65f);
+    EXPECT_LT(fastest, 0.01f);
+}
+
+TEST_F(Yard, TurnedParentsAndAnglesSurviveMoves) {
+    yard->rotation.y = PI / 2;
+    Body* const taxi = car({0, 0, 0});
+    taxi->rotation = {0.01f, 7.5f, -0.02f};
+    taxi->slide({0, 0, 6}, 0.5f);
+    EXPECT_NEAR(taxi->world_place().origin.z, 3, 1e-4f);
+    EXPECT_NEAR(taxi->position.x, -3, 1e-4f);
+    EXPECT_EQ(taxi->rotation, Vec3(0.01f, 7.5f, -0.02f));
+}
 }

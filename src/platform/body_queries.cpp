@@ -38,17 +38,21 @@ struct RayTest : btCollisionWorld::RayResultCallback {
 
 struct SweepTest : btCollisionWorld::ConvexResultCallback {
     const Wanted& wanted;
-    btVector3 dir;
+    const btVector3 middle, dir;                 // of the form where it starts; of its way
     Met hit;
 
-    SweepTest(const Wanted& wanted, const btVector3& way, float share) : wanted(wanted), dir(way.normalized()) { m_closestHitFraction = share; }
+    SweepTest(const Wanted& wanted, const btVector3& from, const btVector3& way, float share)
+        : wanted(wanted), middle(from), dir(way.normalized()) {
+        m_closestHitFraction = share;
+    }
     bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
 
     btScalar addSingleResult(btCollisionWorld::LocalConvexResult& met, bool in_world) override {
         Shape* const shape = shape_of(met.m_hitCollisionObject, met.m_localShapeInfo);
         const btVector3 normal =
             in_world ? met.m_hitNormalLocal : met.m_hitCollisionObject->getWorldTransform().getBasis() * met.m_hitNormalLocal;
-        if (!shape || normal.dot(dir) >= LEADS_IN) return m_closestHitFraction;
+        const bool from_inside = met.m_hitFraction <= 0 && normal.dot(middle - met.m_hitPointLocal) < 0;
+        if (!shape || from_inside || normal.dot(dir) >= LEADS_IN) return m_closestHitFraction;
         m_closestHitFraction = met.m_hitFraction;
         hit.body = body_of(met.m_hitCollisionObject);
         hit.shape = shape;
@@ -112,7 +116,7 @@ Shape* shape_of(const btCollisionObjectWrapper* wrap) {
 
 Met first_in_way(const btConvexShape& form, const btTransform& from, Vec3 way, const Wanted& wanted, float share) {
     if (length(way) < 1e-6f) return {};
-    SweepTest test(wanted, bt(way), share);
+    SweepTest test(wanted, from.getOrigin(), bt(way), share);
     btTransform to = from;
     to.getOrigin() += bt(way);
     everything().dynamics.convexSweepTest(&form, from, to, test);
@@ -145,7 +149,7 @@ std::vector<Hit> overlaps(const Solid& solid, const Transform& at, uint32_t mask
     held.setWorldTransform(bt(at));
     const Wanted wanted{mask, &without};
     OverlapTest test(wanted, &held);
-    world().dynamics.contactTest(&held, test);
+    world().touch(held, test);
     std::sort(test.hits.begin(), test.hits.end(), [](const Hit& a, const Hit& b) { return a.deep > b.deep; });
     if (int(test.hits.size()) > most) test.hits.resize(most);
     return test.hits;

@@ -25,6 +25,7 @@ bool meets(const Body& who, const Body& whom) {
 }
 
 bool World::Dispatcher::needsCollision(const btCollisionObject* a, const btCollisionObject* b) {
+    if (asked) return true;
     const Body &one = *body_of(a), &other = *body_of(b);
     return (meets(one, other) || meets(other, one)) && btCollisionDispatcher::needsCollision(a, b);
 }
@@ -48,6 +49,12 @@ void World::catch_up() {
         std::erase(changed, entry);
         entry->read();
     }
+}
+
+void World::touch(btCollisionObject& object, btCollisionWorld::ContactResultCallback& tell) {
+    dispatcher.asked = true;
+    dynamics.contactTest(&object, tell);
+    dispatcher.asked = false;
 }
 
 World& everything() {

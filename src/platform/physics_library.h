@@ -94,6 +94,7 @@ struct World {
     struct Dispatcher : btCollisionDispatcher {
         using btCollisionDispatcher::btCollisionDispatcher;
         bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override;
+        bool asked = false;                      // a query runs: it has chosen the pair itself
     };
     struct Pairs : btOverlapFilterCallback {
         bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
@@ -101,6 +102,7 @@ struct World {
 
     World();
     void catch_up();
+    void touch(btCollisionObject& object, btCollisionWorld::ContactResultCallback& tell);
 
     btDefaultCollisionConfiguration settings;
     Dispatcher dispatcher{&settings};
