@@ -63,8 +63,6 @@ Entry::Entry(Body& body) : body(body), _moves(body.moves) {
     _ticked = place = bt(body.world_place());
     _scale = scale_of(body.world_place().basis);
     _stamp = body.place_stamp();
-    _velocity = body.velocity;
-    _spin = body.spin;
     everything().entries.push_back(this);
 }
 
@@ -195,6 +193,9 @@ std::unique_ptr<btRigidBody> Entry::_object(btCollisionShape* form) const {
 void Entry::_join(btRigidBody& object) {
     set_moves(object, _moves, body.kg);
     everything().dynamics.addRigidBody(&object, 1, -1);
+    if (object.isStaticOrKinematicObject()) return;
+    object.setLinearVelocity(bt(_velocity = body.velocity));
+    object.setAngularVelocity(bt(_spin = body.spin));
 }
 
 void Entry::_leave(btRigidBody& object) {
