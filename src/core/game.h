@@ -1,0 +1,117 @@
+#pragma once
+#include "platform/body.h"
+#include "platform/task.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+class Boom; class Camera; class Car; class CityLife; class Collectibles; class FX; class Hud;
+class Light; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; struct Font;
+
+// Who a shot or a blow has met, and where.
+struct PersonHit {
+    Ped* ped = nullptr;
+    float t = 0;                       // m along the ray
+    std::string zone;                  // head, neck, upper, lower, pelvis, arm, leg
+    Vec3 pos;
+    bool surface_first = false;        // something solid lies in front of the person
+    explicit operator bool() const { return ped; }
+};
+
+// The root of the running game. It owns the city, the player and everything that lives while a game runs, and whoever
+// needs one of them holds a Game* and asks it. Any member may be null; then the step that needs it is skipped.
+//
+// The start, the frame, settings and the pause menu are in core/game*.cpp; the rules that it applies while the game runs
+// (people and cars around the player, shots, crime, police, pickups, death) have a room each in src/rules/.
+class Game : public Node {
+public:
+    // What it owns
+    World* world = nullptr;
+    Player* player = nullptr;
+    Hud* hud = nullptr;
+    FX* fx = nullptr;
+    Sfx* sfx = nullptr;
+    Boom* boom = nullptr;
+    CityLife* city = nullptr;
+    Light* sun = nullptr;
+    Missions* missions = nullptr;
+    Collectibles* collect = nullptr;
+    SideJobs* jobs = nullptr;
+    std::string mode = "free";         // "free" or "br"
+    ModeBase* mode_node = nullptr;     // only in "br"
+
+    // Who is here. Every list is shared: activities, police and the arena add to them and take from them.
+    std::vector<Handle<Car>> cars, police;                     // police units are in both
+    std::vector<Handle<Ped>> peds;                             // everybody but the player, living and dead
+    struct Pickup { Vec3 pos; int val = 0; Handle<Node> node; bool small = false; };
+    std::vector<Pickup> pickups;                               // cash
+    struct Item { Vec3 pos; std::string type, title; Handle<Node> node; float t = 0; };
+    std::vector<Item> items;                                   // t > 0: s until it lies there again
+
+    // The state of the run
+    bool started = false;              // gates input, rules, people and gulls
+    float t = 0;                       // s of scene time
+    int quality = 2;                   // 0 Low to 3 Ultra, 4 Custom
+    float auto_q_t = 0;                // s: no automatic lowering of the quality until then
+    float mouse_sens = 0.0028f;        // rad a pixel
+    double last_mouse = -10, cap_req_t = -10;                  // s on the true clock: last look, last wish to capture the mouse
+    Handle<Node> pause_layer, load_bar;
+    std::string prompt;                // what the player could do here, "E – take the elevator"
+    static const char* const CAR_COLS[10];
+
+    // Crime, police, death (rules/)
+    float heat = 0, crime_t = 0, lvl_t = 999;
+    int wanted = 0;
+    float police_cd = 0, army_cd = 0, wasted_t = 0, busted_t = 0, player_car_cd = 0, garage_cd = 0;
+    int mission_stage = 0;             // 0 helipad open, 1 stash hunt, 2 done
+
+    // Captures and self-tests (diagnostics/)
+    bool shot_mode = false, shot_freeze = false;
+    float tod_arg = -1;                // hour asked for with --tod=
+    int sim_frames = 0;
+    std::string car_test, seat_check;
+
+    // Starting, settings, pause: core/
+    void entered() override;
+    void step(float dt) override;
+    bool hear(const Event& event) override;
+    std::string quality_name() const;
+    void apply_quality(int preset);
+    void apply_settings();
+    void open_pause();
+    void restart_mode(), to_menu();
+    static std::vector<std::string> preload_paths();
+
+    // Who is where: rules/queries.cpp
+    Vec3 player_world_pos() const;
+    bool player_on_foot() const;
+    bool nav_los(Vec2 a, Vec2 b) const;
+
+    // Shots and blows: rules/shots.cpp, rules/melee.cpp
+    PersonHit ray_bodies(Vec3 from, Vec3 dir, float reach, const Ped* skip = nullptr);
+    void on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& person = {},
+                 int passed = 0, Vec3 dir = {});
+    void kill_cam(Ped* victim);
+    void melee(Player* who, float damage, bool finisher = false);
+    void throw_item(Player* who, const std::string& kind);     // "grenade", "molotov"
+    void fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power = 1.2f, float speed = 75);
+
+    // Vehicles: rules/traffic.cpp, rules/car_entry.cpp, rules/car_harm.cpp
+    bool obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach);
+    bool try_enter_car();
+    void eject_all(Car* car, const std::string& manner);
+    void on_crash(Car* car, float impact), on_car_fire(Car* car), on_car_drowned(Car* car);
+    void _remove_car(Car* car);
+
+    // Crime, death: rules/crime.cpp, rules/death.cpp
+    void add_crime(float amount, int least_level = 0, bool instant = false);
+    void wasted();
+
+    // What lies about: rules/pickups.cpp
+    void _drop_cash(Vec3 at);
+
+private:
+    // core/game_start.cpp, core/game_frame.cpp, core/game_settings.cpp and the rooms of rules/ add what they share here.
+};
