@@ -1,0 +1,24 @@
+#pragma once
+#include "studio/vehicles/form.h"
+
+#include <array>
+
+// The surface of a form as triangles. Outlines divide it into zones, to the millimetre, and then it is thinned out:
+// the borders of the zones keep their lines, and the triangles go where the surface bends.
+struct Skin {
+    struct Face { std::array<int, 3> corners; int zone = -1; };
+    std::vector<Vec3> points;
+    std::vector<Face> faces;
+
+    Skin() = default;
+    Skin(const Form& form, Box room, float cell);              // `room` must hold the whole surface
+
+    void cut(const Form& where, int zone, const Form& form);   // gives what lies inside `where` to the zone, if it is free yet
+    void drop(int zone);
+    void thin_out(float off, float longest);                   // m off the true surface; m of the longest edge it may make
+
+private:
+    std::vector<char> _on_line;                                // points that an outline runs through
+};
+
+Vec3 slope(const Form& form, Vec3 p, float reach = 0.0006f);   // points out of the form, length 1 where it measures true
