@@ -1,4 +1,6 @@
 #include "studio/crafts.h"
-#include "studio/studio.h"
+#include "studio/vehicles/vehicles.h"
 
-void vehicle_recipes(OrderBook&) {}
+void vehicle_recipes(OrderBook& book) {
+    sedan_recipes(book);
+}

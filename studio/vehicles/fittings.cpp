@@ -1,0 +1,198 @@
+#include "studio/vehicles/fittings.h"
+
+#include <algorithm>
+
+void paint_shop(gltf::Model& model) {
+    struct Pot { const char* name; Color color; float rough, metal, coat, coat_rough; };
+    constexpr Pot POTS[] = {
+        {"Paint",       {0.62f, 0.12f, 0.14f}, 0.40f, 0.08f, 0.75f, 0.12f},    // the game mixes its own colour in
+        {"TaxiYellow",  {0.95f, 0.68f, 0.10f}, 0.40f, 0.05f, 0.75f, 0.12f},
+        {"PoliceWhite", {0.92f, 0.93f, 0.93f}, 0.40f, 0.05f, 0.75f, 0.12f},
+        {"PoliceBlack", {0.06f, 0.06f, 0.07f}, 0.40f, 0.05f, 0.75f, 0.12f},
+        {"Chrome",      {0.90f, 0.91f, 0.93f}, 0.12f, 1.0f, 0, 0},
+        {"Alloy",       {0.78f, 0.79f, 0.81f}, 0.32f, 0.9f, 0, 0},
+        {"Trim",        {0.11f, 0.11f, 0.12f}, 0.55f, 0, 0, 0},                // rubber strips, bumpers, grilles
+        {"Seal",        {0.03f, 0.03f, 0.03f}, 0.95f, 0, 0, 0},                // what one sees in a joint
+        {"Underside",   {0.07f, 0.07f, 0.07f}, 0.95f, 0, 0, 0},
+        {"Tire",        {0.12f, 0.12f, 0.125f}, 0.9f, 0, 0, 0},
+        {"Interior",    {0.42f, 0.32f, 0.25f}, 0.85f, 0, 0, 0},
+        {"Dash",        {0.17f, 0.15f, 0.14f}, 0.7f, 0, 0, 0},
+        {"Gauges",      {0.30f, 0.42f, 0.36f}, 0.4f, 0, 0, 0},
+        {"Mirror",      {0.62f, 0.68f, 0.74f}, 0.04f, 1.0f, 0, 0},
+        {"Lens",        {0.80f, 0.80f, 0.78f}, 0.12f, 0, 0, 0},                // lamps that never shine
+        {"Plate",       {0.93f, 0.92f, 0.86f}, 0.5f, 0, 0, 0},
+        {"Exhaust",     {0.55f, 0.54f, 0.53f}, 0.45f, 0.9f, 0, 0},
+    };
+    for (const Pot& pot : POTS) {
+        gltf::Material& m = model.material(pot.name);
+        m.color = pot.color, m.rough = pot.rough, m.metal = pot.metal, m.coat = pot.coat, m.coat_rough = pot.coat_rough;
+    }
+    gltf::Material& glass = model.material("Glass");
+    glass.color = {0.65f, 0.82f, 0.86f, 0.19f}, glass.rough = 0.06f, glass.way = gltf::Material::BLEND;
+
+    struct Lamp { const char* name; Color color, glow; };
+    constexpr Lamp LAMPS[] = {
+        {"Head",  {0.90f, 0.91f, 0.88f}, {1.0f, 0.88f, 0.62f}},
+        {"Tail",  {0.62f, 0.05f, 0.06f}, {1.0f, 0.07f, 0.025f}},
+        {"Amber", {0.92f, 0.48f, 0.08f}, {1.0f, 0.38f, 0.03f}},
+    };
+    for (const Lamp& lamp : LAMPS) {
+        gltf::Material& m = model.material(lamp.name);
+        m.color = lamp.color, m.glow = lamp.glow, m.glow_energy = 0.15f, m.rough = 0.12f;
+    }
+}
+
+void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const WheelSize& size, const Detail& detail) {
+    model.add(name, middle);
+    const bool right = name.back() == 'R' && middle.x < 0;
+    const float out = right ? -1 : 1, r = size.radius, w = size.width / 2, rim = r * 0.66f;
+    const int sides = detail.round;
+    const Piece tire{"Tire", name, PLAIN, false}, metal{"Alloy", name, PLAIN, false}, dark{"Underside", name, PLAIN, false},
+        cap{"Chrome", name, HUBCAP, false}, boss{"Alloy", name, HUBCAP, false};
+    // Lines are drawn from outside in for the left wheel; the right one is their mirror image.
+    const auto spin = [&](const Piece& piece, std::vector<Vec2> line, float from = 0, float to = 2 * PI, int steps = 0) {
+        for (Vec2& p : line) p.x *= out;
+        if (right) std::reverse(line.begin(), line.end());
+        turned(model, piece, middle, line, steps ? steps : sides, from, to);
+    };
+
+    if (detail.far()) {
+        spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
+        spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
+        return;
+    }
+    if (detail.near())
+        spin(tire, {{w * 0.80f, rim * 0.98f}, {w * 0.96f, rim * 1.08f}, {w, r * 0.85f}, {w * 0.93f, r * 0.965f}, {w * 0.72f, r},
+                    {w * 0.34f, r}, {w * 0.32f, r * 0.978f}, {w * 0.26f, r * 0.978f}, {w * 0.24f, r}, {-w * 0.24f, r},
+                    {-w * 0.26f, r * 0.978f}, {-w * 0.32f, r * 0.978f}, {-w * 0.34f, r},
+                    {-w * 0.72f, r}, {-w * 0.93f, r * 0.965f}, {-w, r * 0.85f}, {-w * 0.8f, rim}});
+    else
+        spin(tire, {{w * 0.80f, rim * 0.98f}, {w, r * 0.85f}, {w * 0.78f, r}, {-w * 0.78f, r}, {-w, r * 0.85f}, {-w * 0.8f, rim}});
+
+    const float face = w * 0.78f;
+    switch (size.rim) {
+        case Rim::HUBCAP: {
+            // A pressed steel cap: bright ring, a belt of dark slots, and a domed middle.
+            spin(metal, {{face * 0.8f, rim * 0.90f}, {face * 1.12f, rim * 0.97f}, {face * 1.05f, rim * 1.01f}});
+            spin(cap, {{face * 1.10f, 0}, {face * 1.08f, rim * 0.20f}, {face * 0.96f, rim * 0.34f}, {face * 0.86f, rim * 0.50f}});
+            spin({"Alloy", name, HUBCAP, false}, {{face * 0.86f, rim * 0.50f}, {face * 0.98f, rim * 0.62f}, {face * 1.02f, rim * 0.80f}, {face * 0.84f, rim * 0.91f}});
+            const int slots = detail.near() ? 14 : 10;
+            for (int i = 0; i < slots; i++) {
+                const float a = 2 * PI * i / slots, wide = 0.5f * PI / slots;
+                spin({"Underside", name, HUBCAP, false}, {{face * 1.006f, rim * 0.655f}, {face * 1.035f, rim * 0.775f}}, a - wide, a + wide, 1);
+            }
+            break;
+        }
+        default: {
+            // Cast alloy: a dark well, and the face standing before it, open between the spokes.
+            spin(metal, {{face * 0.5f, rim * 0.90f}, {face * 1.10f, rim * 0.93f}, {face * 1.14f, rim * 0.99f}, {face * 1.02f, rim * 1.01f}});
+            spin(dark, {{face * 0.30f, 0}, {face * 0.30f, rim * 0.91f}});
+            const int spokes = size.rim == Rim::FIVE_SPOKES ? 5 : size.rim == Rim::FINS ? 16 : size.rim == Rim::MESH ? 10 : 6;
+            const float share = size.rim == Rim::FINS ? 0.62f : size.rim == Rim::TRUCK ? 0.66f : 0.5f;
+            spin(metal, {{face * 0.94f, rim * 0.22f}, {face * 0.98f, rim * 0.36f}, {face * 0.4f, rim * 0.37f}});
+            for (int i = 0; i < spokes; i++) {
+                const float a = 2 * PI * i / spokes, wide = share * PI / spokes;
+                const float in = rim * 0.34f, to = rim * 0.92f;
+                const Vec3 across{0, std::cos(a), -std::sin(a)}, along{0, std::sin(a), std::cos(a)};
+                const float half_in = in * std::sin(wide) * 1.5f, half_to = to * std::sin(wide) * 0.85f;
+                const auto at = [&](float x, float along_it, float off) { return middle + Vec3{x * out, 0, 0} + along * along_it + across * off; };
+                const float front_in = face * 0.97f, front_to = face * 1.04f, back = face * 0.32f;
+                std::vector<std::array<Vec3, 4>> faces = {
+                    {at(front_in, in, -half_in), at(front_in, in, half_in), at(front_to, to, half_to), at(front_to, to, -half_to)},
+                    {at(back, in, half_in), at(back, to, half_to), at(front_to, to, half_to), at(front_in, in, half_in)},
+                    {at(back, to, -half_to), at(back, in, -half_in), at(front_in, in, -half_in), at(front_to, to, -half_to)}};
+                for (auto& f : faces) {
+                    if (right) std::swap(f[1], f[3]);
+                    plate(model, metal, f[0], f[1], f[2], f[3]);
+                }
+            }
+            spin(boss, {{face * 1.06f, 0}, {face * 1.04f, rim * 0.17f}, {face * 0.94f, rim * 0.23f}});
+        }
+    }
+    spin(dark, {{-face * 0.4f, rim * 0.99f}, {-face * 0.4f, 0}});      // the back of the rim
+}
+
+void seat(gltf::Model& model, Vec3 hips, float width, const Detail& detail, bool headrest) {
+    const float top = hips.y - 0.10f, half = width / 2;      // the cushion gives way under a body by that much
+    const Form form = [=](Vec3 p) {
+        const Vec3 q = p - Vec3{hips.x, top - 0.055f, hips.z + 0.02f};
+        float d = ::box(tilted(q, {}, -0.06f), {half, 0.075f, 0.26f}, 0.045f);
+        const Vec3 back = tilted(p - Vec3{hips.x, top, hips.z - 0.21f}, {}, 0.30f);     // leans 17 degrees
+        d = joined(d, ::box(back - Vec3{0, 0.30f, -0.02f}, {half * 0.97f, 0.33f, 0.06f}, 0.05f), 0.05f);
+        const float bolster = std::abs(back.x) - half * 0.66f;
+        if (bolster > 0) d -= 0.016f * smoothstep(0.0f, 0.05f, bolster);
+        if (headrest) d = std::min(d, ::box(back - Vec3{0, 0.70f, -0.01f}, {half * 0.55f, 0.08f, 0.045f}, 0.035f));
+        return d;
+    };
+    shape(model, {"Interior", "Body", PLAIN, false}, form, {{hips.x - half - 0.03f, top - 0.17f, hips.z - 0.62f}, {width + 0.06f, 1.05f, 0.96f}}, detail, 0.004f);
+}
+
+void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail) {
+    const Piece piece{"Dash", "Body", PLAIN, false};
+    const Vec3 up{0, std::cos(lean), std::sin(lean)}, towards{0, std::sin(lean), -std::cos(lean)};    // the driver's eyes
+    const int sides = detail.near() ? 24 : 12;
+    std::vector<Vec3> ring;
+    for (int i = 0; i <= sides; i++) {
+        const float a = 2 * PI * i / sides;
+        ring.push_back(middle + Vec3{1, 0, 0} * (0.16f * std::cos(a)) + up * (0.16f * std::sin(a)));
+    }
+    tube(model, piece, ring, 0.012f, detail.near() ? 6 : 4);
+    tube(model, piece, {middle - towards * 0.02f, middle - towards * 0.30f - UP * 0.02f}, 0.022f, 5);
+    for (float x : {-0.08f, 0.08f}) slab(model, piece, middle + Vec3{x, 0, 0} - towards * 0.008f, {0.15f, 0.035f, 0.012f}, {lean, 0, 0});
+    slab(model, piece, middle - towards * 0.004f, {0.11f, 0.07f, 0.03f}, {lean, 0, 0});
+}
+
+void number_plate(gltf::Model& model, Vec3 middle, bool rear) {
+    const float out = rear ? -1.0f : 1.0f;
+    slab(model, {"Trim", "Body", PLAIN, false}, middle, {0.33f, 0.17f, 0.012f});
+    slab(model, {"Plate", "Body", PLAIN, false}, middle + Vec3{0, 0, out * 0.007f}, {0.305f, 0.152f, 0.006f});
+}
+
+void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail) {
+    if (detail.far()) return;
+    const Vec3 middle = foot + Vec3{0.095f, 0.045f, -0.015f};
+    const Form form = [=](Vec3 p) {
+        const float shell = ::box(p - middle, {0.080f, 0.048f, 0.035f + 0.12f * std::max(0.0f, middle.x + 0.08f - p.x) * 0.2f}, 0.022f);
+        return joined(shell, cone(p, foot - Vec3{0.03f, 0.02f, 0}, middle, 0.028f, 0.016f), 0.02f);
+    };
+    shape(model, {paint, "DoorL", MIRROR_L}, form, {foot - Vec3{0.08f, 0.08f, 0.08f}, {0.28f, 0.20f, 0.14f}}, detail, 0.0015f);
+    const float x = 0.062f, y = 0.034f, z = -0.0362f;
+    plate(model, {"Mirror", "DoorL", MIRROR_L}, middle + Vec3{-x, -y, z}, middle + Vec3{-x, y, z}, middle + Vec3{x, y, z}, middle + Vec3{x, -y, z});
+}
+
+void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, const Detail& detail) {
+    const float z = wheel.z + 0.30f;
+    const Form form = [=](Vec3 p) {
+        float d = ::box(p - Vec3{0, top - 0.10f, z + 0.06f}, {half_width, 0.10f, 0.17f}, 0.035f);
+        d = joined(d, ::box(p - Vec3{wheel.x, top + 0.005f, z - 0.03f}, {0.19f, 0.045f, 0.12f}, 0.025f), 0.02f);    // over the dials
+        d = joined(d, ::box(p - Vec3{0, top - 0.26f, z - 0.02f}, {0.13f, 0.22f, 0.14f}, 0.03f), 0.03f);             // radio and heater
+        return joined(d, ::box(p - Vec3{0, top - 0.46f, z - 0.42f}, {0.11f, 0.06f, 0.42f}, 0.03f), 0.04f);          // the tunnel
+    };
+    shape(model, {"Dash", "Body", PLAIN, false}, form, {{-half_width - 0.03f, top - 0.56f, z - 0.90f}, {2 * half_width + 0.06f, 0.66f, 1.2f}}, detail, 0.004f);
+    if (detail.far()) return;
+    const float face = z - 0.152f;
+    const auto panel = [&](const char* what, float x, float y, float w, float h) {
+        plate(model, {what, "Body", PLAIN, false}, {x + w, y - h, face}, {x - w, y - h, face}, {x - w, y + h, face}, {x + w, y + h, face});
+    };
+    panel("Gauges", wheel.x, top - 0.004f, 0.15f, 0.026f);
+    if (detail.near()) panel("Alloy", 0, top - 0.17f, 0.085f, 0.022f), panel("Gauges", 0, top - 0.235f, 0.085f, 0.022f);
+}
+
+void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail& detail) {
+    const float end = b.front ? 1.0f : -1.0f;
+    const Form form = [=](Vec3 p) {
+        const float skin = body(p), bar = std::abs(p.y - b.y) - b.height / 2;
+        const float along = b.from - p.z * end;
+        return common(common(skin - b.out, bar, 0.022f), std::max(along, -skin - 0.05f), 0.012f);
+    };
+    const float low = b.front ? b.from - 0.03f : -b.to - 0.08f;
+    const Box room{{-0.05f, b.y - b.height / 2 - 0.05f, low}, {1.2f, b.height + 0.1f, b.to - b.from + 0.11f}};
+    std::vector<Zone> zones;
+    const Part part = b.front ? BUMPER_F : BUMPER_R;
+    if (!b.strip.empty() && !detail.far())
+        zones.push_back({b.strip, [=](Vec3 p) { return std::max(std::abs(p.y - b.y) - b.height * 0.17f, 0.008f - body(p)); }, part, "Body", 0.006f});
+    zones.push_back({b.material, [](Vec3) { return -1.0f; }, part});
+    Detail plain = detail;
+    plain.off *= 1.5f, plain.longest = std::max(plain.longest, 0.2f);
+    panel(model, form, room, zones, plain);
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "studio/vehicles/panels.h"
+
+// What several vehicles share: the paint shop, wheels, seats, lamps, plates.
+
+void paint_shop(gltf::Model& model);                     // every material that vehicles wear, by the names that the game looks for
+
+enum class Rim { HUBCAP, STEEL, FIVE_SPOKES, FINS, MESH, TRUCK };
+struct WheelSize { float radius, width; Rim rim; };
+// A wheel of its own on a node at its middle. `name` ends in L or R, and the rim looks to that side.
+void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const WheelSize& size, const Detail& detail);
+
+void seat(gltf::Model& model, Vec3 hips, float width, const Detail& detail, bool headrest = true);    // hips as the game seats a body
+void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail);
+void number_plate(gltf::Model& model, Vec3 middle, bool rear);
+
+void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail);    // foot: where it stands on the door
+void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, const Detail& detail);
+
+// A bar around one end of the car, in the shape of the body that it protects.
+struct Bumper {
+    bool front;
+    float y, height, out;            // m: middle, height, how far it stands off
+    float from, to;                  // m from the car's middle: where its ends reach back to; its foremost place
+    std::string material = "Chrome", strip = "Trim";
+};
+void bumper(gltf::Model& model, const Form& body, const Bumper& bumper, const Detail& detail);

@@ -1,0 +1,34 @@
+#pragma once
+#include "platform/math.h"
+
+#include <string_view>
+
+// Where people sit, wheels turn and doors hang. The game places bodies, beams and collisions by these numbers, so the
+// models are built around them, and the checks compare against them. Left is +x; the right side mirrors it.
+struct RoadMeasures {
+    std::string_view kind;
+    float length, width, belt, roof;         // m
+    Vec3 seat, feet, steering, lamp;         // hips, midway between the ankles, middle of the wheel, left headlight
+    float wheel_radius, wheel_width, wheel_x, front_z, rear_z;
+    float hinge_z, door_end_z;               // front door
+};
+
+inline constexpr RoadMeasures ROAD[] = {
+    // kind       length  width   belt    roof     seat                    feet                    steering                lamp                        wheels: r, width, x, front, rear          door
+    {"wedge",       4.30f, 1.82f, 0.67f, 1.170f, {0.365f, 0.36f, -0.20f}, {0.365f, 0.240f, 0.43f}, {0.365f, 0.690f, 0.07f}, {0.6200f, 0.411f, 2.1490f}, 0.31f, 0.24f, 0.770f, 1.30f, -1.28f,  0.45f, -0.62f},
+    {"sedan",       4.80f, 1.88f, 0.88f, 1.465f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.340f, 0.73f}, {0.400f, 0.800f, 0.53f}, {0.5700f, 0.574f, 2.3910f}, 0.32f, 0.20f, 0.820f, 1.42f, -1.33f,  0.84f, -0.22f},
+    {"taxi",        4.80f, 1.88f, 0.88f, 1.465f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.340f, 0.73f}, {0.400f, 0.800f, 0.53f}, {0.5700f, 0.574f, 2.3910f}, 0.32f, 0.20f, 0.820f, 1.42f, -1.33f,  0.84f, -0.22f},
+    {"police",      4.80f, 1.88f, 0.88f, 1.465f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.340f, 0.73f}, {0.400f, 0.800f, 0.53f}, {0.5700f, 0.574f, 2.3910f}, 0.32f, 0.20f, 0.820f, 1.42f, -1.33f,  0.84f, -0.22f},
+    {"van",         5.10f, 2.02f, 1.15f, 1.960f, {0.460f, 0.75f,  1.21f}, {0.460f, 0.475f, 1.73f}, {0.460f, 1.160f, 1.61f}, {0.7000f, 0.870f, 2.6410f}, 0.34f, 0.22f, 0.880f, 2.02f, -1.45f,  1.66f,  0.70f},
+    {"ambulance",   5.70f, 2.12f, 1.15f, 2.350f, {0.460f, 0.75f,  1.51f}, {0.460f, 0.475f, 2.03f}, {0.460f, 1.160f, 1.91f}, {0.7500f, 0.870f, 2.9410f}, 0.36f, 0.24f, 0.920f, 2.34f, -1.60f,  1.96f,  1.00f},
+    {"firetruck",   6.60f, 2.22f, 1.30f, 2.160f, {0.460f, 0.75f,  1.96f}, {0.460f, 0.475f, 2.48f}, {0.460f, 1.300f, 2.36f}, {0.8000f, 1.000f, 3.3910f}, 0.42f, 0.28f, 0.950f, 2.86f, -1.70f,  2.42f,  1.44f},
+    {"coupe",       4.55f, 1.78f, 0.79f, 1.315f, {0.365f, 0.46f,  0.16f}, {0.365f, 0.270f, 0.83f}, {0.365f, 0.795f, 0.65f}, {0.5518f, 0.450f, 2.3236f}, 0.31f, 0.21f, 0.765f, 1.30f, -1.15f,  0.82f, -0.30f},
+    {"convertible", 4.90f, 1.88f, 0.84f, 1.316f, {0.390f, 0.49f,  0.14f}, {0.390f, 0.270f, 0.95f}, {0.390f, 0.845f, 0.77f}, {0.5828f, 0.500f, 2.4986f}, 0.32f, 0.21f, 0.815f, 1.42f, -1.25f,  0.72f, -0.42f},
+    {"gt",          4.88f, 1.95f, 0.76f, 1.255f, {0.400f, 0.40f, -0.04f}, {0.400f, 0.270f, 0.72f}, {0.400f, 0.765f, 0.54f}, {0.6045f, 0.420f, 2.4886f}, 0.33f, 0.25f, 0.830f, 1.35f, -1.42f,  0.70f, -0.33f},
+    {"sports",      4.24f, 1.85f, 0.68f, 1.140f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.270f, 0.57f}, {0.365f, 0.685f, 0.39f}, {0.5735f, 0.310f, 2.1690f}, 0.31f, 0.24f, 0.785f, 1.22f, -1.38f,  0.68f, -0.32f},
+};
+
+constexpr const RoadMeasures& road_measures(std::string_view kind) {
+    for (const RoadMeasures& m : ROAD) if (m.kind == kind) return m;
+    return ROAD[0];
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "studio/gltf.h"
+#include "studio/vehicles/skin.h"
+
+#include <string>
+
+// Each vehicle stands in the game three times: far away, at rest near by, and under the player's hands.
+enum class Tier { FAR, BASE, NEAR };
+
+struct Detail {
+    Tier tier;
+    float cell;         // m: how finely a form is felt out
+    float off;          // m that a panel may leave its true surface by
+    float longest;      // m: no edge is longer, so that dents find points to push in
+    int round;          // sides of a wheel
+    bool far() const { return tier == Tier::FAR; }
+    bool near() const { return tier == Tier::NEAR; }
+};
+const Detail& detail_of(Tier tier);
+
+// The parts that the game's damage knows, as they are painted into the second set of texture coordinates.
+enum Part { PLAIN = 0, HOOD = 1, TRUNK = 2, BUMPER_F = 3, BUMPER_R = 4, MIRROR_L = 5, MIRROR_R = 6, HEAD_L = 7, HEAD_R = 8,
+            TAIL_L = 9, TAIL_R = 10, GLASS_FRONT = 11, GLASS_REAR = 12, GLASS_L = 13, GLASS_R = 14, HUBCAP = 15 };
+
+// A zone of a skin, and what it becomes. A vehicle is drawn as its left half; the right one follows from it.
+struct Zone {
+    std::string material;            // none: this piece of the skin is left out
+    Form where;                      // the first zone that claims a place has it
+    Part part = PLAIN;
+    std::string node = "Body";       // "DoorL" becomes "DoorR" on the right
+    float lift = 0;                  // m out of the skin
+    float gap = 0;                   // m of open joint around what opens or comes off
+    float edge = 0;                  // m that its edge is turned in where nothing follows
+};
+
+// Puts the surface of a form into the model, zone by zone, left and right.
+void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zone>& zones, const Detail& detail);
+
+// Single pieces. All are given in the vehicle's space and hang on a node of the model, which must stand already.
+struct Piece {
+    std::string material, node = "Body";
+    Part part = PLAIN;
+    bool both = true;                // once more on the right, mirrored
+};
+void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off = 0.002f);
+void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 turned = {});
+void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 d);    // seen from where a, b, c, d runs against the clock
+void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides);
+// A line turned around an axle along x; `line` holds (x, radius) from the left side to the right one.
+void turned(gltf::Model& model, const Piece& piece, Vec3 middle, const std::vector<Vec2>& line, int sides, float from = 0, float to = 2 * PI);

@@ -1,0 +1,13 @@
+#pragma once
+#include "studio/studio.h"
+#include "studio/vehicles/panels.h"
+
+#include <string_view>
+
+// One file a family: it builds its kinds and writes down their recipes.
+void sedan_recipes(OrderBook& book);                           // sedan, taxi, police
+
+// The recipe of one kind: all its tiers, checked, go onto the shelf.
+using Build = gltf::Model (*)(std::string_view kind, Tier tier);
+Recipe vehicle(std::string_view kind, Build build);
+gltf::Model make_vehicle(Build build, std::string_view kind, Tier tier);
