@@ -6,13 +6,21 @@
 #include <string>
 #include <vector>
 
-// One recorded motion, as plain data.
-// plain data: edit it, copy it with std::make_shared<Clip>(*clip)
+// One recorded motion, as plain data: edit it, copy it with std::make_shared<Clip>(*clip).
 struct Track {
     enum Kind { POSITION, ROTATION, SCALE } kind = ROTATION;
     std::string bone;                            // no path: a borrowed clip fits every body
-    std::vector<float> times;  std::vector<Vec4> values;                         // ROTATION: quaternions
-    Vec4 at(float time) const;
+    std::vector<float> times;                    // s, growing
+    std::vector<Vec4> values;                    // ROTATION: quaternions
+    Vec4 at(float time) const;                   // before the first and after the last key: that key
 };
-struct Clip { std::string name, path; float length = 0; bool loops = false; std::vector<Track> tracks; };
+
+struct Clip {
+    std::string name, path;
+    float length = 0;                            // s
+    bool loops = false;
+    std::vector<Track> tracks;
+};
+
+// All instances of a model share one of these: whoever edits a clip edits it for all.
 using Clips = std::map<std::string, std::shared_ptr<Clip>, std::less<>>;

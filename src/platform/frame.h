@@ -35,8 +35,9 @@ namespace frame {
     // body.cpp: the simulation of loose things, and what queries may see of the tick's start
     void move_bodies(float dt);
 
-    // mixer.cpp, skeleton.cpp: base poses, then modifiers, then holds
+    // mixer.cpp: base poses of all that are not moved by hand; skeleton.cpp: modifiers, which pose() runs last
     void pose(float dt);
+    void modify_poses(float dt);
 
     // render.cpp: camera arms are placed, then the picture is drawn and shown
     void draw();                              // nothing in blind runs
