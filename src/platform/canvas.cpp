@@ -348,7 +348,7 @@ void Canvas::text(Vec2 baseline, std::string_view text, const Font& font, int si
         const char32_t letter = next_letter(text);
         pen += font_face::kerning(font, before, letter) * pixels;
         const int quarters = int(std::floor(pen * 4 + 0.5f)), column = quarters >> 2;
-        const glyphs::Glyph glyph = glyphs::glyph(font, letter, pixels, quarters & 3, float(outline) * _scale);
+        const glyphs::Glyph glyph = glyphs::glyph(font, letter, pixels, quarters & 3, float(outline) * _scale / 2);
         if (glyph.width > 0) {
             const Vec2 at{float(column + glyph.left), row + float(glyph.top)}, spot{float(glyph.x), float(glyph.y)};
             const Vec2 extent{float(glyph.width), float(glyph.height)};

@@ -11,7 +11,7 @@ Handle<Control> Controls::focus, Controls::pointed, Controls::grabbed;
 
 namespace {
 
-constexpr float ASIDE = 2.5f;            // a control aside of the way counts as so much farther
+constexpr float ASIDE = 1000;            // what lies straight ahead goes before what lies aside, however near that is
 constexpr float TOUCH_ROLLS = 12;        // units: a finger that moves farther rolls the list and presses nothing
 constexpr size_t REMEMBERED = 8;
 constexpr int64_t PAD_WAITS = 400'000, PAD_REPEATS = 120'000;     // µs
@@ -65,7 +65,7 @@ float distance_to(Rect from, Rect to, Vec2 way) {
     const float ahead = way.x != 0 ? x : y, aside = way.x != 0 ? y : x;
     if (along <= 0 || (ahead <= 0 && aside > 0)) return -1;
     const float off_middle = std::abs(way.x != 0 ? middles.y : middles.x);
-    return ahead + along * 0.1f + aside * ASIDE + off_middle * 0.1f;
+    return ahead + along * 0.1f + off_middle * 0.1f + (aside > 0 ? aside + ASIDE : 0);
 }
 
 Control* nearest(const Control* from, Vec2 way) {

@@ -1,4 +1,4 @@
-// Fonts: what letters measure, how they look at each size, and the one picture that holds those in use.
+// What letters measure, and how they look at each size.
 #include "platform/font.h"
 
 #include "platform/files.h"
@@ -11,9 +11,6 @@
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wunused-function"
-#define STBRP_STATIC
-#define STB_RECT_PACK_IMPLEMENTATION
-#include <stb/stb_rect_pack.h>
 #define STBTT_STATIC
 #define STB_TRUETYPE_IMPLEMENTATION
 #include <stb/stb_truetype.h>
@@ -23,11 +20,6 @@ namespace {
 
 constexpr float CRISP_UP_TO = 40;        // pixels: smaller letters are pulled onto whole rows
 constexpr float OVERSHOOT = 0.022f;      // of the size: how far round letters reach beyond straight ones
-constexpr int FIRST_SIZE = 1024, LARGEST_SIZE = 4096;    // of the glyph picture
-constexpr int GAP = 1;                   // texels between glyphs, so that none bleeds into the next
-constexpr float LARGEST_LETTER = 600;    // pixels
-
-constexpr char32_t BROKEN = 0xFFFD;
 constexpr short NO_KERNING = INT16_MIN;
 
 }  // namespace
@@ -131,6 +123,7 @@ float font_face::kerning(const Font& font, char32_t before, char32_t letter) {
     return font.face->kerning(before, letter);
 }
 float font_face::advance(const Font& font, char32_t letter) { return font.face->step(letter); }
+int font_face::number(const Font& font) { return font.face->number; }
 
 std::vector<font_face::Outline> font_face::outlines(const Font& font, char32_t letter, float fineness) {
     const Font::Face& face = *font.face;
@@ -163,14 +156,9 @@ std::vector<font_face::Outline> font_face::outlines(const Font& font, char32_t l
     return all;
 }
 
-// ---- The glyph picture
+// ---- Letters as pixels
 
 namespace {
-
-struct Coverage {                        // a letter by itself, before it has a place
-    int width = 0, height = 0, left = 0, top = 0;
-    std::vector<uint8_t> texels;
-};
 
 // Pulls the heights at which most letters end onto whole rows of pixels: small type gets sharp upper and lower edges.
 class Rows {
@@ -203,8 +191,8 @@ private:
     std::vector<float> _from, _to;
 };
 
-Coverage draw_box(float pixels) {
-    Coverage box;
+font_face::Coverage draw_box(float pixels) {
+    font_face::Coverage box;
     box.width = std::max(int(pixels * 0.5f), 3);
     box.height = std::max(int(pixels * 0.7f), 3);
     box.left = std::max(int(pixels * 0.05f), 0);
@@ -217,7 +205,10 @@ Coverage draw_box(float pixels) {
     return box;
 }
 
-Coverage draw_letter(const Font::Face& face, char32_t letter, float pixels, int shift) {
+}  // namespace
+
+font_face::Coverage font_face::draw(const Font& font, char32_t letter, float pixels, int shift) {
+    const Font::Face& face = *font.face;
     const int index = face.glyph(letter);
     if (!index) return draw_box(pixels);
     Coverage drawn;
@@ -248,153 +239,4 @@ Coverage draw_letter(const Font::Face& face, char32_t letter, float pixels, int 
     stbtt_Rasterize(&into, 0.2f, corners, count, scale, scale, aside, 0, drawn.left, drawn.top, 1, nullptr);
     stbtt_FreeShape(&face.info, corners);
     return drawn;
-}
-
-// Each texel takes the strongest one within reach, so that corners stay round and thin lines stay whole.
-Coverage widen(const Coverage& letter, float by) {
-    if (letter.texels.empty()) return letter;
-    const int reach = int(std::ceil(by));
-    Coverage wide;
-    wide.width = letter.width + 2 * reach;
-    wide.height = letter.height + 2 * reach;
-    wide.left = letter.left - reach;
-    wide.top = letter.top - reach;
-    wide.texels.assign(size_t(wide.width) * wide.height, 0);
-    for (int dy = -reach; dy <= reach; ++dy)
-        for (int dx = -reach; dx <= reach; ++dx) {
-            const float strength = std::clamp(by + 0.5f - std::sqrt(float(dx * dx + dy * dy)), 0.0f, 1.0f);
-            if (strength <= 0) continue;
-            const int weight = int(strength * 256);
-            for (int y = 0; y < letter.height; ++y) {
-                const uint8_t* from = &letter.texels[size_t(y) * letter.width];
-                uint8_t* to = &wide.texels[size_t(y + reach + dy) * wide.width + (reach + dx)];
-                for (int x = 0; x < letter.width; ++x) to[x] = std::max<uint8_t>(to[x], uint8_t(from[x] * weight >> 8));
-            }
-        }
-    return wide;
-}
-
-struct Atlas {
-    int size = 0, age = 0, top = 0, bottom = 0;
-    std::vector<uint8_t> texels;
-    std::unordered_map<uint64_t, glyphs::Glyph> placed;
-    stbrp_context packer{};
-    std::vector<stbrp_node> nodes;
-
-    Atlas() { empty(FIRST_SIZE); }
-
-    void empty(int new_size) {
-        size = new_size;
-        ++age;
-        texels.assign(size_t(size) * size, 0);
-        placed.clear();
-        nodes.resize(size_t(size));
-        stbrp_init_target(&packer, size, size, nodes.data(), size);
-        stbrp_rect white{0, 4, 4, 0, 0, 0};
-        stbrp_pack_rects(&packer, &white, 1);
-        for (int y = 0; y < 4; ++y) std::fill_n(&texels[size_t(y) * size], 4, 255);
-        top = 0;
-        bottom = size;
-    }
-
-    glyphs::Glyph place(const Coverage& letter) {
-        glyphs::Glyph glyph{0, 0, letter.width, letter.height, letter.left, letter.top};
-        if (letter.texels.empty()) return {};
-        stbrp_rect spot{0, letter.width + GAP, letter.height + GAP, 0, 0, 0};
-        stbrp_pack_rects(&packer, &spot, 1);
-        if (!spot.was_packed) {
-            if (letter.width + GAP > LARGEST_SIZE - 8 || letter.height + GAP > LARGEST_SIZE - 8) return {};
-            empty(std::min(size * 2, LARGEST_SIZE));    // whatever was drawn before draws itself anew, as the age tells
-            return place(letter);
-        }
-        glyph.x = spot.x;
-        glyph.y = spot.y;
-        for (int y = 0; y < letter.height; ++y)
-            std::copy_n(&letter.texels[size_t(y) * letter.width], letter.width, &texels[size_t(spot.y + y) * size + spot.x]);
-        if (top == bottom) top = glyph.y, bottom = glyph.y;
-        top = std::min(top, glyph.y);
-        bottom = std::max(bottom, glyph.y + glyph.height);
-        return glyph;
-    }
-};
-
-Atlas& atlas() {
-    static Atlas only;
-    return only;
-}
-
-}  // namespace
-
-glyphs::Glyph glyphs::glyph(const Font& font, char32_t letter, float pixels, int shift, float widened) {
-    pixels = std::clamp(pixels, 1.0f, LARGEST_LETTER);
-    const auto eighths = [](float v) { return uint64_t(std::lround(v * 8)); };
-    const uint64_t key = uint64_t(letter) | eighths(pixels) << 21 | uint64_t(shift & 3) << 34 | eighths(widened) << 36 |
-                         uint64_t(font.face->number) << 52;
-    Atlas& all = atlas();
-    if (const auto found = all.placed.find(key); found != all.placed.end()) return found->second;
-
-    Coverage drawn = draw_letter(*font.face, letter, pixels, shift);
-    if (widened > 0) drawn = widen(drawn, widened);
-    const Glyph placed = all.place(drawn);
-    all.placed[key] = placed;
-    return placed;
-}
-
-const std::vector<uint8_t>& glyphs::picture() { return atlas().texels; }
-int glyphs::size() { return atlas().size; }
-int glyphs::age() { return atlas().age; }
-
-glyphs::Changed glyphs::take_changed() {
-    const Changed changed{atlas().top, atlas().bottom};
-    atlas().top = atlas().bottom = 0;
-    return changed;
-}
-
-char32_t next_letter(std::string_view& text) {
-    const auto byte = [&](size_t k) { return k < text.size() ? uint8_t(text[k]) : 0; };
-    const uint8_t first = byte(0);
-    const int more = first < 0x80 ? 0 : first >> 5 == 6 ? 1 : first >> 4 == 14 ? 2 : first >> 3 == 30 ? 3 : -1;
-    char32_t letter = more <= 0 ? first : first & (0x3F >> more);
-    for (int k = 1; k <= more; ++k) {
-        if (byte(size_t(k)) >> 6 != 2) {
-            text.remove_prefix(size_t(k));
-            return BROKEN;
-        }
-        letter = letter << 6 | (byte(size_t(k)) & 0x3F);
-    }
-    text.remove_prefix(size_t(std::max(more, 0)) + 1);
-    return more < 0 ? BROKEN : letter;
-}
-
-std::vector<std::string> lines_of(std::string_view text, const Font& font, int size, float width) {
-    std::vector<std::string> lines(1);
-    const auto fits = [&](const std::string& line) { return font.width(line, size) <= width; };
-    while (!text.empty()) {
-        if (text[0] == '\n') {
-            lines.emplace_back();
-            text.remove_prefix(1);
-            continue;
-        }
-        // One word with the blanks before it.
-        const size_t start = std::min(text.find_first_not_of(' '), text.size());
-        const std::string_view blanks = text.substr(0, start);
-        std::string_view word = text.substr(start, std::min(text.find_first_of(" \n", start), text.size()) - start);
-        text.remove_prefix(start + word.size());
-
-        const std::string longer = lines.back() + std::string(blanks) + std::string(word);
-        if (fits(longer)) {
-            lines.back() = longer;
-            continue;
-        }
-        if (!lines.back().empty()) lines.emplace_back();
-        while (!word.empty()) {                  // a word too long for any line breaks between letters
-            std::string_view rest = word;
-            next_letter(rest);
-            const std::string_view letter = word.substr(0, word.size() - rest.size());
-            if (!lines.back().empty() && !fits(lines.back() + std::string(letter))) lines.emplace_back();
-            lines.back() += letter;
-            word = rest;
-        }
-    }
-    return lines;
 }
