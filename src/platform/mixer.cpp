@@ -412,7 +412,7 @@ void Mixer::choose(Part* choice, int in, float fade) {
 
 void Mixer::advance(float dt) {
     auto* const skeleton = dynamic_cast<Skeleton*>(parent());
-    if (!skeleton || !skeleton->bones || !_last) return;
+    if (!active || !skeleton || !skeleton->bones || !_last) return;
     skeleton->_fit();
 
     static std::vector<Votes> votes;             // its memory is kept from one body to the next

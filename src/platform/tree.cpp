@@ -1,5 +1,7 @@
 #include "platform/tree.h"
 
+#include "platform/scene.h"
+
 #include <algorithm>
 #include <typeindex>
 #include <unordered_map>
@@ -11,6 +13,8 @@ uint32_t Tree::still = 0;
 int Tree::nodes = 0;
 
 namespace {
+
+constexpr size_t MANY = 500;                     // new ones, from which on a walk through the whole tree sorts sooner
 
 int depth_of(const Node* node) {
     int depth = 0;
@@ -31,6 +35,14 @@ bool Tree::before(const Node* a, const Node* b) {
 
 bool Tree::takes_part(const Node* node, Phase phase) {
     return node->_kind->takes_part[phase] || (phase == STEP && node->_clockwork);
+}
+
+void Tree::list(Phase phase, const std::function<void(Node*, int order)>& each) {
+    const auto walk = [&](const auto& self, Node* node) -> void {
+        if (node->_seats[phase] >= 0) each(node, phase <= TICK ? node->order : 0);
+        for (Node* child : node->_children) self(self, child);
+    };
+    walk(walk, scene::root());
 }
 
 void Roster::join(Node* node) {
@@ -67,6 +79,11 @@ size_t Roster::arrange() {
         return a.order != b.order ? a.order < b.order : Tree::before(a.node, b.node);
     };
     if (_mixed) sorted = 0;
+    if (kept - sorted > MANY) {
+        Tree::list(_phase, [this, at = size_t(0)](Node* node, int order) mutable { _entries[at++] = {node, order}; });
+        std::stable_sort(_entries.begin(), _entries.end(), [](const Entry& a, const Entry& b) { return a.order < b.order; });
+        sorted = kept;
+    }
     const auto fresh = _entries.begin() + std::ptrdiff_t(sorted);
     if (!std::is_sorted(fresh, _entries.end(), earlier)) std::sort(fresh, _entries.end(), earlier);
     if (fresh != _entries.begin() && fresh != _entries.end()) std::inplace_merge(_entries.begin(), fresh, _entries.end(), earlier);

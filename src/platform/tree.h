@@ -36,6 +36,7 @@ struct Tree {
     static void bury(Node* node), exhume(Node* node), empty_graves();
     static bool takes_part(const Node* node, Phase phase);
     static bool before(const Node* a, const Node* b);                // in tree order
+    static void list(Phase phase, const std::function<void(Node*, int order)>& each);    // all who take part, in tree order
 
     static Node* by_id(int64_t id);
     static Node* grow();                         // the root
