@@ -16,7 +16,7 @@ struct Font {
 // Words stay whole unless one alone is too long. "\n" always ends a line.
 std::vector<std::string> lines_of(std::string_view text, const Font& font, int size, float width);
 
-// Letters as a solid form, standing on y = 0, centred on x = 0, from z = 0 forward.
+// Letters as one solid form around the middle of the text, read from +z.
 std::shared_ptr<Mesh> text_mesh(std::string_view text, const Font& font, int size, float depth, float metres_per_pixel);
 
 // Text in the world.
@@ -34,5 +34,5 @@ public:
 
 private:
     void _write();
-    size_t _written = 0;
+    std::string _written;                        // what its picture shows
 };

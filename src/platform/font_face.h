@@ -13,5 +13,6 @@ struct Coverage {                        // a letter in pixels: how much of each
     int width = 0, height = 0, left = 0, top = 0;    // left, top: from the pen on the baseline, y down
     std::vector<uint8_t> texels;
 };
+Coverage widen(const Coverage& letter, float by);    // its outline: what lies within so many pixels
 Coverage draw(const Font& font, char32_t letter, float pixels, int shift);     // shift: quarters of a pixel to the right
 }

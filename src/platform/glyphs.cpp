@@ -21,30 +21,6 @@ constexpr float LARGEST_LETTER = 600;    // pixels
 
 using font_face::Coverage;
 
-// Each texel takes the strongest one within reach, so that corners stay round and thin lines stay whole.
-Coverage widen(const Coverage& letter, float by) {
-    if (letter.texels.empty()) return letter;
-    const int reach = int(std::ceil(by));
-    Coverage wide;
-    wide.width = letter.width + 2 * reach;
-    wide.height = letter.height + 2 * reach;
-    wide.left = letter.left - reach;
-    wide.top = letter.top - reach;
-    wide.texels.assign(size_t(wide.width) * wide.height, 0);
-    for (int dy = -reach; dy <= reach; ++dy)
-        for (int dx = -reach; dx <= reach; ++dx) {
-            const float strength = std::clamp(by + 1 - std::sqrt(float(dx * dx + dy * dy)), 0.0f, 1.0f);
-            if (strength <= 0) continue;
-            const int weight = int(strength * 256);
-            for (int y = 0; y < letter.height; ++y) {
-                const uint8_t* from = &letter.texels[size_t(y) * letter.width];
-                uint8_t* to = &wide.texels[size_t(y + reach + dy) * wide.width + (reach + dx)];
-                for (int x = 0; x < letter.width; ++x) to[x] = std::max<uint8_t>(to[x], uint8_t(from[x] * weight >> 8));
-            }
-        }
-    return wide;
-}
-
 struct Atlas {
     int size = 0, age = 0, top = 0, bottom = 0;
     std::vector<uint8_t> texels;
@@ -105,7 +81,7 @@ glyphs::Glyph glyphs::glyph(const Font& font, char32_t letter, float pixels, int
     if (const auto found = all.placed.find(key); found != all.placed.end()) return found->second;
 
     Coverage drawn = font_face::draw(font, letter, pixels, shift);
-    if (widened > 0) drawn = widen(drawn, widened);
+    if (widened > 0) drawn = font_face::widen(drawn, widened);
     const Glyph placed = all.place(drawn);
     all.placed[key] = placed;
     return placed;
