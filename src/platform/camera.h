@@ -3,9 +3,20 @@
 
 #include <array>
 
-// Where the picture is taken from.
-class Camera : public Node { public:
-    float fov = 60, near = 0.1f, far = 4000, flat_height = 0;                    // degrees, upright; flat_height: no perspective
-    static Camera* current();  void look_through();  std::array<float, 16> projection() const;
-    bool sees(Vec3 point) const, behind(Vec3 point) const;  Vec2 on_screen(Vec3 point) const;
+// Where the picture is taken from: along -z.
+class Camera : public Node {
+public:
+    float fov = 60;                              // degrees, from the lower to the upper edge
+    float near = 0.1f, far = 4000;               // m
+    float flat_height = 0;                       // m from edge to edge, without perspective; 0: with it
+
+    static Camera* current();                    // null without one; the first to enter a scene, until another is looked through
+    void look_through();
+    std::array<float, 16> projection() const;    // column after column
+    bool sees(Vec3 point) const;
+    bool behind(Vec3 point) const;
+    Vec2 on_screen(Vec3 point) const;            // canvas units; for points in front of it
+
+protected:
+    void _enlist() override;
 };

@@ -1,22 +1,189 @@
 // One picture, from the scene to the screen.
+#include "platform/render.h"
+
+#include "platform/camera.h"
+#include "platform/counters.h"
 #include "platform/frame.h"
-#include "platform/gl.h"
+#include "platform/scene.h"
+#include "platform/view.h"
 #include "platform/window.h"
 
-namespace {
-gl::Target finished;
+#include <algorithm>
 
-void fit_to_window() {
-    const Vec2 size = window::pixels();
-    if (finished.width == int(size.x) && finished.height == int(size.y)) return;
-    gl::drop(finished);
-    finished = gl::make_target(int(size.x), int(size.y), GL_RGBA8);
+using namespace render;
+
+namespace {
+gl::Target finished;                             // as it is shown
+gl::Target scene_picture;                        // amounts of light
+gl::Target below_clear;                          // copy of it for see-through things that look at what is behind them
+GLuint many_samples = 0, many_buffers[2] = {};   // the scene's picture before its samples are joined
+int samples = 0;
+
+void fit(gl::Target& target, int width, int height, GLenum format, gl::Depth depth) {
+    if (target.width == width && target.height == height) return;
+    gl::drop(target);
+    target = gl::make_target(width, height, format, depth);
 }
 
-void copy_to_window() {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+int samples_wanted() {
+    GLint most = 0;
+    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    const int wanted = view::quality.edges == Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
+    return std::min(wanted, int(most));
+}
+
+void fit_sampled(int width, int height, bool resized) {
+    const int wanted = samples_wanted();
+    if (wanted == samples && !resized) return;
+    if (many_samples) {
+        glDeleteFramebuffers(1, &many_samples);
+        glDeleteRenderbuffers(2, many_buffers);
+        many_samples = 0;
+    }
+    samples = wanted;
+    if (!samples) return;
+    glGenFramebuffers(1, &many_samples);
+    glGenRenderbuffers(2, many_buffers);
+    glBindFramebuffer(GL_FRAMEBUFFER, many_samples);
+    const struct { GLenum format, place; } PARTS[] = {{GL_RGBA16F, GL_COLOR_ATTACHMENT0}, {GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT}};
+    for (int k = 0; k < 2; ++k) {
+        glBindRenderbuffer(GL_RENDERBUFFER, many_buffers[k]);
+        glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, PARTS[k].format, width, height);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, PARTS[k].place, GL_RENDERBUFFER, many_buffers[k]);
+    }
+}
+
+void fit_targets() {
+    const Vec2 size = window::pixels();
+    const float scale = std::clamp(view::quality.scale, 0.25f, 2.0f);
+    const int width = std::max(int(size.x * scale), 8), height = std::max(int(size.y * scale), 8);
+    const bool resized = scene_picture.width != width || scene_picture.height != height;
+    fit(finished, int(size.x), int(size.y), GL_RGBA8, gl::NO_DEPTH);
+    fit(scene_picture, width, height, GL_RGBA16F, gl::DEPTH);
+    fit_sampled(width, height, resized);
+}
+
+void copy(GLuint from, GLuint to, GLbitfield what) {
+    const int w = scene_picture.width, h = scene_picture.height;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
+    glBlitFramebuffer(0, 0, w, h, 0, 0, w, h, what, GL_NEAREST);
+}
+
+GLuint drawn_into() { return samples ? many_samples : scene_picture.frame; }
+
+void show() {
+    if (!run::headless()) {
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    }
+    window::show();
+}
+
+void start_once() {
+    static bool started = false;
+    if (started) return;
+    started = true;
+    glFrontFace(GL_CW);
+    glDepthFunc(GL_LEQUAL);
+    glVertexAttrib4f(1, 0, 1, 0, 0);             // what a mesh does not bring: it looks up,
+    glVertexAttrib4f(3, 1, 1, 1, 1);             // is white,
+    glVertexAttrib4f(4, 0, 0, 0, 0);
+}
+
+View view_of(const Camera& camera, float height) {
+    const Transform place = camera.world_place();
+    const Basis b = basis(quat(place.basis));    // a camera may hang from something that is scaled
+    View view;
+    view.right = b.x, view.up = b.y;
+    const bool flat = camera.flat_height > 0;
+    const float pixels = flat ? height / camera.flat_height : height / 2 / std::tan(camera.fov * PI / 360);
+    view.set(camera.projection() * gl::matrix(inverse(Transform{b, place.origin})), place.origin, pixels, flat);
+    return view;
+}
+
+// What the programs know of the air and the light.
+Frame look_around(const View& view, const Camera& camera, Suns suns) {
+    const Air& air = view::air;
+    Frame frame;
+    frame.to_picture = view.matrix;
+    frame.eye = view.eye;
+    frame.time = game_time;
+    const auto shine = [](const Light* sun, Vec3& way, Vec3& light) {
+        if (!sun) return;
+        way = unit(sun->world_place().basis.z);
+        light = light_of(sun->color, sun->energy);
+    };
+    frame.sun_way = UP;
+    shine(suns.first, frame.sun_way, frame.sun_light);
+    shine(suns.second, frame.fill_way, frame.fill_light);
+    frame.sun_shine = suns.first ? suns.first->shine : 0;
+    for (int k = 0; k < 6; ++k) {
+        const Vec3 light = light_of(air.around[k]);
+        frame.around[k] = {light.x, light.y, light.z, 0};
+    }
+    frame.fog_color = light_of(air.fog_color);
+    frame.fog = -std::log(std::max(1 - air.fog, 0.001f)) / 1000;
+    const float w = float(scene_picture.width), h = float(scene_picture.height);
+    frame.picture = {w, h, 1 / w, 1 / h};
+    frame.depths = {camera.near * camera.far, camera.far, camera.far - camera.near, 0};
+    tell_lights(frame);
+    return frame;
+}
+
+uint64_t features_of_scene(const Frame& frame, Suns suns) {
+    uint64_t scene = 0;
+    if (suns.first) scene |= SUN;
+    if (suns.first && suns.first->shadow && view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 ? SOFT_SHADOWS : HARD_SHADOWS;
+    if (suns.second) scene |= FILL;
+    if (frame.lamps > 0) scene |= LAMPS;
+    if (frame.fog > 0) scene |= FOG;
+    if (any_moving_lights()) scene |= MOVING;
+    return scene;
+}
+
+void draw_scene(const Camera& camera) {
+    static Gathered seen;
+    const View view = view_of(camera, float(scene_picture.height));
+    const std::vector<Seen>& visuals = look_at_visuals(view.eye, camera.far);
+    const Suns lights = suns();
+    pour_standing_lights();
+    lay_out_moving_lights(view.eye);
+    Frame frame = look_around(view, camera, lights);
+
+    gather(seen, visuals, view, TO_SEE);
+    std::vector<Gathered*> passes = plan_shadows(visuals, view, lights.first, frame);
+    passes.push_back(&seen);
+    send_copies(passes);
+
+    draw_shadows(frame);
+    tell(frame);
+    take_in_sky(frame);
+
+    const uint64_t features = features_of_scene(frame, lights);
+    glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
+    glViewport(0, 0, scene_picture.width, scene_picture.height);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    draw_solid(seen, features, TO_SEE);
+    draw_sky(frame);
+    if (reads_screen(seen)) {
+        fit(below_clear, scene_picture.width, scene_picture.height, GL_RGBA16F, gl::DEPTH_TO_READ);
+        copy(drawn_into(), below_clear.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        share(SCREEN_COPY, GL_TEXTURE_2D, below_clear.color);
+        share(DEPTH_COPY, GL_TEXTURE_2D, below_clear.depth);
+        glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
+    }
+    draw_clear(seen, features);
+    if (samples) copy(many_samples, scene_picture.frame, GL_COLOR_BUFFER_BIT);
+    finish(scene_picture, finished);
+}
+
+void advance_clock() {
+    static int64_t last = 0;
+    const int64_t now = scene::clock_us();
+    if (!scene::paused) game_time += float(std::clamp<int64_t>(now - last, 0, 100000)) * 1e-6f * scene::time_scale;
+    last = now;
 }
 }
 
@@ -25,13 +192,22 @@ const gl::Target& gl::picture() { return finished; }
 void frame::draw() {
     if (!window::open()) return;
     place_camera_arms();
-    fit_to_window();
-    finished.bind();
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
+    places_stand(true);
+    start_once();
+    advance_clock();
+    fit_targets();
+    Counters& counted = frame::counted();
+    counted.draws = counted.triangles = counted.visuals = 0;
 
     finished.bind();
+    glClearColor(0, 0, 0, 1);
+    if (const Camera* camera = Camera::current()) draw_scene(*camera);
+    else glClear(GL_COLOR_BUFFER_BIT);
+
+    finished.bind();
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
     paint_controls();
-    copy_to_window();
-    window::show();
+    places_stand(false);
+    show();
 }

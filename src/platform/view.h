@@ -3,21 +3,37 @@
 
 class Visual;
 
-// The picture as a whole: air, quality, and the last frame.
+// The air between things. Colours are as on a screen, above 1 too.
 struct Air {
-    std::shared_ptr<Material> sky;  std::shared_ptr<Texture> grade;              // grade: a volume, colour in, colour out
-    Color around[6], fog_color;                                                  // light from +x −x +y −y +z −z
-    float lamps = 0, fog = 0, thick_fog = 0, exposure = 1, bloom = 0.6f;         // lamps: of all lights that stand, 0 by day
+    std::shared_ptr<Material> sky;                               // its surface() gives `glow` for the direction `normal`
+    std::shared_ptr<Texture> grade;                              // a volume: colour in, colour out
+    Color around[6];                                             // light from +x -x +y -y +z -z
+    Color fog_color;
+    float fog = 0;                                               // part swallowed over 1 km
+    float thick_fog = 0;                                         // the same close to the ground, with beams in it
+    float lamps = 0;                                             // of all lights that stand: 0 by day to 1
+    float exposure = 1, bloom = 0.6f;
     enum Tone { LINEAR, FILMIC, AGX } tone = FILMIC;
 };
+
+// What a player may trade for speed.
 struct Quality {
-    float scale = 1, detail = 1, blur = 0, shadow_reach = 150;                   // of the 3D picture; of meshes; of mipmaps; m
-    int shadow_size = 2048, sharpness = 4;
+    float scale = 1;                                             // of the 3D picture's width and height
+    float detail = 1;                                            // of meshes: 0.5 takes plainer ones from half as far
+    float blur = 0;                                              // steps by which pictures are taken smaller
+    float shadow_reach = 150;                                    // m; 0: no shadows
+    int shadow_size = 2048;                                      // pixels
+    int sharpness = 4;                                           // for materials that are `sharp`; 1 on software drivers
     enum Edges { RAW, FXAA, MSAA2, MSAA4, TAA } edges = MSAA2;
-    bool corners = false, mirrors = false, bounce = false;                       // corner shade, wet streets, light off sunny ground
+    bool corners = false, mirrors = false, bounce = false;       // corner shade, wet streets, light off sunny ground
 };
+
+// The picture as a whole.
 namespace view {
-    extern Air air;  extern Quality quality;  extern float ui_scale;
-    Vec2 size();  Image picture();                                               // canvas units; the last frame in real pixels
-    void warm(const Visual& visual);                                             // prepares its shaders now
+    extern Air air;
+    extern Quality quality;
+    extern float ui_scale;                                       // pixels a canvas unit
+    Vec2 size();                                                 // canvas units
+    Image picture();                                             // the last frame in real pixels; empty in blind runs
+    void warm(const Visual& visual);                             // prepares its shaders now
 }

@@ -1,0 +1,38 @@
+// From amounts of light to the colours of a screen.
+in vec2 at;
+out vec4 o;
+uniform sampler2D from, bloom;
+uniform sampler3D grade;
+uniform float exposure, bloom_part;
+uniform int tone;                // 0 as it is, 1 film, 2 softer film
+uniform bool graded;
+
+vec3 film(vec3 c) {
+    c *= mat3(0.90, 0.06, 0.04, 0.03, 0.94, 0.03, 0.03, 0.07, 0.90);       // very bright colours go towards white
+    c = clamp((c * (2.51 * c + 0.03)) / (c * (2.43 * c + 0.59) + 0.14), 0.0, 1.0);
+    c = sqrt(c);                                                            // near enough to a screen's curve, and bolder in the dark
+    return clamp(mix(vec3(dot(c, vec3(0.3, 0.59, 0.11))), c, 1.17), 0.0, 1.0);
+}
+
+// A long shoulder: colours fade out before they clip.
+vec3 soft_film(vec3 c) {
+    c *= mat3(0.842, 0.078, 0.080, 0.042, 0.878, 0.080, 0.042, 0.079, 0.879);
+    c = clamp((log2(max(c, vec3(1e-6))) + 12.47) / 16.5, 0.0, 1.0);
+    vec3 c2 = c * c, c4 = c2 * c2;
+    c = 15.5 * c4 * c2 - 40.14 * c4 * c + 31.96 * c4 - 6.868 * c2 * c + 0.4298 * c2 + 0.1191 * c - 0.00232;
+    return clamp(mix(vec3(dot(c, vec3(0.3, 0.59, 0.11))), c, 1.25), 0.0, 1.0);
+}
+
+void main() {
+    vec3 c = texture(from, at).rgb;
+    c = (c + texture(bloom, at).rgb * bloom_part) * exposure;
+    if (tone == 1) c = film(c);
+    else if (tone == 2) c = soft_film(c);
+    else c = clamp(1.055 * pow(max(c, vec3(0.0)), vec3(0.41667)) - 0.055, 0.0, 1.0);
+    if (graded) c = texture(grade, c * 0.96875 + 0.015625).rgb;
+    if (tone != 0) {
+        vec2 q = at - 0.5;
+        c *= 1.0 - 0.35 * dot(q, q);
+    }
+    o = vec4(c, 1.0);
+}

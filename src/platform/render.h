@@ -1,0 +1,164 @@
+#pragma once
+#include "platform/gl.h"
+#include "platform/light.h"
+#include "platform/mesh.h"
+#include "platform/visual.h"
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class Camera;
+class Skeleton;
+
+// What the renderer's files share. Nobody else needs this header; render.cpp is the place to start reading.
+namespace render {
+using gl::operator*;
+
+extern std::map<std::string, Material::Value, std::less<>> everywhere;       // shader inputs that all materials see
+extern float game_time;                          // s, for what sways and blinks
+
+// ---- render_mesh.cpp: triangles on the graphics card
+
+struct Part {                                    // a Surface
+    struct Level { int first, count; };          // in `indices`; finest first
+    std::vector<Level> levels;
+    GLuint setup = 0, buffers[2] = {};           // vertex array; points and triangles
+    GLenum index_kind = GL_UNSIGNED_SHORT;
+    int index_size = 2;
+    bool uv = false, uv2 = false, colors = false, custom = false, tangents = false, bones = false;
+};
+const std::vector<Part>& on_card(const Mesh& mesh);                          // uploaded when first asked for
+
+// ---- render_programs.cpp: a program for each kind of material, made when first needed
+
+enum Feature : uint64_t {
+    LIT = 1, SHINY = 1 << 1, COAT = 1 << 2, RIM = 1 << 3, SKIN_DEEP = 1 << 4, WRAPS_LIGHT = 1 << 5, BOTH_SIDES = 1 << 6,
+    PICTURE = 1 << 7, NORMALS = 1 << 8, ROUGH_MAP = 1 << 9, METAL_MAP = 1 << 10, GLOW_MAP = 1 << 11, DETAIL = 1 << 12,
+    HAS_UV = 1 << 13, HAS_UV2 = 1 << 14, HAS_COLOR = 1 << 15, VERTEX_COLORS = 1 << 16, HAS_CUSTOM = 1 << 17, HAS_TANGENT = 1 << 18,
+    OWN_SPACE = 1 << 19, SKIN = 1 << 20, CUT = 1 << 21, SOFT_CUT = 1 << 22, FADES = 1 << 23, ONLY_OPAQUE = 1 << 24,
+    CLINGS = 1 << 25, READS_SCREEN = 1 << 26, MOVING = 1 << 27, SUN = 1 << 28, FILL = 1 << 29, LAMPS = 1 << 30,
+    FOG = 1ull << 31, SHADOW_PASS = 1ull << 32, SOFT_SHADOWS = 1ull << 33, HARD_SHADOWS = 1ull << 34,
+    PICTURES_FROM = 1ull << 36, DETAIL_FROM = 1ull << 38,                    // two bits each
+    SKY = 1ull << 40, PANORAMA = 1ull << 41,     // the sky itself, seen and taken all round
+};
+
+// What a material asks for beyond its numbers; `scene` holds those from MOVING to SOFT_SHADOWS that the picture needs.
+uint64_t features_of(const Material& material, const Part& part, bool tinted, uint64_t scene);
+
+struct Dress;                                    // a program and what it wants to be given
+Dress& dress_for(const Material& material, uint64_t features);
+void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
+const gl::Program& program_of(const Dress& dress);
+
+// Textures of the scene that programs name: shadows, standing, heaven, cells, lights, bones, screen_copy, depth_copy.
+enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, SHARED };
+void share(Shared what, GLenum kind, GLuint texture);
+
+// ---- render_view.cpp: from where a picture is taken, and what its programs know of the scene
+
+struct View {
+    gl::Matrix matrix;                           // from the world to the picture
+    Vec3 eye;
+    float pixels_a_metre = 1;                    // on things one metre away; flat views: everywhere
+    bool flat = false;
+    Vec3 right{1, 0, 0}, up{0, 1, 0};            // of the picture, in the world
+    Vec4 sides[6];                               // planes: their inner side is positive
+    void set(const gl::Matrix& to_picture, Vec3 from, float pixels_a_metre, bool flat);
+    bool meets(Vec3 middle, float radius) const;
+};
+
+struct Frame {                                   // as `Frame` in shaders/frame/common.glsl
+    gl::Matrix to_picture, to_near_shadow, to_far_shadow;
+    Vec3 eye;        float time = 0;
+    Vec3 sun_way;    float sun_shine = 0;
+    Vec3 sun_light;  float shadow_texel = 0;
+    Vec3 fill_way;   float mirrored = 0;
+    Vec3 fill_light; float fog = 0;
+    Vec3 fog_color;  float lamps = 0;
+    Vec4 around[6], volume_at, volume_size, grid, picture, depths;
+};
+void tell(const Frame& frame);                   // to every program
+Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to an amount of light
+
+// ---- render_visuals.cpp: who is where
+
+struct Copy { Vec4 x, y, z; Color tint; };       // rows of its place in the world; tint as light; alpha below 0: fading in
+
+struct Seen {                                    // what the renderer knows of a visual
+    Visual* visual;
+    bool shown = false;                          // this frame
+    float alpha = 1;                             // of its fading by distance
+    Vec3 middle;                                 // of all its copies
+    float radius = 0;
+    const Mesh* mesh = nullptr;
+    uint32_t stamp = 0;
+    int rested = 0;                              // frames since it last moved
+    std::vector<Transform> copies;               // as they were when `placed` was worked out
+    std::vector<Color> tints;
+    std::vector<Copy> placed;
+    int first_bone = -1;                         // in the list of all bones, when it has a skeleton
+};
+const std::vector<Seen>& look_at_visuals(Vec3 eye, float far);               // once a frame
+
+// ---- render_batches.cpp: what is seen from somewhere, gathered into few draws
+
+struct Batch {
+    struct Kind {
+        const Mesh* mesh;
+        const Material* material;
+        int surface, level;
+        int first_bone;                          // -1: nothing moves inside it
+        bool tinted, fades, by_first, by_second; // by: which suns light it
+        bool operator==(const Kind&) const = default;
+    };
+    struct Hash { size_t operator()(const Kind& kind) const; };
+    Kind kind;
+    float away = 0;                              // of the nearest copy, m
+    std::vector<Copy> copies;
+    size_t at = 0;                               // its first copy in the card's list
+};
+
+// What one picture of the scene consists of.
+struct Gathered {
+    std::vector<Batch*> solid;                   // near first
+    std::vector<Batch*> clear;                   // by priority, then far first
+    std::unordered_map<Batch::Kind, Batch, Batch::Hash> kept;     // from frame to frame, for their memory
+    std::deque<Batch> kept_clear;
+};
+enum Purpose { TO_SEE, TO_MIRROR, TO_SHADE_NEAR, TO_SHADE_FAR };
+struct Share { size_t which = 0, of = 1; };      // of all meshes, to spread work over several frames
+void gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share = {});
+void send_copies(const std::vector<Gathered*>& passes);                      // to the card, for all passes at once
+
+// `scene` holds the features, from MOVING to SOFT_SHADOWS, that this picture needs.
+void draw_solid(const Gathered& what, uint64_t scene, Purpose purpose);
+void draw_clear(const Gathered& what, uint64_t scene);
+bool reads_screen(const Gathered& what);
+
+// ---- render_lights.cpp
+
+struct Suns { const Light *first = nullptr, *second = nullptr; };
+Suns suns();                                     // those that shine
+void pour_standing_lights();                     // into the volume, when they have changed
+void lay_out_moving_lights(Vec3 eye);            // into the grid
+bool any_moving_lights();
+void tell_lights(Frame& frame);                  // volume and grid
+
+// ---- render_shadows.cpp
+
+// Works out what must be drawn, so that its copies go to the card with all others; then draws it.
+std::vector<Gathered*> plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame);
+void draw_shadows(Frame& frame);             // and tells the frame where they lie
+
+// ---- render_sky.cpp
+
+void take_in_sky(const Frame& frame);            // the panorama that smooth things mirror
+void draw_sky(const Frame& frame);
+
+// ---- render_post.cpp
+
+void finish(const gl::Target& scene, const gl::Target& to);      // bloom, film, edges
+}

@@ -1,0 +1,307 @@
+// What is seen from somewhere, gathered into few draws: equal meshes with equal materials are one.
+#include "platform/render.h"
+
+#include "platform/counters.h"
+#include "platform/frame.h"
+#include "platform/view.h"
+
+#include <algorithm>
+#include <cstring>
+
+using namespace render;
+
+namespace {
+constexpr int LONG_AT_REST = 20;                 // frames
+constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
+constexpr float TRIANGLES_A_PIXEL = 3;           // of a thing's size in the picture; plainer forms are taken below that
+
+size_t mixed(size_t a, size_t b) { return (a ^ (b + 0x9e3779b97f4a7c15ull + (a << 6) + (a >> 2))) * 0xff51afd7ed558ccdull; }
+
+const Material* worn(const Visual& v, int surface) {
+    if (v.material) return v.material.get();
+    if (size_t(surface) < v.materials.size() && v.materials[size_t(surface)]) return v.materials[size_t(surface)].get();
+    if (const auto& own = v.mesh->surfaces()[size_t(surface)].material) return own.get();
+    static const Material plain;
+    return &plain;
+}
+
+int level_for(const Part& part, float wanted) {
+    for (int level = int(part.levels.size()) - 1; level > 0; --level)
+        if (float(part.levels[size_t(level)].count) / 3 >= wanted) return level;
+    return 0;
+}
+
+bool see_through(const Material& m) { return m.way >= Material::BLEND; }
+
+// For shadows only the form counts, unless the material cuts it out or moves it.
+const Material* for_shadow(const Material& m) {
+    static const Material plain;
+    static const Material both = [] { Material m; m.both_sides = true; return m; }();
+    if (m.way == Material::CUT || m.shader) return &m;
+    return m.both_sides ? &both : &plain;
+}
+
+// One visual's part in a picture.
+class Adding {
+public:
+    Adding(Gathered& into, const View& view, Purpose purpose, Suns suns) : _into(into), _view(view), _purpose(purpose), _suns(suns) {}
+
+    void add(const Seen& s) {
+        const Visual& v = *s.visual;
+        const bool shades = _purpose >= TO_SHADE_NEAR;
+        if (shades ? v.shadow == Visual::NONE : v.shadow == Visual::ONLY) return;
+        if (_purpose == TO_SHADE_FAR && (s.first_bone >= 0 || s.rested < LONG_AT_REST)) return;      // it would leave its shadow behind
+        if (v.grow < 10000 && !_view.meets(s.middle, s.radius + v.grow)) return;
+        const Mesh& mesh = shades && v.mesh->shadow ? *v.mesh->shadow : *v.mesh;
+
+        _choose_copies(s, mesh);
+        if (_chosen.empty()) return;
+        const std::vector<Part>& parts = on_card(mesh);
+        for (int k = 0; k < int(parts.size()); ++k) {
+            if (parts[size_t(k)].levels[0].count == 0) continue;
+            const int surface = &mesh == v.mesh.get() ? k : std::min(k, int(v.mesh->surfaces().size()) - 1);
+            for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
+        }
+    }
+
+private:
+    struct Chosen { const Copy* copy; float away, pixels; };
+
+    void _choose_copies(const Seen& s, const Mesh& mesh) {
+        _chosen.clear();
+        const Box box = mesh.box();
+        const Vec3 own_middle = middle(box);
+        const float own_radius = length(box.size) / 2;
+        for (const Copy& copy : s.placed) {
+            Vec3 at = s.middle;
+            float radius = s.radius;
+            if (s.placed.size() > 1) {
+                const auto along = [&](Vec4 row) { return row.x * own_middle.x + row.y * own_middle.y + row.z * own_middle.z + row.w; };
+                at = {along(copy.x), along(copy.y), along(copy.z)};
+                const Vec3 sides{length(Vec3{copy.x.x, copy.y.x, copy.z.x}), length(Vec3{copy.x.y, copy.y.y, copy.z.y}),
+                                 length(Vec3{copy.x.z, copy.y.z, copy.z.z})};
+                radius = own_radius * std::max({sides.x, sides.y, sides.z});
+                if (radius < 0.002f || !_view.meets(at, radius)) continue;
+            }
+            const float away = length(at - _view.eye);
+            const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
+            if (pixels < LEAST_PIXELS) continue;
+            _chosen.push_back({&copy, away, pixels});
+        }
+    }
+
+    void _add(const Seen& s, const Mesh& mesh, const Part& part, int surface, const Material& m) {
+        const bool shades = _purpose >= TO_SHADE_NEAR, clear = see_through(m);
+        if (shades && (clear || m.unlit)) return;
+        if (_purpose == TO_MIRROR && clear && m.way != Material::ADD) return;
+        const Visual& v = *s.visual;
+        Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, surface, 0, s.first_bone, !shades && !s.tints.empty(), false, true, true};
+        if (!shades) {
+            kind.fades = !clear && std::abs(s.alpha) < 0.997f;
+            kind.tinted |= clear && std::abs(s.alpha) < 0.997f;
+            kind.by_first = _suns.first && _suns.first->layers & v.layers;
+            kind.by_second = _suns.second && _suns.second->layers & v.layers;
+        }
+        if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
+
+        Batch* batch = nullptr;
+        if (clear) batch = &_clear_batch(kind);
+        for (const Chosen& chosen : _chosen) {
+            const int level = level_for(part, chosen.pixels * TRIANGLES_A_PIXEL * v.detail * view::quality.detail * (shades ? 0.5f : 1));
+            if (!batch || (!clear && level != batch->kind.level)) {
+                kind.level = level;
+                batch = &_solid_batch(kind);
+            }
+            batch->away = std::min(batch->away, chosen.away);
+            Copy& copy = batch->copies.emplace_back(*chosen.copy);
+            copy.tint.a *= s.alpha;
+            if (clear) copy.tint.a = std::abs(copy.tint.a);
+            if (m.faces_camera) _face_camera(copy);
+        }
+        if (clear && batch->copies.size() > 1) _sort_far_first(*batch);
+        // Its opaque parts stand among the solid things, too.
+        if (m.way == Material::BLEND_SOLID && !shades) {
+            Batch& solid = _solid_batch(kind);
+            solid.away = std::min(solid.away, batch->away);
+            solid.copies.insert(solid.copies.end(), batch->copies.begin(), batch->copies.end());
+        }
+    }
+
+    static const Material& _both_sides() {
+        static const Material both = [] { Material m; m.both_sides = true; return m; }();
+        return both;
+    }
+
+    Batch& _solid_batch(const Batch::Kind& kind) {
+        Batch& batch = _into.kept.try_emplace(kind).first->second;
+        if (batch.copies.empty()) {
+            batch.kind = kind;
+            batch.away = 1e9f;
+            _into.solid.push_back(&batch);
+        }
+        return batch;
+    }
+
+    Batch& _clear_batch(const Batch::Kind& kind) {
+        if (_clear_used == _into.kept_clear.size()) _into.kept_clear.emplace_back();
+        Batch& batch = _into.kept_clear[_clear_used++];
+        batch.kind = kind;
+        batch.copies.clear();
+        batch.away = 1e9f;
+        _into.clear.push_back(&batch);
+        return batch;
+    }
+
+    // Turned towards the picture, keeping its size and how far it is rolled over.
+    void _face_camera(Copy& copy) const {
+        const Vec3 right = _view.right, up = _view.up;
+        const Vec3 x{copy.x.x, copy.y.x, copy.z.x}, y{copy.x.y, copy.y.y, copy.z.y};
+        const float wide = length(x), high = length(y), roll = std::atan2(x.y, std::sqrt(std::max(0.0f, wide * wide - x.y * x.y)) * (x.x < 0 ? -1 : 1));
+        const Vec3 new_x = (right * std::cos(roll) + up * std::sin(roll)) * wide, new_y = (up * std::cos(roll) - right * std::sin(roll)) * high;
+        const Vec3 new_z = cross(right, up) * wide;
+        copy.x = {new_x.x, new_y.x, new_z.x, copy.x.w};
+        copy.y = {new_x.y, new_y.y, new_z.y, copy.y.w};
+        copy.z = {new_x.z, new_y.z, new_z.z, copy.z.w};
+    }
+
+    void _sort_far_first(Batch& batch) const {
+        const auto away = [&](const Copy& c) { const Vec3 d = Vec3{c.x.w, c.y.w, c.z.w} - _view.eye; return dot(d, d); };
+        std::sort(batch.copies.begin(), batch.copies.end(), [&](const Copy& a, const Copy& b) { return away(a) > away(b); });
+    }
+
+    Gathered& _into;
+    const View& _view;
+    Purpose _purpose;
+    Suns _suns;
+    std::vector<Chosen> _chosen;
+    size_t _clear_used = 0;
+};
+}
+
+size_t Batch::Hash::operator()(const Kind& k) const {
+    const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3;
+    return mixed(mixed(size_t(k.mesh), size_t(k.material)), size_t(k.surface) << 40 | size_t(k.level) << 32 | size_t(k.first_bone + 1) << 8 | flags);
+}
+
+void render::gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share) {
+    // Batches that nobody asked for last time belong to things long gone.
+    if (into.kept.size() > 2 * into.solid.size() + 256) into.kept.clear();
+    for (auto& [kind, batch] : into.kept) batch.copies.clear();
+    into.solid.clear();
+    into.clear.clear();
+
+    Adding adding(into, view, purpose, suns());
+    for (const Seen& s : all)
+        if (s.shown && (share.of == 1 || mixed(size_t(s.mesh), 0) % share.of == share.which)) adding.add(s);
+
+    std::sort(into.solid.begin(), into.solid.end(), [](const Batch* a, const Batch* b) { return a->away < b->away; });
+    std::stable_sort(into.clear.begin(), into.clear.end(), [](const Batch* a, const Batch* b) {
+        const int first = a->kind.material->priority, second = b->kind.material->priority;
+        return first != second ? first < second : a->away > b->away;
+    });
+}
+
+bool render::reads_screen(const Gathered& what) {
+    return std::any_of(what.clear.begin(), what.clear.end(), [](const Batch* b) {
+        return features_of(*b->kind.material, on_card(*b->kind.mesh)[size_t(b->kind.surface)], false, 0) & READS_SCREEN;
+    });
+}
+
+// ---- to the card
+
+namespace {
+GLuint copies_buffer = 0;
+
+void aim_at_copies(size_t first) {
+    for (GLuint k = 0; k < 4; ++k)
+        glVertexAttribPointer(9 + k, 4, GL_FLOAT, GL_FALSE, sizeof(Copy), reinterpret_cast<void*>(first * sizeof(Copy) + k * sizeof(Vec4)));
+}
+
+void draw_batch(const Batch& batch, uint64_t features, const Material& material) {
+    const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.surface)];
+    Dress& dress = dress_for(material, features);
+    put_on(dress, material);
+    if (batch.kind.first_bone >= 0) program_of(dress).set("first_bone", batch.kind.first_bone);
+    if (material.both_sides) glDisable(GL_CULL_FACE);
+    else glEnable(GL_CULL_FACE);
+
+    glBindVertexArray(part.setup);
+    glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
+    aim_at_copies(batch.at);
+    const Part::Level level = part.levels[size_t(batch.kind.level)];
+    glDrawElementsInstanced(GL_TRIANGLES, level.count, part.index_kind, reinterpret_cast<void*>(size_t(level.first * part.index_size)),
+                            GLsizei(batch.copies.size()));
+    Counters& counted = frame::counted();
+    ++counted.draws;
+    counted.triangles += level.count / 3 * int(batch.copies.size());
+}
+
+uint64_t features_for(const Batch& batch, uint64_t scene) {
+    const Batch::Kind& k = batch.kind;
+    if (!k.by_first) scene &= ~(SUN | SOFT_SHADOWS | HARD_SHADOWS);
+    if (!k.by_second) scene &= ~FILL;
+    uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.surface)], k.tinted, scene);
+    if (k.fades) f |= FADES;
+    if (k.first_bone >= 0) f |= SKIN;
+    return f;
+}
+
+void depth_and_blending(const Material& m) {
+    const bool solid = !see_through(m);
+    if (m.tests_depth) glEnable(GL_DEPTH_TEST);
+    else glDisable(GL_DEPTH_TEST);
+    glDepthMask(m.writes_depth == Material::ALWAYS || (m.writes_depth == Material::IF_SOLID && solid));
+    if (solid) return glDisable(GL_BLEND);
+    glEnable(GL_BLEND);
+    if (m.way == Material::ADD) glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+    else glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
+}
+}
+
+void render::send_copies(const std::vector<Gathered*>& passes) {
+    static std::vector<Copy> all;
+    all.clear();
+    const auto add = [&](Batch* batch) {
+        batch->at = all.size();
+        all.insert(all.end(), batch->copies.begin(), batch->copies.end());
+    };
+    for (Gathered* pass : passes) {
+        for (Batch* batch : pass->solid) add(batch);
+        for (Batch* batch : pass->clear) add(batch);
+    }
+    if (!copies_buffer) glGenBuffers(1, &copies_buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(all.size() * sizeof(Copy)), all.data(), GL_STREAM_DRAW);
+}
+
+void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
+    glDisable(GL_BLEND);
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    for (const Batch* batch : what.solid) {
+        const Material& m = *batch->kind.material;
+        uint64_t features = features_for(*batch, scene);
+        if (purpose >= TO_SHADE_NEAR) {
+            features = SHADOW_PASS | (features & (SKIN | CUT));
+            if (features & CUT) features |= features_for(*batch, 0) & ~LIT;
+        } else {
+            if (m.way == Material::BLEND_SOLID) features |= ONLY_OPAQUE;
+            if (m.tests_depth) glEnable(GL_DEPTH_TEST);
+            else glDisable(GL_DEPTH_TEST);
+            glDepthMask(m.writes_depth != Material::NEVER);
+        }
+        draw_batch(*batch, features, m);
+    }
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+}
+
+void render::draw_clear(const Gathered& what, uint64_t scene) {
+    for (const Batch* batch : what.clear) {
+        depth_and_blending(*batch->kind.material);
+        draw_batch(*batch, features_for(*batch, scene), *batch->kind.material);
+    }
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    glDisable(GL_BLEND);
+}

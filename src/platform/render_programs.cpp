@@ -1,0 +1,295 @@
+// One program for each kind of material: the texts in shaders/frame, with only what that kind needs.
+#include "platform/render.h"
+
+
+#include "platform/files.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <regex>
+#include <unordered_map>
+
+std::map<std::string, Material::Value, std::less<>> render::everywhere;
+
+namespace {
+using namespace render;
+
+std::string text_of(std::string_view name) {
+    const std::string path = "shaders/frame/" + std::string(name);
+    const auto text = files::read(path);
+    if (!text) warn("%s is missing, and with it the picture", path.c_str());
+    return text.value_or("");
+}
+
+void put_in(std::string& text, std::string_view mark, const std::string& what) {
+    const size_t at = text.find(mark);
+    if (at != std::string::npos) text.replace(at, mark.size(), what);
+}
+
+// ---- a material's own shader: its inputs and what it reads
+
+struct Input { std::string type, name; Material::Value otherwise; };
+
+}
+
+struct render::Custom {
+    std::string source;                                // as it was written
+    std::string text;                                  // without the inputs' values, which GLSL would not take
+    std::vector<Input> inputs;
+    bool changes_vertex = false, changes_surface = false;
+    uint64_t reads = 0;
+};
+
+namespace {
+
+Material::Value value_in(const std::string& type, const std::string& text) {
+    if (type.starts_with("sampler")) {                 // a quoted path, or white
+        const size_t from = text.find('"'), to = text.rfind('"');
+        if (from == std::string::npos || to <= from) return Material::Map();
+        return texture(load_image(text.substr(from + 1, to - from - 1)));
+    }
+    float n[4] = {};
+    int count = 0;
+    const size_t bracket = text.find('(');
+    const char* at = text.c_str() + (bracket == std::string::npos ? 0 : bracket + 1);
+    for (char* end = nullptr; count < 4; at = end) {
+        n[count] = std::strtof(at, &end);
+        if (end == at) break;
+        ++count;
+        while (*end == 'f' || *end == ',' || *end == ' ') ++end;
+    }
+    if (count == 1) n[1] = n[2] = n[3] = n[0];         // vec3(0.5)
+    if (type == "vec2") return Vec2{n[0], n[1]};
+    if (type == "vec3") return Vec3{n[0], n[1], n[2]};
+    if (type == "vec4") return Vec4{n[0], n[1], n[2], n[3]};
+    return n[0];
+}
+
+bool mentions(const std::string& text, const char* word) { return std::regex_search(text, std::regex("\\b" + std::string(word) + "\\b")); }
+
+// The text with one of its functions taken out, so that each stage gets what it can compile.
+std::string without_function(std::string text, const char* name) {
+    std::smatch m;
+    if (!std::regex_search(text, m, std::regex(std::string("void\\s+") + name + "\\s*\\([^)]*\\)\\s*\\{"))) return text;
+    const size_t from = size_t(m.position());
+    size_t at = from + size_t(m.length());
+    for (int deep = 1; deep > 0 && at < text.size(); ++at) deep += text[at] == '{' ? 1 : text[at] == '}' ? -1 : 0;
+    return text.erase(from, at - from);
+}
+
+const Custom& custom_of(const Shader& shader) {
+    if (shader.read && shader.read->source == shader.text) return *shader.read;
+    static std::map<std::string, Custom> known;        // by the whole text: shaders made in code may share a name
+    const auto found = known.find(shader.text);
+    if (found != known.end()) return *(shader.read = &found->second);
+
+    Custom& c = known[shader.text];
+    shader.read = &c;
+    c.source = shader.text;
+    static const std::regex UNIFORM(R"(uniform\s+(?:highp\s+|mediump\s+|lowp\s+)?(\w+)\s+(\w+)\s*(?:=\s*([^;]*))?;)");
+    std::string rest = shader.text;
+    for (std::smatch m; std::regex_search(rest, m, UNIFORM); rest = m.suffix()) {
+        c.inputs.push_back({m[1], m[2], value_in(m[1], m[3])});
+        c.text += std::string(m.prefix()) + "uniform " + std::string(m[1]) + " " + std::string(m[2]) + ";";
+    }
+    c.text += rest;
+    c.changes_vertex = mentions(c.text, "void\\s+vertex");
+    c.changes_surface = mentions(c.text, "void\\s+surface");
+    const struct { const char* word; uint64_t feature; } WORDS[] = {
+        {"uv", HAS_UV}, {"uv2", HAS_UV2}, {"color", HAS_COLOR}, {"custom", HAS_CUSTOM}, {"screen", READS_SCREEN}, {"depth", READS_SCREEN},
+        {"rough", SHINY}, {"metal", SHINY}, {"sky", SHINY}, {"reflected", SHINY}};
+    for (const auto& [word, feature] : WORDS)
+        if (mentions(c.text, word)) c.reads |= feature;
+    if (c.reads & HAS_COLOR) c.reads |= VERTEX_COLORS;
+    return c;
+}
+
+// ---- putting the texts together
+
+constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
+    {LIT, "LIT"}, {SHINY, "SHINY"}, {COAT, "COAT"}, {RIM, "RIM"}, {SKIN_DEEP, "SKIN_DEEP"}, {WRAPS_LIGHT, "WRAPS_LIGHT"},
+    {BOTH_SIDES, "BOTH_SIDES"}, {PICTURE, "PICTURE"}, {NORMALS, "NORMALS"}, {ROUGH_MAP, "ROUGH_MAP"}, {METAL_MAP, "METAL_MAP"},
+    {GLOW_MAP, "GLOW_MAP"}, {DETAIL, "DETAIL"}, {HAS_UV, "HAS_UV"}, {HAS_UV2, "HAS_UV2"}, {HAS_COLOR, "HAS_COLOR"},
+    {VERTEX_COLORS, "VERTEX_COLORS"}, {HAS_CUSTOM, "HAS_CUSTOM"}, {HAS_TANGENT, "HAS_TANGENT"}, {OWN_SPACE, "OWN_SPACE"}, {SKIN, "SKIN"},
+    {CUT, "CUT"}, {SOFT_CUT, "SOFT_CUT"}, {FADES, "FADES"}, {ONLY_OPAQUE, "ONLY_OPAQUE"}, {CLINGS, "CLINGS"},
+    {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
+
+std::string switches_for(uint64_t features, const Custom* custom) {
+    std::string text;
+    for (const auto& [feature, name] : SWITCHES)
+        if (features & feature) text += std::string("#define ") + name + "\n";
+    if (custom && custom->changes_vertex) text += "#define CHANGES_VERTEX\n";
+    if (custom && custom->changes_surface) text += "#define CHANGES_SURFACE\n";
+    const auto number = [&](const char* name, int value) { text += format("#define %s %d\n", name, value); };
+    number("SUN", features & SUN ? 1 : 0);
+    number("FILL", features & FILL ? 1 : 0);
+    number("LAMPS", features & LAMPS ? 1 : 0);
+    number("FOG", features & FOG ? 1 : 0);
+    number("SHADOWS", features & SOFT_SHADOWS ? 2 : features & HARD_SHADOWS ? 1 : 0);
+    number("PICTURES_FROM", int(features / PICTURES_FROM) & 3);
+    number("DETAIL_FROM", int(features / DETAIL_FROM) & 3);
+    return text;
+}
+
+constexpr struct { const char* name; Shared what; } SHARED_NAMES[] = {
+    {"shadows", SHADOWS}, {"standing", STANDING}, {"heaven", HEAVEN}, {"cells", CELLS}, {"lights", LIGHTS}, {"bones", BONES},
+    {"screen_copy", SCREEN_COPY}, {"depth_copy", DEPTH_COPY}, {"mirror_image", MIRROR_IMAGE}};
+
+struct SharedTexture { GLenum kind = GL_TEXTURE_2D; GLuint id = 0; } shared_textures[SHARED];
+
+constexpr const char* OWN_MAPS[] = {"picture_map", "normals_map", "rough_map", "metal_map", "glow_map", "detail_map"};
+
+struct Order {
+    uint64_t features;
+    const Custom* custom;
+    bool operator==(const Order&) const = default;
+};
+struct OrderHash {
+    size_t operator()(const Order& k) const { return std::hash<uint64_t>()(k.features * 0x9e3779b97f4a7c15ull ^ uint64_t(k.custom)); }
+};
+}
+
+struct render::Dress {
+    gl::Program program;
+    const Custom* custom = nullptr;
+    GLint numbers = -1;
+    struct SharedUnit { Shared what; int unit; };
+    std::vector<SharedUnit> shared;                    // what the program reads of the scene
+    int maps[6];                                       // units of the material's own; -1: not read
+    struct InputPlace { const Input* input; GLint place; int unit; };
+    std::vector<InputPlace> inputs;
+};
+
+namespace {
+std::unique_ptr<Dress> tailor(const Order& key) {
+    static const std::string common = text_of("common.glsl"), vertex = text_of("things.vert"), fragment = text_of("things.frag"),
+                             light = text_of("light.glsl"),
+                             sky = text_of("sky.vert");
+    const std::string head = switches_for(key.features, key.custom) + common;
+    std::string v = head + (key.features & SKY ? sky : vertex), f = head + fragment;
+    if (key.features & SHADOW_PASS && !(key.features & CUT)) f = "void main() {}";
+    put_in(f, "LIGHT_TEXT", light);
+    put_in(v, "VERTEX_TEXT", key.custom && key.custom->changes_vertex ? without_function(key.custom->text, "surface") : "");
+    put_in(f, "SURFACE_TEXT", key.custom && key.custom->changes_surface ? without_function(key.custom->text, "vertex") : "");
+
+    auto dress = std::make_unique<Dress>();
+    dress->program = gl::Program("of a material", v, f);
+    dress->custom = key.custom;
+    const gl::Program& p = dress->program;
+    p.use();
+    if (p) glUniformBlockBinding(p.id(), glGetUniformBlockIndex(p.id(), "Frame"), 0);
+    int unit = 0;
+    const auto unit_for = [&](const char* name) {
+        if (p.place(name) < 0) return -1;
+        p.set(name, unit);
+        return unit++;
+    };
+    for (const auto& [name, what] : SHARED_NAMES)
+        if (const int at = unit_for(name); at >= 0) dress->shared.push_back({what, at});
+    for (int k = 0; k < 6; ++k) dress->maps[k] = unit_for(OWN_MAPS[k]);
+    if (key.custom)
+        for (const Input& input : key.custom->inputs) {
+            const GLint place = p.place(input.name);
+            if (place >= 0) dress->inputs.push_back({&input, place, input.type.starts_with("sampler") ? unit_for(input.name.c_str()) : -1});
+        }
+    dress->numbers = p.place("m");
+    return dress;
+}
+}
+
+uint64_t render::features_of(const Material& m, const Part& part, bool tinted, uint64_t scene) {
+    const Custom* custom = m.shader ? &custom_of(*m.shader) : nullptr;
+    uint64_t f = custom ? custom->reads : 0;
+    const auto with = [&](bool yes, uint64_t feature) { if (yes) f |= feature; };
+
+    with(m.picture != nullptr, PICTURE);
+    with(m.detail != nullptr, DETAIL);
+    with(m.glow_map != nullptr, GLOW_MAP);
+    with(!m.unlit, LIT | (scene & (MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
+    if (!m.unlit) {
+        with(m.normals != nullptr, NORMALS);
+        with(m.rough_map != nullptr, ROUGH_MAP | SHINY);
+        with(m.metal_map != nullptr, METAL_MAP | SHINY);
+        with(m.rough < 0.62f || m.metal > 0.02f, SHINY);
+        with(m.coat > 0, COAT | SHINY);
+        with(m.rim > 0, RIM);
+        with(m.skin > 0, SKIN_DEEP);
+        with(m.wraps_light, WRAPS_LIGHT);
+    }
+    with(m.both_sides, BOTH_SIDES);
+    const bool maps = f & (PICTURE | GLOW_MAP | NORMALS | ROUGH_MAP | METAL_MAP);
+    if (maps) f |= PICTURES_FROM * uint64_t(m.from);
+    if (f & DETAIL) f |= DETAIL_FROM * uint64_t(m.detail_from);
+    with((maps && m.from == Material::UV) || (f & DETAIL && m.detail_from == Material::UV), HAS_UV);
+    with((maps && m.from == Material::UV2) || (f & DETAIL && m.detail_from == Material::UV2), HAS_UV2);
+    with((maps && m.from == Material::OWN_SPACE) || (f & DETAIL && m.detail_from == Material::OWN_SPACE), OWN_SPACE);
+    with(f & NORMALS && m.from == Material::UV && part.tangents, HAS_TANGENT);
+    with(m.vertex_colors && part.colors, HAS_COLOR | VERTEX_COLORS);
+    with(tinted, HAS_COLOR);
+    with(m.way == Material::CUT, CUT);
+    with(m.way == Material::CUT && m.soft_cut > 0, SOFT_CUT);
+    with(m.clings > 0, CLINGS | READS_SCREEN);
+    with(m.fogged, scene & FOG);
+    return f;
+}
+
+Dress& render::dress_for(const Material& material, uint64_t features) {
+    static std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe;
+    const Order key{features, material.shader ? &custom_of(*material.shader) : nullptr};
+    std::unique_ptr<Dress>& dress = wardrobe[key];
+    if (!dress) dress = tailor(key);
+    return *dress;
+}
+
+void render::share(Shared what, GLenum kind, GLuint texture) { shared_textures[what] = {kind, texture}; }
+
+namespace {
+void bind(int unit, GLenum kind, GLuint id) {
+    glActiveTexture(GL_TEXTURE0 + GLenum(unit));
+    glBindTexture(kind, id);
+}
+
+void give(const Dress::InputPlace& to, const Material::Value& value) {
+    if (const auto* n = std::get_if<float>(&value)) {
+        if (to.input->type == "int" || to.input->type == "bool") glUniform1i(to.place, int(*n));
+        else glUniform1f(to.place, *n);
+    } else if (const auto* v2 = std::get_if<Vec2>(&value)) glUniform2f(to.place, v2->x, v2->y);
+    else if (const auto* v3 = std::get_if<Vec3>(&value)) glUniform3f(to.place, v3->x, v3->y, v3->z);
+    else if (const auto* v4 = std::get_if<Vec4>(&value)) glUniform4f(to.place, v4->x, v4->y, v4->z, v4->w);
+    else if (const auto* color = std::get_if<Color>(&value)) {
+        const Vec3 light = light_of(*color);
+        if (to.input->type == "vec3") glUniform3f(to.place, light.x, light.y, light.z);
+        else glUniform4f(to.place, light.x, light.y, light.z, color->a);
+    } else if (const auto* matrix = std::get_if<std::array<float, 16>>(&value)) glUniformMatrix4fv(to.place, 1, GL_FALSE, matrix->data());
+    else if (const auto* map = std::get_if<Material::Map>(&value); map && to.unit >= 0) {
+        const Texture& texture = *map ? **map : gl::white();
+        bind(to.unit, gl::kind_of(texture), gl::id_of(texture));
+    }
+}
+}
+
+void render::put_on(Dress& dress, const Material& m) {
+    dress.program.use();
+    for (const auto& [what, unit] : dress.shared) bind(unit, shared_textures[what].kind, shared_textures[what].id);
+
+    const Material::Map* maps[] = {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail};
+    for (int k = 0; k < 6; ++k)
+        if (dress.maps[k] >= 0 && *maps[k]) bind(dress.maps[k], gl::kind_of(**maps[k]), gl::id_of(**maps[k]));
+
+    if (dress.numbers >= 0) {
+        const Vec3 color = light_of(m.color), glow = light_of(m.glow, m.glow_energy);
+        const float numbers[9][4] = {{color.x, color.y, color.z, m.color.a}, {glow.x, glow.y, glow.z, 0},
+                                     {m.rough, m.metal, m.shine, m.bumps}, {m.coat, m.coat_rough, m.rim, m.rim_tint},
+                                     {m.skin, m.cut_at, m.soft_cut, m.clings}, {m.uv_scale.x, m.uv_scale.y, m.uv_scale.z, 0},
+                                     {m.uv_shift.x, m.uv_shift.y, m.uv_shift.z, 0}, {m.detail_scale.x, m.detail_scale.y, m.detail_scale.z, 0}};
+        glUniform4fv(dress.numbers, 9, numbers[0]);
+    }
+    for (const auto& to : dress.inputs) {
+        const auto own = m.values.find(to.input->name);
+        if (own != m.values.end()) give(to, own->second);
+        else if (const auto common = everywhere.find(to.input->name); common != everywhere.end()) give(to, common->second);
+        else give(to, to.input->otherwise);
+    }
+}
+
+const gl::Program& render::program_of(const Dress& dress) { return dress.program; }

@@ -1,0 +1,69 @@
+// The sky: painted all round into a panorama, a few rows a frame, which smooth things mirror and the picture shows.
+#include "platform/render.h"
+
+#include "platform/assets.h"
+#include "platform/view.h"
+
+using namespace render;
+
+namespace {
+constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
+constexpr int ROWS_A_FRAME = 8;
+
+gl::Target panorama;
+int next_row = 0;
+const Material* painted = nullptr;
+
+const Material& sky_material() {
+    if (view::air.sky) return *view::air.sky;
+    static const Material plain = [] {
+        Material m;
+        m.unlit = true;
+        m.shader = std::make_shared<Shader>(Shader{"plain sky", "void surface(inout Surface s) { s.glow = mix(fog_color, around[2].rgb, clamp(normal.y, 0.0, 1.0)); }"});
+        return m;
+    }();
+    return plain;
+}
+
+Dress& dressed(uint64_t how) {
+    const Material& material = sky_material();
+    Dress& dress = dress_for(material, SKY | how);
+    put_on(dress, material);
+    return dress;
+}
+}
+
+void render::take_in_sky(const Frame&) {
+    if (!panorama.frame) {
+        panorama = gl::make_target(WIDE, HIGH, GL_RGBA16F, gl::NO_DEPTH, LEVELS);
+        glBindTexture(GL_TEXTURE_2D, panorama.color);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_REPEAT);
+        share(HEAVEN, GL_TEXTURE_2D, panorama.color);
+    }
+    // Another sky is there at once; the same one only drifts.
+    const bool at_once = painted != &sky_material();
+    painted = &sky_material();
+    panorama.bind();
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(0, at_once ? 0 : next_row, WIDE, at_once ? HIGH : ROWS_A_FRAME);
+    dressed(PANORAMA);
+    gl::draw_screen();
+    glDisable(GL_SCISSOR_TEST);
+    next_row = (next_row + ROWS_A_FRAME) % HIGH;
+    if (at_once || next_row == 0) {
+        glBindTexture(GL_TEXTURE_2D, panorama.color);
+        glGenerateMipmap(GL_TEXTURE_2D);
+    }
+}
+
+void render::draw_sky(const Frame& frame) {
+    program_of(dressed(0)).set("from_picture", gl::inverse(frame.to_picture));
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_FALSE);
+    glDisable(GL_CULL_FACE);
+    gl::draw_screen();
+    glDepthMask(GL_TRUE);
+}

@@ -1,0 +1,38 @@
+// From where a picture is taken, and what its programs know of the scene.
+#include "platform/render.h"
+
+float render::game_time = 0;
+
+void render::View::set(const gl::Matrix& to_picture, Vec3 from, float pixels, bool is_flat) {
+    matrix = to_picture;
+    eye = from;
+    pixels_a_metre = pixels;
+    flat = is_flat;
+    const auto row = [&](int k) { return Vec4{matrix[k], matrix[4 + k], matrix[8 + k], matrix[12 + k]}; };
+    for (int k = 0; k < 6; ++k) {
+        const Vec4 side = k % 2 ? row(3) - row(k / 2) : row(3) + row(k / 2);
+        sides[k] = side * (1 / std::max(length(Vec3{side.x, side.y, side.z}), 1e-9f));
+    }
+}
+
+bool render::View::meets(Vec3 p, float radius) const {
+    for (const Vec4& s : sides)
+        if (s.x * p.x + s.y * p.y + s.z * p.z + s.w < -radius) return false;
+    return true;
+}
+
+void render::tell(const Frame& frame) {
+    static GLuint buffer = 0;
+    if (!buffer) {
+        glGenBuffers(1, &buffer);
+        glBindBufferBase(GL_UNIFORM_BUFFER, 0, buffer);
+    }
+    glBindBuffer(GL_UNIFORM_BUFFER, buffer);
+    glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_DYNAMIC_DRAW);
+}
+
+// The curve of a screen; above 1 it simply goes on.
+Vec3 render::light_of(Color c, float energy) {
+    const auto light = [&](float v) { return v * (v * (v * 0.305306011f + 0.682171111f) + 0.012522878f) * energy; };
+    return {light(c.r), light(c.g), light(c.b)};
+}
