@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 namespace {
 // What is behind every Texture. Blind runs keep the pictures themselves, so that they can still be read.
@@ -18,17 +17,6 @@ struct Stored : Texture {
         if (id && window::open()) glDeleteTextures(1, &id);
     }
 };
-
-std::vector<uint8_t> bytes_of(const Image& image) {
-    std::vector<uint8_t> bytes(size_t(image.width()) * image.height() * 4);
-    uint8_t* to = bytes.data();
-    for (int y = 0; y < image.height(); ++y)
-        for (int x = 0; x < image.width(); ++x) {
-            const Color c = image.at(x, y);
-            for (float part : {c.r, c.g, c.b, c.a}) *to++ = uint8_t(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
-        }
-    return bytes;
-}
 
 int levels_of(int width, int height) { return int(std::log2(std::max(width, height))) + 1; }
 
@@ -61,8 +49,8 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, int 
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
-        const std::vector<uint8_t> pixels = bytes_of(fits ? images[k] : images[k].resized(width, height));
-        glTexSubImage3D(kind, 0, 0, 0, k, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        const Image resized = fits ? Image() : images[k].resized(width, height);
+        glTexSubImage3D(kind, 0, 0, 0, k, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE, (fits ? images[k] : resized).bytes());
     }
     return made;
 }
@@ -77,7 +65,7 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
     }
     glTexStorage2D(GL_TEXTURE_2D, mipmaps ? levels_of(width, height) : 1, GL_RGBA8, width, height);
     if (image.width() > 0 && image.height() > 0)
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes_of(image).data());
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
@@ -111,7 +99,7 @@ Image Texture::read() const {
     const auto& from = static_cast<const Stored&>(*this);
     if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
     const int width = int(size.x), height = int(size.y);
-    std::vector<uint8_t> pixels(size_t(width) * height * 4);
+    Image image(width, height);
     GLint before = 0;
     GLuint frame = 0;
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before);
@@ -119,13 +107,8 @@ Image Texture::read() const {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
     if (from.kind == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.kind, from.id, 0);
     else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.id, 0, 0);
-    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
     glDeleteFramebuffers(1, &frame);
-
-    Image image(width, height);
-    const uint8_t* p = pixels.data();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x, p += 4) image.set(x, y, {p[0] / 255.0f, p[1] / 255.0f, p[2] / 255.0f, p[3] / 255.0f});
     return image;
 }

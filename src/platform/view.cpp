@@ -4,6 +4,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <cstring>
 
 Air view::air;
 Quality view::quality;
@@ -19,9 +20,11 @@ Image view::picture() {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from.frame);
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
 
-    Image image(width, height);
-    const uint8_t* p = pixels.data();
-    for (int y = height - 1; y >= 0; --y)                      // OpenGL begins at the bottom
-        for (int x = 0; x < width; ++x, p += 4) image.set(x, y, {p[0] / 255.0f, p[1] / 255.0f, p[2] / 255.0f, 1});
+    Image image(width, height);                                // OpenGL begins at the bottom
+    for (int y = 0; y < height; ++y) {
+        uint8_t* row = image.bytes() + size_t(y) * width * 4;
+        std::memcpy(row, pixels.data() + size_t(height - 1 - y) * width * 4, size_t(width) * 4);
+        for (int x = 0; x < width; ++x) row[x * 4 + 3] = 255;
+    }
     return image;
 }
