@@ -1,3 +1,284 @@
+#include "platform/assets.h"
+#include "platform/background.h"
+#include "platform/files.h"
 #include "platform/frame.h"
+#include "platform/kept.h"
+#include "platform/model.h"
+#include "platform/print.h"
+#include "platform/sound_file.h"
 
-void frame::finish_loads() {}
+#include <atomic>
+#include <mutex>
+#include <set>
+#include <unordered_map>
+
+// Everything is loaded in two steps: first what any thread can do, once for each path, whoever comes first; then
+// textures and nodes, which belong to the main thread.
+
+namespace {
+
+template <class T> class Prepared {
+public:
+    using Make = std::shared_ptr<T> (*)(const std::string& path);
+    explicit Prepared(Make make) : _make(make) {}
+
+    std::shared_ptr<T> get(const std::string& path) {
+        std::shared_ptr<Place> place;
+        {
+            const std::lock_guard lock(_mutex);
+            auto& known = _places[path];
+            if (!known) known = std::make_shared<Place>();
+            place = known;
+        }
+        std::call_once(place->once, [&] { place->made = _make(path); });    // whoever comes second waits
+        return place->made;
+    }
+    void forget(const std::string& path) {
+        const std::lock_guard lock(_mutex);
+        _places.erase(path);
+    }
+
+private:
+    struct Place { std::once_flag once; std::shared_ptr<T> made; };
+    const Make _make;
+    std::mutex _mutex;
+    std::map<std::string, std::shared_ptr<Place>> _places;
+};
+
+using Images = std::vector<Image>;
+template <class T> using ByPath = std::map<std::string, T, std::less<>>;
+
+// Layers are numbered pictures in one folder, whose path ends in "/".
+std::shared_ptr<Images> read_images(const std::string& path) {
+    const auto images = std::make_shared<Images>();
+    if (!path.ends_with('/')) {
+        images->push_back(load_image(path));
+        return images->front().width() ? images : nullptr;
+    }
+    for (int layer = 0;; ++layer) {
+        std::string file = path + format("%d.png", layer);
+        if (!files::exists(file)) file = path + format("%d.jpg", layer);
+        if (!files::exists(file)) break;
+        images->push_back(load_image(file));
+    }
+    if (images->empty()) warn("Pictures %s0.png and following are missing", path.c_str());
+    return images->empty() ? nullptr : images;
+}
+
+std::shared_ptr<Model> read_model_and_pictures(const std::string& path);
+
+// Kept for the whole run, and on purpose never taken down: by then the scene and the graphics card are gone.
+struct Shelves {
+    Prepared<Images> images{read_images};
+    Prepared<Model> model_files{read_model_and_pictures};
+    Prepared<Sound> sound_files{read_sound};
+
+    ByPath<std::unique_ptr<Node>> models;
+    ByPath<std::shared_ptr<Texture>> textures;
+    ByPath<std::shared_ptr<Sound>> sounds;
+    ByPath<std::shared_ptr<Shader>> shaders;
+    ByPath<std::shared_ptr<std::atomic<bool>>> wanted;    // true: only the main thread's part is left
+    std::set<std::string, std::less<>> failed;
+};
+Shelves& shelves = *new Shelves;
+
+std::shared_ptr<Model> read_model_and_pictures(const std::string& path) {
+    auto model = read_model(path);
+    if (model)
+        for (const Model::Picture& picture : model->pictures)
+            if (!picture.path.empty()) shelves.images.get(picture.path);
+    return model;
+}
+
+void fail(std::string_view path) { shelves.failed.emplace(path); }
+
+std::unique_ptr<Node> node_of(const Model::Part& part, const Model& model) {
+    std::unique_ptr<Node> node;
+    if (part.kind == Model::Part::PLAIN) node = std::make_unique<Node>();
+    if (part.kind == Model::Part::VISUAL) {
+        auto visual = std::make_unique<Visual>();
+        visual->mesh = part.mesh;
+        node = std::move(visual);
+    }
+    if (part.kind == Model::Part::SKELETON) {
+        auto skeleton = std::make_unique<Skeleton>();
+        skeleton->bones = part.bones;
+        skeleton->clips = model.clips;
+        node = std::move(skeleton);
+    }
+    if (part.kind == Model::Part::FOLLOWER) {
+        auto follower = std::make_unique<BoneFollower>();
+        follower->bone = part.bone;
+        node = std::move(follower);
+    }
+    node->name = part.name;
+    node->position = part.position;
+    node->rotation = angles(basis(part.rotation));
+    node->scale = part.scale;
+    return node;
+}
+
+// The main thread's part of a model. True when it is done: one texture a call, since each can take milliseconds.
+bool finish(Model& model) {
+    if (model.textures.size() < model.pictures.size()) {
+        Model::Picture& picture = model.pictures[model.textures.size()];
+        if (!picture.path.empty()) model.textures.push_back(load_texture(picture.path));
+        else model.textures.push_back(picture.image.width() ? texture(picture.image) : nullptr);
+        picture.image = Image();
+        return false;
+    }
+    for (const Model::Wears& worn : model.wears)
+        if (worn.slot) worn.material.get()->*worn.slot = model.textures[size_t(worn.picture)];
+        else worn.material->shader = load_shader(worn.shader);
+
+    auto top = std::make_unique<Node>();
+    const size_t slash = model.path.rfind('/') + 1;
+    top->name = model.path.substr(slash, model.path.rfind('.') - slash);
+    std::vector<Node*> nodes;
+    for (const Model::Part& part : model.parts) {
+        Node* const parent = part.parent < 0 ? top.get() : nodes[size_t(part.parent)];
+        nodes.push_back(parent->add(node_of(part, model)));
+        if (part.skinned) static_cast<Visual*>(nodes.back())->skeleton = static_cast<Skeleton*>(parent);
+    }
+    shelves.models[model.path] = std::move(top);
+    return true;
+}
+
+const Node* model_at(const std::string& path) {
+    if (const auto known = shelves.models.find(path); known != shelves.models.end()) {
+        shelves.model_files.forget(path);
+        return known->second.get();
+    }
+    const auto model = shelves.model_files.get(path);
+    if (model) while (!finish(*model)) {}
+    else fail(path);
+    shelves.model_files.forget(path);
+    return model ? shelves.models[path].get() : nullptr;
+}
+
+// A class of the game's own becomes the nearest kind that the platform knows.
+template <class Kind> std::unique_ptr<Node> twin_as(const Node& node) {
+    const auto* from = dynamic_cast<const Kind*>(&node);
+    if (!from) return nullptr;
+    auto twin = std::make_unique<Kind>();
+    kept(*twin) = kept(const_cast<Kind&>(*from));
+    return twin;
+}
+
+std::unique_ptr<Node> twin_of(const Node& from, std::unordered_map<const Node*, Node*>& twins) {
+    std::unique_ptr<Node> twin;
+    for (const auto make : {twin_as<Skeleton>, twin_as<BoneFollower>, twin_as<Visual>, twin_as<Light>, twin_as<Body>, twin_as<Shape>, twin_as<Node>})
+        if (!twin) twin = make(from);
+    kept(*twin) = kept(const_cast<Node&>(from));
+    for (const auto& [key, value] : from.marks()) twin->mark(key, value);
+    twins[&from] = twin.get();
+    for (const Node* child : from.children())
+        if (!child->retired()) twin->add(twin_of(*child, twins));
+    return twin;
+}
+
+}  // namespace
+
+std::unique_ptr<Node> load_model(std::string_view path) {
+    const Node* const model = model_at(std::string(path));
+    return model ? copy_of(*model) : nullptr;
+}
+
+std::unique_ptr<Node> copy_of(const Node& model) {
+    std::unordered_map<const Node*, Node*> twins;
+    auto copy = twin_of(model, twins);
+    for (const auto& [from, to] : twins) {
+        if (auto* visual = dynamic_cast<Visual*>(to)) {
+            Skeleton* const skeleton = static_cast<const Visual*>(from)->skeleton.get();
+            const auto own = twins.find(skeleton);
+            visual->skeleton = own == twins.end() ? skeleton : static_cast<Skeleton*>(own->second);
+        }
+        if (auto* skeleton = dynamic_cast<Skeleton*>(to))
+            for (int bone = 0; skeleton->bones && bone < int(skeleton->bones->size()); ++bone)
+                skeleton->set_pose(bone, static_cast<const Skeleton*>(from)->pose(bone));
+    }
+    return copy;
+}
+
+std::shared_ptr<Texture> load_texture(std::string_view path_) {
+    const std::string path(path_);
+    if (const auto known = shelves.textures.find(path); known != shelves.textures.end()) return known->second;
+    const auto images = shelves.images.get(path);
+    shelves.images.forget(path);
+    if (!images) return fail(path), nullptr;
+    const auto made = path.ends_with('/') ? texture_layers(*images) : texture(images->front());
+    made->path = path;
+    return shelves.textures[path] = made;
+}
+
+std::shared_ptr<Sound> load_sound(std::string_view path_) {
+    const std::string path(path_);
+    if (const auto known = shelves.sounds.find(path); known != shelves.sounds.end()) return known->second;
+    const auto sound = shelves.sound_files.get(path);
+    shelves.sound_files.forget(path);
+    if (!sound) return fail(path), nullptr;
+    return shelves.sounds[path] = sound;
+}
+
+std::shared_ptr<Shader> load_shader(std::string_view name) {
+    if (const auto known = shelves.shaders.find(name); known != shelves.shaders.end()) return known->second;
+    const std::string path = "shaders/" + std::string(name) + ".glsl";
+    auto text = files::read(path);
+    if (!text) return warn("Shader %s is missing", path.c_str()), nullptr;
+    const auto shader = std::make_shared<Shader>();
+    shader->name = name;
+    shader->text = std::move(*text);
+    return shelves.shaders[shader->name] = shader;
+}
+
+void assets::want(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) {
+        if (loaded(path) || shelves.wanted.contains(path)) continue;
+        const auto worked = shelves.wanted[path] = std::make_shared<std::atomic<bool>>(false);
+        shelves.failed.erase(path);
+        const bool model = path.ends_with(".glb"), sound = path.ends_with(".ogg");
+        const auto read = [=] {
+            if (model) shelves.model_files.get(path);
+            else if (sound) shelves.sound_files.get(path);
+            else shelves.images.get(path);
+            *worked = true;
+        };
+        const auto hand_over = [=] {
+            if (loaded(path)) {}                                          // somebody could not wait
+            else if (sound) load_sound(path);
+            else if (!model) load_texture(path);
+            else if (const auto file = shelves.model_files.get(path); file && !finish(*file)) return false;
+            else model_at(path);
+            shelves.wanted.erase(path);
+            return true;
+        };
+        background::run(read, hand_over);
+    }
+}
+
+float assets::progress(std::string_view path) {
+    if (loaded(path) || shelves.failed.contains(path)) return 1;
+    const auto wanted = shelves.wanted.find(path);
+    return wanted != shelves.wanted.end() && *wanted->second ? 0.5f : 0;
+}
+
+bool assets::loaded(std::string_view path) {
+    return shelves.models.contains(path) || shelves.textures.contains(path) || shelves.sounds.contains(path);
+}
+
+bool assets::refresh(std::string_view path) {
+    const auto worn = shelves.textures.find(path);
+    if (worn == shelves.textures.end()) return false;
+    const auto images = read_images(worn->first);
+    if (images) renew(*worn->second, path.ends_with('/') ? *texture_layers(*images) : *texture(images->front()));
+    return images != nullptr;
+}
+
+void assets::aside(std::function<void()> work, Node* owner, std::function<void()> then) {
+    background::run(std::move(work), [owned = owner != nullptr, owner = Handle<Node>(owner), then = std::move(then)] {
+        if (!owned || owner) then();
+        return true;
+    });
+}
+
+void frame::finish_loads() { background::finish_some(); }

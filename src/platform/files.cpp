@@ -49,10 +49,11 @@ fs::path find_user() {
     return env("HOME") / ".local/share/tolvgame";
 }
 
+const fs::path SHIPPED_FOLDER = find_shipped();
+
 fs::path place(std::string_view path) {
-    static const fs::path shipped = find_shipped();
     if (path.starts_with(USER)) return find_user() / path.substr(USER.size());
-    return is_shipped(path) ? shipped / path : fs::path(path);
+    return is_shipped(path) ? SHIPPED_FOLDER / path : fs::path(path);
 }
 
 struct Packed {

@@ -27,3 +27,4 @@ Image read_image(std::string_view bytes, std::string_view name);                
 struct Texture : std::enable_shared_from_this<Texture> { Vec2 size; std::string path; Image read() const; };
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true), texture_layers(const std::vector<Image>& images),
     texture_volume(const std::vector<Image>& slices);
+void renew(Texture& worn, Texture& by);          // whoever wears the first one shows the other's picture now

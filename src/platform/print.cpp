@@ -22,6 +22,9 @@ void put_line(FILE* stream, std::string text) {
     std::fflush(stream);
 }
 
+std::mutex one_at_a_time;
+std::set<std::string> told;                             // out here, so that threads may warn until the very end
+
 }  // namespace
 
 std::string format(const char* how, ...) {
@@ -40,8 +43,6 @@ void say(const char* how, ...) {
 }
 
 void warn(const char* how, ...) {
-    static std::mutex one_at_a_time;
-    static std::set<std::string> told;
     va_list what;
     va_start(what, how);
     std::string text = formatted(how, what);

@@ -86,6 +86,14 @@ std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
     return made;
 }
 
+void renew(Texture& worn, Texture& by) {
+    auto &to = static_cast<Stored&>(worn), &from = static_cast<Stored&>(by);
+    std::swap(to.id, from.id);
+    std::swap(to.kind, from.kind);
+    std::swap(to.kept, from.kept);
+    std::swap(to.size, from.size);
+}
+
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
 GLenum gl::kind_of(const Texture& texture) { return static_cast<const Stored&>(texture).kind; }
 
