@@ -40,15 +40,19 @@ bool free_way(Vec2 from, Vec2 to, const Outline& past) {
     return true;
 }
 
-// A cut from the outline to the hole makes one outline of both.
-void open_hole(Outline& outline, const Outline& hole) {
+// A cut from the outline to the hole makes one outline of both. Each corner ends one cut at most: where two met, nobody
+// could tell which side of the other each of them lies on.
+void open_hole(Outline& outline, const Outline& hole, const std::vector<Outline>& holes) {
+    const auto free = [&](Vec2 from, Vec2 to) {
+        return free_way(from, to, outline) && std::all_of(holes.begin(), holes.end(), [&](const Outline& h) { return free_way(from, to, h); });
+    };
     size_t from = 0, to = 0;
     float shortest = 1e9f;
-    for (size_t a = 0; a < outline.size(); ++a)
-        for (size_t b = 0; b < hole.size(); ++b) {
-            const float far = length(outline[a] - hole[b]);
-            if (far < shortest && free_way(outline[a], hole[b], outline) && free_way(outline[a], hole[b], hole)) shortest = far, from = a, to = b;
-        }
+    for (size_t a = 0; a < outline.size(); ++a) {
+        if (std::count(outline.begin(), outline.end(), outline[a]) > 1) continue;
+        for (size_t b = 0; b < hole.size(); ++b)
+            if (const float far = length(outline[a] - hole[b]); far < shortest && free(outline[a], hole[b])) shortest = far, from = a, to = b;
+    }
     Outline way(hole.begin() + std::ptrdiff_t(to), hole.end());
     way.insert(way.end(), hole.begin(), hole.begin() + std::ptrdiff_t(to) + 1);
     way.push_back(outline[from]);
@@ -136,7 +140,7 @@ std::shared_ptr<Mesh> text_mesh(std::string_view text, const Font& font, int siz
         place(shape.outline);
         form.wall(shape.outline, depth / 2);
         for (Outline& hole : shape.holes) place(hole), form.wall(hole, depth / 2);
-        for (const Outline& hole : shape.holes) open_hole(shape.outline, hole);
+        for (const Outline& hole : shape.holes) open_hole(shape.outline, hole, shape.holes);
         form.faces(shape.outline, depth / 2);
     }
     return std::make_shared<Mesh>(std::vector<Surface>{form.surface});
