@@ -59,6 +59,10 @@ Rect within(Rect area, const Edges& in) {
 Vec2 room_of(const Edges& in) { return {in.left + in.right, in.top + in.bottom}; }
 
 Color paler(Color c, float by) { return {c.r, c.g, c.b, c.a * by}; }
+Look paler(Look look, float by) {
+    for (Color* color : {&look.fill, &look.edge, &look.glow}) *color = paler(*color, by);
+    return look;
+}
 
 bool presses(const Event& event) {
     return event.kind == Event::KEY && !event.repeat && (event.key == Key::ENTER || event.key == Key::PAD_ENTER || event.key == Key::SPACE);
@@ -132,7 +136,7 @@ Vec2 Button::needs() const {
 }
 
 void Button::draw(Canvas& canvas) {
-    draw_look(canvas, _look(), {{0, 0}, area().size});
+    draw_look(canvas, paler(_look(), off ? OFF : 1), {{0, 0}, area().size});
     const Color in = paler(color, off ? OFF : 1);
     Rect room = _room();
     if (const float mark = _mark_width(); mark > 0) {
@@ -218,7 +222,7 @@ Vec2 Choice::needs() const {
 }
 
 void Choice::draw(Canvas& canvas) {
-    draw_look(canvas, _look(), {{0, 0}, area().size});
+    draw_look(canvas, paler(_look(), off ? OFF : 1), {{0, 0}, area().size});
     const Color in = paler(color, off ? OFF : 1);
     const Rect room = _room();
     if (at >= 0 && size_t(at) < list.size()) _write(canvas, list[size_t(at)], room, in);
