@@ -1,5 +1,6 @@
 #include "platform/physics_library.h"
 
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <algorithm>
 
 // How bodies moved by code get about: people walk, vehicles slide, and both stop at what is in their way.
@@ -7,10 +8,14 @@
 namespace physics {
 namespace {
 constexpr float SKIN = 0.002f;                   // m kept free before everything
+constexpr float LEAST_WAY = 1e-5f;               // m: less is no way at all
+constexpr float GRAZE = 0.001f;                  // rad: so little into a wall is along it
 constexpr int MOST_CASTS = 5;                    // in one move; a corner takes three
 constexpr int MOST_PUSHES = 4;                   // out of overlaps
 constexpr float PRESS = 0.003f;                  // m beyond the skin: so far a stopped form is pressed on, to feel all points
-constexpr float EDGE = 0.02f;                    // m behind an edge, where its face is looked for
+constexpr float CORNER = 0.1f;                   // m before and behind a corner, where the face that it ran into is looked for
+constexpr float ASIDE = 0.005f;                  // m off the wall while looking along it
+constexpr float EDGE = 0.02f;                    // m from an edge: so far behind it is its face
 
 // All overlaps at one place, for getting out of them.
 struct Overlaps : btCollisionWorld::ContactResultCallback {
@@ -55,6 +60,26 @@ std::vector<Vec3> patch_between(btCollisionObject& self, btCollisionObject& othe
     all.dispatcher.asked = false;
     return patch.points;
 }
+
+// Does a face of the form look this way, with the point well inside it?
+bool has_face(const btCollisionShape& form, const btTransform& at, Vec3 out, Vec3 point) {
+    constexpr float FLAT = 0.9995f;
+    const btVector3 local_out = bt(out) * at.getBasis(), local = at.invXform(bt(point));
+    if (form.getShapeType() == BOX_SHAPE_PROXYTYPE) {
+        const btVector3 room = static_cast<const btBoxShape&>(form).getHalfExtentsWithMargin() - local.absolute();
+        const int face = local_out.closestAxis();
+        return std::abs(local_out[face]) > FLAT && room[(face + 1) % 3] > EDGE && room[(face + 2) % 3] > EDGE;
+    }
+    if (form.getShapeType() != CONVEX_HULL_SHAPE_PROXYTYPE) return false;
+    bool found = false;
+    const btAlignedObjectArray<btFace>& faces = static_cast<const btConvexHullShape&>(form).getConvexPolyhedron()->m_faces;
+    for (int i = 0; i < faces.size(); ++i) {
+        const btVector3 normal(faces[i].m_plane[0], faces[i].m_plane[1], faces[i].m_plane[2]);
+        if (normal.dot(local_out) > FLAT) found = true;
+        else if (normal.dot(local) + faces[i].m_plane[3] > -EDGE) return false;
+    }
+    return found;
+}
 }
 
 // One body on its way through one move.
@@ -66,8 +91,8 @@ public:
     float go(const Met& hit, Vec3 way);          // up to it; the share that it went
     void leave_overlaps();
     void touch(const Met& hit);
-    void slide(Vec3 way, Vec3& velocity);
-    void walk(Vec3 way, Vec3& velocity, const Ground& ground);
+    void slide(Vec3 wish, Vec3& velocity);
+    void walk(Vec3 wish, Vec3& velocity, const Ground& ground);
     Vec3 arrive();                               // the body follows; metres from where the move began
 
     btTransform at;
@@ -76,24 +101,33 @@ public:
     float floor_height = 0;
 
 private:
-    bool _climb(const Met& hit, Vec3& way, const Ground& ground);
+    template <class Call> void _each_form(const Call& call) const;
+    bool _climb(const Met& hit, Vec3 way, float& left, const Ground& ground);
     void _come_down(const Ground& ground);
     bool _carries(const Met& hit, const Ground& ground) const;
+    Vec3 _face_met(const Met& hit, Vec3 way) const;
 
     Entry& _entry;
     const Wanted _wanted;
 };
 
 namespace {
-// What is left of a way along a plane that stops it, without running into those met before.
-Vec3 along(Vec3 way, Vec3 plane, const std::vector<Vec3>& before) {
-    Vec3 rest = way - plane * std::min(dot(way, plane), 0.0f);
-    for (Vec3 other : before) {
-        if (dot(rest, other) > -1e-6f) continue;
-        const Vec3 crease = unit(cross(other, plane));
-        rest = crease * dot(way, crease);
-    }
-    return rest;
+// The nearest to a wish that runs into none of the planes met: along one of them, along the crease of two, or nowhere.
+Vec3 along(Vec3 wish, const std::vector<Vec3>& planes) {
+    const float slack = -1e-5f * length(wish);
+    Vec3 best;
+    const auto consider = [&](Vec3 way) {
+        const auto stops = [&](Vec3 plane) { return dot(way, plane) < slack; };
+        if (dot(way, wish) > dot(best, wish) && std::none_of(planes.begin(), planes.end(), stops)) best = way;
+    };
+    consider(wish);
+    for (size_t i = 0; i < planes.size() && best == Vec3{}; ++i) consider(wish - planes[i] * dot(wish, planes[i]));
+    for (size_t i = 0; i < planes.size() && best == Vec3{}; ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const Vec3 crease = unit(cross(planes[i], planes[j]));
+            consider(crease * dot(wish, crease));
+        }
+    return best;
 }
 }
 
@@ -103,14 +137,19 @@ Mover::Mover(const Body& body) : _entry(*Entry::of(body)), _wanted{body.mask, nu
     at = _entry.place;
 }
 
+template <class Call> void Mover::_each_form(const Call& call) const {
+    const auto convex = [](btCollisionShape* form) -> const btConvexShape& { return static_cast<btConvexShape&>(*form); };
+    if (!_entry.convex) return;
+    if (!_entry.tree) return call(convex(_entry.convex->getCollisionShape()), _entry.middle);
+    for (int i = 0; i < _entry.tree->getNumChildShapes(); ++i)
+        call(convex(_entry.tree->getChildShape(i)), _entry.tree->getChildTransform(i));
+}
+
 Met Mover::meet(Vec3 way) const {
-    if (!_entry.convex) return {};
-    if (!_entry.tree) return first_in_way(static_cast<btConvexShape&>(*_entry.convex->getCollisionShape()), at * _entry.middle, way, _wanted);
     Met nearest;
-    for (int i = 0; i < _entry.tree->getNumChildShapes(); ++i) {
-        const btConvexShape& form = static_cast<btConvexShape&>(*_entry.tree->getChildShape(i));
-        if (Met hit = first_in_way(form, at * _entry.tree->getChildTransform(i), way, _wanted, nearest.share)) nearest = std::move(hit);
-    }
+    _each_form([&](const btConvexShape& form, const btTransform& beside) {
+        if (Met hit = first_in_way(form, at * beside, way, _wanted, nearest.share)) nearest = std::move(hit);
+    });
     return nearest;
 }
 
@@ -150,45 +189,68 @@ void Mover::touch(const Met& hit) {
     if (kept.patch.empty()) kept.patch = {kept.point};
 }
 
-void Mover::slide(Vec3 way, Vec3& velocity) {
+void Mover::slide(Vec3 wish, Vec3& velocity) {
     std::vector<Vec3> planes;
-    for (int cast = 0; cast < MOST_CASTS && length(way) > 1e-5f; ++cast) {
-        const Met hit = meet(way);
-        way *= 1 - go(hit, way);
-        if (!hit) return;
+    float left = 1;
+    for (int cast = 0; cast < MOST_CASTS; ++cast) {
+        const Vec3 way = along(wish, planes) * left;
+        if (length(way) < LEAST_WAY) break;
+        Met hit = meet(way);
+        if (hit) hit.normal = _face_met(hit, way);
+        left *= 1 - go(hit, way);
+        if (!hit) break;
+        if (dot(hit.normal, way) > -GRAZE * length(way)) {           // caught at a seam of the wall that it slides along
+            at.getOrigin() += bt(hit.normal * SKIN);
+            continue;
+        }
         touch(hit);
-        way = along(way, hit.normal, planes);
-        velocity = along(velocity, hit.normal, planes);
         planes.push_back(hit.normal);
     }
+    velocity = along(velocity, planes);
 }
 
-void Mover::walk(Vec3 way, Vec3& velocity, const Ground& ground) {
+// Where a corner meets a corner, any normal between two faces would do, and in a row of houses the one found may belong to
+// a wall between two of them: a car that scrapes along the row would stop dead. What counts is the face that its corner runs into.
+Vec3 Mover::_face_met(const Met& hit, Vec3 way) const {
+    btTransform there = at;
+    there.getOrigin() += bt(way * hit.share);
+    bool flat = false;
+    _each_form([&](const btConvexShape& form, const btTransform& beside) { flat |= has_face(form, there * beside, -hit.normal, hit.point); });
+    if (flat) return hit.normal;
+
+    const Vec3 ahead = unit(way), aside = unit(hit.normal - ahead * dot(hit.normal, ahead)) * ASIDE;    // not through the cracks
+    const std::pair<Vec3, Vec3> looks[] = {{hit.point + aside, ahead}, {hit.point, -hit.normal}};
+    for (const auto& [corner, look] : looks)
+        if (const Hit face = ray(corner - look * CORNER, corner + look * CORNER, _wanted.mask, {_wanted.self})) return face.normal;
+    return hit.normal;
+}
+
+void Mover::walk(Vec3 wish, Vec3& velocity, const Ground& ground) {
     const float upright = std::cos(ground.steepest);
     const bool stood = on_floor, rising = velocity.y > 0.01f;
     on_floor = false;
 
-    std::vector<Vec3> planes, walls;
-    for (int cast = 0; cast < MOST_CASTS && length(way) > 1e-5f; ++cast) {
+    std::vector<Vec3> planes, walls;             // what stops the step; what also stops the will to walk
+    float left = 1;
+    for (int cast = 0; cast < MOST_CASTS; ++cast) {
+        const Vec3 way = along(wish, planes) * left;
+        if (length(way) < LEAST_WAY) break;
         const Met hit = meet(way);
-        way *= 1 - go(hit, way);
+        const float gone = go(hit, way);
         if (!hit) break;
-        if (stood && !rising && hit.normal.y < upright && _climb(hit, way, ground)) continue;
+        left *= 1 - gone;
+        const bool carries = hit.normal.y >= upright;
+        if (stood && !rising && !carries && _climb(hit, way * (1 - gone), left, ground)) continue;
 
         touch(hit);
-        Vec3 plane = hit.normal;
-        if (plane.y >= upright) {
-            on_floor = !rising;
-            velocity.y = std::max(velocity.y, 0.0f);       // a slope slows the step, not the will to walk
-        } else {
-            if (stood && plane.y > 0.01f) plane = unit(level(plane));      // too steep: nobody is carried up it
-            velocity = along(velocity, plane, walls);
-            walls.push_back(plane);
-        }
-        way = along(way, plane, planes);
-        planes.push_back(plane);
+        const bool flattened = !carries && stood && hit.normal.y > 0.01f;      // too steep: nobody is carried up it
+        planes.push_back(flattened ? unit(level(hit.normal)) : hit.normal);
+        if (!carries) walls.push_back(planes.back());
+        else if (!rising) on_floor = true;
     }
     if (stood && !on_floor && !rising) _come_down(ground);
+
+    velocity = along(velocity, walls);
     if (on_floor) {
         velocity.y = 0;
         floor_height = at.getOrigin().y();
@@ -196,7 +258,7 @@ void Mover::walk(Vec3 way, Vec3& velocity, const Ground& ground) {
 }
 
 // A kerb or a step: the same way once more, a little higher, and down onto what is there.
-bool Mover::_climb(const Met& hit, Vec3& way, const Ground& ground) {
+bool Mover::_climb(const Met& hit, Vec3 way, float& left, const Ground& ground) {
     const Vec3 ahead = level(way);
     if (ground.climb <= 0 || hit.normal.y < -0.1f || way.y > 0.02f || length(ahead) < 1e-4f) return false;
 
@@ -210,7 +272,7 @@ bool Mover::_climb(const Met& hit, Vec3& way, const Ground& ground) {
         go(floor, down);
         if (at.getOrigin().y() > below.getOrigin().y() + 0.001f) {
             on_floor = true;
-            way = ahead * (1 - gone);
+            left *= 1 - gone;
             return true;
         }
     }

@@ -213,6 +213,74 @@ TEST_F(Yard, CarsStopAtWallsWithTheWholeBumper) {
     }
 }
 
+TEST_F(Yard, RowsOfHousesAndSlabsHaveNoSeams) {
+    terrain();
+    for (int i = -40; i < 40; ++i) block({2.5f * i, 3, 10}, {2.5f, 6, 2});
+    for (int i = -80; i < 80; ++i)
+        for (int j = 0; j < 4; ++j) block({1.2f * i, 0, -1.2f * j}, {1.2f, 0.3f, 1.2f});
+    for (const Vec3 want : {Vec3{6.7f, 0, 0.2f}, Vec3{5.8f, 0, 3.3f}, Vec3{1.2f, 0, 6}}) {
+        Walker walker(person({-40, 0.2f, -3}));
+        walker.walk(want, 1);
+        float slowest = 99;
+        for (int i = 0; i < 240; ++i) walker.tick(want), slowest = std::min(slowest, walker.last.real.x);
+        EXPECT_GT(slowest, want.x * 0.95f) << want.z;
+        EXPECT_EQ(walker.in_air, 0) << want.z;
+    }
+    for (const float angle : {0.05f, 0.3f, 0.8f, 1.2f}) {
+        Body* const taxi = car({-80, 0.02f, 6.5f});
+        taxi->rotation.y = PI / 2 - angle;
+        float slowest = 99;
+        for (int i = 0, touched = 0; i < 300; ++i) {
+            const Moved moved = taxi->slide({20 * std::cos(angle), 0, 20 * std::sin(angle)}, DT);
+            if (moved.hits.empty() || ++touched < 3) continue;
+            slowest = std::min(slowest, moved.real.x);
+            for (const Hit& hit : moved.hits) EXPECT_NEAR(hit.normal.z, -1, 0.001f) << angle;
+        }
+        say("taxi scraping at %.2f rad: slowest %.2f of %.2f m/s", angle, slowest, 20 * std::cos(angle));
+        EXPECT_GT(slowest, 20 * std::cos(angle) * 0.98f) << angle;
+        taxi->layer = 0;
+    }
+}
+
+TEST_F(Yard, CarsKnowWhatTheyHit) {
+    struct { const char* what; Solid solid; Vec3 at, turned, normal; } const CASES[] = {
+        {"lamp post, middle of the bumper", Solid::cylinder(0.1f, 6), {0.3f, 3, 0}, {}, {0, 0, -1}},
+        {"corner of a house, a third in", Solid::box({4, 6, 4}), {2.3f, 3, 2}, {}, {0, 0, -1}},
+        {"edge of a house set diagonally", Solid::box({4, 6, 4}), {0, 3, 2.83f}, {0, PI / 4, 0}, {0, 0, -1}},
+        {"slanting wall", Solid::box({40, 6, 1}), {0, 3, 3}, {0, -0.5f, 0}, {0.479f, 0, -0.878f}},
+        {"low wall", Solid::box({40, 0.5f, 1}), {0, 0.25f, 3}, {}, {0, 0, -1}},
+    };
+    float x = -200;
+    for (const auto& c : CASES) {
+        Body* const thing = block(c.at + Vec3{x += 60, 0, 0}, {}, c.turned);
+        thing->child<Shape>("box")->solid = c.solid;
+        Body* const taxi = car({x, 0.02f, -10});
+        Moved moved;
+        for (int i = 0; i < 100 && moved.hits.empty(); ++i) moved = taxi->slide({0, 0, 15}, DT);
+        ASSERT_FALSE(moved.hits.empty()) << c.what;
+        EXPECT_LT(length(moved.hits[0].normal - c.normal), 0.01f) << c.what << ": " << moved.hits[0].normal.x << " " << moved.hits[0].normal.z;
+    }
+}
+
+TEST_F(Yard, WedgedCarsStandStill) {
+    block({0, 2, 10}, {60, 4, 2});
+    Body* const parked = car({10, 0.02f, 7.96f});
+    parked->rotation.y = PI / 2 - 0.05f;
+    for (const float angle : {0.3f, 0.8f, 1.2f}) {
+        Body* const taxi = car({0, 0.02f, 6});
+        taxi->rotation.y = PI / 2 - angle;
+        for (int i = 0; i < 100; ++i) taxi->slide({20 * std::cos(angle), 0, 20 * std::sin(angle)}, DT);
+        const Vec3 wedged = taxi->position;
+        float shaken = 0;
+        for (int i = 0; i < 50; ++i) {
+            taxi->slide({20 * std::cos(angle), 0, 20 * std::sin(angle)}, DT);
+            shaken = std::max(shaken, length(taxi->position - wedged));
+        }
+        EXPECT_LT(shaken, 0.0005f) << angle;
+        taxi->layer = 0;
+    }
+}
+
 TEST_F(Yard, CarsMeetNoseToTailAndLeaveOverlaps) {
     Body *const back = car({0, 0.02f, -20}), *const front = car({0, 0.02f, -12});
     Moved moved;

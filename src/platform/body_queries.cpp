@@ -1,40 +1,12 @@
 #include "platform/physics_library.h"
 
-#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
 #include <algorithm>
 
-// What a ray, a moved form or a held form meets.
+// What a form meets on its way, and what it overlaps where it is held. Rays: body_rays.cpp.
 
 namespace physics {
 namespace {
 constexpr float LEADS_IN = -1e-4f;               // a way along a face or out of it does not meet it
-
-struct RayTest : btCollisionWorld::RayResultCallback {
-    const Wanted& wanted;
-    btVector3 dir;
-    Hit hit;
-
-    RayTest(const Wanted& wanted, const btVector3& way) : wanted(wanted), dir(way.normalized()) {
-        m_flags = btTriangleRaycastCallback::kF_KeepUnflippedNormal;   // tells the back of a triangle
-    }
-    bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
-
-    btScalar addSingleResult(btCollisionWorld::LocalRayResult& met, bool in_world) override {
-        Shape* const shape = shape_of(met.m_collisionObject, met.m_localShapeInfo);
-        btVector3 normal = in_world ? met.m_hitNormalLocal : met.m_collisionObject->getWorldTransform().getBasis() * met.m_hitNormalLocal;
-        if (!shape) return m_closestHitFraction;
-        if (normal.dot(dir) > 0) {
-            if (!shape->solid.two_sided) return m_closestHitFraction;
-            normal = -normal;
-        }
-        m_closestHitFraction = met.m_hitFraction;
-        m_collisionObject = met.m_collisionObject;
-        hit.body = body_of(met.m_collisionObject);
-        hit.shape = shape;
-        hit.normal = unit(vec(normal));
-        return m_closestHitFraction;
-    }
-};
 
 struct SweepTest : btCollisionWorld::ConvexResultCallback {
     const Wanted& wanted;
@@ -120,17 +92,6 @@ Met first_in_way(const btConvexShape& form, const btTransform& from, Vec3 way, c
     btTransform to = from;
     to.getOrigin() += bt(way);
     everything().dynamics.convexSweepTest(&form, from, to, test);
-    return test.hit;
-}
-
-Hit ray(Vec3 from, Vec3 to, uint32_t mask, const Without& without) {
-    if (from == to) return {};
-    const Wanted wanted{mask, &without};
-    RayTest test(wanted, bt(to - from));
-    world().dynamics.rayTest(bt(from), bt(to), test);
-    if (!test.hit) return {};
-    test.hit.share = test.m_closestHitFraction;
-    test.hit.point = lerp(from, to, test.hit.share);
     return test.hit;
 }
 
