@@ -125,7 +125,7 @@ bool Controls::void_drawing(const Control& control) {
 
 void Controls::draw(Control& control, float pixels_per_unit) {
     const float scale = pixels_per_unit * control._zoomed;
-    const size_t print = control._print();
+    const size_t print = control._print() + (control.material ? 1 : 0);
     if (!control._stale && print == control._drawn_print && scale == control._drawn_scale && control._area.size == control._drawn_size &&
         !void_drawing(control))
         return;
@@ -138,6 +138,8 @@ void Controls::draw(Control& control, float pixels_per_unit) {
     control._drawn_size = control._area.size;
     Canvas canvas(*control._drawing, scale);
     control.draw(canvas);
+    const bool drew = !control._drawing->indices.empty();
+    if (control.material && !drew) canvas.rect({{0, 0}, control._area.size}, {});    // an effect on what lies below
 }
 
 void frame::lay_out_controls() {

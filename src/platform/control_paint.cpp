@@ -1,9 +1,11 @@
 // Puts what all controls drew on the picture, in as few draw calls as their order allows.
+#include "platform/camera.h"
 #include "platform/controls.h"
 #include "platform/drawing.h"
 #include "platform/frame.h"
 #include "platform/gl.h"
 #include "platform/glyphs.h"
+#include "platform/render.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -45,6 +47,7 @@ struct Call {
     const Texture* picture;              // null: the glyph picture
     bool plain;
     Rect cut;                            // pixels
+    const Control* effect;               // whose material changes what is drawn; null: nobody's
     uint32_t first, count;
 };
 
@@ -80,9 +83,10 @@ void add(Batch& batch, const Control& control, Vec2 screen) {
     for (const uint32_t index : drawing->indices) batch.indices.push_back(first + index);
     for (const Drawing::Run& run : drawing->runs) {
         if (!run.count) continue;
-        const Call next{run.picture.get(), run.plain, cut, first_index + run.first, run.count};
+        const Call next{run.picture.get(), run.plain, cut, control.material ? &control : nullptr, first_index + run.first, run.count};
         Call* const last = batch.calls.empty() ? nullptr : &batch.calls.back();
-        if (last && last->picture == next.picture && last->plain == next.plain && last->cut == next.cut) last->count += next.count;
+        if (last && last->picture == next.picture && last->plain == next.plain && last->cut == next.cut && last->effect == next.effect)
+            last->count += next.count;
         else batch.calls.push_back(next);
     }
 }
@@ -132,7 +136,57 @@ void send(const Batch& batch) {
     part(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
 }
 
+void blend() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA); }
+
+void draw(const Call& call) {
+    glDrawElements(GL_TRIANGLES, GLsizei(call.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(call.first) * sizeof(uint32_t)));
+}
+
+// All that was painted so far, for effects that look through their control.
+GLuint copy_of_screen() {
+    static gl::Target below;
+    const gl::Target& now = gl::picture();
+    if (below.width != now.width || below.height != now.height) {
+        gl::drop(below);
+        below = gl::make_target(now.width, now.height, GL_RGBA8);
+    }
+    glDisable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, now.frame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below.frame);
+    glBlitFramebuffer(0, 0, now.width, now.height, 0, 0, now.width, now.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    now.bind();
+    glEnable(GL_SCISSOR_TEST);
+    return below.color;
+}
+
+enum Units { OWN = 12, LETTERS, SCREEN, DEPTH };     // above those that a material may take
+
+void draw_with_effect(const Call& call, Vec2 screen, GLuint letters) {
+    const Material& material = *call.effect->material;
+    render::Dress& dress = render::dress_for(material, render::FLAT);
+    const gl::Program& program = render::program_of(dress);
+    if (!program) return;
+    const GLuint below = program.place("screen_copy") >= 0 ? copy_of_screen() : 0;
+    render::put_on(dress, material);
+    if (below) program.texture("screen_copy", SCREEN, GL_TEXTURE_2D, below);
+    if (program.place("depth_copy") >= 0) render::flat_reads_depth = true;
+
+    const Vec2 corner = Controls::corner(*call.effect) * view::ui_scale;
+    const Vec2 size = call.effect->area().size * Controls::zoomed(*call.effect) * view::ui_scale;
+    program.set("flat_screen", screen);
+    program.set("flat_area", Vec4{std::round(corner.x), std::round(corner.y), std::max(size.x, 1.0f), std::max(size.y, 1.0f)});
+    program.set("flat_pictured", call.picture ? 1 : 0);
+    program.set("flat_letters", call.picture || call.plain ? 0 : 1);
+    program.texture("picture_map", OWN, call.picture ? *call.picture : gl::white());
+    program.texture("letters_map", LETTERS, GL_TEXTURE_2D, letters);
+    if (material.way == Material::ADD) glBlendFunc(GL_SRC_ALPHA, GL_ONE);
+    draw(call);
+    if (material.way == Material::ADD) blend();
+}
+
 }  // namespace
+
+bool render::flat_reads_depth = false;
 
 void frame::paint_controls() {
     static Batch batch;                  // its memory is used again
@@ -143,6 +197,11 @@ void frame::paint_controls() {
     for (const Control* control : Controls::shown) add(batch, *control, screen);
     if (batch.calls.empty()) return;
 
+    if (!Camera::current()) {            // else the scene has told the effects the time
+        render::Frame frame;
+        frame.time = render::game_time;
+        render::tell(frame);
+    }
     static const gl::Program pictured("canvas", VERTEX, FRAGMENT), plain("canvas", VERTEX, PLAIN);
     const GLuint letters = glyph_texture();
     send(batch);
@@ -151,13 +210,17 @@ void frame::paint_controls() {
         program->set("screen_size", screen);
     }
     glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    blend();
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glEnable(GL_SCISSOR_TEST);
     for (const Call& call : batch.calls) {
         const Vec2 at = call.cut.at, size = call.cut.size;
         glScissor(int(at.x), int(screen.y - at.y - size.y), int(size.x), int(size.y));
+        if (call.effect) {
+            draw_with_effect(call, screen, letters);
+            continue;
+        }
         (call.plain ? plain : pictured).use();
         if (!call.plain) {
             pictured.set("letters", call.picture ? 0 : 1);
@@ -165,7 +228,7 @@ void frame::paint_controls() {
             if (call.picture) pictured.texture("picture", 0, *call.picture);
             else pictured.texture("picture", 0, GL_TEXTURE_2D, letters);
         }
-        glDrawElements(GL_TRIANGLES, GLsizei(call.count), GL_UNSIGNED_INT, reinterpret_cast<const void*>(size_t(call.first) * sizeof(uint32_t)));
+        draw(call);
     }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_BLEND);

@@ -167,7 +167,7 @@ void draw_scene(const Camera& camera) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     draw_solid(seen, features, TO_SEE);
     draw_sky(frame);
-    if (reads_screen(seen)) {
+    if (reads_screen(seen) || flat_reads_depth) {
         fit(below_clear, scene_picture.width, scene_picture.height, GL_RGBA16F, gl::DEPTH_TO_READ);
         copy(drawn_into(), below_clear.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         share(SCREEN_COPY, GL_TEXTURE_2D, below_clear.color);

@@ -52,6 +52,8 @@ struct Dress;                                    // a program and what it wants 
 Dress& dress_for(const Material& material, uint64_t features);
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
 const gl::Program& program_of(const Dress& dress);
+constexpr uint64_t FLAT = 1ull << 60;            // alone: for what a control drew (control_paint.cpp)
+extern bool flat_reads_depth;                    // a control wants the scene's depth from now on
 
 // Textures of the scene that programs name: shadows, standing, heaven, cells, lights, bones, screen_copy, depth_copy.
 enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, SHARED };

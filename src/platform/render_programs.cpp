@@ -167,6 +167,7 @@ std::unique_ptr<Dress> tailor(const Order& key) {
                              sky = text_of("sky.vert");
     const std::string head = switches_for(key.features, key.custom) + common;
     std::string v = head + (key.features & SKY ? sky : vertex), f = head + fragment;
+    if (key.features & FLAT) v = head + text_of("flat.vert"), f = head + text_of("flat.frag");
     if (key.features & SHADOW_PASS && !(key.features & CUT)) f = "void main() {}";
     put_in(f, "LIGHT_TEXT", light);
     put_in(v, "VERTEX_TEXT", key.custom && key.custom->changes_vertex ? without_function(key.custom->text, "surface") : "");
