@@ -30,7 +30,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const RoadMeasures& m = coach.measures;
     const Form form = whole(coach), well = wells(m, coach.arch);
     const Box room{{-0.05f, 0.02f, -m.length / 2 - 0.1f}, {m.width / 2 + 0.15f, m.roof + 0.1f, m.length + 0.2f}};
-    const float GAP = detail.far() ? 0 : 0.005f;
+    const float GAP = detail.plain() ? 0 : 0.005f;
     constexpr float FRAME = 0.024f, RUBBER = 0.011f;
 
     model.add("Body");
@@ -51,7 +51,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         const float gap = node == "Body" ? 0 : GAP;
         zones.push_back({"Glass", where, part, node, -0.003f, gap});
         if (detail.far()) return;
-        zones.push_back({"Trim", [=](Vec3 p) { return where(p) - RUBBER; }, PLAIN, node, 0.001f, gap});
+        if (detail.near()) zones.push_back({"Trim", [=](Vec3 p) { return where(p) - RUBBER; }, PLAIN, node, 0.001f, gap});
         if (coach.surround != "Trim") zones.push_back({coach.surround, [=](Vec3 p) { return where(p) - FRAME; }, PLAIN, node, 0.004f, gap});
     };
     pane(on_side(coach.door_pane), GLASS_L, "DoorL");
@@ -61,7 +61,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
     for (const Zone& zone : coach.details) {
         // What runs along the side belongs to each door that it crosses.
-        if (zone.node == "Body" && zone.part == PLAIN && !detail.far()) {
+        if (zone.node == "Body" && zone.part == PLAIN && !detail.plain()) {
             zones.push_back(zone), zones.back().where = both(zone.where, front_door), zones.back().node = "DoorL", zones.back().gap = GAP;
             if (coach.rear_door)
                 zones.push_back(zone), zones.back().where = both(zone.where, back_door), zones.back().node = "DoorRL", zones.back().gap = GAP;
@@ -78,7 +78,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     panel(model, form, room, zones, detail);
 
     // The cabin from within: the same form from 4.5 cm further in, turned inside out. Doors take their cards along.
-    if (detail.far()) {    // from afar a dark floor below the windows does
+    if (detail.plain()) {    // from afar a dark floor below the windows does
         const float low = coach.bulkhead_z - 0.3f, high = coach.dash_z + 0.4f;
         return slab(model, {"Dash", "Body", PLAIN, false}, {0, m.belt - 0.04f, (low + high) / 2}, {m.width - 0.3f, 0.04f, high - low});
     }
@@ -101,6 +101,6 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_door) lining.push_back({"Interior", deep(back_door), PLAIN, "DoorRL", 0, GAP, THICK * 0.55f});
     lining.push_back({"Interior", [](Vec3) { return -1.0f; }, PLAIN, "Body", 0, 0, THICK * 0.55f});
     Detail plain = detail;
-    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : 0.010f, plain.longest = 0.8f;
+    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : 0.014f, plain.longest = 0.8f;
     panel(model, inside, room, lining, plain);
 }

@@ -56,9 +56,10 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
         turned(model, piece, middle, line, steps ? steps : sides, from, to);
     };
 
-    if (detail.far()) {
+    if (detail.plain()) {
         spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
-        spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
+        if (detail.far()) spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
+        else spin(metal, {{w * 0.85f, 0}, {w * 0.7f, rim * 0.5f}, {w * 0.9f, rim * 0.85f}}), spin(dark, {{w * 0.9f, rim * 0.85f}, {w * 0.9f, rim}});
         return;
     }
     if (detail.near())
@@ -73,9 +74,11 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
     switch (size.rim) {
         case Rim::HUBCAP: {
             // A pressed steel cap: bright ring, a belt of dark slots, and a domed middle.
-            spin(metal, {{face * 0.8f, rim * 0.90f}, {face * 1.12f, rim * 0.97f}, {face * 1.05f, rim * 1.01f}});
-            spin(cap, {{face * 1.10f, 0}, {face * 1.08f, rim * 0.20f}, {face * 0.96f, rim * 0.34f}, {face * 0.86f, rim * 0.50f}});
-            spin({"Alloy", name, HUBCAP, false}, {{face * 0.86f, rim * 0.50f}, {face * 0.98f, rim * 0.62f}, {face * 1.02f, rim * 0.80f}, {face * 0.84f, rim * 0.91f}});
+            if (detail.near()) spin(metal, {{face * 0.8f, rim * 0.90f}, {face * 1.12f, rim * 0.97f}, {face * 1.05f, rim * 1.01f}});
+            else spin(metal, {{face * 0.84f, rim * 0.90f}, {face * 1.05f, rim * 1.01f}});
+            if (detail.near()) spin(cap, {{face * 1.10f, 0}, {face * 1.08f, rim * 0.20f}, {face * 0.96f, rim * 0.34f}, {face * 0.86f, rim * 0.50f}});
+            else spin(cap, {{face * 1.09f, 0}, {face * 0.86f, rim * 0.50f}});
+            spin({"Alloy", name, HUBCAP, false}, {{face * 0.86f, rim * 0.50f}, {face * 0.99f, rim * 0.63f}, {face * 1.02f, rim * 0.80f}, {face * 0.84f, rim * 0.91f}});
             const int slots = detail.near() ? 14 : 10;
             for (int i = 0; i < slots; i++) {
                 const float a = 2 * PI * i / slots, wide = 0.5f * PI / slots;
@@ -169,7 +172,7 @@ void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, cons
         return joined(d, ::box(p - Vec3{0, top - 0.46f, z - 0.42f}, {0.11f, 0.06f, 0.42f}, 0.03f), 0.04f);          // the tunnel
     };
     shape(model, {"Dash", "Body", PLAIN, false}, form, {{-half_width - 0.03f, top - 0.56f, z - 0.90f}, {2 * half_width + 0.06f, 0.66f, 1.2f}}, detail, 0.004f);
-    if (detail.far()) return;
+    if (detail.plain()) return;
     const float face = z - 0.152f;
     const auto panel = [&](const char* what, float x, float y, float w, float h) {
         plate(model, {what, "Body", PLAIN, false}, {x + w, y - h, face}, {x - w, y - h, face}, {x - w, y + h, face}, {x + w, y + h, face});
@@ -189,6 +192,7 @@ void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail&
     const Box room{{-0.05f, b.y - b.height / 2 - 0.05f, low}, {1.2f, b.height + 0.1f, b.to - b.from + 0.11f}};
     std::vector<Zone> zones;
     const Part part = b.front ? BUMPER_F : BUMPER_R;
+    zones.push_back({"", [=](Vec3 p) { return body(p) - 0.003f; }});       // its back is never seen
     if (!b.strip.empty() && !detail.far())
         zones.push_back({b.strip, [=](Vec3 p) { return std::max(std::abs(p.y - b.y) - b.height * 0.17f, 0.008f - body(p)); }, part, "Body", 0.006f});
     zones.push_back({b.material, [](Vec3) { return -1.0f; }, part});

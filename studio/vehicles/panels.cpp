@@ -92,8 +92,9 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) 
 const Detail& detail_of(Tier tier) {
     static const Detail DETAILS[] = {
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
-        {Tier::BASE, 0.018f, 0.0022f, 0.24f, 20},
-        {Tier::NEAR, 0.014f, 0.0007f, 0.15f, 32},
+        {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
+        {Tier::BASE, 0.018f, 0.0028f, 0.26f, 18},
+        {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
     };
     return DETAILS[int(tier)];
 }
@@ -109,7 +110,9 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
     skin.drop(-1);
     for (Skin::Face& f : skin.faces) if (zones[f.zone].material.empty()) f.zone = NOWHERE_ELSE;
     skin.drop(NOWHERE_ELSE);
-    skin.thin_out(detail.off, detail.longest);
+    std::vector<char> hidden;
+    for (const Zone& zone : zones) hidden.push_back(zone.material == "Underside");
+    skin.thin_out(detail.off, detail.longest, hidden);
     const auto normals = normals_of(skin, form);
 
     // Who lies across each edge, which way is in from it, and how the whole surface faces at each point.
@@ -177,12 +180,17 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
         Pile rebate;
         for (const Rim& rim : rims) {
             const Zone* o = rim.beyond;
-            const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0) && !detail.far();
+            const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0) && !detail.plain();
             const float step = o ? zone.lift - o->lift : zone.edge;
+            if (detail.plain()) continue;
             const float deep = joint ? WALL + std::max(step, 0.0f) : step > 0.0005f ? step + 0.001f : 0;
             if (deep == 0) continue;
             const Vec3 a = place(rim.a), b = place(rim.b), down_a = a - facing[rim.a] * deep, down_b = b - facing[rim.b] * deep;
             const bool frame = joint && zone.gap == 0;
+            if (frame && !detail.near()) {      // wall and ledge in one slope
+                rebate.four(b, a, down_a - rim.in * LEDGE, down_b - rim.in * LEDGE);
+                continue;
+            }
             (frame ? rebate : pile).four(b, a, down_a, down_b);
             if (frame) rebate.four(down_b, down_a, down_a - rim.in * LEDGE, down_b - rim.in * LEDGE);
         }
@@ -193,7 +201,7 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
 
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
     Skin skin(form, room, detail.far() ? detail.cell : std::min(detail.cell, 0.016f));
-    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : off * 2.2f, detail.far() ? 4 : 0.6f);
+    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() ? off * 5 : off * 2.2f, detail.plain() ? 4 : 0.6f);
     const auto normals = normals_of(skin, form);
     Pile pile;
     std::map<int, std::vector<uint32_t>> made;

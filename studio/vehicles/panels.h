@@ -4,8 +4,9 @@
 
 #include <string>
 
-// Each vehicle stands in the game three times: far away, at rest near by, and under the player's hands.
-enum class Tier { FAR, BASE, NEAR };
+// Each vehicle stands in the game three times: far away, at rest near by, and under the player's hands. MID is no file of
+// its own: the finer two turn into it a little way off.
+enum class Tier { FAR, MID, BASE, NEAR };
 
 struct Detail {
     Tier tier;
@@ -14,6 +15,7 @@ struct Detail {
     float longest;      // m: no edge is longer, so that dents find points to push in
     int round;          // sides of a wheel
     bool far() const { return tier == Tier::FAR; }
+    bool plain() const { return tier <= Tier::MID; }    // no joints, no frames, nothing small
     bool near() const { return tier == Tier::NEAR; }
 };
 const Detail& detail_of(Tier tier);

@@ -60,7 +60,7 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     // Lamps are set in a little, and their bright frames stand out.
     const auto framed = [&](const char* material, Part part, const Form& where, const char* frame) {
         car.details.push_back({material, where, part, "Body", -0.010f});
-        if (!detail.far()) car.details.push_back({frame, [=](Vec3 p) { return where(p) - 0.013f; }, part, "Body", 0.004f});
+        if (!detail.plain()) car.details.push_back({frame, [=](Vec3 p) { return where(p) - 0.013f; }, part, "Body", 0.004f});
     };
     const Form lamp = on_front(Outline({{0.43f, 0.505f}, {0.715f, 0.505f}, {0.715f, 0.645f}, {0.43f, 0.645f}}, 0.012f));
     const Form grille = on_front(Outline({{-0.2f, 0.505f}, {0.385f, 0.505f}, {0.385f, 0.665f}, {-0.2f, 0.665f}}, 0.01f));
@@ -72,10 +72,9 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     framed("Tail", TAIL_L, tail, "Chrome");
     framed("Lens", PLAIN, reverse, "Chrome");
     car.details.push_back({"Trim", grille, PLAIN, "Body", -0.022f});
-    if (!detail.far()) {
-        car.details.push_back({"Chrome", [=](Vec3 p) { return grille(p) - 0.012f; }, PLAIN, "Body", 0.005f});
+    if (!detail.plain()) car.details.push_back({"Chrome", [=](Vec3 p) { return grille(p) - 0.012f; }, PLAIN, "Body", 0.005f});
+    if (!detail.far())
         car.details.push_back({"Trim", [](Vec3 p) { return std::max(std::abs(p.y - 0.515f) - 0.020f, std::abs(p.z) - 2.1f); }, PLAIN, "Body", 0.009f});
-    }
     build(model, car, detail);
 
     bumper(model, lower, {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
@@ -91,12 +90,16 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     mirror(model, {0.865f, 0.925f, 0.63f}, car.paint, detail);
     if (detail.far()) return model;
 
+    number_plate(model, {0, 0.70f, -2.365f}, true);
+    number_plate(model, {0, 0.405f, 2.405f}, false);
+    seat(model, m.seat, 0.50f, detail);
+    seat(model, {-m.seat.x, m.seat.y, m.seat.z}, 0.50f, detail);
+    if (detail.plain()) return model;
+
     const int bars = detail.near() ? 6 : 3;
     for (int i = 0; i < bars; i++)
         slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.505f + 0.16f * (i + 0.5f) / bars, 2.352f}, {0.76f, 0.007f, 0.012f});
     slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.585f, 2.358f}, {0.012f, 0.16f, 0.012f});
-    number_plate(model, {0, 0.70f, -2.365f}, true);
-    number_plate(model, {0, 0.405f, 2.405f}, false);
     for (const char* door : {"DoorRL"}) {
         slab(model, {"Trim", door}, {0.932f, 0.775f, -0.93f}, {0.012f, 0.045f, 0.17f});
         slab(model, {"Chrome", door}, {0.940f, 0.780f, -0.93f}, {0.018f, 0.024f, 0.14f});
@@ -105,8 +108,6 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
         tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.945f, 1.115f}, {x - 0.48f, 0.965f, 1.085f}}, 0.008f, 4);
     tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.24f, -1.9f}, {-0.52f, 0.23f, -2.36f}}, 0.025f, 8);
 
-    seat(model, m.seat, 0.50f, detail);
-    seat(model, {-m.seat.x, m.seat.y, m.seat.z}, 0.50f, detail);
     seat(model, {0, m.seat.y + 0.01f, -0.72f}, 1.30f, detail, false);
     dashboard(model, m.steering, 0.76f, 0.87f, detail);
     steering_wheel(model, m.steering, 0.42f, detail);

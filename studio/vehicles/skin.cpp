@@ -196,7 +196,7 @@ void Skin::drop(int zone) { std::erase_if(faces, [&](const Face& f) { return f.z
 
 // Edges fold up into one of their ends, the cheapest first, as long as the result stays within `off` of the planes that
 // it replaces. What runs along a border stays on it; where borders meet nothing moves.
-void Skin::thin_out(float off, float longest) {
+void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
     struct Planes {    // squared distance to many planes, weighted by their areas
         double xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0, x = 0, y = 0, z = 0, one = 0, area = 0;
         void add(Vec3 n, Vec3 through, double weight) {
@@ -218,7 +218,7 @@ void Skin::thin_out(float off, float longest) {
 
     const int count = int(points.size());
     std::vector<std::vector<int>> around(count);        // faces at each point
-    std::vector<Planes> planes(count);
+    std::vector<Planes> planes(count), rims(count);      // the surface around each point; the borders through it
     struct Sides { int faces = 0, first = -1; bool border = false; };
     std::unordered_map<uint64_t, Sides> edges;
     for (int i = 0; i < int(faces.size()); i++) {
@@ -233,6 +233,10 @@ void Skin::thin_out(float off, float longest) {
             else if (sides.first != faces[i].zone) sides.border = true;
         }
     }
+    std::vector<char> in_sight(count, false);
+    for (const Face& f : faces)
+        if (f.zone < 0 || f.zone >= int(hidden.size()) || !hidden[f.zone]) for (int c : f.corners) in_sight[c] = true;
+    constexpr float COARSE = 6;
     std::vector<int> borders(count, 0);                 // border edges at each point
     for (auto& [edge, sides] : edges) {
         if (sides.faces != 2) sides.border = true;
@@ -243,7 +247,7 @@ void Skin::thin_out(float off, float longest) {
             const int a = f.corners[k], b = f.corners[(k + 1) % 3];
             if (!edges[pair_of(a, b)].border) continue;
             const Vec3 along = points[b] - points[a], upright = unit(cross(along, across(f.corners)));
-            for (int p : {a, b}) planes[p].add(upright, points[a], dot(along, along) * 3);
+            for (int p : {a, b}) rims[p].add(upright, points[a], length(along));
         }
     const auto is_border = [&](int a, int b) {          // by the faces left, since edges move
         int zone = -2, found = 0;
@@ -263,9 +267,10 @@ void Skin::thin_out(float off, float longest) {
     const double most = double(off) * off;
     const auto offer = [&](int from, int to) {
         if (borders[from] != 0 && (borders[from] != 2 || !is_border(from, to))) return;
-        Planes both = planes[from];
-        both.add(planes[to]);
-        const double cost = both.off(points[to]) + 1e-9 * dot(points[from] - points[to], points[from] - points[to]);
+        Planes both = planes[from], rim = rims[from];
+        both.add(planes[to]), rim.add(rims[to]);
+        const double cost = (std::max(both.off(points[to]), 2 * rim.off(points[to])) + 1e-9 * dot(points[from] - points[to], points[from] - points[to])) /
+                            (in_sight[from] ? 1 : COARSE * COARSE);
         if (cost < most) folds.push({cost, from, to, age[from], age[to]});
     };
     for (const Face& f : faces)
@@ -300,7 +305,7 @@ void Skin::thin_out(float off, float longest) {
             float widest = 0;
             for (int k = 0; k < 3; k++) widest = std::max(widest, length(points[moved[k]] - points[moved[(k + 1) % 3]]));
             const float size = length(after);
-            if (dot(before, after) < 0.5f * length(before) * size || size < 0.02f * widest * widest || widest > longest) fits = false;
+            if (dot(before, after) < 0.5f * length(before) * size || size < 0.02f * widest * widest || (widest > longest && in_sight[fold.from])) fits = false;
         }
         if (!fits || int(shared.size()) != at_edge) continue;
 
@@ -316,7 +321,7 @@ void Skin::thin_out(float off, float longest) {
         }
         around[fold.from].clear();
         gone[fold.from] = true;
-        planes[fold.to].add(planes[fold.from]);
+        planes[fold.to].add(planes[fold.from]), rims[fold.to].add(rims[fold.from]);
         age[fold.to]++;
         std::vector<int> rim;
         for (int i : around[fold.to]) for (int c : faces[i].corners) if (c != fold.to) rim.push_back(c);

@@ -15,7 +15,9 @@ struct Skin {
 
     void cut(const Form& where, int zone, const Form& form);   // gives what lies inside `where` to the zone, if it is free yet
     void drop(int zone);
-    void thin_out(float off, float longest);                   // m off the true surface; m of the longest edge it may make
+    // `off`: m that a face may leave the true surface by; `longest`: m of the longest edge it may make. Both count for
+    // zones that are looked at; those listed as `hidden` may be six times as coarse.
+    void thin_out(float off, float longest, const std::vector<char>& hidden = {});
 
 private:
     std::vector<char> _on_line;                                // points that an outline runs through
