@@ -51,16 +51,16 @@ public:
     void finish_some() {
         if (_asked.empty()) return;
         const double began = now_ms();
-        // Films look the same on every machine, so there everything is there one frame after it was asked for.
-        static const bool film = run::option("--film=").has_value();
+        // Films and blind runs are alike every time, so there everything is there one frame after it was asked for.
+        static const bool alike = run::option("--film=") || !run::draws();
         if (_alone)
-            while ((film || now_ms() < began + WORK_MS) && _do_one()) {}
+            while ((alike || now_ms() < began + WORK_MS) && _do_one()) {}
         const double until = now_ms() + HAND_OVER_MS;
-        for (size_t i = 0; i < _asked.size() && (film || now_ms() < until);) {
+        for (size_t i = 0; i < _asked.size() && (alike || now_ms() < until);) {
             const auto job = _asked[i];
             {
                 std::unique_lock lock(_mutex);
-                if (film) _done.wait(lock, [&] { return job->worked; });
+                if (alike) _done.wait(lock, [&] { return job->worked; });
                 if (!job->worked) {
                     ++i;
                     continue;
