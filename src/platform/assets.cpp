@@ -162,12 +162,13 @@ template <class Kind> std::unique_ptr<Node> twin_as(const Node& node) {
     if (!from) return nullptr;
     auto twin = std::make_unique<Kind>();
     kept(*twin) = kept(const_cast<Kind&>(*from));
+    if constexpr (std::is_base_of_v<Visual, Kind>) kept(static_cast<Visual&>(*twin)) = kept(static_cast<Visual&>(const_cast<Kind&>(*from)));
     return twin;
 }
 
 std::unique_ptr<Node> twin_of(const Node& from, std::unordered_map<const Node*, Node*>& twins) {
     std::unique_ptr<Node> twin;
-    for (const auto make : {twin_as<Skeleton>, twin_as<BoneFollower>, twin_as<Visual>, twin_as<Light>, twin_as<Body>, twin_as<Shape>, twin_as<Node>})
+    for (const auto make : {twin_as<Skeleton>, twin_as<BoneFollower>, twin_as<Emitter>, twin_as<FloatingText>, twin_as<Visual>, twin_as<Light>, twin_as<Body>, twin_as<Shape>, twin_as<Node>})
         if (!twin) twin = make(from);
     kept(*twin) = kept(const_cast<Node&>(from));
     for (const auto& [key, value] : from.marks()) twin->mark(key, value);

@@ -11,8 +11,12 @@ std::unique_ptr<Node> load_model(std::string_view path), copy_of(const Node& mod
 std::shared_ptr<Texture> load_texture(std::string_view path);
 std::shared_ptr<Sound> load_sound(std::string_view path);
 std::shared_ptr<Shader> load_shader(std::string_view name);                      // "ground" is shaders/ground.glsl
-bool save_tree(const Node& top, std::string_view path);                          // places, marks, bodies, visuals, lights
+
+// All below `top`, and its marks: places, bodies, visuals, lights, texts. Classes of the game's own become plain ones.
+// Loading hands them to `into`, child by child; await it. A broken file costs a warning and adds nothing.
+bool save_tree(const Node& top, std::string_view path);
 Task load_tree(std::string path, Handle<Node> into, float ms_per_frame);
+
 namespace assets {
     void want(const std::vector<std::string>& paths);                            // in the background, kept for the next scene
     float progress(std::string_view path);                                       // 0 to 1, 1 also when it failed

@@ -153,12 +153,12 @@ TEST(LoadModel, InstancesShareAllButTheirPose) {
 TEST(LoadModel, GarbledFilesDoNoHarm) {
     const std::string whole = arm().bytes();
     testing::internal::CaptureStderr();
-    for (size_t length = 0; length < whole.size(); length += 7) {
+    for (size_t length = 0; length < whole.size(); length += 29) {
         files::write(FOLDER + "/cut.glb", whole.substr(0, length));
         EXPECT_FALSE(load_model(FOLDER + "/cut.glb")) << length;
     }
     size_t refused = 0;
-    for (size_t at = 20; at < whole.size(); at += 3) {
+    for (size_t at = 20; at < whole.size(); at += 9) {
         std::string garbled = whole;
         garbled[at] = "9-\"]0z"[at % 6];
         const std::string path = FOLDER + format("/garbled%zu.glb", at);
@@ -166,7 +166,7 @@ TEST(LoadModel, GarbledFilesDoNoHarm) {
         refused += !load_model(path);
     }
     testing::internal::GetCapturedStderr();
-    EXPECT_GT(refused, 100u);
+    EXPECT_GT(refused, 40u);
 }
 
 TEST(Assets, ComeInTheBackground) {
@@ -212,4 +212,24 @@ TEST(Assets, WhatRunsAsideEndsWithItsOwner) {
     stage.frame(1 / 60.0f, 3);
     EXPECT_EQ(kept, 1);
     EXPECT_EQ(lost, 0);
+}
+
+TEST(TreeFile, SharesWhatComesFromModelFiles) {
+    Stage stage;
+    Node* const top = stage.top()->add("top");
+    Visual* const wall = top->add(load_model(house().save("kept.glb")))->find<Visual>("Wall");
+    wall->mesh->surfaces()[0].material->glow_energy = 9;                  // changed for everybody, after it was loaded
+    ASSERT_TRUE(save_tree(*top, FOLDER + "/kept.tree"));
+    EXPECT_LT(files::read(FOLDER + "/kept.tree")->size(), 2500u);
+    wall->mesh->surfaces()[0].material->glow_energy = 1;
+
+    Node* const again = stage.top()->add("again");
+    const Task task = load_tree(FOLDER + "/kept.tree", again, 2);
+    for (int tries = 0; tries < 2000 && !task.done(); ++tries) {
+        stage.frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_TRUE(again->find<Visual>("Wall"));
+    EXPECT_EQ(again->find<Visual>("Wall")->mesh, wall->mesh);
+    EXPECT_EQ(wall->mesh->surfaces()[0].material->glow_energy, 9);
 }

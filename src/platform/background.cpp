@@ -2,7 +2,6 @@
 #include "platform/run.h"
 
 #include <algorithm>
-#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -11,7 +10,7 @@
 
 namespace {
 
-constexpr double HAND_OVER_MS = 2, WORK_MS = 4;       // a frame; the second is for machines that work in turn
+constexpr float HAND_OVER_MS = 2, WORK_MS = 4;       // a frame; the second is for machines that work in turn
 constexpr int MOST_THREADS = 4;
 
 struct Job {
@@ -19,11 +18,6 @@ struct Job {
     std::function<bool()> hand_over;
     bool worked = false;
 };
-
-double now_ms() {
-    using namespace std::chrono;
-    return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
-}
 
 class Crew {
 public:
@@ -50,17 +44,14 @@ public:
 
     void finish_some() {
         if (_asked.empty()) return;
-        const double began = now_ms();
-        // Films and blind runs are alike every time, so there everything is there one frame after it was asked for.
-        static const bool alike = run::option("--film=") || !run::draws();
         if (_alone)
-            while ((alike || now_ms() < began + WORK_MS) && _do_one()) {}
-        const double until = now_ms() + HAND_OVER_MS;
-        for (size_t i = 0; i < _asked.size() && (alike || now_ms() < until);) {
+            for (const background::Slice slice(WORK_MS); slice.lasts() && _do_one();) {}
+        const background::Slice slice(HAND_OVER_MS);
+        for (size_t i = 0; i < _asked.size() && slice.lasts();) {
             const auto job = _asked[i];
             {
                 std::unique_lock lock(_mutex);
-                if (alike) _done.wait(lock, [&] { return job->worked; });
+                if (background::alike()) _done.wait(lock, [&] { return job->worked; });
                 if (!job->worked) {
                     ++i;
                     continue;
@@ -114,6 +105,11 @@ Crew& crew() {
 }
 
 }  // namespace
+
+bool background::alike() {
+    static const bool alike = run::option("--film=") || !run::draws();
+    return alike;
+}
 
 void background::run(std::function<void()> work, std::function<bool()> hand_over) { crew().add({std::move(work), std::move(hand_over)}); }
 void background::finish_some() { crew().finish_some(); }

@@ -77,6 +77,8 @@ std::vector<std::unique_ptr<Font>> fonts;
 
 Font* Font::first() { return fonts.empty() ? nullptr : fonts.front().get(); }
 
+const std::string& Font::path() const { return face->path; }
+
 Font* Font::load(std::string_view path) {
     for (const auto& font : fonts)
         if (font->face->path == path) return font.get();

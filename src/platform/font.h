@@ -8,6 +8,7 @@ struct Font {
     float width(std::string_view text, int size) const;
     float height(int size) const;                // of a line
     float rise(int size) const;                  // from the top of a line down to its baseline
+    const std::string& path() const;             // of its file
 
     struct Face;                                 // font.cpp
     std::shared_ptr<Face> face;

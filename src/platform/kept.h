@@ -1,5 +1,7 @@
 #pragma once
 #include "platform/body.h"
+#include "platform/emitter.h"
+#include "platform/font.h"
 #include "platform/light.h"
 #include "platform/skeleton.h"
 #include "platform/visual.h"
@@ -23,3 +25,20 @@ inline auto kept(Body& b) {
 inline auto kept(Shape& s) { return std::tie(s.solid); }
 inline auto kept(Skeleton& s) { return std::tie(s.bones, s.clips); }
 inline auto kept(BoneFollower& f) { return std::tie(f.bone); }
+inline auto kept(Emitter& e) {
+    return std::tie(e.emitting, e.once, e.in_world, e.amount, e.life, e.burst, e.spread, e.drag, e.direction, e.gravity, e.area, e.speed, e.size,
+                    e.spin, e.sizes, e.colors);
+}
+inline auto kept(FloatingText& t) {
+    return std::tie(t.text, t.font, t.size, t.outline, t.metres_per_pixel, t.width, t.color, t.outline_color, t.turns_to_camera, t.over_everything);
+}
+
+inline auto kept(Surface& s) {
+    return std::tie(s.name, s.material, s.points, s.normals, s.tangents, s.custom, s.weights, s.colors, s.uv, s.uv2, s.bones, s.indices, s.coarser);
+}
+inline auto kept(Material& m) {
+    return std::tie(m.name, m.path, m.color, m.glow, m.glow_energy, m.rough, m.metal, m.shine, m.bumps, m.coat, m.coat_rough, m.rim, m.rim_tint,
+                    m.skin, m.picture, m.normals, m.rough_map, m.metal_map, m.glow_map, m.detail, m.vertex_colors, m.wraps_light, m.unlit,
+                    m.both_sides, m.faces_camera, m.fogged, m.from, m.detail_from, m.uv_scale, m.uv_shift, m.detail_scale, m.way, m.writes_depth,
+                    m.cut_at, m.soft_cut, m.clings, m.tests_depth, m.sharp, m.priority, m.next, m.shader, m.values);
+}
