@@ -1,4 +1,10 @@
-#include "studio/crafts.h"
-#include "studio/studio.h"
+#include "studio/city/recipes.h"
 
-void city_recipes(OrderBook&) {}
+#include "studio/crafts.h"
+
+void city_recipes(OrderBook& book) {
+    ground_recipes(book);
+    layout_recipes(book);
+    table_recipes(book);
+    placement_recipes(book);
+}

@@ -1,0 +1,135 @@
+#include "studio/city/cells.h"
+#include "studio/city/crossings.h"
+#include "studio/city/heights.h"
+#include "studio/city/recipes.h"
+
+#include "platform/json.h"
+
+#include <algorithm>
+
+// The ground as the game reads it: cells, heights, and the lines along which quays, kerbs and footbridges run.
+
+namespace {
+
+constexpr float KERB_STEP = 0.5f;                    // m between two looks over the kerb
+constexpr float GAP_BESIDE_ZEBRA = 1.5f;             // m that a lowered kerb is longer than the zebra is deep
+
+struct Run { Outline line, normals; };
+
+Json entry(const Run& run) { return {{"p", json_of(run.line)}, {"n", json_of(run.normals)}}; }
+
+// A normal for every point: across the line, the mean of its two sides. `side` 1: to the right of the way.
+Outline normals_of(const Outline& line, float side) {
+    Outline normals;
+    for (size_t i = 0; i < line.size(); ++i) {
+        const Vec2 before = i ? unit(line[i] - line[i - 1]) : Vec2{}, after = i + 1 < line.size() ? unit(line[i + 1] - line[i]) : Vec2{};
+        normals.push_back(unit(right_of(before + after)) * side);
+    }
+    return normals;
+}
+
+struct Gap { Vec2 middle, way; float half_length, half_width; };
+
+// Where kerbs are lowered: at zebras and driveways.
+std::vector<Gap> gaps() {
+    std::vector<Gap> all;
+    for (const Crossing& c : crossings())
+        all.push_back({c.middle, c.way, ZEBRA_DEPTH / 2, c.width / 2 + GAP_BESIDE_ZEBRA});
+    for (const Json& drive : plan_json()["driveways"]) {
+        const Vec2 out = point(drive["n"]);
+        all.push_back({point(drive["p"]), right_of(out), drive["w"].get<float>() / 2, 3});
+    }
+    return all;
+}
+
+// Every stretch of a block's outline that has a street outside.
+void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs) {
+    float area = 0;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const Vec2 a = ring[i], b = ring[(i + 1) % ring.size()];
+        area += a.x * b.y - b.x * a.y;
+    }
+    const float side = (area < 0) != hole ? 1 : -1;
+    ring.push_back(ring.front());
+
+    const auto has_kerb = [&](float metres) {
+        const Station s = along(ring, metres);
+        const Vec2 out = right_of(s.way) * side;
+        if (!cells().road(s.at + out * 0.8f) || !cells().open(s.at - out * 0.8f) || cells().road(s.at - out * 0.8f)) return false;
+        return std::none_of(gaps.begin(), gaps.end(), [&](const Gap& gap) {
+            const Vec2 off = s.at - gap.middle;
+            return std::abs(dot(off, gap.way)) < gap.half_length && std::abs(dot(off, right_of(gap.way))) < gap.half_width;
+        });
+    };
+    const float whole = length(ring);
+    for (float from = 0; from < whole; from += KERB_STEP) {
+        if (!has_kerb(from)) continue;
+        float to = from;
+        while (to + KERB_STEP <= whole && has_kerb(to + KERB_STEP)) to += KERB_STEP;
+        if (to - from > 1) {
+            const Outline line = part_of(ring, from, to);
+            runs.push_back(entry(Run{line, normals_of(line, side)}));
+        }
+        from = to;
+    }
+}
+
+Json kerbs() {
+    Json runs = Json::array();
+    const std::vector<Gap> lowered = gaps();
+    for (const Json& block : plan_json()["blocks"]) {
+        add_kerbs(outline(block["kerb"]), false, lowered, runs);
+        if (block.contains("holes"))
+            for (const Json& hole : block["holes"]) add_kerbs(outline(hole), true, lowered, runs);
+    }
+    return {{"runs", runs}};
+}
+
+Json quays() {
+    Json runs = Json::array();
+    for (const Json& shore : plan_json()["shore"]) {
+        if (shore["kind"] != "quay") continue;
+        const Outline line = outline(shore["pts"]);
+        Json run = entry(Run{line, normals_of(line, -1)});    // the water lies to the left
+        run["k"] = "wall";
+        runs.push_back(run);
+    }
+    return {{"runs", runs}};
+}
+
+Json footbridges() {
+    Json list = Json::array();
+    for (const Json& bridge : plan_json()["footbridges"]) {
+        const Vec2 a = point(bridge["a"]), b = point(bridge["b"]);
+        list.push_back({{"a", json_of(a)}, {"b", json_of(b)}, {"w", bridge["w"]}, {"gap", json_of(length(b - a) - 6)}});
+    }
+    return {{"foot", list}};
+}
+
+void keep_heights_low() {
+    const struct { const char* what; Vec2 from, to; float most; } PLACES[] = {
+        {"before the Bayfront wall", {235, 614}, {248, 646}, 0.2f},
+        {"before the Cyan wall", {244, 590}, {256, 600}, 0.2f},
+        {"on Seaview Plaza", {-20, -48}, {40, 2}, 0.2f},
+    };
+    for (const auto& place : PLACES)
+        for (float x = place.from.x; x <= place.to.x; x += 2)
+            for (float z = place.from.y; z <= place.to.y; z += 2)
+                if (heights().at(x, z) > place.most)
+                    return must(false, "The ground %s is %.2f m high at %.0f, %.0f", place.what, heights().at(x, z), x, z);
+}
+
+}  // namespace
+
+void ground_recipes(OrderBook& book) {
+    book.add({"city/ground", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+        const std::vector<uint8_t>& flags = cells().flags;
+        shelf.put("data/qk/flags.bin", {reinterpret_cast<const char*>(flags.data()), flags.size()});
+        const std::vector<float>& samples = heights().samples;
+        shelf.put("data/qk/height.bin", {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(float)});
+        shelf.put("data/qk/curbs.json", kerbs().dump());
+        shelf.put("data/qk/quay.json", quays().dump());
+        shelf.put("data/qk/bridges.json", footbridges().dump());
+        keep_heights_low();
+    }});
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "studio/city/plan.h"
+
+// What the rest of the game must know of a house, noted down while it is built. Places are in the model's space: front +z.
+
+struct Light { Vec3 at; Color color; float reach; };     // one that stands: lamp, neon, lit canopy
+
+struct HouseNotes {
+    struct Wall {                                    // of the ground floor; the game hangs its shop fronts there
+        const char* side;                            // "+x", "-x", "+z", "-z"
+        float at;                                    // where the wall stands on that axis
+        std::vector<Vec2> open;                      // stretches without doors, pillars and steps, from and to
+        float height = 3.8f;
+        bool own_shop = false;                       // the house has shop windows of its own
+    };
+    struct Block { Vec2 middle, size; };             // solid from the ground to the roof
+    struct Spot { Vec2 at; float room; };            // a free place on the roof and its radius
+    struct Window { Vec3 sill; Vec2 out; };
+    struct Door { Vec2 at, out; };
+
+    std::vector<Wall> walls;
+    std::vector<Block> blocks;
+    float roof = 0;
+    std::vector<Spot> spots;
+    Block billboard{};                               // a large free part of the roof; size 0: none
+    std::vector<Window> windows;
+    std::vector<Door> doors;
+    std::vector<Light> lights;
+};
+
+// A shop in the ground floor, seen from the street: `x` is its middle along the front.
+struct Shop {
+    float x, width;
+    std::string name, awning;                        // the awning's colour, as in HTML
+};
+
+const std::vector<Shop>& shops_in(const Lot& lot);
+Color trim_of(const Lot& lot);                       // frames, ledges, shop pilasters
+HouseNotes notes_of(const Lot& lot);

@@ -1,0 +1,188 @@
+#include "studio/city/cells.h"
+#include "studio/city/crossings.h"
+#include "studio/city/house.h"
+#include "studio/city/props.h"
+#include "studio/city/recipes.h"
+
+#include "platform/json.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <set>
+
+// The layout: everything that the game places, drives along or asks for by its position.
+
+namespace {
+
+constexpr float AWNING_DEPTH = 1.4f;                 // m
+constexpr float WIDE_STREET = 14;                    // m: from here on two yellow lines
+constexpr float MANHOLES = 60;                       // m from one to the next
+
+// ---- streets
+
+Json graph() {
+    Json edges = Json::array();
+    for (const Street& s : plan().streets)
+        edges.push_back({{"a", s.from}, {"b", s.to}, {"pts", json_of(s.line)}, {"w", s.width}, {"ai", s.traffic}, {"name", s.name}});
+    return {{"nodes", json_of(plan().nodes)}, {"edges", edges}};
+}
+
+// How far from its end a street is painted: up to the stop line of a junction, through the bend of two streets.
+float unpainted(const Street& street, int node) {
+    const bool junction = plan().streets_at[node].size() > 2;
+    return junction ? junction_reach(int(&street - plan().streets.data()), node) + ZEBRA_BACK + ZEBRA_DEPTH + STOP_BACK + 0.4f : 0;
+}
+
+Json marks() {
+    Json list = Json::array();
+    const Json& runway = plan_json()["runway"];
+    const Vec2 middle = point(runway["p"]), half = forward(runway["h"]) * (runway["len"].get<float>() / 2 - 12);
+    list.push_back({{"k", "runway"}, {"pts", json_of(Outline{middle - half, middle + half})}, {"w", runway["w"]}});
+    for (const Street& street : plan().streets) {
+        const float from = unpainted(street, street.from), to = length(street.line) - unpainted(street, street.to);
+        if (to - from < 6) continue;
+        list.push_back({{"k", street.width >= WIDE_STREET ? "center" : "dash"}, {"pts", json_of(part_of(street.line, from, to))}, {"w", street.width}});
+    }
+    return list;
+}
+
+// `across`: the way that people walk; otherwise the way of the street.
+Json zebras(bool across) {
+    Json list = Json::array();
+    for (const Crossing& c : crossings())
+        list.push_back({{"p", json_of(c.middle)}, {"u", json_of(across ? right_of(c.way) : c.way)}, {"w", c.width}, {"d", ZEBRA_DEPTH}});
+    return list;
+}
+
+Json stop_lines() {
+    Json list = Json::array();
+    for (const Crossing& c : crossings()) {
+        const Vec2 towards = c.way * -1, lane = right_of(towards) * (c.width / 4);
+        list.push_back({{"p", json_of(c.middle + c.way * (ZEBRA_DEPTH / 2 + STOP_BACK) + lane)}, {"u", json_of(towards)}, {"w", json_of(c.width / 2 - 0.4f)}});
+    }
+    return list;
+}
+
+Json manholes() {
+    Json list = Json::array();
+    float since = 0;
+    for (const Street& street : plan().streets)
+        for (float s = 14; s < length(street.line) - 14; s += 1)
+            if ((since += 1) >= MANHOLES) {
+                const Station here = along(street.line, s);
+                list.push_back(json_of(here.at + right_of(here.way) * 1.3f));
+                since = 0;
+            }
+    return list;
+}
+
+// Along the sides of bridges, where the next step would be into the water.
+Json rails() {
+    Json list = Json::array();
+    for (const Json& land : plan_json()["land"]) {
+        if (!land.value("bridge", false)) continue;
+        Outline ring = outline(land["pts"]), rail;
+        ring.push_back(ring.front());
+        const auto finish = [&] {
+            if (length(rail) > 3) list.push_back(json_of(rail));
+            rail.clear();
+        };
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const Vec2 way = unit(ring[i] - ring[i - 1]), middle = (ring[i] + ring[i - 1]) / 2, out = right_of(way) * 2.5f;
+            if (!cells().water(middle + out) && !cells().water(middle - out)) { finish(); continue; }
+            if (rail.empty()) rail.push_back(ring[i - 1]);
+            rail.push_back(ring[i]);
+        }
+        finish();
+    }
+    return list;
+}
+
+// ---- houses
+
+std::string html(Color c) {
+    return format("#%02x%02x%02x", int(c.r * 255 + 0.5f), int(c.g * 255 + 0.5f), int(c.b * 255 + 0.5f));
+}
+
+Json lots() {
+    Json list = Json::array();
+    for (const Lot& lot : plan().lots) {
+        Json entry = {{"c", json_of(lot.middle)}, {"a", json_of(lot.facing)}, {"w", json_of(lot.width)}, {"d", json_of(lot.depth)},
+                      {"h", json_of(lot.height)}, {"dist", lot.district}, {"model", lot.model()}, {"col", html(lot.wall)}};
+        if (lot.built()) entry["accent"] = html(trim_of(lot));
+        if (!lot.name.empty()) entry["name"] = lot.name;
+        list.push_back(std::move(entry));
+    }
+    return list;
+}
+
+void add_shops(Json& layout) {
+    Json stores = Json::array(), awnings = Json::array(), doors = Json::array();
+    for (const Lot& lot : plan().lots) {
+        if (!lot.built()) continue;
+        for (const Shop& shop : shops_in(lot)) {
+            const Json place = json_of(lot.at({shop.x, lot.depth / 2})), heading = json_of(lot.facing);
+            stores.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"name", shop.name}});
+            awnings.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"len", json_of(shop.width)}, {"d", AWNING_DEPTH},
+                               {"col", shop.awning}, {"name", shop.name}});
+        }
+        for (const HouseNotes::Door& door : notes_of(lot).doors)
+            doors.push_back({{"p", json_of(lot.at(door.at))}, {"n", json_of(lot.out(door.out))}});
+    }
+    layout["stores"] = std::move(stores), layout["awnings"] = std::move(awnings), layout["doors"] = std::move(doors);
+}
+
+Json street_props() {
+    Json list = Json::array();
+    for (const Prop& prop : props()) {
+        Json entry = {{"kind", prop.kind}, {"p", json_of(prop.at)}, {"h", json_of(prop.heading)}};
+        if (prop.node >= 0) entry["edge"] = prop.street, entry["node"] = prop.node;
+        list.push_back(std::move(entry));
+    }
+    return list;
+}
+
+// ---- the whole
+
+constexpr float START_HEADING = 2.11f;               // over the plaza to the marina
+
+Json layout() {
+    const Json& p = plan_json();
+    Json l;
+    for (const char* key : {"origin", "size_m", "start_pos", "respawn", "spawns", "items", "pickups_pos", "specials", "icons", "park_spots",
+                            "ramps", "runway", "skyrail", "structures", "berths", "fences"})
+        l[key] = p[key];
+    l["start_h"] = START_HEADING, l["br"] = p["br_centres"], l["zombie_pts"] = p["mayhem"];
+    for (const char* key : {"hotel_top", "helipad", "elevator_up", "elevator_down"}) l[key] = p["hotel"][key];
+    for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(walk["pts"]);
+    l["graph"] = graph(), l["marks"] = marks(), l["rails"] = rails();
+    l["road_el"] = {{"cross", zebras(true)}, {"stop", stop_lines()}, {"manhole", manholes()}};
+    l["lots"] = lots(), l["props"] = street_props();
+    add_shops(l);
+    return l;
+}
+
+void check(const Json& l) {
+    std::set<std::string> names;
+    for (const Json& awning : l["awnings"])
+        must(names.insert(awning["name"].get<std::string>()).second, "Two shops are called %s", awning["name"].get<std::string>().c_str());
+    for (const Json& door : l["doors"]) {
+        const Vec2 step = point(door["p"]) + point(door["n"]) * 1.1f;
+        must(cells().open(step), "The door at %.0f, %.0f opens into a wall", step.x, step.y);
+    }
+    for (const Prop& prop : props())
+        must(!cells().road(prop.at) && cells().open(prop.at), "%s stands in the way at %.0f, %.0f", prop.kind.c_str(), prop.at.x, prop.at.y);
+    must(l["rails"].size() >= 8, "Only %zu rails along the bridges", l["rails"].size());
+    must(l["road_el"]["cross"].size() > 200, "Only %zu zebras", l["road_el"]["cross"].size());
+}
+
+}  // namespace
+
+void layout_recipes(OrderBook& book) {
+    book.add({"city/layout", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+        const Json l = layout();
+        check(l);
+        shelf.put("data/qk/layout.json", l.dump());
+        shelf.put("data/t560_cross.json", Json{{"cross", zebras(false)}, {"stop", stop_lines()}}.dump());
+    }});
+}

@@ -1,0 +1,120 @@
+#include "studio/city/props.h"
+
+#include "studio/city/cells.h"
+#include "studio/city/crossings.h"
+
+#include "platform/json.h"
+
+#include <algorithm>
+
+namespace {
+
+// How often each kind stands along a street, and how far behind the kerb.
+struct Row { const char* kind; float every, behind, room; bool turned; };    // m; turned: it faces the sidewalk, not the street
+constexpr Row ROWS[] = {
+    {"Hydrant", 78, 0.7f, 0.4f, false},
+    {"Bin",     52, 1.0f, 0.4f, true},
+    {"Bench",   40, 1.1f, 1.0f, true},
+    {"Rack",   170, 1.0f, 1.0f, true},
+};
+constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
+constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
+
+class Placer {
+public:
+    std::vector<Prop> props;
+
+    // Stands it there unless something is in the way.
+    bool add(Prop prop, float room) {
+        if (!cells().beside_street(prop.at, std::min(room, 0.6f))) return false;
+        for (const Prop& other : props)
+            if (length(other.at - prop.at) < room + 1.6f) return false;
+        for (const Vec2 drive : _drives)
+            if (length(drive - prop.at) < room + 5) return false;
+        for (const Walk& walk : _walks)
+            if (prop.at.x > walk.low.x && prop.at.y > walk.low.y && prop.at.x < walk.high.x && prop.at.y < walk.high.y &&
+                distance(walk.line, prop.at, true) < 1.0f)
+                return false;
+        props.push_back(std::move(prop));
+        return true;
+    }
+
+    Placer() {
+        for (const Json& drive : plan_json()["driveways"]) _drives.push_back(point(drive["p"]));
+        for (const Json& path : plan_json()["ped_paths"]) {
+            Walk walk{outline(path["pts"]), {1e9f, 1e9f}, {-1e9f, -1e9f}};
+            for (const Vec2 p : walk.line) {
+                walk.low = {std::min(walk.low.x, p.x - 2), std::min(walk.low.y, p.y - 2)};
+                walk.high = {std::max(walk.high.x, p.x + 2), std::max(walk.high.y, p.y + 2)};
+            }
+            _walks.push_back(std::move(walk));
+        }
+    }
+
+private:
+    struct Walk { Outline line; Vec2 low, high; };
+    std::vector<Walk> _walks;
+    std::vector<Vec2> _drives;
+};
+
+void add_planned(Placer& placer) {
+    for (const Json& lamp : plan_json()["lamps"]) placer.props.push_back({"StreetLamp", point(lamp["p"]), lamp["h"]});
+    int turn = 0;
+    for (const Json& prop : plan_json()["keep_open"])
+        placer.props.push_back({prop["kind"], point(prop["p"]), float(turn++ % 4) * PI / 2});
+}
+
+// On the near right corner, facing those who must stop.
+void add_signals(Placer& placer) {
+    for (const Crossing& c : crossings()) {
+        const Vec2 right = right_of(c.way) * -1;     // of those who drive towards the junction
+        const Vec2 by_the_kerb = c.middle + right * (c.width / 2 + SIGNAL_BEHIND);
+        if (c.signal) placer.add({"TrafficLight", by_the_kerb + c.way * (ZEBRA_DEPTH / 2 + 0.6f), heading_of(c.way), c.street, c.node}, 0.3f);
+        const bool first = &c == &crossings().front() || (&c)[-1].node != c.node;
+        if (first) placer.add({"StreetSign", c.middle - right * (c.width / 2 + SIGN_BEHIND) + c.way * (ZEBRA_DEPTH / 2 + 0.8f), heading_of(c.way)}, 0.3f);
+    }
+}
+
+void add_rows(Placer& placer) {
+    for (const Row& row : ROWS) {
+        float since = row.every / 2;                 // goes on from street to street
+        int side = 1;
+        for (const Street& street : plan().streets) {
+            if (!street.traffic) continue;
+            const float whole = length(street.line);
+            for (float s = FROM_JUNCTION; s < whole - FROM_JUNCTION; s += 1, since += 1) {
+                if (since < row.every) continue;
+                const Station here = along(street.line, s);
+                const Vec2 out = right_of(here.way) * float(side);
+                const Vec2 at = here.at + out * (street.width / 2 + row.behind);
+                if (!placer.add({row.kind, at, heading_of(row.turned ? out : out * -1)}, row.room)) continue;
+                since = 0, side = -side;
+            }
+        }
+    }
+}
+
+// Around the start there is more to break: windbreaks before the plaza's cafe, loungers on the hotel's beach.
+void add_by_the_hotel(Placer& placer) {
+    for (int k = 0; k < 5; ++k) placer.add({"Glass", {20 + float(k) * 2.6f, -12}, 0}, 0.2f);
+    for (int k = 0; k < 3; ++k) placer.add({"Glass", {18.6f, -13.4f - float(k) * 2.6f}, PI / 2}, 0.2f);
+    for (int k = 0; k < 9; ++k) {
+        const Vec2 at{-72 + float(k) * 11, 112 + float(k % 3) * 4};
+        placer.add({"Umbrella", at}, 0.4f);
+        for (const float side : {-1.9f, 1.9f}) placer.add({"Lounger", at + Vec2{side, 0.3f}, PI}, 0.2f);
+    }
+}
+
+}  // namespace
+
+const std::vector<Prop>& props() {
+    static const std::vector<Prop> all = [] {
+        Placer placer;
+        add_planned(placer);
+        add_signals(placer);
+        add_rows(placer);
+        add_by_the_hotel(placer);
+        return std::move(placer.props);
+    }();
+    return all;
+}

@@ -1,0 +1,89 @@
+#include "studio/city/house.h"
+#include "studio/city/props.h"
+#include "studio/city/recipes.h"
+
+#include "platform/json.h"
+
+#include <cstring>
+
+// What the game must know of every house: walls for shop fronts, roofs, windows, solid ground plans, and all lights that stand.
+
+namespace {
+
+Json ground_floor(const HouseNotes& notes) {
+    Json sides = Json::object();
+    for (const HouseNotes::Wall& wall : notes.walls)
+        sides[wall.side] = {{"d", json_of(wall.at)}, {"runs", json_of(wall.open)}, {"gf", json_of(wall.height)}, {"shop", wall.own_shop}, {"lip", 0.1}};
+    return sides;
+}
+
+Json solid(const HouseNotes& notes) {
+    Json list = Json::array();
+    for (const HouseNotes::Block& b : notes.blocks)
+        list.push_back({json_of(b.middle.x), json_of(b.middle.y), json_of(b.size.x), json_of(b.size.y)});
+    return list;
+}
+
+Json roof(const HouseNotes& notes) {
+    Json spots = Json::array();
+    for (const HouseNotes::Spot& spot : notes.spots) spots.push_back({json_of(spot.at.x), json_of(spot.at.y), json_of(spot.room)});
+    Json entry = {{"y", json_of(notes.roof)}, {"s", spots}};
+    const HouseNotes::Block& big = notes.billboard;
+    if (big.size.x > 0) entry["big"] = {json_of(big.middle.x), json_of(big.middle.y), json_of(big.size.x), json_of(big.size.y)};
+    return entry;
+}
+
+Json windows(const HouseNotes& notes) {
+    Json list = Json::array();
+    for (const HouseNotes::Window& w : notes.windows)
+        list.push_back({json_of(w.sill.x), json_of(w.sill.y), json_of(w.sill.z), json_of(w.out.x), json_of(w.out.y), 0, 0});
+    return list;
+}
+
+// One after the other: x, y, z, red, green, blue, reach in m, and the number of the prop that carries it, -1 for none.
+class Lights {
+public:
+    std::string bytes;
+    void add(Vec3 at, Color color, float reach, int prop = -1) {
+        const float numbers[] = {at.x, at.y, at.z, color.r, color.g, color.b, reach, float(prop)};
+        bytes.append(reinterpret_cast<const char*>(numbers), sizeof numbers);
+    }
+};
+
+constexpr float LAMP_ARM = 2.3f, LAMP_HEAD = 7.4f, LAMP_REACH = 16;      // m
+constexpr Color SODIUM{1, 0.72f, 0.38f};
+
+void add_street_lamps(Lights& lights) {
+    for (size_t i = 0; i < props().size(); ++i) {
+        const Prop& prop = props()[i];
+        if (prop.kind != "StreetLamp") continue;
+        const Vec2 head = prop.at + forward(prop.heading) * LAMP_ARM;
+        lights.add({head.x, LAMP_HEAD, head.y}, SODIUM, LAMP_REACH, int(i));
+    }
+}
+
+}  // namespace
+
+void table_recipes(OrderBook& book) {
+    book.add({"city/tables", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+        Json floors, blocks, roofs, openings;
+        Lights lights;
+        add_street_lamps(lights);
+        for (const Lot& lot : plan().lots) {
+            if (!lot.built()) continue;
+            const HouseNotes notes = notes_of(lot);
+            const std::string model = lot.model();
+            floors[model] = ground_floor(notes), blocks[model] = solid(notes);
+            roofs[model] = roof(notes), openings[model] = windows(notes);
+            for (const Light& light : notes.lights) {
+                const Vec2 at = lot.at({light.at.x, light.at.z});
+                lights.add({at.x, light.at.y, at.y}, light.color, light.reach);
+            }
+        }
+        shelf.put("data/qk/bld_gf.json", floors.dump());
+        shelf.put("data/qk/bld_col.json", blocks.dump());
+        shelf.put("data/qk/bld_roof.json", roofs.dump());
+        shelf.put("data/qk/bld_win.json", openings.dump());
+        shelf.put("data/qk/lights.bin", lights.bytes);
+    }});
+}
