@@ -205,7 +205,15 @@ template <class T> std::shared_ptr<T> Tape::_from_model(std::string& path, const
 void Tape::_content(std::shared_ptr<Mesh>& mesh) {
     std::string path = _writes ? mesh->path : "";
     const auto shipped = _from_model(path, mesh);
-    if (!path.empty()) return void(mesh = shipped);
+    if (!path.empty()) {
+        mesh = shipped;
+        if (!mesh) return;
+        for (const Surface& surface : mesh->surfaces()) {                // they may have been changed since they were loaded
+            auto material = surface.material;
+            pass(material);
+        }
+        return;
+    }
 
     std::vector<Surface> surfaces;
     if (_writes) surfaces = mesh->surfaces();
