@@ -44,3 +44,18 @@ TEST(Image, ResizingKeepsColoursAndEdges) {
             for (int x = 0; x < size; ++x) EXPECT_EQ(out.at(x, 5).g, 0) << size << " at " << x;
         }
 }
+
+TEST(Svg, FillsAndStrokes) {
+    const Image icon = draw_svg(R"(<svg width="40" height="40" viewBox="0 0 20 20">
+        <rect x="2" y="2" width="16" height="6" rx="2" fill="#f00" stroke="#00f" stroke-width="1"/>
+        <path d="M2 12h6v6H2zM4 14v2h2v-2z" fill="#0f0"/>
+        <circle cx="14" cy="15" r="3" fill="white"/>
+        <line x1="10" y1="0" x2="10" y2="20" stroke="#123456" stroke-width="0.5"/></svg>)", 2);
+    ASSERT_EQ(icon.width(), 80);
+    struct { const char* what; int x, y; Color color; } const CASES[] = {
+        {"inside the rect", 20, 20, {1, 0, 0, 1}}, {"its edge", 20, 8, {0, 0, 1, 1}}, {"outside its round corner", 6, 6, {0, 0, 0, 0}},
+        {"path", 12, 52, {0, 1, 0, 1}}, {"hole that turns the other way", 20, 60, {0, 0, 0, 0}}, {"circle", 56, 60, {1, 1, 1, 1}},
+        {"beside the circle", 56, 74, {0, 0, 0, 0}}, {"line", 40, 40, {0x12 / 255.0f, 0x34 / 255.0f, 0x56 / 255.0f, 1}},
+    };
+    for (const auto& c : CASES) EXPECT_EQ(icon.at(c.x, c.y), c.color) << c.what;
+}
