@@ -64,7 +64,13 @@ int play(int count, char** words, std::function<std::unique_ptr<Node>()> first) 
     last_frame = Clock::now();
 
 #ifdef __EMSCRIPTEN__
-    emscripten_set_main_loop(one_frame, 0, true);     // never returns: the browser asks for each frame
+    const auto until_quit = [] {
+        one_frame();
+        if (!status) return;
+        emscripten_cancel_main_loop();
+        Tree::fell();
+    };
+    emscripten_set_main_loop(until_quit, 0, true);     // never returns: the browser asks for each frame
 #endif
     while (!status) one_frame();
     Tree::fell();

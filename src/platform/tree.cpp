@@ -148,7 +148,7 @@ bool Tree::tell(Phase phase, const Event& event, bool everybody) {
 }
 
 void Tree::bury(Node* node) {
-    node->_buried = true;
+    if (std::exchange(node->_buried, true)) return;
     graves.push_back(node);
 }
 
