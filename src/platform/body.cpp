@@ -30,6 +30,7 @@ void set_place(btRigidBody& object, const btTransform& at) {
     if (!object.isStaticOrKinematicObject()) {
         object.setInterpolationWorldTransform(at);
         object.updateInertiaTensor();
+        object.activate();
     }
     if (object.getBroadphaseHandle()) everything().dynamics.updateSingleAabb(&object);
 }

@@ -67,8 +67,8 @@ public:
 
     // For bodies moved BY_CODE. These change `position` alone, never the angles.
     Moved walk(Vec3 velocity, float dt, const Ground& ground = {});
-    Moved slide(Vec3 velocity, float dt);        // knows no floor: vehicles, aircraft
-    Moved push(Vec3 way);                        // stops at the first thing
+    Moved slide(Vec3 velocity, float dt);        // vehicles, aircraft: ground and ramps neither stop nor lift them
+    Moved push(Vec3 way);                        // stops at the first thing; a level push passes over ground too
     bool blocked(const Transform& from, Vec3 way) const;                         // without moving
 
     void impulse(Vec3 amount, Vec3 at);          // kg m/s, at a point in the world

@@ -13,6 +13,7 @@ constexpr float GRAZE = 0.001f;                  // rad: so little into a wall i
 constexpr int MOST_CASTS = 5;                    // in one move; a corner takes three
 constexpr int MOST_PUSHES = 4;                   // out of overlaps
 constexpr float PRESS = 0.003f;                  // m beyond the skin: so far a stopped form is pressed on, to feel all points
+constexpr float DECK = 1.0f;                     // m above and below its place, where a vehicle finds what it stands on
 constexpr float CORNER = 0.1f;                   // m before and behind a corner, where the face that it ran into is looked for
 constexpr float ASIDE = 0.005f;                  // m off the wall while looking along it
 constexpr float EDGE = 0.02f;                    // m from an edge: so far behind it is its face
@@ -26,11 +27,13 @@ struct Overlaps : btCollisionWorld::ContactResultCallback {
 
     Overlaps(const Wanted& wanted, const btCollisionObject* self) : wanted(wanted), self(self) {}
     bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
-    btScalar addSingleResult(btManifoldPoint& at, const btCollisionObjectWrapper* a, int, int, const btCollisionObjectWrapper* b, int,
-                             int) override {
+    btScalar addSingleResult(btManifoldPoint& at, const btCollisionObjectWrapper* a, int, int in_a, const btCollisionObjectWrapper* b, int,
+                             int in_b) override {
         const bool first = a->getCollisionObject() == self;
-        if (at.getDistance() < -SKIN && shape_of(first ? b : a))
-            all.push_back({vec(first ? at.m_normalWorldOnB : -at.m_normalWorldOnB), -at.getDistance()});
+        const Shape* const shape = shape_of(first ? b : a);
+        const Vec3 normal = vec(first ? at.m_normalWorldOnB : -at.m_normalWorldOnB);
+        if (!shape || at.getDistance() >= -SKIN) return 0;
+        if (!wanted.drives || !wanted.drives_over(*shape, first ? in_b : in_a, normal)) all.push_back({normal, -at.getDistance()});
         return 0;
     }
 };
@@ -86,6 +89,7 @@ bool has_face(const btCollisionShape& form, const btTransform& at, Vec3 out, Vec
 class Mover {
 public:
     explicit Mover(const Body& body);
+    void look_below(Vec3 way);                   // vehicles: what they stand on neither stops nor lifts them
 
     Met meet(Vec3 way) const;                    // the first thing in the way of any of its forms
     float go(const Met& hit, Vec3 way);          // up to it; the share that it went
@@ -108,7 +112,7 @@ private:
     Vec3 _face_met(const Met& hit, Vec3 way) const;
 
     Entry& _entry;
-    const Wanted _wanted;
+    Wanted _wanted;
 };
 
 namespace {
@@ -135,6 +139,17 @@ Mover::Mover(const Body& body) : _entry(*Entry::of(body)), _wanted{body.mask, nu
     world();
     _entry.read();
     at = _entry.place;
+}
+
+void Mover::look_below(Vec3 way) {
+    if (!_entry.convex) return;
+    btVector3 low, high;
+    _entry.convex->getAabb(low, high);
+    const Vec3 middle = vec(at.getOrigin()), ahead = unit(level(way)), half = vec(high - low) / 2;
+    const Vec3 nose = middle + ahead * (std::abs(ahead.x) * half.x + std::abs(ahead.z) * half.z);
+    _wanted.drives = true;
+    _wanted.below[0] = ray(middle + UP * DECK, middle - UP * DECK, _wanted.mask, {_wanted.self}).shape;
+    _wanted.below[1] = ray(nose + UP * DECK, nose - UP * DECK, _wanted.mask, {_wanted.self}).shape;
 }
 
 template <class Call> void Mover::_each_form(const Call& call) const {
@@ -336,6 +351,7 @@ Moved Body::slide(Vec3 velocity, float dt) {
     Moved moved{velocity};
     if (!_entry || dt <= 0) return moved;
     physics::Mover mover(*this);
+    mover.look_below(velocity);
     mover.leave_overlaps();
     mover.slide(velocity * dt, moved.velocity);
     moved.real = mover.arrive() / dt;
@@ -347,6 +363,7 @@ Moved Body::push(Vec3 way) {
     Moved moved{way};
     if (!_entry) return moved;
     physics::Mover mover(*this);
+    if (way.y == 0) mover.look_below(way);
     mover.leave_overlaps();
     const physics::Met hit = mover.meet(way);
     moved.velocity = way * (1 - mover.go(hit, way));

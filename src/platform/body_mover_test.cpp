@@ -262,6 +262,50 @@ TEST_F(Yard, CarsKnowWhatTheyHit) {
     }
 }
 
+// 10 m long, 4 m wide, from z = 0 up to a lip of `height`, with sides and a back.
+std::vector<Vec3> ramp(float height) {
+    std::vector<Vec3> triangles;
+    const auto quad = [&](Vec3 a, Vec3 b, Vec3 c, Vec3 d) { triangles.insert(triangles.end(), {a, b, c, a, c, d}); };
+    const auto top = [&](float u) { return height * (0.45f * u + 0.55f * u * u); };
+    for (int i = 0; i < 12; ++i) {
+        const float u = i / 12.0f, v = (i + 1) / 12.0f;
+        quad({-2, top(u), 10 * u}, {2, top(u), 10 * u}, {2, top(v), 10 * v}, {-2, top(v), 10 * v});
+        for (const float x : {-2.0f, 2.0f}) quad({x, 0, 10 * u}, {x, 0, 10 * v}, {x, top(v), 10 * v}, {x, top(u), 10 * u});
+    }
+    quad({-2, 0, 10}, {2, 0, 10}, {2, height, 10}, {-2, height, 10});
+    return triangles;
+}
+
+TEST_F(Yard, CarsDriveOverHillsAndRampsAndNotThroughTheirBacks) {
+    terrain(40);                                 // 20 % towards +x, as steep as the ramps
+    Body* const climber = car({-50, -10, 50});
+    climber->rotation.y = PI / 2;
+    for (int i = 0; i < 300; ++i) {
+        climber->position.y = 0.2f * climber->position.x;            // the game keeps a car on the ground
+        EXPECT_TRUE(climber->slide({20, 0, 0}, DT).hits.empty());
+    }
+    EXPECT_NEAR(climber->position.x, 50, 0.01f);
+
+    block({0, 0, 0}, {}, {})->child<Shape>("box")->solid = Solid::mesh(ramp(2.2f), true);
+    struct { const char* from; Vec3 at, velocity; bool passes; } const CASES[] = {
+        {"the foot", {0, 0, -12}, {0, 0, 20}, true},
+        {"the foot, half beside it", {1.5f, 0, -12}, {0, 0, 20}, true},
+        {"behind", {0, 0, 25}, {0, 0, -20}, false},
+        {"the side", {-12, 0, 8}, {20, 0, 0}, false},
+    };
+    for (const auto& c : CASES) {
+        Body* const taxi = car(c.at);
+        taxi->rotation.y = std::atan2(c.velocity.x, c.velocity.z);
+        for (int i = 0; i < 90; ++i) {
+            const float u = taxi->position.z / 10;
+            taxi->position.y = u > 0 && u < 1 && std::abs(taxi->position.x) < 2 ? 2.2f * (0.45f * u + 0.55f * u * u) : 0;
+            taxi->slide(c.velocity, DT);
+        }
+        EXPECT_EQ(length(taxi->position - c.at) > 29, c.passes) << c.from;
+        taxi->layer = 0;
+    }
+}
+
 TEST_F(Yard, WedgedCarsStandStill) {
     block({0, 2, 10}, {60, 4, 2});
     Body* const parked = car({10, 0.02f, 7.96f});

@@ -6,6 +6,7 @@
 
 namespace physics {
 namespace {
+constexpr float GROUND = 0.7f;                   // height of a triangle's normal: flatter ones are driven over
 constexpr float LEADS_IN = -1e-4f;               // a way along a face or out of it does not meet it
 
 struct SweepTest : btCollisionWorld::ConvexResultCallback {
@@ -25,6 +26,7 @@ struct SweepTest : btCollisionWorld::ConvexResultCallback {
             in_world ? met.m_hitNormalLocal : met.m_hitCollisionObject->getWorldTransform().getBasis() * met.m_hitNormalLocal;
         const bool from_inside = met.m_hitFraction <= 0 && normal.dot(middle - met.m_hitPointLocal) < 0;
         if (!shape || from_inside || normal.dot(dir) >= LEADS_IN) return m_closestHitFraction;
+        if (wanted.drives && wanted.drives_over(*shape, met.m_localShapeInfo ? met.m_localShapeInfo->m_triangleIndex : 0, vec(normal), vec(dir))) return m_closestHitFraction;
         m_closestHitFraction = met.m_hitFraction;
         hit.body = body_of(met.m_hitCollisionObject);
         hit.shape = shape;
@@ -68,7 +70,19 @@ bool Wanted::operator()(const btBroadphaseProxy* proxy) const {
     const Body* const body = body_of(static_cast<btCollisionObject*>(proxy->m_clientObject));
     if (!(body->layer & mask) || body == self || body->retired()) return false;
     if (self && Entry::passes(*self, *body)) return false;
+    if (drives && static_cast<btCollisionObject*>(proxy->m_clientObject)->getCollisionShape()->getShapeType() == TERRAIN_SHAPE_PROXYTYPE) return false;
     return !without || std::find(without->begin(), without->end(), body) == without->end();
+}
+
+// Flat faces and the edges around them. The sides of what it stands on don't hold a vehicle back: it leaves a ramp by its lip.
+bool Wanted::drives_over(const Shape& shape, int triangle, Vec3 normal, Vec3 dir) const {
+    if (shape.solid.form != Solid::MESH) return false;
+    const bool stands_on_it = &shape == below[0] || &shape == below[1];
+    if (normal.y > GROUND || (stands_on_it && (shape.solid.two_sided || dir == Vec3{}))) return true;
+    const Vec3* const corners = &(*shape.solid.points)[3 * triangle];
+    const Basis turned = shape.world_place().basis;
+    const Vec3 face = unit(cross(turned * (corners[2] - corners[0]), turned * (corners[1] - corners[0])));
+    return std::abs(face.y) > GROUND || (stands_on_it && dot(face, dir) > 0);
 }
 
 Body* body_of(const btCollisionObject* object) { return static_cast<Body*>(object->getUserPointer()); }

@@ -37,6 +37,10 @@ TEST_F(Loose, CratesFallRestSleepAndWakeWhenTheirFloorGoes) {
     EXPECT_NEAR(crate->position.y, 2.35f, 0.01f);
     EXPECT_EQ(crate->velocity, Vec3());
     EXPECT_LT(length(crate->rotation), 0.01f);
+    crate->position.y = 3;                       // lifted by the game while it sleeps
+    run(2);
+    EXPECT_NEAR(crate->position.y, 2.35f, 0.01f);
+    run(3);
     shelf->retire();
     delete shelf->take_out().release();
     run(2);

@@ -78,7 +78,10 @@ struct Wanted {
     uint32_t mask = 1;
     const Without* without = nullptr;
     const Body* self = nullptr;
+    bool drives = false;                         // vehicles: no ground stops or lifts them, their height is the game's affair
+    const Shape* below[2] = {};                  // what a vehicle stands on, and its nose: a jump ramp, say
     bool operator()(const btBroadphaseProxy* proxy) const;
+    bool drives_over(const Shape& shape, int triangle, Vec3 normal, Vec3 dir = {}) const;
 };
 
 Body* body_of(const btCollisionObject* object);
