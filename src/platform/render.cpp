@@ -190,8 +190,8 @@ void advance_clock() {
 const gl::Target& gl::picture() { return finished; }
 
 void frame::draw() {
+    place_camera_arms();                         // blind runs too: who aims asks the camera
     if (!window::open()) return;
-    place_camera_arms();
     places_stand(true);
     start_once();
     advance_clock();
