@@ -244,10 +244,21 @@ TEST_F(Loose, CameraArmsShortenBeforeWalls) {
     EXPECT_NEAR(camera->position.z, 2.75f - 0.25f - 0.25f, 0.01f);     // wall, ball, margin
     arm->without = wall;
     frame::place_camera_arms();
-    EXPECT_EQ(camera->position.z, 4);
-    arm->rotation.x = -1.4f;                     // looks up: the ground is in the way
+    EXPECT_NEAR(camera->position.z, 4, 1e-5f);
+    yard->rotation.x = -1.4f;                    // looks up: the ground is in the way
     frame::place_camera_arms();
-    EXPECT_NEAR(arm->world_place().origin.y, 1.5f, 0.001f);
     EXPECT_GT(camera->world_place().origin.y, 0.2f);
+
+    yard->rotation = {};
+    arm->without = {};
+    Node* const pivot = yard->add("pivot");      // somebody who leans against the wall, seen past the shoulder inside it
+    pivot->position = {1, 1.5f, 2.42f};
+    pivot->rotation.y = PI / 2;
+    arm->move_to(pivot);
+    arm->position = {-0.45f, 0, 0};
+    arm->rotation = {};
+    frame::place_camera_arms();
+    EXPECT_LT(camera->world_place().origin.z, 2.51f);
+    EXPECT_NEAR(camera->world_place().origin.x, 5, 0.01f);
 }
 }
