@@ -56,7 +56,11 @@ std::vector<std::string> OrderBook::names() const {
 
 void OrderBook::_work_out_keys() {
     std::set<std::string> own;    // files that belong to a single family of recipes, without their endings
-    for (const Order& order : _orders) own.insert(without_ending(order.source));
+    for (const Order& order : _orders) {
+        own.insert(without_ending(order.source));
+        for (const std::string& from : order.recipe.from)
+            if (from.starts_with("studio/") && from.ends_with(".cpp")) own.insert(without_ending(from));
+    }
 
     std::map<std::string, std::string> shared;    // by craft; "" is the frame
     for (const char* tool : TOOLS)

@@ -29,7 +29,7 @@ struct Recipe {
 // Each craft (city, people, vehicles, things, sound, type) writes down its recipes; crafts.h names them.
 //
 // A recipe is made anew when its own source file, something in `from`, or a shared file has changed. Shared are the files
-// of studio/ and those of the craft's folder that write down no recipe. So the tools of a craft get files of their own,
+// of studio/ and those of the craft's folder that write down no recipe and that no recipe names in `from`. So the tools of a craft get files of their own,
 // and one family of assets one file with its recipe; a recipes.cpp that only calls these files counts for none of them.
 class OrderBook {
 public:

@@ -3,8 +3,7 @@
 #include "studio/crafts.h"
 
 void city_recipes(OrderBook& book) {
-    ground_recipes(book);
-    layout_recipes(book);
-    table_recipes(book);
-    placement_recipes(book);
+    for (const auto add : {ground_recipes, layout_recipes, table_recipes, placement_recipes, surface_recipes, wall_recipes, room_recipes,
+                           neon_recipes, sign_recipes, leaf_recipes})
+        add(book);
 }

@@ -2,7 +2,13 @@
 #include "studio/studio.h"
 
 // Every family of the city's assets, each in a file of its own.
-void ground_recipes(OrderBook& book);      // ground.cpp       cells, heights, kerbs, quays
-void layout_recipes(OrderBook& book);      // layout.cpp       streets, lots, shops, doors, props, the lists of the game
-void table_recipes(OrderBook& book);       // tables.cpp       what the game knows of each house; standing lights
-void placement_recipes(OrderBook& book);   // placements.cpp   promenade, landmarks, trees; the size of the crowd
+void ground_recipes(OrderBook& book);      // ground.cpp         cells, heights, kerbs, quays
+void layout_recipes(OrderBook& book);      // layout.cpp         streets, lots, shops, doors, props, the lists of the game
+void table_recipes(OrderBook& book);       // tables.cpp         what the game knows of each house; standing lights
+void placement_recipes(OrderBook& book);   // placements.cpp     promenade, landmarks, trees; the size of the crowd
+void surface_recipes(OrderBook& book);     // grounds.cpp        asphalt, paving, grass, sand, water
+void wall_recipes(OrderBook& book);        // walls.cpp          walls and windows
+void room_recipes(OrderBook& book);        // rooms.cpp          what is seen through the windows
+void neon_recipes(OrderBook& book);        // neon_signs.cpp
+void sign_recipes(OrderBook& book);        // painted_signs.cpp  billboards, graffiti, adverts
+void leaf_recipes(OrderBook& book);        // leaves.cpp

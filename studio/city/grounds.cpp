@@ -1,0 +1,152 @@
+#include "studio/city/noise.h"
+#include "studio/city/recipes.h"
+#include "studio/city/surfaces.h"
+
+#include "platform/print.h"
+
+// What people walk and drive on.
+
+namespace {
+
+constexpr int PIXELS = 1024;
+
+Spot asphalt(float x, float y, bool old) {
+    const float u = x / 6, v = y / 6;
+    const float wide = cloudy(u, v, 3, 4, 1), fine = cloudy(u, v, 96, 3, 2);
+    const Pebble stone = pebbles(u, v, 230, 3);
+    const float stones = smoothstep(0.55f, 0.15f, stone.middle);
+
+    // Dark binder, paler stones worn free, wide patches where the weather got at it.
+    Spot s;
+    const float grey = 0.235f + 0.035f * wide + 0.03f * fine + 0.085f * stones * (stone.id - 0.25f);
+    s.color = {grey * 0.98f, grey * 0.99f, grey * 1.03f};
+    s.height = 0.0022f * stones * (0.4f + 0.6f * stone.id) + 0.0010f * fine + 0.002f * wide;
+    s.rough = 0.86f - 0.06f * wide;
+
+    // Cracks run along the borders of large crooked cells, and only where the ground has moved.
+    const float bent_u = u + 0.055f * cloudy(u, v, 7, 5, 11), bent_v = v + 0.055f * cloudy(u, v, 7, 5, 12);
+    const float border = pebbles(bent_u, bent_v, 4, 14).border * 1.5f, ground = cloudy(u, v, 2, 3, 15);
+    const float moved = old ? smoothstep(-0.10f, 0.15f, ground) : smoothstep(0.20f, 0.40f, ground) * 0.6f;
+    const float crack = smoothstep(0.011f, 0.003f, border) * moved;
+    s.color = lerp(s.color, {0.075f, 0.075f, 0.08f}, crack), s.height -= 0.006f * crack;
+
+    // Some were sealed with tar, which stays black and smooth.
+    const float sealed = old ? smoothstep(0.027f, 0.020f, border + 0.006f * fine) * smoothstep(-0.02f, -0.10f, ground) : 0;
+    s.color = lerp(s.color, {0.115f, 0.115f, 0.125f}, sealed * 0.9f);
+    s.rough = lerp(s.rough, 0.62f, sealed), s.height = lerp(s.height, 0.0025f, sealed);
+
+    const Pebble drop = pebbles(u, v, 11, 21);
+    const float oil = drop.id > 0.80f ? smoothstep(0.20f, 0.05f, drop.middle + 0.05f * fine) : 0;
+    s.color = lerp(s.color, {0.12f, 0.115f, 0.12f}, oil * 0.55f), s.rough -= 0.25f * oil;
+
+    s.glass = smoothstep(-0.05f, 0.30f, cloudy(u, v, 3, 3, 31) + 0.10f * fine - 0.3f * crack);
+    return s;
+}
+
+// Pink-grey coastal cement in slabs of 1 m, brushed, each slab a little tilted.
+Spot pavement(float x, float y) {
+    constexpr float GAP = 0.007f;                    // m
+    const float u = x / 4, v = y / 4;
+    const int i = int(x), j = int(y);
+    const float fx = x - float(i), fy = y - float(j), tone = chance(i, j, 40);
+    const float edge = std::min({fx, 1 - fx, fy, 1 - fy});
+    const float fine = cloudy(u, v, 128, 3, 41), wide = cloudy(u, v, 4, 4, 42);
+
+    Spot s;
+    s.color = Color{0.66f, 0.615f, 0.585f} * (0.94f + 0.07f * tone + 0.05f * wide + 0.045f * fine);
+    s.height = 0.0002f * fine + 0.003f * (chance(i, j, 43) - 0.5f) * fx + 0.003f * (chance(i, j, 44) - 0.5f) * fy;
+    s.rough = 0.84f;
+    const float joint = smoothstep(GAP + 0.006f, GAP * 0.6f, edge);
+    s.color = lerp(s.color, {0.30f, 0.28f, 0.27f}, joint * 0.85f) * (1 - 0.10f * smoothstep(0.07f, 0.0f, edge) * (0.5f + wide));
+    s.height -= 0.006f * joint;
+
+    const Pebble gum = pebbles(u, v, 17, 45);
+    if (gum.id > 0.93f) s.color = lerp(s.color, {0.36f, 0.34f, 0.34f}, smoothstep(0.13f, 0.09f, gum.middle) * 0.45f);
+    if (chance(i, j, 48) > 0.88f) {                  // one slab in eight has cracked across
+        const float across = std::abs((fx - 0.5f) * (chance(i, j, 46) - 0.5f) * 2 + (fy - 0.5f) + 0.05f * cloudy(u, v, 24, 3, 47));
+        const float crack = smoothstep(0.006f, 0.001f, across);
+        s.color = lerp(s.color, {0.28f, 0.26f, 0.25f}, crack * 0.8f), s.height -= 0.004f * crack;
+    }
+    s.glass = smoothstep(0.05f, 0.35f, wide + 0.3f * (tone - 0.5f)) * 0.8f;
+    return s;
+}
+
+// Blades are short strokes in crooked directions: noise stretched along a turning axis.
+Spot grass(float x, float y) {
+    const float u = x / 3, v = y / 3, turn = 0.02f * cloudy(u, v, 12, 2, 60);
+    const float blades = 0.6f * cloudy(u + turn, v, 150, 2, 61) + 0.6f * cloudy(u, v + turn, 64, 3, 62);
+    const float wide = cloudy(u, v, 3, 4, 63), dry = smoothstep(0.1f, 0.5f, cloudy(u, v, 5, 3, 64));
+    Spot s;
+    s.color = lerp(Color{0.20f, 0.32f, 0.12f}, Color{0.38f, 0.49f, 0.20f}, share(0.5f + 0.7f * blades + 0.2f * wide));
+    s.color = lerp(s.color, {0.58f, 0.55f, 0.30f}, dry * 0.45f);
+    s.height = 0.012f * blades, s.rough = 0.92f;
+    return s;
+}
+
+// Wind ripples, broken up, and the dents of many feet.
+Spot sand(float x, float y) {
+    const float u = x / 4, v = y / 4;
+    const float fine = cloudy(u, v, 200, 2, 70), wide = cloudy(u, v, 3, 4, 71);
+    const float ripple = std::sin(2 * PI * (v * 26 + 1.6f * cloudy(u, v, 5, 3, 72))) * smoothstep(-0.2f, 0.4f, cloudy(u, v, 3, 2, 73));
+    const Pebble foot = pebbles(u + 0.01f * fine, v, 13, 74);
+    const float dent = foot.id > 0.35f ? smoothstep(0.36f, 0.10f, foot.middle) : 0;
+    Spot s;
+    s.color = Color{0.86f, 0.735f, 0.56f} * (0.95f + 0.06f * fine + 0.05f * wide + 0.03f * ripple - 0.06f * dent);
+    s.height = 0.004f * ripple - 0.016f * dent + 0.012f * wide + 0.0012f * fine, s.rough = 0.95f;
+    return s;
+}
+
+Spot water(float x, float y) {
+    const float u = x / 16, v = y / 16;
+    Spot s;
+    s.color = lerp(Color{0.05f, 0.26f, 0.33f}, Color{0.09f, 0.38f, 0.43f}, 0.5f + 0.5f * cloudy(u, v, 3, 3, 80));
+    s.height = 0.10f * cloudy(u, v * 2, 6, 4, 81) + 0.045f * cloudy(u, v, 24, 3, 82), s.rough = 0.05f, s.glass = 1;
+    return s;
+}
+
+// Small stones laid in waves of cream, coral and sea green: the promenade is recognised from the air.
+Spot promenade(float x, float y) {
+    constexpr float STONE = 0.25f;
+    constexpr Color CREAM{0.90f, 0.85f, 0.77f}, CORAL{0.86f, 0.53f, 0.46f}, SEA{0.38f, 0.66f, 0.62f};
+    const int row = int(y / STONE);
+    const float shifted = x / STONE + float(row % 2) * 0.5f;
+    const int column = int(std::floor(shifted));
+    const float fx = shifted - float(column), fy = y / STONE - float(row);
+    const Vec2 middle{(float(column) + 0.5f - float(row % 2) * 0.5f) * STONE, (float(row) + 0.5f) * STONE};
+    const float wave = (middle.y + 0.9f * std::sin(middle.x * 2 * PI / 8)) / 4, band = wave - std::floor(wave);
+
+    Spot s;
+    s.color = band < 0.40f ? CREAM : band < 0.62f ? CORAL : band < 0.78f ? CREAM : SEA;
+    s.color = s.color * (0.90f + 0.13f * chance(wrapped(column, 64), row, 85) + 0.05f * cloudy(x / 16, y / 16, 5, 4, 86));
+    const float joint = smoothstep(0.06f, 0.03f, std::min({fx, 1 - fx, fy, 1 - fy}));
+    s.color = lerp(s.color, {0.52f, 0.48f, 0.44f}, joint * 0.7f), s.height = -0.003f * joint, s.rough = 0.7f;
+    s.glass = smoothstep(-0.1f, 0.4f, cloudy(x / 16, y / 16, 6, 3, 87)) * 0.8f;
+    return s;
+}
+
+SurfacePictures ground(int which) {
+    const float tile = GROUND_TILE[which];
+    switch (which) {
+        case ASPHALT: return sample(PIXELS, tile, [](float x, float y) { return asphalt(x, y, false); });
+        case OLD_ASPHALT: return sample(PIXELS, tile, [](float x, float y) { return asphalt(x, y, true); });
+        case PAVEMENT: return sample(PIXELS, tile, pavement);
+        case GRASS: return sample(PIXELS, tile, grass, 1, 0.8f);
+        case SAND: return sample(PIXELS, tile, sand, 1, 0.45f);
+        case PROMENADE: return sample(PIXELS, tile, promenade, 2);
+        default: return sample(PIXELS, tile, water);
+    }
+}
+
+}  // namespace
+
+void surface_recipes(OrderBook& book) {
+    const char* const NAMES[GROUNDS] = {"asphalt", "pavement", "grass", "sand", "water", "old_asphalt", "promenade"};
+    for (int k = 0; k < GROUNDS; ++k)
+        book.add({std::string("city/surface/") + NAMES[k], {}, [k](Shelf& shelf) {
+            const SurfacePictures made = ground(k);
+            put(shelf, format("assets/tex/grounds/%d.jpg", k), without_alpha(made.color));
+            put(shelf, format("assets/tex/ground_details/%d.png", k), made.detail);
+            if (k == ASPHALT) put(shelf, "assets/tex/asphalt_02_diff.jpg", without_alpha(made.color));
+            if (k == PROMENADE) put(shelf, "assets/tex/city/t549_paver.jpg", without_alpha(made.color));
+        }});
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+// Flat pictures on walls, 2:1 unless it says otherwise, by their layer in assets/tex/signs.
+enum Sign { NEON = 0, NEONS = 16, BILLBOARD = 16, BILLBOARDS = 8, GRAFFITI = 24, GRAFFITIS = 8, BUS_AD = 32, BUS_ADS = 4, SIGNS = 36 };
+
+// Layers of assets/tex/leaves, 512 px each, cut out.
+enum Leaf { FROND_ROYAL, FROND_COCONUT, BOUGAINVILLEA, GRASS_BLADES, HEDGE, FROND_FAN, LEAVES_BROAD, HIBISCUS, POINCIANA, LEAVES };
