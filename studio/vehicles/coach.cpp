@@ -43,6 +43,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const Form front_door = on_side(coach.door);
     const Form back_door = coach.rear_door ? on_side(*coach.rear_door) : Form([](Vec3) { return 1.0f; });
 
+    const std::string door_paint = coach.door_paint.empty() ? coach.paint : coach.door_paint;
+
     // The outside. Earlier zones win.
     std::vector<Zone> zones;
     zones.push_back({"Underside", [=](Vec3 p) { return std::max(well(p) - 0.004f, -0.25f + p.y - 1); }});
@@ -68,8 +70,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         }
         zones.push_back(zone);
     }
-    zones.push_back({coach.paint, front_door, PLAIN, "DoorL", 0, GAP});
-    if (coach.rear_door) zones.push_back({coach.paint, back_door, PLAIN, "DoorRL", 0, GAP});
+    zones.push_back({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
+    if (coach.rear_door) zones.push_back({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
     zones.push_back({coach.paint, from_above(coach.hood, coach.floor + 0.3f), HOOD, "Body", 0, GAP});
     Form trunk = from_above(coach.trunk, coach.floor + 0.4f);
     if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid)](Vec3 p) { return std::min(top(p), back(p)); };

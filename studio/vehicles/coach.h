@@ -8,7 +8,7 @@
 // side are (z, y) with the nose to the right, from above (x, z), from the front and the back (x, y).
 struct Coach {
     const RoadMeasures& measures;
-    std::string paint = "Paint";
+    std::string paint = "Paint", door_paint;     // none: as all the rest
     Form lower, cabin;                           // the body up to its belt, and what stands on it
     float soft = 0.03f;                          // how round the two meet
 

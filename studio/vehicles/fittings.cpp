@@ -35,10 +35,24 @@ void paint_shop(gltf::Model& model) {
         {"Head",  {0.90f, 0.91f, 0.88f}, {1.0f, 0.88f, 0.62f}},
         {"Tail",  {0.62f, 0.05f, 0.06f}, {1.0f, 0.07f, 0.025f}},
         {"Amber", {0.92f, 0.48f, 0.08f}, {1.0f, 0.38f, 0.03f}},
+        {"TaxiSign", {0.96f, 0.93f, 0.82f}, {1.0f, 0.38f, 0.03f}},
+        {"LightbarRed", {0.75f, 0.04f, 0.04f}, {1.0f, 0.035f, 0.025f}},
+        {"LightbarBlue", {0.06f, 0.14f, 0.75f}, {0.08f, 0.24f, 1.0f}},
     };
     for (const Lamp& lamp : LAMPS) {
         gltf::Material& m = model.material(lamp.name);
         m.color = lamp.color, m.glow = lamp.glow, m.glow_energy = 0.15f, m.rough = 0.12f;
+        const std::string_view name = lamp.name;
+        if (name != "TaxiSign") m.picture.path = name == "Head" ? "assets/tex/lamp_head.png" : "assets/tex/lamp_tail.png";
+    }
+    model.material("Lens").picture.path = "assets/tex/lamp_tail.png";
+    model.material("Plate").picture.path = "assets/tex/vehicle_plates.png";
+    model.material("Plate").color = {1, 1, 1};
+    const std::pair<const char*, const char*> LETTERS[] = {
+        {"LiveryLetters", "assets/tex/vehicle_letters.png"}, {"ZG_Livery", "assets/models/car_police_zg_livery_T498.png"}};
+    for (const auto& [name, sheet] : LETTERS) {
+        gltf::Material& letters = model.material(name);
+        letters.picture.path = sheet, letters.way = gltf::Material::CUT, letters.rough = 0.5f;
     }
 }
 
@@ -145,10 +159,14 @@ void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& d
     slab(model, piece, middle - towards * 0.004f, {0.11f, 0.07f, 0.03f}, {lean, 0, 0});
 }
 
-void number_plate(gltf::Model& model, Vec3 middle, bool rear) {
-    const float out = rear ? -1.0f : 1.0f;
+void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number) {
+    const float out = rear ? -1.0f : 1.0f, half_x = 0.152f, half_y = 0.076f;
     slab(model, {"Trim", "Body", PLAIN, false}, middle, {0.33f, 0.17f, 0.012f});
-    slab(model, {"Plate", "Body", PLAIN, false}, middle + Vec3{0, 0, out * 0.007f}, {0.305f, 0.152f, 0.006f});
+    Field field = PLATES;
+    if (number < 0) field = POLICE_PLATE;
+    else field.at.at = {number % 2 * 256.0f, number / 2 % 4 * 128.0f};
+    const Vec3 face = middle + Vec3{0, 0, out * 0.0075f};
+    picture(model, field, "Body", face + Vec3{-out * half_x, half_y, 0}, {out * 2 * half_x, 0, 0}, {0, -2 * half_y, 0});
 }
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail) {

@@ -12,7 +12,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
 
 void seat(gltf::Model& model, Vec3 hips, float width, const Detail& detail, bool headrest = true);    // hips as the game seats a body
 void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail);
-void number_plate(gltf::Model& model, Vec3 middle, bool rear);
+void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number);    // one of eight; below 0: the police car's own
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail);    // foot: where it stands on the door
 void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, const Detail& detail);

@@ -28,6 +28,7 @@ struct Pile {
     std::vector<Vec3> points, normals;
     std::vector<Vec2> uv;
     std::vector<uint32_t> indices;
+    float reads_until = 0;
 
     uint32_t point(Vec3 at, Vec3 normal) {
         points.push_back(at), normals.push_back(normal);
@@ -42,6 +43,12 @@ struct Pile {
     }
 };
 
+// Pictures without a place of their own repeat every ten centimetres.
+Vec2 flat_on(Vec3 p, Vec3 n) {
+    const Vec3 a{std::abs(n.x), std::abs(n.y), std::abs(n.z)};
+    return (a.x > a.y && a.x > a.z ? Vec2{p.z, -p.y} : a.y > a.z ? Vec2{p.x, p.z} : Vec2{p.x, -p.y}) * 10;
+}
+
 void hang_once(gltf::Model& model, const Pile& pile, const Piece& piece, bool right) {
     const std::string node = right ? other_side(piece.node) : piece.node;
     const Part part = right ? other_side(piece.part) : piece.part;
@@ -55,7 +62,9 @@ void hang_once(gltf::Model& model, const Pile& pile, const Piece& piece, bool ri
         if (right) p.x = -p.x, n.x = -n.x;
         to.points.push_back(p - origin);
         to.normals.push_back(n);
-        to.uv.push_back(i < pile.uv.size() ? pile.uv[i] : Vec2{});
+        Vec2 uv = i < pile.uv.size() ? pile.uv[i] : flat_on(pile.points[i], pile.normals[i]);
+        if (right && pile.reads_until > 0) uv.x = pile.reads_until - uv.x;
+        to.uv.push_back(uv);
         to.uv2.push_back({(int(part) + 0.5f) / 64, 0});
     }
     for (size_t i = 0; i < pile.indices.size(); i += 3) {
@@ -194,9 +203,31 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
             (frame ? rebate : pile).four(b, a, down_a, down_b);
             if (frame) rebate.four(down_b, down_a, down_a - rim.in * LEDGE, down_b - rim.in * LEDGE);
         }
+        if (zone.uv) for (Vec3 p : pile.points) pile.uv.push_back(zone.uv(p));
+        pile.reads_until = zone.reads_until;
         hang(model, pile, {zone.material, zone.node, zone.part});
         hang(model, rebate, {"Seal", zone.node, zone.part});
     }
+}
+
+void decal(gltf::Model& model, const Form& form, const Field& field, const std::string& node, Reader way, Vec3 middle, float width, const Detail& detail) {
+    const Vec2 size{width, width * field.at.size.y / field.at.size.x};
+    const auto seen = [=](Vec3 p) {        // as the reader sees it, from the middle of the field
+        const Vec3 q = p - middle;
+        return way == Reader::BESIDE ? Vec2{-q.z, q.y} : way == Reader::AHEAD ? Vec2{q.x, q.y} : way == Reader::BEHIND ? Vec2{-q.x, q.y} : Vec2{-q.x, q.z};
+    };
+    const Vec2 from = field.at.at / field.sheet, to = field.at.size / field.sheet;
+    Zone zone{field.material, [=](Vec3 p) { const Vec2 q = seen(p); return std::max(std::abs(q.x) - size.x / 2, std::abs(q.y) - size.y / 2); }, PLAIN, node};
+    zone.lift = detail.near() ? 0.003f : 0.006f;
+    zone.uv = [=](Vec3 p) { const Vec2 q = seen(p) / size; return Vec2{from.x + (q.x + 0.5f) * to.x, from.y + (0.5f - q.y) * to.y}; };
+    zone.reads_until = 2 * from.x + to.x;
+    const Vec3 reach = way == Reader::BESIDE ? Vec3{0.16f, size.y / 2 + 0.03f, size.x / 2 + 0.03f} :
+                       way == Reader::ABOVE ? Vec3{size.x / 2 + 0.03f, 0.12f, size.y / 2 + 0.03f} : Vec3{size.x / 2 + 0.03f, size.y / 2 + 0.03f, 0.12f};
+    Box room{middle - reach, reach * 2};
+    if (way != Reader::BESIDE) room = {{-0.04f, room.low.y, room.low.z}, {reach.x + 0.04f, room.size.y, room.size.z}};
+    Detail flat = detail;
+    flat.longest = 1;
+    panel(model, form, room, {zone}, flat);
 }
 
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
@@ -235,6 +266,14 @@ void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 
     Pile pile;
     pile.four(a, b, c, d);
     hang(model, pile, piece);
+}
+
+void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down) {
+    Pile pile;
+    pile.four(corner, corner + down, corner + down + right, corner + right);
+    const Vec2 a = field.at.at / field.sheet, b = (field.at.at + field.at.size) / field.sheet;
+    pile.uv = {a, {a.x, b.y}, b, {b.x, a.y}};
+    hang(model, pile, {field.material, node, PLAIN, false});
 }
 
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides) {

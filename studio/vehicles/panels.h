@@ -1,5 +1,6 @@
 #pragma once
 #include "studio/gltf.h"
+#include "studio/vehicles/pictures.h"
 #include "studio/vehicles/skin.h"
 
 #include <string>
@@ -33,10 +34,16 @@ struct Zone {
     float lift = 0;                  // m out of the skin
     float gap = 0;                   // m of open joint around what opens or comes off
     float edge = 0;                  // m that its edge is turned in where nothing follows
+    std::function<Vec2(Vec3)> uv{};  // where its picture lies; none: it repeats every ten centimetres
+    float reads_until = 0;           // twice the middle of a text's u: on the right it must read the same way
 };
 
 // Puts the surface of a form into the model, zone by zone, left and right.
 void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zone>& zones, const Detail& detail);
+
+// A field of a picture stuck onto the form, cut out along its ink. `way` is where its reader stands.
+enum class Reader { BESIDE, AHEAD, BEHIND, ABOVE };
+void decal(gltf::Model& model, const Form& form, const Field& field, const std::string& node, Reader way, Vec3 middle, float width, const Detail& detail);
 
 // Single pieces. All are given in the vehicle's space and hang on a node of the model, which must stand already.
 struct Piece {
@@ -47,6 +54,7 @@ struct Piece {
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off = 0.002f);
 void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 turned = {});
 void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 d);    // seen from where a, b, c, d runs against the clock
+void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down);    // corner: its top left
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides);
 // A line turned around an axle along x; `line` holds (x, radius) from the left side to the right one.
 void turned(gltf::Model& model, const Piece& piece, Vec3 middle, const std::vector<Vec2>& line, int sides, float from = 0, float to = 2 * PI);

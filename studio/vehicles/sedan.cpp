@@ -37,6 +37,7 @@ float cabin(Vec3 p) {
 Coach coach(std::string_view kind) {
     return {
         .measures = road_measures(kind),
+        .paint = kind == "taxi" ? "TaxiYellow" : kind == "police" ? "PoliceBlack" : "Paint",
         .lower = lower, .cabin = cabin,
         .door = Outline({{0.84f, 0.31f}, {0.84f, 0.92f}, {0.32f, 1.395f}, {-0.22f, 1.405f}, {-0.22f, 0.31f}}, 0.02f),
         .hood = Outline({{-0.2f, 2.31f}, {0.76f, 2.27f}, {0.80f, 1.22f}, {-0.2f, 1.24f}}, 0.02f),
@@ -50,9 +51,49 @@ Coach coach(std::string_view kind) {
     };
 }
 
+// A lit sign on the roof, and what a cab has to say on its doors.
+void cab_trade(gltf::Model& model, const Form& skin, const Detail& detail) {
+    const Piece foot{"Trim", "RoofSign", PLAIN, false}, lit{"TaxiSign", "RoofSign", PLAIN, false};
+    model.add("RoofSign");
+    slab(model, foot, {0, 1.470f, -0.02f}, {0.62f, 0.030f, 0.20f});
+    const Form sign = [](Vec3 p) {
+        const Vec3 q = p - Vec3{0, 1.545f, -0.02f};
+        return box(q, {0.29f, 0.065f, 0.075f - 0.35f * (q.y + 0.065f)}, 0.015f);
+    };
+    shape(model, lit, sign, {{-0.32f, 1.46f, -0.13f}, {0.64f, 0.17f, 0.22f}}, detail, 0.002f);
+    if (detail.far()) return;
+    decal(model, skin, TAXI_CHECKERS, "DoorL", Reader::BESIDE, {0.93f, 0.820f, 0.31f}, 1.02f, detail);
+    decal(model, skin, TAXI_CHECKERS, "DoorRL", Reader::BESIDE, {0.93f, 0.820f, -0.635f}, 0.80f, detail);
+    decal(model, skin, TAXI_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.655f, 0.31f}, 0.80f, detail);
+    if (detail.near()) decal(model, skin, TAXI_FARES, "DoorRL", Reader::BESIDE, {0.935f, 0.655f, -0.52f}, 0.30f, detail);
+}
+
+// White doors, a light bar, a ram in front, and the city's badge.
+void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
+    const Piece dark{"Trim", "Lightbar", PLAIN, false};
+    model.add("Lightbar");
+    const float y = 1.525f, z = 0.02f;
+    slab(model, dark, {0, y - 0.045f, z}, {1.16f, 0.025f, 0.24f});
+    slab(model, dark, {0, y + 0.005f, z}, {0.16f, 0.09f, 0.22f});
+    for (const bool red : {true, false}) {
+        const std::string name = red ? "LightbarRed" : "LightbarBlue";
+        const Vec3 middle{red ? 0.33f : -0.33f, y + 0.012f, z};
+        model.add(name, middle);
+        const Form lens = [=](Vec3 p) { return box(p - middle, {0.245f, 0.050f, 0.115f}, 0.030f); };
+        shape(model, {name, name, PLAIN, false}, lens, {middle - Vec3{0.27f, 0.08f, 0.14f}, {0.54f, 0.16f, 0.28f}}, detail, 0.002f);
+    }
+    if (detail.far()) return;
+    decal(model, skin, POLICE_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.765f, 0.33f}, 0.80f, detail);
+    decal(model, skin, POLICE_BADGE, "DoorL", Reader::BESIDE, {0.935f, 0.415f, 0.31f}, 0.17f, detail);
+    decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.60f}, 0.62f, detail);
+    decal(model, skin, POLICE_UNIT, "Body", Reader::BEHIND, {0.62f, 0.845f, -2.34f}, 0.09f, detail);
+    for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Body", PLAIN, false}, {x, 0.50f, 2.385f}, {0.045f, 0.34f, 0.03f});
+}
+
 gltf::Model sedan(std::string_view kind, Tier tier) {
     const Detail& detail = detail_of(tier);
     Coach car = coach(kind);
+    const bool taxi = kind == "taxi", police = kind == "police";
     const RoadMeasures& m = car.measures;
     gltf::Model model;
     paint_shop(model);
@@ -75,23 +116,27 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     if (!detail.plain()) car.details.push_back({"Chrome", [=](Vec3 p) { return grille(p) - 0.012f; }, PLAIN, "Body", 0.005f});
     if (!detail.far())
         car.details.push_back({"Trim", [](Vec3 p) { return std::max(std::abs(p.y - 0.515f) - 0.020f, std::abs(p.z) - 2.1f); }, PLAIN, "Body", 0.009f});
+    if (police) car.door_paint = "PoliceWhite", car.surround = "Trim";
     build(model, car, detail);
+    const Form skin = whole(car);
 
     bumper(model, lower, {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
     bumper(model, lower, {.front = false, .y = 0.455f, .height = 0.125f, .out = 0.040f, .from = 1.80f, .to = 2.40f}, detail);
 
-    const WheelSize size{m.wheel_radius, m.wheel_width, Rim::HUBCAP};
+    const WheelSize size{m.wheel_radius, m.wheel_width, police ? Rim::STEEL : Rim::HUBCAP};
     for (const float side : {1.0f, -1.0f}) {
         const char* end = side > 0 ? "L" : "R";
         wheel(model, std::string("WheelF") + end, {side * m.wheel_x, m.wheel_radius, m.front_z}, size, detail);
         wheel(model, std::string("WheelR") + end, {side * m.wheel_x, m.wheel_radius, m.rear_z}, size, detail);
     }
 
-    mirror(model, {0.865f, 0.925f, 0.63f}, car.paint, detail);
+    mirror(model, {0.865f, 0.925f, 0.63f}, police ? "PoliceWhite" : car.paint, detail);
+    if (taxi) cab_trade(model, skin, detail);
+    if (police) patrol(model, skin, detail);
     if (detail.far()) return model;
 
-    number_plate(model, {0, 0.70f, -2.365f}, true);
-    number_plate(model, {0, 0.405f, 2.405f}, false);
+    number_plate(model, {0, 0.70f, -2.365f}, true, police ? -1 : taxi ? 3 : 0);
+    number_plate(model, {0, 0.405f, 2.405f}, false, police ? -1 : taxi ? 3 : 0);
     seat(model, m.seat, 0.50f, detail);
     seat(model, {-m.seat.x, m.seat.y, m.seat.z}, 0.50f, detail);
     if (detail.plain()) return model;
@@ -117,5 +162,5 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
 }    // namespace
 
 void sedan_recipes(OrderBook& book) {
-    for (const char* kind : {"sedan"}) book.add(vehicle(kind, sedan));
+    for (const char* kind : {"sedan", "taxi", "police"}) book.add(vehicle(kind, sedan));
 }

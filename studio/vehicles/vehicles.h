@@ -5,6 +5,7 @@
 #include <string_view>
 
 // One file a family: it builds its kinds and writes down their recipes.
+void picture_recipes(OrderBook& book);
 void sedan_recipes(OrderBook& book);                           // sedan, taxi, police
 
 // The recipe of one kind: all its tiers, checked, go onto the shelf.
