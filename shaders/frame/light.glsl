@@ -31,12 +31,11 @@ vec3 light_around(vec3 n) {
 
 // Lamps and neon that stand: all of them in one coarse volume, kept as roots so that eight bits are enough.
 uniform sampler3D standing;
-vec3 lamplight(vec3 at, vec3 face) {
-    vec3 c = texture(standing, (at + face * 0.9 - volume_at.xyz) * volume_size.xyz).rgb;
+vec3 lamplight(vec3 at, vec3 face) {                     // some drivers wrap what lies outside, so it is clamped here
+    vec3 c = texture(standing, clamp((at + face * 0.9 - volume_at.xyz) * volume_size.xyz, 0.0, 1.0)).rgb;
     return c * c * (lamps * 8.0);
 }
 
-#if defined(SHINY) || defined(SKY)
 uniform sampler2D heaven;                        // the sky all round, blurred in steps
 vec3 sky(vec3 d, float blur) {
     return textureLod(heaven, vec2(atan(d.x, d.z) * 0.15915494 + 0.5, 1.0 - sqrt(clamp(d.y, 0.0003, 0.9999))), blur).rgb;
@@ -46,7 +45,13 @@ vec3 reflected(vec3 d, float rough, vec3 lamp) {
     vec3 street = light_around(vec3(d.x, 0.0, d.z)) * 0.4 + lamp * 0.15;
     return mix(street, sky(d, 1.0 + rough * 5.0), smoothstep(-0.02 - 0.3 * rough, 0.22 + 0.3 * rough, d.y));
 }
-#endif
+
+// What lies above a wet street, drawn upside down. Rough ground shows it as upright streaks, `still` water as it is.
+uniform sampler2D mirror_image, streaks;
+vec3 mirrored_street(vec3 n, float still) {
+    vec2 at = here + n.xz * 0.05;
+    return mix(textureLod(streaks, at, 0.0).rgb, textureLod(mirror_image, at, 0.8).rgb, still);
+}
 
 #ifdef MOVING
 // Headlights, blasts, muzzle flashes: up to 8 in each cell of the ground, four texels a light.
@@ -67,7 +72,7 @@ void add_moving_lights(vec3 at, vec3 n, vec3 look, float rough, inout vec3 soft,
         float far = length(way), part = far * place.w;
         way /= max(far, 0.001);
         float reach = max(0.0, 1.0 - part * part);
-        float strength = reach * reach * pow(max(1.0 - part, 0.0), glow.w * 0.5) / (1.0 + far * far * 0.12);
+        float strength = reach * reach * pow(0.8 + far * far, -0.5 * glow.w);
         strength *= smoothstep(beam.w, beam.w * 0.6 + 0.4, dot(-way, beam.xyz));
         soft += glow.rgb * strength * max(dot(n, way), 0.0);
 #ifdef SHINY

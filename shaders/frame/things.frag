@@ -60,6 +60,7 @@ struct Surface {
     float rough, metal, shine;
     vec3 glow;
     float open;                              // to the light around: 0 in a dark corner
+    vec3 through;                            // sunlight that comes through from behind, in this colour
 };
 
 #ifdef READS_SCREEN
@@ -191,7 +192,7 @@ void main() {
     here = gl_FragCoord.xy * picture.zw;
 #endif
 
-    Surface s = Surface(m_color.rgb * color.rgb, m_color.a * color.a, normal, m_rough, m_metal, m_shine, m_glow, 1.0);
+    Surface s = Surface(m_color.rgb * color.rgb, m_color.a * color.a, normal, m_rough, m_metal, m_shine, m_glow, 1.0, vec3(0.0));
 #ifdef PICTURE
     vec4 p = READ(picture_map);
     s.color *= linear(p.rgb);
@@ -253,6 +254,9 @@ void main() {
 #endif
     vec3 sun = sun_light * sunny(world, face);
     soft += sun * max(towards, 0.0);
+#ifdef LETS_LIGHT_THROUGH
+    soft += s.through * sun_light * sunny(world, sun_way) * (max(-towards, 0.0) * 0.55 + max(dot(look, sun_way), 0.0) * 0.15);
+#endif
 #ifdef SKIN_DEEP
     soft += sun * vec3(0.9, 0.25, 0.12) * m_skin * smoothstep(-0.5, 0.3, towards) * (1.0 - max(towards, 0.0)) * 0.5;
 #endif

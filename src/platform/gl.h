@@ -64,5 +64,5 @@ const Target& picture();                         // the frame as it will be show
 
 GLuint id_of(const Texture& texture);            // 0 in blind runs
 GLenum kind_of(const Texture& texture);          // GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY or GL_TEXTURE_3D
-const Texture& white();                          // for a map that is missing
+const Texture& white(GLenum kind = GL_TEXTURE_2D);                           // for a map that is missing
 }

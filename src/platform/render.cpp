@@ -140,6 +140,7 @@ uint64_t features_of_scene(const Frame& frame, Suns suns) {
     if (frame.lamps > 0) scene |= LAMPS;
     if (frame.fog > 0) scene |= FOG;
     if (any_moving_lights()) scene |= MOVING;
+    if (streets_mirror()) scene |= WET;
     return scene;
 }
 
@@ -154,6 +155,7 @@ void draw_scene(const Camera& camera) {
 
     gather(seen, visuals, view, TO_SEE);
     std::vector<Gathered*> passes = plan_shadows(visuals, view, lights.first, frame);
+    if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
     passes.push_back(&seen);
     send_copies(passes);
 
@@ -162,6 +164,8 @@ void draw_scene(const Camera& camera) {
     take_in_sky(frame);
 
     const uint64_t features = features_of_scene(frame, lights);
+    draw_mirror(frame, features);
+    tell(frame);
     glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
     glViewport(0, 0, scene_picture.width, scene_picture.height);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);

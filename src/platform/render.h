@@ -22,7 +22,11 @@ extern float game_time;                          // s, for what sways and blinks
 
 // ---- render_mesh.cpp: triangles on the graphics card
 
-struct Part {                                    // a Surface
+// A Surface, or half of one: triangles whose layer (the custom vector's x) is below 16, and the others. Those are
+// windows, which cost far more to draw than the walls around them.
+struct Part {
+    int surface = 0;
+    bool windows = false;
     struct Level { int first, count; };          // in `indices`; finest first
     std::vector<Level> levels;
     GLuint setup = 0, buffers[2] = {};           // vertex array; points and triangles
@@ -43,6 +47,7 @@ enum Feature : uint64_t {
     FOG = 1ull << 31, SHADOW_PASS = 1ull << 32, SOFT_SHADOWS = 1ull << 33, HARD_SHADOWS = 1ull << 34,
     PICTURES_FROM = 1ull << 36, DETAIL_FROM = 1ull << 38,                    // two bits each
     SKY = 1ull << 40, PANORAMA = 1ull << 41,     // the sky itself, seen and taken all round
+    LETS_LIGHT_THROUGH = 1ull << 42, WET = 1ull << 43, WINDOWS = 1ull << 44,
 };
 
 // What a material asks for beyond its numbers; `scene` holds those from MOVING to SOFT_SHADOWS that the picture needs.
@@ -56,7 +61,7 @@ constexpr uint64_t FLAT = 1ull << 60;            // alone: for what a control dr
 extern bool flat_reads_depth;                    // a control wants the scene's depth from now on
 
 // Textures of the scene that programs name: shadows, standing, heaven, cells, lights, bones, screen_copy, depth_copy.
-enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, SHARED };
+enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, STREAKS, SHARED };
 void share(Shared what, GLenum kind, GLuint texture);
 
 // ---- render_view.cpp: from where a picture is taken, and what its programs know of the scene
@@ -111,7 +116,7 @@ struct Batch {
     struct Kind {
         const Mesh* mesh;
         const Material* material;
-        int surface, level;
+        int part, level;                         // of the mesh on the card
         int first_bone;                          // -1: nothing moves inside it
         bool tinted, fades, by_first, by_second; // by: which suns light it
         bool operator==(const Kind&) const = default;
@@ -139,6 +144,7 @@ void send_copies(const std::vector<Gathered*>& passes);                      // 
 void draw_solid(const Gathered& what, uint64_t scene, Purpose purpose);
 void draw_clear(const Gathered& what, uint64_t scene);
 bool reads_screen(const Gathered& what);
+bool is_wet_ground(const Material& material);    // reads the mirror image, and is not in it
 
 // ---- render_lights.cpp
 
@@ -155,6 +161,12 @@ void tell_lights(Frame& frame);                  // volume and grid
 std::vector<Gathered*> plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame);
 void draw_shadows(Frame& frame);             // and tells the frame where they lie
 
+// ---- render_mirror.cpp: what lies above a wet street, upside down
+
+bool streets_mirror();                           // wet, and the player wants it
+Gathered* plan_mirror(const std::vector<Seen>& all, const View& view);       // null: none in this picture
+void draw_mirror(Frame frame, uint64_t scene);
+
 // ---- render_sky.cpp
 
 void take_in_sky(const Frame& frame);            // the panorama that smooth things mirror
@@ -162,5 +174,6 @@ void draw_sky(const Frame& frame);
 
 // ---- render_post.cpp
 
+const gl::Program& screen_pass(const char* name);               // shaders/frame/NAME.frag over a whole picture
 void finish(const gl::Target& scene, const gl::Target& to);      // bloom, film, edges
 }

@@ -58,8 +58,7 @@ public:
         if (_chosen.empty()) return;
         const std::vector<Part>& parts = on_card(mesh);
         for (int k = 0; k < int(parts.size()); ++k) {
-            if (parts[size_t(k)].levels[0].count == 0) continue;
-            const int surface = &mesh == v.mesh.get() ? k : std::min(k, int(v.mesh->surfaces().size()) - 1);
+            const int surface = std::min(parts[size_t(k)].surface, int(v.mesh->surfaces().size()) - 1);
             for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
         }
     }
@@ -90,12 +89,12 @@ private:
         }
     }
 
-    void _add(const Seen& s, const Mesh& mesh, const Part& part, int surface, const Material& m) {
+    void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {
         const bool shades = _purpose >= TO_SHADE_NEAR, clear = see_through(m);
-        if (shades && (clear || m.unlit)) return;
-        if (_purpose == TO_MIRROR && clear && m.way != Material::ADD) return;
+        if (shades && (clear || m.unlit || (m.shader && is_wet_ground(m)))) return;      // flat ground shades nothing
+        if (_purpose == TO_MIRROR && (is_wet_ground(m) || (clear && m.way != Material::ADD))) return;
         const Visual& v = *s.visual;
-        Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, surface, 0, s.first_bone, !shades && !s.tints.empty(), false, true, true};
+        Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone, !shades && !s.tints.empty(), false, true, true};
         if (!shades) {
             kind.fades = !clear && std::abs(s.alpha) < 0.997f;
             kind.tinted |= clear && std::abs(s.alpha) < 0.997f;
@@ -180,7 +179,7 @@ private:
 
 size_t Batch::Hash::operator()(const Kind& k) const {
     const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3;
-    return mixed(mixed(size_t(k.mesh), size_t(k.material)), size_t(k.surface) << 40 | size_t(k.level) << 32 | size_t(k.first_bone + 1) << 8 | flags);
+    return mixed(mixed(size_t(k.mesh), size_t(k.material)), size_t(k.part) << 40 | size_t(k.level) << 32 | size_t(k.first_bone + 1) << 8 | flags);
 }
 
 void render::gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share) {
@@ -203,7 +202,7 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
 
 bool render::reads_screen(const Gathered& what) {
     return std::any_of(what.clear.begin(), what.clear.end(), [](const Batch* b) {
-        return features_of(*b->kind.material, on_card(*b->kind.mesh)[size_t(b->kind.surface)], false, 0) & READS_SCREEN;
+        return features_of(*b->kind.material, on_card(*b->kind.mesh)[size_t(b->kind.part)], false, 0) & READS_SCREEN;
     });
 }
 
@@ -218,7 +217,7 @@ void aim_at_copies(size_t first) {
 }
 
 void draw_batch(const Batch& batch, uint64_t features, const Material& material) {
-    const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.surface)];
+    const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
     Dress& dress = dress_for(material, features);
     put_on(dress, material);
     if (batch.kind.first_bone >= 0) program_of(dress).set("first_bone", batch.kind.first_bone);
@@ -240,7 +239,7 @@ uint64_t features_for(const Batch& batch, uint64_t scene) {
     const Batch::Kind& k = batch.kind;
     if (!k.by_first) scene &= ~(SUN | SOFT_SHADOWS | HARD_SHADOWS);
     if (!k.by_second) scene &= ~FILL;
-    uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.surface)], k.tinted, scene);
+    uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.part)], k.tinted, scene);
     if (k.fades) f |= FADES;
     if (k.first_bone >= 0) f |= SKIN;
     return f;

@@ -67,10 +67,12 @@ struct Volume {
     std::vector<Standing> by_z;
 } volume;
 
-// What a light gives to a place that far away; nothing at its range's end.
-float strength(float away_squared, float reach) {
-    const float part = away_squared / (reach * reach);
-    return part >= 1 ? 0 : (1 - part) * (1 - part) / (1 + away_squared * 0.12f);
+// What a light gives to a place that far away; nothing at its range's end. light.glsl has the same for those that move.
+float strength(float away_squared, const Standing& light) {
+    const float part = away_squared / (light.reach * light.reach);
+    if (part >= 1) return 0;
+    const float near = 0.8f + away_squared;
+    return (1 - part) * (1 - part) * (light.falloff == 2 ? 1 / near : light.falloff == 1 ? 1 / std::sqrt(near) : std::pow(near, -light.falloff / 2));
 }
 
 // One layer of cells at the same z, as roots: eight bits then show no steps.
@@ -87,7 +89,7 @@ void pour_layer(int layer, const std::vector<Standing>& lights, uint8_t* to) {
             const float dy = light.at.y - volume.low.y - (float(j) + 0.5f) * cell.y;
             for (int i = first; i <= last; ++i) {
                 const float dx = light.at.x - volume.low.x - (float(i) + 0.5f) * cell.x;
-                sum[size_t(j * volume.wide + i)] += light.color * strength(dx * dx + dy * dy + dz * dz, light.reach);
+                sum[size_t(j * volume.wide + i)] += light.color * strength(dx * dx + dy * dy + dz * dz, light);
             }
         }
     }

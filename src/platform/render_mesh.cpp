@@ -101,50 +101,73 @@ void send_points(const Surface& s, render::Part& part) {
     part.bones = s.bones.size() == count && s.weights.size() == count;
 }
 
-void send_triangles(const Surface& s, render::Part& part) {
-    std::vector<uint32_t> all = s.indices;
-    if (all.empty())
-        for (uint32_t k = 0; k < s.points.size() / 3 * 3; ++k) all.push_back(k);
-    part.levels.push_back({0, int(all.size())});
-    for (const auto& coarser : s.coarser) {
-        part.levels.push_back({int(all.size()), int(coarser.size())});
-        all.insert(all.end(), coarser.begin(), coarser.end());
+using Triangles = std::vector<uint32_t>;
+
+Triangles every_three(size_t points) {
+    Triangles all;
+    for (uint32_t k = 0; k < points / 3 * 3; ++k) all.push_back(k);
+    return all;
+}
+
+Triangles those_with_windows(const Surface& s, const Triangles& from, bool windows) {
+    if (s.custom.size() != s.points.size() || !whole_bytes(s.custom)) return windows ? Triangles() : from;
+    Triangles those;
+    for (size_t k = 0; k + 2 < from.size(); k += 3)
+        if ((s.custom[from[k]].x > 15.5f) == windows) those.insert(those.end(), from.begin() + long(k), from.begin() + long(k) + 3);
+    return those;
+}
+
+// Both halves with all their levels, in one list.
+void send_triangles(const Surface& s, render::Part& walls, render::Part& windows) {
+    Triangles all;
+    for (render::Part* part : {&walls, &windows}) {
+        const auto add = [&](const Triangles& level) {
+            const Triangles those = those_with_windows(s, level, part == &windows);
+            part->levels.push_back({int(all.size()), int(those.size())});
+            all.insert(all.end(), those.begin(), those.end());
+        };
+        add(s.indices.empty() ? every_three(s.points.size()) : s.indices);
+        for (const Triangles& coarser : s.coarser) add(coarser);
     }
 
-    GLuint buffer = 0;
-    glGenBuffers(1, &buffer);
-    part.buffers[1] = buffer;
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffer);
-    if (s.points.size() <= 65535) {
-        const std::vector<uint16_t> small(all.begin(), all.end());
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(small.size() * 2), small.data(), GL_STATIC_DRAW);
-    } else {
-        part.index_kind = GL_UNSIGNED_INT, part.index_size = 4;
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(all.size() * 4), all.data(), GL_STATIC_DRAW);
-    }
+    glGenBuffers(1, &walls.buffers[1]);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, walls.buffers[1]);
+    const bool small = s.points.size() <= 65536;
+    if (small) {
+        const std::vector<uint16_t> short_list(all.begin(), all.end());
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(short_list.size() * 2), short_list.data(), GL_STATIC_DRAW);
+    } else glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(all.size() * 4), all.data(), GL_STATIC_DRAW);
+    for (render::Part* part : {&walls, &windows}) part->index_kind = small ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT, part->index_size = small ? 2 : 4;
 }
 }
 
 struct MeshOnCard {
-    std::vector<render::Part> parts;
+    std::vector<render::Part> parts, made;             // made: those that own the buffers
 
     explicit MeshOnCard(const Mesh& mesh) {
-        for (const Surface& surface : mesh.surfaces()) {
-            render::Part& part = parts.emplace_back();
+        for (int k = 0; k < int(mesh.surfaces().size()); ++k) {
+            const Surface& surface = mesh.surfaces()[size_t(k)];
+            render::Part part;
+            part.surface = k;
             glGenVertexArrays(1, &part.setup);
             glBindVertexArray(part.setup);
             send_points(surface, part);
-            send_triangles(surface, part);
+            render::Part windows = part;
+            windows.windows = true;
+            send_triangles(surface, part, windows);
             for (GLuint copy = 9; copy <= 12; ++copy) {
                 glEnableVertexAttribArray(copy);
                 glVertexAttribDivisor(copy, 1);
             }
+            made.push_back(part);
+            for (const render::Part& half : {part, windows})
+                if (half.levels[0].count > 0) parts.push_back(half);
         }
         glBindVertexArray(0);
     }
     ~MeshOnCard() {
         if (!window::open()) return;
-        for (render::Part& part : parts) {
+        for (render::Part& part : made) {
             glDeleteVertexArrays(1, &part.setup);
             glDeleteBuffers(2, part.buffers);
         }

@@ -11,17 +11,8 @@ using namespace render;
 namespace {
 constexpr int MOST_STEPS = 6;                    // of the bloom, each half as large
 
-struct Step { gl::Target target; };
 std::vector<gl::Target> bloom;
 gl::Target before_edges;
-
-const gl::Program& pass(const char* name) {
-    static std::map<std::string, gl::Program, std::less<>> programs;
-    const auto known = programs.find(name);
-    if (known != programs.end()) return known->second;
-    const std::string text = files::read("shaders/frame/" + std::string(name) + ".frag").value_or("");
-    return programs.emplace(name, gl::Program(name, gl::SCREEN, text)).first->second;
-}
 
 void fit(gl::Target& target, int width, int height, GLenum format) {
     if (target.width == width && target.height == height) return;
@@ -43,7 +34,7 @@ void make_bloom(const gl::Target& scene) {
         if (int(bloom.size()) == steps) bloom.emplace_back();
         fit(bloom[size_t(steps)], w, h, GL_RGBA16F);
     }
-    const gl::Program &smaller = pass("smaller"), &wider = pass("wider");
+    const gl::Program &smaller = screen_pass("smaller"), &wider = screen_pass("wider");
     smaller.use();
     for (int k = 0; k < steps; ++k) {
         smaller.set("white", k ? 0.0f : 1 / view::air.exposure);
@@ -57,6 +48,14 @@ void make_bloom(const gl::Target& scene) {
 }
 }
 
+const gl::Program& render::screen_pass(const char* name) {
+    static std::map<std::string, gl::Program, std::less<>> programs;
+    const auto known = programs.find(name);
+    if (known != programs.end()) return known->second;
+    const std::string text = files::read("shaders/frame/" + std::string(name) + ".frag").value_or("");
+    return programs.emplace(name, gl::Program(name, gl::SCREEN, text)).first->second;
+}
+
 void render::finish(const gl::Target& scene, const gl::Target& to) {
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
@@ -65,7 +64,7 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     if (glows) make_bloom(scene);
     if (smooths) fit(before_edges, to.width, to.height, GL_RGBA8);
 
-    const gl::Program& film = pass("film");
+    const gl::Program& film = screen_pass("film");
     film.use();
     film.set("exposure", view::air.exposure);
     film.set("bloom_part", glows ? view::air.bloom * 0.12f : 0.0f);
@@ -76,7 +75,7 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     else film.set("grade", 2);
     run(film, scene, smooths ? before_edges : to);
     if (!smooths) return;
-    const gl::Program& edges = pass("edges");
+    const gl::Program& edges = screen_pass("edges");
     edges.use();
     run(edges, before_edges, to);
 }

@@ -1,9 +1,10 @@
 // One program for each kind of material: the texts in shaders/frame, with only what that kind needs.
 #include "platform/render.h"
 
-
+#include "platform/assets.h"
 #include "platform/files.h"
 #include "platform/print.h"
+#include "platform/run.h"
 
 #include <algorithm>
 #include <regex>
@@ -19,6 +20,15 @@ std::string text_of(std::string_view name) {
     const auto text = files::read(path);
     if (!text) warn("%s is missing, and with it the picture", path.c_str());
     return text.value_or("");
+}
+
+// Drivers without a card get plainer programs; --fine shows what a card would draw.
+bool software() {
+    static const bool answer = [] {
+        const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+        return (name.find("llvmpipe") != std::string::npos || name.find("softpipe") != std::string::npos || name.find("SwiftShader") != std::string::npos) && !run::flag("--fine");
+    }();
+    return answer;
 }
 
 void put_in(std::string& text, std::string_view mark, const std::string& what) {
@@ -46,7 +56,7 @@ Material::Value value_in(const std::string& type, const std::string& text) {
     if (type.starts_with("sampler")) {                 // a quoted path, or white
         const size_t from = text.find('"'), to = text.rfind('"');
         if (from == std::string::npos || to <= from) return Material::Map();
-        return texture(load_image(text.substr(from + 1, to - from - 1)));
+        return load_texture(text.substr(from + 1, to - from - 1));
     }
     float n[4] = {};
     int count = 0;
@@ -65,16 +75,35 @@ Material::Value value_in(const std::string& type, const std::string& text) {
     return n[0];
 }
 
-bool mentions(const std::string& text, const char* word) { return std::regex_search(text, std::regex("\\b" + std::string(word) + "\\b")); }
+bool mentions(const std::string& text, const char* word) { return std::regex_search(text, std::regex("\\b" + std::string(word) + "(?!\\w)")); }
 
-// The text with one of its functions taken out, so that each stage gets what it can compile.
-std::string without_function(std::string text, const char* name) {
-    std::smatch m;
-    if (!std::regex_search(text, m, std::regex(std::string("void\\s+") + name + "\\s*\\([^)]*\\)\\s*\\{"))) return text;
-    const size_t from = size_t(m.position());
-    size_t at = from + size_t(m.length());
-    for (int deep = 1; deep > 0 && at < text.size(); ++at) deep += text[at] == '{' ? 1 : text[at] == '}' ? -1 : 0;
-    return text.erase(from, at - from);
+// What one stage needs of a text: all that stands outside functions, `entry`, and the functions that it calls. The rest
+// may use things that only the other stage has.
+std::string stage_of(const std::string& text, const std::string& entry) {
+    struct Piece { std::string text, name; bool wanted; };
+    std::vector<Piece> pieces(1);
+    int deep = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        Piece& piece = pieces.back();
+        piece.text += text[at];
+        if (text[at] == '{' && deep++ == 0) {
+            std::smatch m;
+            if (std::regex_search(piece.text, m, std::regex("(\\w+)\\s*\\([^()]*\\)\\s*\\{$"))) piece.name = m[1];
+        }
+        const bool ends = text[at] == '}' ? --deep == 0 && !piece.name.empty() : text[at] == ';' && deep == 0;
+        if (ends) pieces.emplace_back();
+    }
+    for (Piece& piece : pieces) piece.wanted = piece.name.empty() || piece.name == entry;
+    for (bool more = true; more;) {
+        more = false;
+        for (Piece& callee : pieces)
+            for (const Piece& caller : pieces)
+                if (!callee.wanted && caller.wanted && !caller.name.empty() && mentions(caller.text, callee.name.c_str())) callee.wanted = more = true;
+    }
+    std::string kept;
+    for (const Piece& piece : pieces)
+        if (piece.wanted) kept += piece.text;
+    return kept;
 }
 
 const Custom& custom_of(const Shader& shader) {
@@ -97,7 +126,7 @@ const Custom& custom_of(const Shader& shader) {
     c.changes_surface = mentions(c.text, "void\\s+surface");
     const struct { const char* word; uint64_t feature; } WORDS[] = {
         {"uv", HAS_UV}, {"uv2", HAS_UV2}, {"color", HAS_COLOR}, {"custom", HAS_CUSTOM}, {"screen", READS_SCREEN}, {"depth", READS_SCREEN},
-        {"rough", SHINY}, {"metal", SHINY}, {"sky", SHINY}, {"reflected", SHINY}};
+        {"s\\.rough\\s*[*+-]?=", SHINY}, {"s\\.metal\\s*[*+-]?=", SHINY}, {"through", LETS_LIGHT_THROUGH}, {"WINDOWS", WINDOWS}, {"WET", WET}};
     for (const auto& [word, feature] : WORDS)
         if (mentions(c.text, word)) c.reads |= feature;
     if (c.reads & HAS_COLOR) c.reads |= VERTEX_COLORS;
@@ -112,10 +141,11 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
     {GLOW_MAP, "GLOW_MAP"}, {DETAIL, "DETAIL"}, {HAS_UV, "HAS_UV"}, {HAS_UV2, "HAS_UV2"}, {HAS_COLOR, "HAS_COLOR"},
     {VERTEX_COLORS, "VERTEX_COLORS"}, {HAS_CUSTOM, "HAS_CUSTOM"}, {HAS_TANGENT, "HAS_TANGENT"}, {OWN_SPACE, "OWN_SPACE"}, {SKIN, "SKIN"},
     {CUT, "CUT"}, {SOFT_CUT, "SOFT_CUT"}, {FADES, "FADES"}, {ONLY_OPAQUE, "ONLY_OPAQUE"}, {CLINGS, "CLINGS"},
-    {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
+    {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {LETS_LIGHT_THROUGH, "LETS_LIGHT_THROUGH"}, {WET, "WET"}, {WINDOWS, "WINDOWS"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
 
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
+    if (software()) text += "#define FAST\n";
     for (const auto& [feature, name] : SWITCHES)
         if (features & feature) text += std::string("#define ") + name + "\n";
     if (custom && custom->changes_vertex) text += "#define CHANGES_VERTEX\n";
@@ -133,7 +163,7 @@ std::string switches_for(uint64_t features, const Custom* custom) {
 
 constexpr struct { const char* name; Shared what; } SHARED_NAMES[] = {
     {"shadows", SHADOWS}, {"standing", STANDING}, {"heaven", HEAVEN}, {"cells", CELLS}, {"lights", LIGHTS}, {"bones", BONES},
-    {"screen_copy", SCREEN_COPY}, {"depth_copy", DEPTH_COPY}, {"mirror_image", MIRROR_IMAGE}};
+    {"screen_copy", SCREEN_COPY}, {"depth_copy", DEPTH_COPY}, {"mirror_image", MIRROR_IMAGE}, {"streaks", STREAKS}};
 
 struct SharedTexture { GLenum kind = GL_TEXTURE_2D; GLuint id = 0; } shared_textures[SHARED];
 
@@ -170,8 +200,8 @@ std::unique_ptr<Dress> tailor(const Order& key) {
     if (key.features & FLAT) v = head + text_of("flat.vert"), f = head + text_of("flat.frag");
     if (key.features & SHADOW_PASS && !(key.features & CUT)) f = "void main() {}";
     put_in(f, "LIGHT_TEXT", light);
-    put_in(v, "VERTEX_TEXT", key.custom && key.custom->changes_vertex ? without_function(key.custom->text, "surface") : "");
-    put_in(f, "SURFACE_TEXT", key.custom && key.custom->changes_surface ? without_function(key.custom->text, "vertex") : "");
+    put_in(v, "VERTEX_TEXT", key.custom && key.custom->changes_vertex ? stage_of(key.custom->text, "vertex") : "");
+    put_in(f, "SURFACE_TEXT", key.custom && key.custom->changes_surface ? stage_of(key.custom->text, "surface") : "");
 
     auto dress = std::make_unique<Dress>();
     dress->program = gl::Program("of a material", v, f);
@@ -203,6 +233,8 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     uint64_t f = custom ? custom->reads : 0;
     const auto with = [&](bool yes, uint64_t feature) { if (yes) f |= feature; };
 
+    with(custom && part.windows && custom->reads & WINDOWS, WINDOWS);
+    if (!part.windows) f &= ~WINDOWS;
     with(m.picture != nullptr, PICTURE);
     with(m.detail != nullptr, DETAIL);
     with(m.glow_map != nullptr, GLOW_MAP);
@@ -231,8 +263,11 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(m.way == Material::CUT && m.soft_cut > 0, SOFT_CUT);
     with(m.clings > 0, CLINGS | READS_SCREEN);
     with(m.fogged, scene & FOG);
+    if (!(scene & WET)) f &= ~WET;
     return f;
 }
+
+bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
 Dress& render::dress_for(const Material& material, uint64_t features) {
     static std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe;
@@ -263,8 +298,9 @@ void give(const Dress::InputPlace& to, const Material::Value& value) {
         else glUniform4f(to.place, light.x, light.y, light.z, color->a);
     } else if (const auto* matrix = std::get_if<std::array<float, 16>>(&value)) glUniformMatrix4fv(to.place, 1, GL_FALSE, matrix->data());
     else if (const auto* map = std::get_if<Material::Map>(&value); map && to.unit >= 0) {
-        const Texture& texture = *map ? **map : gl::white();
-        bind(to.unit, gl::kind_of(texture), gl::id_of(texture));
+        const GLenum kind = to.input->type == "sampler2DArray" ? GL_TEXTURE_2D_ARRAY : to.input->type == "sampler3D" ? GL_TEXTURE_3D : GL_TEXTURE_2D;
+        const bool fits = *map && gl::kind_of(**map) == kind;
+        bind(to.unit, kind, gl::id_of(fits ? **map : gl::white(kind)));
     }
 }
 }

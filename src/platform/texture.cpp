@@ -97,9 +97,10 @@ void renew(Texture& worn, Texture& by) {
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
 GLenum gl::kind_of(const Texture& texture) { return static_cast<const Stored&>(texture).kind; }
 
-const Texture& gl::white() {
-    static const std::shared_ptr<Texture> dot = texture(Image(1, 1, {1, 1, 1, 1}));
-    return *dot;
+const Texture& gl::white(GLenum kind) {
+    static const Image pixel(1, 1, {1, 1, 1, 1});
+    static const std::shared_ptr<Texture> flat = texture(pixel), layers = texture_layers({pixel}), volume = texture_volume({pixel});
+    return kind == GL_TEXTURE_2D_ARRAY ? *layers : kind == GL_TEXTURE_3D ? *volume : *flat;
 }
 
 // Layers and volumes give their first picture.

@@ -1,0 +1,57 @@
+// Walls of houses and all street furniture: one set of pictures, so that a whole district is a handful of draws.
+// `custom` picks from it: x the layer, y a seed for windows, z light of its own (255: a neon tube), w gloss (128: as painted).
+// The vertex colour paints what is paintable; its alpha says how much daylight gets there.
+// On window layers uv counts windows: the whole numbers name one, and decide whether it is lit and which room lies behind.
+uniform sampler2DArray walls = "assets/tex/walls/";                  // colour; alpha: how far the house's own paint covers it
+uniform sampler2DArray wall_details = "assets/tex/wall_details/";    // normal x y, rough, glass
+uniform sampler2DArray rooms = "assets/tex/rooms/";                  // 8 homes, 4 offices, 4 shops, 4 lobbies
+uniform float awake = 0.48;                                          // part of the windows that are lit when the lamps are
+
+// Copies of one house stand in different places, and other people live there.
+void vertex(inout Vertex v) { v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)), 97.0)); }
+
+vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, float open) {
+    vec2 which = floor(uv);
+    vec3 who = vec3(which, custom.y);
+    float lucky = chance(who), other = chance(who + 17.0), third = fract(other * 37.0 + lucky * 11.0);
+    bool office = layer > 21.5 && layer < 24.5, lobby = abs(layer - 28.0) < 0.5 || abs(layer - 21.0) < 0.5;
+    bool shop = abs(layer - 19.5) < 1.0 || abs(layer - 27.0) < 0.5;
+    float on = step(lucky, shop || lobby ? 0.94 : office ? awake * 0.62 : awake);
+    float first = office ? 8.0 : shop ? 12.0 : lobby ? 16.0 : 0.0, kinds = office || shop || lobby ? 4.0 : 8.0;
+
+    // The room lies behind the pane, so it shifts as we pass by.
+    vec3 eye_way = vec3(dot(look, right), dot(look, up), -dot(look, face));
+    vec2 inside = (uv - which - 0.5) * 0.86 + 0.5 + vec2(eye_way.x, -eye_way.y) / max(eye_way.z, 0.35) * 0.16;
+    vec3 room = linear(textureGrad(rooms, vec3(clamp(inside, 0.01, 0.99), first + floor(other * kinds)), dFdx(uv), dFdy(uv)).rgb);
+    vec3 warm = mix(vec3(1.0, 0.80, 0.55), vec3(1.0, 0.95, 0.85), third) * (0.55 + 0.9 * other);
+    vec3 behind = room * (on * lamps * (shop ? 1.9 : office ? 0.9 : 1.35) * warm + (sun_light * 0.045 + light_around(face) * 0.14) * open);
+
+    vec3 pane = normalize(face + right * (other - 0.5) * 0.035 + up * (third - 0.5) * 0.035);     // no two panes hang alike
+    vec3 m = reflect(look, pane);
+    float coat = office ? 0.34 : shop || lobby ? 0.11 : 0.07;
+    float edge = 1.0 - max(dot(-look, pane), 0.0), edge2 = edge * edge, mirror = coat + (1.0 - coat) * edge2 * edge2 * edge;
+    vec3 street = light_around(vec3(m.x, 0.0, m.z)) * 0.4;
+    vec3 seen = mix(street, sky(vec3(m.x, abs(m.y), m.z), 1.0), smoothstep(0.02, 0.22, abs(m.y))) * (office ? mix(vec3(1.0), tint, 0.75) : vec3(1.0));
+    return mix(behind, seen, mirror);
+}
+
+void surface(inout Surface s) {
+    float layer = custom.x;
+    vec4 c = texture(walls, vec3(uv, layer)), d = texture(wall_details, vec3(uv, layer));
+    vec3 look = normalize(world - eye), face = normal;
+    vec3 right = abs(face.y) > 0.7 ? vec3(1.0, 0.0, 0.0) : normalize(vec3(face.z, 0.0, -face.x)), up = cross(face, right);
+    vec2 slope = d.xy * 2.0 - 1.0;
+    s.normal = normalize(face + right * slope.x + up * slope.y);
+    s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
+    s.open = color.a;
+    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+#ifndef FAST
+    float gloss = clamp(custom.w / 128.0 - 1.0, -1.0, 1.0), dull = clamp(d.z * (1.0 - gloss), 0.03, 1.0), edge = 1.0 - max(dot(-look, s.normal), 0.0);
+    s.glow += sky(reflect(look, s.normal), 2.0 + dull * 5.0) * ((1.0 - dull) * (1.0 - dull) * (0.04 + 0.6 * pow(edge, 5.0)) * s.open);
+#endif
+#ifdef WINDOWS
+    float glass = layer > 15.5 ? d.w : 0.0;
+    s.color *= 1.0 - glass;
+    s.glow += window(look, face, right, up, color.rgb, layer, s.open) * glass;
+#endif
+}
