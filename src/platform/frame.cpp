@@ -22,7 +22,7 @@ constexpr float TICK_LENGTH = 1 / 60.0f;                // s of real time
 constexpr float ONE_A_FRAME_LOW = 60 / 63.0f, ONE_A_FRAME_HIGH = 60 / 57.0f;
 
 int64_t frames_done = 0, ticks_done = 0;
-int64_t made_time = -1;                          // us; where the clock stands when frames have a given length
+double made_time = -1;                           // us; where the clock stands when frames have a given length
 float ticks_owed = 0;
 float pace = 0;                                  // ticks that a frame usually takes; 0: no frame yet
 
@@ -69,7 +69,7 @@ void count_frame() {
 
 int64_t scene::frames() { return frames_done; }
 int64_t scene::ticks() { return ticks_done; }
-int64_t scene::clock_us() { return made_time >= 0 ? made_time : true_clock_us(); }
+int64_t scene::clock_us() { return made_time >= 0 ? std::llround(made_time) : true_clock_us(); }
 
 void frame::tick() {
     const float dt = TICK_LENGTH * scene::time_scale;
@@ -80,7 +80,7 @@ void frame::tick() {
 }
 
 void frame::run_one(float seconds, bool given) {
-    if (given) made_time = std::max<int64_t>(made_time, 0) + std::llround(double(seconds) * 1e6);
+    if (given) made_time = std::max(made_time, 0.0) + double(seconds) * 1e6;
     ++frames_done;
     count_frame();
     gather_events();

@@ -57,7 +57,9 @@ void scene::quit(int with) { status = with; }
 int play(int count, char** words, std::function<std::unique_ptr<Node>()> first) {
     keep_memory();
     run::start(count, words);
+    status.reset();
     film_step = step_asked();
+    if (film_step > 0) frame::restart();         // the clocks begin at 0, before anybody reads them
     frame::open_window();
     scene::change(std::move(first));
     Tree::end_frame();

@@ -22,6 +22,7 @@ public:
             if (double number; _as_number(found->second, number)) return T(number);
         if constexpr (std::is_same_v<T, std::string>)
             if (const auto* text = std::any_cast<const char*>(&found->second)) return *text;
+        if constexpr (std::is_same_v<T, bool>) return true;      // whatever it is, it is there
         return absent;
     }
 
