@@ -261,6 +261,20 @@ void Canvas::rect(Rect area, Color color, float radius) {
     _quad(pixels.at, pixels.at + pixels.size, glyphs::WHITE, glyphs::WHITE, bytes_of(color));
 }
 
+void Canvas::gradient(Rect area, const std::vector<Color>& colors, bool down) {
+    const Rect pixels = _on_pixels(area);
+    if (colors.empty()) return;
+    _use_plain(pixels.size);
+    const Vec2 step = (down ? Vec2{0, pixels.size.y} : Vec2{pixels.size.x, 0}) / float(std::max<size_t>(colors.size() - 1, 1));
+    const Vec2 across = down ? Vec2{pixels.size.x, 0} : Vec2{0, pixels.size.y};
+    for (size_t k = 0; k < colors.size(); ++k) {
+        const Vec2 at = pixels.at + step * float(k);
+        const uint32_t here = _vertex(at, bytes_of(colors[k]));
+        _vertex(at + across, bytes_of(colors[k]));
+        if (k > 0) _triangle(here - 2, here - 1, here + 1), _triangle(here - 2, here + 1, here);
+    }
+}
+
 void Canvas::frame(Rect area, Color color, float width, float radius) {
     const Rect pixels = _on_pixels(area);
     if (pixels.size.x <= 0 || pixels.size.y <= 0 || color.a <= 0) return;

@@ -20,6 +20,7 @@ public:
     void polygon(const std::vector<Vec2>& points, const std::vector<Vec2>& uv, const Texture& picture, Color tint = {});
     void line(const std::vector<Vec2>& points, Color color, float width, bool closed = false, float dash = 0);
     void rect(Rect area, Color color, float radius = 0);
+    void gradient(Rect area, const std::vector<Color>& colors, bool down = false);     // evenly spaced, to the right
     void frame(Rect area, Color color, float width, float radius = 0);           // within the area
     void disc(Vec2 at, float radius, Color color);
     void arc(Vec2 at, float radius, float width, Color color, float from = 0, float to = 2 * PI);   // from +x on, clockwise

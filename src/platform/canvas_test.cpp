@@ -37,6 +37,7 @@ TEST(Canvas, FormsCoverTheirArea) {
         {"a point given twice", [&](Canvas& c) { c.polygon({{0, 0}, {40, 0}, {40, 0}, {40, 40}, {0, 40}, {0, 0}}, white); }, 1600, 2},
         {"a disc", [&](Canvas& c) { c.disc({100, 100}, 50, white); }, 7854, 30},
         {"a round rectangle", [&](Canvas& c) { c.rect({{0, 0}, {100, 50}}, white, 10); }, 4914, 10},
+        {"a gradient", [&](Canvas& c) { c.gradient({{0, 0}, {100, 50}}, {{1, 1, 1, 0}, white, {1, 1, 1, 0}}); }, 2500, 5},
         {"a frame", [&](Canvas& c) { c.frame({{0, 0}, {100, 50}}, white, 2); }, 584, 0.1f},
         {"a line with a corner", [&](Canvas& c) { c.line({{0, 0}, {100, 0}, {100, 50}}, white, 4); }, 600, 8},
         {"a line thinner than a pixel", [&](Canvas& c) { c.line({{0, 0}, {100, 0}}, white, 0.5f); }, 50, 1},

@@ -4,6 +4,7 @@
 #include "platform/input.h"
 #include "platform/scene.h"
 #include "platform/view.h"
+#include "platform/window.h"
 
 #include <algorithm>
 
@@ -47,6 +48,9 @@ void point_at(Control* to) {
     Control* const from = Controls::pointed.get();
     if (from == to) return;
     Controls::pointed = to;
+    const Control* button = to;
+    while (button && !dynamic_cast<const Button*>(button)) button = above(button);
+    window::hand(button && !Controls::off(*button));
     const auto tell = [](Control* control, bool on) {
         if (const auto call = control->on_hover) call(on);
     };

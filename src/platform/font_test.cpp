@@ -1,8 +1,11 @@
 #include "platform/font.h"
 
+#include "platform/font_face.h"
 #include "platform/glyphs.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -23,6 +26,20 @@ TEST(Font, BreaksLinesBetweenWords) {
         {"Donaudampfschiff fährt", 75, {"Donauda", "mpfschiff", "fährt"}},
     };
     for (const auto& c : CASES) EXPECT_EQ(lines_of(c.text, sans(), 16, c.width), c.lines) << c.text;
+}
+
+// What the game's texts and signs use beyond ASCII.
+TEST(Font, TheGamesOwnFontsHaveAllItsLetters) {
+    const std::filesystem::path folder = "assets/fonts";
+    if (!std::filesystem::exists(folder)) GTEST_SKIP() << "the studio has made no fonts yet";
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        if (file.path().extension() != ".ttf") continue;
+        for (std::string_view letters = "•·°–—…→▲◎▶○△▸✦🏁"; !letters.empty();) {
+            const char32_t letter = next_letter(letters);
+            EXPECT_FALSE(font_face::outlines(*Font::load(file.path().string()), letter, 0.1f).empty())
+                << file.path() << " lacks U+" << std::hex << uint32_t(letter);
+        }
+    }
 }
 
 TEST(Font, ReadsUtf8AndSurvivesRubbish) {

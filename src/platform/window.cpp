@@ -75,6 +75,12 @@ void window::show() {
     next_picture = std::max(next_picture, Clock::now() - std::chrono::milliseconds(50)) + std::chrono::microseconds(1000000 / fps_limit);
 }
 
+void window::hand(bool on) {
+    if (!opened || run::headless()) return;
+    static SDL_Cursor* const shapes[] = {SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW), SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND)};
+    SDL_SetCursor(shapes[on]);
+}
+
 run::Window run::window() { return shown_as; }
 
 void run::window(Window how, bool vsync, int most_fps) {

@@ -10,4 +10,5 @@ namespace window {
     Vec2 pixels();                               // its size now
     void show();                                 // what was drawn into framebuffer 0; keeps to the frame limit
     SDL_Window* handle();                        // null without a window
+    void hand(bool on);                          // the pointer shows that something here can be pressed
 }
