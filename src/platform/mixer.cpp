@@ -129,25 +129,49 @@ struct ClipWork final : Work {
     }
 };
 
-// Points on a line or in a plane, each with a clip of its own.
+// Points on a line or in a plane, each with a clip of its own. In step, all gaits share one phase, so that left feet
+// meet left feet however long each clip is. What stands at the origin is no gait: an idle keeps its own time.
 struct PointsWork : Work {
     bool in_step = false;
+    float phase = 0;                             // 0 to 1
     std::vector<Playing> clocks;
     std::vector<float> weights;
 
     virtual void weigh() = 0;                    // fills `weights`, all 0 before
 
+    float round_of_gait(const Mixer::Point& point, const Clip* clip) const {      // s; 0: no gait
+        if (!in_step || !clip || point.at == Vec2{}) return 0;
+        return point.length > 0 ? point.length : clip->loops ? clip->length : 0;
+    }
+    void move_phase(float dt, const std::vector<const Clip*>& clips) {
+        float rounds = 0, moving = 0;            // a second; weight
+        for (size_t i = 0; i < points.size(); ++i) {
+            const float lasts = round_of_gait(points[i], clips[i]), weight = std::max(weights[i], TRACE);
+            if (lasts <= 0) continue;
+            rounds += weight / lasts;
+            moving += weight;
+        }
+        if (moving > 0) phase += dt * rounds / moving;
+        phase -= std::floor(phase);
+    }
     void run(float dt, float share, const float* by_bone, Mix& mix) override {
         clocks.resize(points.size());
         weights.assign(points.size(), 0);
         if (!points.empty()) weigh();
+        static std::vector<const Clip*> clips;
+        clips.clear();
+        for (const Mixer::Point& point : points) clips.push_back(mix.find(point.clip));
+        move_phase(dt, clips);
         for (size_t i = 0; i < points.size(); ++i) {
             if (weights[i] <= 0 && !in_step) continue;
-            const Clip* const found = mix.find(points[i].clip);
-            clocks[i].run(found, points[i].length, points[i].length > 0 || (found && found->loops), dt, share * weights[i], by_bone, mix);
+            const float gait = round_of_gait(points[i], clips[i]);
+            if (gait > 0) clocks[i].time = phase * gait;
+            clocks[i].run(clips[i], points[i].length, points[i].length > 0 || (clips[i] && clips[i]->loops), gait > 0 ? 0 : dt,
+                          share * weights[i], by_bone, mix);
         }
     }
     void restart() override {
+        phase = 0;
         for (Playing& clock : clocks) clock.restart();
     }
     float left(const Mix&) const override { return ENDLESS; }

@@ -28,8 +28,8 @@ public:
     bool active = true;
     bool by_hand = false;                        // only advance() moves it
 
-    // `in_step` moves inputs of weight 0 on too, so that equally long ones keep their steps together.
-    // Otherwise the time of such an input stands.
+    // `in_step` moves inputs of weight 0 on too, and the gaits of a row or field keep one phase: left feet meet left
+    // feet. A point at the origin is no gait. Otherwise the time of an input stands while it has no weight.
     Part* clip(std::string_view name, std::string_view clip);
     Part* row(std::string_view name, std::vector<Point> points, bool in_step);       // points along x
     Part* field(std::string_view name, std::vector<Point> points, bool in_step);     // triangles between the points

@@ -136,6 +136,21 @@ TEST_F(Bodies, FeetDoNotSlideBetweenTwoGaits) {
     }
 }
 
+TEST_F(Bodies, GaitsOfDifferentLengthKeepOnePhase) {
+    has("idle", clip(5, true, {turn("Chest", 0)}));
+    has("walk", clip(1, true, {step(1, 1)}));
+    has("strafe", clip(0.8f, true, {step(1, 0.8f)}));
+    Mixer::Part* const field = mixer->field("dir", {{{0, 0}, "idle"}, {{0, 1}, "walk"}, {{1, 0}, "strafe"}}, true);
+    mixer->output(field);
+    field->at = {0, 1};
+    stage.frame(1 / 60.0f, 60 * 7 + 15);         // a quarter into the eighth round
+    const float foot = body->pose(FOOT).position.z;
+    EXPECT_NEAR(foot, 0.25f, 0.01f);
+    field->at = {1, 0};
+    stage.frame(0.0001f);
+    EXPECT_NEAR(body->pose(FOOT).position.z, foot, 0.01f);
+}
+
 TEST_F(Bodies, InputsWithoutWeightKeepTheirTimeUnlessInStep) {
     has("walk", clip(1, true, {step(1, 1)}));
     for (const bool in_step : {false, true}) {
