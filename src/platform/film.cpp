@@ -13,20 +13,24 @@ namespace {
 
 constexpr double MOST_BEHIND = 0.25;     // s that are caught up; after a longer stop the film just goes on
 
-// Brightness and two colour differences, as in television, to red, green and blue.
+// Brightness and two colour differences, as in television, to red, green and blue. Neighbours share their colour.
 void to_rgb(const th_ycbcr_buffer& planes, const th_info& info, Image& image) {
     const int across = info.pixel_fmt == TH_PF_444 ? 0 : 1, down = info.pixel_fmt == TH_PF_420 ? 1 : 0;
-    const auto byte = [](int value) { return uint8_t(std::clamp(value >> 8, 0, 255)); };
+    const int left = int(info.pic_x), right = left + image.width();
+    const auto byte = [](int value) { return uint8_t(value < 0 ? 0 : value > 0xffff ? 255 : value >> 8); };
     uint8_t* to = image.bytes();
     for (int row = 0; row < image.height(); ++row) {
         const int y = row + int(info.pic_y);
-        const uint8_t* bright = planes[0].data + y * planes[0].stride;
-        const uint8_t* blue = planes[1].data + (y >> down) * planes[1].stride;
-        const uint8_t* red = planes[2].data + (y >> down) * planes[2].stride;
-        for (int column = 0; column < image.width(); ++column, to += 4) {
-            const int x = column + int(info.pic_x);
-            const int light = (bright[x] - 16) * 298 + 128, b = blue[x >> across] - 128, r = red[x >> across] - 128;
-            to[0] = byte(light + 409 * r), to[1] = byte(light - 100 * b - 208 * r), to[2] = byte(light + 516 * b), to[3] = 255;
+        const uint8_t* const light = planes[0].data + y * planes[0].stride;
+        const uint8_t* const blue = planes[1].data + (y >> down) * planes[1].stride;
+        const uint8_t* const red = planes[2].data + (y >> down) * planes[2].stride;
+        for (int x = left; x < right;) {
+            const int b = blue[x >> across] - 128, r = red[x >> across] - 128;
+            const int to_red = 409 * r - 4640, to_green = -100 * b - 208 * r - 4640, to_blue = 516 * b - 4640;    // black is 16
+            for (const int next = std::min(right, ((x >> across) + 1) << across); x < next; ++x, to += 4) {
+                const int bright = light[x] * 298;
+                to[0] = byte(bright + to_red), to[1] = byte(bright + to_green), to[2] = byte(bright + to_blue), to[3] = 255;
+            }
         }
     }
 }
@@ -42,12 +46,12 @@ public:
     double end() const { return _end; }          // s, of the frame shown
     bool next();                                 // false at the end
     void rewind() { _stop(), _start(); }
-    Image frame() const {
+    const Image& frame() {
         th_ycbcr_buffer planes;
         th_decode_ycbcr_out(_decoder, planes);
-        Image image(int(_info.pic_width), int(_info.pic_height));
-        to_rgb(planes, _info, image);
-        return image;
+        if (_frame.width() == 0) _frame = Image(int(_info.pic_width), int(_info.pic_height));
+        to_rgb(planes, _info, _frame);
+        return _frame;
     }
 
 private:
@@ -57,6 +61,7 @@ private:
     const std::string _bytes;
     size_t _fed = 0;
     double _end = 0;
+    Image _frame;
     ogg_sync_state _sync;
     ogg_stream_state _stream;
     bool _has_stream = false, _has_first = false;

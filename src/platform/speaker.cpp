@@ -10,14 +10,17 @@
 #include <AL/alext.h>
 #endif
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <utility>
 
 namespace {
 
 constexpr float AHEAD = 1.5f;        // s of a long sound that are unpacked before they are due: a slow frame is not heard
-constexpr float PIECE = 0.1f;        // s
-constexpr int MOST_PIECES = 2;       // unpacked a frame
+constexpr float PIECE = 0.03f;       // s
+constexpr int MORE_PIECES = 2;       // a frame, besides those that were heard since the last one
+constexpr int FADING = 24;           // further places, for those that were let go a moment ago
+constexpr auto FADE = std::chrono::milliseconds(60);    // the device turns a sound down within two of its rounds of 23 ms
 constexpr float ROOM_SECONDS = 1.3f, ROOM_SIZE = 0.6f;      // the reverb: a street between houses
 
 Speaker* the_speaker = nullptr;
@@ -28,6 +31,7 @@ Speaker* the_speaker = nullptr;
 struct Speaker::Place {
     ALuint source = 0;
     enum { FREE, SOUNDS, FADES, ENDS } state = FREE;
+    std::chrono::steady_clock::time_point let_go;
     std::shared_ptr<Sound> sound;
     std::unique_ptr<OggStream> stream;
     std::vector<ALuint> pieces, spare;            // of a stream: all its buffers, and those that wait to be filled
@@ -52,11 +56,11 @@ void Speaker::Place::begin_stream(float from) {
 void Speaker::Place::feed() {
     ALint heard = 0;
     alGetSourcei(source, AL_BUFFERS_PROCESSED, &heard);
-    for (; heard > 0; --heard) {
+    for (int i = 0; i < heard; ++i) {
         spare.push_back(0);
         alSourceUnqueueBuffers(source, 1, &spare.back());
     }
-    for (int i = 0; i < MOST_PIECES && !spare.empty() && !all_unpacked; ++i) {
+    for (int i = 0; i < heard + MORE_PIECES && !spare.empty() && !all_unpacked; ++i) {
         std::vector<int16_t> samples = stream->next(int(PIECE * float(sound->_rate)));
         if (samples.empty() && loops) {
             stream->rewind();
@@ -121,7 +125,7 @@ Speaker::Speaker() {
 #ifdef __EMSCRIPTEN__
     const ALCint wishes[] = {0};
 #else
-    const ALCint wishes[] = {ALC_MONO_SOURCES, PLACES, ALC_STEREO_SOURCES, PLACES, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 1, 0};
+    const ALCint wishes[] = {ALC_MONO_SOURCES, PLACES + FADING, ALC_STEREO_SOURCES, PLACES + FADING, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 1, 0};
 #endif
     ALCcontext* const context = alcCreateContext(device, wishes);
     if (!context || !alcMakeContextCurrent(context)) {
@@ -131,7 +135,7 @@ Speaker::Speaker() {
     _context = context;
     alDistanceModel(AL_NONE);                  // levels are ours
 
-    _places.resize(PLACES);
+    _places.resize(PLACES + FADING);
     for (Place& place : _places) {
         alGenSources(1, &place.source);
         alSourcei(place.source, AL_SOURCE_RELATIVE, AL_TRUE);
@@ -204,17 +208,19 @@ void Speaker::set(int number, const Tone& tone) {
 void Speaker::let_go(int number, bool ended) {
     Place& place = _places[size_t(number)];
     place.state = ended ? Place::ENDS : Place::FADES;
+    place.let_go = std::chrono::steady_clock::now();
     if (!ended) alSourcef(place.source, AL_GAIN, 0);
 }
 
 void Speaker::begin_frame() {
     if (!_context) return;
+    const auto now = std::chrono::steady_clock::now();
     for (Place& place : _places) {
         if (place.state == Place::FREE) continue;
         if (place.stream) place.feed();
         ALint state = AL_STOPPED;
         alGetSourcei(place.source, AL_SOURCE_STATE, &state);
-        if (place.state == Place::FADES || (place.state == Place::ENDS && state != AL_PLAYING)) place.clear();    // silent since the last frame
+        if (place.state == Place::FADES ? now > place.let_go + FADE : place.state == Place::ENDS && state != AL_PLAYING) place.clear();
     }
     alcSuspendContext(static_cast<ALCcontext*>(_context));
 }

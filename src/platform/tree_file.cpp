@@ -16,6 +16,7 @@
 namespace {
 
 constexpr std::string_view MARK = "TOLVTREE";
+constexpr size_t HEAD = MARK.size() + 8;           // and the sum of what follows
 
 // Catches files that were cut off or garbled; then nothing of them is read.
 uint64_t check_sum(std::string_view bytes) {
@@ -54,11 +55,11 @@ template <class Tuple, class Do> void for_each_kind(Do&& each) {
 class Tape {
 public:
     Tape() : _writes(true) {}
-    explicit Tape(std::string bytes) : _writes(false), _bytes(std::move(bytes)) {}
+    Tape(std::string bytes, size_t from) : _writes(false), _bytes(std::move(bytes)), _at(from) {}
 
     const std::string& bytes() const { return _bytes; }
     bool whole() const { return _whole; }                       // false: it ended too soon, or speaks of what is gone
-    bool ended() const { return _at == _bytes.size(); }
+    std::string take_bytes() { return std::move(_bytes); }
 
     void write(const Node& node);
     std::unique_ptr<Node> read(uint32_t& children);             // without its children: they follow on the tape
@@ -215,10 +216,13 @@ void Tape::_content(std::shared_ptr<Mesh>& mesh) {
         return;
     }
 
-    std::vector<Surface> surfaces;
-    if (_writes) surfaces = mesh->surfaces();
-    pass(surfaces);
-    if (!_writes) mesh = std::make_shared<Mesh>(std::move(surfaces));
+    if (_writes) {
+        pass(const_cast<std::vector<Surface>&>(mesh->surfaces()));
+    } else {
+        std::vector<Surface> surfaces;
+        pass(surfaces);
+        mesh = std::make_shared<Mesh>(std::move(surfaces));
+    }
     _all(std::tie(mesh->name, mesh->path, mesh->shadow));
 }
 
@@ -380,12 +384,13 @@ Task load_tree(std::string path, Handle<Node> into, float ms_per_frame) {
     struct File { std::string bytes; const char* fault = nullptr; std::atomic<bool> read = false; };
     const auto file = std::make_shared<File>();
     assets::aside([file, path] {
-        const auto bytes = files::read(path);
-        uint64_t sum = 0;
-        if (!bytes) file->fault = "is missing";
-        else if (!bytes->starts_with(MARK) || bytes->size() < 16) file->fault = "is no saved tree";
-        else std::memcpy(&sum, bytes->data() + 8, 8), file->bytes = bytes->substr(16);
-        if (!file->fault && check_sum(file->bytes) != sum) file->fault = "is cut off or garbled";
+        auto bytes = files::read(path);
+        if (!bytes) return void(file->fault = "is missing");
+        if (!bytes->starts_with(MARK) || bytes->size() < HEAD) return void(file->fault = "is no saved tree");
+        uint64_t sum;
+        std::memcpy(&sum, bytes->data() + MARK.size(), sizeof sum);
+        if (check_sum(std::string_view(*bytes).substr(HEAD)) != sum) return void(file->fault = "is cut off or garbled");
+        file->bytes = std::move(*bytes);
     }, nullptr, [file] { file->read = true; });
     while (!file->read) co_await next_frame();
     if (file->fault) {
@@ -393,7 +398,7 @@ Task load_tree(std::string path, Handle<Node> into, float ms_per_frame) {
         co_return;
     }
 
-    Tape tape(std::move(file->bytes));
+    Tape tape(std::move(file->bytes), HEAD);
     uint64_t saved_by = 0;
     std::vector<std::string> needed;
     tape.pass(saved_by);
@@ -432,4 +437,6 @@ Task load_tree(std::string path, Handle<Node> into, float ms_per_frame) {
         }
         if (missing > 0) co_await next_frame();
     }
+    file->bytes = tape.take_bytes();
+    assets::aside([file] { std::string().swap(file->bytes); }, nullptr, [] {});    // giving back so much memory takes a while
 }
