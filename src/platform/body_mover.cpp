@@ -12,6 +12,7 @@ constexpr float LEAST_WAY = 1e-5f;               // m: less is no way at all
 constexpr float GRAZE = 0.001f;                  // rad: so little into a wall is along it
 constexpr int MOST_CASTS = 5;                    // in one move; a corner takes three
 constexpr int MOST_PUSHES = 4;                   // out of overlaps
+constexpr float MOST_ASIDE = 0.25f;               // m that a vehicle is pushed out of overlaps in one move
 constexpr float PRESS = 0.003f;                  // m beyond the skin: so far a stopped form is pressed on, to feel all points
 constexpr float DECK = 1.0f;                     // m above and below its place, where a vehicle finds what it stands on
 constexpr float CORNER = 0.1f;                   // m before and behind a corner, where the face that it ran into is looked for
@@ -178,16 +179,20 @@ float Mover::go(const Met& hit, Vec3 way) {
     return share;
 }
 
+// Vehicles leave sideways and not all at once: whoever jams a car between two houses must not see it leap over them.
 void Mover::leave_overlaps() {
     if (!_entry.convex) return;
+    const btVector3 from = at.getOrigin();
     for (int i = 0; i < MOST_PUSHES; ++i) {
         _entry.convex->setWorldTransform(at * _entry.middle);
         Overlaps overlaps(_wanted, _entry.convex.get());
         everything().touch(*_entry.convex, overlaps);
         if (overlaps.all.empty()) return;
         Vec3 out;
-        for (const auto& [normal, deep] : overlaps.all) out += normal * std::max(deep - SKIN / 2 - dot(out, normal), 0.0f);
+        for (const auto& [normal, deep] : overlaps.all)
+            if (!_wanted.drives || std::abs(normal.y) < GROUND) out += normal * std::max(deep - SKIN / 2 - dot(out, normal), 0.0f);
         at.getOrigin() += bt(out);
+        if (_wanted.drives) at.setOrigin(from + bt(approach({}, level(vec(at.getOrigin() - from)), MOST_ASIDE)));
     }
 }
 

@@ -6,7 +6,6 @@
 
 namespace physics {
 namespace {
-constexpr float GROUND = 0.7f;                   // height of a triangle's normal: flatter ones are driven over
 constexpr float LEADS_IN = -1e-4f;               // a way along a face or out of it does not meet it
 
 struct SweepTest : btCollisionWorld::ConvexResultCallback {

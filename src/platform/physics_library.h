@@ -73,6 +73,8 @@ private:
     float _kg = 0;
 };
 
+constexpr float GROUND = 0.7f;                   // height of a normal: vehicles drive over what is flatter
+
 // Whom a query or a mover may meet.
 struct Wanted {
     uint32_t mask = 1;
