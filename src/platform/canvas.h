@@ -28,7 +28,8 @@ public:
     void picture(const Texture& picture, Rect area, Color tint = {});
     void picture(const Texture& picture, Rect area, Rect part, Color tint);      // part: of the picture, 0 to 1
 
-    // `outline` draws that alone: a line so wide along the edges of the letters, half of it outside. With a width the text is aligned within it, else at `baseline`.
+    // `outline` draws that alone: a line so wide along the edges of the letters, half of it outside.
+    // With a width the text is aligned within it, else at `baseline`.
     void text(Vec2 baseline, std::string_view text, const Font& font, int size, Color color, int outline = 0,
               Align align = Align::LEFT, float width = 0);
 

@@ -85,32 +85,32 @@ void Controls::place(Control& control, Rect cell) {
     const Vec2 low = cell.at + control.share.at * cell.size + Vec2{in.left, in.top};
     const Vec2 high = cell.at + (control.share.at + control.share.size) * cell.size - Vec2{in.right, in.bottom};
     const Vec2 grows{std::max(wanted.x - (high.x - low.x), 0.0f), std::max(wanted.y - (high.y - low.y), 0.0f)};
-    const Vec2 at = low - grows * control.stays, size = high - low + grows;
-
-    Vec2 corner = at, above_area;
-    Rect cut = EVERYTHING;
-    float zoomed = 1, opacity = 1;
-    int layer = 0;
-    if (const Control* above = control_above(&control)) {
-        above_area = above->_area.at;
-        corner = above->_corner + (at - above_area) * above->_zoomed;
-        zoomed = above->_zoomed;
-        opacity = above->_shown;
-        layer = above->_total_layer;
-        if (control.layer == 0) cut = above->_cut;
-        if (const auto* scroll = dynamic_cast<const Scroll*>(above); scroll && control.layer == 0) cut = common(cut, scroll->_opening());
-    }
-    control._area = {at, size};
-    control._corner = corner + control.pivot * size * (zoomed * (1 - control.zoom));
-    control._zoomed = zoomed * control.zoom;
-    control._shown = opacity * std::clamp(control.opacity, 0.0f, 1.0f);
-    control._total_layer = layer + control.layer;
-    control._cut = cut;
+    control._area = {low - grows * control.stays, high - low + grows};
+    take_after_parent(control);
     shown.push_back(&control);
     control._lay_out();
     for (Node* child : control.children())       // those that float keep out of rows and columns
         if (auto* floating = dynamic_cast<Control*>(child); floating && floating->layer != 0 && child->visible && !child->retired())
             place(*floating, control._area);
+}
+
+// Zoom, opacity, layer and what Scrolls cut off come down from above.
+void Controls::take_after_parent(Control& control) {
+    Vec2 corner = control._area.at;
+    float zoomed = 1, opacity = 1;
+    control._total_layer = control.layer;
+    control._cut = EVERYTHING;
+    if (const Control* above = control_above(&control)) {
+        corner = above->_corner + (control._area.at - above->_area.at) * above->_zoomed;
+        zoomed = above->_zoomed;
+        opacity = above->_shown;
+        control._total_layer += above->_total_layer;
+        const auto* scroll = dynamic_cast<const Scroll*>(above);
+        if (control.layer == 0) control._cut = scroll ? common(above->_cut, scroll->_opening()) : above->_cut;
+    }
+    control._corner = corner + control.pivot * control._area.size * (zoomed * (1 - control.zoom));
+    control._zoomed = zoomed * control.zoom;
+    control._shown = opacity * std::clamp(control.opacity, 0.0f, 1.0f);
 }
 
 void Control::_give(Control* child, Rect cell) { Controls::place(*child, cell); }
@@ -148,15 +148,15 @@ void frame::lay_out_controls() {
         if (!control_above(control) && !control->retired() && control->in_sight()) tops.push_back(control);
     std::sort(tops.begin(), tops.end(), Tree::before);
 
-    std::vector<Rect> before, now;
-    for (int again = 0; again < LAYOUTS && (again == 0 || before != now); ++again) {
-        before = std::move(now);
-        now.clear();
+    static std::vector<Rect> areas;              // as last laid out
+    for (int again = 0; again < LAYOUTS; ++again) {
         Controls::layout = ++layouts;
         Controls::shown.clear();
         for (Control* top : tops) Controls::place(*top, {{0, 0}, view::size()});
+        std::vector<Rect> now;
         for (const Control* control : Controls::shown) now.push_back(control->area());
-        if (again == 0) before.clear();
+        std::swap(areas, now);
+        if (areas == now) break;
     }
     Controls::layout = 0;
     std::stable_sort(Controls::shown.begin(), Controls::shown.end(), Controls::lower);

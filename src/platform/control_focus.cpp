@@ -170,6 +170,7 @@ bool give_button(const Event& event) {
         const bool ours = stopped & bit;
         stopped &= ~bit;
         if (event.button == Mouse::LEFT) let_go(event.at);
+        if (event.device == -1) point_at(nullptr);       // a finger that is gone points at nothing
         return ours;
     }
     point_at(Controls::at(event.at));

@@ -11,6 +11,7 @@ struct Controls {
     static std::vector<Control*> shown;          // in drawing order, as last laid out
     static int64_t layout;                       // number of the running layout; 0 between two
     static void place(Control& control, Rect cell);
+    static void take_after_parent(Control& control);
     static Vec2 wanted(const Control& control);
     static void draw(Control& control, float pixels_per_unit);
     static bool lower(const Control* a, const Control* b) { return a->_total_layer < b->_total_layer; }
