@@ -16,8 +16,8 @@ constexpr float REST_SPEED = 0.12f, REST_SPIN = 0.25f;   // m/s, rad/s: slower t
 float lost_in_a_second(float drag) { return 1 - std::exp(-drag); }
 
 // A grenade bounces off a dead floor, and ice stays slippery under every shoe.
-btScalar bounce_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::max(a->getRestitution(), b->getRestitution()); }
-btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::sqrt(a->getFriction() * b->getFriction()); }
+btScalar bounce_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::max(body_of(a)->bounce, body_of(b)->bounce); }
+btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::sqrt(body_of(a)->friction * body_of(b)->friction); }
 
 bool meets(const Body& who, const Body& whom) {
     return who.moves == Body::BY_PHYSICS && (who.mask & whom.layer) && who.layer && !Entry::passes(who, whom) && !Entry::passes(whom, who);
@@ -77,8 +77,6 @@ void Entry::before_tick(float dt) {
 
 // What code has moved since the last tick pushes loose things with its true speed; the library finds it from the two places.
 void Entry::_carry(btRigidBody& object, const btTransform& beside, float dt) const {
-    object.setFriction(body.friction);
-    object.setRestitution(body.bounce);
     const bool still = _ticked == place;
     if (still && !object.isActive()) return;
     const bool put_there = (place.getOrigin() - _ticked.getOrigin()).length() > TOP_SPEED * dt;
@@ -89,8 +87,6 @@ void Entry::_carry(btRigidBody& object, const btTransform& beside, float dt) con
 
 void Entry::_drive_loose() {
     btRigidBody& object = *convex;
-    object.setFriction(body.friction);
-    object.setRestitution(body.bounce);
     object.setDamping(lost_in_a_second(body.drag), lost_in_a_second(body.spin_drag));
     object.setGravity({0, -body.gravity, 0});
     object.setSleepingThresholds(REST_SPEED, REST_SPIN);

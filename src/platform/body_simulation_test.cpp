@@ -147,12 +147,13 @@ TEST_F(Loose, GrenadesBounceAndSlopesHoldRoughThings) {
     ramp->rotation.x = -0.35f;                   // 20 degrees
     ramp->friction = 0.9f;
     Body* const rough = put("rough", Solid::box({0.5f, 0.5f, 0.5f}), {28, 1.9f, 0});
-    Body* const ice = put("ice", Solid::box({0.5f, 0.5f, 0.5f}), {32, 1.9f, 0});
     rough->friction = 0.9f;
-    ice->friction = 0.01f;
     run(1.5f);
     EXPECT_LT(std::abs(rough->position.z), 0.3f);
-    EXPECT_GT(std::abs(ice->position.z), 1.5f);
+    ramp->friction = 0.001f;                     // it freezes over
+    rough->velocity = {0, 0, -0.1f};
+    run(1.5f);
+    EXPECT_GT(std::abs(rough->position.z), 1.5f);
 }
 
 // Six limbs with 1 cm of error in each joint, thrown over a floor.
