@@ -47,7 +47,7 @@ struct Hit {
 struct Moved {
     Vec3 velocity, real;                         // what is left of it; what the body really did. After a push: metres
     bool on_floor = false;
-    std::vector<Hit> hits;                       // in the order in which they came
+    std::vector<Hit> hits;                       // in the order in which they came; of a walk also what it stands on
 };
 
 struct Ground { float climb = 0.42f, snap = 0.45f, steepest = 0.873f; };         // m, m, rad

@@ -291,6 +291,7 @@ bool Mover::_climb(const Met& hit, Vec3 way, float& left, const Ground& ground) 
     if (gone > 0.02f && floor && _carries(floor, ground)) {
         go(floor, down);
         if (at.getOrigin().y() > below.getOrigin().y() + 0.001f) {
+            touch(floor);
             on_floor = true;
             left *= 1 - gone;
             return true;
@@ -306,6 +307,7 @@ void Mover::_come_down(const Ground& ground) {
     const Met floor = meet(down);
     if (!floor || !(floor.normal.y >= std::cos(ground.steepest) || _carries(floor, ground))) return;
     go(floor, down);
+    touch(floor);                                // so that the game can tell a car's roof from the street
     on_floor = true;
 }
 

@@ -349,6 +349,19 @@ TEST_F(Yard, CarsMeetNoseToTailAndLeaveOverlaps) {
     EXPECT_FALSE(back->blocked(back->world_place(), {0, 0, 3}));
 }
 
+TEST_F(Yard, WhoStandsOnACarKnowsIt) {
+    terrain();
+    Body* const taxi = car({0, 0, 0});
+    taxi->moved();
+    Walker walker(person({0, 2, 0}));
+    for (int i = 0; i < 10; ++i) {
+        walker.tick({});
+        ASSERT_EQ(walker.last.hits.size(), 1u);
+        EXPECT_EQ(walker.last.hits[0].body, taxi);
+        EXPECT_GT(walker.last.hits[0].normal.y, 0.99f);
+    }
+}
+
 TEST_F(Yard, CrowdsPressAndCalmDown) {
     terrain();
     std::vector<Walker> crowd;
