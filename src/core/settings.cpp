@@ -1,0 +1,156 @@
+#include "core/settings.h"
+
+#include "platform/json.h"
+#include "platform/node.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/view.h"
+#include "platform/web.h"
+
+#include <algorithm>
+
+namespace {
+
+const char* const FILE_NAME = "user:settings.cfg";
+constexpr float REST = 0.5f;    // s without a change, then a moving slider is written down
+
+// Marks that earlier changes of meaning have been applied to a file. This game has no older files.
+const char* const MIGRATIONS[] = {"web16", "webhd13", "webfx2", "mob3", "and11", "and16", "and17", "vis17"};
+
+bool loaded = false;
+
+const PresetRow* preset_row(std::string_view key) {
+    const auto row = std::find_if(std::begin(PRESET_ROWS), std::end(PRESET_ROWS), [&](const PresetRow& r) { return r.key == key; });
+    return row == std::end(PRESET_ROWS) ? nullptr : row;
+}
+
+const SettingRow* other_row(std::string_view key) {
+    const auto row = std::find_if(std::begin(OTHER_ROWS), std::end(OTHER_ROWS), [&](const SettingRow& r) { return r.key == key; });
+    return row == std::end(OTHER_ROWS) ? nullptr : row;
+}
+
+void take_preset(Settings::Store& store, int preset) {
+    for (const PresetRow& row : PRESET_ROWS) store[std::string(row.key)] = float(row.values[Settings::profile()][preset]);
+}
+
+void change(std::string_view key, float value) {
+    Settings::ensure();
+    Settings::d[std::string(key)] = value;
+    if (key == "preset" && value < CUSTOM) take_preset(Settings::d, std::clamp(int(value), 0, CUSTOM - 1));
+    if (Settings::preset_key(key)) Settings::d["preset"] = CUSTOM;
+}
+
+}  // namespace
+
+Settings::Store Settings::d;
+bool Settings::emu_web = false;
+
+bool Settings::preset_key(std::string_view key) { return preset_row(key); }
+
+Settings::Store Settings::defaults() {
+    Store store;
+    for (const SettingRow& row : OTHER_ROWS) store[std::string(row.key)] = row.value;
+    const int preset = profile() == WEB && mobile() ? 0 : DEFAULT_PRESET[profile()];
+    take_preset(store, preset);
+    store["preset"] = float(preset);
+    store["dyn_res"] = compat();
+    return store;
+}
+
+void Settings::ensure() {
+    if (loaded) return;
+    loaded = true;
+    d = defaults();
+    Config file;
+    if (file.load(FILE_NAME) == Config::READ)
+        for (auto& [key, value] : d) value = file.get(key == "filter" ? "video" : "gfx", key, value);
+    if (url_flag("fps")) d["show_fps"] = 1;
+}
+
+void Settings::forget() { loaded = false; }
+
+float Settings::get_v(std::string_view key) {
+    ensure();
+    const auto found = d.find(key);
+    const PresetRow* const preset = preset_row(key);
+    const SettingRow* const other = other_row(key);
+    if (found == d.end()) return preset || other ? d[std::string(key)] = defaults()[std::string(key)] : 0;
+    if (preset) return std::clamp(found->second, float(preset->least), float(preset->most));
+    return other ? std::clamp(found->second, other->least, other->most) : found->second;
+}
+
+void Settings::set_v(std::string_view key, float value) {
+    change(key, value);
+    save();
+}
+
+void Settings::set_soon(std::string_view key, float value) {
+    static Handle<Node> rest;    // lives above both scenes, and runs while the game is paused
+    change(key, value);
+    if (Node* const earlier = rest.get()) earlier->retire();
+    Node* const timer = scene::root()->add("SettingsRest");
+    timer->runs = Node::ALWAYS;
+    timer->after(REST, [timer] {
+        save();
+        timer->retire();
+    });
+    rest = timer;
+}
+
+bool Settings::save() {
+    ensure();
+    Config file;
+    file.load(FILE_NAME);    // what other versions of the game keep there stays
+    for (const auto& [key, value] : d) file.set(key == "filter" ? "video" : "gfx", key, value);
+    for (const char* mark : MIGRATIONS) file.set("gfx", mark, true);
+    if (file.save(FILE_NAME)) return true;
+    warn("The settings could not be saved.");
+    return false;
+}
+
+bool Settings::web() { return emu_web || web::here(); }
+bool Settings::android() { return run::flag("--android"); }
+bool Settings::compat() { return web() || android(); }
+Profile Settings::profile() { return android() ? ANDROID : web() ? WEB : DESKTOP; }
+
+bool Settings::mobile() {
+    static const bool is = run::flag("--mobile") || android() || run::phone();
+    return is;
+}
+
+bool Settings::phone_lite() {
+    if (!android()) return mobile();
+    return get_v("preset") <= 1;
+}
+
+bool Settings::web_unsupported(std::string_view key) {
+    if (key == "motion_blur") return !android();
+    return key == "vsync" || key == "ssao" || key == "ssr" || key == "vol_fog" || key == "gi";
+}
+
+bool Settings::aa_supported(int index) { return !compat() || index == 0 || index == 2 || index == 3; }
+
+bool Settings::url_flag(std::string_view name) {
+    const std::string value = web::query(name);
+    return value == "1" || value == "true" || value == "on";
+}
+
+void Settings::ui_scale() {
+    const Vec2 pixels = run::draws() ? view::size() * view::ui_scale : Vec2{1600, 900};
+    view::ui_scale = std::clamp(std::min(pixels.x / 1280, pixels.y / 760), 0.42f, 1.0f);
+}
+
+void Settings::apply_global() {
+    ensure();
+    ui_scale();
+    if (!run::draws() || run::headless()) return;
+    constexpr int LIMITS[] = {30, 60, 120, 0};
+    const auto& words = run::arguments();
+    const bool picture = std::any_of(words.begin(), words.end(), [](const std::string& word) {
+        return word.starts_with("--shot") || word.starts_with("--loadshot") || word == "--loadtime";
+    });
+    auto how = picture ? run::WINDOWED : run::Window(get_v("window"));
+    if (web() && how == run::EXCLUSIVE) how = run::FULLSCREEN;
+    run::window(how, !web() && get_v("vsync") != 0 && !run::flag("--novsync"), LIMITS[int(get_v("fps_limit"))]);
+}

@@ -1,0 +1,52 @@
+#include "core/settings.h"
+
+#include "platform/files.h"
+#include "platform/run.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void start_with(const std::string& file, std::vector<std::string> words = {}) {
+    words.insert(words.begin(), "tolvgame");
+    std::vector<char*> pointers;
+    for (std::string& word : words) pointers.push_back(word.data());
+    run::start(int(pointers.size()), pointers.data());
+    files::remove("user:settings.cfg");
+    if (!file.empty()) files::write("user:settings.cfg", file);
+    Settings::forget();
+}
+
+}  // namespace
+
+TEST(Settings, NonsenseInTheFileLeavesWhatIsReadable) {
+    start_with("[gfx]\nfov = 75\ntraffic = \"many\"\nshadow_dist = 99999\ncharacter = -3\nlater = 5\n[video]\nfilter = 2\n");
+    EXPECT_EQ(Settings::get_v("fov"), 75);
+    EXPECT_EQ(Settings::get_v("traffic"), 100) << "the default";
+    EXPECT_EQ(Settings::get_v("shadow_dist"), 400) << "clamped";
+    EXPECT_EQ(Settings::get_v("character"), 0);
+    EXPECT_EQ(Settings::get_v("filter"), 2);
+    Settings::set_v("gamma", 110);
+    const std::string text = files::read("user:settings.cfg").value();
+    EXPECT_NE(text.find("later = 5"), text.npos) << "keys of other versions stay";
+    Settings::forget();
+    EXPECT_EQ(Settings::get_v("gamma"), 110) << "was saved at once";
+}
+
+TEST(Settings, PresetsFollowTheMachine) {
+    struct { const char* profile; std::vector<std::string> words; float preset, draw, medium_draw; } const CASES[] = {
+        {"desktop", {}, 2, 100, 80},
+        {"Android", {"--android"}, 1, 55, 55},
+    };
+    for (const auto& c : CASES) {
+        start_with("", c.words);
+        EXPECT_EQ(Settings::get_v("preset"), c.preset) << c.profile;
+        EXPECT_EQ(Settings::get_v("draw"), c.draw) << c.profile;
+        Settings::set_v("preset", 1);
+        EXPECT_EQ(Settings::get_v("draw"), c.medium_draw) << c.profile;
+        Settings::set_v("veg", 30);
+        EXPECT_EQ(Settings::get_v("preset"), 4) << "a single change makes it Custom";
+        EXPECT_EQ(Settings::get_v("draw"), c.medium_draw) << "and leaves the others";
+    }
+    start_with("");
+}
