@@ -24,9 +24,11 @@ public:
     float zoom = 1, opacity = 1;                 // of all below it too
     int layer = 0;                               // HUD 2, counters 3, captions 40, touch 60; counts on from the parent's.
                                                  // With a layer of its own it floats: it takes no room in a stack, and no Scroll cuts it
-    bool stops_pointer = true, can_focus = false;
+    bool stops_pointer = true;                   // off: what lies below, or the game, has the pointer instead
+    bool can_focus = false;
     bool fills = false;                          // takes free room in its row or column
-    std::shared_ptr<Material> material;          // an effect on what it draws, or on the screen below
+    std::shared_ptr<Material> material;          // an effect on what it draws; when it draws nothing, on the screen below.
+                                                 // Its shader may read texture(picture_map, uv), screen(here), depth(here)
     std::function<void(bool)> on_hover, on_focus;     // hover: the pointer is over it or over something in it
 
     Control();

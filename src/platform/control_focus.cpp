@@ -7,6 +7,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <utility>
 
 Handle<Control> Controls::focus, Controls::pointed, Controls::grabbed;
 
@@ -44,20 +45,29 @@ bool holds(Rect area, Vec2 point) {
 }
 
 // The pointer is over a control as long as it is over something in it.
+std::vector<Handle<Control>> under;
+
+bool among(const std::vector<Handle<Control>>& handles, const Control* control) {
+    return std::any_of(handles.begin(), handles.end(), [&](const Handle<Control>& handle) { return handle.get() == control; });
+}
+
 void point_at(Control* to) {
-    Control* const from = Controls::pointed.get();
-    if (from == to) return;
+    if (Controls::pointed.get() == to && (to || under.empty())) return;
     Controls::pointed = to;
     const Control* button = to;
     while (button && !dynamic_cast<const Button*>(button)) button = above(button);
     window::hand(button && !Controls::off(*button));
+
+    std::vector<Handle<Control>> now;
+    for (Control* control = to; control; control = above(control)) now.push_back(control);
+    const std::vector<Handle<Control>> left = std::exchange(under, now);
     const auto tell = [](Control* control, bool on) {
         if (const auto call = control->on_hover) call(on);
     };
-    for (Control* control = from; control; control = above(control))
-        if (!within(to, control)) tell(control, false);
-    for (Control* control = to; control; control = above(control))
-        if (!within(from, control)) tell(control, true);
+    for (Control* control : alive(left))
+        if (!among(now, control)) tell(control, false);
+    for (Control* control : alive(now))
+        if (!among(left, control)) tell(control, true);
 }
 
 // How far it is from one area to another that lies that way; negative: it doesn't.
@@ -182,7 +192,7 @@ bool give_button(const Event& event) {
 }  // namespace
 
 bool Control::focused() const { return Controls::focus.get() == this; }
-bool Control::hovered() const { return within(Controls::pointed.get(), this); }
+bool Control::hovered() const { return among(under, this); }
 bool Control::_grabbed() const { return Controls::grabbed.get() == this; }
 void Control::focus() { Controls::set_focus(this); }
 

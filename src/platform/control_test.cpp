@@ -133,6 +133,25 @@ TEST(Control, TheTopmostOneThereIsPressed) {
     scene::paused = false;
 }
 
+TEST(Control, HoverHoldsAsLongAsSomethingInItIsPointedAt) {
+    Stage stage;
+    std::string told;
+    auto* const card = put<Button>(stage.top(), {{0, 0}, {100, 100}});
+    auto* const inner = put<Button>(card, {{10, 10}, {40, 40}});
+    card->on_hover = [&](bool on) { told += on ? "card on " : "card off "; };
+    inner->on_hover = [&](bool on) { told += on ? "inner on " : "inner off "; };
+    const auto move = [&](Vec2 to) {
+        input::send({.kind = Event::MOTION, .at = to});
+        stage.frame();
+    };
+    stage.frame();
+    move({80, 80}), move({20, 20}), move({80, 80}), move({20, 20});
+    inner->retire();
+    stage.frame();
+    move({20, 20}), move({300, 300});
+    EXPECT_EQ(told, "card on inner on inner off inner on card off ");
+}
+
 TEST(Control, FocusTravelsToTheNearestOneThatWay) {
     Stage stage;
     //  a b c
