@@ -261,5 +261,12 @@ TEST_F(Loose, CameraArmsShortenBeforeWalls) {
     frame::place_camera_arms();
     EXPECT_LT(camera->world_place().origin.z, 2.51f);
     EXPECT_NEAR(camera->world_place().origin.x, 5, 0.01f);
+
+    put("van", Solid::box({4.5f, 1.5f, 1.8f}), {1, 0.7f, 0}, Body::BY_CODE);    // the driver's head just reaches out of its roof
+    pivot->position = {1, 1.5f, 0};
+    pivot->rotation.x = 0.1f;                    // and the camera looks up a little
+    arm->position = {};
+    frame::place_camera_arms();
+    EXPECT_NEAR(camera->position.z, 4, 0.01f);
 }
 }

@@ -11,26 +11,36 @@ constexpr float SHOULDER = 1.0f;                 // m: an arm so near its parent
 
 std::vector<CameraArm*> arms;
 
+// The vehicle around the driver's head does not stop the camera that looks at it.
+physics::Without ignored(const CameraArm& arm, Vec3 middle) {
+    physics::Without all{arm.without.get()};
+    for (const Hit& hit : physics::overlaps(Solid::sphere(arm.probe), {{}, middle}, arm.mask))
+        if (hit.body->moves != Body::NEVER) all.push_back(hit.body);
+    return all;
+}
+
 // The free way of the arm's ball, with the margin kept only before something.
-Vec3 reach(const CameraArm& arm, Vec3 from, Vec3 way, float margin) {
-    const Hit hit = physics::sweep(Solid::sphere(arm.probe), {{}, from}, way, arm.mask, {arm.without.get()});
+Vec3 reach(const CameraArm& arm, Vec3 from, Vec3 way, float margin, const physics::Without& without) {
+    const Hit hit = physics::sweep(Solid::sphere(arm.probe), {{}, from}, way, arm.mask, without);
     return hit ? unit(way) * std::max(length(way) * hit.share - margin, 0.0f) : way;
 }
 
-// Beside somebody who leans against a wall the shoulder is inside it: the camera looks past it as far as there is room.
-Vec3 start_of(const CameraArm& arm, const Transform& at) {
+// Where the child is held. Beside somebody who leans against a wall the shoulder lies inside it: then the camera looks past it
+// from as far aside as there is room.
+Vec3 end_of(const CameraArm& arm) {
+    const Transform at = arm.world_place();
     const Node* const parent = arm.parent();
-    if (!parent || arm.free_standing || arm.position == Vec3{} || length(arm.position) > SHOULDER) return at.origin;
-    const Vec3 middle = parent->world_place().origin;
-    return middle + reach(arm, middle, at.origin - middle, 0);
+    const bool at_shoulder = parent && !arm.free_standing && length(arm.position) < SHOULDER;
+    const Vec3 middle = at_shoulder ? parent->world_place().origin : at.origin;
+    const physics::Without without = ignored(arm, middle);
+    const Vec3 start = middle + reach(arm, middle, at.origin - middle, 0, without);
+    return start + reach(arm, start, unit(at.basis.z) * arm.length, arm.margin, without);
 }
 }
 
 void frame::place_camera_arms() {
     for (const CameraArm* arm : arms) {
-        const Transform at = arm->world_place();
-        const Vec3 start = start_of(*arm, at), end = start + reach(*arm, start, unit(at.basis.z) * arm->length, arm->margin);
-        const Vec3 held = inverse(at) * end;
+        const Vec3 held = inverse(arm->world_place()) * end_of(*arm);
         for (Node* child : arm->children()) child->position = held;
     }
 }
