@@ -101,6 +101,7 @@ void OrderBook::_work_out_keys() {
             if (recipe) continue;
             if (!fs::exists(from)) warn("%s is made from %s, which is not there", order.recipe.name.c_str(), from.c_str());
             all += hash(from);
+            if (from.ends_with(".cpp") && fs::exists(without_ending(from) + ".h")) all += hash(without_ending(from) + ".h");
         }
         return order.key = files::sha256(all);
     };

@@ -29,8 +29,9 @@ struct Recipe {
 // Each craft (city, people, vehicles, things, sound, type) writes down its recipes; crafts.h names them.
 //
 // A recipe is made anew when its own source file, something in `from`, or a shared file has changed. Shared are the files
-// of studio/ and those of the craft's folder that write down no recipe and that no recipe names in `from`. So the tools of a craft get files of their own,
-// and one family of assets one file with its recipe; a recipes.cpp that only calls these files counts for none of them.
+// of studio/ and those of the craft's folder that write down no recipe and that no recipe names in `from`. So put one
+// family of assets into a file with its recipe, and the tools of a craft into files of their own; where these serve few
+// recipes, name their .cpp there (the header counts along). A recipes.cpp that only calls these files counts for none of them.
 class OrderBook {
 public:
     void add(Recipe recipe, std::source_location where = std::source_location::current());

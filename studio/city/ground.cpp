@@ -122,7 +122,9 @@ void keep_heights_low() {
 }  // namespace
 
 void ground_recipes(OrderBook& book) {
-    book.add({"city/ground", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+    const std::vector<std::string> from = {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp",
+                                           "studio/city/crossings.cpp", "studio/city/heights.cpp"};
+    book.add({"city/ground", from, [](Shelf& shelf) {
         const std::vector<uint8_t>& flags = cells().flags;
         shelf.put("data/qk/flags.bin", {reinterpret_cast<const char*>(flags.data()), flags.size()});
         const std::vector<float>& samples = heights().samples;

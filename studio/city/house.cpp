@@ -1,22 +1,44 @@
 #include "studio/city/house.h"
 
-#include <algorithm>
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+#include <map>
+
+const std::vector<std::string> HOUSE_SOURCES = {
+    "studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/house.cpp", "studio/city/shops.cpp",
+    "studio/city/mason.cpp", "studio/city/shaper.cpp", "studio/city/lettering.cpp", "studio/city/town_houses.cpp", "studio/city/deco_hotel.cpp",
+    "studio/city/motel.cpp", "studio/city/shop_row.cpp", "studio/city/night_life.cpp", "studio/city/small_houses.cpp", "studio/city/towers.cpp",
+    "studio/city/halls.cpp", "studio/city/public_buildings.cpp", "studio/city/around_the_start.cpp",
+};
 
 Color trim_of(const Lot& lot) {
     const float light = (lot.wall.r + lot.wall.g + lot.wall.b) / 3;
     return lerp(lot.wall, light > 0.45f ? Color{1, 0.98f, 0.94f} : Color{0.86f, 0.80f, 0.92f}, 0.7f);
 }
 
-// A plain house: a wall along the street, a flat roof.
+Color neon_of(const Lot& lot) {
+    const std::vector<Color>& all = plan().district(lot.district).neon;
+    return all[size_t(lot.number) % all.size()];
+}
+
+Builder builder_of(const std::string& family) {
+    static const std::map<std::string, Builder> BUILDERS = {
+        {"town_shop", town_shop}, {"narrow_shop", narrow_shop}, {"town_wide", town_wide}, {"apartment", apartment},
+        {"deco_hotel", deco_hotel}, {"motel", motel}, {"shop_row", shop_row}, {"diner", diner}, {"club", club},
+        {"house_1", bungalow}, {"house_2", porch_house}, {"house_3", cube_house}, {"house_4", villa},
+        {"tower", tower}, {"office", office}, {"warehouse", warehouse}, {"sound_stage", sound_stage}, {"hangar", hangar},
+        {"barracks", barracks}, {"control_tower", control_tower}, {"garage", garage}, {"police_station", police_station},
+        {"fire_station", fire_station}, {"hospital", hospital}, {"seaview_hotel", seaview_hotel}, {"beach_club", beach_club}, {"kiosk", kiosk},
+    };
+    return BUILDERS.at(family);
+}
+
 HouseNotes notes_of(const Lot& lot) {
     HouseNotes notes;
-    const float x = lot.width / 2, z = lot.depth / 2;
-    notes.walls.push_back({"+z", z, {{-x + 0.1f, x - 0.1f}}});
-    notes.blocks.push_back({{}, {lot.width, lot.depth}});
-    notes.roof = lot.height;
-    for (const Vec2 corner : {Vec2{-0.5f, -0.5f}, {0.5f, -0.5f}, {0.5f, 0.4f}, {-0.5f, 0.4f}, {0, 0}})
-        notes.spots.push_back({{corner.x * x, corner.y * z}, std::min(2.6f, std::min(x, z) * 0.4f)});
-    const int doors = std::max(1, int(lot.width / 13));
-    for (int k = 0; k < doors; ++k) notes.doors.push_back({{-x + (float(k) + 0.5f) * lot.width / float(doors), z}, {0, 1}});
+    gltf::Model nobody_sees_it;
+    Mason mason(nobody_sees_it, lot.model(), lot, notes);
+    builder_of(lot.family)(mason, false);
+    for (const Shop& shop : shops_in(lot)) notes.doors.push_back({{shop.x, lot.depth / 2}, {0, 1}});
     return notes;
 }

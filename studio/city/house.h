@@ -3,7 +3,13 @@
 
 // What the rest of the game must know of a house, noted down while it is built. Places are in the model's space: front +z.
 
-struct Light { Vec3 at; Color color; float reach; };     // one that stands: lamp, neon, lit canopy
+// One that stands: a lamp, neon, a lit canopy.
+struct Light {
+    Vec3 at;
+    Color color;
+    float energy;
+    float reach() const { return 9 + 0.6f * energy; }    // m
+};
 
 struct HouseNotes {
     struct Wall {                                    // of the ground floor; the game hangs its shop fronts there
@@ -36,4 +42,11 @@ struct Shop {
 
 const std::vector<Shop>& shops_in(const Lot& lot);
 Color trim_of(const Lot& lot);                       // frames, ledges, shop pilasters
+Color neon_of(const Lot& lot);
+
+// Houses are built to their lots, each in a near version and one for the distance, "shop_row@217" and "shop_row@217.far".
+// Both show the same windows lit.
+using Builder = void (*)(class Mason& m, bool far);
+Builder builder_of(const std::string& family);
 HouseNotes notes_of(const Lot& lot);
+extern const std::vector<std::string> HOUSE_SOURCES;     // what recipes depend on that build houses or ask for their notes

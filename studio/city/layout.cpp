@@ -179,7 +179,9 @@ void check(const Json& l) {
 }  // namespace
 
 void layout_recipes(OrderBook& book) {
-    book.add({"city/layout", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+    std::vector<std::string> from = HOUSE_SOURCES;
+    from.insert(from.end(), {"studio/city/crossings.cpp", "studio/city/props.cpp"});
+    book.add({"city/layout", from, [](Shelf& shelf) {
         const Json l = layout();
         check(l);
         shelf.put("data/qk/layout.json", l.dump());

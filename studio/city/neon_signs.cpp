@@ -128,6 +128,6 @@ Image neon_sign(int which) {
 
 void neon_recipes(OrderBook& book) {
     for (int k = 0; k < NEONS; ++k)
-        book.add({format("city/neon/%d", k), {}, [k](Shelf& shelf) { put(shelf, format("assets/tex/signs/%d.png", NEON + k), neon_sign(k)); }});
+        book.add({format("city/neon/%d", k), {"studio/city/lettering.cpp"}, [k](Shelf& shelf) { put(shelf, format("assets/tex/signs/%d.png", NEON + k), neon_sign(k)); }});
     book.add({"city/neon_sheet", {"city/neon"}, [](Shelf& shelf) { put_sheet(shelf, "assets/tex/city/neon.jpg", NEON, NEONS, 4); }});
 }

@@ -161,12 +161,12 @@ Image all_bus_adverts() {
 void sign_recipes(OrderBook& book) {
     const auto add = [&](const char* family, int first, int count, Image (*paint)(int)) {
         for (int k = 0; k < count; ++k)
-            book.add({format("city/%s/%d", family, k), {}, [=](Shelf& shelf) { put(shelf, format("assets/tex/signs/%d.png", first + k), paint(k)); }});
+            book.add({format("city/%s/%d", family, k), {"studio/city/lettering.cpp", "studio/city/leaf_shapes.cpp"}, [=](Shelf& shelf) { put(shelf, format("assets/tex/signs/%d.png", first + k), paint(k)); }});
     };
     add("billboard", BILLBOARD, BILLBOARDS, billboard);
     add("graffiti", GRAFFITI, GRAFFITIS, graffiti);
     add("bus_advert", BUS_AD, BUS_ADS, [](int k) { return bus_advert(k).resized(512, 256); });
     book.add({"city/billboard_sheet", {"city/billboard"}, [](Shelf& shelf) { put_sheet(shelf, "assets/tex/city/billboards.jpg", BILLBOARD, BILLBOARDS, 2); }});
     book.add({"city/graffiti_sheet", {"city/graffiti"}, [](Shelf& shelf) { put_sheet(shelf, "assets/tex/city/graffiti.png", GRAFFITI, GRAFFITIS, 4); }});
-    book.add({"city/bus_adverts", {}, [](Shelf& shelf) { put(shelf, "data/qk/bus_ads.png", all_bus_adverts()); }});
+    book.add({"city/bus_adverts", {"studio/city/lettering.cpp", "studio/city/leaf_shapes.cpp"}, [](Shelf& shelf) { put(shelf, "data/qk/bus_ads.png", all_bus_adverts()); }});
 }

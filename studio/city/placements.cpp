@@ -36,7 +36,7 @@ Json crowd() {
 }  // namespace
 
 void placement_recipes(OrderBook& book) {
-    book.add({"city/placements", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+    book.add({"city/placements", {"studio/city/plan/plan.json", "studio/city/plan.cpp"}, [](Shelf& shelf) {
         const Json& p = plan_json();
         const Json none = Json::array();
         const Json all = {{"promenade", promenade()}, {"landmarks", p["landmarks"]}, {"shops", p["cafes"]}, {"infill", none},

@@ -12,3 +12,4 @@ void room_recipes(OrderBook& book);        // rooms.cpp          what is seen th
 void neon_recipes(OrderBook& book);        // neon_signs.cpp
 void sign_recipes(OrderBook& book);        // painted_signs.cpp  billboards, graffiti, adverts
 void leaf_recipes(OrderBook& book);        // leaves.cpp
+void house_recipes(OrderBook& book);       // houses.cpp

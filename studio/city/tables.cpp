@@ -40,17 +40,18 @@ Json windows(const HouseNotes& notes) {
     return list;
 }
 
-// One after the other: x, y, z, red, green, blue, reach in m, and the number of the prop that carries it, -1 for none.
+// One after the other, nine numbers each: x, y, z, red, green, blue, energy, reach in m, and the number of the prop that
+// carries it, -1 for none.
 class Lights {
 public:
     std::string bytes;
-    void add(Vec3 at, Color color, float reach, int prop = -1) {
-        const float numbers[] = {at.x, at.y, at.z, color.r, color.g, color.b, reach, float(prop)};
+    void add(const Light& l, int prop = -1) {
+        const float numbers[] = {l.at.x, l.at.y, l.at.z, l.color.r, l.color.g, l.color.b, l.energy, l.reach(), float(prop)};
         bytes.append(reinterpret_cast<const char*>(numbers), sizeof numbers);
     }
 };
 
-constexpr float LAMP_ARM = 2.3f, LAMP_HEAD = 7.4f, LAMP_REACH = 16;      // m
+constexpr float LAMP_ARM = 2.3f, LAMP_HEAD = 6.6f, LAMP_ENERGY = 13;     // m; a little below the glass, so that it lights the street
 constexpr Color SODIUM{1, 0.72f, 0.38f};
 
 void add_street_lamps(Lights& lights) {
@@ -58,14 +59,16 @@ void add_street_lamps(Lights& lights) {
         const Prop& prop = props()[i];
         if (prop.kind != "StreetLamp") continue;
         const Vec2 head = prop.at + forward(prop.heading) * LAMP_ARM;
-        lights.add({head.x, LAMP_HEAD, head.y}, SODIUM, LAMP_REACH, int(i));
+        lights.add({{head.x, LAMP_HEAD, head.y}, SODIUM, LAMP_ENERGY}, int(i));
     }
 }
 
 }  // namespace
 
 void table_recipes(OrderBook& book) {
-    book.add({"city/tables", {"studio/city/plan/plan.json"}, [](Shelf& shelf) {
+    std::vector<std::string> from = HOUSE_SOURCES;
+    from.insert(from.end(), {"studio/city/crossings.cpp", "studio/city/props.cpp"});
+    book.add({"city/tables", from, [](Shelf& shelf) {
         Json floors, blocks, roofs, openings;
         Lights lights;
         add_street_lamps(lights);
@@ -77,7 +80,7 @@ void table_recipes(OrderBook& book) {
             roofs[model] = roof(notes), openings[model] = windows(notes);
             for (const Light& light : notes.lights) {
                 const Vec2 at = lot.at({light.at.x, light.at.z});
-                lights.add({at.x, light.at.y, at.y}, light.color, light.reach);
+                lights.add({{at.x, light.at.y, at.y}, light.color, light.energy});
             }
         }
         shelf.put("data/qk/bld_gf.json", floors.dump());

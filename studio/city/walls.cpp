@@ -47,12 +47,12 @@ Image grime() {                                      // streaks and stains on sh
 
 void wall_recipes(OrderBook& book) {
     for (int k = 0; k < WALLS; ++k)
-        book.add({format("city/wall/%d", k), {}, [k](Shelf& shelf) {
+        book.add({format("city/wall/%d", k), {"studio/city/wall_spots.cpp"}, [k](Shelf& shelf) {
             const SurfacePictures made = wall(k == 15 ? PLAIN : k);          // nothing is drawn on layer 15
             put(shelf, format("assets/tex/walls/%d.png", k), made.color);
             put(shelf, format("assets/tex/wall_details/%d.png", k), made.detail);
         }});
-    book.add({"city/stucco", {}, [](Shelf& shelf) { put_plain_material(shelf, "white_stucco", STUCCO, {1, 1, 1}); }});
-    book.add({"city/planks", {}, [](Shelf& shelf) { put_plain_material(shelf, "brown_planks_03", WOOD, {0.66f, 0.47f, 0.33f}); }});
+    book.add({"city/stucco", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "white_stucco", STUCCO, {1, 1, 1}); }});
+    book.add({"city/planks", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "brown_planks_03", WOOD, {0.66f, 0.47f, 0.33f}); }});
     book.add({"city/grime", {}, [](Shelf& shelf) { put(shelf, "assets/tex/city/ph_metal_grime_t498.png", grime()); }});
 }

@@ -1,0 +1,148 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+// Long blank walls: docks, film studios, the air base.
+
+namespace {
+
+std::string number_of(const Mason& m, int last) { return std::to_string(1 + m.lot.number % last); }
+
+void box_walls(Mason& m, float top) {
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (size_t k = 0; k < 4; ++k) m.plain(ring[k], ring[(k + 1) % 4], 0, top);
+}
+
+void roller_door(Mason& m, float middle, float width, float high, Color c, bool far) {
+    const float z = m.z() + 0.03f;
+    m.with(LOUVRE, c).quad({middle - width / 2, 0.02f, z}, {middle + width / 2, 0.02f, z}, {middle + width / 2, high, z}, {middle - width / 2, high, z});
+    if (far) return;
+    m.with(CONCRETE, m.trim_color);
+    for (const float side : {-1.0f, 1.0f}) m.box({middle + side * (width / 2 + 0.12f) - 0.12f, 0, m.z()}, {middle + side * (width / 2 + 0.12f) + 0.12f, high + 0.2f, m.z() + 0.14f}, "zy");
+    m.box({middle - width / 2, high, m.z()}, {middle + width / 2, high + 0.2f, m.z() + 0.14f}, "zxX");
+    m.notes.doors.push_back({{middle, m.z()}, {0, 1}});
+}
+
+// Numbers as tall as a man, painted flat on the wall.
+void painted(Mason& m, const std::string& text, Vec2 at, float high, float width, Color c, float thick) {
+    const Lines lines = fit(block(text, 1), at, high, width);
+    m.with(PLAIN, c);
+    for (const Line& l : lines)
+        for (size_t i = 0; i + 1 < l.size(); ++i) {
+            const Vec2 way = unit(l[i + 1] - l[i]), side = right_of(way) * (thick / 2), more = way * (thick * 0.35f), a = l[i] - more, b = l[i + 1] + more;
+            const float z = m.z() + 0.03f + 0.002f * float(i % 2);
+            m.quad({a.x + side.x, a.y + side.y, z}, {a.x - side.x, a.y - side.y, z}, {b.x - side.x, b.y - side.y, z}, {b.x + side.x, b.y + side.y, z});
+        }
+}
+
+// A round roof over the whole depth, open or closed at the ends.
+void barrel(Mason& m, float low, float high, int steps, Color c, bool ends) {
+    const auto arch = [&](int k) {
+        const float t = float(k) * PI / float(steps);
+        return Vec2{-std::cos(t) * m.x(), low + std::sin(t) * (high - low)};
+    };
+    for (int k = 0; k < steps; ++k) {
+        const Vec2 a = arch(k), b = arch(k + 1);
+        m.with(CORRUGATED, c, 0, 100).quad({b.x, b.y, m.z()}, {b.x, b.y, -m.z()}, {a.x, a.y, -m.z()}, {a.x, a.y, m.z()});
+        if (!ends) continue;
+        m.wall().quad({a.x, low, m.z()}, {b.x, low, m.z()}, {b.x, b.y, m.z()}, {a.x, a.y, m.z()});
+        m.quad({b.x, low, -m.z()}, {a.x, low, -m.z()}, {a.x, a.y, -m.z()}, {b.x, b.y, -m.z()});
+    }
+}
+
+}  // namespace
+
+void warehouse(Mason& m, bool far) {
+    const float top = m.lot.height - 0.9f;
+    m.wear("warehouse");
+    m.wall_layer = m.luck(1) < 0.5f ? CORRUGATED : BRICK;
+    box_walls(m, top);
+    const int doors = bays(m.lot.width, 11);
+    for (int k = 0; k < doors; ++k) roller_door(m, -m.x() + (float(k) + 0.5f) * m.lot.width / float(doors), 4.6f, 4.2f, lerp(m.neon_color, {0.5f, 0.5f, 0.5f}, 0.55f), far);
+    m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.9f, far);
+    if (top > 6.5f) {
+        m.with(GLASS_BLOCK, {0.8f, 0.9f, 0.9f}).quad({-m.x() + 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 0.5f, m.z() + 0.02f}, {-m.x() + 1, top - 0.5f, m.z() + 0.02f});
+        if (!far) painted(m, number_of(m, 40), {-m.x() + 2.2f, 4.9f}, std::min(1.9f, top - 6.6f + 1.2f), 3, {0.96f, 0.94f, 0.88f}, 0.28f);
+    }
+    if (far) return;
+    m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
+    m.with(CONCRETE, {0.8f, 0.8f, 0.78f}).box({-m.x() + 0.4f, 0, m.z()}, {m.x() - 0.4f, 0.02f, m.z() + 0.3f}, "z");
+    for (float x = -m.x() + 5; x < m.x(); x += 10) {
+        m.with(METAL, {0.2f, 0.2f, 0.22f}).box({x - 0.2f, 4.7f, m.z()}, {x + 0.2f, 4.85f, m.z() + 0.9f}, "z");
+        m.with(PLAIN, WARM, 220).box({x - 0.16f, 4.62f, m.z() + 0.6f}, {x + 0.16f, 4.7f, m.z() + 0.86f}, "Y");
+        m.light({x, 3.6f, m.z() + 1.3f}, {1, 0.66f, 0.34f}, 4);
+    }
+}
+
+// A blank box with its number; film people hang what they like on it. The two walls that the game lights stay bare.
+void sound_stage(Mason& m, bool far) {
+    const float top = m.lot.height - 0.6f;
+    const bool bare = m.lot.name == "Bayfront Stage" || m.lot.name == "Cyan Stage";
+    box_walls(m, top);
+    m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.6f, far);
+    if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4});
+    if (bare) {
+        if (!far) m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+        return;
+    }
+    const float door = std::min(6.0f, m.lot.width * 0.35f);
+    roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
+    m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
+    if (far) return;
+    painted(m, number_of(m, 24), {m.x() * 0.5f, 8.2f}, std::min(3.6f, top - 9), m.lot.width * 0.4f, m.trim_color, 0.5f);
+    m.with(METAL, {0.25f, 0.25f, 0.3f}).box({m.x() * 0.5f - 0.6f, 0.02f, m.z()}, {m.x() * 0.5f + 0.6f, 2.3f, m.z() + 0.06f}, "zy");
+    m.with(PLAIN, {1, 0.2f, 0.15f}, 220).box({m.x() * 0.5f - 0.2f, 2.6f, m.z()}, {m.x() * 0.5f + 0.2f, 2.8f, m.z() + 0.2f}, "z");
+    m.light({m.x() * 0.5f, 2.5f, m.z() + 0.9f}, {1, 0.25f, 0.2f}, 1.5f), m.light({-m.x() * 0.4f, 5, m.z() + 1.6f}, WARM, 5);
+}
+
+void hangar(Mason& m, bool far) {
+    const float low = 4, high = m.lot.height;
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    m.wall_layer = CORRUGATED;
+    for (const size_t k : {size_t(0), size_t(1), size_t(2), size_t(3)}) m.plain(ring[k], ring[(k + 1) % 4], 0, low);
+    barrel(m, low, high, far ? 6 : 12, {0.72f, 0.76f, 0.66f}, true);
+    const float width = m.lot.width * 0.78f;         // sliding doors in six leaves
+    for (int k = 0; k < (far ? 1 : 6); ++k) {
+        const float each = width / (far ? 1 : 6), x = -width / 2 + float(k) * each, z = m.z() + 0.04f + 0.06f * float(k % 2);
+        m.with(LOUVRE, Color{0.50f, 0.56f, 0.44f} * (0.92f + 0.12f * float(k % 2))).box({x, 0.02f, m.z()}, {x + each, high * 0.72f, z}, "zy");
+    }
+    if (far) return;
+    painted(m, std::to_string(m.lot.number % 9 + 1), {0, high * 0.75f}, 1.5f, 4, {0.95f, 0.85f, 0.3f}, 0.3f);
+    m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    m.notes.roof = high, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.light({0, 6, m.z() + 2}, {1, 0.95f, 0.85f}, 6);
+}
+
+void barracks(Mason& m, bool far) {
+    const float top = m.lot.height * 0.62f;
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    const int across = bays(m.lot.width, 3.2f);
+    if (far) m.flat_windows(ring[0], ring[1], 0, top, 1, across, TOWN_FAR, 0);
+    else m.windows(ring[0], ring[1], 0, top, 1, across, {1.3f, 1, 2.2f, TOWN_WINDOW, 0.14f}, 0);
+    for (size_t k = 1; k < 4; ++k) m.flat_windows(ring[k], ring[(k + 1) % 4], 0, top, 1, bays(length(ring[k] - ring[(k + 1) % 4]), 3.2f), TOWN_FAR, int(k) * 20);
+    barrel(m, top, m.lot.height, far ? 4 : 8, {0.60f, 0.64f, 0.50f}, true);
+    if (far) return;
+    m.with(METAL, {0.36f, 0.40f, 0.30f}).box({-0.55f, 0, m.z()}, {0.55f, 2.2f, m.z() + 0.07f}, "zy");
+    m.notes.walls.push_back({"+z", m.z(), {}, 3.4f}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    m.notes.roof = m.lot.height, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.light({0, 2.4f, m.z() + 0.9f}, WARM, 1.6f);
+}
+
+// A shaft with a glass cab that leans out.
+void control_tower(Mason& m, bool far) {
+    const float cab = m.lot.height - 5, half = 3;
+    const Path base = rectangle(m.lot.width, m.lot.depth), shaft = rectangle(half * 2, half * 2);
+    m.wall().moulding(base, {{0, 0}, {0, 4}}, true), m.with(GRAVEL, {1, 1, 1}).slab(base, 4);
+    m.with(CONCRETE, m.wall_color).moulding(shaft, {{0, 4}, {0, cab}}, true);
+    m.trim().moulding(shaft, {{0, cab - 0.6f}, {1.6f, cab}, {1.6f, cab + 0.9f}}, true);
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = offset(shaft, 1.6f, true)[k], b = offset(shaft, 1.6f, true)[(k + 1) % 4], c = offset(shaft, 2.2f, true)[(k + 1) % 4], d = offset(shaft, 2.2f, true)[k];
+        m.with(LOBBY_WINDOW, m.trim_color).quad({a.x, cab + 0.9f, a.y}, {b.x, cab + 0.9f, b.y}, {c.x, cab + 3.4f, c.y}, {d.x, cab + 3.4f, d.y}, {float(k) * 3, 0}, {float(k) * 3 + 3, 1});
+    }
+    m.trim().moulding(shaft, {{2.2f, cab + 3.4f}, {2.5f, cab + 3.5f}, {2.5f, cab + 3.9f}}, true);
+    m.with(GRAVEL, {1, 1, 1}).slab(offset(shaft, 2.5f, true), cab + 3.9f);
+    m.with(PLAIN, {1, 0.1f, 0.08f}, 255).box({-0.2f, cab + 4.7f, -0.2f}, {0.2f, m.lot.height, 0.2f}, "y");
+    if (far) return;
+    m.with(METAL, {0.9f, 0.3f, 0.25f}).tube({{0, cab + 3.9f, 0}, {0, cab + 4.8f, 0}}, 0.08f, 4);
+    m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    m.notes.roof = 4.05f, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+}

@@ -1,0 +1,197 @@
+#include "studio/city/mason.h"
+
+#include "studio/city/noise.h"
+
+constexpr float LAP = 0.01f;                         // neighbouring rectangles overlap in their plane: no cracks, and nobody sees it
+constexpr float JUST_INSIDE = 0.001f;                // whole numbers name a window: its edges must not touch the neighbour's
+
+int bays(float wall, float each) { return std::max(1, int(std::lround(wall / each))); }
+
+// Sunlight and film wash pastels out, so the paint is stronger than it looks.
+static Color paint(Color c) {
+    const float grey = (c.r + c.g + c.b) / 3;
+    return {share(grey + (c.r - grey) * 1.35f), share(grey + (c.g - grey) * 1.35f), share(grey + (c.b - grey) * 1.35f)};
+}
+
+Mason::Mason(gltf::Model& model, std::string_view name, const Lot& lot, HouseNotes& notes)
+    : Shaper(model, name), lot(lot), notes(notes), wall_color(paint(lot.wall)), trim_color(trim_of(lot)), neon_color(neon_of(lot)) {
+    seed = uint8_t(lot.number * 37);
+}
+
+float Mason::luck(int what) const { return chance(lot.number, what, 1986); }
+
+Storeys Mason::storeys(float ground, float each, float parapet) const {
+    const float above = lot.height - parapet - ground;
+    const int count = std::max(above < each * 0.6f ? 0 : 1, int(std::lround(above / each)));
+    return {count ? ground : lot.height - parapet, count ? above / float(count) : 0, count};
+}
+
+Mason& Mason::wall(float open) {
+    with(wall_layer, wall_color).open(open);
+    return *this;
+}
+Mason& Mason::trim(float open) {
+    with(STUCCO, trim_color).open(open);
+    return *this;
+}
+
+void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
+    wall(open).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y});
+}
+
+void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening o, int first, float open) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const float whole = length(b - a), bay = whole / float(bays), left = (bay - o.width) / 2;
+    const auto at = [&](float s, float in, float y) {
+        const Vec2 p = a + way * s - out * in;
+        return Vec3{p.x, y, p.y};
+    };
+    const auto face = [&](float from, float to, float low, float high) { quad(at(from, 0, low), at(to, 0, low), at(to, 0, high), at(from, 0, high)); };
+
+    wall(open);
+    for (int f = 0; f <= floors; ++f) {              // the wall between two rows of windows
+        const float low = f ? foot + float(f - 1) * storey + o.high - LAP : foot;
+        face(0, whole, low, f < floors ? foot + float(f) * storey + o.low + LAP : foot + float(floors) * storey);
+    }
+    for (int f = 0; f < floors; ++f) {
+        const float low = foot + float(f) * storey + o.low, high = foot + float(f) * storey + o.high;
+        wall(open);
+        for (int k = 0; k <= bays; ++k) face(k ? float(k) * bay - left : 0, k < bays ? float(k) * bay + left : whole, low, high);
+        for (int k = 0; k < bays; ++k) {
+            const float s0 = float(k) * bay + left, s1 = s0 + o.width;
+            wall(open * 0.62f);                      // the jambs and the head lie in the shade
+            quad(at(s0, 0, low), at(s0, o.deep, low), at(s0, o.deep, high), at(s0, 0, high));
+            quad(at(s1, o.deep, low), at(s1, 0, low), at(s1, 0, high), at(s1, o.deep, high));
+            quad(at(s0, o.deep, high), at(s1, o.deep, high), at(s1, 0, high), at(s0, 0, high));
+            trim(open * 0.9f).quad(at(s0, 0, low), at(s1, 0, low), at(s1, o.deep, low), at(s0, o.deep, low));
+            with(o.layer, trim_color).open(open * 0.8f);
+            const Vec2 uv{float(first + k) + JUST_INSIDE, float(f) + JUST_INSIDE};
+            quad(at(s0, o.deep, low), at(s1, o.deep, low), at(s1, o.deep, high), at(s0, o.deep, high), uv, uv + Vec2{1, 1} * (1 - 2 * JUST_INSIDE));
+            if (low > 3) notes.windows.push_back({at((s0 + s1) / 2, 0, low), out});
+        }
+    }
+}
+
+void Mason::flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first) {
+    if (floors < 1) return;
+    const float top = foot + float(floors) * storey;
+    with(layer, wall_color).quad({a.x, foot, a.y}, {b.x, foot, b.y}, {b.x, top, b.y}, {a.x, top, a.y}, {float(first), 0}, {float(first + bays), float(floors)});
+}
+
+void Mason::ribbon(const Path& curve, float foot, float storey, int floors, Opening o, int first) {
+    const Path glass = offset(curve, -o.deep, false);
+    const auto upright = [&](Vec2 a, Vec2 b, float low, float high) { quad({a.x, low, a.y}, {b.x, low, b.y}, {b.x, high, b.y}, {a.x, high, a.y}); };
+    for (int f = 0; f <= floors; ++f) {
+        const float from = f ? foot + float(f - 1) * storey + o.high : foot, sill = f < floors ? foot + float(f) * storey + o.low : foot + float(floors) * storey;
+        wall().moulding(curve, {{0, from}, {0, sill}}, false, 0.5f);
+        if (f == floors) break;
+        const float head = foot + float(f) * storey + o.high;
+        trim(0.9f).moulding(curve, {{0, sill}, {-o.deep, sill}}, false, 0.5f);
+        wall(0.6f).moulding(curve, {{-o.deep, head}, {0, head}}, false, 0.5f);
+        upright(curve.front(), glass.front(), sill, head), upright(glass.back(), curve.back(), sill, head);
+        with(o.layer, trim_color).open(0.8f);
+        for (size_t k = 0; k + 1 < glass.size(); ++k) {
+            const Vec2 a = glass[k], b = glass[k + 1], uv{float(first) + float(k) + JUST_INSIDE, float(f) + JUST_INSIDE};
+            quad({a.x, sill, a.y}, {b.x, sill, b.y}, {b.x, head, b.y}, {a.x, head, a.y}, uv, uv + Vec2{1, 1} * (1 - 2 * JUST_INSIDE));
+        }
+    }
+}
+
+void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer) {
+    const Vec2 left{-x(), z()}, right{x(), z()}, back_right{x(), -z()}, back_left{-x(), -z()};
+    const int across = bays(lot.width, bay), deep = bays(lot.depth, bay * 1.2f);
+    if (far) flat_windows(left, right, s.ground, s.each, s.count, across, flat_layer, 0);
+    else if (s.count) windows(left, right, s.ground, s.each, s.count, across, opening, 0);
+    flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
+    flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
+    flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
+    plain(right, back_right, 0, s.ground, 0.8f), plain(back_right, back_left, 0, s.ground, 0.8f), plain(back_left, left, 0, s.ground, 0.8f);
+}
+
+void Mason::cornice(float y, float out, float high) {
+    trim().moulding({{-x(), z()}, {x(), z()}}, {{0, y}, {out, y + high * 0.4f}, {out, y + high}, {0, y + high}}, false);
+}
+
+void Mason::far_shops(float height) {
+    const int units = bays(lot.width, 4.4f);
+    with(SHOP_FAR, wall_color).quad({-x(), 0, z()}, {x(), 0, z()}, {x(), height, z()}, {-x(), height, z()}, {0, 30}, {float(units), 31});
+}
+
+void Mason::shop_wall(float from, float to, float height) {
+    plain({from, z()}, {to, z()}, 0, height, 0.85f);
+    if (notes.walls.empty()) notes.walls.push_back({"+z", z(), {}, height});
+    notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
+}
+
+void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
+    constexpr float THICK = 0.25f;
+    wall().moulding(outline, {{0, top - LAP}, {0, top + parapet}}, true, 0.5f);
+    if (far) {
+        with(GRAVEL, {1, 1, 1}).slab(outline, top + parapet - 0.1f);
+        return;
+    }
+    wall().moulding(outline, {{0, top + parapet}, {-THICK, top + parapet}, {-THICK, top + 0.05f}}, true, 0.5f);
+    with(GRAVEL, {1, 1, 1}).open(0.9f).slab(offset(outline, -THICK + 0.02f, true), top + 0.06f);
+    note_roof(top + 0.06f, 0);
+}
+
+void Mason::note_roof(float y, float inset) {
+    const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.8f, half_x * 0.36f, half_z * 0.36f});
+    notes.roof = y;
+    notes.blocks.push_back({{}, {lot.width, lot.depth}});
+    for (const Vec2 spot : {Vec2{-0.52f, -0.45f}, {0.5f, -0.5f}, {0.46f, 0.42f}, {-0.5f, 0.45f}, {0, -0.05f}})
+        notes.spots.push_back({{spot.x * half_x, spot.y * half_z}, room});
+    if (half_x > 4.5f) notes.billboard = {{0, half_z * 0.35f}, {half_x * 2 - 1.4f, std::min(3.0f, half_z)}};
+}
+
+void Mason::balcony(float from, float to, float y, float deep, bool solid) {
+    const float front = z() + deep;
+    trim().box({from, y - 0.16f, z()}, {to, y, front}, "z");
+    if (solid) {
+        wall().box({from, y, front - 0.1f}, {to, y + 0.95f, front}, "y");
+        for (const float side : {from, to - 0.1f}) box({side, y, z()}, {side + 0.1f, y + 0.95f, front}, "yzZ");
+        return;
+    }
+    with(METAL, trim_color);
+    for (const float rail : {0.35f, 0.65f, 0.95f}) box({from, y + rail - 0.03f, front - 0.05f}, {to, y + rail, front}, "yxX");
+    for (const float side : {from, to - 0.05f}) {
+        box({side, y, front - 0.05f}, {side + 0.05f, y + 0.95f, front}, "y");
+        box({side, y + 0.92f, z()}, {side + 0.05f, y + 0.95f, front}, "zZ");
+    }
+}
+
+void Mason::neon(const Path& path, float out, float y, float thick, bool closed, bool lamps) {
+    with(PLAIN, neon_color, 255).moulding(path, {{out, y}, {out + thick * 0.6f, y + thick / 2}, {out, y + thick}}, closed, 0.5f);
+    if (!lamps) return;
+    const Path lit = offset(path, out + 0.7f, closed);
+    constexpr float EVERY = 3;                       // m
+    float since = EVERY - 1;
+    for (size_t i = 0; i + 1 < lit.size() + closed; ++i) {
+        const Vec2 a = lit[i], b = lit[(i + 1) % lit.size()];
+        for (float s = 0; s < length(b - a); s += 0.5f) {
+            if ((since += 0.5f) < EVERY) continue;
+            const Vec2 p = a + unit(b - a) * s;
+            light({p.x, y, p.y}, neon_color, 0.55f), since = 0;
+        }
+    }
+}
+
+void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick) {
+    const Vec3 right{std::cos(yaw), 0, -std::sin(yaw)};
+    with(PLAIN, c, 255);
+    for (const Line& l : lines)
+        for (size_t i = 0; i + 1 < l.size(); ++i) {
+            const Vec2 way = unit(l[i + 1] - l[i]), side = Vec2{-way.y, way.x} * (thick / 2), more = way * (thick * 0.3f), a = l[i] - more, b = l[i + 1] + more;
+            const auto at = [&](Vec2 p) { return o + right * p.x + UP * p.y; };
+            both_sides(at(a - side), at(b - side), at(b + side), at(a + side));
+        }
+}
+
+void Mason::board(Vec3 m, float yaw, float width, int picture, int glow, float height) {
+    const float s = std::sin(yaw), c = std::cos(yaw), half = (height > 0 ? height : width / 2) / 2;
+    const Vec3 right{c * width / 2, 0, -s * width / 2}, up{0, half, 0}, out{s, 0, c};
+    sign(picture, glow).quad(m - right - up, m + right - up, m + right + up, m - right + up, {0, 0}, {1, 1});
+    with(PLAIN, {});
+    if (glow > 100)
+        for (const float part : {-0.6f, 0.6f}) light(m + right * part + out * 0.9f, neon_color, width * 0.42f);
+}

@@ -1,0 +1,60 @@
+#pragma once
+#include "studio/city/house.h"
+#include "studio/city/lettering.h"
+#include "studio/city/shaper.h"
+
+// The tools that all houses share: walls with windows set into them, roofs, balconies, neon. What the game must know of the
+// house goes into `notes` on the way.
+
+struct Opening {
+    float width, low, high;                          // m; in the middle of its bay, heights above the floor
+    int layer;
+    float deep = 0.22f;                              // how far the glass sits behind the wall
+};
+
+struct Storeys { float ground, each; int count; float top() const { return ground + each * float(count); } };
+
+class Mason : public Shaper {
+public:
+    const Lot& lot;
+    HouseNotes& notes;
+    Color wall_color, trim_color, neon_color;
+    int wall_layer = STUCCO;
+
+    Mason(gltf::Model& model, std::string_view name, const Lot& lot, HouseNotes& notes);
+
+    float x() const { return lot.width / 2; }        // half the front
+    float z() const { return lot.depth / 2; }        // the front stands there
+    float luck(int what) const;                      // 0 to 1, the same for this house every time
+    Storeys storeys(float ground, float each, float parapet) const;      // so that the roof's edge is as high as the plan has it
+
+    Mason& wall(float open = 1);
+    Mason& trim(float open = 1);
+
+    // A straight wall from a to b (outside on the right), all floors at once. `first` numbers its windows.
+    void windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening opening, int first, float open = 1);
+    // The same wall in one rectangle whose picture holds wall and window: for far versions and backyards.
+    void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first);
+    void plain(Vec2 a, Vec2 b, float from, float to, float open = 1);
+    void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
+
+    // A whole box of a house above its ground floor: windows towards the street, painted ones at the sides and behind.
+    // Between the houses the ground floor is a blank wall.
+    void body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer);
+    void cornice(float y, float out, float high);
+    // The ground floor towards the street, left plain where the game hangs its shop fronts.
+    void shop_wall(float from, float to, float height);
+    void shops(float height, bool far) { far ? far_shops(height) : shop_wall(-x(), x(), height); }
+    void far_shops(float height);                    // beyond 300 m the game's shop fronts are gone
+    void flat_roof(const Path& outline, float top, float parapet, bool far);
+    void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards
+    void balcony(float from, float to, float y, float deep, bool solid);
+
+    void neon(const Path& path, float out, float y, float thick, bool closed, bool lamps = true);
+    void letters(const Lines& lines, Vec3 origin, float yaw, Color c, float thick = 0.07f);      // free tubes, read from both sides
+    void board(Vec3 middle, float yaw, float width, int picture, int glow = 255, float height = 0);      // 2:1, or of that height
+    void light(Vec3 at, Color c, float energy) { notes.lights.push_back({at, c, energy}); }
+};
+
+int bays(float wall, float each);                    // as many as fit, at least one
+constexpr Color WARM{1, 0.82f, 0.56f};               // light bulbs

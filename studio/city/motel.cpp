@@ -1,0 +1,55 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+// Two decks of doors, a stair outside, and an arrow that says where to turn in.
+
+void motel(Mason& m, bool far) {
+    constexpr float DECK = 1.5f;                     // m that the walkway stands out
+    const Storeys s = m.storeys(0, 3.2f, 0.7f);
+    const int rooms = bays(m.lot.width - 4, 4);
+    const float left = -m.x() + 4, wall = m.z() - DECK, each = (m.x() - left) / float(rooms);
+    const bool shop = !shops_in(m.lot).empty();
+
+    // The office stands forward to the street, the rooms lie back behind their walkway.
+    if (shop && !far) m.shop_wall(-m.x(), left, s.each);
+    else m.plain({-m.x(), m.z()}, {left, m.z()}, 0, s.each, 0.9f);
+    m.plain({-m.x(), m.z()}, {left, m.z()}, s.each, s.top());
+    m.plain({left, m.z()}, {left, wall}, 0, s.top());
+    for (int f = 0; f < s.count; ++f)
+        for (int k = 0; k < rooms; ++k) {
+            const float x0 = left + float(k) * each, low = float(f) * s.each;
+            const Vec2 a{x0, wall}, b{x0 + each, wall};
+            if (far) {
+                m.flat_windows(a, b, low, s.each, 1, 2, TOWN_FAR, f * 40 + k * 2);
+                continue;
+            }
+            const Vec2 middle{x0 + each * 0.38f, wall};
+            m.plain(a, middle, low, low + s.each, 0.7f);
+            m.with(WOOD, m.neon_color * 0.6f).box({x0 + 0.25f, low + 0.05f, wall}, {x0 + 1.2f, low + 2.1f, wall + 0.05f}, "zy");
+            m.windows(middle, b, low, s.each, 1, 1, {1.7f, 0.8f, 2.2f, HOTEL_WINDOW, 0.12f}, f * 40 + k * 2 + 1, 0.7f);
+            m.with(PLAIN, WARM, 200).box({x0 + 0.65f, low + 2.3f, wall}, {x0 + 0.8f, low + 2.45f, wall + 0.12f}, "z");
+            if (k % 2 == 0) m.light({x0 + 0.7f, low + 2.2f, wall + 0.6f}, WARM, 1.2f);
+            if (f == 0) m.notes.doors.push_back({{x0 + 0.7f, m.z()}, {0, 1}});
+        }
+    for (int f = 1; f <= s.count; ++f) {             // walkway and roof edge
+        const float y = float(f) * s.each;
+        m.trim().box({left, y - 0.18f, wall}, {m.x(), y, m.z()}, "z");
+        if (far || f == s.count) continue;
+        m.with(METAL, m.trim_color);
+        for (const float rail : {0.5f, 0.95f}) m.box({left, y + rail - 0.05f, m.z() - 0.06f}, {m.x(), y + rail, m.z() - 0.01f}, "yxX");
+    }
+    for (int k = 0; !far && k <= rooms; k += 2) m.with(METAL, m.trim_color).box({left + float(k) * each - 0.05f, 0, m.z() - 0.12f}, {left + float(k) * each + 0.05f, s.top(), m.z() - 0.02f}, "yY");
+    if (!far && s.count > 1)                         // the stair, along the office's side
+        for (int k = 0; k < 12; ++k) {
+            const float y = s.each * float(k + 1) / 12;
+            m.with(CONCRETE, m.trim_color).box({left + 0.1f + float(k) * 0.28f, y - 0.1f, m.z() - 1.2f}, {left + 0.4f + float(k) * 0.28f, y, m.z() - 0.15f});
+        }
+
+    const Vec2 right{m.x(), wall}, back_right{m.x(), -m.z()}, back_left{-m.x(), -m.z()};
+    m.plain(right, back_right, 0, s.top()), m.plain(back_right, back_left, 0, s.top()), m.plain(back_left, {-m.x(), m.z()}, 0, s.top());
+    m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.7f, far);
+    m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, s.top() + 0.2f, 0.1f, false, !far);
+    if (shop) return;
+    if (!far) m.notes.walls.push_back({"+z", m.z(), {}, s.each});
+    m.board({-m.x() + 2, s.each * 0.5f + 1.4f, m.z() + 0.08f}, 0, 3.4f, NEON + 6);
+}

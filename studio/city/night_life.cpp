@@ -1,0 +1,79 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+// Where people go at night: a diner of chrome and glass bricks, and black boxes with a glowing door.
+
+namespace {
+
+constexpr Color BLACK{0.10f, 0.09f, 0.13f}, CHROME{0.88f, 0.90f, 0.93f};
+
+std::string capitals(std::string text) {
+    for (char& c : text) c = char(std::toupper(c));
+    return text;
+}
+
+}  // namespace
+
+void diner(Mason& m, bool far) {
+    const float top = m.lot.height - 0.9f, z = m.z(), corner = std::min(2.2f, m.x() * 0.3f);
+    const Path outline = rounded(rectangle(m.lot.width, m.lot.depth), {corner, corner, 0, 0}, far ? 2 : 4);
+    const float front = m.x() - corner;
+    m.with(METAL, CHROME, 0, 230).moulding(outline, {{0, 0}, {0, 0.95f}}, true, 0.5f);
+    m.with(METAL, CHROME, 0, 230).moulding(outline, {{0, 2.6f}, {0, top}}, true, 0.5f);
+    m.with(PLAIN, m.neon_color * 0.7f).moulding(outline, {{0.02f, 0.45f}, {0.02f, 0.62f}}, true, 0.5f);
+    if (far) {
+        m.flat_windows({-front, z}, {front, z}, 0.95f, 1.65f, 1, bays(front * 2, 1.9f), SHOP_WINDOW, 0);
+        m.with(GLASS_BLOCK, {1, 1, 1}).moulding(outline, {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, true, 0.5f);
+    } else {
+        const int panes = bays(front - 0.8f, 1.7f);
+        for (const float side : {-1.0f, 1.0f}) {
+            const Vec2 a{side < 0 ? -front : 0.8f, z - 0.05f}, b{side < 0 ? -0.8f : front, z - 0.05f};
+            m.flat_windows(a, b, 0.95f, 1.65f, 1, panes, SHOP_WINDOW, side < 0 ? 0 : 20);
+        }
+        m.with(SHOP_DOOR, m.trim_color).quad({-0.8f, 0.02f, z + 0.02f}, {0.8f, 0.02f, z + 0.02f}, {0.8f, 2.6f, z + 0.02f}, {-0.8f, 2.6f, z + 0.02f}, {10.001f, 9.001f}, {10.999f, 9.999f});
+        m.with(GLASS_BLOCK, {1, 1, 1}, 26).moulding(Path(outline.begin(), outline.begin() + 5), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
+        m.moulding(Path(outline.begin() + 5, outline.begin() + 10), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
+        const Path rest{outline[9], outline[10], outline[11], outline[0]};
+        m.with(STUCCO, m.trim_color).moulding(rest, {{0, 0.95f}, {0, 2.6f}}, false);
+        m.notes.walls.push_back({"+z", z, {}, 3.3f, true});
+        m.notes.doors.push_back({{0, z}, {0, 1}});
+        for (const float x : {-0.5f, 0.0f, 0.5f}) m.light({x * m.lot.width * 0.7f, 2.2f, z + 1.3f}, {1, 0.88f, 0.70f}, 3.5f);
+        m.trim().box({-m.x() + 0.4f, 2.6f, z}, {m.x() - 0.4f, 2.75f, z + 1.2f}, "z");
+    }
+    m.neon(outline, 0.02f, 2.95f, 0.09f, true, !far), m.neon(outline, 0.02f, top - 0.25f, 0.09f, true, false);
+    m.flat_roof(outline, top, 0.25f, far);
+    const float width = std::min(7.0f, m.lot.width * 0.55f);
+    m.with(PLAIN, BLACK).box({-width / 2 - 0.1f, top + 0.25f, z - 1}, {width / 2 + 0.1f, top + 0.45f + width / 2, z - 0.8f}, "y");
+    m.board({0, top + 0.35f + width / 4, z - 0.78f}, 0, width, NEON + 11);
+}
+
+void club(Mason& m, bool far) {
+    const float top = m.lot.height - 0.8f, z = m.z();
+    const Path outline = rectangle(m.lot.width, m.lot.depth);
+    m.wall_color = lerp(BLACK, m.wall_color, 0.35f), m.wall_layer = BRICK;
+    for (size_t k = 0; k < 4; ++k) m.plain(outline[k], outline[(k + 1) % 4], 0, top);
+    m.flat_roof(outline, top, 0.8f, far);
+
+    // The door glows; tubes lead the eye to it.
+    const float half = 1.7f;
+    m.with(PLAIN, m.neon_color, 150).quad({-half, 0.02f, z + 0.03f}, {half, 0.02f, z + 0.03f}, {half, 2.9f, z + 0.03f}, {-half, 2.9f, z + 0.03f});
+    m.with(PLAIN, {0.05f, 0.04f, 0.08f}).quad({-0.9f, 0.02f, z + 0.05f}, {0.9f, 0.02f, z + 0.05f}, {0.9f, 2.4f, z + 0.05f}, {-0.9f, 2.4f, z + 0.05f});
+    const Color second = plan().district(m.lot.district).neon.back();
+    for (int k = 0; k < (far ? 2 : 4); ++k) {
+        const float out = half + 0.5f + float(k) * 0.75f, high = std::min(3.3f + float(k) * 0.9f, top - 0.4f);
+        m.with(PLAIN, k % 2 ? second : m.neon_color, 255);
+        for (const float side : {-1.0f, 1.0f}) m.box({side * out - 0.05f, 0.2f, z}, {side * out + 0.05f, high, z + 0.1f}, "zy");
+        m.box({-out, high, z}, {out, high + 0.1f, z + 0.1f}, "z");
+    }
+    const std::string name = shops_in(m.lot).empty() ? "DISCO" : capitals(shops_in(m.lot)[0].name);
+    if (top > 6.4f) {
+        const float y = std::min(top - 1.8f, 6.6f);
+        if (far) m.with(PLAIN, second, 120).quad({-m.x() * 0.7f, y + 0.2f, z + 0.12f}, {m.x() * 0.7f, y + 0.2f, z + 0.12f}, {m.x() * 0.7f, y + 1, z + 0.12f}, {-m.x() * 0.7f, y + 1, z + 0.12f});
+        else m.letters(fit(block(name, 1), {0, y}, 1.3f, m.lot.width * 0.82f), {0, 0, z + 0.16f}, 0, second, 0.12f);
+    }
+    if (far) return;
+    m.notes.walls.push_back({"+z", z, {}, 3.8f, true});
+    m.notes.doors.push_back({{0, z}, {0, 1}});
+    m.light({0, 1.8f, z + 1.6f}, m.neon_color, 5), m.light({-3.5f, 3, z + 1.4f}, second, 2), m.light({3.5f, 3, z + 1.4f}, second, 2);
+    m.trim().box({-2.3f, 3.0f, z}, {2.3f, 3.15f, z + 1.5f}, "z");
+}

@@ -1,0 +1,103 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+// Buildings with a job: everybody must see from the car what they are.
+
+namespace {
+
+void fascia(Mason& m, const std::string& text, float y, float high, Color ground, Color ink, bool far) {
+    const float half = std::min(m.x() - 0.4f, float(text.size()) * high * 0.5f + 0.6f), z = m.z();
+    m.with(PLAIN, ground, 30).box({-half, y - 0.25f, z}, {half, y + high + 0.25f, z + 0.16f}, "z");
+    if (far) return;
+    m.letters(fit(block(text, 1), {0, y}, high, half * 1.84f), {0, 0, z + 0.19f}, 0, ink, high * 0.13f);
+    m.light({-half * 0.5f, y - 0.3f, z + 1.3f}, ink, 2), m.light({half * 0.5f, y - 0.3f, z + 1.3f}, ink, 2);
+}
+
+void bay_door(Mason& m, float middle, float width, float high, Color c, bool far) {
+    const float z = m.z() + 0.02f;
+    m.with(LOUVRE, c).quad({middle - width / 2, 0.02f, z}, {middle + width / 2, 0.02f, z}, {middle + width / 2, high, z}, {middle - width / 2, high, z});
+    m.with(SHOP_WINDOW, m.trim_color).quad({middle - width / 2 + 0.2f, high * 0.55f, z + 0.01f}, {middle + width / 2 - 0.2f, high * 0.55f, z + 0.01f}, {middle + width / 2 - 0.2f, high * 0.75f, z + 0.01f}, {middle - width / 2 + 0.2f, high * 0.75f, z + 0.01f}, {middle, 3.1f}, {middle + 0.9f, 3.9f});
+    if (far) return;
+    m.trim();
+    for (const float side : {-1.0f, 1.0f}) m.box({middle + side * width / 2 - 0.2f, 0, m.z()}, {middle + side * width / 2 + 0.2f, high + 0.25f, m.z() + 0.2f}, "zy");
+    m.box({middle - width / 2, high, m.z()}, {middle + width / 2, high + 0.25f, m.z() + 0.2f}, "zxX");
+}
+
+void shell(Mason& m, const Storeys& s, bool far) {
+    m.plain({-m.x(), m.z()}, {m.x(), m.z()}, 0, s.ground, 0.85f);
+    m.body(s, far, 3, {1.7f, 0.8f, 2.4f, HOTEL_WINDOW, 0.2f}, HOTEL_FAR);
+    m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.8f, far);
+    if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4, true});
+}
+
+void red_cross(Mason& m, Vec3 at, float size) {
+    m.with(PLAIN, {1, 0.12f, 0.12f}, 235);
+    m.box(at - Vec3{size / 2, size / 6, 0.1f}, at + Vec3{size / 2, size / 6, 0.1f});
+    m.box(at - Vec3{size / 6, size / 2, 0.1f}, at + Vec3{size / 6, size / 2, 0.1f});
+}
+
+}  // namespace
+
+void garage(Mason& m, bool far) {
+    const Storeys s = m.storeys(4.8f, 3.2f, 0.8f);
+    shell(m, s, far);
+    bay_door(m, 0, std::min(4.6f, m.lot.width * 0.34f), 3.7f, {0.95f, 0.55f, 0.25f}, far);
+    if (m.lot.width > 15)
+        for (const float side : {-1.0f, 1.0f}) bay_door(m, side * m.lot.width * 0.32f, std::min(4.0f, m.lot.width * 0.24f), 3.4f, {0.35f, 0.62f, 0.66f}, far);
+    fascia(m, "RESPRAY", 4.05f, 0.7f, {0.12f, 0.10f, 0.18f}, m.neon_color, far);
+    m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, s.top() + 0.3f, 0.12f, false, !far);
+    if (far) return;
+    m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    m.light({0, 3.2f, m.z() + 2}, {1, 0.93f, 0.8f}, 6);
+}
+
+void police_station(Mason& m, bool far) {
+    const Storeys s = m.storeys(3.9f, 3.2f, 0.8f);
+    shell(m, s, far);
+    constexpr Color BLUE{0.14f, 0.24f, 0.50f};
+    if (!far) {
+        m.windows({-1.6f, m.z() + 0.02f}, {1.6f, m.z() + 0.02f}, 0, 3, 1, 1, {2.4f, 0.02f, 2.6f, SHOP_DOOR, 0.3f}, 160, 0.8f);
+        m.trim().box({-2.4f, 3.0f, m.z()}, {2.4f, 3.2f, m.z() + 1.6f}, "z");
+        for (const float side : {-1.0f, 1.0f}) {     // the blue lamps
+            m.with(PLAIN, {0.25f, 0.5f, 1}, 240).ball({side * 2.7f, 2.6f, m.z() + 0.4f}, 0.2f, 7);
+            m.light({side * 2.7f, 2.4f, m.z() + 1}, {0.3f, 0.5f, 1}, 3);
+        }
+        m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    }
+    m.with(STUCCO, BLUE).quad({-m.x(), 0.5f, m.z() + 0.015f}, {m.x(), 0.5f, m.z() + 0.015f}, {m.x(), 0.9f, m.z() + 0.015f}, {-m.x(), 0.9f, m.z() + 0.015f});
+    fascia(m, "POLICE", s.ground - 0.5f, 0.75f, BLUE, {0.85f, 0.93f, 1}, far);
+}
+
+void fire_station(Mason& m, bool far) {
+    const Storeys s = m.storeys(m.lot.height - 0.8f, 3.2f, 0.8f);
+    m.wall_layer = BRICK, m.wall_color = {0.80f, 0.36f, 0.28f};
+    shell(m, s, far);
+    const int doors = m.lot.width > 18 ? 3 : 2;
+    const float each = (m.lot.width - 2) / float(doors);
+    for (int k = 0; k < doors; ++k) bay_door(m, -m.x() + 1 + (float(k) + 0.5f) * each, each - 1.2f, 3.7f, {0.85f, 0.16f, 0.13f}, far);
+    fascia(m, "FIRE", std::min(4.25f, m.lot.height - 1.4f), 0.7f, {0.75f, 0.12f, 0.10f}, {1, 0.9f, 0.7f}, far);
+    m.wall().box({m.x() - 3, s.top(), -m.z() + 1}, {m.x() - 0.6f, s.top() + 4.5f, -m.z() + 3.4f}, "y");      // where hoses dry
+    if (far) return;
+    m.notes.doors.push_back({{-m.x() + 0.9f, m.z()}, {0, 1}});
+    for (int k = 0; k < doors; ++k) m.light({-m.x() + 1 + (float(k) + 0.5f) * each, 3.4f, m.z() + 1.5f}, {1, 0.75f, 0.6f}, 4);
+}
+
+void hospital(Mason& m, bool far) {
+    const Storeys s = m.storeys(4, 3.4f, 0.9f);
+    shell(m, s, far);
+    const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
+    m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + 4}, "z");
+    m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + 4}, {wide / 2, 3.6f, z + 4.05f}, "z");
+    red_cross(m, {0, std::max(5.6f, s.top() - 1.6f), z + 0.25f}, 2.2f);
+    if (!far) {
+        m.windows({-2.4f, z + 0.02f}, {2.4f, z + 0.02f}, 0, 3.2f, 1, 2, {2, 0.02f, 2.7f, SHOP_DOOR, 0.3f}, 160, 0.8f);
+        for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + 3.7f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + 3.9f}, "yY");
+        m.notes.doors.push_back({{0, z}, {0, 1}});
+        m.light({-2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5), m.light({2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5);
+    }
+    if (s.count > 2) {                               // a helicopter can land
+        m.with(PLAIN, {0.9f, 0.2f, 0.2f}).slab(circle(5, 16), s.top() + 0.12f);
+        m.with(PLAIN, {0.95f, 0.95f, 0.95f}).box({-1.6f, s.top() + 0.1f, -2}, {-1, s.top() + 0.16f, 2}, "y");
+        m.box({1, s.top() + 0.1f, -2}, {1.6f, s.top() + 0.16f, 2}, "y"), m.box({-1, s.top() + 0.1f, -0.3f}, {1, s.top() + 0.16f, 0.3f}, "y");
+    }
+}

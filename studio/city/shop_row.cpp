@@ -1,0 +1,73 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+#include "studio/city/noise.h"
+
+// A row of small shops under one flat roof. Every unit has its own colour and its own roof line, so that the row is a street
+// front and not a shed.
+
+namespace {
+
+constexpr float SHOP = 3.8f;
+constexpr Color COATS[] = {{1.00f, 0.62f, 0.45f}, {0.53f, 0.84f, 0.74f}, {1.00f, 0.83f, 0.45f}, {0.95f, 0.60f, 0.68f}, {0.60f, 0.79f, 1.00f}, {1.00f, 0.94f, 0.82f}};
+constexpr Color DARK_COATS[] = {{0.30f, 0.20f, 0.45f}, {0.45f, 0.20f, 0.42f}, {0.14f, 0.32f, 0.42f}, {0.70f, 0.28f, 0.50f}, {0.18f, 0.38f, 0.40f}, {0.22f, 0.18f, 0.36f}};
+
+enum Gable { STRAIGHT, STEPPED, ROUND };
+
+void gable(Mason& m, Gable kind, float middle, float half, float y) {
+    if (kind == STEPPED) {
+        m.wall().box({middle - half * 0.55f, y, m.z() - 0.3f}, {middle + half * 0.55f, y + 0.6f, m.z()}, "y");
+        m.trim().box({middle - half * 0.58f, y + 0.6f, m.z() - 0.34f}, {middle + half * 0.58f, y + 0.7f, m.z() + 0.08f});
+    }
+    if (kind != ROUND) return;
+    constexpr int STEPS = 8;                         // curved like an old mission
+    const auto arch = [&](int k) {
+        const float t = float(k) * PI / STEPS;
+        return Vec3{middle - std::cos(t) * half * 0.6f, y + std::sin(t) * 0.9f, m.z()};
+    };
+    for (int k = 0; k < STEPS; ++k) {
+        const Vec3 a = arch(k), b = arch(k + 1), back{0, 0, -0.3f};
+        m.wall().quad({a.x, y, a.z}, {b.x, y, b.z}, b, a);
+        m.trim().quad(a, b, b + back, a + back);
+    }
+}
+
+}  // namespace
+
+void shop_row(Mason& m, bool far) {
+    const int units = std::max(2, int(std::lround(m.lot.width / 6.2f)));
+    const float unit_width = m.lot.width / float(units), top = m.lot.height - 0.8f, z = m.z();
+    const Color own = m.wall_color, own_neon = m.neon_color;
+    const bool dark = m.lot.district == "Neon Point";
+    for (int k = 0; k < units; ++k) {
+        const float x0 = -m.x() + float(k) * unit_width, x1 = x0 + unit_width, middle = (x0 + x1) / 2;
+        const int coat = wrapped(m.lot.number + k * 2 + 1, 6);
+        m.wall_color = k == 0 ? own : dark ? DARK_COATS[coat] : COATS[coat];
+        const Gable kind = Gable(int(m.luck(k) * 3));
+        if (far) m.with(SHOP_FAR, m.wall_color).quad({x0, 0, z}, {x1, 0, z}, {x1, SHOP, z}, {x0, SHOP, z}, {float(k) * 2, 30}, {float(k) * 2 + 2, 31});
+        else m.plain({x0, z}, {x1, z}, 0, SHOP, 0.85f);
+        m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
+        if (!far) {
+            m.plain({x1, z - 0.3f}, {x0, z - 0.3f}, top, m.lot.height);
+            m.trim().box({x0, m.lot.height, z - 0.32f}, {x1, m.lot.height + 0.12f, z + 0.1f});
+            m.trim(0.95f).box({x0 - 0.1f, SHOP + 0.1f, z}, {x0 + 0.1f, m.lot.height, z + 0.1f}, "zyY");
+            gable(m, kind, middle, unit_width / 2, m.lot.height + 0.12f);
+        }
+        const float room = top - SHOP;               // between the shop front and the roof
+        if (room > 0.9f && (dark || m.luck(10 + k) < 0.5f)) {
+            static constexpr int SUITS[] = {4, 10, 5, 9, 8, 12, 3, 14};
+            const float width = std::min(unit_width * 0.6f, std::min(room, 1.7f) * 2);
+            if (!far) m.with(PLAIN, {0.09f, 0.09f, 0.12f}).box({middle - width / 2 - 0.06f, SHOP + 0.25f, z + 0.06f}, {middle + width / 2 + 0.06f, SHOP + 0.37f + width / 2, z + 0.2f}, "z");
+            m.board({middle, SHOP + 0.31f + width / 4, z + 0.22f}, 0, width, NEON + SUITS[wrapped(m.lot.number + k * 3, 8)]);
+        }
+    }
+    m.wall_color = own, m.neon_color = own_neon;
+    if (!far) {
+        m.notes.walls.push_back({"+z", z, {{-m.x() + 0.05f, m.x() - 0.05f}}, SHOP});
+        for (int k = 0; k < units; ++k) m.light({-m.x() + (float(k) + 0.5f) * unit_width, 2.5f, z + 1.9f}, WARM, 3);
+    }
+    if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
+    m.plain({m.x(), z}, {m.x(), -z}, 0, m.lot.height - 0.4f), m.plain({m.x(), -z}, {-m.x(), -z}, 0, m.lot.height - 0.4f), m.plain({-m.x(), -z}, {-m.x(), z}, 0, m.lot.height - 0.4f);
+    m.with(GRAVEL, {1, 1, 1}).open(0.95f).quad({-m.x(), top, z - 0.1f}, {m.x(), top, z - 0.1f}, {m.x(), top, -z}, {-m.x(), top, -z});
+    if (!far) m.note_roof(top, 0.3f);
+}

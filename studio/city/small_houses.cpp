@@ -1,0 +1,126 @@
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+// Homes with a garden gate: bungalow, porch house, flat-roofed cube and beach villa.
+
+namespace {
+
+constexpr float STOREY = 3;
+constexpr Opening WINDOW{1.3f, 0.9f, 2.3f, TOWN_WINDOW, 0.16f};
+constexpr Color TILE_RED{0.80f, 0.40f, 0.28f};
+
+// A roof that slopes to all sides, or to two with gables at the ends.
+void pitched_roof(Mason& m, Vec2 half, float eaves, float ridge, bool gables) {
+    const float out = 0.6f, x = half.x + out, z = half.y + out, end = gables ? half.x + 0.2f : std::max(0.0f, half.x - half.y * 0.9f);
+    const Vec3 a{-x, eaves - 0.15f, z}, b{x, eaves - 0.15f, z}, c{x, eaves - 0.15f, -z}, d{-x, eaves - 0.15f, -z}, l{-end, ridge, 0}, r{end, ridge, 0};
+    const Color tiles = lerp(TILE_RED, m.trim_color, m.luck(4) * 0.35f);
+    m.with(LOUVRE, tiles, 0, 90).quad(a, b, r, l);
+    m.quad(c, d, l, r);
+    if (gables) {
+        for (const float side : {-1.0f, 1.0f}) {
+            const float at = side * half.x;
+            const Vec3 front{at, eaves, half.y}, back{at, eaves, -half.y}, top{at, ridge - 0.12f, 0};
+            m.wall();
+            side > 0 ? m.triangle(front, back, top) : m.triangle(back, front, top);
+        }
+    } else {
+        m.triangle(b, c, r), m.triangle(d, a, l);
+    }
+    m.trim(0.5f).quad(d, c, b, a);                   // the soffit
+}
+
+// Walls with a door in the middle of the front; the ground floor becomes a shop where there is one.
+void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far) {
+    const int across = std::max(3, bays(half.x * 2, 3)) | 1;
+    const Vec2 a{-half.x, front}, b{half.x, front};
+    const bool shop = !shops_in(m.lot).empty();
+    if (far) m.flat_windows(a, b, 0, storey, floors, across, TOWN_FAR, 0);
+    else {
+        const float foot = shop ? storey : 0;
+        if (shop) m.shop_wall(-half.x, half.x, storey);
+        m.windows(a, b, foot, storey, floors - shop, across, WINDOW, 0);
+        if (!shop) {
+            m.trim().box({-0.62f, 0, front}, {0.62f, 2.35f, front + 0.06f}, "zy");
+            m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, "zy");
+            m.notes.walls.push_back({"+z", front, {}, storey});
+            m.notes.doors.push_back({{0, m.z()}, {0, 1}});          // where the porch begins
+            m.light({0, 2.3f, front + 0.9f}, WARM, 1.4f);
+        }
+    }
+    const Vec2 c{half.x, -half.y}, d{-half.x, -half.y};
+    m.flat_windows(b, c, 0, storey, floors, bays(half.y * 2, 4), TOWN_FAR, 40);
+    m.flat_windows(c, d, 0, storey, floors, across, TOWN_FAR, 60);
+    m.flat_windows(d, a, 0, storey, floors, bays(half.y * 2, 4), TOWN_FAR, 80);
+}
+
+void porch(Mason& m, float half, float back, float high, bool far) {
+    m.with(WOOD, m.trim_color).box({-half, 0, back}, {half, 0.12f, m.z()}, "yz");
+    m.with(LOUVRE, lerp(TILE_RED, m.trim_color, 0.2f)).quad({-half - 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high + 0.7f, back}, {-half - 0.2f, high + 0.7f, back});
+    m.trim(0.5f).quad({-half - 0.2f, high + 0.66f, back}, {half + 0.2f, high + 0.66f, back}, {half + 0.2f, high - 0.04f, m.z() + 0.15f}, {-half - 0.2f, high - 0.04f, m.z() + 0.15f});
+    if (far) return;
+    const int posts = bays(half * 2, 2.6f);
+    for (int k = 0; k <= posts; ++k) {
+        const float x = -half + 0.1f + float(k) * (half * 2 - 0.2f) / float(posts);
+        m.trim().box({x - 0.07f, 0.12f, m.z() - 0.2f}, {x + 0.07f, high + 0.05f, m.z() - 0.06f}, "yY");
+    }
+    for (const float side : {-1.0f, 1.0f}) {
+        const float from = side < 0 ? -half : 1, to = side < 0 ? -1 : half;
+        if (to - from > 1) m.box({from, 0.75f, m.z() - 0.16f}, {to, 0.83f, m.z() - 0.08f});
+    }
+}
+
+void note_pitched(Mason& m, float ridge) {
+    m.notes.roof = ridge;
+    m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+}
+
+}  // namespace
+
+void bungalow(Mason& m, bool far) {
+    const Vec2 half{m.x() - 0.3f, m.z()};
+    const float eaves = m.lot.height * 0.56f;
+    walls(m, half, m.z(), 1, eaves, far);
+    pitched_roof(m, half, eaves, m.lot.height, false);
+    if (far) return;
+    note_pitched(m, m.lot.height);
+    m.with(BRICK, {0.85f, 0.6f, 0.5f}).box({half.x * 0.5f, eaves + 0.6f, -half.y * 0.4f}, {half.x * 0.5f + 0.7f, m.lot.height + 0.5f, -half.y * 0.4f + 0.7f}, "y");
+}
+
+void porch_house(Mason& m, bool far) {
+    constexpr float PORCH = 2;
+    const bool shop = !shops_in(m.lot).empty();
+    const float front = shop ? m.z() : m.z() - PORCH, eaves = m.lot.height * 0.6f;
+    const Vec2 half{m.x() - 0.3f, m.z()};
+    walls(m, half, front, 1, eaves, far);
+    pitched_roof(m, half, eaves, m.lot.height, true);
+    if (!shop) porch(m, half.x, front, std::min(2.7f, eaves - 0.8f), far);
+    if (!far) note_pitched(m, m.lot.height);
+}
+
+void cube_house(Mason& m, bool far) {
+    const Storeys s = m.storeys(0, 3.1f, 0.5f);
+    walls(m, {m.x(), m.z()}, m.z(), s.count, s.each, far);
+    m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.5f, far);
+    m.cornice(s.top() + 0.3f, 0.15f, 0.25f);
+    if (far) return;
+    if (s.count > 1) m.balcony(-m.x() * 0.5f, m.x() * 0.5f, s.each + 0.1f, 1.1f, m.luck(1) < 0.5f);
+}
+
+// White, with an arcade towards the sea and a terrace above it.
+void villa(Mason& m, bool far) {
+    constexpr float DEEP = 2.6f;
+    const Storeys s = m.storeys(0, 3.1f, 0.5f);
+    const float front = m.z() - DEEP;
+    walls(m, {m.x(), m.z()}, front, s.count, s.each, far);
+    m.flat_roof({{-m.x(), front}, {m.x(), front}, {m.x(), -m.z()}, {-m.x(), -m.z()}}, s.top(), 0.5f, far);
+    m.trim().box({-m.x(), s.each - 0.3f, front}, {m.x(), s.each, m.z()}, "z");
+    const int arches = bays(m.lot.width, 3);
+    for (int k = 0; k <= arches; ++k) {
+        const float x = std::clamp(-m.x() + float(k) * m.lot.width / float(arches), -m.x() + 0.22f, m.x() - 0.22f);
+        m.wall().box({x - 0.22f, 0, m.z() - 0.44f}, {x + 0.22f, s.each - 0.3f, m.z()}, "yY");
+    }
+    if (far) return;
+    m.with(METAL, m.trim_color);
+    for (const float rail : {0.5f, 0.95f}) m.box({-m.x(), s.each + rail - 0.05f, m.z() - 0.08f}, {m.x(), s.each + rail, m.z() - 0.03f}, "yxX");
+    m.light({0, 2.2f, m.z() - 1}, WARM, 3);
+}

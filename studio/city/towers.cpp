@@ -1,0 +1,145 @@
+#include "studio/city/cells.h"
+#include "studio/city/families.h"
+#include "studio/city/mason.h"
+
+#include <array>
+
+// Downtown: a lobby that people meet, a shaft whose windows are counted by texture coordinates, a crown that glows.
+
+namespace {
+
+constexpr float LOBBY = 5, STOREY = 3.6f;
+struct Face { int layer; float bay; };
+constexpr Face FACES[] = {{TOWER_GRID, 1.8f}, {TOWER_RIBBON, 3}, {TOWER_STRIPES, 2}};
+
+// The game hangs windows of its own on the open sides of the first six towers: those walls stay plain from 3.4 to 52 m.
+constexpr int HUNG_TOWERS = 6;
+constexpr float HUNG_FROM = 3.4f, HUNG_TO = 52, HUNG_SPAN = 18, HUNG_HEIGHT = 40, HUNG_VIEW = 24;
+constexpr Vec2 SIDES[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};         // front, right, back, left in the model
+
+std::array<bool, 4> open_sides(const Lot& lot) {
+    std::array<bool, 4> open{};
+    for (int k = 0; k < 4; ++k) {
+        const float half = k % 2 ? lot.width / 2 : lot.depth / 2, span = k % 2 ? lot.depth : lot.width;
+        open[k] = span >= HUNG_SPAN;
+        for (float away = 4; away <= HUNG_VIEW; away += 4) open[k] = open[k] && !(cells().at(lot.at(SIDES[k] * (half + away))) & Cells::BUILT);
+    }
+    return open;
+}
+
+std::array<bool, 4> hung_sides(const Lot& lot) {
+    int towers = 0;
+    for (const Lot& other : plan().lots) {
+        if (other.height < HUNG_HEIGHT) continue;
+        const auto open = open_sides(other);
+        if (open == std::array<bool, 4>{}) continue;
+        if (&other == &lot) return open;
+        if (++towers == HUNG_TOWERS) break;
+    }
+    return {};
+}
+
+// One rectangle a side; the whole numbers of its texture coordinates are the windows.
+void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int first, const std::array<bool, 4>& plain) {
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4];
+        const int across = bays(length(b - a), face.bay), floors = bays(top - foot, STOREY);
+        if (plain[k]) m.plain(a, b, foot, top);
+        else m.flat_windows(a, b, foot, (top - foot) / float(floors), floors, across, face.layer, first);
+        first += across;
+    }
+}
+
+void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    const Color paint = m.wall_color;
+    m.wall_layer = TERRAZZO, m.wall_color = m.trim_color;
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4];
+        const float head = plain[k] ? HUNG_FROM - 0.3f : high - 0.6f;
+        const int across = bays(length(b - a), 4.2f);
+        if (far) m.flat_windows(a, b, 0, high, 1, across, SHOP_FAR, 200 + int(k) * 10);
+        else m.windows(a, b, 0, high, 1, across, {3.1f, 0.25f, head, LOBBY_WINDOW, 0.5f}, 200 + int(k) * 10, 0.9f);
+    }
+    m.wall_layer = STUCCO, m.wall_color = paint;
+    if (far) return;
+    m.notes.walls.push_back({"+z", m.z(), {}, high});
+    m.notes.doors.push_back({{0, m.z()}, {0, 1}});
+    m.with(METAL, {0.2f, 0.2f, 0.24f}, 0, 200).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, "z");
+    m.with(PLAIN, WARM, 150).quad({-3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 1.9f}, {-3.2f, 3.14f, m.z() + 1.9f});
+    m.light({0, 2.6f, m.z() + 1.8f}, WARM, 5);
+}
+
+// Slabs on some floors or piers between the windows: depth where light catches it.
+void relief(Mason& m, const Path& ring, float foot, float top, int style, const std::array<bool, 4>& plain) {
+    for (size_t k = 0; k < 4; ++k) {
+        if (plain[k]) continue;
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
+        if (style == 2) {
+            const int across = bays(length(b - a), FACES[2].bay);
+            for (int pier = 0; pier <= across; pier += 3) {
+                const Vec2 c = a + (b - a) * (float(pier) / float(across));
+                m.with(CONCRETE, m.wall_color).moulding({c - way * 0.28f, c - way * 0.28f + out * 0.5f, c + way * 0.28f + out * 0.5f, c + way * 0.28f}, {{0, foot}, {0, top + 0.6f}}, false);
+            }
+            continue;
+        }
+        const int floors = bays(top - foot, STOREY), every = style == 1 ? 1 : 4;
+        for (int f = every; f < floors; f += every) {
+            const float y = foot + float(f) * (top - foot) / float(floors);
+            if (style == 1) m.trim();
+            else m.with(METAL, m.trim_color * 0.8f, 0, 200);
+            m.moulding({a, b}, {{0, y - 0.1f}, {0.22f, y - 0.1f}, {0.22f, y + 0.14f}, {0, y + 0.14f}}, false);
+        }
+    }
+}
+
+void crown(Mason& m, const Path& ring, float top, bool far) {
+    m.trim().moulding(ring, {{0.25f, top - 0.6f}, {0.25f, top + 1.2f}, {-0.2f, top + 1.2f}, {-0.2f, top + 0.1f}}, true);
+    m.neon(ring, 0.27f, top + 0.25f, 0.5f, true, false);
+    m.with(GRAVEL, {1, 1, 1}).slab(ring, top + 0.1f);
+    const float x = std::abs(ring[0].x) * 0.42f, z = std::abs(ring[0].y) * 0.42f;
+    m.with(LOUVRE, m.trim_color).box({-x, top, -z}, {x, top + 3.2f, z}, "y");
+    if (far) return;
+    m.with(METAL, {0.85f, 0.3f, 0.3f}).turned({0, top + 3.2f, 0}, {{0.3f, 0}, {0.1f, 7}, {0, 11}}, 5);
+    m.with(PLAIN, {1, 0.1f, 0.1f}, 255).box({-0.25f, top + 10.6f, -0.25f}, {0.25f, top + 11.1f, 0.25f});
+}
+
+}  // namespace
+
+void tower(Mason& m, bool far) {
+    const auto plain = hung_sides(m.lot);
+    const bool hung = plain != std::array<bool, 4>{};
+    const int style = int(m.luck(1) * 3);
+    const float top = m.lot.height - 1.2f, waist = hung ? std::min(top, HUNG_TO + 1) : LOBBY + (top - LOBBY) * 0.66f;
+    const float in = top - waist > 6 && style != 1 ? 2.2f : 0;
+    const Path wide = rectangle(m.lot.width, m.lot.depth), slim = rectangle(m.lot.width - in * 2, m.lot.depth - in * 2);
+    lobby(m, LOBBY, far, plain);
+    shaft(m, wide, LOBBY, waist, FACES[style], 0, plain);
+    if (top - waist > 1) shaft(m, slim, waist, top, FACES[style], 100, {});
+    if (in > 0) m.with(GRAVEL, {1, 1, 1}).slab(wide, waist);
+    crown(m, top - waist > 1 ? slim : wide, top, far);
+    if (far) return;
+    relief(m, wide, LOBBY, waist, style, plain);
+    if (top - waist > 1) relief(m, slim, waist, top, style, {});
+    m.neon(wide, 0.02f, LOBBY - 0.4f, 0.14f, true);
+    m.note_roof(top + 0.1f, in + m.x() * 0.2f);
+    m.notes.billboard = {}, m.notes.spots.resize(2);
+}
+
+// Lower, with bands or stripes of windows, and a sign where the firm can afford one.
+void office(Mason& m, bool far) {
+    const int style = 1 + int(m.luck(1) * 2);
+    const float ground = m.lot.height > 14 ? LOBBY : 3.8f, top = m.lot.height - 0.9f;
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    if (!far && !shops_in(m.lot).empty()) {
+        m.shop_wall(-m.x(), m.x(), ground);
+        m.plain(ring[1], ring[2], 0, ground), m.plain(ring[2], ring[3], 0, ground), m.plain(ring[3], ring[0], 0, ground);
+    } else {
+        lobby(m, ground, far, {});
+    }
+    shaft(m, ring, ground, top, FACES[style], 0, {});
+    m.flat_roof(ring, top, 0.9f, far);
+    if (far) return;
+    relief(m, ring, ground, top, style, {});
+    if (m.luck(2) < 0.5f) m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, top + 0.4f, 0.18f, false);
+}
