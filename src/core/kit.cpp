@@ -1,0 +1,122 @@
+#include "core/kit.h"
+
+#include "core/settings.h"
+
+#include "platform/assets.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float CELL = 100;              // m
+constexpr float FADE = 20;               // m over which things appear
+constexpr float HIDDEN = 0.0001f;        // scale of what is gone
+
+struct Shelf {
+    Kit::Meshes meshes;
+    Kit::Places places;
+};
+
+Shelf& shelf() {
+    static Shelf open = [] {
+        Shelf s;
+        const std::unique_ptr<Node> file = Kit::load_glb("kit");
+        if (!file) return s;
+        for (const Visual* thing : file->all<Visual>()) {
+            s.meshes[thing->name] = thing->mesh;
+            if (const Transform place = Kit::_local_to(file.get(), thing); place != Transform{}) s.places[thing->name] = place;
+        }
+        return s;
+    }();
+    return open;
+}
+
+}  // namespace
+
+std::unique_ptr<Node> Kit::load_glb(std::string_view name) { return load_model("assets/models/" + std::string(name) + ".glb"); }
+Kit::Meshes& Kit::meshes() { return shelf().meshes; }
+Kit::Places& Kit::xforms() { return shelf().places; }
+
+Transform Kit::_local_to(const Node* root, const Node* node) {
+    Transform place;
+    for (; node && node != root; node = node->parent()) place = node->local_place() * place;
+    return place;
+}
+
+Batcher::Placed Batcher::add(std::string_view model, const Transform& at, float range, bool shadow) {
+    const auto mesh = Kit::meshes().find(model);
+    if (mesh == Kit::meshes().end()) return {};
+    const auto place = Kit::xforms().find(model);
+    return add_mesh(model, mesh->second, place == Kit::xforms().end() ? at : at * place->second, range, shadow);
+}
+
+Batcher::Placed Batcher::add_mesh(std::string_view key, std::shared_ptr<Mesh> mesh, const Transform& at, float range, bool shadow) {
+    const std::string cell = format("%.*s|%d|%d", int(key.size()), key.data(), int(std::floor(at.origin.x / CELL)),
+                                    int(std::floor(at.origin.z / CELL)));
+    auto& open = _open[cell];
+    if (!open) open = std::make_shared<Cell>(Cell{cell, std::move(mesh), {}, range, shadow, {}});
+    open->copies.push_back(at);
+    return {open, int(open->copies.size()) - 1};
+}
+
+int Batcher::build(Node* parent) {
+    for (auto& [key, cell] : _open) {
+        while (_built.contains(cell->key)) cell->key += "+";         // a later pass placed the same thing in the same cell
+        std::string name = cell->key;
+        for (char& letter : name)
+            if (letter == '|' || letter == ':') letter = '_';
+        auto node = std::make_unique<Visual>();
+        node->name = name;
+        node->mesh = cell->mesh;
+        node->copies = std::move(cell->copies);
+        node->shadow = cell->shadow ? Visual::CASTS : Visual::NONE;
+        node->mark("batch", cell->key);
+        node->mark("range", cell->range);
+        cell->copies.clear();
+        cell->node = parent->add(std::move(node));
+        _built[cell->key] = cell;
+        _apply_range(*cell);
+    }
+    const int made = int(_open.size());
+    _open.clear();
+    return made;
+}
+
+void Batcher::adopt(Node* parent) {
+    for (Node* node : parent->children()) {
+        auto* const visual = dynamic_cast<Visual*>(node);
+        if (!visual || !visual->has_mark("batch")) continue;
+        const auto key = visual->marked<std::string>("batch");
+        auto& cell = _built[key] = std::make_shared<Cell>();
+        *cell = {key, visual->mesh, {}, visual->marked("range", 0.0f), visual->shadow != Visual::NONE, visual};
+        _apply_range(*cell);
+    }
+}
+
+Batcher::Placed Batcher::placed(std::string_view key, int index) const {
+    const auto found = _built.find(key);
+    return found == _built.end() ? Placed{} : Placed{found->second, index};
+}
+
+void Batcher::set_range_scale(float k) {
+    _scale = k;
+    for (auto& [key, cell] : _built) _apply_range(*cell);
+}
+
+void Batcher::_apply_range(Cell& cell) const {
+    Visual* const node = cell.node.get();
+    if (!node || cell.range <= 0) return;
+    const bool palm = cell.key.starts_with("palm");
+    node->to = cell.range * _scale * (palm ? Settings::get_v("veg") / 100 : 1);
+    node->fade = FADE;
+}
+
+void Batcher::hide(const Placed& thing) {
+    Visual* const node = thing.cell ? thing.cell->node.get() : nullptr;
+    if (!node || thing.index < 0 || thing.index >= int(node->copies.size())) return;
+    Transform& copy = node->copies[size_t(thing.index)];
+    copy.basis = scaled({}, {HIDDEN, HIDDEN, HIDDEN});
+    copy.origin.y -= 50;
+}

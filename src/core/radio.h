@@ -1,0 +1,12 @@
+#pragma once
+#include <string_view>
+
+// What plays in cars: assets/radio/FILE_1.ogg to FILE_4.ogg.
+struct Station { std::string_view file, name; };
+
+inline constexpr Station RADIO[] = {
+    {"night_drive", "Night Drive"},           {"pier_lights", "Pier Lights FM"},     {"calle_caliente", "Calle Caliente"},
+    {"chrome_avenue", "Chrome Avenue"},       {"tape_deck_city", "Tape Deck City"},  {"lagoon_lounge", "Lagoon Lounge"},
+    {"marina_disco", "Marina Disco"},         {"static_garden", "Static Garden"},    {"dawn_ferry", "Dawn Ferry"},
+};
+inline constexpr int SONGS = 4;

@@ -1,0 +1,136 @@
+#include "core/ui_kit.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int TITLE_FROM = 44;
+constexpr float TITLE_SIZE = 0.62f;
+constexpr float FADE_IN = 0.22f;                     // s
+constexpr Color DARK{0.035f, 0.01f, 0.06f}, SHADE{0, 0, 0, 0.55f};
+
+struct Row { const char *keys, *what; };
+constexpr Row CONTROLS[] = {
+    {"W A S D", "walk, drive"},
+    {"SHIFT  ·  SPACE", "sprint  ·  jump, handbrake"},
+    {"MOUSE", "look around"},
+    {"RIGHT  ·  LEFT", "aim  ·  shoot, strike, throw"},
+    {"1 – 7  ·  WHEEL", "weapon"},
+    {"R  ·  C", "reload  ·  dodge"},
+    {"Z", "bullet time"},
+    {"F", "get into a vehicle, and out"},
+    {"E  ·  Q", "use  ·  car radio"},
+    {"H  ·  ESC", "all controls  ·  pause"},
+};
+
+Look frame(Color accent, float fill, float edge, float glow) {
+    Look look;
+    look.fill = lerp(DARK, {accent.r, accent.g, accent.b}, fill);
+    look.fill.a = 0.82f;
+    look.edge = {accent.r, accent.g, accent.b, edge};
+    look.border = {5, 1, 1, 1};
+    look.inner = {20, 9, 20, 9};
+    look.radius = 2;
+    look.glow = {accent.r, accent.g, accent.b, glow};
+    look.glow_size = glow > 0 ? 12 : 0;
+    return look;
+}
+
+}  // namespace
+
+Font* UiKit::font() {
+    static Font* const bold = Font::load("assets/fonts/pixel_bold.ttf");
+    return bold;
+}
+Font* UiKit::font_r() {
+    static Font* const regular = Font::load("assets/fonts/pixel.ttf");
+    return regular;
+}
+Font* UiKit::title_font() {
+    static Font* const title = Font::load("assets/fonts/title.ttf");
+    return title;
+}
+Font* UiKit::display_font() {
+    static Font* const display = Font::load("assets/fonts/display.ttf");
+    return display;
+}
+
+void UiKit::display_style(Label* label, int size) {
+    label->font = display_font();
+    label->size = size;
+    label->outline = 0;
+    label->shadow = PINK;
+    label->shadow_at = {2, 2};
+}
+
+std::unique_ptr<Label> UiKit::label(std::string_view text, int size, Color color, bool bold, int outline, Color outline_color) {
+    auto made = std::make_unique<Label>();
+    const bool title = size >= TITLE_FROM;
+    made->text = text;
+    made->size = title ? int(float(size) * TITLE_SIZE) : size;
+    made->font = title ? title_font() : bold ? font() : font_r();
+    made->color = color;
+    made->outline = outline == 0 ? 0 : size < 26 ? 2 : 4;
+    made->outline_color = outline_color;
+    made->shadow = SHADE;
+    made->shadow_at = size < 26 ? Vec2{1, 1} : Vec2{2, 2};
+    return made;
+}
+
+void UiKit::dress(Button& button, Color accent) {
+    button.looks[0] = frame(accent, 0, 0.45f, 0);
+    button.looks[1] = frame(accent, 0.16f, 0.9f, 0);
+    button.looks[2] = frame(accent, 0.24f, 1, 0.30f);
+    button.looks[3] = frame(accent, 0.55f, 1, 0.45f);
+}
+
+std::unique_ptr<Button> UiKit::button(std::string_view text, int size, Color accent) {
+    auto made = std::make_unique<Button>();
+    made->text = text;
+    made->size = size;
+    made->font = font();
+    made->outline = size < 26 ? 2 : 4;
+    made->least.x = 380;
+    dress(*made, accent);
+    return made;
+}
+
+std::unique_ptr<Stack> UiKit::panel() {
+    auto made = std::make_unique<Stack>();
+    made->look.fill = {DARK.r, DARK.g, DARK.b, 0.86f};
+    made->look.edge = PINK;
+    made->look.border = {2, 2, 2, 2};
+    made->look.inner = {30, 26, 30, 28};
+    made->look.radius = 4;
+    made->look.glow = {PINK.r, PINK.g, PINK.b, 0.28f};
+    made->look.glow_size = 22;
+    return made;
+}
+
+UiKit::Overlay UiKit::overlay(Node* parent, float dimming) {
+    Stack* const layer = parent->add<Stack>("Overlay");
+    layer->runs = Node::ALWAYS;
+    layer->look.fill = {0.05f, 0, 0.08f, dimming};
+    layer->opacity = 0;
+    layer->glide(FADE_IN, Ease::OUT, [layer](float k) { layer->opacity = k; });
+
+    Stack* const frame = layer->add(panel());
+    frame->share = {{0.5f, 0.5f}, {0, 0}};
+    frame->stays = {0.5f, 0.5f};
+    Stack* const column = frame->add<Stack>("Column");
+    column->way = Stack::COLUMN;
+    column->gap = {0, 14};
+    return {layer, column};
+}
+
+std::unique_ptr<Stack> UiKit::controls_box() {
+    auto table = std::make_unique<Stack>();
+    table->way = Stack::GRID;
+    table->columns = 2;
+    table->gap = {28, 9};
+    for (const Row& row : CONTROLS) {
+        table->add(label(row.keys, 20, CYAN));
+        table->add(label(row.what, 20, {}, false));
+    }
+    return table;
+}
