@@ -74,6 +74,24 @@ TEST(Frame, StepsRunByOrderThenInTreeOrder) {
     EXPECT_EQ(after_frame(stage), "bca");
 }
 
+// Whoever overrides a function may still call the one below; whoever does not is left alone however it was added.
+TEST(Frame, ClassesThatStepAreKnown) {
+    struct Polite : Talker {
+        void step(float dt) override {
+            Node::step(dt);
+            Talker::step(dt);
+        }
+        bool hear(const Event& event) override { return Node::hear(event); }
+
+    private:
+        void fixed_step(float) override { log_ += "t"; }
+    };
+    Stage stage;
+    stage.top()->add<Polite>("p");
+    stage.top()->add(std::unique_ptr<Node>(std::make_unique<Talker>()))->name = "a";
+    for (int frame = 0; frame < 3; ++frame) EXPECT_EQ(after_frame(stage), "tpa");
+}
+
 // One step changes everything around it; each of the others still steps exactly once or not at all.
 TEST(Frame, AStepAddsRetiresAndMovesItsSiblings) {
     struct Meddler : Node {

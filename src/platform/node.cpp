@@ -70,20 +70,17 @@ void Node::_end_handles() {
     for (Node* child : _children) child->_end_handles();
 }
 
-// The base versions are reached once by each class that does not override them.
+// Of a node that came as a bare std::unique_ptr<Node> nobody knows what its class overrides. The first call tells:
+// whoever ends up here is not asked again, nor are the others of its class.
 
-void Node::step(float) { if (_kind) _kind->takes_part[STEP] = false; }
-void Node::fixed_step(float) { if (_kind) _kind->takes_part[TICK] = false; }
-
-bool Node::hear_first(const Event&) {
-    if (_kind) _kind->takes_part[HEAR_FIRST] = false;
-    return false;
+void Node::_sign_off(int phase) {
+    if (_kind && !_kind->certain) _kind->takes_part[phase] = false;
 }
 
-bool Node::hear(const Event&) {
-    if (_kind) _kind->takes_part[HEAR] = false;
-    return false;
-}
+void Node::step(float) { _sign_off(STEP); }
+void Node::fixed_step(float) { _sign_off(TICK); }
+bool Node::hear_first(const Event&) { return _sign_off(HEAR_FIRST), false; }
+bool Node::hear(const Event&) { return _sign_off(HEAR), false; }
 
 // The tree
 

@@ -2,12 +2,14 @@
 #include "platform/event.h"
 #include "platform/marks.h"
 
+#include <concepts>
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 #include <vector>
 
@@ -34,8 +36,7 @@ public:
     virtual void entered() {}                    // now in the scene; parents first
     virtual void leaving() {}                    // about to leave it; children first, everything still whole
 
-    // Override what is needed and never call these versions: they sign the whole class off, so that
-    // a thousand lamp posts cost nothing.
+    // Override what is needed. These versions do nothing, and classes that leave them are never asked.
     virtual void step(float dt);
     virtual void fixed_step(float dt);
     virtual bool hear_first(const Event& event); // true: used up
@@ -83,7 +84,11 @@ private:
     friend struct Tree;                          // tree.h: the running scene
     friend class Roster;
 
-    struct Kind;                                 // what a class takes part in
+    struct Kind {                                // what a class takes part in: step, fixed_step, hear_first, hear
+        bool takes_part[4] = {true, true, true, true};
+        bool certain = false;                    // otherwise found out by asking once
+    };
+    template <class T> static Kind* _kind_of();
     struct Clockwork;                            // timers and glides
     struct Life { int64_t id; Node* node; };
     static Life* _lives;                         // by slot
@@ -93,6 +98,7 @@ private:
     void _renumber(size_t from);
     void _enter(), _leave();
     void _end_handles();
+    void _sign_off(int phase);
     bool _run_clockwork(float dt);               // false: it ended the node
     void _update_place() const;
 
@@ -176,8 +182,19 @@ template <class T> T* Node::add(std::string_view name) {
 
 template <class T> T* Node::add(std::unique_ptr<T> child) {
     T* const node = child.get();
-    if (node) _attach(std::move(child), _children.size());
+    if (!node) return nullptr;
+    if (!node->Node::_kind && typeid(*node) == typeid(T)) node->Node::_kind = _kind_of<T>();
+    _attach(std::move(child), _children.size());
     return node;
+}
+
+// A function that nobody has overridden is still a member of Node itself.
+template <class T> Node::Kind* Node::_kind_of() {
+    static Kind kind{{!requires { { &T::step } -> std::same_as<void (Node::*)(float)>; },
+                      !requires { { &T::fixed_step } -> std::same_as<void (Node::*)(float)>; },
+                      !requires { { &T::hear_first } -> std::same_as<bool (Node::*)(const Event&)>; },
+                      !requires { { &T::hear } -> std::same_as<bool (Node::*)(const Event&)>; }}, true};
+    return &kind;
 }
 
 template <class T> T* Node::child(std::string_view name) const {

@@ -6,9 +6,6 @@
 // Who takes part in each phase of a frame, and in which order. The parts of scene.h and node.h that nobody else needs.
 enum Phase { STEP, TICK, HEAR_FIRST, HEAR, PHASES };
 
-// What a class takes part in. The base version of each function signs its class off when it is first reached.
-struct Node::Kind { bool takes_part[PHASES] = {true, true, true, true}; };
-
 // Those who take part in one phase, in order. Whoever joins during the phase waits for the next one.
 class Roster {
 public:
