@@ -31,8 +31,7 @@ std::string all_of(const std::string& family) {
         builder_of(family)(near, false), builder_of(family)(far, true);
         check(lot, near.mesh, MOST_NEAR, 0.9f), check(lot, far.mesh, MOST_FAR, 0.9f);
     }
-    for (gltf::Mesh& mesh : model.meshes) std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
-    return model.bytes();
+    return file_of(model);
 }
 
 }  // namespace

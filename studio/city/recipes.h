@@ -13,3 +13,4 @@ void neon_recipes(OrderBook& book);        // neon_signs.cpp
 void sign_recipes(OrderBook& book);        // painted_signs.cpp  billboards, graffiti, adverts
 void leaf_recipes(OrderBook& book);        // leaves.cpp
 void house_recipes(OrderBook& book);       // houses.cpp
+void kit_recipes(OrderBook& book);         // kit.cpp            what stands everywhere

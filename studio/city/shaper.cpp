@@ -208,6 +208,11 @@ void Shaper::place(const Mark& since, Vec3 at, float yaw, float scale) {
     }
 }
 
+std::string file_of(gltf::Model& model) {
+    for (gltf::Mesh& mesh : model.meshes) std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
+    return model.bytes();
+}
+
 Path offset(const Path& path, float out, bool closed) {
     const int n = int(path.size());
     Path moved(n);

@@ -57,6 +57,8 @@ private:
     Vec2 _metres(Vec3 at, Vec3 normal) const;
 };
 
+std::string file_of(gltf::Model& model);             // without the surfaces that nothing was drawn on
+
 Path offset(const Path& path, float outwards, bool closed);
 Path rounded(const Path& corners, const std::vector<float>& radius, int steps);     // right angles become arcs
 Path circle(float radius, int sides, Vec2 middle = {});

@@ -1,0 +1,78 @@
+#include "studio/city/kit.h"
+#include "studio/city/plants.h"
+
+namespace {
+
+// Street palms come in three kinds, each in four parts that share one frame.
+constexpr PalmKind PALMS[] = {
+    {FROND_COCONUT, {0.66f, 0.58f, 0.48f}, 5.2f, 0.19f, 0, 15, 2.7f, 0.36f, 0.85f, 1.25f, -0.25f, 0.45f, 1},
+    {FROND_ROYAL,   {0.78f, 0.76f, 0.74f}, 5.4f, 0.21f, 1.1f, 14, 2.6f, 0.34f, 0.75f, 1.30f, 0.10f, 0, 2},
+    {FROND_COCONUT, {0.70f, 0.62f, 0.50f}, 4.8f, 0.18f, 0, 14, 2.5f, 0.36f, 0.95f, 1.15f, -0.30f, -0.35f, 3},
+};
+
+void street_palm(gltf::Model& kit, int k) {
+    const std::string number = std::to_string(k);
+    Shaper trunk(kit, "palm:Trunk" + number), skirt(kit, "palm:Skirt" + number), crown(kit, "palm:Crown" + number), nuts(kit, "palm:Nuts" + number);
+    palm_trunk(trunk, PALMS[k], 7, 4);
+    palm_skirt(skirt, PALMS[k]);
+    palm_crown(crown, PALMS[k], 2);
+    coconuts(nuts, PALMS[k]);
+}
+
+void bushes(gltf::Model& kit) {
+    constexpr int LEAF_OF[] = {BOUGAINVILLEA, HIBISCUS, HEDGE};
+    for (int k = 0; k < 3; ++k) {
+        Shaper s(kit, "Bush" + std::to_string(k));
+        foliage(s, {0, 0.48f, 0}, {0.62f, 0.55f, 0.62f}, 9, LEAF_OF[k], k + 1);
+    }
+    Shaper grape(kit, "SeaGrape");
+    grape.with(BARK, {0.60f, 0.52f, 0.45f}).tube({{0, 0, 0}, {0.15f, 0.9f, 0.05f}, {-0.05f, 1.9f, 0}}, 0.17f, 6, 0.11f);
+    for (int k = 0; k < 3; ++k) foliage(grape, {0.7f * std::sin(float(k) * 2.1f), 2.1f + 0.2f * float(k), 0.7f * std::cos(float(k) * 2.1f)}, {1.15f, 0.8f, 1.15f}, 7, LEAVES_BROAD, k + 7);
+}
+
+// ---- beds along the streets
+
+constexpr Color SOIL{0.38f, 0.27f, 0.19f};
+
+void round_bed(gltf::Model& kit, int k) {            // open in the middle, where the palm stands
+    constexpr int WALL_OF[] = {KEYSTONE, TILES, CONCRETE};
+    constexpr Color PAINT_OF[] = {{0.97f, 0.93f, 0.86f}, {0.55f, 0.80f, 0.76f}, {0.96f, 0.80f, 0.74f}};
+    Shaper s(kit, "greenery:PalmBed" + std::to_string(k));
+    s.with(WALL_OF[k], PAINT_OF[k]).turned({}, {{0.92f, 0}, {0.92f, 0.36f}, {0.88f, 0.40f}, {0.72f, 0.40f}, {0.70f, 0.28f}}, 12);
+    s.with(GRAVEL, SOIL).open(0.7f).turned({}, {{0.72f, 0.30f}, {0.26f, 0.33f}}, 12);
+    for (int n = 0; n < 5; ++n) {
+        const float a = float(n) * PI * 0.4f + float(k);
+        foliage(s, {std::sin(a) * 0.5f, 0.38f, std::cos(a) * 0.5f}, {0.22f, 0.16f, 0.22f}, 2, n % 2 ? HIBISCUS : HEDGE, n + k);
+    }
+}
+
+void beds(gltf::Model& kit) {
+    for (int k = 0; k < 3; ++k) round_bed(kit, k);
+    Shaper square(kit, "greenery:PalmBedSq");
+    const Path ring = rectangle(1.7f, 1.7f);
+    square.with(KEYSTONE, CREAM).moulding(ring, {{0, 0}, {0, 0.40f}, {-0.2f, 0.40f}, {-0.2f, 0.28f}}, true);
+    square.with(GRAVEL, SOIL).open(0.7f).moulding(ring, {{-0.2f, 0.30f}, {-0.6f, 0.32f}}, true);
+
+    Shaper flat(kit, "greenery:PalmRing");
+    flat.with(TILES, CORAL).turned({}, {{1.10f, 0}, {1.10f, 0.05f}, {0.92f, 0.06f}}, 14);
+    flat.with(GRAVEL, SOIL).turned({}, {{0.92f, 0.055f}, {0.34f, 0.06f}}, 14);
+
+    for (int k = 0; k < 2; ++k) {
+        Shaper bed(kit, "greenery:FlowerBed" + std::to_string(k));
+        const Path box = rectangle(3.2f, 1.2f);
+        bed.with(CONCRETE, k ? MINT : CREAM).moulding(box, {{0, 0}, {0, 0.28f}, {-0.12f, 0.28f}, {-0.12f, 0.2f}}, true);
+        bed.with(GRAVEL, SOIL).slab(offset(box, -0.1f, true), 0.21f);
+        row(-1.2f, 1.2f, 5, [&](float x) { foliage(bed, {x, 0.24f, 0}, {0.34f, 0.14f, 0.40f}, 2, k ? BOUGAINVILLEA : HIBISCUS, int(x * 10) + 40); });
+    }
+    Shaper urn(kit, "greenery:FlowerUrn");
+    urn.with(TERRAZZO, CREAM).turned({}, {{0.22f, 0}, {0.14f, 0.08f}, {0.30f, 0.34f}, {0.36f, 0.44f}, {0.30f, 0.44f}}, 10);
+    foliage(urn, {0, 0.5f, 0}, {0.27f, 0.16f, 0.27f}, 4, BOUGAINVILLEA, 3);
+}
+
+}  // namespace
+
+void palm_pieces(gltf::Model& kit) {
+    for (int k = 0; k < 3; ++k) street_palm(kit, k);
+    bushes(kit);
+    beds(kit);
+}
