@@ -2,6 +2,7 @@
 #include "platform/frame.h"
 
 #include "platform/counters.h"
+#include "platform/input.h"
 #include "platform/scene.h"
 #include "platform/tree.h"
 
@@ -23,6 +24,7 @@ constexpr float ONE_A_FRAME_LOW = 60 / 63.0f, ONE_A_FRAME_HIGH = 60 / 57.0f;
 
 int64_t frames_done = 0, ticks_done = 0;
 double made_time = -1;                           // us; where the clock stands when frames have a given length
+bool was_paused = false;
 float ticks_owed = 0;
 float pace = 0;                                  // ticks that a frame usually takes; 0: no frame yet
 
@@ -84,6 +86,7 @@ void frame::run_one(float seconds, bool given) {
     ++frames_done;
     count_frame();
     gather_events();
+    if (std::exchange(was_paused, scene::paused) != scene::paused) input::send({.kind = scene::paused ? Event::PAUSED : Event::RESUMED});
     deliver_events();
 
     const int64_t before_ticks = true_clock_us();
@@ -118,5 +121,5 @@ void frame::restart() {
     made_time = 0;
     ticks_owed = pace = 0;
     scene::time_scale = 1;
-    scene::paused = false;
+    scene::paused = was_paused = false;
 }

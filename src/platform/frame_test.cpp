@@ -176,6 +176,21 @@ TEST(Frame, ASceneIsGoneBeforeTheNextIsBuilt) {
     EXPECT_TRUE(service);
 }
 
+TEST(Events, EverybodyHearsOfAPauseOnce) {
+    struct Trigger : Node {
+        bool hear(const Event& event) override { return log_ += event.kind == Event::PAUSED ? "p" : event.kind == Event::RESUMED ? "r" : "", true; }
+    };
+    Stage stage;
+    stage.top()->add<Trigger>();
+    stage.top()->add<Trigger>()->runs = Node::ALWAYS;
+    log_.clear();
+    for (const bool paused : {false, true, true, false, false}) {
+        scene::paused = paused;
+        stage.frame();
+    }
+    EXPECT_EQ(log_, "pprr");
+}
+
 TEST(Events, TheLastInTheTreeHearsFirstAndMayUseThemUp) {
     Stage stage;
     stage.top()->add<Ear>("world");
