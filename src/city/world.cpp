@@ -1,0 +1,138 @@
+#include "city/world.h"
+
+#include "platform/json.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <cstring>
+
+// Reads the city's data and lays it out so that questions are answered quickly.
+
+namespace {
+
+const char* const FLAGS = "data/qk/flags.bin";
+const char* const HEIGHTS = "data/qk/height.bin";
+
+template <class T> bool read_grid(const char* path, std::vector<T>& into, size_t count) {
+    const auto bytes = files::read(path);
+    if (!bytes || bytes->size() != count * sizeof(T)) return warn("%s is missing or has the wrong size", path), false;
+    into.resize(count);
+    std::memcpy(into.data(), bytes->data(), bytes->size());
+    return true;
+}
+
+}  // namespace
+
+bool World::load() {
+    if (!L.load() || !read_grid(FLAGS, flags, size_t(FW) * FH) || !read_grid(HEIGHTS, heights, size_t(FW / 2) * (FH / 2))) return false;
+    _gather_graph();
+    _gather_places();
+    _gather_quays();
+    _gather_buildings();
+    rng = Random(1986);
+    return true;
+}
+
+void World::_gather_graph() {
+    nodes = L.nodes;
+    edges = L.edges;
+    node_r.assign(nodes.size(), 0);
+    adj.assign(nodes.size(), {});
+    std::erase_if(edges, [&](const Layout::Edge& e) {
+        return e.pts.size() < 2 || std::min(e.a, e.b) < 0 || std::max(e.a, e.b) >= int(nodes.size());
+    });
+    for (int i = 0; i < int(edges.size()); ++i) {
+        const Layout::Edge& edge = edges[i];
+        for (const int end : {edge.a, edge.b}) node_r[end] = std::max(node_r[end], edge.w / 2);
+        adj[edge.a].push_back(i);
+        if (edge.b != edge.a) adj[edge.b].push_back(i);
+    }
+}
+
+void World::_gather_places() {
+    spawns = L.spawns, items = L.items, br_centres = L.br, specials = L.specials, icons = L.icons;
+    park_spots = L.park_spots, ramps = L.ramps, pickups_pos = L.pickups_pos, zombie_pts = L.zombie_pts;
+    start_pos = L.start_pos, start_h = L.start_h, respawn = L.respawn, helipad = L.helipad, hotel_top = L.hotel_top;
+    elevator_down = L.elevator_down, elevator_up = L.elevator_up;
+
+    ped_paths = L.ped_paths;
+    for (std::vector<Vec2>& path : ped_paths) {    // an open walk leads there and back
+        if (path.size() < 2 || length(path.front() - path.back()) < 12) continue;
+        for (int i = int(path.size()) - 2; i > 0; --i) path.push_back(path[i]);
+    }
+
+    std::map<std::string, std::pair<Vec2, int>> sums;
+    std::vector<std::string> names;                // districts in the order in which the lots name them
+    for (const Layout::Lot& lot : L.lots) {
+        auto& [sum, count] = sums[lot.dist];
+        if (count++ == 0) names.push_back(lot.dist);
+        sum += lot.c;
+    }
+    district_labels.clear();
+    for (const std::string& name : names) district_labels.push_back({name, sums[name].first / float(sums[name].second)});
+}
+
+// The height field has a sample every 2 m, too coarse for a quay's edge: the land behind it is raised cell by cell.
+void World::_gather_quays() {
+    constexpr float APRON = 3;    // m
+    quay_h.clear();
+    const Json file = files::json("data/qk/quay.json");
+    if (!file.is_object() || !file.contains("runs")) return;
+    for (const Json& run : file["runs"]) {
+        const auto line = value_as<std::vector<std::vector<float>>>(run.value("p", Json::array())).value_or(std::vector<std::vector<float>>());
+        for (size_t k = 1; k < line.size(); ++k) {
+            if (line[k - 1].size() < 2 || line[k].size() < 2) continue;
+            const Vec3 a{line[k - 1][0], 0, line[k - 1][1]}, b{line[k][0], 0, line[k][1]};
+            const Box around = box_around(a, b);
+            for (int x = int(std::floor(around.low.x - APRON)); x <= around.low.x + around.size.x + APRON; ++x)
+                for (int z = int(std::floor(around.low.z - APRON)); z <= around.low.z + around.size.z + APRON; ++z) {
+                    const Vec3 cell{float(x) + 0.5f, 0, float(z) + 0.5f};
+                    if (is_water(cell.x, cell.z) || !in_bounds(cell.x, cell.z)) continue;
+                    if (length(cell - closest_on_segment(cell, a, b)) <= APRON) quay_h[(z - OZ) * FW + x - OX] = QUAY_TOP;
+                }
+        }
+    }
+}
+
+void World::_gather_buildings() {
+    buildings.clear(), yard_lots.clear(), _bld_gf.clear(), _bld_col.clear();
+    const Json floors = files::json("data/qk/bld_gf.json"), boxes = files::json("data/qk/bld_col.json");
+    for (const auto& [model, sides] : floors.items())
+        for (const auto& [name, side] : sides.items()) {
+            Side wall{name, side.value("d", 0.0f), side.value("gf", 0.0f), side.value("lip", 0.0f), side.value("shop", false), {}};
+            for (const Json& run : side.value("runs", Json::array())) wall.runs.push_back({run[0].get<float>(), run[1].get<float>()});
+            _bld_gf[model].push_back(std::move(wall));
+        }
+    for (const auto& [model, list] : boxes.items())
+        for (const Json& box : list) _bld_col[model].push_back(box.get<std::array<float, 4>>());
+
+    for (int i = 0; i < int(L.lots.size()); ++i) {
+        const Layout::Lot& lot = L.lots[i];
+        const Vec2 u{std::sin(lot.a), std::cos(lot.a)}, v{u.y, -u.x};
+        if (lot.h <= 0 || lot.model.empty()) {
+            yard_lots.push_back({{lot.c.x, 0, lot.c.y}, u, v, lot.d, lot.w, i, lot.dist});
+            continue;
+        }
+        const Transform place{basis(Vec3{0, lot.a, 0}), {lot.c.x, ground_base(lot.c.x, lot.c.y), lot.c.y}};
+        buildings.push_back({lot.c.x, lot.c.y, lot.d, lot.w, lot.a, lot.h, u, v, lot.col, lot.accent, lot.has_accent, lot.model, place, i});
+    }
+}
+
+Body* World::_body(Vec3 point) {
+    const int x = int(std::floor(point.x / 128)), z = int(std::floor(point.z / 128));
+    Handle<Body>& known = _bodies[{x, z}];
+    if (Body* const body = known.get()) return body;
+    Body* const body = add<Body>(format("Static_%d_%d", x, z));
+    body->position = {float(x) * 128 + 64, 0, float(z) * 128 + 64};
+    body->moves = Body::NEVER;
+    body->layer = C::L_WORLD;
+    body->mask = 0;
+    known = body;
+    return body;
+}
+
+Shape* World::_shape(Vec3 point, const Solid& solid, const Transform& at) {
+    Shape* const shape = _body(point)->add_shape("", solid);
+    shape->set_local(at);
+    return shape;
+}

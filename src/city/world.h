@@ -1,0 +1,133 @@
+#pragma once
+#include "city/layout.h"
+
+#include "core/constants.h"
+#include "core/kit.h"
+
+#include "platform/body.h"
+#include "platform/geometry.h"
+#include "platform/random.h"
+
+#include <array>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The city: ground, streets, houses and sea, and every question that the game asks about a place.
+// Plan points are (x, z).
+class World : public Node {
+public:
+    // The grid of 1 m cells; row by row, cell (i, j) begins at (OX + i, OZ + j).
+    static constexpr int OX = -728, OZ = -840, FW = 1456, FH = 1680;
+    enum Flags : uint8_t { F_WALK = 1, F_ROAD = 2, F_SAND = 4, F_WATER = 8, F_BLDG = 16, F_PAVED = 32, F_GRASS = 64 };
+    static constexpr float QUAY_TOP = C::SEA_Y + 0.85f;
+    std::vector<uint8_t> flags;
+    std::vector<float> heights;                     // 728 x 840 samples, 2 m apart; the sea's bed under water
+    std::map<int, float> quay_h;                    // by cell: tops of quays and footbridges above the heights
+
+    // The plan, and lists that the game may change. Their order is part of saved games.
+    Layout L;
+    std::vector<Vec2> nodes;
+    std::vector<float> node_r;                      // m: the junction's radius
+    std::vector<std::vector<int>> adj;              // edges at each node
+    std::vector<Layout::Edge> edges;
+    std::vector<std::vector<Vec2>> ped_paths;       // closed walks
+    std::vector<Layout::Place> spawns, items, br_centres;
+    std::vector<Layout::Special> specials;
+    std::vector<Layout::Icon> icons;
+    std::vector<Layout::Parking> park_spots;
+    std::vector<Layout::Ramp> ramps;
+    std::vector<Vec3> pickups_pos, zombie_pts;
+    std::vector<std::pair<std::string, Vec2>> district_labels;
+    Vec3 start_pos, respawn, helipad, elevator_down, elevator_up;
+    float start_h = 0, hotel_top = 0;
+
+    // Houses
+    struct Building {
+        float x = 0, z = 0, w = 0, d = 0, a = 0, h = 0;       // w along u, d along v
+        Vec2 u, v;                                            // u: the way the front faces
+        Color color, accent;
+        bool has_accent = false;
+        std::string model;                                    // "shop_row@217"; tables and captures know the part before the @
+        Transform xf;
+        int lot = -1;
+    };
+    std::vector<Building> buildings;
+    struct Yard { Vec3 centre; Vec2 u, v; float w = 0, d = 0; int lot = -1; std::string tag; };
+    std::vector<Yard> yard_lots;                    // lots without a house
+    struct Side { std::string name; float d = 0, gf = 0, lip = 0; bool shop = false; std::vector<Vec2> runs; };
+    std::map<std::string, std::vector<Side>, std::less<>> _bld_gf;                    // ground floors by model
+    std::map<std::string, std::vector<std::array<float, 4>>, std::less<>> _bld_col;   // x, z, w, d by model
+
+    // What the dressing notes down for others
+    std::vector<std::pair<Vec3, Vec3>> shop_samples;          // 2 m above a shop front, and the way out of it
+    std::vector<Vec3> palm_pts;
+
+    Batcher batch;
+    Random rng{1986};
+
+    bool load();                                    // plan, grids and tables; false when the city can't stand without one
+
+    // What is here? world_ground.cpp
+    uint8_t flag(float x, float z) const;           // outside the grid: water
+    bool is_walkable(float x, float z) const { return flag(x, z) & F_WALK; }
+    bool is_road(float x, float z) const { return flag(x, z) & F_ROAD; }
+    bool is_sand(float x, float z) const { return flag(x, z) & F_SAND; }
+    bool is_water(float x, float z) const { return flag(x, z) & F_WATER; }
+    bool in_block(float x, float z) const { return flag(x, z) & F_BLDG; }
+    static bool in_bounds(float x, float z);
+    float terrain_h(float x, float z) const;
+    float ground_base(float x, float z) const;      // with ramps and quays: where things stand
+    static float ramp_curve(float u);
+    struct OnRamp { int i = -1; float u = 0; Vec2 d; float h = 0, len = 0; explicit operator bool() const { return i >= 0; } };
+    OnRamp ramp_at(float x, float z, float pad = 0) const;
+    bool in_ramp_lane(float x, float z, float pad = 3) const;
+    float sea_dist(float x, float z) const;
+    float lift_at(float x, float z) const;          // top of a house's plinth
+    Vec3 free_ground(Vec3 point, float radius = 10, bool roads = false) const;
+    std::string district_at(float x, float z) const;
+    bool los(Vec2 a, Vec2 b) const;                 // no house between them
+
+    // Streets: world_roads.cpp. A lane is an edge driven in direction 0 (a to b) or 1.
+    int nearest_node(Vec2 point) const;
+    int edge_between(int a, int b) const;
+    float edge_angle_at(int edge, int node) const;
+    const std::vector<float>& graph_dist(int target) const;
+    std::vector<int> graph_path(int a, int b) const;
+    float lane_offset(int edge) const;
+    int lane_end_node(int edge, int dir) const { return dir == 0 ? edges[edge].b : edges[edge].a; }
+    const std::vector<Vec2>& lane(int edge, int dir) const;
+    struct Lane { int edge = -1, dir = 0, at = 0; explicit operator bool() const { return edge >= 0; } };
+    Lane next_lane(int edge, int dir);
+    Lane random_lane(Vec2 centre, float least, float most, int tries = 60);
+    static std::vector<Vec2> turn_curve(const std::vector<Vec2>& a, const std::vector<Vec2>& b);
+    float road_edge_dist(float x, float z) const;   // negative on the carriageway
+    bool on_road(float x, float z) const;
+
+    // Walls: world_facades.cpp
+    bool _bld_hit(Vec2 point, int skip = -1) const;
+    bool _facade_ok(float x, float z, float a) const;
+    float _facade_off(float x, float z, float a) const;
+    struct Wall {
+        int bi = -1; std::string side; float gap = 0; Vec2 base, n, t; float u = 0; std::vector<Vec2> runs;
+        int run = -1; float rd = 0, gf = 0; bool shop = false; std::string model; float y = 0;
+        explicit operator bool() const { return bi >= 0; }
+    };
+    Wall shop_wall(float x, float z, float a) const;
+
+    // What stands still: one body for each 128 m cell
+    Body* _body(Vec3 point);
+    Shape* _shape(Vec3 point, const Solid& solid, const Transform& at);
+
+private:
+    void _gather_graph(), _gather_places(), _gather_quays(), _gather_buildings();
+    std::vector<int> _houses_near(Vec2 point) const;          // within two cells of 32 m
+
+    struct RoadSide { Vec2 a, b; float half; };
+    mutable std::map<std::pair<int, int>, std::vector<RoadSide>> _road_sides;         // by 32 m cells
+    mutable std::map<std::pair<int, int>, std::vector<int>> _house_cells;             // by 32 m cells
+    mutable std::map<std::pair<int, int>, std::vector<Vec2>> _lanes;
+    mutable std::map<int, std::vector<float>> _distances;
+    std::map<std::pair<int, int>, Handle<Body>> _bodies;
+};
