@@ -106,11 +106,16 @@ Json Writer::_material(const Material& m) {
     const auto worn = [](const Picture& picture) { return !picture.path.empty() || !picture.bytes.empty(); };
     Json look = {{"baseColorFactor", {m.color.r, m.color.g, m.color.b, m.color.a}},
                  {"roughnessFactor", m.rough}, {"metallicFactor", m.metal}};
-    if (worn(m.picture)) look["baseColorTexture"] = _texture(m.picture);
+    const auto texture = [&](const Picture& picture) {
+        Json json = _texture(picture);
+        if (m.second_uv) json["texCoord"] = 1;
+        return json;
+    };
+    if (worn(m.picture)) look["baseColorTexture"] = texture(m.picture);
     if (worn(m.surface_map)) look["metallicRoughnessTexture"] = _texture(m.surface_map);
 
     Json json = {{"name", m.name}, {"pbrMetallicRoughness", std::move(look)}};
-    if (worn(m.normals)) json["normalTexture"] = _texture(m.normals);
+    if (worn(m.normals)) json["normalTexture"] = texture(m.normals);
     if (worn(m.glow_map)) json["emissiveTexture"] = _texture(m.glow_map);
     if (m.glow.r + m.glow.g + m.glow.b > 0) json["emissiveFactor"] = {m.glow.r, m.glow.g, m.glow.b};
     if (m.way == Material::CUT) json["alphaMode"] = "MASK", json["alphaCutoff"] = m.cut_at;

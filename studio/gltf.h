@@ -37,6 +37,7 @@ struct Material {
     enum Way { SOLID, CUT, BLEND } way = SOLID;
     float cut_at = 0.5f;
     bool both_sides = false, unlit = false;
+    bool second_uv = false;                // picture and normals lie on uv2; uv is free for what the game prints on top
 };
 
 struct Look { uint8_t layer = 0, seed = 0, glow = 0, gloss = 128; };    // _LOOK, four bytes for the city's one shader

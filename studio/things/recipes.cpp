@@ -1,4 +1,10 @@
 #include "studio/crafts.h"
 #include "studio/studio.h"
+#include "studio/things/forge.h"
 
-void thing_recipes(OrderBook&) {}
+void gun_recipes(OrderBook& book);       // guns.cpp
+
+void thing_recipes(OrderBook& book) {
+    gun_recipes(book);
+    book.add({"things/gun_skin", {}, [](Shelf& shelf) { shelf.put("assets/gun_skin.png", gun_metal(256)); }});
+}

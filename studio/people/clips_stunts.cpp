@@ -1,0 +1,3 @@
+#include "studio/people/clips.h"
+
+std::vector<Clip> stunt_clips() { return {}; }

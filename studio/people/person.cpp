@@ -1,0 +1,246 @@
+#include "studio/people/person.h"
+
+#include "platform/image.h"
+#include "studio/people/pictures.h"
+#include "studio/people/thin.h"
+#include "studio/studio.h"
+
+#include <map>
+
+namespace {
+
+// The flesh that a bone carries: thickness at both ends. It must run on across each joint, or bends start beside it.
+struct Flesh { const char* bone; const char* to; float from_radius, to_radius; Vec3 squeeze{1, 1, 1}; };
+constexpr Flesh FLESH[] = {
+    {"Hips",   "Spine",       0.105f, 0.105f, {0.62f, 1, 0.95f}},
+    {"Spine",  "Spine1",      0.105f, 0.108f, {0.62f, 1, 0.95f}},
+    {"Spine1", "Spine2",      0.108f, 0.112f, {0.62f, 1, 0.95f}},
+    {"Spine2", "Neck",        0.115f, 0.100f, {0.66f, 1, 0.95f}},
+    {"Neck",   "Head",        0.058f, 0.058f},
+    {"Head",   "HeadTop_End", 0.095f, 0.095f},
+};
+constexpr Flesh FLESH_OF_SIDE[] = {
+    {"Shoulder", "Arm",     0.050f, 0.052f},
+    {"Arm",      "ForeArm", 0.056f, 0.043f},
+    {"ForeArm",  "Hand",    0.043f, 0.033f},
+    {"Hand",     "HandMiddle1", 0.033f, 0.036f},
+    {"UpLeg",    "Leg",     0.088f, 0.062f},
+    {"Leg",      "Foot",    0.062f, 0.045f},
+    {"Foot",     "ToeBase", 0.045f, 0.040f},
+    {"ToeBase",  "Toe_End", 0.040f, 0.038f},
+};
+
+struct Carrier { int bone; Vec3 a, b; float ra, rb; Vec3 squeeze; };
+
+const std::vector<Carrier>& carriers() {
+    static const std::vector<Carrier> all = [] {
+        const Pose& pose = sculpting_pose();
+        std::vector<Carrier> list;
+        const auto add = [&](const std::string& side, const Flesh& f) {
+            const int bone = rig_bone(side + f.bone);
+            Vec3 a = pose.at[bone], b = pose.at[rig_bone(side + f.to)];
+            if (std::string_view(f.bone) == "Shoulder") b = lerp(a, b, 0.75f);
+            if (std::string_view(f.bone) == "Hips") b = lerp(a, b, 0.5f);
+            list.push_back({bone, a, b, f.from_radius, f.to_radius, f.squeeze});
+        };
+        for (const Flesh& f : FLESH) add("", f);
+        for (const std::string side : {"Left", "Right"}) {
+            for (const Flesh& f : FLESH_OF_SIDE) add(side, f);
+            for (const char* finger : {"HandThumb", "HandIndex", "HandMiddle", "HandRing", "HandPinky"})
+                for (int k = 1; k <= 3; ++k) {
+                    const std::string chain = side + finger;
+                    const int bone = rig_bone(chain + std::to_string(k));
+                    list.push_back({bone, pose.at[bone], pose.at[rig_bone(chain + std::to_string(k + 1))], 0.0088f, 0.0088f, {1, 1, 1}});
+                }
+        }
+        return list;
+    }();
+    return all;
+}
+
+// The place alone decides which bones carry a point, so that skin and cloth move together.
+void hang(Vec3 p, bool on_head, std::array<uint16_t, 4>& bones, Vec4& weights) {
+    bones = {uint16_t(rig_bone("Head")), 0, 0, 0};
+    weights = {1, 0, 0, 0};
+    if (on_head) return;
+    std::vector<std::pair<float, int>> pull;
+    for (const Carrier& c : carriers()) {
+        const Vec3 way = c.b - c.a, off = p - c.a;
+        const float k = clamped(dot(off, way) / dot(way, way));
+        float far = length((off - way * k) * c.squeeze) / lerp(c.ra, c.rb, k);
+        if (p.x * c.a.x < 0 && std::abs(c.a.x) > 0.02f) far *= 1 + std::min(3.0f, std::abs(p.x) * 30);    // the other leg
+        const float near = 1 / std::max(far, 0.25f), n2 = near * near, n4 = n2 * n2;
+        pull.push_back({n4 * n4, c.bone});
+    }
+    std::partial_sort(pull.begin(), pull.begin() + 4, pull.end(), std::greater<>());
+    float sum = 0;
+    for (int i = 0; i < 4; ++i) sum += pull[i].first;
+    for (int i = 0; i < 4; ++i) bones[i] = uint16_t(pull[i].second), (&weights.x)[i] = pull[i].first / sum;
+}
+
+float usual_fineness(Vec3 p) {
+    static const Pose& pose = sculpting_pose();
+    static const Vec3 knee = pose.at[rig_bone("LeftLeg")], elbow = pose.at[rig_bone("LeftForeArm")],
+                      shoulder = pose.at[rig_bone("LeftArm")], hand = pose.at[rig_bone("LeftHandMiddle1")];
+    const Vec3 q = folded(p);
+    const auto near = [&](Vec3 at, float more, float reach) { return more * std::exp(-dot(q - at, q - at) / (reach * reach)); };
+    return 1 + near(knee, 0.35f, 0.10f) + near(elbow, 0.45f, 0.08f) + near(shoulder, 0.3f, 0.09f) + near(hand, 1.3f, 0.09f) +
+           near({0, 1.645f, 0.10f}, 3.0f, 0.075f) + near({0, 1.66f, 0.0f}, 0.5f, 0.14f);
+}
+
+// The far mesh may join corners of different charts; such a triangle takes all its colour from one of them.
+void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<int>& chart) {
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> made;
+    for (size_t t = 0; t < indices.size(); t += 3) {
+        uint32_t* corner = &indices[t];
+        if (chart[corner[0]] == chart[corner[1]] && chart[corner[1]] == chart[corner[2]]) continue;
+        const uint32_t model = chart[corner[1]] == chart[corner[2]] ? corner[1] : corner[0];
+        for (int k = 0; k < 3; ++k) {
+            if (chart[corner[k]] == chart[model]) continue;
+            const auto [known, fresh] = made.try_emplace({corner[k], model}, uint32_t(s.points.size()));
+            if (fresh) {
+                const uint32_t from = corner[k];
+                s.points.push_back(Vec3(s.points[from])), s.normals.push_back(Vec3(s.normals[from]));
+                s.tangents.push_back(Vec4(s.tangents[model]));
+                s.bones.push_back(std::array<uint16_t, 4>(s.bones[from])), s.weights.push_back(Vec4(s.weights[from]));
+                s.uv.push_back(Vec2(s.uv[model]));
+                if (!s.uv2.empty()) s.uv2.push_back(Vec2(s.uv2[model]));
+                chart.push_back(chart[model]);
+            }
+            corner[k] = known->second;
+        }
+    }
+}
+
+gltf::Mesh shadow_of(const gltf::Surface& s, size_t triangles) {
+    gltf::Mesh mesh;
+    gltf::Surface& plain = mesh.surface(s.material);
+    const std::vector<uint32_t> indices = thinned(s.points, s.coarser.empty() ? s.indices : s.coarser[0], triangles);
+    std::map<std::array<float, 3>, uint32_t> number;
+    for (uint32_t i : indices) {
+        const Vec3 p = s.points[i];
+        const auto [known, fresh] = number.try_emplace({p.x, p.y, p.z}, uint32_t(plain.points.size()));
+        if (fresh) {
+            plain.points.push_back(p), plain.normals.push_back(s.normals[i]);
+            plain.bones.push_back(s.bones[i]), plain.weights.push_back(s.weights[i]);
+        }
+        plain.indices.push_back(known->second);
+    }
+    return mesh;
+}
+
+void append(gltf::Surface& to, const gltf::Surface& more) {
+    const uint32_t first = uint32_t(to.points.size());
+    const auto add = [](auto& list, const auto& what) { list.insert(list.end(), what.begin(), what.end()); };
+    const auto add_indices = [&](std::vector<uint32_t>& list, const std::vector<uint32_t>& what) {
+        for (uint32_t i : what) list.push_back(first + i);
+    };
+    add(to.points, more.points), add(to.normals, more.normals), add(to.tangents, more.tangents);
+    add(to.uv, more.uv), add(to.uv2, more.uv2), add(to.bones, more.bones), add(to.weights, more.weights);
+    add_indices(to.indices, more.indices);
+    for (size_t i = 0; i < to.coarser.size(); ++i) add_indices(to.coarser[i], more.coarser[i]);
+}
+
+bool in_box(Vec3 p, const Box& box) {
+    const Vec3 q = p - box.low;
+    return q.x > 0 && q.y > 0 && q.z > 0 && q.x < box.size.x && q.y < box.size.y && q.z < box.size.z;
+}
+
+// Leaves out the triangles that other parts cover.
+void uncover(Form& form, const Part& own, const std::vector<Part>& parts) {
+    std::vector<char> hidden(form.points.size());
+    for (size_t i = 0; i < form.points.size(); ++i)
+        for (const Part& other : parts)
+            if (&other != &own && in_box(form.points[i], other.box) && other.form(form.points[i]) < -HIDDEN) {
+                hidden[i] = true;
+                break;
+            }
+    std::vector<uint32_t> seen;
+    for (size_t t = 0; t < form.indices.size(); t += 3) {
+        const uint32_t* i = &form.indices[t];
+        if (!hidden[i[0]] || !hidden[i[1]] || !hidden[i[2]]) seen.insert(seen.end(), {i[0], i[1], i[2]});
+    }
+    form.indices = std::move(seen);
+}
+
+}  // namespace
+
+int add_rig(gltf::Model& model) {
+    const int top = int(model.nodes.size());
+    model.nodes.push_back({.name = "Rig"});
+    model.nodes.push_back({.name = "Skeleton", .parent = top});
+    gltf::Skin skin;
+    const Pose& pose = sculpting_pose();
+    for (int i = 0; i < BONES; ++i) {
+        const RigBone& bone = rig()[i];
+        gltf::Node node{.name = std::string(RIG_PREFIX) + bone.name, .parent = top + 1};
+        node.position = bone.at;
+        if (bone.parent >= 0) node.parent = skin.joints[bone.parent], node.position = bone.at - rig()[bone.parent].at;
+        node.rotation = rig_rest_turn(i);
+        skin.joints.push_back(int(model.nodes.size()));
+        skin.to_joint.push_back(inverse(Transform{basis(pose.turn[i]), pose.at[i]}));
+        model.nodes.push_back(std::move(node));
+    }
+    model.skins.push_back(std::move(skin));
+    return int(model.skins.size()) - 1;
+}
+
+gltf::Model model_of(const Person& person) {
+    gltf::Model model;
+    const int skin = add_rig(model);
+
+    // Shapes first: the pictures need all of them, for the shade where they touch.
+    std::vector<Skinned> shapes;
+    for (const Part& part : person.parts) {
+        Form form = mesh_of(part.form, part.box, part.cell);
+        uncover(form, part, person.parts);
+        must(!form.indices.empty(), "%s has no %s", person.kind.c_str(), part.mesh.c_str());
+        form = tidied(form);
+        form.indices = thinned(form.points, form.indices, size_t(person.triangles * part.share),
+                               {part.fine ? part.fine : usual_fineness, {}, false});
+        shapes.push_back({&part, tidied(form)});
+    }
+    const std::vector<Sheet> sheets = painted(person, shapes);
+
+    for (const Skinned& shape : shapes) {
+        const Part& part = *shape.part;
+        const Sheet& sheet = sheets[part.hair ? 1 : 0];
+        gltf::Material& material = model.material(part.material);
+        material.rough = part.rough, material.metal = part.metal, material.both_sides = part.both_sides;
+        material.picture.bytes = sheet.colors;
+        material.normals.bytes = sheet.normals;
+        material.second_uv = part.cloth;
+
+        gltf::Surface s;
+        s.material = part.material;
+        s.points = shape.form.points, s.indices = shape.form.indices;
+        s.normals = shape.form.normals, s.tangents = shape.tangents;
+        s.uv = part.cloth ? shape.cloth : shape.uv;
+        if (part.cloth) s.uv2 = shape.uv;
+        s.bones.resize(s.points.size()), s.weights.resize(s.points.size());
+        for (size_t i = 0; i < s.points.size(); ++i) hang(s.points[i], part.on_head, s.bones[i], s.weights[i]);
+
+        std::vector<int> chart = shape.chart;
+        const Thinning seams{part.fine ? part.fine : usual_fineness, chart, false};
+        const size_t least = 12;
+        s.coarser.push_back(thinned(s.points, s.indices, std::max(least, size_t(person.middle * part.share)), seams));
+        std::vector<uint32_t> far = thinned(s.points, s.coarser[0], std::max(least, size_t(person.far * part.share)), {{}, chart, true});
+        mend_seams(s, far, chart);
+        s.coarser.push_back(std::move(far));
+
+        gltf::Mesh shadow = shadow_of(s, std::max(least, size_t(person.shadow * part.share)));
+        const auto known = std::find_if(model.meshes.begin(), model.meshes.end(), [&](const gltf::Mesh& m) { return m.name == part.mesh; });
+        if (known != model.meshes.end()) {    // another piece of the same mesh
+            append(known->surfaces[0], s);
+            append(model.meshes[known->shadow].surfaces[0], shadow.surfaces[0]);
+            continue;
+        }
+        const int mesh = int(model.meshes.size());
+        model.meshes.push_back({.name = part.mesh, .shadow = mesh + 1});
+        model.meshes.back().surfaces.push_back(std::move(s));
+        shadow.name = part.mesh + "Shadow";
+        model.meshes.push_back(std::move(shadow));
+        model.nodes.push_back({.name = part.mesh, .parent = 1, .mesh = mesh, .skin = skin});
+    }
+    return model;
+}

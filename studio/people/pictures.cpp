@@ -1,0 +1,308 @@
+#include "studio/people/pictures.h"
+
+#include "platform/image.h"
+
+#include <map>
+#include <unordered_map>
+
+namespace {
+
+constexpr float CLOTH_UNIT = 0.7f;       // m
+constexpr int MARGIN = 3;                // pixels around a chart
+
+// A flat piece of a shape.
+struct Chart {
+    int shape = 0;
+    std::vector<int> triangles;
+    Vec3 u, v;                           // directions to the right and up in the picture
+    float left = 0, low = 0, wide = 0, high = 0;    // m, times `sharp`
+    float sharp = 1;
+    int x = 0, y = 0, w = 0, h = 0;      // pixels
+    int number = 0;
+};
+
+// Arms lie flat for the unwrapping, as if they were stretched out: their seams then run along them.
+Quat frame_of(Vec3 p) {
+    static const Pose& pose = sculpting_pose();
+    static const Vec3 shoulder = pose.at[rig_bone("LeftArm")], way = unit(pose.at[rig_bone("LeftForeArm")] - shoulder);
+    const Vec3 q = folded(p);
+    if (q.y > 1.56f || dot(q - shoulder, way) < 0.035f || q.x < shoulder.x) return {};
+    const bool left = p.x > 0;
+    return pose.turn[rig_bone(left ? "LeftArm" : "RightArm")];
+}
+
+const Vec3 AXES[6] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+
+std::vector<Chart> charts_of(int number, const Skinned& shape) {
+    const Form& form = shape.form;
+    const int count = int(form.indices.size() / 3);
+    std::vector<Vec3> normal(count);
+    std::vector<int> label(count);
+    std::vector<char> on_arm(count);
+    const auto middle = [&](int t) {
+        return (form.points[form.indices[t * 3]] + form.points[form.indices[t * 3 + 1]] + form.points[form.indices[t * 3 + 2]]) / 3;
+    };
+    for (int t = 0; t < count; ++t) {
+        const Vec3 a = form.points[form.indices[t * 3]], b = form.points[form.indices[t * 3 + 1]], c = form.points[form.indices[t * 3 + 2]];
+        const Quat frame = frame_of(middle(t));
+        on_arm[t] = frame.w < 0.999f;
+        normal[t] = unit(inverse(frame) * cross(b - a, c - a));
+        float best = -9;
+        for (int k = 0; k < 6; ++k) {
+            const float d = dot(normal[t], AXES[k]) * (k >= 4 ? 1.3f : 1.0f);
+            if (d > best) best = d, label[t] = k;
+        }
+        if (on_arm[t]) label[t] += 6;
+    }
+    std::vector<std::array<int, 3>> beside(count, {-1, -1, -1});
+    std::unordered_map<uint64_t, int> edges;
+    for (int t = 0; t < count; ++t)
+        for (int k = 0; k < 3; ++k) {
+            const uint64_t a = form.indices[t * 3 + k], b = form.indices[t * 3 + (k + 1) % 3], key = std::min(a, b) << 32 | std::max(a, b);
+            const auto [other, fresh] = edges.try_emplace(key, t * 3 + k);
+            if (fresh) continue;
+            beside[t][k] = other->second / 3;
+            beside[other->second / 3][other->second % 3] = t;
+        }
+    const auto fits = [&](int t, int other) { return dot(normal[t], AXES[other % 6]) > 0.25f && (other >= 6) == bool(on_arm[t]); };
+    for (int round = 0; round < 14; ++round)    // straighter seams
+        for (int t = 0; t < count; ++t)
+            for (int k : beside[t]) {
+                if (k < 0 || label[k] == label[t] || !fits(t, label[k])) continue;
+                int same = 0;
+                for (int j : beside[t]) same += j >= 0 && label[j] == label[k];
+                if (same >= 2) { label[t] = label[k]; break; }
+            }
+
+    std::vector<Chart> charts;
+    for (int round = 0; round < 3; ++round) {    // crumbs join what is beside them
+        charts.clear();
+        std::vector<char> seen(count);
+        for (int start = 0; start < count; ++start) {
+            if (seen[start]) continue;
+            Chart chart{.shape = number, .triangles = {start}};
+            seen[start] = true;
+            for (size_t i = 0; i < chart.triangles.size(); ++i)
+                for (int k : beside[chart.triangles[i]])
+                    if (k >= 0 && !seen[k] && label[k] == label[start]) seen[k] = true, chart.triangles.push_back(k);
+            charts.push_back(std::move(chart));
+        }
+        if (round == 2) break;
+        for (const Chart& chart : charts) {
+            if (chart.triangles.size() > 14) continue;
+            for (int t : chart.triangles)
+                for (int k : beside[t])
+                    if (k >= 0 && label[k] != label[t] && dot(normal[t], AXES[label[k] % 6]) > 0.1f) { label[t] = label[k]; break; }
+        }
+    }
+    for (Chart& chart : charts) {
+        Vec3 mean, place;
+        for (int t : chart.triangles) mean += normal[t], place += middle(t);
+        const Quat frame = frame_of(middle(chart.triangles[0]));
+        const Vec3 out = unit(frame * unit(mean));
+        const bool flat = std::abs(unit(mean).y) > 0.8f, arm = on_arm[chart.triangles[0]];
+        const Vec3 up = arm ? frame * Vec3{place.x > 0 ? -1.0f : 1.0f, 0, 0} : flat ? Vec3{0, 0, mean.y > 0 ? -1.0f : 1.0f} : UP;
+        Vec3 u = cross(up, out);
+        if (length(u) < 0.1f) u = cross(frame * Vec3{0, 0, 1}, out);
+        chart.u = unit(u), chart.v = cross(out, chart.u);
+        chart.sharp = shape.part->sharp;
+        if (!shape.part->hair && place.y / chart.triangles.size() > 1.56f) {    // what people look at
+            const Vec3 at = place / float(chart.triangles.size());
+            if (shape.part->material.find("Skin") != std::string::npos || shape.part->material.find("Head") != std::string::npos)
+                chart.sharp *= at.z > 0.03f ? 2.6f : 1.3f;
+        }
+        float right = -9, top = -9;
+        chart.left = chart.low = 9;
+        for (int t : chart.triangles)
+            for (int k = 0; k < 3; ++k) {
+                const Vec3 p = form.points[form.indices[t * 3 + k]];
+                const float x = dot(p, chart.u) * chart.sharp, y = dot(p, chart.v) * chart.sharp;
+                chart.left = std::min(chart.left, x), right = std::max(right, x);
+                chart.low = std::min(chart.low, y), top = std::max(top, y);
+            }
+        chart.wide = right - chart.left, chart.high = top - chart.low;
+    }
+    return charts;
+}
+
+// Finds a place for each chart on a square of `size` pixels; returns pixels per metre.
+float packed(std::vector<Chart*>& charts, int size) {
+    std::sort(charts.begin(), charts.end(), [](const Chart* a, const Chart* b) { return a->high > b->high; });
+    double area = 0;
+    for (const Chart* c : charts) area += double(c->wide) * c->high;
+    for (float scale = float(std::sqrt(size * double(size) / std::max(area, 1e-9)));; scale *= 0.975f) {
+        std::vector<int> skyline(size, 0);
+        bool fits = true;
+        for (Chart* c : charts) {
+            c->w = int(std::ceil(c->wide * scale)) + 2 * MARGIN, c->h = int(std::ceil(c->high * scale)) + 2 * MARGIN;
+            int best_x = -1, best_y = size;
+            for (int x = 0; x + c->w <= size; x += 2) {
+                const int y = *std::max_element(skyline.begin() + x, skyline.begin() + x + c->w);
+                if (y < best_y) best_y = y, best_x = x;
+            }
+            if (best_x < 0 || best_y + c->h > size) { fits = false; break; }
+            c->x = best_x, c->y = best_y;
+            std::fill_n(skyline.begin() + best_x, c->w, best_y + c->h);
+        }
+        if (fits) return scale;
+    }
+}
+
+// Cuts the shape along its charts and notes where every point lies.
+void lay_out(Skinned& shape, const std::vector<Chart*>& charts, int number, float scale, int size) {
+    Form out;
+    const std::vector<float> light = std::move(shape.light);
+    shape.light.clear();
+    for (const Chart* c : charts) {
+        if (c->shape != number) continue;
+        std::unordered_map<uint32_t, uint32_t> known;
+        const bool arm = frame_of(shape.form.points[shape.form.indices[c->triangles[0] * 3]]).w < 0.999f;
+        for (int t : c->triangles)
+            for (int k = 0; k < 3; ++k) {
+                const uint32_t old = shape.form.indices[t * 3 + k];
+                const auto [at, fresh] = known.try_emplace(old, uint32_t(out.points.size()));
+                out.indices.push_back(at->second);
+                if (!fresh) continue;
+                const Vec3 p = shape.form.points[old], n = shape.form.normals[old];
+                const float x = c->x + MARGIN + (dot(p, c->u) * c->sharp - c->left) * scale;
+                const float y = c->y + MARGIN + (c->low + c->high - dot(p, c->v) * c->sharp) * scale;
+                out.points.push_back(p);
+                out.normals.push_back(n), shape.light.push_back(light[old]);
+                shape.uv.push_back({x / size, y / size});
+                shape.cloth.push_back(Vec2{dot(p, c->u), -(arm ? dot(p, c->v) : p.y)} / CLOTH_UNIT);
+                const Vec3 right = unit(c->u - n * dot(c->u, n));
+                shape.tangents.push_back({right.x, right.y, right.z, dot(cross(n, right), c->v) > 0 ? 1.0f : -1.0f});
+                shape.chart.push_back(c->number);
+            }
+    }
+    shape.form = std::move(out);
+}
+
+// Calls `draw` for the middle of every pixel that a triangle covers.
+template <class Draw> void for_pixels(const Skinned& shape, int size, const Draw& draw) {
+    for (size_t t = 0; t < shape.form.indices.size(); t += 3) {
+        const uint32_t* i = &shape.form.indices[t];
+        Vec2 a = shape.uv[i[0]] * float(size), b = shape.uv[i[1]] * float(size), c = shape.uv[i[2]] * float(size);
+        const float twice = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+        if (std::abs(twice) < 1e-9f) continue;
+        const int x0 = int(std::min({a.x, b.x, c.x}) - 0.5f), x1 = int(std::max({a.x, b.x, c.x}) + 0.5f);
+        const int y0 = int(std::min({a.y, b.y, c.y}) - 0.5f), y1 = int(std::max({a.y, b.y, c.y}) + 0.5f);
+        for (int y = std::max(0, y0); y <= std::min(size - 1, y1); ++y)
+            for (int x = std::max(0, x0); x <= std::min(size - 1, x1); ++x) {
+                const float px = x + 0.5f, py = y + 0.5f;
+                const float k1 = ((px - a.x) * (c.y - a.y) - (c.x - a.x) * (py - a.y)) / twice;
+                const float k2 = ((b.x - a.x) * (py - a.y) - (px - a.x) * (b.y - a.y)) / twice;
+                const float k0 = 1 - k1 - k2;
+                if (k0 < -0.02f || k1 < -0.02f || k2 < -0.02f) continue;
+                draw(x, y, i, k0, k1, k2);
+            }
+    }
+}
+
+// Colours creep into the empty pixels around the charts, or smaller pictures would show a dark seam.
+void grow(Image& image, std::vector<char>& full) {
+    const int size = image.width();
+    for (int round = 0; round < 2 * MARGIN + 2; ++round) {
+        std::vector<std::pair<int, Color>> fresh;
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x) {
+                if (full[y * size + x]) continue;
+                Color sum{0, 0, 0, 0};
+                int count = 0;
+                for (const auto& [dx, dy] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+                    const int nx = x + dx, ny = y + dy;
+                    if (nx < 0 || ny < 0 || nx >= size || ny >= size || !full[ny * size + nx]) continue;
+                    const Color c = image.at(nx, ny);
+                    sum = {sum.r + c.r, sum.g + c.g, sum.b + c.b, 1};
+                    ++count;
+                }
+                if (count) fresh.push_back({y * size + x, {sum.r / count, sum.g / count, sum.b / count, 1}});
+            }
+        for (const auto& [at, color] : fresh) image.set(at % size, at / size, color), full[at] = true;
+    }
+}
+
+std::string color_file(const std::vector<Skinned*>& shapes, int size) {
+    Image image(size, size, {0.5f, 0.5f, 0.5f, 1});
+    std::vector<char> full(size_t(size) * size);
+    for (const Skinned* shape : shapes)
+        for_pixels(*shape, size, [&](int x, int y, const uint32_t* i, float a, float b, float c) {
+            if (full[y * size + x]) return;
+            const auto& points = shape->form.points;
+            const Vec3 p = onto(shape->part->form, points[i[0]] * a + points[i[1]] * b + points[i[2]] * c, 0.008f, 2);
+            const Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
+            const float light = shape->light[i[0]] * a + shape->light[i[1]] * b + shape->light[i[2]] * c;
+            Color color = shape->part->paint(p, n) * clamped(light);
+            color.a = 1;
+            image.set(x, y, color);
+            full[y * size + x] = true;
+        });
+    grow(image, full);
+    return image.file("colors.jpg", 0.9f);
+}
+
+std::string normal_file(const std::vector<Skinned*>& shapes, int size) {
+    Image image(size, size, {0.5f, 0.5f, 1, 1});
+    std::vector<char> full(size_t(size) * size);
+    for (const Skinned* shape : shapes)
+        for_pixels(*shape, size, [&](int x, int y, const uint32_t* i, float a, float b, float c) {
+            if (full[y * size + x]) return;
+            const auto& points = shape->form.points;
+            const Vec3 p = onto(shape->part->form, points[i[0]] * a + points[i[1]] * b + points[i[2]] * c, 0.008f, 2);
+            const Vec3 mesh = unit(shape->form.normals[i[0]] * a + shape->form.normals[i[1]] * b + shape->form.normals[i[2]] * c);
+            Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
+            if (dot(n, mesh) < 0.2f) n = mesh;
+            const Vec4 t = shape->tangents[i[0]];
+            const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)), up = cross(mesh, right) * t.w;
+            image.set(x, y, {dot(n, right) * 0.5f + 0.5f, dot(n, up) * 0.5f + 0.5f, dot(n, mesh) * 0.5f + 0.5f, 1});
+            full[y * size + x] = true;
+        });
+    grow(image, full);
+    return image.file("normals.jpg", 0.92f);
+}
+
+// How open the sky is above a point, from the distance to everything along the way out.
+float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
+    float shade = 0;
+    for (const float far : {0.010f, 0.025f, 0.055f}) {
+        const Vec3 at = p + n * far;
+        float nearest = far;
+        for (const Skinned& shape : shapes) {
+            const Box& box = shape.part->box;
+            const Vec3 d = at - middle(box);
+            if (std::abs(d.x) > box.size.x / 2 + far || std::abs(d.y) > box.size.y / 2 + far || std::abs(d.z) > box.size.z / 2 + far) continue;
+            nearest = std::min(nearest, std::max(0.0f, shape.part->form(at)));
+        }
+        shade += (far - nearest) / far * 0.30f;
+    }
+    return 1 - std::min(shade, 0.72f);
+}
+
+}  // namespace
+
+std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
+    for (Skinned& shape : shapes)
+        for (size_t i = 0; i < shape.form.points.size(); ++i)
+            shape.light.push_back(openness(shape.form.points[i], shape.form.normals[i], shapes));
+
+    std::vector<Sheet> sheets(2);
+    for (const bool hair : {false, true}) {
+        std::vector<std::vector<Chart>> all;
+        std::vector<Chart*> charts;
+        std::vector<Skinned*> here;
+        for (size_t i = 0; i < shapes.size(); ++i)
+            if (shapes[i].part->hair == hair) all.push_back(charts_of(int(i), shapes[i])), here.push_back(&shapes[i]);
+        for (auto& list : all)
+            for (Chart& chart : list) charts.push_back(&chart);
+        if (charts.empty()) continue;
+        const int size = hair ? person.hair_colors : person.colors;
+        const float scale = packed(charts, size);
+        int number = 0;
+        for (Chart* chart : charts) chart->number = ++number;
+        for (size_t i = 0; i < shapes.size(); ++i)
+            if (shapes[i].part->hair == hair) lay_out(shapes[i], charts, int(i), scale, size);
+        sheets[hair].colors = color_file(here, size);
+        sheets[hair].normals = normal_file(here, hair ? size : person.normals);
+    }
+    return sheets;
+}
