@@ -19,52 +19,6 @@ constexpr float CORNER = 0.1f;                   // m before and behind a corner
 constexpr float ASIDE = 0.005f;                  // m off the wall while looking along it
 constexpr float EDGE = 0.02f;                    // m from an edge: so far behind it is its face
 
-// All overlaps at one place, for getting out of them.
-struct Overlaps : btCollisionWorld::ContactResultCallback {
-    struct One { Vec3 normal; float deep; };
-    const Wanted& wanted;
-    const btCollisionObject* self;
-    std::vector<One> all;
-
-    Overlaps(const Wanted& wanted, const btCollisionObject* self) : wanted(wanted), self(self) {}
-    bool needsCollision(btBroadphaseProxy* proxy) const override { return wanted(proxy); }
-    btScalar addSingleResult(btManifoldPoint& at, const btCollisionObjectWrapper* a, int, int in_a, const btCollisionObjectWrapper* b, int,
-                             int in_b) override {
-        const bool first = a->getCollisionObject() == self;
-        const Shape* const shape = shape_of(first ? b : a);
-        const Vec3 normal = vec(first ? at.m_normalWorldOnB : -at.m_normalWorldOnB);
-        if (!shape || at.getDistance() >= -SKIN) return 0;
-        if (!wanted.drives || !wanted.drives_over(*shape, first ? in_b : in_a, normal)) all.push_back({normal, -at.getDistance()});
-        return 0;
-    }
-};
-
-// The points at which a pressed form touches one shape.
-struct Patch : btManifoldResult {
-    const Shape* shape;
-    std::vector<Vec3> points;
-
-    Patch(const btCollisionObjectWrapper* self, const btCollisionObjectWrapper* other, const Shape* shape)
-        : btManifoldResult(self, other), shape(shape) {}
-    void addContactPoint(const btVector3&, const btVector3& point, btScalar) override {
-        if (shape_of(m_body0Wrap) == shape || shape_of(m_body1Wrap) == shape) points.push_back(vec(point));
-    }
-};
-
-std::vector<Vec3> patch_between(btCollisionObject& self, btCollisionObject& other, const Shape* shape) {
-    World& all = everything();
-    const btCollisionObjectWrapper a(nullptr, self.getCollisionShape(), &self, self.getWorldTransform(), -1, -1),
-        b(nullptr, other.getCollisionShape(), &other, other.getWorldTransform(), -1, -1);
-    Patch patch(&a, &b, shape);
-    all.dispatcher.asked = true;
-    btCollisionAlgorithm* const test = all.dispatcher.findAlgorithm(&a, &b, nullptr, BT_CONTACT_POINT_ALGORITHMS);
-    test->processCollision(&a, &b, all.dynamics.getDispatchInfo(), &patch);
-    test->~btCollisionAlgorithm();
-    all.dispatcher.freeCollisionAlgorithm(test);
-    all.dispatcher.asked = false;
-    return patch.points;
-}
-
 // Does a face of the form look this way, with the point well inside it?
 bool has_face(const btCollisionShape& form, const btTransform& at, Vec3 out, Vec3 point) {
     constexpr float FLAT = 0.9995f;
@@ -92,10 +46,10 @@ public:
     explicit Mover(const Body& body);
     void look_below(Vec3 way);                   // vehicles: what they stand on neither stops nor lifts them
 
-    Met meet(Vec3 way) const;                    // the first thing in the way of any of its forms
-    float go(const Met& hit, Vec3 way);          // up to it; the share that it went
+    Hit meet(Vec3 way) const;                    // the first thing in the way of any of its forms
+    float go(const Hit& hit, Vec3 way);          // up to it; the share that it went
     void leave_overlaps();
-    void touch(const Met& hit);
+    void touch(const Hit& hit);
     void slide(Vec3 wish, Vec3& velocity);
     void walk(Vec3 wish, Vec3& velocity, const Ground& ground);
     Vec3 arrive();                               // the body follows; metres from where the move began
@@ -107,10 +61,11 @@ public:
 
 private:
     template <class Call> void _each_form(const Call& call) const;
-    bool _climb(const Met& hit, Vec3 way, float& left, const Ground& ground);
+    bool _climb(const Hit& hit, Vec3 way, float& left, const Ground& ground);
     void _come_down(const Ground& ground);
-    bool _carries(const Met& hit, const Ground& ground) const;
-    Vec3 _face_met(const Met& hit, Vec3 way) const;
+    bool _carries(const Hit& hit, const Ground& ground) const;
+    Vec3 _face_met(const Hit& hit, Vec3 way) const;
+    std::vector<Touch> _touches(const btTransform& there) const;
 
     Entry& _entry;
     Wanted _wanted;
@@ -161,15 +116,15 @@ template <class Call> void Mover::_each_form(const Call& call) const {
         call(convex(_entry.tree->getChildShape(i)), _entry.tree->getChildTransform(i));
 }
 
-Met Mover::meet(Vec3 way) const {
-    Met nearest;
+Hit Mover::meet(Vec3 way) const {
+    Hit nearest;
     _each_form([&](const btConvexShape& form, const btTransform& beside) {
-        if (Met hit = first_in_way(form, at * beside, way, _wanted, nearest.share)) nearest = std::move(hit);
+        if (Hit hit = first_in_way(form, at * beside, way, _wanted, nearest.share)) nearest = std::move(hit);
     });
     return nearest;
 }
 
-float Mover::go(const Met& hit, Vec3 way) {
+float Mover::go(const Hit& hit, Vec3 way) {
     float share = 1;
     if (hit) {
         const float size = length(way), steep = std::max(-dot(hit.normal, way) / size, 0.05f);
@@ -179,32 +134,39 @@ float Mover::go(const Met& hit, Vec3 way) {
     return share;
 }
 
+std::vector<Touch> Mover::_touches(const btTransform& there) const {
+    std::vector<Touch> all;
+    _each_form([&](const btConvexShape& form, const btTransform& beside) {
+        for (const Touch& touch : touches(form, there * beside, _wanted)) all.push_back(touch);
+    });
+    return all;
+}
+
 // Vehicles leave sideways and not all at once: whoever jams a car between two houses must not see it leap over them.
 void Mover::leave_overlaps() {
-    if (!_entry.convex) return;
     const btVector3 from = at.getOrigin();
     for (int i = 0; i < MOST_PUSHES; ++i) {
-        _entry.convex->setWorldTransform(at * _entry.middle);
-        Overlaps overlaps(_wanted, _entry.convex.get());
-        everything().touch(*_entry.convex, overlaps);
-        if (overlaps.all.empty()) return;
         Vec3 out;
-        for (const auto& [normal, deep] : overlaps.all)
-            if (!_wanted.drives || std::abs(normal.y) < GROUND) out += normal * std::max(deep - SKIN / 2 - dot(out, normal), 0.0f);
+        for (const Touch& touch : _touches(at)) {
+            if (touch.deep <= SKIN) continue;
+            if (_wanted.drives && (std::abs(touch.normal.y) > GROUND || _wanted.drives_over(*touch.shape, touch.triangle, touch.normal))) continue;
+            out += touch.normal * std::max(touch.deep - SKIN / 2 - dot(out, touch.normal), 0.0f);
+        }
+        if (out == Vec3{}) return;
         at.getOrigin() += bt(out);
         if (_wanted.drives) at.setOrigin(from + bt(approach({}, level(vec(at.getOrigin() - from)), MOST_ASIDE)));
     }
 }
 
 // A box that stops flat against a wall touches it with a whole face. Only pressed a little into it does the library tell all corners.
-void Mover::touch(const Met& hit) {
+void Mover::touch(const Hit& hit) {
     Hit& kept = hits.emplace_back(hit);
     const int form = _entry.convex->getCollisionShape()->getShapeType();
     if (form != CAPSULE_SHAPE_PROXYTYPE && form != SPHERE_SHAPE_PROXYTYPE) {
         btTransform pressed = at;
         pressed.getOrigin() -= bt(hit.normal * (SKIN + PRESS));
-        _entry.convex->setWorldTransform(pressed * _entry.middle);
-        kept.patch = patch_between(*_entry.convex, *hit.object, hit.shape);
+        for (const Touch& touch : _touches(pressed))
+            if (touch.shape == hit.shape) kept.patch.push_back(touch.point);
     }
     if (kept.patch.empty()) kept.patch = {kept.point};
 }
@@ -215,7 +177,7 @@ void Mover::slide(Vec3 wish, Vec3& velocity) {
     for (int cast = 0; cast < MOST_CASTS; ++cast) {
         const Vec3 way = along(wish, planes) * left;
         if (length(way) < LEAST_WAY) break;
-        Met hit = meet(way);
+        Hit hit = meet(way);
         if (hit) hit.normal = _face_met(hit, way);
         left *= 1 - go(hit, way);
         if (!hit) break;
@@ -231,7 +193,7 @@ void Mover::slide(Vec3 wish, Vec3& velocity) {
 
 // Where a corner meets a corner, any normal between two faces would do, and in a row of houses the one found may belong to
 // a wall between two of them: a car that scrapes along the row would stop dead. What counts is the face that its corner runs into.
-Vec3 Mover::_face_met(const Met& hit, Vec3 way) const {
+Vec3 Mover::_face_met(const Hit& hit, Vec3 way) const {
     btTransform there = at;
     there.getOrigin() += bt(way * hit.share);
     bool flat = false;
@@ -255,7 +217,7 @@ void Mover::walk(Vec3 wish, Vec3& velocity, const Ground& ground) {
     for (int cast = 0; cast < MOST_CASTS; ++cast) {
         const Vec3 way = along(wish, planes) * left;
         if (length(way) < LEAST_WAY) break;
-        const Met hit = meet(way);
+        const Hit hit = meet(way);
         const float gone = go(hit, way);
         if (!hit) break;
         left *= 1 - gone;
@@ -278,7 +240,7 @@ void Mover::walk(Vec3 wish, Vec3& velocity, const Ground& ground) {
 }
 
 // A kerb or a step: the same way once more, a little higher, and down onto what is there.
-bool Mover::_climb(const Met& hit, Vec3 way, float& left, const Ground& ground) {
+bool Mover::_climb(const Hit& hit, Vec3 way, float& left, const Ground& ground) {
     const Vec3 ahead = level(way);
     if (ground.climb <= 0 || hit.normal.y < -0.1f || way.y > 0.02f || length(ahead) < 1e-4f) return false;
 
@@ -287,7 +249,7 @@ bool Mover::_climb(const Met& hit, Vec3 way, float& left, const Ground& ground) 
     const float risen = go(meet(up), up) * ground.climb;
     const float gone = go(meet(ahead), ahead);
     const Vec3 down = UP * -(risen + 0.02f);
-    const Met floor = meet(down);
+    const Hit floor = meet(down);
     if (gone > 0.02f && floor && _carries(floor, ground)) {
         go(floor, down);
         if (at.getOrigin().y() > below.getOrigin().y() + 0.001f) {
@@ -304,7 +266,7 @@ bool Mover::_climb(const Met& hit, Vec3 way, float& left, const Ground& ground) 
 // Down a slope or a kerb the feet stay on the ground.
 void Mover::_come_down(const Ground& ground) {
     const Vec3 down = UP * -ground.snap;
-    const Met floor = meet(down);
+    const Hit floor = meet(down);
     if (!floor || !(floor.normal.y >= std::cos(ground.steepest) || _carries(floor, ground))) return;
     go(floor, down);
     touch(floor);                                // so that the game can tell a car's roof from the street
@@ -313,7 +275,7 @@ void Mover::_come_down(const Ground& ground) {
 
 // Flat enough to stand on, and no higher above the last floor than a step. An edge counts as the face behind it,
 // or a round body would hop at every kerb.
-bool Mover::_carries(const Met& hit, const Ground& ground) const {
+bool Mover::_carries(const Hit& hit, const Ground& ground) const {
     const float upright = std::cos(ground.steepest);
     if (hit.point.y > floor_height + ground.climb + 0.005f) return false;
     if (hit.normal.y >= upright) return true;
@@ -372,7 +334,7 @@ Moved Body::push(Vec3 way) {
     physics::Mover mover(*this);
     if (way.y == 0) mover.look_below(way);
     mover.leave_overlaps();
-    const physics::Met hit = mover.meet(way);
+    const Hit hit = mover.meet(way);
     moved.velocity = way * (1 - mover.go(hit, way));
     if (hit) mover.touch(hit);
     moved.real = mover.arrive();

@@ -193,8 +193,8 @@ private:
         if (test.m_closestHitFraction < _nearest) _take(object, form, test.m_closestHitFraction, test.normal);
     }
     void _take(const btCollisionObject& object, const btCollisionShape& form, float share, const btVector3& normal) {
-        auto* const shape = static_cast<Shape*>(form.getUserPointer());
-        if (!shape || shape->retired()) return;
+        Shape* const shape = shape_of(form);
+        if (!shape) return;
         _nearest = share;
         _hit.body = body_of(&object);
         _hit.shape = shape;

@@ -51,12 +51,6 @@ void World::catch_up() {
     }
 }
 
-void World::touch(btCollisionObject& object, btCollisionWorld::ContactResultCallback& tell) {
-    dispatcher.asked = true;
-    dynamics.contactTest(&object, tell);
-    dispatcher.asked = false;
-}
-
 World& everything() {
     static World* const all = new World;         // outlives every body, whatever the program's end destroys first
     return *all;

@@ -87,12 +87,19 @@ struct Wanted {
 };
 
 Body* body_of(const btCollisionObject* object);
-Shape* shape_of(const btCollisionObject* object, const btCollisionWorld::LocalShapeInfo* info);
-Shape* shape_of(const btCollisionObjectWrapper* wrap);           // null when it has left
+Shape* shape_of(const btCollisionShape& form);   // null when it has left
 
-// The first thing in the way of a convex form, and its object in the library.
-struct Met : Hit { btCollisionObject* object = nullptr; };
-Met first_in_way(const btConvexShape& form, const btTransform& from, Vec3 way, const Wanted& wanted, float share = 1);
+// body_sweeps.cpp: the first thing in the way of a convex form
+Hit first_in_way(const btConvexShape& form, const btTransform& from, Vec3 way, const Wanted& wanted, float share = 1);
+
+// body_touches.cpp: all points at which a form that is held somewhere overlaps others
+struct Touch {
+    Shape* shape;
+    Vec3 point, normal;                          // normal: from the shape to the held form
+    float deep;                                  // m
+    int triangle;                                // of a MESH
+};
+std::vector<Touch> touches(const btConvexShape& form, const btTransform& at, const Wanted& wanted);
 
 // Everything known to the library. `world()` is up to date with shapes added this moment.
 struct World {
@@ -107,7 +114,6 @@ struct World {
 
     World();
     void catch_up();
-    void touch(btCollisionObject& object, btCollisionWorld::ContactResultCallback& tell);
 
     btDefaultCollisionConfiguration settings;
     Dispatcher dispatcher{&settings};
