@@ -1,0 +1,37 @@
+#pragma once
+#include "platform/node.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class Game;
+class Light;
+class Material;
+
+// The clock of the city, and all that follows it: sun and moon, sky, air, lamps, traffic signals.
+class CityLife : public Node {
+public:
+    float tod = 17;                    // hour, 0 to 24; new games begin in the golden evening
+    bool frozen = false;
+    float night = 0;                   // 0 by day to 1 by night
+
+    std::vector<Vec3> lamp_heads;      // where street lamps shine from
+    std::vector<Light*> lamp_pool;     // the few that are real lights, around the camera; visible ones are lit
+    std::shared_ptr<Material> lamp_mat;
+
+    void setup(Game* game);
+    void step(float dt) override;
+    void _apply(bool at_once = true);  // the light of the hour
+    void skip(float hours);
+    std::string clock_text() const;
+
+    // -1: no signal, 0 green, 1 amber, 2 red for whoever comes along that edge
+    int signal_for(int edge, int node) const;
+
+    void _cars();                      // lamps of vehicles, nearest first
+
+private:
+    Game* _game = nullptr;
+    float _signal_clock = 0, _next_cars = 0;
+};
