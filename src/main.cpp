@@ -1,5 +1,18 @@
+#include "core/game.h"
+#include "core/game_mode.h"
+#include "core/settings.h"
+
+#include "diagnostics/sheet.h"
+
 #include "platform/main.h"
+#include "platform/run.h"
 
 int main(int count, char** words) {
-    return play(count, words, [] { return std::make_unique<Node>(); });
+    return play(count, words, []() -> std::unique_ptr<Node> {
+        Settings::emu_web = run::flag("--webemu");
+        if (run::option("--sheet=")) return std::make_unique<Sheet>();
+        GameMode::mode = run::option("--mode=").value_or("free") == "br" ? "br" : "free";
+        Settings::apply_global();
+        return std::make_unique<Game>();
+    });
 }

@@ -3,7 +3,8 @@ in vec2 at;
 out vec4 o;
 uniform sampler2D from, bloom;
 uniform sampler3D grade;
-uniform float exposure, bloom_part;
+uniform float exposure, bloom_part, moment, shades;
+uniform vec4 finish;             // dark corners, grain, flash, 1 / gamma
 uniform int tone;                // 0 as it is, 1 film, 2 softer film
 uniform bool graded;
 
@@ -29,10 +30,18 @@ void main() {
     if (tone == 1) c = film(c);
     else if (tone == 2) c = soft_film(c);
     else c = clamp(1.055 * pow(max(c, vec3(0.0)), vec3(0.41667)) - 0.055, 0.0, 1.0);
-    if (graded) c = texture(grade, c * 0.96875 + 0.015625).rgb;
-    if (tone != 0) {
-        vec2 q = at - 0.5;
-        c *= 1.0 - 0.35 * dot(q, q);
+    if (graded) {
+        float size = float(textureSize(grade, 0).x);
+        c = texture(grade, (c * (size - 1.0) + 0.5) / size).rgb;
+    }
+    vec2 q = at - 0.5;
+    c *= 1.0 - finish.x * dot(q, q);
+    if (finish.y > 0.0) c += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + moment * 37.0) * 43758.5453) - 0.5) * finish.y;
+    c = mix(c, vec3(1.0, 0.97, 0.94), finish.z);
+    if (finish.w != 1.0) c = pow(max(c, vec3(0.0)), vec3(finish.w));
+    if (shades > 0.0) {
+        vec2 p = mod(gl_FragCoord.xy, 2.0);
+        c = floor(c * shades + (p.x == p.y ? p.x * 0.25 : 0.75 - p.y * 0.25) + 0.125) / shades;
     }
     o = vec4(c, 1.0);
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 class Boom; class Camera; class Car; class CityLife; class Collectibles; class FX; class Hud;
-class Light; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; struct Font;
+class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; struct Font;
 
 // Who a shot or a blow has met, and where.
 struct PersonHit {
@@ -57,7 +57,8 @@ public:
     float auto_q_t = 0;                // s: no automatic lowering of the quality until then
     float mouse_sens = 0.0028f;        // rad a pixel
     double last_mouse = -10, cap_req_t = -10;                  // s on the true clock: last look, last wish to capture the mouse
-    Handle<Node> pause_layer, load_bar;
+    Handle<Node> pause_layer;
+    Handle<LoadingScreen> load_bar;    // none in captures
     std::string prompt;                // what the player could do here, "E – take the elevator"
     static const char* const CAR_COLS[10];
 
@@ -69,6 +70,13 @@ public:
 
     // Captures and self-tests (diagnostics/)
     bool shot_mode = false, shot_freeze = false;
+    struct ShotArgs {
+        std::string name, at, outdir;
+        int frames = 40;               // the last one is saved, then the program ends
+        std::vector<int> capture;      // saved on the way
+    } shot_args;
+    int shot_frames = 0;
+    Handle<Camera> shot_cam;
     float tod_arg = -1;                // hour asked for with --tod=
     int sim_frames = 0;
     std::string car_test, seat_check;
@@ -76,7 +84,7 @@ public:
     // Starting, settings, pause: core/
     void entered() override;
     void step(float dt) override;
-    bool hear(const Event& event) override;
+    bool hear_first(const Event& event) override, hear(const Event& event) override;
     std::string quality_name() const;
     void apply_quality(int preset);
     void apply_settings();
@@ -113,5 +121,33 @@ public:
     void _drop_cash(Vec3 at);
 
 private:
-    // core/game_start.cpp, core/game_frame.cpp, core/game_settings.cpp and the rooms of rules/ add what they share here.
+    // core/game_start.cpp
+    Task _start_up();
+    bool _read_options();              // false: refused, and the program ends
+    void _light_up(), _lay_ground();
+    void _load_set(float fraction);    // of the loading bar, which never goes back
+    void _sub(const char* name);       // tells how long the step since the last one took
+    int64_t _phase_began = 0, _start_began = 0;          // us
+
+    // core/game_settings.cpp
+    void _lower_quality_when_slow(float dt);
+    void _tell_pace(float dt);         // "PERF", every 5 s
+    int _forced_quality = -1;          // --q=
+    float _range_base = 1, _shadow_base = 110;           // of draw distances; m of the sun's shadows
+    float _slow_time = 0, _perf_time = 0, _perf_longest = 0;
+    int _slow_frames = 0, _slow_windows = 0, _perf_frames = 0;
+
+    // core/game_pause.cpp
+    void _close_pause(), _show_controls();
+
+    // diagnostics/capture.cpp
+    void _shot_setup(), _shot_tick();
+    bool _look_from(const std::string& view);            // false: nobody knows a view of that name
+    Task _save_shot(std::string file, bool last);
+
+    // rules/simulation.cpp
+    void _sim_tick();
+    int _sim_n = 0, _sim_slow = 0;
+    int64_t _sim_last = 0;             // us
+    float _sim_max_ms = 0;
 };

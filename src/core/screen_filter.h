@@ -23,9 +23,10 @@ public:
 
 private:
     void _set_scale();
-    void _watch_pace(float dt);
+    void _watch_pace();
+    static bool _watches_pace();
 
-    int _lines = 0;
-    float _flash = 0, _pace_time = 0;
-    int _pace_frames = 0;
+    int _lines = 0, _pictures = 0;               // pictures: since the pace was last looked at
+    int64_t _since = 0;                          // us
+    float _flash = 0;
 };

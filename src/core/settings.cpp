@@ -19,6 +19,7 @@ constexpr float REST = 0.5f;    // s without a change, then a moving slider is w
 const char* const MIGRATIONS[] = {"web16", "webhd13", "webfx2", "mob3", "and11", "and16", "and17", "vis17"};
 
 bool loaded = false;
+Settings::Store lent;    // what the player chose, while this run uses another preset
 
 const PresetRow* preset_row(std::string_view key) {
     const auto row = std::find_if(std::begin(PRESET_ROWS), std::end(PRESET_ROWS), [&](const PresetRow& r) { return r.key == key; });
@@ -30,15 +31,16 @@ const SettingRow* other_row(std::string_view key) {
     return row == std::end(OTHER_ROWS) ? nullptr : row;
 }
 
-void take_preset(Settings::Store& store, int preset) {
+void set_all(Settings::Store& store, int preset) {
     for (const PresetRow& row : PRESET_ROWS) store[std::string(row.key)] = float(row.values[Settings::profile()][preset]);
 }
 
 void change(std::string_view key, float value) {
     Settings::ensure();
     Settings::d[std::string(key)] = value;
-    if (key == "preset" && value < CUSTOM) take_preset(Settings::d, std::clamp(int(value), 0, CUSTOM - 1));
+    if (key == "preset" && value < CUSTOM) set_all(Settings::d, std::clamp(int(value), 0, CUSTOM - 1));
     if (Settings::preset_key(key)) Settings::d["preset"] = CUSTOM;
+    if (key == "preset" || Settings::preset_key(key)) lent.clear();
 }
 
 }  // namespace
@@ -52,7 +54,7 @@ Settings::Store Settings::defaults() {
     Store store;
     for (const SettingRow& row : OTHER_ROWS) store[std::string(row.key)] = row.value;
     const int preset = profile() == WEB && mobile() ? 0 : DEFAULT_PRESET[profile()];
-    take_preset(store, preset);
+    set_all(store, preset);
     store["preset"] = float(preset);
     store["dyn_res"] = compat();
     return store;
@@ -68,7 +70,10 @@ void Settings::ensure() {
     if (url_flag("fps")) d["show_fps"] = 1;
 }
 
-void Settings::forget() { loaded = false; }
+void Settings::forget() {
+    loaded = false;
+    lent.clear();
+}
 
 float Settings::get_v(std::string_view key) {
     ensure();
@@ -98,11 +103,23 @@ void Settings::set_soon(std::string_view key, float value) {
     rest = timer;
 }
 
+void Settings::take_preset(int preset) {
+    ensure();
+    if (lent.empty())
+        for (const auto& [key, value] : d)
+            if (key == "preset" || preset_key(key)) lent[key] = value;
+    set_all(d, std::clamp(preset, 0, CUSTOM - 1));
+    d["preset"] = float(preset);
+}
+
 bool Settings::save() {
     ensure();
     Config file;
     file.load(FILE_NAME);    // what other versions of the game keep there stays
-    for (const auto& [key, value] : d) file.set(key == "filter" ? "video" : "gfx", key, value);
+    for (const auto& [key, value] : d) {
+        const auto chosen = lent.find(key);
+        file.set(key == "filter" ? "video" : "gfx", key, chosen == lent.end() ? value : chosen->second);
+    }
     for (const char* mark : MIGRATIONS) file.set("gfx", mark, true);
     if (file.save(FILE_NAME)) return true;
     warn("The settings could not be saved.");

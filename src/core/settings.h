@@ -19,6 +19,7 @@ struct Settings {
     static float get_v(std::string_view key);           // within its range; 0 for a key that nobody knows
     static void set_v(std::string_view key, float value);         // saves at once
     static void set_soon(std::string_view key, float value);      // saves once it rests: sliders, pinching
+    static void take_preset(int preset);                // 0 to 3, for this run alone: the file keeps what the player chose
     static bool save();                                 // false, with a warning: nothing could be written
 
     static bool web(), android(), compat();             // compat: either of them, the plainer renderer

@@ -124,7 +124,7 @@ Frame look_around(const View& view, const Camera& camera, Suns suns) {
         frame.around[k] = {light.x, light.y, light.z, 0};
     }
     frame.fog_color = light_of(air.fog_color);
-    frame.fog = -std::log(std::max(1 - air.fog, 0.001f)) / 1000;
+    frame.fog = view::quality.fog ? -std::log(std::max(1 - air.fog, 0.001f)) / 1000 : 0;
     const float w = float(scene_picture.width), h = float(scene_picture.height);
     frame.picture = {w, h, 1 / w, 1 / h};
     frame.depths = {camera.near * camera.far, camera.far, camera.far - camera.near, 0};

@@ -5,6 +5,7 @@
 #include "platform/view.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace render;
 
@@ -60,13 +61,16 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glDisable(GL_CULL_FACE);
-    const bool glows = view::air.bloom > 0 && scene.height > 32, smooths = view::quality.edges == Quality::FXAA;
+    const bool glows = view::quality.bloom && view::air.bloom > 0 && scene.height > 32, smooths = view::quality.edges == Quality::FXAA;
     if (glows) make_bloom(scene);
     if (smooths) fit(before_edges, to.width, to.height, GL_RGBA8);
 
     const gl::Program& film = screen_pass("film");
     film.use();
-    film.set("exposure", view::air.exposure);
+    film.set("exposure", view::air.exposure * view::quality.brightness);
+    film.set("finish", Vec4{view::air.tone == Air::LINEAR ? 0 : view::air.vignette, view::air.grain, view::air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
+    film.set("shades", view::air.shades);
+    film.set("moment", std::fmod(game_time, 10.0f));
     film.set("bloom_part", glows ? view::air.bloom * 0.12f : 0.0f);
     film.set("tone", int(view::air.tone));
     film.set("graded", view::air.grade ? 1 : 0);

@@ -14,6 +14,9 @@ struct Air {
     float lamps = 0;                                             // of all lights that stand: 0 by day to 1
     float exposure = 1, bloom = 0.6f;
     enum Tone { LINEAR, FILMIC, AGX } tone = FILMIC;
+    float vignette = 0.35f, grain = 0;                           // darker corners; noise of old film
+    float shades = 0;                                            // of each colour, as old machines have few; 0: all
+    float flash = 0;                                             // 0 to 1: the picture goes white
 };
 
 // What a player may trade for speed.
@@ -26,6 +29,8 @@ struct Quality {
     int sharpness = 4;                                           // for materials that are `sharp`; 1 on software drivers
     enum Edges { RAW, FXAA, MSAA2, MSAA4, TAA } edges = MSAA2;
     bool corners = false, mirrors = false, bounce = false;       // corner shade, wet streets, light off sunny ground
+    bool bloom = true, fog = true, thick_fog = true;             // off: whatever the air says
+    float brightness = 1, gamma = 1;                             // of the screen, to taste
 };
 
 // The picture as a whole.

@@ -1,0 +1,48 @@
+// Keys that belong to the game as a whole, whoever the player is and whatever he does.
+#include "core/game.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
+
+#include "platform/input.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+
+namespace {
+
+constexpr float AFTER_CHOOSING = 30;             // s without automatic lowering of the quality
+double now() { return double(scene::clock_us()) * 1e-6; }
+
+}  // namespace
+
+// The first click into the window takes the mouse.
+bool Game::hear_first(const Event& event) {
+    if (event.kind != Event::BUTTON || !event.pressed || !started || shot_mode || input::mouse_captured() || pause_layer) return false;
+    cap_req_t = now();
+    input::capture_mouse(true);
+    return false;
+}
+
+bool Game::hear(const Event& event) {
+    if (!started) return false;
+    if (event.kind == Event::MOTION) last_mouse = now();
+    if (event.kind != Event::KEY || !event.pressed || event.repeat) return false;
+    switch (event.key) {
+    case Key::ESCAPE:
+        if (!shot_mode) open_pause();
+        return true;
+    case Key::G:
+        auto_q_t = AFTER_CHOOSING;
+        apply_quality(quality >= CUSTOM - 1 ? 0 : quality + 1);
+        return true;
+    case Key::F7:
+        if (ScreenFilter::I) ScreenFilter::I->cycle();
+        apply_settings();
+        return true;
+    case Key::F11:
+        Settings::set_v("window", run::window() == run::WINDOWED ? 1 : 0);
+        Settings::apply_global();
+        return true;
+    default:
+        return false;
+    }
+}

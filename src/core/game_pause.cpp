@@ -1,0 +1,97 @@
+// The pause menu, and the ways out of a running game.
+#include "core/game.h"
+#include "core/game_mode.h"
+#include "core/screen_filter.h"
+#include "core/sfx.h"
+#include "core/ui_kit.h"
+
+#include "platform/input.h"
+#include "platform/scene.h"
+
+namespace {
+
+constexpr int LAYER = 70;
+
+std::string capitals(std::string text) {
+    for (char& letter : text) letter = char(std::toupper(letter));
+    return text;
+}
+
+// Esc leaves the page that this belongs to.
+struct EscapeKey : Node {
+    std::function<void()> leave;
+    bool hear(const Event& event) override {
+        if (event.kind != Event::KEY || event.key != Key::ESCAPE || !event.pressed || event.repeat) return false;
+        const auto call = leave;                 // a copy: it may end this node
+        call();
+        return true;
+    }
+};
+
+Button* add_button(Stack* column, std::string_view text, std::function<void()> on_press, Color accent = UiKit::PINK) {
+    Button* const button = column->add(UiKit::button(text, 26, accent));
+    button->on_press = [press = std::move(on_press)] {
+        if (Sfx::I) Sfx::I->play_ui("ui_press");
+        press();
+    };
+    button->on_focus = [](bool on) {
+        if (on && Sfx::I) Sfx::I->play_ui("ui_move", -14);
+    };
+    return button;
+}
+
+void leave_for(const std::string& mode) {
+    scene::paused = false;
+    scene::time_scale = 1;
+    GameMode::mode = mode;
+    scene::change([] { return std::make_unique<Game>(); });
+}
+
+}  // namespace
+
+void Game::open_pause() {
+    if (pause_layer || !started) return;
+    scene::paused = true;
+    input::capture_mouse(false);
+    const auto [layer, column] = UiKit::overlay(this);
+    layer->name = "Pause";
+    layer->layer = LAYER;
+    layer->add<EscapeKey>()->leave = [this] { _close_pause(); };
+    pause_layer = layer;
+
+    column->add(UiKit::label("PAUSED", 64, UiKit::PINK));
+    column->add(UiKit::label(capitals(GameMode::shown()), 20, UiKit::CYAN));
+    add_button(column, "RESUME", [this] { _close_pause(); })->focus();
+    add_button(column, "CONTROLS", [this] { _show_controls(); });
+    if (mode != "free") add_button(column, "RESTART", [this] { restart_mode(); });
+    if (ScreenFilter::I) {
+        const auto shown = [] { return "FILTER: " + capitals(std::string(ScreenFilter::NAMES[ScreenFilter::I->mode])); };
+        Button* const filter = add_button(column, shown(), [] {}, UiKit::CYAN);
+        filter->on_press = [filter, shown] {
+            ScreenFilter::I->cycle();
+            filter->text = shown();
+        };
+    }
+    add_button(column, "MAIN MENU", [this] { to_menu(); }, UiKit::GOLD);
+    add_button(column, "QUIT GAME", [] { scene::quit(); }, UiKit::GOLD);
+}
+
+void Game::_close_pause() {
+    if (Node* const layer = pause_layer.get()) layer->retire();
+    scene::paused = false;
+    input::capture_mouse(true);
+}
+
+void Game::_show_controls() {
+    const auto [layer, column] = UiKit::overlay(pause_layer.get(), 0.75f);
+    const auto leave = [layer = Handle<Node>(layer)] {
+        if (Node* const page = layer.get()) page->retire();
+    };
+    layer->add<EscapeKey>()->leave = leave;
+    column->add(UiKit::label("CONTROLS", 52, UiKit::PINK));
+    column->add(UiKit::controls_box());
+    add_button(column, "BACK", leave)->focus();
+}
+
+void Game::restart_mode() { leave_for(mode); }
+void Game::to_menu() { leave_for("free"); }

@@ -1,0 +1,150 @@
+// How a game begins: what the command line asked for, then everything in the order in which it needs each other.
+#include "core/daylight.h"
+#include "core/game.h"
+#include "core/game_mode.h"
+#include "core/loading_screen.h"
+#include "core/mats.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
+#include "core/sfx.h"
+
+#include "platform/assets.h"
+#include "platform/camera.h"
+#include "platform/input.h"
+#include "platform/light.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/visual.h"
+#include "platform/web.h"
+
+#include <algorithm>
+#include <charconv>
+
+const char* const Game::CAR_COLS[10] = {"e8434f", "2fb5c9", "f2c14e", "f7f4ea", "ff7eb6", "5b8def", "1d1f24", "9be564", "ff9f45", "b0b5bd"};
+
+namespace {
+
+std::optional<int> whole(std::string_view text) {
+    int number = 0;
+    const auto end = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (text.empty() || end.ec != std::errc() || end.ptr != text.data() + text.size()) return std::nullopt;
+    return number;
+}
+
+// A number that may be left out, but not be nonsense.
+bool read_whole(const char* option, int least, int& into) {
+    const auto text = run::option(option);
+    if (!text) return true;
+    const auto number = whole(*text);
+    if (!number || *number < least) {
+        warn("%s%s is no whole number from %d up", option, text->c_str(), least);
+        return false;
+    }
+    into = *number;
+    return true;
+}
+
+std::vector<int> numbers(std::string_view text) {
+    std::vector<int> found;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find(','), text.size());
+        found.push_back(whole(text.substr(0, end)).value_or(0));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return found;
+}
+
+}  // namespace
+
+void Game::entered() { _start_up(); }
+
+bool Game::_read_options() {
+    mode = GameMode::mode;
+    if (const auto name = run::option("--shot=")) {
+        shot_mode = true;
+        shot_args.name = *name;
+    }
+    shot_args.at = run::option("--at=").value_or("");
+    shot_args.outdir = run::option("--outdir=").value_or("");
+    shot_args.capture = numbers(run::option("--capture=").value_or(""));
+    if (const auto hour = run::option("--tod=")) tod_arg = std::strtof(hour->c_str(), nullptr);
+    if (const auto preset = run::option("--q=")) {
+        const auto named = std::find(std::begin(Settings::PRESETS), std::end(Settings::PRESETS), *preset);
+        _forced_quality = std::clamp(whole(*preset).value_or(int(named - std::begin(Settings::PRESETS))), 0, CUSTOM - 1);
+    }
+    return read_whole("--frames=", 1, shot_args.frames) && read_whole("--sim=", 1, sim_frames);
+}
+
+Task Game::_start_up() {
+    _start_began = _phase_began = scene::clock_us();
+    scene::time_scale = 1;
+    Settings::ensure();
+    if (!_read_options()) {
+        scene::quit(1);
+        co_return;
+    }
+    const int breath = shot_mode ? 0 : 1;        // frames in which the loading bar moves; captures wait for nobody
+
+    if (!shot_mode) load_bar = add<LoadingScreen>();
+    _load_set(0.02f);
+    co_await next_frame(breath);
+
+    _light_up();
+    if (!run::flag("--nopreload") && !web::here() && run::processors() > 1) assets::want(preload_paths());
+    _lay_ground();
+    _load_set(0.55f);
+    co_await next_frame(breath);
+
+    sfx = add<Sfx>("Sfx");
+    add<ScreenFilter>("ScreenFilter");
+    _load_set(0.7f);
+    co_await next_frame(breath);
+
+    sfx->start_ambience();
+    apply_settings();
+    co_await next_tick();                        // from here on everything stands where rays meet it
+
+    _load_set(1);
+    say("LOADTOTAL %d ms", int((scene::clock_us() - _start_began) / 1000));
+    if (LoadingScreen* const bar = load_bar.get()) bar->leave();
+    started = true;
+    if (shot_mode) _shot_setup();
+    else input::capture_mouse(true);
+}
+
+void Game::_light_up() {
+    sun = Daylight::hang_sun(this);
+    const bool dark = tod_arg >= 0 && (tod_arg < 5.8f || tod_arg > 18.4f);
+    Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);
+}
+
+// Something to stand on.
+void Game::_lay_ground() {
+    Body* const ground = add<Body>("Ground");
+    ground->moves = Body::NEVER;
+    ground->add_shape("Ground", Solid::box({400, 2, 400}), {0, -1, 0});
+    Visual* const plain = ground->add<Visual>("Ground");
+    plain->mesh = Mesh::box({400, 2, 400});
+    plain->position.y = -1;
+    plain->material = Mats::pbr("asphalt_02", {0.82f, 0.80f, 0.84f}, 0.22f);
+    Camera* const eye = add<Camera>("Eye");
+    eye->position = {0, 1.7f, 8};
+}
+
+std::vector<std::string> Game::preload_paths() {
+    std::vector<std::string> paths;
+    for (const char* things : {"kit", "tb_guns", "zg_guns", "weapons"}) paths.push_back(format("assets/models/%s.glb", things));
+    return paths;
+}
+
+void Game::_load_set(float fraction) {
+    if (LoadingScreen* const bar = load_bar.get()) bar->raise(fraction);
+    _phase_began = scene::clock_us();
+}
+
+void Game::_sub(const char* name) {
+    const int64_t now = scene::clock_us();
+    say("LOADSUB %s %d ms", name, int((now - _phase_began) / 1000));
+    _phase_began = now;
+}

@@ -1,0 +1,120 @@
+#include "core/loading_screen.h"
+
+#include "core/ui_kit.h"
+
+#include "platform/print.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float FADE = 0.6f;                     // s
+constexpr int LAYER = 90;
+constexpr float HORIZON = 0.62f;                 // of the height
+
+const char* const HINTS[] = {
+    "Stars fade when nobody sees you. Walls help.",
+    "A taxi lets its tail out. A van doesn't.",
+    "Roll out of a moving car and let it go on without you.",
+    "The roof of the Seaview Grand Hotel is worth the lift.",
+    "Z slows the world down. Not you.",
+};
+
+// The sun over the bay, cut into bands that widen towards the water.
+void draw_sun(Canvas& canvas, Vec2 middle, float radius) {
+    constexpr int ROWS = 44;
+    for (int k = 0; k < ROWS; ++k) {
+        const float low = -1 + 2.0f * float(k) / ROWS, high = -1 + 2.0f * float(k + 1) / ROWS, at = (low + high) / 2;
+        if (at > 0 && std::fmod(at * 6.5f, 1.0f) < 0.16f + at * 0.42f) continue;
+        const float half = radius * std::sqrt(std::max(0.0f, 1 - at * at));
+        const Color c = lerp(Color{1, 0.86f, 0.36f}, Color{1, 0.22f, 0.58f}, (at + 1) / 2);
+        canvas.rect({{middle.x - half, middle.y + low * radius}, {half * 2, (high - low) * radius + 0.6f}}, c);
+    }
+}
+
+// A palm in front of it all, dark.
+void draw_palm(Canvas& canvas, Vec2 foot, float height, float lean, float sway) {
+    constexpr Color DARK{0.035f, 0.01f, 0.07f};
+    const Vec2 top{foot.x + lean + sway, foot.y - height};
+    std::vector<Vec2> trunk;
+    for (int side = 0; side < 2; ++side)
+        for (int k = 0; k <= 8; ++k) {
+            const float up = float(side ? 8 - k : k) / 8, bend = up * up;
+            const float width = lerp(height * 0.032f, height * 0.014f, up) * (side ? -1.0f : 1.0f);
+            trunk.push_back({foot.x + (lean + sway) * bend + width, foot.y - height * up});
+        }
+    canvas.polygon(trunk, DARK);
+    for (int leaf = 0; leaf < 9; ++leaf) {
+        const float way = -2.9f + 2.65f * float(leaf) / 8 + (leaf % 2 ? 0.1f : 0), long_ = height * (0.40f + 0.06f * float(leaf * 7 % 3));
+        std::vector<Vec2> blade;
+        for (int side = 0; side < 2; ++side)
+            for (int k = 0; k <= 7; ++k) {
+                const float along = float(side ? 7 - k : k) / 7, drop = along * along * long_ * 0.62f;
+                const Vec2 spine{top.x + std::cos(way) * long_ * along + sway * along, top.y + std::sin(way) * long_ * along * 0.75f + drop};
+                const float thick = long_ * 0.085f * std::sin(along * 2.7f + 0.3f) * (side ? 1.0f : -0.25f) * (k % 2 ? 1.0f : 0.72f);
+                blade.push_back(spine + Vec2{0, thick});
+            }
+        canvas.polygon(blade, DARK);
+    }
+}
+
+}  // namespace
+
+LoadingScreen::LoadingScreen() {
+    name = "Loading";
+    layer = LAYER;
+    runs = ALWAYS;
+}
+
+void LoadingScreen::raise(float to) { _progress = std::max(_progress, std::clamp(to, 0.0f, 1.0f)); }
+
+void LoadingScreen::leave() {
+    _shown = 1;
+    stops_pointer = false;
+    glide(FADE, Ease::IN_OUT, [this](float k) {
+        opacity = 1 - k;
+        if (k >= 1) retire();
+    });
+}
+
+void LoadingScreen::step(float dt) {
+    _time += dt;
+    _shown = std::max(_shown, lerp(_shown, _progress, std::min(dt * 8, 1.0f)));
+    redraw();
+}
+
+void LoadingScreen::draw(Canvas& canvas) {
+    const Vec2 size = area().size;
+    const float horizon = size.y * HORIZON, unit = size.y / 100;
+    canvas.gradient({{0, 0}, {size.x, horizon}}, {{0.05f, 0.02f, 0.16f}, {0.20f, 0.04f, 0.30f}, {0.55f, 0.09f, 0.42f}, {0.98f, 0.38f, 0.42f}}, true);
+    draw_sun(canvas, {size.x * 0.5f, horizon - unit * 9}, unit * 24);
+    canvas.gradient({{0, horizon}, {size.x, size.y - horizon}}, {{0.30f, 0.04f, 0.34f}, {0.07f, 0.01f, 0.13f}, {0.03f, 0, 0.07f}}, true);
+
+    // The road grid of a thousand record sleeves, moving towards the viewer.
+    const Color line{1, 0.25f, 0.65f, 0.42f};
+    for (int k = -16; k <= 16; ++k)
+        canvas.line({{size.x / 2 + float(k) * unit * 4, horizon}, {size.x / 2 + float(k) * unit * 30, size.y}}, line, 1);
+    for (int k = 0; k < 12; ++k) {
+        const float near = (float(k) + std::fmod(_time * 0.8f, 1.0f)) / 12;
+        canvas.line({{0, horizon + near * near * (size.y - horizon)}, {size.x, horizon + near * near * (size.y - horizon)}}, line, 1);
+    }
+    const float sway = std::sin(_time * 0.9f) * unit * 0.7f;
+    draw_palm(canvas, {size.x * 0.13f, size.y * 1.02f}, unit * 78, unit * 9, sway);
+    draw_palm(canvas, {size.x * 0.055f, size.y * 1.04f}, unit * 58, -unit * 3, sway * 0.8f);
+    draw_palm(canvas, {size.x * 0.91f, size.y * 1.03f}, unit * 68, -unit * 8, -sway);
+
+    const Font& title = *UiKit::title_font();
+    const int big = std::max(int(unit * 13), 6);
+    const float at = size.y * 0.30f;
+    canvas.text({0, at + 4}, "CALVESSA", title, big, {1, 0.20f, 0.62f}, 0, Align::CENTER, size.x + 8);
+    canvas.text({0, at}, "CALVESSA", title, big, {1, 0.97f, 0.92f}, 0, Align::CENTER, size.x);
+
+    const Font& small = *UiKit::font();
+    const float wide = std::min(size.x * 0.5f, 620.0f), left = (size.x - wide) / 2, down = size.y - unit * 11;
+    canvas.frame({{left - 4, down - 4}, {wide + 8, 18}}, {1, 1, 1, 0.85f}, 2);
+    canvas.gradient({{left, down}, {std::max(wide * _shown, 1.0f), 10}}, {UiKit::PINK, UiKit::GOLD});
+    canvas.text({left, down - 14}, format("%d %%", percent()), small, 18, {1, 1, 1});
+    const char* const hint = HINTS[size_t(_time / 5) % std::size(HINTS)];
+    canvas.text({0, down + 40}, hint, *UiKit::font_r(), 18, {1, 1, 1, 0.8f}, 0, Align::CENTER, size.x);
+}

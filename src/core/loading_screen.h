@@ -1,0 +1,17 @@
+#pragma once
+#include "platform/control.h"
+
+// What is seen until the game can be played. Its progress never moves backwards.
+class LoadingScreen : public Control {
+public:
+    LoadingScreen();
+    void raise(float to);                        // 0 to 1
+    int percent() const { return int(_progress * 100); }
+    void leave();                                // fades out and is gone
+
+    void draw(Canvas& canvas) override;
+    void step(float dt) override;
+
+private:
+    float _progress = 0, _shown = 0, _time = 0;
+};

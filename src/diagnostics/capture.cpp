@@ -1,0 +1,111 @@
+// Unattended pictures of the running game: --shot=NAME stages a view, lets some frames pass, saves it and ends the program.
+#include "core/game.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
+
+#include "platform/camera.h"
+#include "platform/counters.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/task.h"
+#include "platform/view.h"
+
+#include <algorithm>
+
+namespace {
+
+struct View { std::string_view name; Vec3 eye, target; };
+
+constexpr View VIEWS[] = {
+    {"aerial",     {150, 70, -95},       {-10, 10, 20}},
+    {"hotel",      {48, 6, -40},         {-10, 22, 15}},
+    {"street",     {-33, 1.7f, -40},     {-36, 4, 30}},
+    {"facade",     {-60, 2, -16},        {-60, 6, 0}},
+    {"marina",     {70, 6, -20},         {105, 0, -75}},
+    {"beach",      {80, 3, 30},          {30, 8, 60}},
+    {"player",     {-12.5f, 1.9f, -9.5f}, {-10, 1.1f, -6.5f}},
+    {"helipad",    {10, 60, -12},        {-10, 42, 16}},
+    {"topdown",    {-4, 88, 52},         {-8, 0, 33}},
+    {"map",        {160, 330, 190},      {-175, 0, -45}},
+    {"downtown",   {-200, 40, 30},       {-330, 20, -60}},
+    {"harbour",    {-150, 30, -300},     {-260, 0, -375}},
+    {"rail",       {-90, 14, -150},      {-150, 9, -163}},
+    {"hospital",   {-95, 6, -125},       {-110, 8, -95}},
+    {"garage",     {-160, 5, 28},        {-160, 3, 50}},
+    {"night",      {-33, 1.7f, -40},     {-36, 4, 30}},
+    {"nightaerial", {150, 70, -95},      {-10, 10, 20}},
+    {"nightdown",  {-200, 40, 30},       {-330, 20, -60}},
+};
+
+std::vector<float> numbers(const std::string& text) {
+    std::vector<float> found;
+    for (const char* at = text.c_str(); *at;) {
+        char* end = nullptr;
+        const float number = std::strtof(at, &end);
+        if (end == at) break;
+        found.push_back(number);
+        at = *end == ',' ? end + 1 : end;
+    }
+    return found;
+}
+
+void look(Camera& eye, Vec3 from, Vec3 at) {
+    eye.position = from;
+    eye.look_at(at, std::abs(unit(at - from).y) > 0.999f ? Vec3{0, 0, -1} : UP);
+}
+
+}  // namespace
+
+void Game::_shot_setup() {
+    Camera* const eye = add<Camera>("ShotCam");
+    eye->far = 4000;
+    eye->fov = 60;
+    shot_cam = eye;
+    _look_from(shot_args.name);
+}
+
+bool Game::_look_from(const std::string& name) {
+    Camera* const eye = shot_cam.get();
+    eye->look_through();
+    const std::vector<float> at = numbers(shot_args.at);
+    if (name == "free" && at.size() >= 6) {      // any place: eye, target, degrees
+        look(*eye, {at[0], at[1], at[2]}, {at[3], at[4], at[5]});
+        if (at.size() >= 7) eye->fov = std::clamp(at[6], 1.0f, 170.0f);
+        return true;
+    }
+    const auto known = std::find_if(std::begin(VIEWS), std::end(VIEWS), [&](const View& view) { return view.name == name; });
+    const View& view = known == std::end(VIEWS) ? VIEWS[0] : *known;
+    look(*eye, view.eye, view.target);
+    return known != std::end(VIEWS);
+}
+
+void Game::_shot_tick() {
+    ++shot_frames;
+    const std::string& name = shot_args.name;
+    static const bool perf = run::flag("--perf"), all = run::flag("--perfall");
+    if (perf && (shot_frames == shot_args.frames - 2 || (all && shot_frames % 10 == 0))) {
+        const Counters& c = counters();
+        say("PERF %s mobile=%s anime=%s draws=%d prims=%d objs=%d lines=%d peds=%d cars=%d", name.c_str(), Settings::mobile() ? "true" : "false",
+            view::air.grade && Settings::get_v("art_style") != 0 ? "true" : "false", c.draws, c.triangles, c.visuals,
+            ScreenFilter::I ? ScreenFilter::I->render_lines() : -1, peds.empty() ? -1 : int(peds.size()), int(cars.size()));
+        say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes,
+            c.objects, double(c.memory_mb));
+    }
+    if (shot_frames % 5 == 0) say("frame %d t=%d", shot_frames, int(scene::clock_us() / 1000));
+
+    const auto& extra = shot_args.capture;
+    if (std::find(extra.begin(), extra.end(), shot_frames) != extra.end()) _save_shot(name + format("_f%d", shot_frames), false);
+    if (shot_frames == shot_args.frames && name != "game" && name != "test") _save_shot(name, true);
+}
+
+// Waits for this very frame to be drawn.
+Task Game::_save_shot(std::string file, bool last) {
+    co_await drawn();
+    const std::string path = (shot_args.outdir.empty() ? "shots" : shot_args.outdir) + "/" + file + ".png";
+    const Image picture = view::picture();
+    const bool saved = picture.width() && picture.save(path);
+    if (!saved) say("SHOT failed %s", path.c_str());
+    else if (last) say("SHOT saved %s fps %d", path.c_str(), int(counters().fps));
+    if (last || !saved) scene::quit(saved ? 0 : 1);
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "platform/image.h"
+#include "platform/task.h"
+
+#include <string>
+#include <vector>
+
+// Contact sheets by which the studio's work is judged:
+//   tolvgame --headless --sheet=car_taxi --outdir=/tmp/look          from four sides, by day and by night
+//   tolvgame --headless --sheet='houses/*' --outdir=/tmp/look        each, and a line-up of all
+//   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
+// Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
+// --frames=12 the pictures of a strip. An unknown name lists those there are.
+class Sheet : public Node {
+public:
+    void entered() override;
+
+private:
+    Task _take();
+    Task _four_sides(std::string name);
+    Task _line_up(std::vector<std::string> names);
+    Task _strip(std::string name);
+    void _save(const Image& sheet, const std::string& name);
+
+    class Yard* _yard = nullptr;
+    int _status = 0;
+};
