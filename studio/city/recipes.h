@@ -14,3 +14,4 @@ void sign_recipes(OrderBook& book);        // painted_signs.cpp  billboards, gra
 void leaf_recipes(OrderBook& book);        // leaves.cpp
 void house_recipes(OrderBook& book);       // houses.cpp
 void kit_recipes(OrderBook& book);         // kit.cpp            what stands everywhere
+void city_kit_recipes(OrderBook& book);    // city_kit.cpp       landmarks, cafes, trees; the Ferris wheel

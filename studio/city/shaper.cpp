@@ -32,6 +32,14 @@ Shaper& Shaper::with(int layer, Color c, int glow, int gloss) {
     return *this;
 }
 
+Shaper& Shaper::coat(const std::string& name, Color c, Color glow, float energy, float rough) {
+    wear(name, "");
+    gltf::Material& material = model.material(name);
+    material.color = c, material.glow = glow, material.glow_energy = energy, material.rough = rough;
+    _look = {}, _color = {};
+    return *this;
+}
+
 Shaper& Shaper::leaf(int layer, Color c, const std::string& material) {
     wear(material, "leaf");
     _look = {uint8_t(layer), seed}, _color = c;

@@ -25,6 +25,8 @@ public:
     Shaper& with(int layer, Color c, int glow = 0, int gloss = 128);                 // back to walls and painted things
     Shaper& open(float daylight) { _color.a = daylight; return *this; }
     Color color() const { return _color; }
+    // The standard look in one colour: for what the game repaints or lights itself.
+    Shaper& coat(const std::string& material, Color c, Color glow = {0, 0, 0}, float energy = 1, float rough = 0.45f);
 
     uint8_t seed = 0;                                // windows: which ones are lit
     float tile = WALL_TILE;
