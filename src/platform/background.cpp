@@ -90,7 +90,11 @@ private:
         return true;
     }
 
+#ifdef __EMSCRIPTEN__
+    const bool _alone = true;
+#else
     const bool _alone = run::processors() < 2;
+#endif
     std::mutex _mutex;
     std::condition_variable _news, _done;
     std::deque<std::shared_ptr<Job>> _waiting;        // for somebody who does the work

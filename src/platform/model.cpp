@@ -23,9 +23,11 @@ const Json& at(const Json& list, size_t number) { return list.is_array() && numb
 
 template <class T> T in(const Json& object, const char* key, T absent) { return value_as<T>(in(object, key)).value_or(absent); }
 
+int number_in(const Json& value) { return value_as<int>(value).value_or(-1); }
+
 template <class T> T as_vector(const Json& list, T absent) {
     const auto numbers = value_as<std::vector<float>>(list).value_or(std::vector<float>());
-    std::memcpy(static_cast<void*>(&absent), numbers.data(), std::min(numbers.size() * sizeof(float), sizeof absent));
+    if (!numbers.empty()) std::memcpy(static_cast<void*>(&absent), numbers.data(), std::min(numbers.size() * sizeof(float), sizeof absent));
     return absent;
 }
 
@@ -106,7 +108,7 @@ std::string_view Reader::_view(int number) {
 template <class T> std::vector<T> Reader::_values(const Json& accessor) {
     using Part = std::conditional_t<std::is_same_v<T, uint32_t>, uint32_t, std::conditional_t<std::is_same_v<T, std::array<uint16_t, 4>>, uint16_t, float>>;
     if (accessor.is_null()) return {};
-    const Json& about = _item("accessors", value_as<int>(accessor).value_or(-1));
+    const Json& about = _item("accessors", number_in(accessor));
     const std::string_view bytes = _view(in(about, "bufferView", -1));
     const std::string shape = in<std::string>(about, "type", "");
     const int kind = in(about, "componentType", 0);
@@ -244,9 +246,9 @@ void Reader::_family() {
     _parents.assign(count, -1), _part.assign(count, -1), _bone.assign(count, -1), _is_joint.assign(count, false);
     for (size_t i = 0; i < count; ++i)
         for (const Json& child : in(at(in(_json, "nodes"), i), "children")) {
-            const size_t number = value_as<size_t>(child).value_or(count);
-            if (number >= count || number == i || _parents[number] >= 0) _fault = "its nodes form no tree";
-            else _parents[number] = int(i);
+            const int number = number_in(child);
+            if (number < 0 || size_t(number) >= count || _parents[size_t(number)] >= 0) _fault = "its nodes form no tree";
+            else _parents[size_t(number)] = int(i);
         }
     for (size_t i = 0; i < count && !_fault; ++i) {                       // a ring has no way out
         int up = int(i);
@@ -255,7 +257,7 @@ void Reader::_family() {
     }
     for (const Json& skin : in(_json, "skins"))
         for (const Json& joint : in(skin, "joints"))
-            if (const size_t number = value_as<size_t>(joint).value_or(count); number < count) _is_joint[number] = true;
+            if (const int number = number_in(joint); number >= 0 && size_t(number) < count) _is_joint[size_t(number)] = true;
             else _fault = "it names parts that it lacks";
 }
 
@@ -263,7 +265,7 @@ bool Reader::_has_mesh(int node) {
     const Json& json = _item("nodes", node);
     if (in(json, "mesh", -1) >= 0) return true;
     const Json& children = in(json, "children");
-    return std::any_of(children.begin(), children.end(), [&](const Json& child) { return _has_mesh(child); });
+    return std::any_of(children.begin(), children.end(), [&](const Json& child) { return _has_mesh(number_in(child)); });
 }
 
 // Joints are bones, and so is what hangs from them and shows nothing: a socket in a hand.
@@ -304,7 +306,7 @@ void Reader::_place(int node, int parent) {
         _model->parts.push_back(std::move(part));
         parent = _part[size_t(node)] = int(_model->parts.size()) - 1;
     }
-    for (const Json& child : in(json, "children")) _place(child, parent);
+    for (const Json& child : in(json, "children")) _place(number_in(child), parent);
 }
 
 void Reader::_add_bones(int node, int parent_bone, int holder) {
@@ -316,7 +318,8 @@ void Reader::_add_bones(int node, int parent_bone, int holder) {
     const int bone = _bone[size_t(node)] = int(bones.size()) - 1;
 
     int follower = -1;
-    for (const Json& child : in(json, "children")) {
+    for (const Json& listed : in(json, "children")) {
+        const int child = number_in(listed);
         if (_becomes_bone(child)) {
             _add_bones(child, bone, holder);
             continue;
@@ -393,9 +396,10 @@ std::shared_ptr<Model> Reader::read() {
         _pictures();
         for (const Json& material : in(_json, "materials")) _material(material);
         for (const Json& mesh : in(_json, "meshes")) _mesh(mesh);
-        for (size_t i = 0; i < _meshes.size(); ++i)
-            if (const int shadow = in(in(at(in(_json, "meshes"), i), "extras"), "shadow", -1); shadow >= 0 && size_t(shadow) < _meshes.size())
-                _meshes[i]->shadow = _meshes[size_t(shadow)];
+        for (size_t i = 0; i < _meshes.size(); ++i) {
+            const size_t shadow = in<size_t>(in(at(in(_json, "meshes"), i), "extras"), "shadow", i);
+            if (shadow != i && shadow < _meshes.size() && !_meshes[shadow]->shadow) _meshes[i]->shadow = _meshes[shadow];    // never in a ring
+        }
         _family();
     }
     if (!_fault)

@@ -21,7 +21,7 @@ constexpr float PIECE = 0.03f;       // s
 constexpr int MORE_PIECES = 2;       // a frame, besides those that were heard since the last one
 constexpr int FADING = 24;           // further places, for those that were let go a moment ago
 constexpr auto FADE = std::chrono::milliseconds(60);    // the device turns a sound down within two of its rounds of 23 ms
-constexpr float ROOM_SECONDS = 1.3f, ROOM_SIZE = 0.6f;      // the reverb: a street between houses
+[[maybe_unused]] constexpr float ROOM_SECONDS = 1.3f, ROOM_SIZE = 0.6f;    // the reverb: a street between houses. Browsers lack it
 
 Speaker* the_speaker = nullptr;
 

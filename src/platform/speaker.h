@@ -29,5 +29,5 @@ private:
 
     void* _context = nullptr;
     std::vector<Place> _places;
-    unsigned _room = 0;                          // the reverb's slot
+    [[maybe_unused]] unsigned _room = 0;         // the reverb's slot
 };

@@ -99,6 +99,7 @@ private:
 };
 
 void Tape::_raw(void* value, size_t size) {
+    if (size == 0) return;
     if (_writes) {
         _bytes.append(static_cast<const char*>(value), size);
     } else if (size <= _bytes.size() - _at) {
