@@ -13,8 +13,8 @@ void push_up(Motion& rise, float from, float pace) {
     });
     rise.key(at(0.66f), [](Stance& s) {    // on hands and knees
         s.hips = {0, 0.46f, -0.42f}, s.lean = {64, 0, 0}, s.chest = {4, 0, 0}, s.head = {-30, 0, 0};
-        s.leg[LEFT] = {{0.120f, 0.110f, -0.86f}, {0.1f, -1, 0.6f}, -70, 4, 0};
-        s.leg[RIGHT] = {{-0.120f, 0.110f, -0.86f}, {-0.1f, -1, 0.6f}, -70, -4, 0};
+        s.leg[LEFT] = {{0.120f, 0.410f, 0.120f}, {0.15f, 0, 1}, -60, 4, 1};
+        s.leg[RIGHT] = {{-0.120f, 0.410f, 0.120f}, {-0.15f, 0, 1}, -60, -4, 1};
     });
     rise.key(at(1.02f), [](Stance& s) {    // the left foot comes forward
         s.hips = {-0.02f, 0.56f, -0.24f}, s.lean = {44, 0, 0}, s.chest = {14, 0, 0}, s.head = {-10, 0, 0}, s.looks = 0.6f;
@@ -68,5 +68,41 @@ std::vector<Clip> rise_clips() {
     back.key(1.68f, Stance());
     back.key(1.95f);
     clips.push_back(clip_of("x_getup_back", back));
+
+    // The same rise at leisure, after falls that end on the back; it begins at 3.2 s.
+    Motion slow;
+    slow.key(0, on_back());
+    slow.key(3.2f);
+    for (const float time : {0.40f, 0.80f, 1.25f, 1.68f})
+        slow.key(3.2f + time * 1.6f, back.at(time), [](Stance& s) {
+            s.hips.z -= 0.30f;
+            for (Stance::Leg& leg : s.leg) if (leg.flies < 0.5f) leg.foot.z -= 0.30f;
+            for (Stance::Arm& arm : s.arm) if (arm.rests > 0.5f) arm.hand.z -= 0.30f;
+        });
+    slow.key(6.1f);
+    clips.push_back(clip_of("mx_getup", slow));
+
+    // Legs up, a whip of the hips, and onto the feet.
+    Motion kip;
+    kip.key(0, on_back());
+    kip.key(0.50f, [](Stance& s) {    // rolls onto the shoulders
+        s.hips = {0, 0.46f, -0.16f}, s.lean = {-142, 0, 0}, s.chest = {34, 0, 0}, s.head = {30, 0, 0};
+        for (int side : {LEFT, RIGHT}) {
+            const float x = side == LEFT ? 1 : -1;
+            s.leg[side] = {{x * 0.10f, 0.80f, 0.66f}, {x * 0.1f, 0.6f, 1}, -30, 0, 1};
+            s.arm[side] = {{x * 0.20f, 1.62f, -0.05f}, {0, -0.5f, -0.8f}, {0, 0.6f, -0.7f}, {x, 0.6f, 0.4f}, 0.1f, 0, 0, 0};
+        }
+    });
+    kip.key(0.80f, [](Stance& s) { s.hips = {0, 0.66f, 0.10f}, s.lean.x = -88, s.chest.x = -14; for (Stance::Leg& leg : s.leg) leg.foot.y = 0.18f, leg.foot.z = -0.10f; });
+    kip.key(1.08f, [](Stance& s) {
+        s.hips = {0, 0.62f, 0.46f}, s.lean = {-30, 0, 0}, s.chest = {8, 0, 0}, s.looks = 0.6f, s.head = {};
+        for (int side : {LEFT, RIGHT}) {
+            const float x = side == LEFT ? 1 : -1;
+            s.leg[side] = {{x * 0.15f, ANKLE, 0.56f}, {x * 0.3f, 0.3f, 1}, 0, x * 10, 0};
+            s.arm[side].hand = {x * 0.30f, 1.20f, 0.34f}, s.arm[side].fingers = {0, 0, 1}, s.arm[side].palm = {-x, -0.3f, 0}, s.arm[side].elbow = {x, -0.5f, -0.5f};
+        }
+    }).hits();
+    kip.key(1.45f, guard(), [](Stance& s) { s.hips.z += 0.52f; for (Stance::Leg& leg : s.leg) leg.foot.z += 0.52f; }).key(2.03f);
+    clips.push_back(clip_of("mx_kip_up", kip));
     return clips;
 }
