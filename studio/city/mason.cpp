@@ -15,7 +15,7 @@ static Color paint(Color c) {
 
 Mason::Mason(gltf::Model& model, std::string_view name, const Lot& lot, HouseNotes& notes)
     : Shaper(model, name), lot(lot), notes(notes), wall_color(paint(lot.wall)), trim_color(trim_of(lot)), neon_color(neon_of(lot)) {
-    seed = uint8_t(lot.number * 37);
+    seed = uint8_t(lot.number * 37 % 150);          // leaves room for what the place adds
 }
 
 float Mason::luck(int what) const { return chance(lot.number, what, 1986); }

@@ -15,3 +15,7 @@ void leaf_recipes(OrderBook& book);        // leaves.cpp
 void house_recipes(OrderBook& book);       // houses.cpp
 void kit_recipes(OrderBook& book);         // kit.cpp            what stands everywhere
 void city_kit_recipes(OrderBook& book);    // city_kit.cpp       landmarks, cafes, trees; the Ferris wheel
+void roof_kit_recipes(OrderBook& book);    // roof_kit.cpp       what hangs on walls and stands on roofs
+void seagull_recipes(OrderBook& book);     // seagull.cpp
+void scenery_recipes(OrderBook& book);     // scenery.cpp        ships, cranes, railway, boats, bridges
+void far_city_recipes(OrderBook& book);    // far_city.cpp       all houses for the distance

@@ -16,11 +16,15 @@ Vec3 up_to(Vec2 p, float y) { return {p.x, y, p.y}; }
 
 }  // namespace
 
-Shaper& Shaper::wear(const std::string& name, const std::string& shader) {
+void Shaper::wear_in(gltf::Model& model, const std::string& name, const std::string& shader) {
     gltf::Material& material = model.material(name);
     material.shader = shader;
     if (shader == "leaf") material.way = gltf::Material::CUT, material.cut_at = LEAF_CUT, material.both_sides = true;
     if (shader == "sign") material.way = gltf::Material::CUT, material.cut_at = SIGN_CUT;
+}
+
+Shaper& Shaper::wear(const std::string& name, const std::string& shader) {
+    wear_in(model, name, shader);
     _surface = &mesh.surface(name);
     return *this;
 }

@@ -28,6 +28,8 @@ public:
     // The standard look in one colour: for what the game repaints or lights itself.
     Shaper& coat(const std::string& material, Color c, Color glow = {0, 0, 0}, float energy = 1, float rough = 0.45f);
 
+    static void wear_in(gltf::Model& model, const std::string& material, const std::string& shader);     // as it must be drawn
+
     uint8_t seed = 0;                                // windows: which ones are lit
     float tile = WALL_TILE;
 

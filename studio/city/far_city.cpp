@@ -1,0 +1,59 @@
+#include "studio/city/mason.h"
+#include "studio/city/recipes.h"
+
+#include "platform/print.h"
+
+#include <map>
+
+// The whole city for the distance: the far versions of all houses, put together in cells of the ground. A node "far_2_5" holds
+// the houses whose middle lies in column 2 and row 5 of the cells, in the places where they stand.
+
+namespace {
+
+constexpr float CELL = 208;                          // m: 7 x 9 cells cover the city
+constexpr size_t MOST_TRIANGLES = 110000;
+
+// Windows are lit by seed and place; moved into a common mesh, a house must bring the part that its own place would add.
+uint8_t seed_at(const Lot& lot, uint8_t seed) {
+    const float place = lot.middle.x * 3.7f + lot.middle.y * 7.3f;
+    return uint8_t(float(seed) + std::floor(place - 97 * std::floor(place / 97)));
+}
+
+}  // namespace
+
+void far_city_recipes(OrderBook& book) {
+    book.add({"city/far", HOUSE_SOURCES, [](Shelf& shelf) {
+        std::map<std::pair<int, int>, std::vector<const Lot*>> cells;
+        for (const Lot& lot : plan().lots)
+            if (lot.built()) cells[{int((lot.middle.x + 728) / CELL), int((lot.middle.y + 840) / CELL)}].push_back(&lot);
+
+        gltf::Model model;
+        for (const auto& [cell, lots] : cells) {
+            gltf::Mesh whole;
+            for (const Lot* lot : lots) {
+                gltf::Model alone;
+                HouseNotes nobody_asks;
+                Mason m(alone, "far", *lot, nobody_asks);
+                builder_of(lot->family)(m, true);
+                m.place({}, {lot->middle.x, 0, lot->middle.y}, lot->facing);
+                for (const gltf::Surface& from : m.mesh.surfaces) {
+                    const std::string& shader = alone.material(from.material).shader;
+                    Shaper::wear_in(model, shader == "sign" ? "sign" : "city", shader);
+                    gltf::Surface& to = whole.surface(shader == "sign" ? "sign" : "city");
+                    const uint32_t first = uint32_t(to.points.size());
+                    to.points.insert(to.points.end(), from.points.begin(), from.points.end());
+                    to.normals.insert(to.normals.end(), from.normals.begin(), from.normals.end());
+                    to.uv.insert(to.uv.end(), from.uv.begin(), from.uv.end());
+                    to.colors.insert(to.colors.end(), from.colors.begin(), from.colors.end());
+                    for (gltf::Look look : from.looks) look.seed = seed_at(*lot, look.seed), to.looks.push_back(look);
+                    for (const uint32_t i : from.indices) to.indices.push_back(first + i);
+                }
+            }
+            gltf::Mesh& mesh = model.add(format("far_%d_%d", cell.first, cell.second));
+            mesh.surfaces = std::move(whole.surfaces);
+        }
+        must(model.triangles() <= MOST_TRIANGLES, "The far city has %zu triangles", model.triangles());
+        must(model.meshes.size() <= 70, "The far city has %zu cells", model.meshes.size());
+        shelf.put("assets/models/far_city.glb", file_of(model));
+    }});
+}
