@@ -149,7 +149,8 @@ void Mover::leave_overlaps() {
         Vec3 out;
         for (const Touch& touch : _touches(at)) {
             if (touch.deep <= SKIN) continue;
-            if (_wanted.drives && (std::abs(touch.normal.y) > GROUND || _wanted.drives_over(*touch.shape, touch.triangle, touch.normal))) continue;
+            if (_wanted.drives && std::abs(touch.normal.y) > GROUND) continue;
+            if (_wanted.drives && _wanted.drives_over(*touch.shape, touch.triangle, touch.normal)) continue;
             out += touch.normal * std::max(touch.deep - SKIN / 2 - dot(out, touch.normal), 0.0f);
         }
         if (out == Vec3{}) return;
@@ -197,7 +198,9 @@ Vec3 Mover::_face_met(const Hit& hit, Vec3 way) const {
     btTransform there = at;
     there.getOrigin() += bt(way * hit.share);
     bool flat = false;
-    _each_form([&](const btConvexShape& form, const btTransform& beside) { flat |= has_face(form, there * beside, -hit.normal, hit.point); });
+    _each_form([&](const btConvexShape& form, const btTransform& beside) {
+        flat |= has_face(form, there * beside, -hit.normal, hit.point);
+    });
     if (flat) return hit.normal;
 
     const Vec3 ahead = unit(way), aside = unit(hit.normal - ahead * dot(hit.normal, ahead)) * ASIDE;    // not through the cracks

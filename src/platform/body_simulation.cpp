@@ -17,7 +17,9 @@ float lost_in_a_second(float drag) { return 1 - std::exp(-drag); }
 
 // A grenade bounces off a dead floor, and ice stays slippery under every shoe.
 btScalar bounce_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::max(body_of(a)->bounce, body_of(b)->bounce); }
-btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b) { return std::sqrt(body_of(a)->friction * body_of(b)->friction); }
+btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b) {
+    return std::sqrt(body_of(a)->friction * body_of(b)->friction);
+}
 
 bool meets(const Body& who, const Body& whom) {
     return who.moves == Body::BY_PHYSICS && (who.mask & whom.layer) && who.layer && !Entry::passes(who, whom) && !Entry::passes(whom, who);
@@ -32,7 +34,9 @@ bool World::Dispatcher::needsCollision(const btCollisionObject* a, const btColli
 
 // Only pairs with a loose thing are kept: houses and cars meet each other in the mover alone.
 bool World::Pairs::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const {
-    const auto loose = [](btBroadphaseProxy* proxy) { return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject(); };
+    const auto loose = [](btBroadphaseProxy* proxy) {
+        return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
+    };
     return loose(a) || loose(b);
 }
 

@@ -10,7 +10,8 @@ constexpr float LEADS_IN = -1e-4f;               // a way along a face or out of
 
 Shape* shape_met(const btCollisionWorld::LocalConvexResult& met) {
     const btCollisionShape& form = *met.m_hitCollisionObject->getCollisionShape();
-    return shape_of(form.isCompound() ? *static_cast<const btCompoundShape&>(form).getChildShape(met.m_localShapeInfo->m_triangleIndex) : form);
+    if (!form.isCompound()) return shape_of(form);
+    return shape_of(*static_cast<const btCompoundShape&>(form).getChildShape(met.m_localShapeInfo->m_triangleIndex));
 }
 
 struct SweepTest : btCollisionWorld::ConvexResultCallback {

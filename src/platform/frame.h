@@ -32,7 +32,7 @@ namespace frame {
     bool tell_first(const Event& event);                     // every hear_first
     bool tell(const Event& event, bool everybody);           // every hear; everybody: whoever uses it up
 
-    // body.cpp: the simulation of loose things, and what queries may see of the tick's start
+    // body_simulation.cpp: the simulation of loose things, and what queries may see of the tick's start
     void move_bodies(float dt);
 
     // mixer.cpp: base poses of all that are not moved by hand; skeleton.cpp: modifiers, which pose() runs last
