@@ -31,11 +31,17 @@ public:
             place = known;
         }
         std::call_once(place->once, [&] { place->made = _make(path); });    // whoever comes second waits
+        const std::lock_guard lock(_mutex);
         return place->made;
     }
-    void forget(const std::string& path) {
+
+    // The main thread has made its own of it: nobody needs to read the file again. Failed ones may be tried anew.
+    void used_up(const std::string& path, bool failed) {
         const std::lock_guard lock(_mutex);
-        _places.erase(path);
+        const auto found = _places.find(path);
+        if (found == _places.end()) return;
+        if (failed) _places.erase(found);
+        else found->second->made = nullptr;
     }
 
 private:
@@ -141,19 +147,19 @@ bool finish(Model& model) {
         if (part.skinned) static_cast<Visual*>(nodes.back())->skeleton = static_cast<Skeleton*>(parent);
     }
     shelves.models[model.path] = std::move(top);
+    shelves.model_files.used_up(model.path, false);
     return true;
 }
 
 const Node* model_at(const std::string& path) {
-    if (const auto known = shelves.models.find(path); known != shelves.models.end()) {
-        shelves.model_files.forget(path);
-        return known->second.get();
-    }
+    if (const auto known = shelves.models.find(path); known != shelves.models.end()) return known->second.get();
     const auto model = shelves.model_files.get(path);
-    if (model) while (!finish(*model)) {}
-    else fail(path);
-    shelves.model_files.forget(path);
-    return model ? shelves.models[path].get() : nullptr;
+    if (!model) {
+        shelves.model_files.used_up(path, true);
+        return fail(path), nullptr;
+    }
+    while (!finish(*model)) {}
+    return shelves.models[path].get();
 }
 
 // A class of the game's own becomes the nearest kind that the platform knows.
@@ -205,7 +211,7 @@ std::shared_ptr<Texture> load_texture(std::string_view path_) {
     const std::string path(path_);
     if (const auto known = shelves.textures.find(path); known != shelves.textures.end()) return known->second;
     const auto images = shelves.images.get(path);
-    shelves.images.forget(path);
+    shelves.images.used_up(path, !images);
     if (!images) return fail(path), nullptr;
     const auto made = path.ends_with('/') ? texture_layers(*images) : texture(images->front());
     made->path = path;
@@ -216,7 +222,7 @@ std::shared_ptr<Sound> load_sound(std::string_view path_) {
     const std::string path(path_);
     if (const auto known = shelves.sounds.find(path); known != shelves.sounds.end()) return known->second;
     const auto sound = shelves.sound_files.get(path);
-    shelves.sound_files.forget(path);
+    shelves.sound_files.used_up(path, !sound);
     if (!sound) return fail(path), nullptr;
     return shelves.sounds[path] = sound;
 }
