@@ -10,13 +10,14 @@ void street_lamp(gltf::Model& kit) {                 // the arm reaches over the
     s.wear("LampHead").with(PLAIN, SODIUM, 255).quad({-0.13f, 7.39f, 1.95f}, {0.13f, 7.39f, 1.95f}, {0.13f, 7.39f, 2.65f}, {-0.13f, 7.39f, 2.65f});
 }
 
-// Its three lenses are surfaces of their own, so that the game can switch them.
+// It faces those who must stop and stands to their right, so its arm reaches towards -x. Its three lenses are surfaces of
+// their own, so that the game can switch them.
 void traffic_light(gltf::Model& kit) {
     constexpr struct { const char* name; Color color; } LENSES[] = {{"SignalRed", {1, 0.12f, 0.08f}}, {"SignalAmber", {1, 0.65f, 0.08f}}, {"SignalGreen", {0.1f, 1, 0.55f}}};
     Shaper s(kit, "TrafficLight");
     s.with(METAL, STEEL).turned({}, {{0.17f, 0}, {0.17f, 0.2f}, {0.10f, 0.25f}, {0.07f, 5.2f}}, 7);
-    s.tube({{0, 4.95f, 0}, {1.0f, 5.15f, 0}, {3.6f, 5.2f, 0}}, 0.05f, 5, 0.035f);
-    for (const Vec3 head : {Vec3{0.28f, 3.0f, 0}, {2.2f, 4.6f, 0}, {3.5f, 4.62f, 0}}) {
+    s.tube({{0, 4.95f, 0}, {-1.0f, 5.15f, 0}, {-3.6f, 5.2f, 0}}, 0.05f, 5, 0.035f);
+    for (const Vec3 head : {Vec3{-0.28f, 3.0f, 0}, {-2.2f, 4.6f, 0}, {-3.5f, 4.62f, 0}}) {
         s.with(METAL, {0.98f, 0.76f, 0.16f}).box(head - Vec3{0.17f, 0.5f, 0.12f}, head + Vec3{0.17f, 0.5f, 0.10f});
         for (int k = 0; k < 3; ++k) {
             const Vec3 at = head + Vec3{0, 0.32f - 0.32f * float(k), 0.105f};

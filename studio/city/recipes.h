@@ -19,3 +19,4 @@ void roof_kit_recipes(OrderBook& book);    // roof_kit.cpp       what hangs on w
 void seagull_recipes(OrderBook& book);     // seagull.cpp
 void scenery_recipes(OrderBook& book);     // scenery.cpp        ships, cranes, railway, boats, bridges
 void far_city_recipes(OrderBook& book);    // far_city.cpp       all houses for the distance
+void map_recipes(OrderBook& book);         // map.cpp            the city from above
