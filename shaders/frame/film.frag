@@ -1,12 +1,11 @@
-// From amounts of light to the colours of a screen.
+// From amounts of light to the colours of a screen. TONE: 0 as it is, 1 film, 2 softer film.
+// FINISHED: with grain, flash, gamma or few shades, which most pictures do without.
 in vec2 at;
 out vec4 o;
 uniform sampler2D from, bloom;
 uniform sampler3D grade;
-uniform float exposure, bloom_part, moment, shades;
-uniform vec4 finish;             // dark corners, grain, flash, 1 / gamma
-uniform int tone;                // 0 as it is, 1 film, 2 softer film
-uniform bool graded;
+uniform float exposure, bloom_part, vignette, moment, shades;
+uniform vec3 finish;             // grain, flash, 1 / gamma
 
 vec3 film(vec3 c) {
     c *= mat3(0.90, 0.06, 0.04, 0.03, 0.94, 0.03, 0.03, 0.07, 0.90);       // very bright colours go towards white
@@ -25,23 +24,36 @@ vec3 soft_film(vec3 c) {
 }
 
 void main() {
+#if SAME_SIZE
+    vec3 c = texelFetch(from, ivec2(gl_FragCoord.xy), 0).rgb;
+#else
     vec3 c = texture(from, at).rgb;
-    c = (c + texture(bloom, at).rgb * bloom_part) * exposure;
-    if (tone == 1) c = film(c);
-    else if (tone == 2) c = soft_film(c);
-    else c = clamp(1.055 * pow(max(c, vec3(0.0)), vec3(0.41667)) - 0.055, 0.0, 1.0);
-    if (graded) {
-        float size = float(textureSize(grade, 0).x);
-        c = texture(grade, (c * (size - 1.0) + 0.5) / size).rgb;
-    }
+#endif
+#if GLOWS
+    c += texture(bloom, at).rgb * bloom_part;
+#endif
+    c *= exposure;
+#if TONE == 1
+    c = film(c);
+#elif TONE == 2
+    c = soft_film(c);
+#else
+    c = clamp(1.055 * pow(max(c, vec3(0.0)), vec3(0.41667)) - 0.055, 0.0, 1.0);
+#endif
+#if GRADED
+    float size = float(textureSize(grade, 0).x);
+    c = texture(grade, (c * (size - 1.0) + 0.5) / size).rgb;
+#endif
     vec2 q = at - 0.5;
-    c *= 1.0 - finish.x * dot(q, q);
-    if (finish.y > 0.0) c += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + moment * 37.0) * 43758.5453) - 0.5) * finish.y;
-    c = mix(c, vec3(1.0, 0.97, 0.94), finish.z);
-    if (finish.w != 1.0) c = pow(max(c, vec3(0.0)), vec3(finish.w));
+    c *= 1.0 - vignette * dot(q, q);
+#if FINISHED
+    if (finish.x > 0.0) c += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + moment * 37.0) * 43758.5453) - 0.5) * finish.x;
+    c = mix(c, vec3(1.0, 0.97, 0.94), finish.y);
+    if (finish.z != 1.0) c = pow(max(c, vec3(0.0)), vec3(finish.z));
     if (shades > 0.0) {
         vec2 p = mod(gl_FragCoord.xy, 2.0);
         c = floor(c * shades + (p.x == p.y ? p.x * 0.25 : 0.75 - p.y * 0.25) + 0.125) / shades;
     }
+#endif
     o = vec4(c, 1.0);
 }

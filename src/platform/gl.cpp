@@ -46,6 +46,15 @@ gl::Matrix gl::inverse(const Matrix& m) {
     return back;
 }
 
+bool gl::software() {
+    static const bool answer = [] {
+        const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+        return std::string("llvmpipe softpipe SwiftShader").find(name.substr(0, name.find(' '))) != std::string::npos ||
+               name.find("SwiftShader") != std::string::npos;
+    }();
+    return answer && !run::flag("--fine");
+}
+
 // ---- programs
 
 namespace {

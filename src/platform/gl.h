@@ -16,6 +16,8 @@ Matrix operator*(const Matrix& a, const Matrix& b);
 Matrix matrix(const Transform& t);
 Matrix inverse(const Matrix& m);
 
+bool software();                                 // no graphics card: programs are plainer then. --fine draws as a card would
+
 // A pair of shaders. Their texts come without #version and precision; a mistake in them costs one warning, and draws
 // with the program do nothing.
 class Program {

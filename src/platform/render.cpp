@@ -26,6 +26,7 @@ void fit(gl::Target& target, int width, int height, GLenum format, gl::Depth dep
 }
 
 int samples_wanted() {
+    if (gl::software()) return 0;                // they cost more there than all the rest: finish() smooths edges instead
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
     const int wanted = view::quality.edges == Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
@@ -135,7 +136,7 @@ Frame look_around(const View& view, const Camera& camera, Suns suns) {
 uint64_t features_of_scene(const Frame& frame, Suns suns) {
     uint64_t scene = 0;
     if (suns.first) scene |= SUN;
-    if (suns.first && suns.first->shadow && view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 ? SOFT_SHADOWS : HARD_SHADOWS;
+    if (suns.first && suns.first->shadow && view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 && !gl::software() ? SOFT_SHADOWS : HARD_SHADOWS;
     if (suns.second) scene |= FILL;
     if (frame.lamps > 0) scene |= LAMPS;
     if (frame.fog > 0) scene |= FOG;

@@ -174,6 +174,6 @@ void draw_sky(const Frame& frame);
 
 // ---- render_post.cpp
 
-const gl::Program& screen_pass(const char* name);               // shaders/frame/NAME.frag over a whole picture
+const gl::Program& screen_pass(const char* name, const std::string& switches = "");     // shaders/frame/NAME.frag over a whole picture
 void finish(const gl::Target& scene, const gl::Target& to);      // bloom, film, edges
 }

@@ -2,6 +2,7 @@
 #include "platform/render.h"
 
 #include "platform/files.h"
+#include "platform/print.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@
 using namespace render;
 
 namespace {
-constexpr int MOST_STEPS = 6;                    // of the bloom, each half as large
+constexpr int MOST_STEPS = 5;                    // of the bloom: the first a quarter as wide as the scene, each next one half of that
 
 std::vector<gl::Target> bloom;
 gl::Target before_edges;
@@ -31,7 +32,7 @@ void run(const gl::Program& program, const gl::Target& from, const gl::Target& t
 // Smaller and smaller, then back up again, adding on the way.
 void make_bloom(const gl::Target& scene) {
     int steps = 0;
-    for (int w = scene.width / 2, h = scene.height / 2; steps < MOST_STEPS && h > 8; w /= 2, h /= 2, ++steps) {
+    for (int w = scene.width / 4, h = scene.height / 4; steps < MOST_STEPS && h > 8; w /= 2, h /= 2, ++steps) {
         if (int(bloom.size()) == steps) bloom.emplace_back();
         fit(bloom[size_t(steps)], w, h, GL_RGBA16F);
     }
@@ -49,34 +50,38 @@ void make_bloom(const gl::Target& scene) {
 }
 }
 
-const gl::Program& render::screen_pass(const char* name) {
-    static std::map<std::string, gl::Program, std::less<>> programs;
-    const auto known = programs.find(name);
+const gl::Program& render::screen_pass(const char* name, const std::string& switches) {
+    static std::map<std::string, gl::Program> programs;
+    const std::string key = name + switches;
+    const auto known = programs.find(key);
     if (known != programs.end()) return known->second;
     const std::string text = files::read("shaders/frame/" + std::string(name) + ".frag").value_or("");
-    return programs.emplace(name, gl::Program(name, gl::SCREEN, text)).first->second;
+    return programs.emplace(key, gl::Program(name, gl::SCREEN, switches + text)).first->second;
 }
 
 void render::finish(const gl::Target& scene, const gl::Target& to) {
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glDisable(GL_CULL_FACE);
-    const bool glows = view::quality.bloom && view::air.bloom > 0 && scene.height > 32, smooths = view::quality.edges == Quality::FXAA;
+    const Air& air = view::air;
+    const bool glows = view::quality.bloom && air.bloom > 0 && scene.height > 32;
+    const bool smooths = view::quality.edges == Quality::FXAA || (gl::software() && view::quality.edges != Quality::RAW);
+    const bool finished = air.grain > 0 || air.flash > 0 || air.shades > 0 || view::quality.gamma != 1;
     if (glows) make_bloom(scene);
     if (smooths) fit(before_edges, to.width, to.height, GL_RGBA8);
 
-    const gl::Program& film = screen_pass("film");
+    const gl::Program& film =
+        screen_pass("film", format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n", int(air.tone),
+                                   air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height), int(finished)));
     film.use();
-    film.set("exposure", view::air.exposure * view::quality.brightness);
-    film.set("finish", Vec4{view::air.tone == Air::LINEAR ? 0 : view::air.vignette, view::air.grain, view::air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
-    film.set("shades", view::air.shades);
+    film.set("exposure", air.exposure * view::quality.brightness);
+    film.set("bloom_part", air.bloom * 0.12f);
+    film.set("vignette", air.tone == Air::LINEAR ? 0 : air.vignette);
+    film.set("finish", Vec3{air.grain, air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
+    film.set("shades", air.shades);
     film.set("moment", std::fmod(game_time, 10.0f));
-    film.set("bloom_part", glows ? view::air.bloom * 0.12f : 0.0f);
-    film.set("tone", int(view::air.tone));
-    film.set("graded", view::air.grade ? 1 : 0);
-    film.texture("bloom", 1, GL_TEXTURE_2D, glows ? bloom[0].color : scene.color);
-    if (view::air.grade) film.texture("grade", 2, *view::air.grade);
-    else film.set("grade", 2);
+    if (glows) film.texture("bloom", 1, GL_TEXTURE_2D, bloom[0].color);
+    if (air.grade) film.texture("grade", 2, *air.grade);
     run(film, scene, smooths ? before_edges : to);
     if (!smooths) return;
     const gl::Program& edges = screen_pass("edges");

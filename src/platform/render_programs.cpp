@@ -22,15 +22,6 @@ std::string text_of(std::string_view name) {
     return text.value_or("");
 }
 
-// Drivers without a card get plainer programs; --fine shows what a card would draw.
-bool software() {
-    static const bool answer = [] {
-        const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-        return (name.find("llvmpipe") != std::string::npos || name.find("softpipe") != std::string::npos || name.find("SwiftShader") != std::string::npos) && !run::flag("--fine");
-    }();
-    return answer;
-}
-
 void put_in(std::string& text, std::string_view mark, const std::string& what) {
     const size_t at = text.find(mark);
     if (at != std::string::npos) text.replace(at, mark.size(), what);
@@ -38,7 +29,11 @@ void put_in(std::string& text, std::string_view mark, const std::string& what) {
 
 // ---- a material's own shader: its inputs and what it reads
 
-struct Input { std::string type, name; Material::Value otherwise; };
+struct Input {
+    std::string type, name;
+    mutable Material::Value otherwise;
+    mutable std::string path;                          // of its picture, until that is first needed
+};
 
 }
 
@@ -52,12 +47,13 @@ struct render::Custom {
 
 namespace {
 
+std::string quoted(const std::string& text) {
+    const size_t from = text.find('"'), to = text.rfind('"');
+    return from == std::string::npos || to <= from ? "" : text.substr(from + 1, to - from - 1);
+}
+
 Material::Value value_in(const std::string& type, const std::string& text) {
-    if (type.starts_with("sampler")) {                 // a quoted path, or white
-        const size_t from = text.find('"'), to = text.rfind('"');
-        if (from == std::string::npos || to <= from) return Material::Map();
-        return load_texture(text.substr(from + 1, to - from - 1));
-    }
+    if (type.starts_with("sampler")) return Material::Map();
     float n[4] = {};
     int count = 0;
     const size_t bracket = text.find('(');
@@ -118,7 +114,7 @@ const Custom& custom_of(const Shader& shader) {
     static const std::regex UNIFORM(R"(uniform\s+(?:highp\s+|mediump\s+|lowp\s+)?(\w+)\s+(\w+)\s*(?:=\s*([^;]*))?;)");
     std::string rest = shader.text;
     for (std::smatch m; std::regex_search(rest, m, UNIFORM); rest = m.suffix()) {
-        c.inputs.push_back({m[1], m[2], value_in(m[1], m[3])});
+        c.inputs.push_back({m[1], m[2], value_in(m[1], m[3]), quoted(m[3])});
         c.text += std::string(m.prefix()) + "uniform " + std::string(m[1]) + " " + std::string(m[2]) + ";";
     }
     c.text += rest;
@@ -145,7 +141,7 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
 
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
-    if (software()) text += "#define FAST\n";
+    if (gl::software()) text += "#define FAST\n";
     for (const auto& [feature, name] : SWITCHES)
         if (features & feature) text += std::string("#define ") + name + "\n";
     if (custom && custom->changes_vertex) text += "#define CHANGES_VERTEX\n";
@@ -325,7 +321,10 @@ void render::put_on(Dress& dress, const Material& m) {
         const auto own = m.values.find(to.input->name);
         if (own != m.values.end()) give(to, own->second);
         else if (const auto common = everywhere.find(to.input->name); common != everywhere.end()) give(to, common->second);
-        else give(to, to.input->otherwise);
+        else {
+            if (!to.input->path.empty()) to.input->otherwise = load_texture(std::exchange(to.input->path, ""));
+            give(to, to.input->otherwise);
+        }
     }
 }
 

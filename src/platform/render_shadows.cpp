@@ -105,7 +105,7 @@ void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool e
 std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame) {
     near_drawn = sun && sun->shadow && view::quality.shadow_reach > 0;
     if (!near_drawn) return {};
-    make_pictures(std::clamp(view::quality.shadow_size, 256, 8192));
+    make_pictures(std::clamp(view::quality.shadow_size / (gl::software() ? 2 : 1), 256, 8192));
 
     const Vec3 ahead = unit(level(cross(view.right, view.up) * -1)), towards = unit(sun->world_place().basis.z);
     const float half = std::min(view::quality.shadow_reach, NEAR_HALF + 0.8f * std::clamp(view.eye.y - 6, 0.0f, 100.0f));

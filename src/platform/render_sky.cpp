@@ -8,11 +8,16 @@ using namespace render;
 
 namespace {
 constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
-constexpr int ROWS_A_FRAME = 8;
+constexpr int ROWS_A_FRAME = 4;
 
 gl::Target panorama;
 int next_row = 0;
-const Material* painted = nullptr;
+
+struct Painted {                                 // what the panorama shows; `night` is the game's
+    const Material* material = nullptr;
+    Vec3 sun_way, sun_light;
+    float night = 0;
+} painted;
 
 const Material& sky_material() {
     if (view::air.sky) return *view::air.sky;
@@ -33,16 +38,27 @@ Dress& dressed(uint64_t how) {
 }
 }
 
-void render::take_in_sky(const Frame&) {
+namespace {
+// Hours that pass only let it drift. Another sky, or a leap in time, must be there at once.
+bool leaps(const Frame& frame) {
+    const auto night = everywhere.find("night");
+    const float* dark = night == everywhere.end() ? nullptr : std::get_if<float>(&night->second);
+    const Painted now{&sky_material(), frame.sun_way, frame.sun_light, dark ? *dark : 0};
+    const bool far = now.material != painted.material || dot(now.sun_way, painted.sun_way) < 0.9998f ||
+                     std::abs(now.night - painted.night) > 0.02f || length(now.sun_light - painted.sun_light) > 0.1f;
+    painted = now;
+    return far;
+}
+}
+
+void render::take_in_sky(const Frame& frame) {
     if (!panorama.frame) {
         panorama = gl::make_target(WIDE, HIGH, GL_RGBA16F, gl::NO_DEPTH, LEVELS);
         glBindTexture(GL_TEXTURE_2D, panorama.color);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_REPEAT);
         share(HEAVEN, GL_TEXTURE_2D, panorama.color);
     }
-    // Another sky is there at once; the same one only drifts.
-    const bool at_once = painted != &sky_material();
-    painted = &sky_material();
+    const bool at_once = leaps(frame);
     panorama.bind();
     glDisable(GL_CULL_FACE);
     glDisable(GL_DEPTH_TEST);
