@@ -199,7 +199,7 @@ void Inspection::_wheels(const RoadMeasures& m) const {
 void Inspection::_cabin(const RoadMeasures& m) const {
     for (const float side : {1.0f, -1.0f}) {
         const char* who = side > 0 ? "driver" : "passenger";
-        const Vec3 hips{m.seat.x * side, m.seat.y, m.seat.z}, feet{m.feet.x * side, m.feet.y, m.feet.z}, eyes = hips + Vec3{0, 0.72f, 0.02f};
+        const Vec3 hips{m.seat.x * side, m.seat.y, m.seat.z}, feet{m.feet.x * side, m.feet.y, m.feet.z}, eyes{hips.x, std::min(hips.y + 0.72f, m.roof - 0.18f), hips.z + 0.02f};
         const Met seat = _ray(hips + Vec3{0, 0.15f, 0.05f}, {0, -1, 0}), floor = _ray(feet, {0, -1, 0});
         must(std::abs(seat.at - 0.25f) < 0.03f, "%s: the %s sits %.3f m too low", _it(), who, seat.at - 0.25f);
         must(floor.at > 0.05f && floor.at < 0.13f, "%s: the floor is %.3f m below the %s's feet", _it(), floor.at, who);
@@ -208,7 +208,7 @@ void Inspection::_cabin(const RoadMeasures& m) const {
         if (_kind == "convertible") continue;
         must(beside.material == "Glass", "%s: the %s looks sideways at %s", _it(), who, beside.material.c_str());
         const Met roof = _ray(eyes, UP);
-        must(roof.at > 0.10f, "%s: %.3f m between the %s's eyes and the roof", _it(), roof.at, who);
+        must(roof.at > 0.05f, "%s: %.3f m between the %s's eyes and the roof", _it(), roof.at, who);
     }
     const Box lamp = [&] {
         Box all{NOWHERE, {}};

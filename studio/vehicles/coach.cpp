@@ -4,8 +4,8 @@
 
 Form on_side(Outline outline) { return [=](Vec3 p) { return std::max(outline(side(p)), 0.35f - std::abs(p.x)); }; }
 Form from_above(Outline outline, float above_y) { return [=](Vec3 p) { return std::max(outline(above(p)), above_y - p.y); }; }
-Form on_front(Outline outline) { return [=](Vec3 p) { return std::max(outline(front(p)), -p.z); }; }
-Form on_back(Outline outline) { return [=](Vec3 p) { return std::max(outline(front(p)), p.z); }; }
+Form on_front(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), beyond - p.z); }; }
+Form on_back(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), p.z + beyond); }; }
 
 namespace {
 
@@ -13,11 +13,80 @@ Form wells(const RoadMeasures& m, float arch) {
     return [=](Vec3 p) {
         const float inner = m.wheel_x - m.wheel_width / 2 - 0.10f, r = m.wheel_radius;
         const float front = disc(side(p), {m.front_z, r}, r + arch), rear = disc(side(p), {m.rear_z, r}, r + arch);
-        return std::max(std::min(front, rear), inner - std::abs(p.x));
+        const float roof = std::abs(p.x) < m.wheel_x + m.wheel_width / 2 - 0.05f ? p.y - 2 * r - 0.035f : -1;    // low fenders stay whole
+        return std::max({std::min(front, rear), inner - std::abs(p.x), roof});
     };
 }
 
 }    // namespace
+
+Form hull(const Hull& h, const RoadMeasures& m) {
+    return [=](Vec3 p) {
+        const float x = std::abs(p.x), off = p.y - h.crease;
+        const Vec2 lean = off > 0 ? h.above : h.below;
+        const auto lip = [&](float z) { return smoothstep(0.24f, 0.05f, disc(side(p), {z, m.wheel_radius}, m.wheel_radius)); };
+        const float flare = h.flare > 0 ? h.flare * (lip(m.front_z) + lip(m.rear_z)) : 0;
+        const float flank = x - (h.width(p.z) + flare - lean.x * off - lean.y * off * off);
+        const auto over = [&](float wheel) { return smoothstep(0.58f, 0.0f, std::abs(p.z - wheel)) * smoothstep(0.42f, 0.70f, x); };
+        const float rise = h.haunches.x * over(m.front_z) + h.haunches.y * over(m.rear_z);
+        const float top = (p.y - (h.top(p.z) + rise - h.crown * x * x)) * 0.95f, low = h.low(p.z) - p.y;
+        const float nose = p.z - (h.nose - h.nose_bow * x * x - h.nose_lean.y * std::max(0.0f, p.y - h.nose_lean.x));
+        const float tail = h.tail - p.z + h.tail_bow * x * x + h.tail_lean.y * std::max(0.0f, p.y - h.tail_lean.x);
+        float d = common(flank, top, h.soft);
+        d = common(d, std::max(nose, tail), h.soft_ends);
+        d = common(d, low, 0.05f);
+        return d;
+    };
+}
+
+namespace {
+
+Form slanted(Vec2 foot, Vec2 top, float bow, float out) {      // `out`: 1 looks ahead, -1 back
+    const Vec2 way = unit(top - foot), across = Vec2{way.y, -way.x} * out;
+    return [=](Vec3 p) { return dot(Vec2{p.z + out * bow * p.x * p.x, p.y} - foot, across); };
+}
+
+}    // namespace
+
+Form screen_plane(const Greenhouse& g) { return slanted(g.screen_foot, g.screen_top, g.screen_bow, 1); }
+
+Form greenhouse(const Greenhouse& g) {
+    const Form screen = screen_plane(g), back = slanted(g.back_foot, g.back_top, g.back_bow, -1);
+    return [=](Vec3 p) {
+        const float x = std::abs(p.x), z = p.z - g.roof_z;
+        const float roof = p.y - (g.roof - g.bow * z * z - g.crown * x * x);
+        const float flank = (x - (g.half - g.lean * std::max(p.y - g.belt, 0.0f))) / std::sqrt(1 + g.lean * g.lean);
+        float d = common(roof, flank, g.soft);
+        d = common(d, common(screen(p), back(p), 0.02f), 0.06f);
+        const float foot = lerp(g.back_foot.y, g.screen_foot.y, (p.z - g.back_foot.x) / (g.screen_foot.x - g.back_foot.x));
+        return std::max(d, foot - 0.06f - p.y);
+    };
+}
+
+void add_lamp(Coach& coach, const Detail& detail, const char* material, Part part, const Form& where, const char* frame) {
+    coach.details.push_back({material, where, part, "Body", -0.010f});
+    if (!detail.plain()) coach.details.push_back({frame, [=](Vec3 p) { return where(p) - 0.013f; }, part, "Body", 0.004f});
+}
+
+void fit_out(gltf::Model& model, const Coach& car, const FitOut& with, const Detail& detail) {
+    const RoadMeasures& m = car.measures;
+    for (const float side : {1.0f, -1.0f}) {
+        const char* end = side > 0 ? "L" : "R";
+        const WheelSize size{m.wheel_radius, m.wheel_width, with.rim};
+        wheel(model, std::string("WheelF") + end, {side * m.wheel_x, m.wheel_radius, m.front_z}, size, detail);
+        wheel(model, std::string("WheelR") + end, {side * m.wheel_x, m.wheel_radius, m.rear_z}, size, detail);
+    }
+    mirror(model, with.mirror_foot, car.door_paint.empty() ? car.paint : car.door_paint, detail);
+    if (detail.far()) return;
+    number_plate(model, with.plate_rear, true, with.plate);
+    number_plate(model, with.plate_front, false, with.plate);
+    seat(model, m.seat, with.seat_width, floor_of(m), detail);
+    seat(model, {-m.seat.x, m.seat.y, m.seat.z}, with.seat_width, floor_of(m), detail);
+    if (detail.plain()) return;
+    if (with.bench_z) seat(model, {0, m.seat.y + 0.01f, *with.bench_z}, 2 * with.dash_width - 0.22f, floor_of(m), detail, false);
+    dashboard(model, m.steering, with.dash_width, with.dash_top, car.dash_z + 0.42f, detail);
+    steering_wheel(model, m.steering, with.wheel_lean, detail);
+}
 
 Form whole(const Coach& coach) {
     const Form well = wells(coach.measures, coach.arch);
@@ -47,20 +116,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
 
     // The outside. Earlier zones win.
     std::vector<Zone> zones;
-    zones.push_back({"Underside", [=](Vec3 p) { return std::max(well(p) - 0.004f, -0.25f + p.y - 1); }});
-    zones.push_back({"Underside", [=, low = coach.floor](Vec3 p) { return p.y - low; }});
-    const auto pane = [&](const Form& where, Part part, const std::string& node) {
-        const float gap = node == "Body" ? 0 : GAP;
-        zones.push_back({"Glass", where, part, node, -0.003f, gap});
-        if (detail.far()) return;
-        if (detail.near()) zones.push_back({"Trim", [=](Vec3 p) { return where(p) - RUBBER; }, PLAIN, node, 0.001f, gap});
-        if (coach.surround != "Trim") zones.push_back({coach.surround, [=](Vec3 p) { return where(p) - FRAME; }, PLAIN, node, 0.004f, gap});
-    };
-    pane(on_side(coach.door_pane), GLASS_L, "DoorL");
-    if (coach.rear_door_pane) pane(on_side(*coach.rear_door_pane), PLAIN, "DoorRL");
-    if (coach.side_pane) pane(on_side(*coach.side_pane), GLASS_L, "Body");
-    pane(on_front(coach.windscreen), GLASS_FRONT, "Body");
-    if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
+    zones.push_back({"Underside", [=](Vec3 p) { return well(p) - 0.004f; }});
+    zones.push_back({"Underside", [=](Vec3 p) { return p.y > 0.5f ? p.y - 0.5f : unit(slope(form, p)).y + 0.8f; }});    // all that looks down
     for (const Zone& zone : coach.details) {
         // What runs along the side belongs to each door that it crosses.
         if (zone.node == "Body" && zone.part == PLAIN && !detail.plain()) {
@@ -70,10 +127,25 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         }
         zones.push_back(zone);
     }
+    const auto pane = [&](const Form& drawn, Part part, const std::string& node) {
+        const Form where = [=, house = coach.cabin](Vec3 p) { return std::max(drawn(p), house(p) - 0.02f); };    // never on a fender
+        const float gap = node == "Body" ? 0 : GAP;
+        zones.push_back({"Glass", where, part, node, -0.003f, gap});
+        if (detail.far()) return;
+        if (detail.near()) zones.push_back({"Trim", [=](Vec3 p) { return where(p) - RUBBER; }, PLAIN, node, 0.001f, gap});
+        if (coach.surround != "Trim") zones.push_back({coach.surround, [=](Vec3 p) { return where(p) - FRAME; }, PLAIN, node, 0.004f, gap});
+    };
+    const Form top = !coach.open_top ? Form() : [cut = from_above(*coach.open_top, m.belt - 0.15f), high = m.belt + 0.05f](Vec3 p) { return std::max(cut(p), p.y - high); };
+    if (top) zones.push_back({"", top});
+    if (coach.door_pane) pane(on_side(*coach.door_pane), GLASS_L, "DoorL");
+    if (coach.rear_door_pane) pane(on_side(*coach.rear_door_pane), PLAIN, "DoorRL");
+    if (coach.side_pane) pane(on_side(*coach.side_pane), GLASS_L, "Body");
+    pane(on_front(coach.windscreen), GLASS_FRONT, "Body");
+    if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
     zones.push_back({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
     if (coach.rear_door) zones.push_back({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
-    zones.push_back({coach.paint, from_above(coach.hood, coach.floor + 0.3f), HOOD, "Body", 0, GAP});
-    Form trunk = from_above(coach.trunk, coach.floor + 0.4f);
+    zones.push_back({coach.paint, from_above(coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});
+    Form trunk = from_above(coach.trunk, floor_of(m) + 0.37f);
     if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid)](Vec3 p) { return std::min(top(p), back(p)); };
     zones.push_back({coach.paint, trunk, TRUNK, "Body", 0, GAP});
     zones.push_back({coach.paint, [](Vec3) { return -1.0f; }});
@@ -85,13 +157,14 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         return slab(model, {"Dash", "Body", PLAIN, false}, {0, m.belt - 0.04f, (low + high) / 2}, {m.width - 0.3f, 0.04f, high - low});
     }
     constexpr float THICK = 0.045f;
-    const Form inside = [=, low = coach.floor, front = coach.dash_z + 0.42f, back = coach.bulkhead_z](Vec3 p) {
+    const Form inside = [=, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z](Vec3 p) {
         const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = std::min(back - p.z, m.belt + 0.03f - p.y);
-        return -std::max({form(p) + THICK, low + 0.03f - p.y, ahead, behind});
+        return -std::max({form(p) + (p.y < low + 0.05f ? 0.02f : THICK), low - p.y, ahead, behind});
     };
     const auto hole = [](Form where) { return [=](Vec3 p) { return where(p) - 0.004f; }; };
     std::vector<Zone> lining;
-    lining.push_back({"", hole(on_side(coach.door_pane))});
+    if (top) lining.push_back({"", top});
+    if (coach.door_pane) lining.push_back({"", hole(on_side(*coach.door_pane))});
     if (coach.rear_door_pane) lining.push_back({"", hole(on_side(*coach.rear_door_pane))});
     if (coach.side_pane) lining.push_back({"", hole(on_side(*coach.side_pane))});
     lining.push_back({"", hole(on_front(coach.windscreen))});

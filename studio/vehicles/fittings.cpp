@@ -17,6 +17,7 @@ void paint_shop(gltf::Model& model) {
         {"Tire",        {0.12f, 0.12f, 0.125f}, 0.9f, 0, 0, 0},
         {"Interior",    {0.42f, 0.32f, 0.25f}, 0.85f, 0, 0, 0},
         {"Dash",        {0.17f, 0.15f, 0.14f}, 0.7f, 0, 0, 0},
+        {"Canvas",      {0.86f, 0.81f, 0.70f}, 0.9f, 0, 0, 0},
         {"Gauges",      {0.30f, 0.42f, 0.36f}, 0.4f, 0, 0, 0},
         {"Mirror",      {0.62f, 0.68f, 0.74f}, 0.04f, 1.0f, 0, 0},
         {"Lens",        {0.80f, 0.80f, 0.78f}, 0.12f, 0, 0, 0},                // lamps that never shine
@@ -129,12 +130,13 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
     spin(dark, {{-face * 0.4f, rim * 0.99f}, {-face * 0.4f, 0}});      // the back of the rim
 }
 
-void seat(gltf::Model& model, Vec3 hips, float width, const Detail& detail, bool headrest) {
+void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest) {
     const float top = hips.y - 0.10f, half = width / 2;      // the cushion gives way under a body by that much
+    const float thick = std::clamp((top - floor) / 2, 0.025f, 0.075f);
     const Form form = [=](Vec3 p) {
-        const Vec3 q = p - Vec3{hips.x, top - 0.055f, hips.z + 0.02f};
-        float d = ::box(tilted(q, {}, -0.06f), {half, 0.075f, 0.26f}, 0.045f);
-        const Vec3 back = tilted(p - Vec3{hips.x, top, hips.z - 0.21f}, {}, 0.30f);     // leans 17 degrees
+        const Vec3 q = p - Vec3{hips.x, top + 0.02f - thick, hips.z + 0.02f};
+        float d = ::box(tilted(q, {}, 0.06f), {half, thick, 0.26f}, std::min(thick, 0.045f) * 0.98f);
+        const Vec3 back = tilted(p - Vec3{hips.x, top, hips.z - 0.21f}, {}, -0.30f);     // leans 17 degrees
         d = joined(d, ::box(back - Vec3{0, 0.30f, -0.02f}, {half * 0.97f, 0.33f, 0.06f}, 0.05f), 0.05f);
         const float bolster = std::abs(back.x) - half * 0.66f;
         if (bolster > 0) d -= 0.016f * smoothstep(0.0f, 0.05f, bolster);
@@ -181,11 +183,11 @@ void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detai
     plate(model, {"Mirror", "DoorL", MIRROR_L}, middle + Vec3{-x, -y, z}, middle + Vec3{-x, y, z}, middle + Vec3{x, y, z}, middle + Vec3{x, -y, z});
 }
 
-void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, const Detail& detail) {
-    const float z = wheel.z + 0.30f;
+void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, float firewall, const Detail& detail) {
+    const float z = wheel.z + 0.30f, deep = std::clamp((firewall - z + 0.11f) / 2, 0.08f, 0.17f), mid = z - 0.11f + deep;
     const Form form = [=](Vec3 p) {
-        float d = ::box(p - Vec3{0, top - 0.10f, z + 0.06f}, {half_width, 0.10f, 0.17f}, 0.035f);
-        d = joined(d, ::box(p - Vec3{wheel.x, top + 0.005f, z - 0.03f}, {0.19f, 0.045f, 0.12f}, 0.025f), 0.02f);    // over the dials
+        float d = ::box(p - Vec3{0, top - 0.10f, mid}, {half_width, 0.10f, deep}, 0.035f);
+        d = joined(d, ::box(p - Vec3{wheel.x, top + 0.005f, z - 0.15f + deep * 0.7f}, {0.19f, 0.045f, deep * 0.7f}, 0.025f), 0.02f);    // over the dials
         d = joined(d, ::box(p - Vec3{0, top - 0.26f, z - 0.02f}, {0.13f, 0.22f, 0.14f}, 0.03f), 0.03f);             // radio and heater
         return joined(d, ::box(p - Vec3{0, top - 0.46f, z - 0.42f}, {0.11f, 0.06f, 0.42f}, 0.03f), 0.04f);          // the tunnel
     };

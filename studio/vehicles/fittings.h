@@ -10,12 +10,13 @@ struct WheelSize { float radius, width; Rim rim; };
 // A wheel of its own on a node at its middle. `name` ends in L or R, and the rim looks to that side.
 void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const WheelSize& size, const Detail& detail);
 
-void seat(gltf::Model& model, Vec3 hips, float width, const Detail& detail, bool headrest = true);    // hips as the game seats a body
+// `hips` as the game seats a body; the cushion is as thick as the floor allows.
+void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest = true);
 void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail);
 void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number);    // one of eight; below 0: the police car's own
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail);    // foot: where it stands on the door
-void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, const Detail& detail);
+void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, float firewall, const Detail& detail);
 
 // A bar around one end of the car, in the shape of the body that it protects.
 struct Bumper {

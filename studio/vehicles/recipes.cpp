@@ -4,4 +4,9 @@
 void vehicle_recipes(OrderBook& book) {
     picture_recipes(book);
     sedan_recipes(book);
+    coupe_recipes(book);
+    convertible_recipes(book);
+    gt_recipes(book);
+    sports_recipes(book);
+    wedge_recipes(book);
 }

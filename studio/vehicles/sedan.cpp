@@ -6,46 +6,32 @@
 
 namespace {
 
-// Below the belt. The side has one crease from lamp to lamp; above it the metal leans in.
-float lower(Vec3 p) {
-    static const Curve WIDTH{{-2.40f, 0.845f}, {-2.0f, 0.900f}, {-1.3f, 0.932f}, {0, 0.938f}, {1.4f, 0.930f}, {2.0f, 0.900f}, {2.40f, 0.850f}};
-    static const Curve TOP{{-2.38f, 0.900f}, {-2.25f, 0.915f}, {-1.6f, 0.935f}, {-1.2f, 0.925f}, {0, 0.895f}, {1.1f, 0.905f}, {1.7f, 0.855f}, {2.2f, 0.775f}, {2.38f, 0.735f}};
-    static const Curve LOW{{-2.38f, 0.34f}, {-2.0f, 0.24f}, {-1.6f, 0.20f}, {1.7f, 0.20f}, {2.1f, 0.22f}, {2.38f, 0.28f}};
-    constexpr float CREASE = 0.71f;
-    const float x = std::abs(p.x), off = p.y - CREASE;
-    const float in = off > 0 ? 0.10f * off + 0.55f * off * off : -0.03f * off + 0.22f * off * off;
-    const float flank = x - (WIDTH(p.z) - in), top = p.y - (TOP(p.z) - 0.035f * x * x), low = LOW(p.z) - p.y;
-    const float nose = p.z - (2.365f - 0.05f * x * x - 0.06f * std::max(0.0f, p.y - 0.62f));
-    const float tail = -2.355f - p.z + 0.05f * x * x + 0.10f * std::max(0.0f, p.y - 0.70f);
-    float d = common(flank, top * 0.97f, 0.055f);
-    d = common(d, std::max(nose, tail), 0.08f);
-    return common(d, low, 0.05f);
+Form lower(const RoadMeasures& m) {
+    return hull({
+        .width = {{-2.40f, 0.845f}, {-2.0f, 0.900f}, {-1.3f, 0.932f}, {0, 0.938f}, {1.4f, 0.930f}, {2.0f, 0.900f}, {2.40f, 0.850f}},
+        .top = {{-2.38f, 0.900f}, {-2.25f, 0.915f}, {-1.6f, 0.935f}, {-1.2f, 0.925f}, {0, 0.895f}, {1.1f, 0.905f}, {1.7f, 0.855f}, {2.2f, 0.775f}, {2.38f, 0.735f}},
+        .low = {{-2.38f, 0.34f}, {-2.0f, 0.24f}, {-1.6f, 0.20f}, {1.7f, 0.20f}, {2.1f, 0.22f}, {2.38f, 0.28f}},
+        .crease = 0.71f, .nose = 2.365f, .tail = -2.355f,
+    }, m);
 }
 
-// Four flat sides that lean towards each other, and a roof that bends as little as it must.
-float cabin(Vec3 p) {
-    const float x = std::abs(p.x);
-    const float roof = p.y - (1.463f - 0.030f * (p.z + 0.15f) * (p.z + 0.15f) - 0.060f * x * x);
-    const float flank = (x - (0.850f - 0.37f * (p.y - 0.90f))) * 0.938f;
-    const float screen = 0.600f * (p.z - 1.16f + 0.11f * x * x) + 0.800f * (p.y - 0.90f);
-    const float back = 0.640f * (-1.50f - p.z + 0.09f * x * x) + 0.768f * (p.y - 0.92f);
-    float d = common(roof, flank, 0.075f);
-    d = common(d, common(screen, back, 0.02f), 0.06f);
-    return std::max(d, 0.80f - p.y);
+Form cabin() {
+    return greenhouse({.belt = 0.90f, .half = 0.850f, .lean = 0.37f, .roof = 1.463f, .roof_z = -0.15f,
+                       .screen_foot = {1.16f, 0.90f}, .screen_top = {0.493f, 1.40f}, .back_foot = {-1.50f, 0.92f}, .back_top = {-0.90f, 1.42f}});
 }
 
 Coach coach(std::string_view kind) {
     return {
         .measures = road_measures(kind),
         .paint = kind == "taxi" ? "TaxiYellow" : kind == "police" ? "PoliceBlack" : "Paint",
-        .lower = lower, .cabin = cabin,
+        .lower = lower(road_measures(kind)), .cabin = cabin(),
         .door = Outline({{0.84f, 0.31f}, {0.84f, 0.92f}, {0.32f, 1.395f}, {-0.22f, 1.405f}, {-0.22f, 0.31f}}, 0.02f),
         .hood = Outline({{-0.2f, 2.31f}, {0.76f, 2.27f}, {0.80f, 1.22f}, {-0.2f, 1.24f}}, 0.02f),
         .trunk = Outline({{-0.2f, -2.6f}, {0.74f, -2.6f}, {0.76f, -1.60f}, {-0.2f, -1.62f}}, 0.02f),
         .rear_door = Outline({{-0.22f, 0.31f}, {-0.22f, 1.405f}, {-0.80f, 1.385f}, {-1.06f, 0.92f}, {-1.05f, 0.70f}, {-0.93f, 0.50f}, {-0.90f, 0.31f}}, 0.02f),
         .tail_lid = Outline({{-0.2f, 0.62f}, {0.40f, 0.62f}, {0.40f, 1.2f}, {-0.2f, 1.2f}}, 0.01f),
-        .door_pane = Outline({{0.70f, 0.945f}, {0.30f, 1.345f}, {-0.17f, 1.355f}, {-0.17f, 0.945f}}, 0.025f),
         .windscreen = Outline({{-0.2f, 0.945f}, {0.735f, 0.945f}, {0.605f, 1.375f}, {-0.2f, 1.395f}}, 0.035f),
+        .door_pane = Outline({{0.70f, 0.945f}, {0.30f, 1.345f}, {-0.17f, 1.355f}, {-0.17f, 0.945f}}, 0.025f),
         .rear_door_pane = Outline({{-0.28f, 0.945f}, {-0.28f, 1.355f}, {-0.76f, 1.340f}, {-0.98f, 0.945f}}, 0.025f),
         .rear_pane = Outline({{-0.2f, 0.970f}, {0.700f, 0.970f}, {0.590f, 1.365f}, {-0.2f, 1.385f}}, 0.035f),
     };
@@ -94,24 +80,18 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     const Detail& detail = detail_of(tier);
     Coach car = coach(kind);
     const bool taxi = kind == "taxi", police = kind == "police";
-    const RoadMeasures& m = car.measures;
     gltf::Model model;
     paint_shop(model);
 
-    // Lamps are set in a little, and their bright frames stand out.
-    const auto framed = [&](const char* material, Part part, const Form& where, const char* frame) {
-        car.details.push_back({material, where, part, "Body", -0.010f});
-        if (!detail.plain()) car.details.push_back({frame, [=](Vec3 p) { return where(p) - 0.013f; }, part, "Body", 0.004f});
-    };
-    const Form lamp = on_front(Outline({{0.43f, 0.505f}, {0.715f, 0.505f}, {0.715f, 0.645f}, {0.43f, 0.645f}}, 0.012f));
-    const Form grille = on_front(Outline({{-0.2f, 0.505f}, {0.385f, 0.505f}, {0.385f, 0.665f}, {-0.2f, 0.665f}}, 0.01f));
+    const Form lamp = on_front(Outline({{0.43f, 0.505f}, {0.715f, 0.505f}, {0.715f, 0.645f}, {0.43f, 0.645f}}, 0.012f), 2.10f);
+    const Form grille = on_front(Outline({{-0.2f, 0.505f}, {0.385f, 0.505f}, {0.385f, 0.665f}, {-0.2f, 0.665f}}, 0.01f), 2.10f);
     const Form flasher = [](Vec3 p) { return std::max({std::abs(p.y - 0.575f) - 0.07f, 0.745f - std::abs(p.x), 2.16f - p.z}); };
     const Form tail = [](Vec3 p) { return std::max({std::abs(p.y - 0.70f) - 0.075f, 0.50f - std::abs(p.x), p.z + 2.19f}); };
-    const Form reverse = on_back(Outline({{0.425f, 0.625f}, {0.485f, 0.625f}, {0.485f, 0.775f}, {0.425f, 0.775f}}));
-    framed("Head", HEAD_L, lamp, "Chrome");
-    framed("Amber", PLAIN, flasher, "Chrome");
-    framed("Tail", TAIL_L, tail, "Chrome");
-    framed("Lens", PLAIN, reverse, "Chrome");
+    const Form reverse = on_back(Outline({{0.425f, 0.625f}, {0.485f, 0.625f}, {0.485f, 0.775f}, {0.425f, 0.775f}}), 2.10f);
+    add_lamp(car, detail, "Head", HEAD_L, lamp);
+    add_lamp(car, detail, "Amber", PLAIN, flasher);
+    add_lamp(car, detail, "Tail", TAIL_L, tail);
+    add_lamp(car, detail, "Lens", PLAIN, reverse);
     car.details.push_back({"Trim", grille, PLAIN, "Body", -0.022f});
     if (!detail.plain()) car.details.push_back({"Chrome", [=](Vec3 p) { return grille(p) - 0.012f; }, PLAIN, "Body", 0.005f});
     if (!detail.far())
@@ -120,25 +100,13 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     build(model, car, detail);
     const Form skin = whole(car);
 
-    bumper(model, lower, {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
-    bumper(model, lower, {.front = false, .y = 0.455f, .height = 0.125f, .out = 0.040f, .from = 1.80f, .to = 2.40f}, detail);
+    bumper(model, car.lower, {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
+    bumper(model, car.lower, {.front = false, .y = 0.455f, .height = 0.125f, .out = 0.040f, .from = 1.80f, .to = 2.40f}, detail);
 
-    const WheelSize size{m.wheel_radius, m.wheel_width, police ? Rim::STEEL : Rim::HUBCAP};
-    for (const float side : {1.0f, -1.0f}) {
-        const char* end = side > 0 ? "L" : "R";
-        wheel(model, std::string("WheelF") + end, {side * m.wheel_x, m.wheel_radius, m.front_z}, size, detail);
-        wheel(model, std::string("WheelR") + end, {side * m.wheel_x, m.wheel_radius, m.rear_z}, size, detail);
-    }
-
-    mirror(model, {0.865f, 0.925f, 0.63f}, police ? "PoliceWhite" : car.paint, detail);
+    fit_out(model, car, {.rim = police ? Rim::STEEL : Rim::HUBCAP, .mirror_foot = {0.865f, 0.925f, 0.63f}, .plate_front = {0, 0.405f, 2.405f},
+                         .plate_rear = {0, 0.70f, -2.365f}, .plate = police ? -1 : taxi ? 3 : 0, .bench_z = -0.72f}, detail);
     if (taxi) cab_trade(model, skin, detail);
     if (police) patrol(model, skin, detail);
-    if (detail.far()) return model;
-
-    number_plate(model, {0, 0.70f, -2.365f}, true, police ? -1 : taxi ? 3 : 0);
-    number_plate(model, {0, 0.405f, 2.405f}, false, police ? -1 : taxi ? 3 : 0);
-    seat(model, m.seat, 0.50f, detail);
-    seat(model, {-m.seat.x, m.seat.y, m.seat.z}, 0.50f, detail);
     if (detail.plain()) return model;
 
     const int bars = detail.near() ? 6 : 3;
@@ -152,10 +120,6 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     for (const float x : {0.40f, -0.12f})        // wipers at rest
         tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.945f, 1.115f}, {x - 0.48f, 0.965f, 1.085f}}, 0.008f, 4);
     tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.24f, -1.9f}, {-0.52f, 0.23f, -2.36f}}, 0.025f, 8);
-
-    seat(model, {0, m.seat.y + 0.01f, -0.72f}, 1.30f, detail, false);
-    dashboard(model, m.steering, 0.76f, 0.87f, detail);
-    steering_wheel(model, m.steering, 0.42f, detail);
     return model;
 }
 

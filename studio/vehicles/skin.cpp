@@ -72,11 +72,13 @@ Skin::Skin(const Form& form, Box room, float cell) {
     std::vector<float> samples(SIDE * SIDE * SIDE);
 
     for (int bz = 0; bz < blocks[2]; bz++) for (int by = 0; by < blocks[1]; by++) for (int bx = 0; bx < blocks[0]; bx++) {
-        const Vec3 low = room.low + Vec3{float(bx), float(by), float(bz)} * (BLOCK * cell);
+        const auto node = [&](int x, int y, int z) {        // counted from the room's corner, so that neighbours agree to the last bit
+            return room.low + Vec3{float(bx * BLOCK + x), float(by * BLOCK + y), float(bz * BLOCK + z)} * cell;
+        };
         const float half = BLOCK * cell / 2;
-        if (std::abs(form(low + Vec3{half, half, half})) > half * 1.74f * 1.9f) continue;    // forms may measure up to 1.9 times too long
+        if (std::abs(form(node(0, 0, 0) + Vec3{half, half, half})) > half * 1.74f * 1.9f) continue;    // forms may measure up to 1.9 times too long
         for (int z = 0; z < SIDE; z++) for (int y = 0; y < SIDE; y++) for (int x = 0; x < SIDE; x++)
-            samples[(z * SIDE + y) * SIDE + x] = form(low + Vec3{float(x), float(y), float(z)} * cell);
+            samples[(z * SIDE + y) * SIDE + x] = form(node(x, y, z));
         for (int z = 0; z < BLOCK; z++) for (int y = 0; y < BLOCK; y++) for (int x = 0; x < BLOCK; x++) {
             float corner[8];
             uint8_t inside = 0;
@@ -88,7 +90,7 @@ Skin::Skin(const Form& form, Box room, float cell) {
             const Cell made{{bx * BLOCK + x, by * BLOCK + y, bz * BLOCK + z}, inside};
             number[key(made.at[0], made.at[1], made.at[2])] = int(points.size());
             cells.push_back(made);
-            points.push_back(best_point(form, low + Vec3{float(x), float(y), float(z)} * cell, cell, corner));
+            points.push_back(best_point(form, node(x, y, z), cell, corner));
         }
     }
 
@@ -218,6 +220,7 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
 
     const int count = int(points.size());
     std::vector<std::vector<int>> around(count);        // faces at each point
+    std::vector<Vec3> facing(count);                    // how the surface faces there: single slivers may point anywhere
     std::vector<Planes> planes(count), rims(count);      // the surface around each point; the borders through it
     struct Sides { int faces = 0, first = -1; bool border = false; };
     std::unordered_map<uint64_t, Sides> edges;
@@ -227,12 +230,14 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
         for (int k = 0; k < 3; k++) {
             const int a = faces[i].corners[k], b = faces[i].corners[(k + 1) % 3];
             around[a].push_back(i);
+            facing[a] += n;
             if (area > 0) planes[a].add(unit(n), points[a], area);
             Sides& sides = edges[pair_of(a, b)];
             if (sides.faces++ == 0) sides.first = faces[i].zone;
             else if (sides.first != faces[i].zone) sides.border = true;
         }
     }
+    for (Vec3& n : facing) n = unit(n);
     std::vector<char> in_sight(count, false);
     for (const Face& f : faces)
         if (f.zone < 0 || f.zone >= int(hidden.size()) || !hidden[f.zone]) for (int c : f.corners) in_sight[c] = true;
@@ -305,7 +310,8 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
             float widest = 0;
             for (int k = 0; k < 3; k++) widest = std::max(widest, length(points[moved[k]] - points[moved[(k + 1) % 3]]));
             const float size = length(after);
-            if (dot(before, after) < 0.5f * length(before) * size || size < 0.02f * widest * widest || (widest > longest && in_sight[fold.from])) fits = false;
+            const bool turns = dot(before, after) < 0.5f * length(before) * size && dot(facing[fold.from], after) < 0.7f * size;
+            if (turns || size < 0.02f * widest * widest || (widest > longest && in_sight[fold.from])) fits = false;
         }
         if (!fits || int(shared.size()) != at_edge) continue;
 

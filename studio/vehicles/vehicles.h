@@ -7,6 +7,11 @@
 // One file a family: it builds its kinds and writes down their recipes.
 void picture_recipes(OrderBook& book);
 void sedan_recipes(OrderBook& book);                           // sedan, taxi, police
+void coupe_recipes(OrderBook& book);
+void convertible_recipes(OrderBook& book);
+void gt_recipes(OrderBook& book);
+void sports_recipes(OrderBook& book);
+void wedge_recipes(OrderBook& book);
 
 // The recipe of one kind: all its tiers, checked, go onto the shelf.
 using Build = gltf::Model (*)(std::string_view kind, Tier tier);
