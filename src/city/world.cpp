@@ -23,8 +23,12 @@ template <class T> bool read_grid(const char* path, std::vector<T>& into, size_t
 
 }  // namespace
 
+bool World::_read_files() {
+    return L.load() && read_grid(FLAGS, flags, size_t(FW) * FH) && read_grid(HEIGHTS, heights, size_t(FW / 2) * (FH / 2));
+}
+
 bool World::load() {
-    if (!L.load() || !read_grid(FLAGS, flags, size_t(FW) * FH) || !read_grid(HEIGHTS, heights, size_t(FW / 2) * (FH / 2))) return false;
+    if (!_read_files()) return false;
     _gather_graph();
     _gather_places();
     _gather_quays();
@@ -72,31 +76,49 @@ void World::_gather_places() {
     for (const std::string& name : names) district_labels.push_back({name, sums[name].first / float(sums[name].second)});
 }
 
-// The height field has a sample every 2 m, too coarse for a quay's edge: the land behind it is raised cell by cell.
+// Where land ends upright: quays, and the long sides of bridges. The height field has a sample every 2 m, too coarse for
+// such an edge, so the land behind a quay is raised cell by cell.
 void World::_gather_quays() {
     constexpr float APRON = 3;    // m
-    quay_h.clear();
+    quay_h.clear(), _shores.clear();
     const Json file = files::json("data/qk/quay.json");
-    if (!file.is_object() || !file.contains("runs")) return;
-    for (const Json& run : file["runs"]) {
-        const auto line = value_as<std::vector<std::vector<float>>>(run.value("p", Json::array())).value_or(std::vector<std::vector<float>>());
-        for (size_t k = 1; k < line.size(); ++k) {
-            if (line[k - 1].size() < 2 || line[k].size() < 2) continue;
-            const Vec3 a{line[k - 1][0], 0, line[k - 1][1]}, b{line[k][0], 0, line[k][1]};
+    const auto points = [](const Json& list) {
+        std::vector<Vec2> found;
+        for (const auto& p : value_as<std::vector<std::vector<float>>>(list).value_or(std::vector<std::vector<float>>()))
+            if (p.size() == 2) found.push_back({p[0], p[1]});
+        return found;
+    };
+    if (file.is_object() && file.contains("runs"))
+        for (const Json& run : file["runs"]) {
+            Shore shore{points(run.value("p", Json())), points(run.value("n", Json()))};
+            if (shore.line.size() >= 2 && shore.out.size() == shore.line.size()) _shores.push_back(std::move(shore));
+        }
+    for (const std::vector<Vec2>& rail : L.rails) {
+        Shore shore{rail, {}};
+        for (size_t k = 0; k < rail.size(); ++k) {
+            const Vec2 way = unit(rail[std::min(k + 1, rail.size() - 1)] - rail[k ? k - 1 : 0]), right{-way.y, way.x}, beside = rail[k] + right * 2.5f;
+            shore.out.push_back(is_water(beside.x, beside.y) ? right : -right);
+        }
+        if (rail.size() >= 2) _shores.push_back(std::move(shore));
+    }
+
+    for (const Shore& shore : _shores)
+        for (size_t k = 1; k < shore.line.size(); ++k) {
+            const Vec3 a{shore.line[k - 1].x, 0, shore.line[k - 1].y}, b{shore.line[k].x, 0, shore.line[k].y};
             const Box around = box_around(a, b);
-            for (int x = int(std::floor(around.low.x - APRON)); x <= around.low.x + around.size.x + APRON; ++x)
-                for (int z = int(std::floor(around.low.z - APRON)); z <= around.low.z + around.size.z + APRON; ++z) {
+            for (int x = int(std::floor(around.low.x - APRON)); float(x) <= around.low.x + around.size.x + APRON; ++x)
+                for (int z = int(std::floor(around.low.z - APRON)); float(z) <= around.low.z + around.size.z + APRON; ++z) {
                     const Vec3 cell{float(x) + 0.5f, 0, float(z) + 0.5f};
                     if (is_water(cell.x, cell.z) || !in_bounds(cell.x, cell.z)) continue;
                     if (length(cell - closest_on_segment(cell, a, b)) <= APRON) quay_h[(z - OZ) * FW + x - OX] = QUAY_TOP;
                 }
         }
-    }
 }
 
 void World::_gather_buildings() {
-    buildings.clear(), yard_lots.clear(), _bld_gf.clear(), _bld_col.clear();
-    const Json floors = files::json("data/qk/bld_gf.json"), boxes = files::json("data/qk/bld_col.json");
+    buildings.clear(), yard_lots.clear(), _bld_gf.clear(), _bld_col.clear(), _roofs.clear();
+    const Json floors = files::json("data/qk/bld_gf.json"), boxes = files::json("data/qk/bld_col.json"), roofs = files::json("data/qk/bld_roof.json");
+    for (const auto& [model, roof] : roofs.items()) _roofs[model] = roof.value("y", 0.0f);
     for (const auto& [model, sides] : floors.items())
         for (const auto& [name, side] : sides.items()) {
             Side wall{name, side.value("d", 0.0f), side.value("gf", 0.0f), side.value("lip", 0.0f), side.value("shop", false), {}};
@@ -135,4 +157,8 @@ Shape* World::_shape(Vec3 point, const Solid& solid, const Transform& at) {
     Shape* const shape = _body(point)->add_shape("", solid);
     shape->set_local(at);
     return shape;
+}
+
+void World::_stand(std::string_view name, const Solid& solid, const Transform& place) {
+    _shape(place.origin, solid, {place.basis, place.origin - _body(place.origin)->position})->name = name;
 }

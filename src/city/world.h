@@ -66,8 +66,13 @@ public:
 
     Batcher batch;
     Random rng{1986};
+    std::shared_ptr<Material> ground_mat;           // streets, pavements, lawns and sand, by the picture of the ground
+    std::shared_ptr<Material> facade_mat;           // walls of houses
 
-    bool load();                                    // plan, grids and tables; false when the city can't stand without one
+    // Building it: world_build.cpp. Both are false when the city can't stand without a file that is missing or broken.
+    bool load();                                    // plan, grids and tables alone
+    bool _build_procedural();                       // all of it
+    void step(float dt) override;
 
     // What is here? world_ground.cpp
     uint8_t flag(float x, float z) const;           // outside the grid: water
@@ -118,10 +123,30 @@ public:
 
     // What stands still: one body for each 128 m cell
     Body* _body(Vec3 point);
-    Shape* _shape(Vec3 point, const Solid& solid, const Transform& at);
+    Shape* _shape(Vec3 point, const Solid& solid, const Transform& at);       // at: seen from that body
+    void _stand(std::string_view name, const Solid& solid, const Transform& place);        // the same by its place in the world
+
+    // For meshes made here: world_meshes.cpp
+    static bool _cw(Vec3 a, Vec3 b, Vec3 c, Vec3 want);       // these corners face that way
+    static void _quad(Surface& into, Vec3 a, Vec3 b, Vec3 c, Vec3 d, Vec3 normal, float u = 1);
+    static void _tbox(Surface& into, Vec3 centre, Vec3 a, Vec3 b, float half_a, float half_height, float half_b, Color color);
+    static void _pad(Surface& into, Vec3 centre, Vec3 u, Vec3 v, float w, float d, float height, Color color);
+    Visual* _show(const std::string& name, Surface surface, std::shared_ptr<Material> material);     // null: nothing in it
 
 private:
+    // In the order of building
+    bool _read_files();
     void _gather_graph(), _gather_places(), _gather_quays(), _gather_buildings();
+    void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery();      // world_terrain.cpp, world_quays.cpp, world_houses.cpp
+    std::vector<float> _ground_without_shores() const;
+    void _find_house_cells(), _show_houses(Vec3 eye);
+
+    struct Shore { std::vector<Vec2> line, out; };            // out: towards the water, one for each point
+    std::vector<Shore> _shores;                               // quays and the sides of bridges
+    std::map<std::string, float, std::less<>> _roofs;         // m, by model
+    struct HouseCell { Box ground; Handle<Node> houses, far; };
+    std::vector<HouseCell> _house_cells_far;                  // see world_houses.cpp
+
     std::vector<int> _houses_near(Vec2 point) const;          // within two cells of 32 m
 
     struct RoadSide { Vec2 a, b; float half; };

@@ -124,7 +124,8 @@ private:
     // core/game_start.cpp
     Task _start_up();
     bool _read_options();              // false: refused, and the program ends
-    void _light_up(), _lay_ground();
+    void _light_up();
+    bool _build_world();               // false: the city has no plan, and the program ends
     void _load_set(float fraction);    // of the loading bar, which never goes back
     void _sub(const char* name);       // tells how long the step since the last one took
     int64_t _phase_began = 0, _start_began = 0;          // us

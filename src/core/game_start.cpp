@@ -1,9 +1,9 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
+#include "city/world.h"
 #include "core/daylight.h"
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/loading_screen.h"
-#include "core/mats.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
@@ -15,7 +15,6 @@
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
-#include "platform/visual.h"
 #include "platform/web.h"
 
 #include <algorithm>
@@ -92,7 +91,10 @@ Task Game::_start_up() {
 
     _light_up();
     if (!run::flag("--nopreload") && !web::here() && run::processors() > 1) assets::want(preload_paths());
-    _lay_ground();
+    if (!_build_world()) {
+        scene::quit(1);
+        co_return;
+    }
     _load_set(0.55f);
     co_await next_frame(breath);
 
@@ -119,17 +121,14 @@ void Game::_light_up() {
     Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);
 }
 
-// Something to stand on.
-void Game::_lay_ground() {
-    Body* const ground = add<Body>("Ground");
-    ground->moves = Body::NEVER;
-    ground->add_shape("Ground", Solid::box({400, 2, 400}), {0, -1, 0});
-    Visual* const plain = ground->add<Visual>("Ground");
-    plain->mesh = Mesh::box({400, 2, 400});
-    plain->position.y = -1;
-    plain->material = Mats::pbr("asphalt_02", {0.82f, 0.80f, 0.84f}, 0.22f);
-    Camera* const eye = add<Camera>("Eye");
-    eye->position = {0, 1.7f, 8};
+// The city; without its plan there is no game.
+bool Game::_build_world() {
+    world = add<World>("World");
+    if (!world->_build_procedural()) return false;
+    Camera* const eye = add<Camera>("Eye");                  // until the player has one
+    eye->position = world->start_pos + Vec3{0, 1.7f, 0};
+    eye->rotation.y = world->start_h + PI;
+    return true;
 }
 
 std::vector<std::string> Game::preload_paths() {

@@ -6,8 +6,8 @@
 #include <map>
 
 uint8_t Cells::at(Vec2 p) const {
-    const int i = int(std::floor(p.x - X0)), j = int(std::floor(p.y - Z0));
-    return i >= 0 && i < WIDTH && j >= 0 && j < HEIGHT ? flags[size_t(j) * WIDTH + i] : uint8_t(WATER);
+    const int i = int(std::floor((p.x - X0) * float(fine))), j = int(std::floor((p.y - Z0) * float(fine)));
+    return i >= 0 && i < WIDTH * fine && j >= 0 && j < HEIGHT * fine ? flags[size_t(j) * size_t(WIDTH * fine) + size_t(i)] : uint8_t(WATER);
 }
 
 bool Cells::beside_street(Vec2 p, float room) const {
@@ -19,21 +19,21 @@ bool Cells::beside_street(Vec2 p, float room) const {
 }
 
 void Cells::fill(const std::vector<Outline>& rings, uint8_t with) {
+    const int wide = WIDTH * fine, high = HEIGHT * fine;
+    const auto cell = [&](Vec2 p) { return (p - Vec2{X0, Z0}) * float(fine); };
     std::map<int, std::vector<float>> borders;       // by row: where the outline crosses the middle of its cells
     for (const Outline& ring : rings)
         for (size_t i = 0; i < ring.size(); ++i) {
-            Vec2 a = ring[i], b = ring[(i + 1) % ring.size()];
+            Vec2 a = cell(ring[i]), b = cell(ring[(i + 1) % ring.size()]);
             if (a.y > b.y) std::swap(a, b);
-            const int first = std::max(0, int(std::ceil(a.y - Z0 - 0.5f))), end = std::min(HEIGHT, int(std::ceil(b.y - Z0 - 0.5f)));
-            for (int j = first; j < end; ++j)
-                borders[j].push_back(a.x + (float(j + Z0) + 0.5f - a.y) / (b.y - a.y) * (b.x - a.x));
+            const int first = std::max(0, int(std::ceil(a.y - 0.5f))), end = std::min(high, int(std::ceil(b.y - 0.5f)));
+            for (int j = first; j < end; ++j) borders[j].push_back(a.x + (float(j) + 0.5f - a.y) / (b.y - a.y) * (b.x - a.x));
         }
     for (auto& [j, xs] : borders) {
         std::sort(xs.begin(), xs.end());
         for (size_t k = 0; k + 1 < xs.size(); k += 2) {
-            const int first = std::max(0, int(std::ceil(xs[k] - X0 - 0.5f)));
-            const int end = std::min(WIDTH, int(std::ceil(xs[k + 1] - X0 - 0.5f)));
-            if (end > first) std::fill_n(flags.begin() + ptrdiff_t(j) * WIDTH + first, end - first, with);
+            const int first = std::max(0, int(std::ceil(xs[k] - 0.5f))), end = std::min(wide, int(std::ceil(xs[k + 1] - 0.5f)));
+            if (end > first) std::fill_n(flags.begin() + ptrdiff_t(j) * wide + first, end - first, with);
         }
     }
 }
@@ -59,28 +59,30 @@ void pave(Cells& cells, const Outline& path, float width) {
 }  // namespace
 
 // Later shapes cover earlier ones: land is street until a beach, a block or a building says otherwise.
+Cells cells_of_plan(int fine) {
+    const Json& json = plan_json();
+    Cells c(fine);
+    for (const Json& land : json["land"]) c.fill({outline(land["pts"])}, Cells::STREET);
+    for (const Json& beach : json["beaches"]) c.fill({outline(beach["pts"])}, Cells::BEACH);
+    for (const Json& block : json["blocks"]) {
+        std::vector<Outline> rings{outline(block["kerb"])};
+        if (block.contains("holes"))
+            for (const Json& hole : block["holes"]) rings.push_back(outline(hole));
+        c.fill(rings, Cells::SIDEWALK);
+        if (block.contains("lawns"))
+            for (const Json& lawn : block["lawns"]) c.fill({outline(lawn)}, Cells::LAWN);
+    }
+    for (const Json& path : json["paths"]) pave(c, outline(path["pts"]), path["w"]);
+    for (const Json& area : json["areas"]) c.fill({outline(area["pts"])}, covered_with(area["ground"]));
+    for (const Lot& lot : plan().lots) {
+        const Vec2 half{lot.width / 2, lot.depth / 2};
+        if (lot.built())
+            c.fill({{lot.at({-half.x, -half.y}), lot.at({half.x, -half.y}), lot.at(half), lot.at({-half.x, half.y})}}, Cells::BUILT);
+    }
+    return c;
+}
+
 const Cells& cells() {
-    static const Cells whole = [] {
-        const Json& json = plan_json();
-        Cells c;
-        for (const Json& land : json["land"]) c.fill({outline(land["pts"])}, Cells::STREET);
-        for (const Json& beach : json["beaches"]) c.fill({outline(beach["pts"])}, Cells::BEACH);
-        for (const Json& block : json["blocks"]) {
-            std::vector<Outline> rings{outline(block["kerb"])};
-            if (block.contains("holes"))
-                for (const Json& hole : block["holes"]) rings.push_back(outline(hole));
-            c.fill(rings, Cells::SIDEWALK);
-            if (block.contains("lawns"))
-                for (const Json& lawn : block["lawns"]) c.fill({outline(lawn)}, Cells::LAWN);
-        }
-        for (const Json& path : json["paths"]) pave(c, outline(path["pts"]), path["w"]);
-        for (const Json& area : json["areas"]) c.fill({outline(area["pts"])}, covered_with(area["ground"]));
-        for (const Lot& lot : plan().lots) {
-            const Vec2 half{lot.width / 2, lot.depth / 2};
-            if (lot.built())
-                c.fill({{lot.at({-half.x, -half.y}), lot.at({half.x, -half.y}), lot.at(half), lot.at({-half.x, half.y})}}, Cells::BUILT);
-        }
-        return c;
-    }();
+    static const Cells whole = cells_of_plan(1);
     return whole;
 }

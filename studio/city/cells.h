@@ -12,7 +12,9 @@ public:
         SIDEWALK = WALK | PAVED, LAWN = WALK | GRASS, STREET = WALK | ROAD, BEACH = WALK | SAND,
     };
 
-    std::vector<uint8_t> flags = std::vector<uint8_t>(size_t(WIDTH) * HEIGHT, WATER);    // row by row from the north
+    explicit Cells(int fine = 1) : fine(fine), flags(size_t(WIDTH * fine) * size_t(HEIGHT * fine), WATER) {}
+    int fine;                                        // cells along a metre
+    std::vector<uint8_t> flags;                      // row by row from the north
 
     uint8_t at(Vec2 p) const;
     bool road(Vec2 p) const { return at(p) & ROAD; }
@@ -22,4 +24,5 @@ public:
     void fill(const std::vector<Outline>& rings, uint8_t with);      // a ring within a ring is a hole
 };
 
-const Cells& cells();    // of the plan
+const Cells& cells();            // of the plan
+Cells cells_of_plan(int fine);   // the same, with so many cells along a metre

@@ -3,6 +3,7 @@
 #include "studio/city/heights.h"
 #include "studio/city/recipes.h"
 
+#include "platform/image.h"
 #include "platform/json.h"
 
 #include <algorithm>
@@ -119,6 +120,68 @@ void keep_heights_low() {
                     return must(false, "The ground %s is %.2f m high at %.0f, %.0f", place.what, heights().at(x, z), x, z);
 }
 
+// ---- what the ground is covered with, as a picture that the game paints it by
+
+constexpr int FINE = 4;                              // looks along a metre: borders then run straight between the pixels
+constexpr int SHALLOWS = 40;                         // m from the shore to where the sea is as deep as anywhere
+
+struct Cover { float street = 0, grass = 0, sand = 0; bool known = false; };
+
+std::vector<Cover> covers() {
+    const Cells fine = cells_of_plan(FINE);
+    std::vector<Cover> all(size_t(Cells::WIDTH) * Cells::HEIGHT);
+    for (int j = 0; j < Cells::HEIGHT; ++j)
+        for (int i = 0; i < Cells::WIDTH; ++i) {
+            int street = 0, grass = 0, sand = 0, land = 0;
+            for (int k = 0; k < FINE * FINE; ++k) {
+                const uint8_t flag = fine.flags[size_t(j * FINE + k / FINE) * (Cells::WIDTH * FINE) + size_t(i * FINE + k % FINE)];
+                land += !(flag & Cells::WATER), street += bool(flag & Cells::ROAD), grass += bool(flag & Cells::GRASS), sand += bool(flag & Cells::SAND);
+            }
+            if (land) all[size_t(j) * Cells::WIDTH + size_t(i)] = {float(street) / float(land), float(grass) / float(land), float(sand) / float(land), true};
+        }
+    return all;
+}
+
+// Under water the ground goes on as it was on land, so that no other colour shows at the edge.
+void go_on_under_water(std::vector<Cover>& all) {
+    for (int times = 0; times < 4; ++times) {
+        const std::vector<Cover> before = all;
+        for (int j = 1; j < Cells::HEIGHT - 1; ++j)
+            for (int i = 1; i < Cells::WIDTH - 1; ++i) {
+                Cover& here = all[size_t(j) * Cells::WIDTH + size_t(i)];
+                if (here.known) continue;
+                for (const int step : {-1, 1, -Cells::WIDTH, Cells::WIDTH})
+                    if (const Cover& there = before[size_t(j * Cells::WIDTH + i + step)]; there.known) here = there;
+            }
+    }
+}
+
+// In steps of a third of a metre, going over the cells from both corners.
+std::vector<int> steps_from_shore() {
+    std::vector<int> steps(cells().flags.size());
+    const int end = int(steps.size()), W = Cells::WIDTH;
+    const auto at = [&](int k) { return k < 0 || k >= end ? 9999 : steps[size_t(k)]; };
+    for (int k = 0; k < end; ++k)
+        steps[size_t(k)] = !(cells().flags[size_t(k)] & Cells::WATER) ? 0 : std::min({9999, at(k - 1) + 3, at(k - W) + 3, at(k - W - 1) + 4, at(k - W + 1) + 4});
+    for (int k = end - 1; k >= 0; --k)
+        steps[size_t(k)] = std::min({steps[size_t(k)], at(k + 1) + 3, at(k + W) + 3, at(k + W + 1) + 4, at(k + W - 1) + 4});
+    return steps;
+}
+
+// Red: street, green: grass, blue: sand, none of them: paving. Alpha: 1 at the shore, less and less out at sea.
+Image ground_picture() {
+    std::vector<Cover> all = covers();
+    go_on_under_water(all);
+    const std::vector<int> steps = steps_from_shore();
+    Image picture(Cells::WIDTH, Cells::HEIGHT);
+    for (int j = 0; j < Cells::HEIGHT; ++j)
+        for (int i = 0; i < Cells::WIDTH; ++i) {
+            const size_t k = size_t(j) * Cells::WIDTH + size_t(i);
+            picture.set(i, j, {all[k].street, all[k].grass, all[k].sand, std::max(0.0f, 1 - float(steps[k]) / 3 / SHALLOWS)});
+        }
+    return picture;
+}
+
 }  // namespace
 
 void ground_recipes(OrderBook& book) {
@@ -134,4 +197,5 @@ void ground_recipes(OrderBook& book) {
         shelf.put("data/qk/bridges.json", footbridges().dump());
         keep_heights_low();
     }});
+    book.add({"city/ground_picture", from, [](Shelf& shelf) { shelf.put("data/qk/ground.png", ground_picture().file("ground.png")); }});
 }

@@ -1,0 +1,38 @@
+// Streets, pavements, lawns and sand, wet after rain. A picture of the whole city says what lies where: red street,
+// green grass, blue sand, none of them paving. Where two meet, the larger part wins, so borders are sharp at any distance.
+uniform sampler2D splat;
+uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
+uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
+uniform float wet = 0.0;
+
+void surface(inout Surface s) {
+    vec4 part = texture(splat, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0));
+    float paved = 1.0 - part.r - part.g - part.b, most = max(max(part.r, part.g), max(part.b, paved));
+    float layer = part.r == most ? 0.0 : part.g == most ? 2.0 : part.b == most ? 3.0 : 1.0;
+    float tile = layer == 0.0 ? 6.0 : layer == 2.0 ? 3.0 : 4.0;
+    // Steps of the pictures follow the ground, not the leap from one tile size to the next.
+    vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
+    at /= tile;
+    vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy), d = textureGrad(ground_details, vec3(at, layer), dx, dy);
+
+    float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
+    s.color = linear(c.rgb) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
+    vec2 slope = d.xy * 2.0 - 1.0;
+    vec3 look = normalize(world - eye), face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
+    bool street = layer == 0.0, hard = layer < 1.5;
+    float puddle = clamp(d.w + wide * 0.5, 0.0, 1.0);
+    float damp = hard ? wet * (street ? 0.5 + 0.5 * puddle : 0.25 + 0.45 * puddle) : 0.0;
+    s.color *= 1.0 - 0.5 * damp;
+    n = normalize(mix(n, face, damp * puddle * 0.92));
+    s.normal = n;
+
+    float smooth_part = 1.0 - mix(d.z, 0.05, damp), edge = 1.0 - max(dot(-look, n), 0.0), edge2 = edge * edge, grazing = edge2 * edge2 * edge;
+    float mirror = (0.03 + 0.97 * grazing) * smooth_part * smooth_part;
+#ifdef WET
+    s.glow = mirrored_street(n, puddle * puddle * damp) * min(1.0, mirror * 1.7 + 0.10 * damp);
+#else
+    vec3 r = reflect(look, n);
+    r.y = abs(r.y);
+    s.glow = hard ? sky(r, 5.0) * mirror * 0.6 : vec3(0.0);
+#endif
+}

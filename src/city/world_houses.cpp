@@ -1,0 +1,108 @@
+// Houses stand in cells of the ground. Where the camera is near a cell each house is drawn for itself, with all its windows
+// and ledges close by and plainly behind; a cell far away is one mesh with all of its houses.
+#include "city/world.h"
+
+#include "core/kit.h"
+
+#include "platform/print.h"
+#include "platform/view.h"
+#include "platform/visual.h"
+
+#include <set>
+
+namespace {
+
+constexpr float CELL = 208;                      // m; far_city.glb has the same
+constexpr float NEAR = 85, FADE = 10;            // m to which ledges and letters can be told apart
+
+std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
+
+// What rays and bodies meet of a model that stands in the city.
+Solid solid_of(const Mesh& mesh) {
+    std::vector<Vec3> corners;
+    for (const Surface& s : mesh.surfaces()) {
+        if (s.indices.empty()) corners.insert(corners.end(), s.points.begin(), s.points.end());
+        for (const uint32_t k : s.indices) corners.push_back(s.points[k]);
+    }
+    return Solid::mesh(std::move(corners));
+}
+
+}  // namespace
+
+// A house without a table of its blocks is solid all over its plot.
+void World::_buildings() {
+    constexpr float CELLAR = 0.5f;               // m below the ground, so that nobody slips in under a wall
+    for (const Building& house : buildings) {
+        const auto blocks = _bld_col.find(house.model);
+        const std::vector<std::array<float, 4>> whole{{0, 0, house.d, house.w}};
+        const auto roof = _roofs.find(house.model);
+        const float high = (roof != _roofs.end() && roof->second > 0 ? roof->second : house.h) + CELLAR;
+        for (const auto& [x, z, w, d] : blocks == _bld_col.end() ? whole : blocks->second) {
+            const Transform place{house.xf.basis, house.xf * Vec3{x, high / 2 - CELLAR, z}};
+            _stand(house.model, Solid::box({w, high, d}), place);
+        }
+    }
+}
+
+void World::_bld3d() {
+    std::map<std::string, std::unique_ptr<Node>> files;
+    std::map<std::string, std::shared_ptr<Mesh>> meshes;
+    for (const Building& house : buildings) {
+        std::unique_ptr<Node>& file = files[family_of(house.model)];
+        if (file) continue;
+        file = Kit::load_glb("houses/" + family_of(house.model));
+        if (!file) file = std::make_unique<Node>();      // warned about once
+        for (Visual* model : file->all<Visual>()) meshes[model->name] = model->mesh;
+    }
+
+    for (const Building& house : buildings) {
+        const std::string cell = format("Houses_%d_%d", int((house.x - OX) / CELL), int((house.z - OZ) / CELL));
+        Node* parent = child(cell);
+        if (!parent) parent = add(cell);
+        for (const bool far : {false, true}) {
+            const auto mesh = meshes.find(house.model + (far ? ".far" : ""));
+            if (mesh == meshes.end() || !mesh->second) continue;
+            Visual* const visual = parent->add<Visual>(mesh->first);
+            visual->mesh = mesh->second;
+            visual->set_local(house.xf);
+            (far ? visual->from : visual->to) = NEAR;
+            visual->fade = FADE;
+            if (!facade_mat) facade_mat = mesh->second->surfaces().front().material;
+        }
+    }
+
+    if (const std::unique_ptr<Node> whole = Kit::load_glb("far_city"))
+        for (const Visual* model : whole->all<Visual>()) add<Visual>(model->name)->mesh = model->mesh;
+}
+
+// Ships, cranes, the railway, lighthouses, bridges: each stands in its file where it belongs.
+void World::_scenery() {
+    const std::unique_ptr<Node> file = Kit::load_glb("scenery");
+    if (!file) return;
+    Node* const all = add("Scenery");
+    for (const Visual* model : file->all<Visual>()) {
+        const Transform place = Kit::_local_to(file.get(), model);
+        Visual* const thing = all->add<Visual>(model->name);
+        thing->mesh = model->mesh;
+        thing->set_local(place);
+        _stand(model->name, solid_of(*model->mesh), place);
+    }
+}
+
+void World::_find_house_cells() {
+    _house_cells_far.clear();
+    for (int i = 0; i <= int(FW / CELL); ++i)
+        for (int j = 0; j <= int(FH / CELL); ++j) {
+            Node* const houses = child(format("Houses_%d_%d", i, j));
+            if (houses) _house_cells_far.push_back({{{OX + float(i) * CELL, 0, OZ + float(j) * CELL}, {CELL, 60, CELL}}, houses, child(format("far_%d_%d", i, j))});
+        }
+}
+
+void World::_show_houses(Vec3 eye) {
+    for (const HouseCell& cell : _house_cells_far) {
+        Node *const houses = cell.houses.get(), *const far = cell.far.get();
+        if (!houses || !far) continue;
+        far->visible = distance(eye, cell.ground) > NEAR + FADE;
+        houses->visible = !far->visible;
+    }
+}
