@@ -86,7 +86,8 @@ void frame::run_one(float seconds, bool given) {
     ++frames_done;
     count_frame();
     gather_events();
-    if (std::exchange(was_paused, scene::paused) != scene::paused) input::send({.kind = scene::paused ? Event::PAUSED : Event::RESUMED});
+    if (std::exchange(was_paused, scene::paused) != scene::paused)
+        input::send({.kind = scene::paused ? Event::PAUSED : Event::RESUMED});
     deliver_events();
 
     const int64_t before_ticks = true_clock_us();

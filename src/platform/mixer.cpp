@@ -213,16 +213,19 @@ struct FieldWork final : PointsWork {
                     if (std::abs(twice) < 1e-6f) continue;
                     const Vec2 middle = Vec2{r.y * dot(q, q) - q.y * dot(r, r), q.x * dot(r, r) - r.x * dot(q, q)} / twice;
                     const float radius = length(middle);
-                    const bool free = std::none_of(placed.begin(), placed.end(), [&](Vec2 other) { return length(other - p - middle) < radius * 0.9999f; });
+                    const bool free = std::none_of(placed.begin(), placed.end(), [&](Vec2 other) {
+                        return length(other - p - middle) < radius * 0.9999f;
+                    });
                     const Triangle found{a, b, c};
-                    if (free && std::none_of(triangles.begin(), triangles.end(), [&](const Triangle& t) { return !common_area(corners(t), corners(found)).empty(); }))
-                        triangles.push_back(found);
+                    const auto covers = [&](const Triangle& t) { return !common_area(corners(t), corners(found)).empty(); };
+                    if (free && std::none_of(triangles.begin(), triangles.end(), covers)) triangles.push_back(found);
                 }
     }
 
     // The place itself inside the triangles, otherwise the nearest place on their edges.
     void weigh() override {
-        if (!std::equal(points.begin(), points.end(), placed.begin(), placed.end(), [](const Mixer::Point& p, Vec2 was) { return p.at == was; })) {
+        const auto stands = [](const Mixer::Point& point, Vec2 was) { return point.at == was; };
+        if (!std::equal(points.begin(), points.end(), placed.begin(), placed.end(), stands)) {
             placed.clear();
             for (const Mixer::Point& point : points) placed.push_back(point.at);
             find_triangles();

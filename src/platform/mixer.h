@@ -34,7 +34,8 @@ public:
     Part* row(std::string_view name, std::vector<Point> points, bool in_step);       // points along x
     Part* field(std::string_view name, std::vector<Point> points, bool in_step);     // triangles between the points
     Part* pace(std::string_view name, Part* in);
-    Part* blend(std::string_view name, Part* a, Part* b, bool in_step = false, std::vector<std::string> bones = {});  // bones: all that b may touch
+    Part* blend(std::string_view name, Part* a, Part* b, bool in_step = false,
+                std::vector<std::string> bones = {});                                // bones: all that b may touch
     Part* shot(std::string_view name, Part* under, Part* over);                      // `over` plays once when fired
     Part* choice(std::string_view name, std::vector<Part*> in);                      // the first, until another is chosen
     Part* part(std::string_view name) const;     // null without it

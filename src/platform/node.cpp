@@ -290,7 +290,8 @@ bool Node::_run_clockwork(float dt) {
         if (timer.born < Tree::steps_done) timer.left -= dt;
     for (;;) {
         auto& timers = _clockwork->timers;
-        const auto next = std::min_element(timers.begin(), timers.end(), [](const auto& a, const auto& b) { return a.left < b.left; });
+        const auto sooner = [](const auto& a, const auto& b) { return a.left < b.left; };
+        const auto next = std::min_element(timers.begin(), timers.end(), sooner);
         if (next == timers.end() || next->left > ON_TIME) break;
         const auto then = std::move(next->then);
         timers.erase(next);

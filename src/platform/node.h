@@ -43,6 +43,7 @@ public:
     virtual bool hear(const Event& event);
 
     // The tree. Names may repeat: lookups give the first, and pass over what is retired.
+    // In a scene add() calls entered() at once: what that needs is set before, on a std::unique_ptr.
     template <class T = Node> T* add(std::string_view name = "");
     template <class T> T* add(std::unique_ptr<T> child);             // null stays null
     std::unique_ptr<Node> take_out();            // null when nobody owns it

@@ -85,7 +85,8 @@ void frame::go_on_after_picture() {
 
 void frame::end_tasks_of_retired() {
     for (;;) {
-        const auto orphan = std::find_if(unfinished.begin(), unfinished.end(), [](Task::Suspended task) { return !task.promise().owner; });
+        const auto orphan = std::find_if(unfinished.begin(), unfinished.end(),
+                                         [](Task::Suspended task) { return !task.promise().owner; });
         if (orphan == unfinished.end()) break;
         orphan->destroy();
     }
