@@ -62,7 +62,7 @@ public:
 
     // What the dressing notes down for others
     std::vector<std::pair<Vec3, Vec3>> shop_samples;          // 2 m above a shop front, and the way out of it
-    std::vector<Vec3> palm_pts;
+    std::vector<Vec2> palm_pts;
 
     Batcher batch;
     Random rng{1986};

@@ -7,16 +7,21 @@
 namespace {
 
 World& city() {
-    static World* const world = [] {
-        auto* w = new World;    // kept for all tests: reading it takes a while
-        return w->load() ? w : nullptr;
-    }();
+    static World* const world = new World;    // kept for all tests: reading it takes a while
     return *world;
 }
 
+class WorldTest : public testing::Test {
+protected:
+    void SetUp() override {
+        static const bool read = city().load();
+        ASSERT_TRUE(read) << "the studio has made no city yet: build/studio make";
+    }
+};
+
 }  // namespace
 
-TEST(World, KnowsItsPlaces) {
+TEST_F(WorldTest, KnowsItsPlaces) {
     struct { const char* place; float x, z; bool walk, road, water; } const CASES[] = {
         {"the start square", -10, -6.5f, true, false, false},
         {"the long street west of it", -35, -27, true, true, false},
@@ -33,7 +38,7 @@ TEST(World, KnowsItsPlaces) {
     EXPECT_EQ(city().sea_dist(700, -800), 0);
 }
 
-TEST(World, RampsRaiseTheGround) {
+TEST_F(WorldTest, RampsRaiseTheGround) {
     const Layout::Ramp& ramp = city().ramps.front();
     const Vec2 top = ramp.p + ramp.d * (ramp.len / 2 - 0.01f), low = ramp.p - ramp.d * (ramp.len / 2 - 0.01f);
     EXPECT_NEAR(city().ground_base(top.x, top.y) - city().terrain_h(top.x, top.y), ramp.h, 0.05f);
@@ -42,7 +47,7 @@ TEST(World, RampsRaiseTheGround) {
     EXPECT_TRUE(city().in_ramp_lane(low.x - ramp.d.x * 20, low.y - ramp.d.y * 20)) << "the run-up";
 }
 
-TEST(World, LanesKeepRightAndOnTheRoad) {
+TEST_F(WorldTest, LanesKeepRightAndOnTheRoad) {
     int points = 0, off = 0;
     for (int edge = 0; edge < int(city().edges.size()); ++edge) {
         if (!city().edges[edge].ai) continue;
@@ -60,7 +65,7 @@ TEST(World, LanesKeepRightAndOnTheRoad) {
     EXPECT_GT(dot(out, Vec2{-way.y, way.x}), 0) << "to the right of the way, seen from above with z down";
 }
 
-TEST(World, WaysLeadThroughTown) {
+TEST_F(WorldTest, WaysLeadThroughTown) {
     const int from = city().nearest_node({-35, -27}), to = city().nearest_node({-330, -260});
     const auto way = city().graph_path(from, to);
     ASSERT_EQ(way.back(), to);
@@ -78,7 +83,7 @@ TEST(World, WaysLeadThroughTown) {
     }
 }
 
-TEST(World, ShopsStandOnWalls) {
+TEST_F(WorldTest, ShopsStandOnWalls) {
     int found = 0;
     for (const Layout::Store& store : city().L.stores) {
         EXPECT_TRUE(city()._facade_ok(store.p.x, store.p.y, store.a)) << store.name;

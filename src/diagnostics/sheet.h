@@ -14,12 +14,14 @@
 class Sheet : public Node {
 public:
     void entered() override;
+    static std::vector<std::string> effects();   // effect_sheet.cpp
 
 private:
     Task _take();
     Task _four_sides(std::string name);
     Task _line_up(std::vector<std::string> names);
     Task _strip(std::string name);
+    Task _effect(std::string name);
     void _save(const Image& sheet, const std::string& name);
 
     class Yard* _yard = nullptr;

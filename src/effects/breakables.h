@@ -3,10 +3,14 @@
 
 #include "platform/body.h"
 
+#include <deque>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
 
+class FX;
+class Light;
 class World;
 
 // The street's things that give way: lamps that topple and go dark, hydrants that spray, benches, bins, palms, panes.
@@ -17,38 +21,59 @@ public:
     static int MAX_DEBRIS;             // loose things; the oldest goes
     static constexpr float DEBRIS_LIFE = 14;    // s
 
+    FX* fx = nullptr;                  // given by the game once it has one
+
     struct Part { std::shared_ptr<Mesh> mesh; Transform at; Batcher::Placed placed; };
     struct Item {
         std::string kind, key;
         Vec3 pos, base;                // middle; foot on the ground
         float hp = 40, r = 0.5f;
         bool broken = false;
-        Transform mxf;
+        Transform mxf;                 // where its model stands
         Box ab;                        // its box, in its own space
         std::vector<Part> parts;
         std::vector<Handle<Shape>> shapes;      // marked "brk" with the index
+        Handle<Node> loose;            // the model of its own that it gets with the first hit
     };
     std::vector<Item> items;
-    int lamps_out = 0;                 // lamps switched off by breakage
+    std::map<int, Handle<Light>> lamps_out;     // by item: lamps switched off by breakage
 
+    // Where they stand: breakables_props.cpp
     void build_props(World* world);    // those of the city's plan
-    std::vector<int> near(Vec3 at, float radius) const;    // unbroken ones
-    std::vector<std::pair<Vec3, float>> footprints() const;
+    std::vector<int> near(Vec3 at, float radius) const;              // unbroken ones
+    std::vector<std::pair<Vec2, float>> footprints() const;          // plan points, m
     Shape* _add_shape(Vec3 base, uint32_t layer, const Solid& solid, const Transform& at);
     int _register(Item item);
     int item_of(const Body* body, const Shape* shape, Vec3 at = NOWHERE) const;          // -1: no prop
-
-    void damage(int item, float amount, Vec3 impulse, Vec3 at);
-    bool hit_body(Body* body, float damage, Vec3 impulse, Vec3 at, Shape* shape = nullptr);
-    int hit_area(Vec3 centre, float radius, float damage, float impulse);
-
-    // Vehicles: true when the thing broke or was shoved aside, false when it stopped the car
-    bool car_strike(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, float closing, Shape* shape = nullptr);
-    bool car_nudge(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, Shape* shape = nullptr);
-    bool car_push_rigid(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass);
-
-    Body* spawn_debris(std::shared_ptr<Mesh> mesh, Vec3 size, float mass, const Transform& at, Vec3 velocity, Vec3 spin);
-    Body* detach(Node* node, const Box& box, Vec3 velocity, float mass);
     struct Stats { int items = 0, shapes = 0, bodies = 0; };
     Stats body_stats() const;
+
+    // Blows: breakables.cpp
+    void damage(int item, float amount, Vec3 impulse, Vec3 at);
+    bool hit_body(Body* body, float damage, Vec3 impulse, Vec3 at, const Shape* shape = nullptr);
+    int hit_area(Vec3 centre, float radius, float damage, float impulse);
+
+    // Vehicles: breakables_cars.cpp. True when the thing broke or was shoved aside, false when it stops the car.
+    bool car_strike(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, float closing, const Shape* shape = nullptr);
+    bool car_nudge(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, const Shape* shape = nullptr);
+    static bool car_push_rigid(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass);
+
+    // Loose things: breakables_debris.cpp
+    Body* spawn_debris(std::shared_ptr<Mesh> mesh, Vec3 size, float mass, const Transform& at, Vec3 velocity, Vec3 spin);
+    Body* detach(Node* node, const Box& box, Vec3 velocity, float mass);
+
+    Breakables();
+    ~Breakables() override;
+
+private:
+    Node* _loosen(Item& item);         // its own model instead of the shared batch
+    Body* _throw_off(Item& item, Vec3 velocity, Vec3 spin);          // becomes debris
+    void _break(int index, Vec3 impulse, Vec3 at);
+    void _put_out(int index);
+    Body* _debris(Node* model, const Box& box, float mass, Vec3 velocity, Vec3 spin);
+
+    std::map<std::pair<int, int>, std::vector<int>> _grid;           // items by 8 m cells
+    std::map<std::tuple<int, int, uint32_t>, Handle<Body>> _bodies;  // by 64 m cells and layer
+    std::vector<Handle<Light>> _standing_lights;
+    std::deque<Handle<Body>> _loose;
 };

@@ -1,0 +1,119 @@
+#include "effects/boom.h"
+
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/sfx.h"
+#include "effects/breakables.h"
+#include "effects/fx.h"
+#include "effects/pictures.h"
+
+#include "platform/light.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+// Explosions: what they look like, and whom they reach.
+
+namespace {
+
+constexpr float RADIUS = 7.5f, DAMAGE = 110;    // m and hit points at power 1
+
+// A light that flares up and dies.
+void flare(Node* parent, Vec3 at, Color color, float range, float energy, float seconds) {
+    Light* const light = parent->add<Light>("Flare");
+    light->position = at;
+    light->color = color;
+    light->range = range;
+    light->energy = energy;
+    light->falloff = 1.4f;
+    light->glide(seconds, Ease::OUT, [light, energy](float k) {
+        light->energy = energy * (1 - k);
+        if (k >= 1) light->retire();
+    });
+}
+
+// Rolling fire or smoke: a burst that outlives the usual one.
+Emitter* roll(FX& fx, const Emitter& tpl, Vec3 at, Vec3 dir, float life, float size, float speed, int amount) {
+    Emitter* const cloud = fx._emit(tpl, at, dir);
+    if (!cloud) return nullptr;
+    cloud->runs = Node::AS_PARENT;
+    cloud->life = life;
+    cloud->amount = std::max(3, int(float(amount) * FX::particle_factor));
+    cloud->size = Vec2{0.7f, 1.3f} * size;
+    cloud->speed = Vec2{0.25f, 1} * speed;
+    cloud->spread = 1.3f;
+    cloud->drag = 3;
+    return cloud;
+}
+
+const std::vector<Color> FIRE = {{3.4f, 2.5f, 1.2f, 1}, {2.8f, 1.1f, 0.25f, 0.95f}, {0.9f, 0.22f, 0.05f, 0.7f}, {0.1f, 0.08f, 0.07f, 0}};
+const std::vector<Color> SMOKE = {{0.20f, 0.17f, 0.15f, 0}, {0.17f, 0.16f, 0.15f, 0.75f}, {0.26f, 0.25f, 0.25f, 0.45f}, {0.35f, 0.34f, 0.34f, 0}};
+
+}  // namespace
+
+void Boom::explode(Vec3 at, float power, Node* source) {
+    if (!somewhere(at) || !(power > 0) || !in_scene()) return;
+    (void)source;
+    _show(at, power);
+    _hurt_things(at, RADIUS * power, DAMAGE * power, power);
+}
+
+void Boom::_hurt_things(Vec3 at, float radius, float damage, float power) {
+    if (Breakables::I) Breakables::I->hit_area(at, radius, damage, 8 * power);
+    for (const Hit& hit : physics::overlaps(Solid::sphere(radius), {{}, at}, C::L_DEBRIS, 24)) {
+        if (hit.body->moves != Body::BY_PHYSICS) continue;
+        const Vec3 way = hit.body->world_place().origin - at;
+        const float near = std::max(1 - length(way) / radius, 0.0f);
+        hit.body->impulse(unit(way + UP * 0.8f) * (near * 9 * power * hit.body->kg), hit.body->world_place().origin);
+    }
+}
+
+void Boom::_show(Vec3 at, float power) {
+    const float size = std::sqrt(power);
+    flare(this, at + UP, {1, 0.62f, 0.28f}, 25 * size, 14 * power, 0.45f);
+    if (Sfx::I) Sfx::I->play("boom", at, 0, 0.08f, 40);
+    if (!game || !game->fx) return;
+    FX& fx = *game->fx;
+    static const auto glowing = [&] {
+        auto material = std::make_shared<Material>(*fx.smoke_tpl->material);
+        material->unlit = true;
+        return material;
+    }();
+    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at + UP * 0.4f, UP, 0.6f, 2.6f * size, 12 * size, 22)) {
+        fire->material = glowing;
+        fire->colors = FIRE;
+        fire->sizes = {0.5f, 1.5f, 2.1f, 2.4f};
+    }
+    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.2f, 2.6f * size, 9 * size, 24)) {
+        smoke->colors = SMOKE;
+        smoke->sizes = {0.6f, 1.8f, 2.7f, 3.4f};
+        smoke->gravity = {0, 0.7f, 0};
+    }
+    if (Emitter* const sparks = fx._emit(*fx.spark_tpl, at + UP * 0.3f, UP)) {
+        sparks->amount *= 3;
+        sparks->speed = Vec2{5, 17} * size;
+        sparks->life = 0.9f;
+        sparks->spread = 1.4f;
+    }
+    if (Emitter* const chips = fx._emit(*fx.chip_tpl, at + UP * 0.2f, UP)) {
+        chips->amount *= 3;
+        chips->speed = Vec2{3, 11} * size;
+        chips->size = chips->size * 2;
+        chips->life = 1.4f;
+        chips->spread = 1.2f;
+    }
+    const Hit ground = physics::ray(at + UP * 0.5f, at - UP * 3, C::L_WORLD);
+    if (ground) fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(3, 4) * size);
+}
+
+void Boom::muzzle_blast(Vec3 at, Vec3 dir) {
+    if (!somewhere(at) || !somewhere(dir) || !in_scene()) return;
+    flare(this, at + dir, {1, 0.7f, 0.35f}, 18, 10, 0.25f);
+    if (!game || !game->fx) return;
+    FX& fx = *game->fx;
+    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at, dir, 0.3f, 0.9f, 14, 12)) {
+        fire->colors = FIRE;
+        fire->spread = 0.35f;
+    }
+    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + dir * 0.6f, dir, 2.8f, 1.1f, 7, 12)) smoke->spread = 0.6f;
+}

@@ -1,0 +1,104 @@
+#include "effects/breakables.h"
+
+#include "core/sfx.h"
+#include "effects/breakables_kinds.h"
+#include "effects/fx.h"
+
+#include "platform/light.h"
+#include "platform/random.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// What a blow does to the street's things.
+
+namespace {
+
+constexpr float SPRAYS = 18;    // s that a broken hydrant gives water
+
+void play(std::string_view name, Vec3 at, float db = 0) {
+    if (Sfx::I) Sfx::I->play(name, at, db);
+}
+
+}  // namespace
+
+void Breakables::damage(int index, float amount, Vec3 impulse, Vec3 at) {
+    if (index < 0 || index >= int(items.size()) || items[index].broken || !somewhere(impulse)) return;
+    Item& item = items[index];
+    item.hp -= amount;
+    if (item.hp <= 0) _break(index, impulse, somewhere(at) ? at : item.pos);
+}
+
+bool Breakables::hit_body(Body* body, float amount, Vec3 impulse, Vec3 at, const Shape* shape) {
+    const int index = item_of(body, shape, at);
+    if (index < 0) return false;
+    damage(index, items[index].kind == "Palm" ? amount / 4 : amount, impulse, at);
+    return true;
+}
+
+int Breakables::hit_area(Vec3 centre, float radius, float amount, float impulse) {
+    if (!somewhere(centre)) return 0;
+    const std::vector<int> hit = near(centre, radius);
+    for (const int i : hit) damage(i, amount, unit(items[i].pos - centre + UP * 0.6f) * impulse, items[i].pos);
+    return int(hit.size());
+}
+
+void Breakables::_break(int index, Vec3 impulse, Vec3 at) {
+    Item& item = items[index];
+    const BreakableKind& kind = breakable_kind(item.kind);
+    item.broken = true;
+    for (Shape* shape : alive(item.shapes)) shape->retire();
+    item.shapes.clear();
+    const Vec3 push = impulse / kind.kg;
+
+    if (item.kind == "Glass") {    // nothing is left but shards
+        _loosen(item)->retire();
+        if (fx) fx->_emit(*fx->glass_fall_tpl, item.pos, UP), fx->_emit(*fx->shard_tpl, at, length(impulse) > 0 ? unit(impulse) : UP);
+        play("imp_glass", item.pos, 3);
+        return;
+    }
+    if (item.kind == "StreetLamp" || item.kind == "TrafficLight" || item.kind == "Palm" || item.kind == "StreetSign") {
+        // Tall things turn over their foot, away from the blow.
+        const Vec3 way = length(level(push)) > 0.01f ? unit(level(push)) : Vec3{0, 0, 1};
+        _throw_off(item, way * std::min(length(level(push)), 3.0f) * 0.5f, cross(UP, way) * std::clamp(length(push) * 0.35f, 0.5f, 1.6f));
+        play("crash", item.pos, -6);
+    } else {
+        _throw_off(item, push + UP * luck.uniform(0.6f, 1.6f), {luck.uniform(-4, 4), luck.uniform(-3, 3), luck.uniform(-4, 4)});
+        play("bump", item.pos, -4);
+    }
+    if (item.kind == "StreetLamp") _put_out(index);
+    if (item.kind == "Hydrant" && fx) {
+        Node* const fountain = fx->add("Fountain");
+        fountain->position = item.base;
+        std::unique_ptr<Emitter> water = fx->make_wake_emitter();
+        water->rotation = {};
+        water->material = fx->spray_tpl->material;
+        water->name = "Water";
+        water->amount = 90;
+        water->life = 1.1f;
+        water->direction = UP;
+        water->spread = 0.13f;
+        water->speed = {6.5f, 8.5f};
+        water->gravity = {0, -9.8f, 0};
+        water->size = {0.12f, 0.3f};
+        water->emitting = true;
+        Emitter* const running = fountain->add(std::move(water));
+        fountain->after(SPRAYS, [running] { running->emitting = false; });
+        fountain->after(SPRAYS + 2, [fountain] { fountain->retire(); });
+    }
+}
+
+// The light that stands at the lamp's head goes dark for good, and with it what it lit.
+void Breakables::_put_out(int index) {
+    if (_standing_lights.empty() && scene::current())
+        for (Light* light : scene::current()->all<Light>())
+            if (light->stands) _standing_lights.push_back(light);
+    const Vec3 head = items[index].mxf * Vec3{0, 7.4f, 2.4f};
+    Light* nearest = nullptr;
+    float least = 2;
+    for (Light* light : alive(_standing_lights))
+        if (const float far = length(light->world_place().origin - head); far < least) least = far, nearest = light;
+    lamps_out[index] = nearest;
+    if (nearest) nearest->visible = false;
+    if (fx) fx->sparks(head, UP * -1, 1.3f, false);
+}

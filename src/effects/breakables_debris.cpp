@@ -1,0 +1,71 @@
+#include "core/constants.h"
+#include "effects/breakables.h"
+#include "effects/breakables_kinds.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+
+// Things that have come loose: they fall, roll, and are cleared away.
+
+Node* Breakables::_loosen(Item& item) {
+    if (Node* const known = item.loose.get()) return known;
+    Node* const model = add(item.kind);
+    model->set_world(item.mxf);
+    for (const Part& part : item.parts) {
+        Visual* const visual = model->add<Visual>(item.kind);
+        visual->mesh = part.mesh;
+        visual->set_world(part.at);
+        if (part.placed) Batcher::hide(part.placed);
+    }
+    item.loose = model;
+    return model;
+}
+
+Body* Breakables::_throw_off(Item& item, Vec3 velocity, Vec3 spin) {
+    return _debris(_loosen(item), item.ab, breakable_kind(item.kind).kg, velocity, spin);
+}
+
+// A body in the middle of the model's box, which then carries the model.
+Body* Breakables::_debris(Node* model, const Box& box, float mass, Vec3 velocity, Vec3 spin) {
+    const Transform place = model->world_place();
+    const Vec3 scale = scale_of(place.basis);
+    Body* const body = add<Body>(model->name);
+    body->moves = Body::BY_PHYSICS;
+    body->layer = C::L_DEBRIS;
+    body->mask = C::L_WORLD | C::L_CAR | C::L_DEBRIS;
+    body->kg = mass;
+    body->drag = 0.1f, body->spin_drag = 0.4f;
+    body->set_world({basis(quat(place.basis)), place * middle(box)});
+    const Vec3 size = box.size * scale;
+    body->add_shape("", Solid::box({std::max(size.x, 0.1f), std::max(size.y, 0.1f), std::max(size.z, 0.1f)}));
+    body->velocity = velocity;
+    body->spin = spin;
+    model->move_to(body);
+    _loose.push_back(body);
+    while (int(_loose.size()) > MAX_DEBRIS) {
+        if (Body* const oldest = _loose.front().get()) oldest->retire();
+        _loose.pop_front();
+    }
+    body->after(DEBRIS_LIFE, [body] { body->retire(); });
+    return body;
+}
+
+Body* Breakables::spawn_debris(std::shared_ptr<Mesh> mesh, Vec3 size, float mass, const Transform& at, Vec3 velocity, Vec3 spin) {
+    if (!somewhere(at.origin) || !somewhere(velocity) || !somewhere(spin)) return nullptr;
+    Visual* const model = add<Visual>("Debris");
+    model->mesh = std::move(mesh);
+    model->set_world(at);
+    return _debris(model, {size * -0.5f, size}, mass, velocity, spin);
+}
+
+Body* Breakables::detach(Node* node, const Box& box, Vec3 velocity, float mass) {
+    if (!node || !somewhere(velocity)) return nullptr;
+    const bool heavy = mass >= 50;
+    const float fastest = heavy ? 7.5f : 14.0f, flat = length(level(velocity));
+    Vec3 way = flat > fastest ? level(velocity) * (fastest / flat) : level(velocity);
+    way.y = std::clamp(velocity.y, -1.0f, heavy ? 1.8f : 3.2f);
+    Vec3 spin;
+    if (length(way) > 0.5f && flat > 0) spin = cross(UP, unit(level(velocity))) * luck.uniform(3, 7);
+    return _debris(node, box, mass, way, spin);
+}

@@ -1,0 +1,77 @@
+#include "core/settings.h"
+#include "effects/fx.h"
+#include "effects/pictures.h"
+
+#include "platform/light.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+// Flashes, tracers, shells and smoke of guns.
+
+namespace {
+
+struct Streak { std::string_view gun; Color color; float width, length, speed; };    // m, m, m/s
+constexpr Streak STREAKS[] = {
+    {"",        {2.4f, 1.7f, 0.8f}, 0.018f, 3.0f, 260},
+    {"pistol",  {2.4f, 1.7f, 0.8f}, 0.016f, 2.4f, 240},
+    {"smg",     {2.6f, 1.5f, 0.6f}, 0.014f, 2.2f, 260},
+    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.014f, 2.0f, 260},
+    {"shotgun", {2.2f, 1.5f, 0.8f}, 0.010f, 1.4f, 220},
+    {"rifle",   {2.8f, 2.0f, 1.0f}, 0.020f, 4.5f, 340},
+    {"sniper",  {2.2f, 2.6f, 3.0f}, 0.028f, 9.0f, 480},
+};
+
+const Streak& streak_of(std::string_view gun) {
+    const auto found = std::find_if(std::begin(STREAKS), std::end(STREAKS), [&](const Streak& s) { return s.gun == gun; });
+    return found == std::end(STREAKS) ? STREAKS[0] : *found;
+}
+
+}  // namespace
+
+void FX::muzzle(const Transform& frame, bool strong, float factor) {
+    if (!somewhere(frame.origin) || _muzzles.empty()) return;
+    const Vec3 dir = unit(frame.basis.z);
+    const float size = luck.uniform(0.26f, 0.36f) * factor * (strong ? 1.5f : 1);
+    Flash& flash = _light_up(_muzzles, frame.origin + dir * (size * 0.35f), {2.6f, 1.7f, 0.7f}, size, strong ? 6.0f : 3.5f, 0.05f + 0.015f * factor);
+    flash.quad->material->picture = pictures::flash();
+    flash.quad->rotation.z = luck.uniform(0, 2 * PI);
+    flash.light->range = (strong ? 11.0f : 7.0f) * std::max(factor, 0.5f);
+    if (factor >= 1.3f && !Settings::compat()) _emit(*smoke_tpl, frame.origin + dir * 0.15f, dir);
+}
+
+void FX::shell(const Transform& frame, Vec3 sideways) {
+    if (!somewhere(frame.origin) || !somewhere(sideways) || _shells.empty()) return;
+    Shell& shell = _shells[_next_shell++ % _shells.size()];
+    shell.left = 0.9f;
+    shell.velocity = unit(sideways) * luck.uniform(1.6f, 2.4f) + UP * luck.uniform(1.2f, 2);
+    shell.spin = {luck.uniform(-22, 22), luck.uniform(-9, 9), luck.uniform(-22, 22)};
+    shell.mesh->position = frame.origin;
+    shell.mesh->visible = true;
+}
+
+void FX::backblast(Vec3 at, Vec3 dir, float strength) {
+    Emitter* const smoke = _emit(*smoke_tpl, at, dir);
+    if (!smoke) return;
+    smoke->speed = Vec2{3, 9} * strength;
+    smoke->size = smoke->size * (1.4f * strength);
+    smoke->drag = 3;
+    _emit(*dust_tpl, at, dir);
+}
+
+void FX::tracer(Vec3 from, Vec3 to, std::string_view gun) {
+    if (!somewhere(from) || !somewhere(to) || length(to - from) < 0.3f || _tracers.empty()) return;
+    const Streak& look = streak_of(gun);
+    Tracer& tracer = _tracers[_next_tracer++ % _tracers.size()];
+    tracer.from = from;
+    tracer.far = length(to - from);
+    tracer.dir = (to - from) / tracer.far;
+    tracer.at = 0.5f;                          // a little ahead, so that it never begins in the camera
+    tracer.length = look.length;
+    tracer.speed = look.speed;
+    tracer.streak->material->color = look.color;
+    tracer.streak->rotation = angles(basis(shortest_turn({0, 0, 1}, tracer.dir)));
+    tracer.streak->scale = {look.width, look.width, 0.01f};
+    tracer.streak->position = from;
+    tracer.streak->visible = true;
+}

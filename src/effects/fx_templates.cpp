@@ -1,0 +1,137 @@
+#include "effects/fx.h"
+
+#include "effects/pictures.h"
+
+#include "platform/assets.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+// What smoke, sparks, blood and splinters are made of. A row is a burst of one kind; change a number, shoot at a wall.
+
+namespace {
+
+enum Look { SMOKE, GLOW, DROP, CHIP, PANE };    // lit puffs; sparks; wet drops; solid crumbs; glass
+
+struct Row {
+    const char* name;
+    Look look;
+    int amount;
+    float life, spread, drag, fall;             // s, rad, 1/s, m/s²
+    Vec2 speed, size;                           // m/s, m
+    std::vector<float> sizes;
+    std::vector<Color> colors;
+};
+
+const Row DUST{"dust", SMOKE, 10, 0.9f, 0.7f, 2.6f, -0.3f, {0.6f, 2.2f}, {0.10f, 0.20f}, {0.5f, 1.6f, 2.6f},
+               {{0.80f, 0.76f, 0.70f, 0.55f}, {0.78f, 0.75f, 0.70f, 0.3f}, {0.78f, 0.75f, 0.70f, 0}}};
+const Row PUFF{"smoke", SMOKE, 12, 1.4f, 0.5f, 1.6f, -0.9f, {0.5f, 1.6f}, {0.25f, 0.45f}, {0.6f, 1.7f, 2.8f},
+               {{0.55f, 0.55f, 0.56f, 0.5f}, {0.62f, 0.62f, 0.63f, 0.3f}, {0.7f, 0.7f, 0.7f, 0}}};
+const Row SPARK{"spark", GLOW, 16, 0.42f, 0.75f, 0.8f, 9.8f, {2.5f, 8}, {0.010f, 0.018f}, {1, 0.7f, 0.1f},
+                {{3.2f, 2.3f, 1.1f, 1}, {2.6f, 1.1f, 0.25f, 1}, {1.2f, 0.25f, 0.05f, 0}}};
+const Row SHARD{"glass shards", PANE, 18, 0.9f, 0.9f, 0.3f, 9.8f, {1.5f, 5}, {0.012f, 0.045f}, {1, 1},
+                {{0.80f, 0.95f, 1, 0.85f}, {0.80f, 0.95f, 1, 0.7f}, {0.80f, 0.95f, 1, 0}}};
+const Row PANE_FALL{"falling glass", PANE, 26, 1.2f, 1.4f, 0.1f, 9.8f, {0.2f, 1.4f}, {0.015f, 0.06f}, {1, 1},
+                    {{0.80f, 0.95f, 1, 0.85f}, {0.80f, 0.95f, 1, 0.7f}, {0.80f, 0.95f, 1, 0}}};
+const Row BLOOD{"blood", DROP, 14, 0.6f, 0.55f, 0.6f, 9.8f, {1, 4.2f}, {0.012f, 0.035f}, {1, 0.8f, 0.5f},
+                {{0.42f, 0.015f, 0.02f, 1}, {0.34f, 0.012f, 0.015f, 1}, {0.3f, 0.01f, 0.01f, 0}}};
+const Row MIST{"blood mist", SMOKE, 5, 0.45f, 0.6f, 3, 1, {0.4f, 1.4f}, {0.07f, 0.14f}, {0.6f, 1.6f, 2.2f},
+               {{0.48f, 0.03f, 0.04f, 0.55f}, {0.42f, 0.03f, 0.04f, 0.25f}, {0.4f, 0.03f, 0.04f, 0}}};
+const Row CHIPS{"chips", CHIP, 9, 0.7f, 0.7f, 0.2f, 9.8f, {1.5f, 4.5f}, {0.010f, 0.030f}, {1, 1},
+                {{0.70f, 0.67f, 0.62f, 1}, {0.70f, 0.67f, 0.62f, 1}, {0.70f, 0.67f, 0.62f, 0}}};
+const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0.008f, 0.022f}, {1, 1},
+                    {{0.66f, 0.47f, 0.27f, 1}, {0.66f, 0.47f, 0.27f, 1}, {0.66f, 0.47f, 0.27f, 0}}};
+const Row SPRAY{"spray", DROP, 22, 0.9f, 0.32f, 0.5f, 9.8f, {2, 5.5f}, {0.03f, 0.09f}, {0.7f, 1.2f, 1.6f},
+                {{0.85f, 0.95f, 1, 0.75f}, {0.85f, 0.95f, 1, 0.5f}, {0.85f, 0.95f, 1, 0}}};
+
+std::shared_ptr<Material> look_of(Look look) {
+    auto m = std::make_shared<Material>();
+    m->both_sides = true;
+    switch (look) {
+        case SMOKE: m->picture = pictures::puff(), m->way = Material::BLEND, m->faces_camera = m->wraps_light = true; break;
+        case DROP: m->picture = pictures::spot(), m->way = Material::BLEND, m->faces_camera = true, m->rough = 0.2f; break;
+        case GLOW: m->way = Material::ADD, m->unlit = true; break;
+        case PANE: m->way = Material::BLEND, m->rough = 0.1f, m->shine = 1; break;
+        case CHIP: m->way = Material::BLEND, m->rough = 0.9f; break;
+    }
+    return m;
+}
+
+std::unique_ptr<Emitter> made(const Row& row) {
+    auto e = std::make_unique<Emitter>();
+    e->name = row.name;
+    e->mesh = row.look == GLOW ? Mesh::box({1, 9, 1}) : row.look == CHIP ? Mesh::box({1, 0.6f, 1.4f}) : Mesh::quad({1, 1});
+    e->material = look_of(row.look);
+    e->along = row.look == GLOW;
+    e->once = true;
+    e->emitting = false;
+    e->burst = 1;
+    e->amount = row.amount;
+    e->life = row.life, e->spread = row.spread, e->drag = row.drag;
+    e->gravity = {0, -row.fall, 0};
+    e->direction = {0, 0, 1};
+    e->speed = row.speed, e->size = row.size;
+    if (row.look != GLOW) e->spin = {-5, 5};
+    e->sizes = row.sizes, e->colors = row.colors;
+    return e;
+}
+
+}  // namespace
+
+FX::FX()
+    : dust_tpl(made(DUST)), smoke_tpl(made(PUFF)), spark_tpl(made(SPARK)), shard_tpl(made(SHARD)), glass_fall_tpl(made(PANE_FALL)),
+      blood_tpl(made(BLOOD)), mist_tpl(made(MIST)), chip_tpl(made(CHIPS)), splinter_tpl(made(SPLINTERS)), spray_tpl(made(SPRAY)) {}
+
+Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir) {
+    if (!somewhere(at) || !somewhere(dir) || !in_scene()) return nullptr;
+    std::unique_ptr<Node> copy = copy_of(tpl);
+    auto* const emitter = static_cast<Emitter*>(add(std::move(copy)));
+    emitter->amount = std::max(1, int(float(tpl.amount) * particle_factor));
+    emitter->position = at + dir * 0.02f;
+    emitter->rotation = angles(basis(shortest_turn({0, 0, 1}, dir)));
+    emitter->emitting = true;
+    emitter->after(1.6f, [emitter] { emitter->retire(); });
+    return emitter;
+}
+
+std::unique_ptr<Visual> FX::_soft_quad(Color color, float size) {
+    auto quad = std::make_unique<Visual>();
+    quad->name = "SoftQuad";
+    quad->mesh = Mesh::quad({size, size});
+    quad->material = std::make_shared<Material>();
+    quad->material->color = color;
+    quad->material->picture = pictures::spot();
+    quad->material->unlit = quad->material->faces_camera = true;
+    quad->material->way = Material::BLEND;
+    quad->shadow = Visual::NONE;
+    return quad;
+}
+
+void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach) {
+    if (!somewhere(at) || !somewhere(normal) || !in_scene() || max_decals <= 0) return;
+    static std::map<const Texture*, std::shared_ptr<Material>> materials;    // so that equal marks are one draw call
+    std::shared_ptr<Material>& material = materials[picture.get()];
+    if (!material) {
+        material = std::make_shared<Material>();
+        material->picture = picture;
+        material->way = Material::BLEND;
+        material->clings = 0.15f;
+        material->priority = -10;            // under smoke and glass
+        material->rough = 0.7f;
+    }
+    static const auto flat = Mesh::quad({1, 1});
+    Visual* const mark = (attach && attach->in_scene() ? attach : this)->add<Visual>("Mark");
+    mark->mesh = flat;
+    mark->material = material;
+    mark->shadow = Visual::NONE;
+    mark->to = 60;
+    mark->fade = 10;
+    const float turn = luck.uniform(0, 2 * PI);
+    const Basis on_wall = basis(shortest_turn({0, 0, 1}, normal) * turn_about({0, 0, 1}, turn));
+    mark->set_world({scaled(on_wall, {size, size, 1}), at + normal * 0.01f});
+    _decals.push_back(mark);
+    while (int(_decals.size()) > max_decals) {
+        if (Visual* const oldest = _decals.front().get()) oldest->retire();
+        _decals.pop_front();
+    }
+}

@@ -1,0 +1,65 @@
+#include "effects/fx.h"
+#include "effects/pictures.h"
+
+#include "platform/assets.h"
+
+#include <algorithm>
+
+// Rubber, foam.
+
+namespace {
+
+std::unique_ptr<Emitter> running(const Emitter& like) {
+    std::unique_ptr<Node> copy = copy_of(like);
+    auto emitter = std::unique_ptr<Emitter>(static_cast<Emitter*>(copy.release()));
+    emitter->once = false;
+    emitter->burst = 0;
+    emitter->emitting = false;
+    return emitter;
+}
+
+}  // namespace
+
+void FX::tyre_smoke(Vec3 at, Vec3 velocity, float strength) {
+    const Vec3 dir = length(velocity) > 0.001f ? unit(velocity) : UP;
+    Emitter* const smoke = _emit(*smoke_tpl, at, dir);
+    if (!smoke) return;
+    smoke->amount = std::clamp(int(10 * strength * particle_factor), 6, 22);
+    smoke->speed = {0.5f + 0.5f * strength, 1.2f + 1.4f * strength};
+    for (Color& color : smoke->colors) color = {0.86f, 0.86f, 0.87f, color.a * 0.8f};
+}
+
+std::unique_ptr<Emitter> FX::make_skid_emitter() {
+    auto smoke = running(*smoke_tpl);
+    smoke->name = "Skid";
+    smoke->amount = std::max(18, int(24 * particle_factor));
+    smoke->life = 2.15f;
+    smoke->gravity = {0, 0.5f, 0};             // warm: it rises
+    smoke->speed = {0.3f, 1};
+    smoke->direction = UP;
+    smoke->spread = 0.9f;
+    smoke->size = {0.4f, 0.7f};
+    smoke->sizes = {0.5f, 1.8f, 3.2f};
+    for (Color& color : smoke->colors) color = {0.88f, 0.88f, 0.89f, color.a * 0.7f};
+    return smoke;
+}
+
+std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
+    auto foam = running(*spray_tpl);
+    foam->name = "Wake";
+    foam->material = std::make_shared<Material>(*foam->material);
+    foam->material->picture = pictures::puff();
+    foam->material->faces_camera = false;
+    foam->mesh = Mesh::quad({1, 1});
+    foam->rotation = {-PI / 2, 0, 0};          // flat on the water
+    foam->amount = 40;
+    foam->life = centre ? 2.2f : 3.2f;
+    foam->size = Vec2{1, 1} * (centre ? 1.3f : 1.0f);
+    foam->sizes = {0.4f, 1.2f, 2};
+    foam->colors = {{0.95f, 0.99f, 1, 0.7f}, {0.92f, 0.98f, 1, 0.4f}, {0.92f, 0.98f, 1, 0}};
+    foam->gravity = {};
+    foam->speed = {0.05f, 0.3f};
+    foam->spread = 0.2f;
+    foam->spin = {-0.3f, 0.3f};
+    return foam;
+}

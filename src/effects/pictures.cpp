@@ -1,0 +1,143 @@
+#include "effects/pictures.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace {
+
+float chance(int x, int y) {
+    uint32_t h = uint32_t(x) * 374761393u + uint32_t(y) * 668265263u;
+    h = (h ^ h >> 13) * 1274126177u;
+    return float((h ^ h >> 16) & 0xffff) / 65535;
+}
+
+float noise(Vec2 p) {
+    const float fx = std::floor(p.x), fy = std::floor(p.y), u = smoothstep(0, 1, p.x - fx), v = smoothstep(0, 1, p.y - fy);
+    const int x = int(fx), y = int(fy);
+    return lerp(lerp(chance(x, y), chance(x + 1, y), u), lerp(chance(x, y + 1), chance(x + 1, y + 1), u), v);
+}
+
+float cloudy(Vec2 p) { return noise(p) * 0.55f + noise(p * 2.1f) * 0.3f + noise(p * 4.3f) * 0.15f; }
+
+// Around a point: how ragged the edge is in that direction. `teeth` whole, so that it closes.
+float ragged(Vec2 p, int teeth, int seed) {
+    const float turn = std::atan2(p.y, p.x) / (2 * PI) * float(teeth) + float(teeth);
+    const int at = int(turn);
+    return lerp(chance(at % teeth, seed), chance((at + 1) % teeth, seed), smoothstep(0, 1, turn - float(at)));
+}
+
+// A picture as a function of the place in it, from -1 to 1 both ways.
+std::shared_ptr<Texture> painted(int size, const std::function<Color(Vec2)>& color) {
+    Image image(size, size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            Color c = color(Vec2{float(x) + 0.5f, float(y) + 0.5f} * (2.0f / float(size)) - Vec2{1, 1});
+            c.a = std::clamp(c.a, 0.0f, 1.0f);
+            image.set(x, y, c);
+        }
+    return texture(image);
+}
+
+float soft(float out, float far) { return 1 - smoothstep(out, 1, far); }
+
+}  // namespace
+
+std::shared_ptr<Texture> pictures::spot() {
+    static const auto picture = painted(64, [](Vec2 p) {
+        const float near = std::max(1 - length(p), 0.0f);
+        return Color{1, 1, 1, near * near * (3 - 2 * near)};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::puff() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float cloud = cloudy(p * 2.6f + Vec2{7, 3}), shade = 0.78f + 0.34f * cloudy(p * 3.4f + Vec2{1, p.y});
+        return Color{shade, shade, shade, soft(0.05f, length(p)) * smoothstep(0.22f, 0.62f, cloud + 0.25f * (1 - length(p)))};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::flash() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float far = length(p), ray = std::pow(ragged(p, 11, 5), 2.2f), reach = 0.24f + 0.72f * ray;
+        const float heat = std::max(1 - far / reach, 0.0f), core = std::max(1 - far / 0.26f, 0.0f);
+        return lerp(Color{1, 0.52f, 0.14f, std::pow(heat, 0.8f)}, Color{1, 0.96f, 0.82f, 1}, std::min(core * 2, 1.0f));
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::tongue() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float along = (p.x + 1) / 2, wide = 0.34f * std::pow(along + 0.02f, 0.5f) * std::pow(1 - along, 0.55f) * (0.8f + 0.6f * noise({along * 7, 2}));
+        const float heat = std::max(1 - std::abs(p.y) / std::max(wide, 0.001f), 0.0f) * (1 - along);
+        return lerp(Color{1, 0.46f, 0.10f, std::pow(heat, 0.6f)}, Color{1, 0.95f, 0.80f, 1}, std::min(heat * heat * 2.2f, 1.0f));
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::ring() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float far = length(p), edge = 1 - std::min(std::abs(far - 0.78f) / 0.16f, 1.0f);
+        return Color{0.92f, 0.98f, 1, edge * (0.35f + 0.65f * noise(p * 9))};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::hole() {
+    static const auto picture = painted(64, [](Vec2 p) {
+        const float far = length(p), chipped = 0.42f + 0.38f * ragged(p, 9, 3);
+        if (far < 0.2f) return Color{0.03f, 0.03f, 0.035f, 1};
+        const float dust = 0.62f + 0.2f * noise(p * 8);
+        return Color{dust, dust * 0.97f, dust * 0.92f, (1 - smoothstep(chipped * 0.8f, chipped, far)) * 0.9f};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::dent() {
+    static const auto picture = painted(64, [](Vec2 p) {
+        const float far = length(p), bare = 0.42f + 0.12f * ragged(p, 13, 4);
+        if (far < 0.22f) return Color{0.02f, 0.02f, 0.025f, 1};
+        const float shine = 0.5f + 0.35f * (p.y - p.x) / std::max(far, 0.01f) * 0.7f;
+        return Color{shine, shine, shine * 1.04f, 1 - smoothstep(bare * 0.85f, bare, far)};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::crack() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float far = length(p), turn = (std::atan2(p.y, p.x) + 0.25f * noise(p * 5)) / (2 * PI) * 11;
+        const float line = std::abs(turn - std::round(turn)) * far * 4, around = std::abs(far - 0.30f - 0.08f * ragged(p, 11, 8)) * 22;
+        const float white = std::max(1 - std::min(line * 9, far < 0.5f ? around : 9.0f), far < 0.1f ? 0.9f : 0.0f);
+        return Color{0.93f, 0.97f, 1, std::clamp(white, 0.0f, 1.0f) * soft(0.3f + 0.5f * ragged(p, 11, 9), far)};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::splinter() {
+    static const auto picture = painted(64, [](Vec2 p) {
+        const float far = length(p * Vec2{2.1f, 1}), torn = 0.5f + 0.5f * ragged(p, 15, 6);
+        if (length(p) < 0.18f) return Color{0.07f, 0.045f, 0.03f, 1};
+        const float pale = 0.75f + 0.25f * noise({p.x * 14, p.y * 2});
+        return Color{0.80f * pale, 0.62f * pale, 0.40f * pale, 1 - smoothstep(torn * 0.8f, torn, far)};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::blood() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float far = length(p), edge = 0.34f + 0.5f * std::pow(ragged(p, 17, 2), 1.6f);
+        const float drops = smoothstep(0.74f, 0.80f, noise(p * 7 + Vec2{5, 5})) * soft(0.5f, far);
+        const float wet = 0.75f + 0.4f * noise(p * 4);
+        return Color{0.30f * wet, 0.012f, 0.015f, std::max(1 - smoothstep(edge * 0.9f, edge, far), drops) * 0.94f};
+    });
+    return picture;
+}
+
+std::shared_ptr<Texture> pictures::scorch() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float far = length(p) / (0.62f + 0.38f * ragged(p, 19, 7));
+        return Color{0.02f, 0.018f, 0.016f, soft(0.12f, std::min(far, 1.0f)) * (0.7f + 0.3f * cloudy(p * 5))};
+    });
+    return picture;
+}
