@@ -5,12 +5,13 @@
 class Sound;
 struct Shader;
 
-// Models, pictures, sounds and shaders from files: one load for each path, shared by everybody.
-// one load for each path; null and one warning when there is nothing
-std::unique_ptr<Node> load_model(std::string_view path), copy_of(const Node& model);        // without a parent
-std::shared_ptr<Texture> load_texture(std::string_view path);
+// Models, pictures, sounds and shaders from files. Each file is loaded once and shared by everybody; where there is
+// nothing to be had, the answer is null and one warning names the file.
+std::unique_ptr<Node> load_model(std::string_view path);             // without a parent; its meshes, materials and clips are shared
+std::unique_ptr<Node> copy_of(const Node& model);                    // skeletons get a pose of their own
+std::shared_ptr<Texture> load_texture(std::string_view path);        // "assets/tex/walls/": 0.png, 1.png and so on as layers
 std::shared_ptr<Sound> load_sound(std::string_view path);
-std::shared_ptr<Shader> load_shader(std::string_view name);                      // "ground" is shaders/ground.glsl
+std::shared_ptr<Shader> load_shader(std::string_view name);          // "ground" is shaders/ground.glsl
 
 // All below `top`, and its marks: places, bodies, visuals, lights, texts. Classes of the game's own become plain ones.
 // Loading hands them to `into`, child by child; await it. A broken file costs a warning and adds nothing.
@@ -18,8 +19,12 @@ bool save_tree(const Node& top, std::string_view path);
 Task load_tree(std::string path, Handle<Node> into, float ms_per_frame);
 
 namespace assets {
-    void want(const std::vector<std::string>& paths);                            // in the background, kept for the next scene
-    float progress(std::string_view path);                                       // 0 to 1, 1 also when it failed
-    bool loaded(std::string_view path), refresh(std::string_view path);          // refresh: a texture in use reads its file anew
+    // Loads in the background: .glb, .ogg and pictures. They stay for the next scene.
+    void want(const std::vector<std::string>& paths);
+    float progress(std::string_view path);       // 0 to 1, 1 also when it failed
+    bool loaded(std::string_view path);
+    bool refresh(std::string_view path);         // a texture in use reads its file anew
+
+    // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);
 }

@@ -7,15 +7,17 @@
 
 using Json = nlohmann::json;    // who reads one includes platform/json.h
 
-// One way to a file, whether it is shipped, packed, the player's own or named on the command line.
-// "data/qk/map.png" is shipped, "user:settings.cfg" the player's, anything else a plain path
+// One way to a file, whether it is shipped, packed, the player's own or named on the command line:
+// "data/qk/map.png" is shipped, "user:settings.cfg" the player's, anything else a plain path.
 namespace files {
-    std::optional<std::string> read(std::string_view path);
-    bool write(std::string_view path, std::string_view bytes);                   // aside, then renamed: never half a file
-    bool rename(std::string_view from, std::string_view to), copy(std::string_view from, std::string_view to);
-    bool exists(std::string_view path), remove(std::string_view path);
-    int64_t modified(std::string_view path);                                     // Unix seconds
-    Json json(std::string_view path);                                            // null when missing, or broken and warned about
-    bool mount(std::string_view pack);                                           // its files win over older ones of the same path
-    std::string sha256(std::string_view bytes);
+    std::optional<std::string> read(std::string_view path);              // null when missing
+    bool write(std::string_view path, std::string_view bytes);           // makes the folders; aside, then renamed: never half a file
+    bool rename(std::string_view from, std::string_view to);
+    bool copy(std::string_view from, std::string_view to);
+    bool exists(std::string_view path);
+    bool remove(std::string_view path);
+    int64_t modified(std::string_view path);                             // Unix seconds; 0 when missing
+    Json json(std::string_view path);                                    // null, and a warning, when missing or broken
+    bool mount(std::string_view pack);                                   // its files win over older ones of the same path
+    std::string sha256(std::string_view bytes);                          // 64 small letters and digits
 }

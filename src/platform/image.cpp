@@ -11,8 +11,6 @@ namespace {
 
 constexpr float SINC_REACH = 3;    // zero crossings on each side that the sharp filter uses
 
-uint8_t as_byte(float share) { return uint8_t(std::clamp(share, 0.0f, 1.0f) * 255 + 0.5f); }
-
 float windowed_sinc(float x) {
     if (x == 0) return 1;
     if (std::abs(x) >= SINC_REACH) return 0;
@@ -67,27 +65,12 @@ Image::Image(int width, int height, Color color)
     if (color.a != 0) fill({{0, 0}, {float(_width), float(_height)}}, color);
 }
 
-int Image::width() const { return _width; }
-int Image::height() const { return _height; }
-
-Color Image::at(int x, int y) const {
-    if (x < 0 || y < 0 || x >= _width || y >= _height) return {0, 0, 0, 0};
-    const uint8_t* pixel = &_bytes[(size_t(y) * size_t(_width) + size_t(x)) * 4];
-    return {float(pixel[0]) / 255, float(pixel[1]) / 255, float(pixel[2]) / 255, float(pixel[3]) / 255};
-}
-
-void Image::set(int x, int y, Color c) {
-    if (x < 0 || y < 0 || x >= _width || y >= _height) return;
-    uint8_t* pixel = &_bytes[(size_t(y) * size_t(_width) + size_t(x)) * 4];
-    pixel[0] = as_byte(c.r), pixel[1] = as_byte(c.g), pixel[2] = as_byte(c.b), pixel[3] = as_byte(c.a);
-}
-
 void Image::fill(Rect part, Color c) {
     const int left = std::max(0, int(part.at.x)), right = std::min(_width, int(part.at.x + part.size.x));
     const int top = std::max(0, int(part.at.y)), bottom = std::min(_height, int(part.at.y + part.size.y));
     const uint8_t pixel[4] = {as_byte(c.r), as_byte(c.g), as_byte(c.b), as_byte(c.a)};
     for (int y = top; y < bottom; ++y)
-        for (int x = left; x < right; ++x) std::memcpy(&_bytes[(size_t(y) * size_t(_width) + size_t(x)) * 4], pixel, 4);
+        for (int x = left; x < right; ++x) std::memcpy(&_bytes[_place(x, y)], pixel, 4);
 }
 
 void Image::put(const Image& what, int x, int y, bool blended) {
