@@ -1,0 +1,230 @@
+#include "studio/sound/sounds.h"
+
+// Sounds that go on: engines, the siren, fire, and the air of the city.
+namespace synth {
+
+struct Engine {
+    std::string_view banks;             // one letter for each firing: the exhaust pipe it goes to
+    float rpm;                          // at pitch 1
+    float pulse_ms;                     // width of one exhaust pulse
+    float pipe_m;                       // length of the pipe: short barks, long drones
+    float muffler_hz;                   // what the muffler lets through
+    float uneven;                       // how much the firings differ
+    float rattle;                       // valves and belts
+};
+// The game plays the loop from pitch 0.7 (idling away) to 2: choose the rpm for the middle.
+//                        banks       rpm   pulse pipe  muffler uneven rattle
+static const Engine V8   {"LRRLRLLR", 1900, 1.3f, 1.9f, 1100,   0.10f, 0.20f};    // burbles: the banks fire in turns that limp
+static const Engine FOUR {"LLLL",     2600, 0.6f, 1.1f, 2600,   0.06f, 0.16f};    // smooth, a little tinny
+static const Engine BIKE {"L.R.....", 2300, 1.3f, 0.9f, 1900,   0.12f, 0.14f};    // two beats and a gap
+static const Engine BOAT {"LRRLRLLR", 2100, 0.9f, 0.7f, 1100,   0.16f, 0.05f};    // the exhaust gurgles under water
+
+const std::vector<std::pair<std::string, const Engine*>>& engines() {
+    static const std::vector<std::pair<std::string, const Engine*>> ALL = {{"v8", &V8}, {"four", &FOUR}, {"bike", &BIKE}, {"boat", &BOAT}};
+    return ALL;
+}
+
+// A pipe closed at the engine and open at the end: the pulse comes back upside down and a little duller.
+struct Pipe {
+    Delay way; float back, last = 0, soft = 0;
+    Pipe(float metres, float back_) : way(2 * metres / 480), back(back_) {}              // hot gas: 480 m/s
+    float step(float x) {
+        soft += 0.35f * (way.step(last) - soft);
+        return last = x - back * soft;
+    }
+};
+
+Wave engine(Random& rnd, const Engine& e) {
+    constexpr int CYCLES = 48;                                        // two turns each; long enough not to sound stamped
+    const int slots = int(e.banks.size());
+    const int cycle = samples(120.0f / e.rpm), n = cycle * CYCLES;
+    struct Firing { int at; float level; int bank; };
+    std::vector<Firing> firings;
+    std::vector<float> habit(slots);                                  // each cylinder has its own strength
+    for (float& h : habit) h = 1 + 0.9f * e.uneven * rnd.gauss();
+    for (int c = 0; c < CYCLES; c++)
+        for (int k = 0; k < slots; k++)
+            if (e.banks[k] != '.')
+                firings.push_back({c * cycle + int((k + 0.035f * e.uneven * rnd.gauss()) * cycle / slots + cycle / (2 * slots)),
+                                   habit[k] * (1 + 0.6f * e.uneven * rnd.gauss()), e.banks[k] == 'R'});
+    const Wave hiss = noise_loop(rnd, n);
+    Wave pulse[2] = {Wave(n), Wave(n)};
+    for (const Firing& f : firings)
+        for (int i = 0; i < cycle; i++) {                             // gas bursts out, then sucks back a little
+            const float x = i * DT * 1000 / e.pulse_ms, p = 1.5f * (1 - std::exp(-7 * x)) * std::exp(-x) - 0.10f * x * std::exp(-0.35f * x);
+            pulse[f.bank][(f.at + i) % n] += f.level * p;
+        }
+    Pipe left(e.pipe_m, 0.62f), right(e.pipe_m * 1.13f, 0.62f);
+    Svf muffler_l(e.muffler_hz, 0.9f), muffler_r(e.muffler_hz * 1.1f, 0.9f), boom(95, 1.2f), throat(320, 1.5f), rattle(3300, 1.0f), top(7000), bottom(38);
+    Wave w = seamless(n * DT, [&](int i, float) {
+        const float l = pulse[0][i], r = pulse[1][i], gas = hiss[i];
+        const float out_l = muffler_l.lp(left.step(l + 1.1f * gas * (std::abs(l) + 0.05f)));
+        const float out_r = muffler_r.lp(right.step(r - 1.1f * gas * (std::abs(r) + 0.05f)));
+        const float exhaust = out_l + 0.8f * out_r;                   // one tail pipe is a little farther
+        const float intake = throat.bp(0.5f * (l + r) * (1 + 2.5f * gas));
+        const float valves = rattle.bp(gas * (0.45f + std::min(1.5f, l + r)));
+        return bottom.hp(top.lp(std::tanh(0.8f * (exhaust + 1.1f * boom.bp(exhaust) + intake)) + 2.2f * e.rattle * valves));
+    });
+    float mean = 0;
+    for (float x : w) mean += x / n;
+    for (float& x : w) x -= mean;
+    return w;
+}
+
+// Electronic siren: a condenser charges quickly and drains slowly, a horn shouts it down the street.
+Wave siren(Random&) {
+    constexpr float RISE = 1.5f, FALL = 3.1f, LOW = 560, HIGH = 1480;    // s, s, Hz, Hz
+    const int n = samples(RISE + FALL);
+    auto pitch = [&](float t) {
+        const float up = 1 - std::exp(-3.0f * t / RISE), down = std::exp(-2.4f * (t - RISE) / FALL);
+        const float full = 1 - std::exp(-3.0f), rest = std::exp(-2.4f);
+        return glide(LOW, HIGH, t < RISE ? up / full : (down - rest) / (1 - rest));
+    };
+    double turns = 0;
+    for (int i = 0; i < n; i++) turns += pitch(i * DT) * DT;
+    const float fit = float(std::round(turns) / turns);                  // whole turns, so that the loop closes
+    Osc tone;
+    Svf horn_low(480, 0.8f), horn_high(3200, 0.9f), ring_a(1150, 2.5f), ring_b(2300, 3.0f);
+    Delay street(0.083f), far(0.191f);
+    return seamless(n * DT, [&](int, float t) {
+        const float raw = tone.pulse(fit * pitch(t), 0.42f);
+        const float body = horn_high.lp(horn_low.hp(raw)), horn = std::tanh(1.3f * (0.7f * body + 0.5f * ring_a.bp(body) + 0.4f * ring_b.bp(body)));
+        return horn + 0.22f * street.step(horn) + 0.14f * far.step(horn);
+    });
+}
+
+// ---- Air: noise needs no exact loop, its end is faded over its start.
+
+static Wave crossfaded(const Wave& w, int n) {
+    Wave out(w.begin(), w.begin() + n);
+    const int f = int(w.size()) - n;
+    for (int i = 0; i < f; i++) {
+        const float k = 0.5f * PI * i / f;
+        out[i] = w[i] * std::sin(k) + w[n + i] * std::cos(k);
+    }
+    return out;
+}
+static Stereo crossfaded(const Stereo& s, float seconds) { return {crossfaded(s.l, samples(seconds)), crossfaded(s.r, samples(seconds))}; }
+
+// Lays a mono sound between the speakers; pan -1 left to 1 right, may drift.
+static void place(Stereo& to, const Wave& w, float at, float level, float pan_from, float pan_to) {
+    const size_t start = samples(at);
+    for (size_t i = 0; i < w.size() && start + i < to.l.size(); i++) {
+        const float k = PI / 4 * (1 + mix(pan_from, pan_to, float(i) / w.size()));
+        to.l[start + i] += level * w[i] * std::cos(k);
+        to.r[start + i] += level * w[i] * std::sin(k);
+    }
+}
+
+Wave fire(Random& rnd) {
+    constexpr float SECONDS = 7, OVER = 0.5f;
+    Wave w(samples(SECONDS + OVER));
+    Svf roar(170, 0.6f), flutter(7), breath(900, 0.5f), slow(2.5f);
+    for (float& x : w) {
+        const float n = rnd.noise(), lick = std::clamp(0.6f + 18 * flutter.lp(rnd.noise()) + 25 * slow.lp(rnd.noise()), 0.15f, 1.6f);
+        x = 1.6f * roar.lp(n) * lick + 0.22f * breath.bp(n) * lick * lick;
+    }
+    for (float t = 0.05f; t < SECONDS; t += -std::log(1 - rnd.unit()) * 0.055f) {                 // crackle: few loud, many faint
+        const float hz = rnd.range(900, 5200), level = 0.55f * std::pow(rnd.unit(), 3.5f) + 0.02f;
+        if (t + 0.05f < SECONDS) lay(w, ring(rnd, {{hz, rnd.range(0.004f, 0.02f), 1.0f}, {hz * 1.9f, 0.006f, 0.8f}}, 0.0001f), t, level);
+    }
+    w.resize(samples(SECONDS + OVER));
+    return crossfaded(w, samples(SECONDS));
+}
+
+// A beach in the evening: waves roll up, break along the shore, run out hissing.
+Stereo sea(Random& rnd) {
+    constexpr float SECONDS = 30, OVER = 3;
+    Stereo s{Wave(samples(SECONDS + OVER)), Wave(samples(SECONDS + OVER))};
+    struct Surf { float at, size, side; };
+    std::vector<Surf> waves;
+    for (float t = -6; t < SECONDS + OVER + 4; t += rnd.range(4.6f, 7.4f)) waves.push_back({t, rnd.range(0.55f, 1.0f), rnd.chance(0.5f) ? 1.0f : -1.0f});
+    for (int c = 0; c < 2; c++) {
+        Wave& out = c ? s.r : s.l;
+        Svf deep(140, 0.7f), body(620, 0.45f), foam(3600, 0.4f), bed(420, 0.5f), grain(45);
+        float rumble = 0, roar = 0, hiss = 0;
+        for (size_t i = 0; i < out.size(); i++) {
+            if (i % 64 == 0) {                          // levels follow the waves; the break runs past the listener
+                rumble = roar = hiss = 0;
+                for (const Surf& v : waves) {
+                    const float t = i * DT - v.at - (c ? 0.45f : -0.45f) * v.side;
+                    if (t < -4 || t > 9) continue;
+                    const float curl = 1 / std::cosh(0.95f * t), wash = std::exp(-0.42f * std::max(0.0f, t)) / (1 + std::exp(-3.2f * (t - 0.2f)));
+                    rumble += v.size * curl; roar += v.size * curl * std::sqrt(curl); hiss += v.size * wash;
+                }
+            }
+            const float n = rnd.noise(), bubbles = 0.75f + 3.0f * std::abs(grain.lp(rnd.noise()));
+            out[i] = 0.75f * rumble * deep.lp(n) + 0.60f * roar * body.bp(n) + 0.13f * hiss * bubbles * foam.bp(n) + 0.16f * bed.bp(n);
+        }
+    }
+    return crossfaded(s, SECONDS);
+}
+
+// Downtown after midnight, from a balcony: traffic blocks away, a passing car, crickets in the palms, a neon tube.
+Stereo city_night(Random& rnd) {
+    constexpr float SECONDS = 40, OVER = 3;
+    const int n = samples(SECONDS + OVER);
+    Stereo s{Wave(n), Wave(n)};
+    for (int c = 0; c < 2; c++) {
+        Wave& out = c ? s.r : s.l;
+        Svf far(260, 0.5f), mid(700, 0.4f), air(2800, 0.3f), drift(0.25f);
+        for (float& x : out) {
+            const float r = rnd.noise(), k = std::clamp(1 + 60 * drift.lp(rnd.noise()), 0.55f, 1.5f);
+            x = k * (0.55f * far.lp(r) + 0.10f * mid.bp(r)) + 0.012f * air.bp(r);
+        }
+    }
+    for (int car = 0; car < 8; car++) {                 // tyres and engine swell and fade; the tone drops as it passes
+        const float seconds = rnd.range(4, 7), at = rnd.range(0.5f, SECONDS - seconds - 0.5f), hum = rnd.range(65, 110), side = rnd.chance(0.5f) ? 1.0f : -1.0f;
+        Wave w(samples(seconds));
+        Svf tyre(900, 0.7f);
+        Osc motor;
+        for (size_t i = 0; i < w.size(); i++) {
+            const float t = 2.0f * i / w.size() - 1, near = 1 / (1 + 14 * t * t), pass = 1 - 0.06f * std::tanh(5 * t);
+            if (i % 64 == 0) tyre.tune((500 + 900 * near) * pass, 0.7f);
+            w[i] = near * std::cos(0.5f * PI * t) * (0.6f * tyre.bp(rnd.noise()) + 0.10f * motor.saw(hum * pass));
+        }
+        dull(w, 2600);
+        place(s, w, at, rnd.range(0.5f, 1.1f), -0.8f * side, 0.8f * side);
+    }
+    for (int bug = 0; bug < 3; bug++) {                 // each chirps in its own time: three or four pulses, a rest
+        const float hz = rnd.range(3900, 4700), pause = rnd.range(0.48f, 0.75f), pan = rnd.range(-0.9f, 0.9f);
+        Wave chirp(samples(0.11f));
+        for (size_t i = 0; i < chirp.size(); i++) chirp[i] = std::sin(TAU * hz * i * DT) * std::pow(std::max(0.0f, std::sin(PI * 3 * i / chirp.size())), 2.0f);
+        for (float t = rnd.range(0.1f, 0.5f); t < SECONDS + OVER - 0.2f; t += rnd.about(pause, 0.04f))
+            if (std::sin(0.4f * t + bug * 2) > -0.5f) place(s, chirp, t, 0.022f, pan, pan);
+    }
+    Wave neon(n);                                       // 60 Hz mains: twice that and its overtones
+    for (int i = 0; i < n; i++) {
+        const float t = i * DT, on = 0.7f + 0.3f * std::sin(TAU * 0.1f * t);
+        neon[i] = on * (std::sin(TAU * 120 * t) + 0.6f * std::sin(TAU * 240 * t) + 0.5f * std::sin(TAU * 360 * t) + 0.35f * std::sin(TAU * 600 * t) + 0.2f * std::sin(TAU * 1080 * t));
+    }
+    place(s, neon, 0, 0.0035f, 0.5f, 0.5f);
+    Wave horn(samples(0.55f));                          // somebody blocks away has no patience
+    Osc a, b;
+    for (size_t i = 0; i < horn.size(); i++) horn[i] = a.saw(392) + b.saw(494);
+    fade_ends(horn, 0.02f, 0.05f);
+    dull(horn, 900);
+    Stereo honk{horn, horn};
+    place(s, reverb(honk, {2.6f, 1.0f, 1400, 150, 0.03f}, 2.5f).l, 13.7f, 0.06f, -0.5f, -0.4f);
+    return crossfaded(s, SECONDS);
+}
+
+Stereo wind(Random& rnd) {              // for roofs and free fall: gusts, and a faint whistle that follows them
+    constexpr float SECONDS = 16, OVER = 2;
+    Stereo s{Wave(samples(SECONDS + OVER)), Wave(samples(SECONDS + OVER))};
+    Svf gust(0.35f);
+    Wave force(s.l.size());
+    for (float& f : force) f = std::clamp(0.65f + 75 * gust.lp(rnd.noise()), 0.25f, 1.3f);
+    for (int c = 0; c < 2; c++) {
+        Wave& out = c ? s.r : s.l;
+        Svf body(300, 0.6f), edge(700, 4), flutter(11);
+        for (size_t i = 0; i < out.size(); i++) {
+            const float f = force[i], r = rnd.noise();
+            if (i % 64 == 0) { body.tune(150 + 380 * f, 0.6f); edge.tune(380 + 520 * f + 30 * c, 4); }
+            out[i] = f * f * (1.2f * body.lp(r) * (1 + 8 * flutter.lp(rnd.noise())) + 0.22f * edge.bp(r));
+        }
+    }
+    return crossfaded(s, SECONDS);
+}
+
+}  // namespace synth

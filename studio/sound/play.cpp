@@ -1,0 +1,174 @@
+#include "studio/sound/measure.h"
+#include "studio/sound/song.h"
+
+// Plays a score: a few kinds of synthesizer, a drum machine, effects, the mix.
+// Nobody turns the faders by ear: each part is brought to the loudness that its patch asks for.
+namespace synth {
+
+static void play_note(Stereo& to, const Patch& p, const Note& n, float beat_s, int key_before, float pan, Random& rnd) {
+    const float held = n.len * beat_s, hz = note_hz(n.key), from = key_before && p.slide_s > 0 ? note_hz(key_before) / hz : 1.0f;
+    const size_t start = samples(n.at * beat_s), count = samples(held + 1.4f * p.amp.release);
+    Osc a, b, low;
+    a.phase = rnd.unit(); b.phase = rnd.unit();
+    Svf filter;
+    const float apart = std::exp2(p.spread / 1200), left = std::cos(PI / 4 * (1 + pan)), right = std::sin(PI / 4 * (1 + pan)), level = n.force * n.force;
+    float bend_hz = 1;
+    for (size_t i = 0; i < count && start + i < to.l.size(); i++) {
+        const float t = i * DT;
+        if (i % 16 == 0) {
+            const float open = p.cutoff * std::exp2(p.sweep * std::exp(-t / p.sweep_s) * (0.5f + 0.5f * n.force)) * (0.6f + 0.4f * hz / 300);
+            if (p.kind != 'f') filter.tune(std::min(open, 15000.0f), p.q);
+            const float sway = p.vibrato * std::min(1.0f, std::max(0.0f, (t - 0.25f) * 3)) * std::sin(TAU * 5.3f * t);      // only held notes sway
+            bend_hz = hz * std::exp2(sway / 1200) * (p.slide_s > 0 ? std::pow(from, std::exp(-t / p.slide_s * 2)) : 1.0f);
+        }
+        float y;
+        if (p.kind == 'f') {
+            const float bite = p.sub * (0.4f + 0.8f * n.force) * (0.25f + 0.75f * std::exp(-t / p.sweep_s)) * std::min(1.0f, 600 / hz + 0.2f);
+            const float m = b.sine(bend_hz * p.spread) * bite;
+            low.sine(bend_hz * 1.003f);                               // a second pair, one to one, gives the body
+            y = 0.6f * a.sine(bend_hz, m) + 0.5f * std::sin(TAU * low.phase + 0.9f * n.force * std::exp(-t / (3 * p.sweep_s)) * std::sin(TAU * low.phase));
+        } else {
+            y = p.kind == 's' ? a.saw(bend_hz) + b.saw(bend_hz * apart) : a.pulse(bend_hz, 0.38f) + b.pulse(bend_hz * apart, 0.5f);
+            y = filter.lp(0.5f * y) + p.sub * low.sine(bend_hz * (hz > 90 ? 0.5f : 1.0f));
+        }
+        y *= level * p.amp.at(t, held);
+        to.l[start + i] += left * y;
+        to.r[start + i] += right * y;
+    }
+}
+
+static Wave metal_noise(Random& rnd, float t60, float bottom) {      // six squares that do not fit: cymbals of a machine
+    static const float HZ[] = {245, 306, 365, 415, 437, 624};
+    std::array<Osc, 6> o;
+    Wave w(samples(t60));
+    for (size_t i = 0; i < w.size(); i++) {
+        for (int k = 0; k < 6; k++) w[i] += o[k].pulse(HZ[k] * 1.7f);
+        w[i] = (w[i] * 0.25f + 0.7f * rnd.noise()) * fade60(i * DT, t60);
+    }
+    thin(w, bottom); thin(w, bottom);
+    return unit(w);
+}
+
+static std::map<char, Wave> drum_kit(const Style& s, Random& rnd) {
+    std::map<char, Wave> kit;
+    Wave& kick = kit['k'];
+    lay(kick, drop({s.kick_hz * 4.5f, s.kick_hz, 0.016f, 0.38f, 0.0005f}), 0, 1.0f);
+    lay(kick, burst(rnd, {0.0002f, 0.012f, 7000, 2000, 600}), 0, 0.35f);
+    saturate(kick, 1.6f);
+    Wave& snare = kit['s'];
+    lay(snare, drop({s.snare_hz * 1.6f, s.snare_hz, 0.012f, 0.16f}), 0, 0.6f);
+    lay(snare, ring(rnd, {{s.snare_hz * 1.78f, 0.12f, 1.0f}}), 0, 0.3f);
+    lay(snare, burst(rnd, {0.0006f, 0.24f, 9500, 5000, 900}), 0, 0.9f);
+    saturate(snare, 1.5f);
+    Wave& clap = kit['c'];
+    for (float t : {0.0f, 0.010f, 0.021f}) lay(clap, burst(rnd, {0.0005f, 0.018f, 4500, 2500, 700, 1.0f}), t, 0.8f);
+    lay(clap, burst(rnd, {0.001f, 0.22f, 4200, 2200, 800, 1.0f}), 0.030f, 0.9f);
+    kit['h'] = metal_noise(rnd, 0.07f, 6500);
+    kit['o'] = metal_noise(rnd, 0.34f, 6000);
+    kit['*'] = metal_noise(rnd, 2.2f, 3200);
+    kit['m'] = burst(rnd, {0.012f, 0.05f, 12000, 8000, 5000});                                            // shaker
+    kit['r'] = ring(rnd, {{1750, 0.05f, 1}, {2680, 0.04f, 0.7f}, {4200, 0.02f, 0.3f}}, 0.0002f);         // claves, rim
+    kit['b'] = ring(rnd, {{562, 0.22f, 1}, {845, 0.20f, 0.9f}, {1690, 0.09f, 0.5f}, {2530, 0.06f, 0.35f}, {3370, 0.04f, 0.2f}}, 0.0003f);   // cowbell
+    const float tom[] = {178, 128, 92};
+    for (int k = 0; k < 3; k++) {
+        Wave& w = kit[char('1' + k)];
+        lay(w, drop({tom[k] * 1.9f, tom[k], 0.05f, 0.42f, 0.0008f}), 0, 1.0f);
+        lay(w, burst(rnd, {0.0005f, 0.06f, 5000, 1200, 300}), 0, 0.35f);
+        saturate(w, 1.4f);
+    }
+    auto skin = [&](float hz, float t60, float slap) {
+        Wave w;
+        lay(w, drop({hz * 1.12f, hz, 0.02f, t60, 0.0008f}), 0, 0.8f);
+        lay(w, ring(rnd, {{hz * 1.6f, t60 * 0.5f, 0.5f}, {hz * 2.3f, t60 * 0.35f, 0.35f}, {hz * 3.1f, t60 * 0.2f, 0.2f}}), 0, 0.4f);
+        lay(w, burst(rnd, {0.0004f, 0.025f, 6500, 2500, 700}), 0, slap);
+        return w;
+    };
+    kit['g'] = skin(312, 0.26f, 0.25f);        // conga, open
+    kit['G'] = skin(218, 0.32f, 0.2f);         // the larger one
+    kit['l'] = skin(390, 0.08f, 0.8f);         // slap
+    kit['t'] = skin(495, 0.30f, 0.6f);         // timbale
+    return kit;
+}
+
+struct DrumPlace { char lane; float level, pan; };
+static const DrumPlace PLACES[] = {
+    {'k', 1.00f, 0}, {'s', 0.85f, 0}, {'c', 0.55f, 0.1f}, {'h', 0.36f, 0.25f}, {'o', 0.34f, 0.25f}, {'*', 0.45f, -0.2f}, {'m', 0.22f, -0.4f}, {'r', 0.30f, -0.3f},
+    {'b', 0.24f, 0.35f}, {'1', 0.80f, 0.4f}, {'2', 0.80f, 0.0f}, {'3', 0.85f, -0.4f}, {'g', 0.45f, -0.35f}, {'G', 0.45f, -0.2f}, {'l', 0.40f, -0.35f}, {'t', 0.50f, 0.4f}};
+
+static Stereo play_drums(const Style& style, const Part& part, float beat_s, size_t n, Random& rnd) {
+    const auto kit = drum_kit(style, rnd);
+    Stereo out{Wave(n), Wave(n)}, room{Wave(n), Wave(n)};
+    Wave gate(n);
+    for (const Note& hit : part) {
+        const DrumPlace* p = std::find_if(std::begin(PLACES), std::end(PLACES), [&](const DrumPlace& x) { return x.lane == hit.key; });
+        const Wave& w = kit.at(char(hit.key));
+        const size_t start = samples(hit.at * beat_s);
+        const float level = p->level * hit.force * hit.force, l = level * std::cos(PI / 4 * (1 + p->pan)), r = level * std::sin(PI / 4 * (1 + p->pan));
+        const bool big = hit.key == 's' || hit.key == 'c' || hit.key == 't' || (hit.key >= '1' && hit.key <= '3');
+        for (size_t i = 0; i < w.size() && start + i < n; i++) {
+            out.l[start + i] += l * w[i]; out.r[start + i] += r * w[i];
+            if (big) { room.l[start + i] += l * w[i]; room.r[start + i] += r * w[i]; }
+        }
+        if (big) for (int i = 0; i < samples(style.gate_s + 0.03f) && start + i < n; i++)        // open, then shut within 30 ms
+            gate[start + i] = std::max(gate[start + i], std::min(1.0f, (style.gate_s + 0.03f - i * DT) / 0.03f));
+    }
+    Stereo hall = reverb(room, {2.6f, 0.8f, 6500, 220, 0.004f});
+    compress(hall, -30, 4, 0.002f, 0.1f);                                                        // a wall, not a slope
+    for (size_t i = 0; i < n; i++) { hall.l[i] *= gate[i]; hall.r[i] *= gate[i]; }
+    add(out, hall, 1.6f);
+    return out;
+}
+
+Stereo play(const Style& style, const Score& score, uint64_t seed) {
+    Random rnd(seed ^ 0xBEEF);
+    const float beat_s = 60 / score.bpm;
+    const size_t n = samples(score.beats * beat_s + 2.0f);
+    Stereo mix{Wave(n), Wave(n)}, to_echo = mix, to_hall = mix;
+    Wave kicks(n);                                      // how long ago the last kick was, as a fading 1
+    for (const Note& hit : score.parts.at("drums"))
+        if (hit.key == 'k') for (int i = 0, at = samples(hit.at * beat_s); i < samples(0.35f) && at + i < int(n); i++) kicks[at + i] = std::exp(-i * DT / 0.09f);
+
+    for (const auto& [name, part] : score.parts) {
+        if (name == "drums") continue;
+        const Patch& p = style.band.at(name);
+        Stereo stem{Wave(n), Wave(n)};
+        int before = 0;
+        for (size_t i = 0; i < part.size(); i++) {
+            Note note = part[i];
+            note.at = std::max(0.0f, note.at + rnd.gauss() * 0.003f / beat_s);                   // nobody is a clock; 3 ms
+            const float pan = name == "bass" || name == "lead" ? 0 : name == "arp" ? 0.7f * std::sin(0.7f * note.at) : (int(i) % 4 - 1.5f) * 0.5f;
+            play_note(stem, p, note, beat_s, before, pan, rnd);
+            before = note.key;
+        }
+        thin(stem.l, p.bottom_hz); thin(stem.r, p.bottom_hz);
+        for (size_t i = 0; i < n; i++) { const float k = 1 - p.duck * kicks[i]; stem.l[i] *= k; stem.r[i] *= k; }
+        if (p.chorus > 0) stem = chorus(stem, 0.55f, 0.0028f, p.chorus);
+        const float k = gain(-18 + p.level - loudness(stem));
+        add(mix, stem, k);
+        add(to_echo, stem, k * p.echo);
+        add(to_hall, stem, k * p.hall);
+    }
+    Stereo drums = play_drums(style, score.parts.at("drums"), beat_s, n, rnd);
+    compress(drums, -14, 2.5f, 0.008f, 0.12f);
+    add(mix, drums, gain(-18 - 3.5f - loudness(drums)));
+
+    const Stereo echoes = echo(to_echo, 0.75f * beat_s, 0.38f, 3800);                            // dotted eighth
+    add(mix, echoes);
+    add(to_hall, echoes, 0.3f);
+    add(mix, reverb(to_hall, {style.hall_s, 1.0f, 5200, 250, 0.022f}), 1.2f);
+
+    thin(mix.l, 28); thin(mix.r, 28);
+    Stereo air = mix;                                   // the year is 1986: records glitter
+    thin(air.l, 4500); thin(air.r, 4500);
+    add(mix, air, 0.7f);
+    for (int pass = 0; pass < 2; pass++) {              // glue, then the level of the station
+        const float k = gain(-16 - loudness(mix));
+        scale(mix.l, k); scale(mix.r, k);
+        if (!pass) compress(mix, -13, 1.8f, 0.02f, 0.2f);
+        limit(mix, gain(-3.5f));                         // between the samples and in the encoder a peak gains up to 2.5 dB
+    }
+    fade_ends(mix.l, 0, 1.5f); fade_ends(mix.r, 0, 1.5f);
+    return mix;
+}
+
+}  // namespace synth
