@@ -2,6 +2,7 @@
 // Clouds are painted into the panorama, a little at a time. Sun, moon and stars are too sharp for it.
 uniform float night = 0.0;
 uniform float clouds = 1.0;
+uniform float afterglow = 0.0;               // in the west, once the sun has gone
 
 float grey(vec2 p) {
     vec2 i = floor(p), f = fract(p);
@@ -55,6 +56,8 @@ void surface(inout Surface s) {
     float evening = (1.0 - smoothstep(0.10, 0.35, sun_way.y)) * (1.0 - night);
     vec3 c = mix(day_sky(d, up, plane, to_sun), evening_sky(d, up, plane, to_sun), evening);
     s.glow = mix(c, night_sky(d, up, plane), night);
+    float west = clamp(0.5 - 0.5 * d.x / max(length(d.xz), 0.001), 0.0, 1.0);
+    s.glow += afterglow * (vec3(0.95, 0.30, 0.16) * exp(-up * 15.0) + vec3(0.42, 0.08, 0.26) * exp(-up * 5.0)) * west * west * west;
 #else
     float there = dot(d, sun_way);
     vec3 sun = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), 1.0 - smoothstep(0.10, 0.35, sun_way.y)) * smoothstep(0.99935, 0.9996, there);

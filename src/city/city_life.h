@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -8,10 +9,13 @@
 class Game;
 class Light;
 class Material;
+class Visual;
 
 // The clock of the city, and all that follows it: sun and moon, sky, air, lamps, traffic signals.
 class CityLife : public Node {
 public:
+    static constexpr float DAY = 960;  // s of game time that 24 hours take
+
     float tod = 17;                    // hour, 0 to 24; new games begin in the golden evening
     bool frozen = false;
     float night = 0;                   // 0 by day to 1 by night
@@ -29,9 +33,17 @@ public:
     // -1: no signal, 0 green, 1 amber, 2 red for whoever comes along that edge
     int signal_for(int edge, int node) const;
 
+    void put_out(Vec3 lamp);           // the street lamp that stands there has fallen
     void _cars();                      // lamps of vehicles, nearest first
 
 private:
+    void _hang_lights(), _light_lamps_near(Vec3 eye);
+    void _hang_signals(), _show_signals();
+
     Game* _game = nullptr;
-    float _signal_clock = 0, _next_cars = 0;
+    float _signal_clock = 0, _next_look = 0;
+    std::vector<Handle<Light>> _lamps;                       // by lamp head; none: it has fallen
+    struct Signal { int edge, node; Transform place; };
+    std::vector<Signal> _signals;
+    Handle<Visual> _lit[3];                                  // green, amber, red
 };

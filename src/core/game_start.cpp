@@ -1,4 +1,5 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
+#include "city/city_life.h"
 #include "city/world.h"
 #include "core/daylight.h"
 #include "core/game.h"
@@ -104,6 +105,8 @@ Task Game::_start_up() {
     co_await next_frame(breath);
 
     sfx->start_ambience();
+    city = add<CityLife>("CityLife");
+    city->setup(this);
     apply_settings();
     co_await next_tick();                        // from here on everything stands where rays meet it
 

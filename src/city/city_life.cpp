@@ -1,0 +1,142 @@
+#include "city/city_life.h"
+
+#include "city/daily_light.h"
+#include "city/world.h"
+
+#include "core/game.h"
+#include "core/mats.h"
+
+#include "platform/camera.h"
+#include "platform/files.h"
+#include "platform/light.h"
+#include "platform/print.h"
+#include "platform/view.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr float LOOK_EVERY = 0.5f;               // s between two looks at lamps and signals
+constexpr int POOL = 4;
+constexpr float LAMPS_ON = 0.35f;                // of `night`
+constexpr Color LAMP_LIGHT{1, 0.72f, 0.38f};
+
+// data/qk/lights.bin: one after the other. `prop` is the street lamp that carries it, or -1.
+struct Standing { Vec3 at; float r, g, b, energy, reach, prop; };
+
+}  // namespace
+
+void CityLife::setup(Game* game) {
+    _game = game;
+    if (game->tod_arg >= 0) tod = std::fmod(game->tod_arg, 24.0f);
+    if (const auto lamp = Kit::meshes().find("StreetLamp"); lamp != Kit::meshes().end()) lamp_mat = lamp->second->surfaces().back().material;
+    _hang_lights();
+    _hang_signals();
+    _apply();
+}
+
+void CityLife::_hang_lights() {
+    const auto bytes = files::read("data/qk/lights.bin");
+    if (!bytes || bytes->size() % sizeof(Standing)) return warn("data/qk/lights.bin is missing or broken: the nights are dark");
+    std::vector<Standing> all(bytes->size() / sizeof(Standing));
+    std::memcpy(all.data(), bytes->data(), bytes->size());
+    for (const Standing& s : all) {
+        Light* const light = add<Light>();
+        light->stands = true;
+        light->position = s.at;
+        light->color = {s.r, s.g, s.b};
+        light->energy = s.energy;
+        light->range = s.reach;
+        if (s.prop < 0) continue;
+        lamp_heads.push_back(s.at);
+        _lamps.push_back(light);
+    }
+    for (int k = 0; k < POOL; ++k) {
+        Light* const light = add<Light>("Lamp");
+        light->color = LAMP_LIGHT;
+        light->range = 14;
+        light->energy = 3;
+        light->visible = false;
+        lamp_pool.push_back(light);
+    }
+}
+
+void CityLife::step(float dt) {
+    if (!frozen && !(_game && _game->shot_mode)) {
+        tod = std::fmod(tod + dt * 24 / DAY, 24.0f);
+        _apply(false);
+    }
+    _signal_clock += dt;
+    _next_look -= dt;
+    if (_next_look > 0) return;
+    _next_look = LOOK_EVERY;
+    if (const Camera* const eye = Camera::current()) _light_lamps_near(eye->world_place().origin);
+    _show_signals();
+    _cars();
+}
+
+void CityLife::_apply(bool at_once) {
+    const DailyLight l = DailyLight::at(tod);
+    night = l.night;
+    Material::everywhere("night", night);
+    Material::everywhere("afterglow", l.afterglow);
+    Material::everywhere("wet", lerp(0.0f, 0.85f, smoothstep(0.5f, 1, night)));      // evening rain, gone by the morning
+
+    Air& air = view::air;
+    air.fog_color = l.fog;
+    air.fog = 0.12f;
+    air.lamps = l.lamps;
+    air.exposure = l.exposure;
+    // What looks towards the sun sees the bright part of the sky.
+    const Vec3 sides[6] = {{1, 0, 0}, {-1, 0, 0}, UP, -UP, {0, 0, 1}, {0, 0, -1}};
+    for (int k = 0; k < 6; ++k) {
+        const float towards = std::max(0.0f, dot(sides[k], level(l.sun_way)));
+        air.around[k] = k == 2 ? l.up : k == 3 ? l.down : lerp(l.around, l.sun, 0.3f * towards * (1 - night));
+    }
+
+    if (Light* const sun = _game ? _game->sun : nullptr) {
+        sun->look_at(sun->position - l.sun_way);
+        sun->color = l.sun;
+        sun->energy = l.energy;
+    }
+    if (lamp_mat) {
+        lamp_mat->glow = LAMP_LIGHT;
+        lamp_mat->glow_energy = 4 * l.lamps;
+    }
+    if (at_once) _next_look = 0;
+}
+
+void CityLife::skip(float hours) {
+    tod = std::fmod(tod + std::max(hours, 0.0f), 24.0f);
+    _apply();
+}
+
+std::string CityLife::clock_text() const {
+    const int minutes = int(tod * 60);
+    return format("%02d:%02d", minutes / 60 % 24, minutes % 60);
+}
+
+// Polished things near the camera show where a lamp hangs; the light that all of them throw is a matter of the volume.
+void CityLife::_light_lamps_near(Vec3 eye) {
+    std::vector<int> order;
+    for (int k = 0; k < int(_lamps.size()); ++k)
+        if (night >= LAMPS_ON && _lamps[size_t(k)] && length(lamp_heads[size_t(k)] - eye) < 60) order.push_back(k);
+    const auto away = [&](int k) { return length(lamp_heads[size_t(k)] - eye); };
+    std::sort(order.begin(), order.end(), [&](int a, int b) { return away(a) < away(b); });
+    for (size_t k = 0; k < lamp_pool.size(); ++k) {
+        lamp_pool[k]->visible = k < order.size();
+        if (lamp_pool[k]->visible) lamp_pool[k]->position = lamp_heads[size_t(order[k])];
+    }
+}
+
+void CityLife::put_out(Vec3 lamp) {
+    const auto away = [&](Vec3 head) { return length(level(head - lamp)); };
+    const auto nearest = std::min_element(lamp_heads.begin(), lamp_heads.end(), [&](Vec3 a, Vec3 b) { return away(a) < away(b); });
+    if (nearest == lamp_heads.end() || away(*nearest) > 4) return;
+    Handle<Light>& light = _lamps[size_t(nearest - lamp_heads.begin())];
+    if (light) light.get()->retire();
+}
+
+void CityLife::_cars() {}

@@ -1,0 +1,83 @@
+// Traffic signals: what drivers read, and what shines at the junctions.
+#include "city/city_life.h"
+#include "city/world.h"
+
+#include "core/game.h"
+#include "core/mats.h"
+
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float ROUND = 32, GREEN = 12, AMBER = 15;          // s: the whole, and when green and amber end
+constexpr float NEXT_NODE = 7.3f;                            // s that each junction runs ahead of the one before
+constexpr float WIDE_STREET = 14;                            // m: junctions of smaller streets do without
+
+const char* const LENSES[] = {"SignalGreen", "SignalAmber", "SignalRed"};
+constexpr Color LIGHTS[] = {{0.25f, 2.6f, 1.6f}, {2.8f, 1.5f, 0.2f}, {2.8f, 0.25f, 0.2f}};
+
+// The model's own lenses, a little in front of themselves.
+std::shared_ptr<Mesh> lit_lenses(const Mesh& model, std::string_view material) {
+    constexpr float IN_FRONT = 0.012f;                       // m
+    std::vector<Surface> lit;
+    for (const Surface& s : model.surfaces()) {
+        if (!s.material || s.material->name != material) continue;
+        Surface lens;
+        lens.points = s.points, lens.normals = s.normals, lens.indices = s.indices;
+        for (size_t k = 0; k < lens.normals.size(); ++k) lens.points[k] += lens.normals[k] * IN_FRONT;
+        lit.push_back(std::move(lens));
+    }
+    return std::make_shared<Mesh>(std::move(lit));
+}
+
+}  // namespace
+
+int CityLife::signal_for(int edge, int node) const {
+    const World* const world = _game ? _game->world : nullptr;
+    if (!world || edge < 0 || node < 0 || node >= int(world->adj.size()) || edge >= int(world->edges.size())) return -1;
+    const std::vector<int>& streets = world->adj[size_t(node)];
+    const bool wide = std::any_of(streets.begin(), streets.end(), [&](int e) { return world->edges[size_t(e)].w >= WIDE_STREET; });
+    if (streets.size() < 3 || !wide) return -1;
+
+    // Two streets that meet take turns; those that go on straight are one.
+    const float off = std::abs(angle_between(world->edge_angle_at(streets.front(), node), world->edge_angle_at(edge, node)));
+    const bool crossing = std::min(off, PI - off) > PI / 4;
+    const float phase = std::fmod(_signal_clock + NEXT_NODE * float(node) + (crossing ? ROUND / 2 : 0), ROUND);
+    return phase < GREEN ? 0 : phase < AMBER ? 1 : 2;
+}
+
+void CityLife::_hang_signals() {
+    const auto model = Kit::meshes().find("TrafficLight");
+    const World* const world = _game->world;
+    if (model == Kit::meshes().end() || !world) return;
+    for (const Layout::Prop& prop : world->L.props) {
+        if (prop.kind != "TrafficLight") continue;
+        const int node = world->nearest_node(prop.p);
+        int edge = -1;
+        float least = 9;
+        for (const int e : world->adj[size_t(node)])         // it faces those who come along its street
+            if (const float off = std::abs(angle_between(world->edge_angle_at(e, node), prop.h)); off < least) least = off, edge = e;
+        _signals.push_back({edge, node, {basis(Vec3{0, prop.h, 0}), {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y}}});
+    }
+    for (int k = 0; k < 3; ++k) {
+        Visual* const lit = add<Visual>(LENSES[k]);
+        lit->mesh = lit_lenses(*model->second, LENSES[k]);
+        lit->material = Mats::neon(LIGHTS[k]);
+        lit->shadow = Visual::NONE;
+        lit->shown_copies = 0;
+        _lit[k] = lit;
+    }
+}
+
+void CityLife::_show_signals() {
+    std::vector<Transform> copies[3];
+    for (const Signal& signal : _signals)
+        if (const int now = signal_for(signal.edge, signal.node); now >= 0) copies[now].push_back(signal.place);
+    for (int k = 0; k < 3; ++k)
+        if (Visual* const lit = _lit[k].get()) {
+            lit->copies = std::move(copies[k]);
+            lit->shown_copies = int(lit->copies.size());
+        }
+}
