@@ -6,6 +6,7 @@ uniform sampler2D from, bloom;
 uniform sampler3D grade;
 uniform float exposure, bloom_part, vignette, moment, shades;
 uniform vec3 finish;             // grain, flash, 1 / gamma
+uniform vec4 dark_tint, light_tint;      // w: strength of colours, bite
 
 vec3 film(vec3 c) {
     c *= mat3(0.90, 0.06, 0.04, 0.03, 0.94, 0.03, 0.03, 0.07, 0.90);       // very bright colours go towards white
@@ -43,6 +44,11 @@ void main() {
 #if GRADED
     float size = float(textureSize(grade, 0).x);
     c = texture(grade, (c * (size - 1.0) + 0.5) / size).rgb;
+#endif
+#if TINTED
+    float grey = dot(c, vec3(0.3, 0.59, 0.11));
+    c = clamp(mix(vec3(grey), c, dark_tint.w), 0.0, 1.0);
+    c = mix(c, c * c * (3.0 - 2.0 * c), light_tint.w) * mix(vec3(1.0), light_tint.rgb, grey) + dark_tint.rgb * (1.0 - grey);
 #endif
     vec2 q = at - 0.5;
     c *= 1.0 - vignette * dot(q, q);

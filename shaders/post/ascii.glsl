@@ -22,14 +22,14 @@ void surface(inout Surface s) {
     for (int k = 0; k < 4; ++k) c += screen((at + vec2(0.25 + 0.5 * float(k & 1), 0.25 + 0.5 * float(k >> 1))) * size / flat_screen) * 0.25;
     vec3 shown = as_on_screen(c);
     float bright = dot(shown, vec3(0.3, 0.59, 0.11));
-    uvec2 dots = sign_of(int(clamp(bright * 1.15, 0.0, 0.999) * 10.0));
+    uvec2 dots = sign_of(int(clamp(pow(bright, 0.75) * 1.1, 0.0, 0.999) * 10.0));
     ivec2 dot_at = ivec2((pixel / size - at) * vec2(6.0, 8.0));
     bool on = false;
     if (dot_at.x < 5 && dot_at.y < 7) {
         int bit = dot_at.y * 5 + dot_at.x;
         on = ((bit < 20 ? dots.x >> uint(bit) : dots.y >> uint(bit - 20)) & 1u) == 1u;
     }
-    vec3 ink = mix(shown / max(max(shown.r, max(shown.g, shown.b)), 0.15), vec3(0.35, 1.0, 0.45), green) * (0.55 + 0.45 * bright);
-    vec3 paper = mix(shown * 0.22, vec3(0.0, 0.07, 0.02) + vec3(0.02, 0.12, 0.04) * bright, green);
+    vec3 ink = mix(shown / max(max(shown.r, max(shown.g, shown.b)), 0.15), vec3(0.35, 1.0, 0.45), green) * (0.7 + 0.3 * bright);
+    vec3 paper = mix(shown * 0.32, vec3(0.0, 0.07, 0.02) + vec3(0.02, 0.12, 0.04) * bright, green);
     s.color = linear(on ? ink : paper);
 }

@@ -35,11 +35,6 @@ Light* Daylight::hang_sun(Node* scene) {
     fill->color = {1, 0.90f, 0.84f};
     fill->rotation = {-0.35f, -2.2f, 0};
 
-    const auto sky = std::make_shared<Material>();
-    sky->name = "sky";
-    sky->shader = load_shader("sky");
-    sky->unlit = true;
-    view::air.sky = sky;
     return sun;
 }
 
@@ -54,4 +49,10 @@ void Daylight::set(Light* sun, Time time) {
     view::air.lamps = hour.lamps;
     view::air.exposure = hour.exposure;
     Material::everywhere("night", hour.night);
+
+    const auto sky = std::make_shared<Material>();           // a new one is painted at once, not bit by bit
+    sky->name = "sky";
+    sky->shader = load_shader("sky");
+    sky->unlit = true;
+    view::air.sky = sky;
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 class Boom; class Camera; class Car; class CityLife; class Collectibles; class FX; class Hud;
-class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; struct Font;
+class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; class Image; struct Font;
 
 // Who a shot or a blow has met, and where.
 struct PersonHit {
@@ -144,7 +144,8 @@ private:
     // diagnostics/capture.cpp
     void _shot_setup(), _shot_tick();
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
-    Task _save_shot(std::string file, bool last);
+    Task _save_shot(std::string file, bool last), _take_looks();
+    void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
     // rules/simulation.cpp
     void _sim_tick();

@@ -5,6 +5,7 @@
 
 #include "platform/assets.h"
 #include "platform/json.h"
+#include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
@@ -20,33 +21,14 @@ constexpr float FLASH_FADE = 4;                  // a second
 constexpr float SLOW = 50, FAST_ENOUGH = 57;     // pictures a second
 constexpr float FINENESS[] = {1, 0.85f, 0.7f};   // of the 3D picture, by dyn_level
 constexpr float MOST_ON_PHONES = 720;            // lines
-constexpr int GRADE_SIZE = 16;
 
 // What the lab does to the film: violet shadows, warm lights, a little more bite. An anime has clear, light colours.
-Color graded(Color c, bool anime) {
-    const float grey = 0.3f * c.r + 0.59f * c.g + 0.11f * c.b;
-    const Color shadow = anime ? Color{0.02f, 0.03f, 0.08f} : Color{0.016f, 0, 0.040f}, light = anime ? Color{1.05f, 1.04f, 1.02f} : Color{1.03f, 1, 0.955f};
-    const float rich = anime ? 1.35f : 1.10f;
-    const auto channel = [&](float v, float low, float high) {
-        v = grey + (v - grey) * rich;
-        v = lerp(v, smoothstep(0, 1, v), anime ? 0.05f : 0.18f);
-        return std::clamp(v * lerp(1.0f, high, grey) + low * (1 - grey), 0.0f, 1.0f);
-    };
-    return {channel(c.r, shadow.r, light.r), channel(c.g, shadow.g, light.g), channel(c.b, shadow.b, light.b)};
-}
-
-std::shared_ptr<Texture> grade(bool anime) {
-    static std::shared_ptr<Texture> made[2];
-    if (made[anime]) return made[anime];
-    std::vector<Image> slices;
-    for (int b = 0; b < GRADE_SIZE; ++b) {
-        Image slice(GRADE_SIZE, GRADE_SIZE);
-        const auto part = [](int k) { return float(k) / (GRADE_SIZE - 1); };
-        for (int g = 0; g < GRADE_SIZE; ++g)
-            for (int r = 0; r < GRADE_SIZE; ++r) slice.set(r, g, graded({part(r), part(g), part(b)}, anime));
-        slices.push_back(std::move(slice));
-    }
-    return made[anime] = texture_volume(slices);
+void grade(bool on, bool anime) {
+    Air& air = view::air;
+    air.shadows = !on ? Color{0, 0, 0} : anime ? Color{0.020f, 0.030f, 0.080f} : Color{0.016f, 0, 0.040f};
+    air.lights = !on ? Color{} : anime ? Color{1.05f, 1.04f, 1.02f} : Color{1.03f, 1, 0.955f};
+    air.rich = !on ? 1 : anime ? 1.35f : 1.10f;
+    air.bite = !on ? 0 : anime ? 0.05f : 0.18f;
 }
 
 std::shared_ptr<Material> effect(int mode) {
@@ -58,6 +40,16 @@ std::shared_ptr<Material> effect(int mode) {
     made->values["paint"] = mode == ANIME ? 1.0f : 0.0f;
     made->values["shades"] = mode == ANIME ? 6.0f : 4.0f;
     return made;
+}
+
+// --filter=, by number or name, for this run alone.
+std::optional<int> asked_for() {
+    const auto word = run::option("--filter=");
+    if (!word) return std::nullopt;
+    for (int mode = 0; mode < MODES; ++mode)
+        if (*word == ScreenFilter::NAMES[mode] || *word == std::to_string(mode)) return mode;
+    warn("There is no filter called \"%s\"", word->c_str());
+    return std::nullopt;
 }
 
 }  // namespace
@@ -73,7 +65,7 @@ ScreenFilter::ScreenFilter() {
 
 void ScreenFilter::entered() {
     I = this;
-    mode = Settings::web() ? FAST : int(Settings::get_v("filter"));
+    mode = Settings::web() ? FAST : asked_for().value_or(int(Settings::get_v("filter")));
     refresh();
 }
 
@@ -101,7 +93,7 @@ void ScreenFilter::punch(float strength) {
 void ScreenFilter::refresh() {
     if (!I) return;
     const bool post = Settings::get_v("post") != 0, anime = ArtStyle::anime;
-    view::air.grade = (post || anime) && !run::flag("--nolut") ? grade(anime) : nullptr;
+    grade((post || anime) && !run::flag("--nolut"), anime);
     view::air.vignette = post ? 0.55f : 0;
     view::air.grain = post ? 0.022f : 0;
     view::air.shades = I->mode == FAST ? 31 : 0;

@@ -1,5 +1,6 @@
 // Unattended pictures of the running game: --shot=NAME stages a view, lets some frames pass, saves it and ends the program.
 #include "core/game.h"
+#include "core/game_mode.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
@@ -62,7 +63,37 @@ void Game::_shot_setup() {
     eye->far = 4000;
     eye->fov = 60;
     shot_cam = eye;
-    _look_from(shot_args.name);
+    if (shot_args.name != "looks") _look_from(shot_args.name);
+    else {
+        _look_from(shot_args.at.empty() ? "street" : "free");
+        _take_looks();
+    }
+}
+
+// Every filter and every preset on one sheet, wherever the picture was to be taken.
+Task Game::_take_looks() {
+    constexpr int COLUMNS = 4, ROWS = 3;
+    Image sheet;
+    const auto put = [&](int place) {
+        const Image seen = view::picture();
+        const int width = seen.width() / 2, height = seen.height() / 2;
+        if (!sheet.width()) sheet = Image(width * COLUMNS, height * ROWS);
+        sheet.put(seen.resized(width, height), place % COLUMNS * width, place / COLUMNS * height, false);
+    };
+    for (int preset = 0; preset < CUSTOM; ++preset) {
+        Settings::take_preset(preset);
+        apply_settings();
+        co_await drawn(8);
+        put(preset);
+    }
+    Settings::take_preset(2);
+    apply_settings();
+    for (int filter = 0; filter < int(std::size(ScreenFilter::NAMES)); ++filter) {
+        ScreenFilter::I->set_mode(filter, false);
+        co_await drawn(2);
+        put(CUSTOM + filter);
+    }
+    _save_picture(sheet, shot_args.name, true);
 }
 
 bool Game::_look_from(const std::string& name) {
@@ -87,7 +118,7 @@ void Game::_shot_tick() {
     if (perf && (shot_frames == shot_args.frames - 2 || (all && shot_frames % 10 == 0))) {
         const Counters& c = counters();
         say("PERF %s mobile=%s anime=%s draws=%d prims=%d objs=%d lines=%d peds=%d cars=%d", name.c_str(), Settings::mobile() ? "true" : "false",
-            view::air.grade && Settings::get_v("art_style") != 0 ? "true" : "false", c.draws, c.triangles, c.visuals,
+            ArtStyle::anime ? "true" : "false", c.draws, c.triangles, c.visuals,
             ScreenFilter::I ? ScreenFilter::I->render_lines() : -1, peds.empty() ? -1 : int(peds.size()), int(cars.size()));
         say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes,
             c.objects, double(c.memory_mb));
@@ -96,14 +127,17 @@ void Game::_shot_tick() {
 
     const auto& extra = shot_args.capture;
     if (std::find(extra.begin(), extra.end(), shot_frames) != extra.end()) _save_shot(name + format("_f%d", shot_frames), false);
-    if (shot_frames == shot_args.frames && name != "game" && name != "test") _save_shot(name, true);
+    if (shot_frames == shot_args.frames && name != "game" && name != "test" && name != "looks") _save_shot(name, true);
 }
 
 // Waits for this very frame to be drawn.
 Task Game::_save_shot(std::string file, bool last) {
     co_await drawn();
+    _save_picture(view::picture(), file, last);
+}
+
+void Game::_save_picture(const Image& picture, const std::string& file, bool last) {
     const std::string path = (shot_args.outdir.empty() ? "shots" : shot_args.outdir) + "/" + file + ".png";
-    const Image picture = view::picture();
     const bool saved = picture.width() && picture.save(path);
     if (!saved) say("SHOT failed %s", path.c_str());
     else if (last) say("SHOT saved %s fps %d", path.c_str(), int(counters().fps));

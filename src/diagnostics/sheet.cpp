@@ -124,13 +124,15 @@ Task Sheet::_line_up(std::vector<std::string> names) {
         at += box.size.x + std::max(0.4f, box.size.x * 0.15f);
     }
     Image sheet;
+    const Box all = box_of(*row);
     for (int night = 0; night < 2; ++night) {
         _yard->night(night == 1);
-        _yard->frame(box_of(*row), 0.0f, 0.12f);
+        _yard->frame(all, 0, 0.12f, 0.95f);
         co_await drawn(3);
-        const Image seen = view::picture();
-        if (!sheet.width()) sheet = Image(seen.width(), seen.height() * 2);
-        sheet.put(seen, 0, night * seen.height(), false);
+        const Image seen = view::picture();          // long rows leave much sky and ground
+        const int high = std::min(seen.height(), int(float(seen.width()) * (all.size.y / all.size.x * 1.6f + 0.08f)));
+        if (!sheet.width()) sheet = Image(seen.width(), high * 2);
+        sheet.put(seen.cut({{0, float(seen.height() - high) / 2}, {float(seen.width()), float(high)}}), 0, night * high, false);
     }
     std::string name = run::option("--sheet=").value_or("") + "_lineup";
     std::erase(name, '*');

@@ -24,13 +24,13 @@ std::shared_ptr<Material> tiles() {
     return material;
 }
 
-Light* lamp(Node* parent, Vec3 at, Color color, float energy) {
+// As bright on large things as on small ones.
+void lamp(Node* parent, Vec3 at, Color color, float energy, float reach) {
     Light* const light = parent->add<Light>();
     light->position = at;
     light->color = color;
-    light->energy = energy;
-    light->range = 26;
-    return light;
+    light->energy = energy * reach * reach;
+    light->range = reach * 8;
 }
 
 }  // namespace
@@ -76,13 +76,16 @@ void Yard::frame(const Box& what, float heading, float pitch, float fill) {
     _eye->position.y = std::max(_eye->position.y, 0.15f);
     _eye->look_at(target);
 
-    // A street lamp over the right shoulder, pink and turquoise signs from the sides, as large as the thing asks for.
+    // A street lamp over the right shoulder, pink and turquoise signs from the sides. A long row has several such groups.
     while (!_lamps->children().empty()) _lamps->children().front()->take_out();
-    const float reach = std::max(length(half), 1.0f);
-    const float power = reach * reach;
-    lamp(_lamps, target + (turn.z * 1.3f + turn.x * 0.9f + UP * 1.5f) * reach, {1, 0.84f, 0.62f}, 2.6f * power)->range = reach * 8;
-    lamp(_lamps, target + (turn.x * -2.0f + UP * 0.5f) * reach, {1, 0.18f, 0.62f}, 3.2f * power)->range = reach * 8;
-    lamp(_lamps, target + (turn.x * 1.8f - turn.z * 1.4f + UP * 0.7f) * reach, {0.15f, 0.85f, 1}, 3.2f * power)->range = reach * 8;
+    const float across = std::abs(dot(turn.x, half)), reach = std::max({half.y * 1.5f, std::min(half.x, half.z) * 1.5f, std::min(across, 3.0f), 1.0f});
+    const int groups = std::max(1, int(across / reach / 1.6f));
+    for (int k = 0; k < groups; ++k) {
+        const Vec3 middle_of = target + turn.x * (across * (float(2 * k + 1) / float(groups) - 1));
+        lamp(_lamps, middle_of + (turn.z * 1.3f + turn.x * 0.9f + UP * 1.5f) * reach, {1, 0.84f, 0.62f}, 0.85f, reach);
+        lamp(_lamps, middle_of + (turn.x * -2.0f + UP * 0.5f) * reach, {1, 0.18f, 0.62f}, 0.8f, reach);
+        lamp(_lamps, middle_of + (turn.x * 1.8f - turn.z * 1.4f + UP * 0.7f) * reach, {0.15f, 0.85f, 1}, 0.7f, reach);
+    }
 }
 
 Box box_of(const Node& model) {

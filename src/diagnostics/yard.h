@@ -10,7 +10,7 @@ class Yard {
 public:
     explicit Yard(Node* parent);
     void night(bool on);
-    void frame(const Box& what, float heading, float pitch = 0.22f, float fill = 0.92f);     // looks at it from there
+    void frame(const Box& what, float heading, float pitch = 0.22f, float fill = 1.1f);     // looks at it from there
     void ground(bool shown);
 
 private:

@@ -66,18 +66,23 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     const Air& air = view::air;
     const bool glows = view::quality.bloom && air.bloom > 0 && scene.height > 32;
     const bool smooths = view::quality.edges == Quality::FXAA || (gl::software() && view::quality.edges != Quality::RAW);
-    const bool finished = air.grain > 0 || air.flash > 0 || air.shades > 0 || view::quality.gamma != 1;
+    const bool tinted = air.rich != 1 || air.bite != 0 || air.lights != Color{} || air.shadows != Color{0, 0, 0};
+    const float grain = gl::software() ? 0 : air.grain;
+    const bool finished = grain > 0 || air.flash > 0 || air.shades > 0 || view::quality.gamma != 1;
     if (glows) make_bloom(scene);
     if (smooths) fit(before_edges, to.width, to.height, GL_RGBA8);
 
     const gl::Program& film =
-        screen_pass("film", format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n", int(air.tone),
-                                   air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height), int(finished)));
+        screen_pass("film", format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n#define TINTED %d\n",
+                                   int(air.tone), air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height),
+                                   int(finished), int(tinted)));
     film.use();
     film.set("exposure", air.exposure * view::quality.brightness);
     film.set("bloom_part", air.bloom * 0.12f);
     film.set("vignette", air.tone == Air::LINEAR ? 0 : air.vignette);
-    film.set("finish", Vec3{air.grain, air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
+    film.set("finish", Vec3{grain, air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
+    film.set("dark_tint", Vec4{air.shadows.r, air.shadows.g, air.shadows.b, air.rich});
+    film.set("light_tint", Vec4{air.lights.r, air.lights.g, air.lights.b, air.bite});
     film.set("shades", air.shades);
     film.set("moment", std::fmod(game_time, 10.0f));
     if (glows) film.texture("bloom", 1, GL_TEXTURE_2D, bloom[0].color);

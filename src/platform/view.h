@@ -14,6 +14,8 @@ struct Air {
     float lamps = 0;                                             // of all lights that stand: 0 by day to 1
     float exposure = 1, bloom = 0.6f;
     enum Tone { LINEAR, FILMIC, AGX } tone = FILMIC;
+    Color shadows{0, 0, 0}, lights;                              // laid over the dark and the light parts
+    float rich = 1, bite = 0;                                    // strength of colours; steeper between dark and light
     float vignette = 0.35f, grain = 0;                           // darker corners; noise of old film
     float shades = 0;                                            // of each colour, as old machines have few; 0: all
     float flash = 0;                                             // 0 to 1: the picture goes white
