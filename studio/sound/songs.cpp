@@ -9,14 +9,19 @@ using namespace synth;
 
 namespace {
 
-struct Station { const char *name, *style; };    // as the radio announces it, and the style of its music
-constexpr int SONGS = 4;                         // of each station
+constexpr int SONGS = 4;       // of each station
+constexpr int ATTEMPTS = 4;
 
+// A song that breaks a rule of the craft stays unheard, and the composer tries again.
 void make(const Style& style, uint64_t seed, const std::string& path, Shelf& shelf) {
-    const Score score = compose(style, seed_of(style.name, int(seed)));
-    const std::string bytes = as_ogg(play(style, score, seed), 0.4f);
-    for (const std::string& fault : check_song(style, score, from_ogg(bytes)).faults) must(false, "%s: %s", path.c_str(), fault.c_str());
-    shelf.put(path, bytes);
+    std::vector<std::string> faults;
+    for (int attempt = 0; attempt < ATTEMPTS; attempt++, seed += 100) {
+        const Score score = compose(style, seed_of(style.name, int(seed)));
+        const std::string bytes = as_ogg(play(style, score, seed), 0.4f);
+        faults = check_song(style, score, from_ogg(bytes)).faults;
+        if (faults.empty()) return shelf.put(path, bytes);
+    }
+    for (const std::string& fault : faults) must(false, "%s: %s", path.c_str(), fault.c_str());
 }
 
 }  // namespace
