@@ -89,23 +89,126 @@ public:
 
     void setup(Skeleton* skeleton);              // once, by the body
     void modify(Skeleton& skeleton, float dt) override;
+    void start_switch(Node* previous);           // carries what was in hand to the hip or the back
+    Vec3 bore_dir() const;                       // along the barrel of the held gun
 
     // Bones, by names without the rig's prefix: "Head", "LeftHandIndex1". Also for others, at any time.
     int _bone(std::string_view name) const;      // -1 without it
-    Vec3 _wpos(std::string_view bone) const;     // in the world
+    Vec3 _wpos(std::string_view bone) const { return _wpos(_bone(bone)); }       // in the world
     Vec3 _to_skel(Vec3 world_dir) const;         // a unit vector in the skeleton's space
-    void _aim(std::string_view bone, std::string_view child, Vec3 dir, float w, Vec3 twist_up = {});   // dir: in the skeleton's space
-    void _rot_local(std::string_view bone, Vec3 axis, float angle);      // about an axis in the skeleton's space
-    void _ik(std::string_view upper, std::string_view lower, std::string_view end, Vec3 target, Vec3 pole, float w, float reach = 0.94f);
+    void _aim(std::string_view bone, std::string_view child, Vec3 dir, float w, Vec3 twist_up = {}) { _aim(_bone(bone), _bone(child), dir, w, twist_up); }
+    void _rot_local(std::string_view bone, Vec3 axis, float angle) { _rot_local(_bone(bone), axis, angle); }
+    void _ik(std::string_view upper, std::string_view lower, std::string_view end, Vec3 target, Vec3 pole, float w, float reach = 0.94f) {
+        _ik(_bone(upper), _bone(lower), _bone(end), target, pole, w, reach);
+    }
     void _skel_flush() {}                        // reads of a skeleton always see every change
 
-protected:
-    Skeleton* _skel = nullptr;
+    // The same by number, as the corrections themselves use them. -1 is a bone that the rig lacks: nothing happens.
+    Vec3 _wpos(int bone) const;
+    void _aim(int bone, int child, Vec3 dir, float w, Vec3 twist_up = {});       // dir: in the skeleton's space
+    void _rot_local(int bone, Vec3 axis, float angle);                           // about an axis in the skeleton's space
+    void _ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w, float reach = 0.94f);    // target, pole: in the world
 
 private:
+    enum Finger { THUMB, INDEX, MIDDLE, RING, PINKY, FINGERS };
+    struct Side {                                // one arm and one leg
+        std::string_view name;                   // "Left", "Right"
+        float left;                              // 1, and -1 on the right
+        int shoulder, arm, fore, hand, finger[FINGERS][4];       // knuckle to tip
+        int up_leg, leg, foot, toe;
+    };
+    Side _left, _right;
+    int _hips = -1, _spine = -1, _spine1 = -1, _spine2 = -1, _neck = -1, _head = -1, _head_top = -1, _socket = -1;
+    Skeleton* _skel = nullptr;
     struct TextHash {
         using is_transparent = void;
         size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
     };
-    std::unordered_map<std::string, int, TextHash, std::equal_to<>> b;   // bone by plain name
+    std::unordered_map<std::string, int, TextHash, std::equal_to<>> b;           // bone by plain name
+    Side _side(std::string_view name) const;
+
+    // The frame: pose_mod.cpp, start reading at _frame
+    void _frame(float dt);
+    void _count_shot(float dt);
+    void _blend_with_stunt(float dt);            // a clip owns the body in part
+    void _attach_clean();
+    void _decay(float dt), _measure();
+    bool _holds_gun() const;
+    Basis _body() const;                         // of the person: x its left, y up, z forward
+    void _point(int bone, int child, Vec3 way, float w = 1) { _aim(bone, child, _to_skel(way), w); }      // in the world
+    void _turn(int bone, Vec3 axis, float angle) { _rot_local(bone, _to_skel(axis), angle); }            // in the world
+    Quat _turn_of(int bone) const;               // in the skeleton's space
+    void _set_turn(int bone, Quat global);
+    float fire_t = -1, _kick_prev = 0;           // s since the last shot; -1 before the first
+    int _turns = 0;                              // how often anything was turned: who limits joints stops when nothing moves
+    float _stumble_was = 0, stumble_age = 0;
+    float _wish = 0;                             // m/s
+    bool _late_gun = false;
+
+    // Limbs: limbs.cpp
+    Vec3 _t565_elbow_anat(int upper) const;
+    bool _t565_elbow_ok(int upper, Vec3 pn, Vec3 dn) const;
+    using FingerPose = std::vector<std::pair<int, Quat>>;
+    const FingerPose& _finger_pose(std::string_view clip, const Side& side);
+    void _set_fingers(std::string_view clip, const Side& side, float w);
+    void _orient_hand(const Side& side, Vec3 f, Vec3 th, float w = 1);           // fingers and thumb point there
+    void _weapon_orient_palm(const Side& side, Vec3 forward, Vec3 row);          // row: from the little finger to the index
+    void _turn_hand(const Side& side, Vec3 across, Vec3 forward, Vec3 wanted_across, float w);
+    std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last
+    std::map<std::string, FingerPose, std::less<>> _fingers;
+
+    // What joints can do: joints.cpp
+    void _sanitize_body();
+    float _flexion(int a, int b, int c) const;
+    Vec3 _shaft(int upper, int lower) const;
+    float _abs_twist(int upper, int lower, bool rest) const, _rel_twist(int upper, int lower) const;
+    void _share_twist(int upper, int lower, float amount), _spread_twist(int upper, int lower, float most), _hard_clamp_twist(int upper, int lower, float most);
+    void _spread_arm_chain(const Side& side);
+    void _clamp_flexion(int a, int b, int c, float low, float high);
+    void _clamp_spine(), _clamp_neck(), _loco_head_stab();
+    mutable std::unordered_map<int, float> _rest_twists;                         // by the lower bone
+
+    // The body below everything else: body_pose.cpp, seats.cpp
+    void _body_mods(float dt);
+    void _cap_lean(Vec3 fw, Vec3 bu), _narrow_gait(Vec3 up);
+    void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
+    void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
+    void _ride_pose(Vec3 fw, Vec3 rt, Vec3 up), _seat_pose(Vec3 fw, Vec3 rt, Vec3 up);
+    void _ride_bar_grip(const Side& side, size_t index), _orient_ride_foot(const Side& side);
+
+    // The gun: gun_hold.cpp, gun_hands.cpp, recoil.cpp
+    struct Hold;                                 // what one frame of it works out
+    void _c436_tb_gun();
+    void _turn_torso(Hold& hold);
+    void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold);
+    void _hold_arms(Hold& hold), _hold_head(Hold& hold), _tell_hold(const Hold& hold);
+    void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
+    const struct Recoil* _recoil_take() const;
+    void _recoil_spine(const Recoil& recoil);
+    Transform _recoil_hand(const Recoil& recoil) const;
+    float _recoil_k() const;
+    std::pair<float, float> _head_tilt(Vec3 f) const;                            // roll, pitch
+    void _limit_head(Vec3 f, float max_roll, float max_pitch, float w);
+    struct Feet { struct { Vec3 at, knee; Quat turn; } of[2]; bool known = false; };
+    Feet _feet_capture() const;
+    void _feet_restore(const Feet& feet);
+
+    // Arms and fingers: arms.cpp, hands.cpp
+    void _t694_share(int upper, int lower, float amount), _t694_unwrap(const Side& side);
+    void _t696_spread_forearm(const Side& side), _t696_spread_both();
+    void _t721_relaxed_idle_arms();
+    struct Curl;                                 // degrees by finger and joint
+    void _t694_curl(const Side& side, const Curl& curl, float w);
+    Transform _t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const;
+    Vec3 _t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) const;
+    void _weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool foreend = false);
+    void _ws_hands_final(), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);
+
+    // Things in hand: held_props.cpp, holster.cpp
+    Transform _hand_xf() const;
+    void _attach();
+    bool _m195_attack() const;                   // a clip strikes
+    void _holster_visual();
+    Handle<Node> stow;                           // on its way to the hip or the back
+    Transform stow_from;
 };

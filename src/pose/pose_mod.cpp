@@ -1,0 +1,123 @@
+// The order in which a pose is corrected, and how a bone is turned.
+#include "pose/pose_mod.h"
+
+#include "characters/humanoid.h"
+#include "characters/retarget.h"
+
+#include <algorithm>
+
+void PoseMod::setup(Skeleton* skeleton) {
+    _skel = skeleton;
+    if (skeleton->bones)
+        for (size_t i = 0; i < skeleton->bones->size(); ++i) b[Retarget::strip((*skeleton->bones)[i].name)] = int(i);
+    _left = _side("Left");
+    _right = _side("Right");
+    _hips = _bone("Hips");
+    _spine = _bone("Spine");
+    _spine1 = _bone("Spine1");
+    _spine2 = _bone("Spine2");
+    _neck = _bone("Neck");
+    _head = _bone("Head");
+    _head_top = _bone("HeadTop_End");
+    _socket = _bone("WeaponSocket");
+}
+
+PoseMod::Side PoseMod::_side(std::string_view name) const {
+    const auto of = [&](const char* part) { return _bone(std::string(name) + part); };
+    Side side{name, name == "Left" ? 1.0f : -1.0f, of("Shoulder"), of("Arm"), of("ForeArm"), of("Hand"), {},
+              of("UpLeg"), of("Leg"), of("Foot"), of("ToeBase")};
+    constexpr const char* NAMES[FINGERS] = {"HandThumb", "HandIndex", "HandMiddle", "HandRing", "HandPinky"};
+    for (int finger = 0; finger < FINGERS; ++finger)
+        for (int joint = 0; joint < 4; ++joint) side.finger[finger][joint] = of((NAMES[finger] + std::to_string(joint + 1)).c_str());
+    return side;
+}
+
+void PoseMod::modify(Skeleton&, float dt) { _frame(dt); }
+
+void PoseMod::_frame(float dt) {
+    t += dt;
+    _count_shot(dt);
+    if (b.empty()) return;
+
+    const bool stopping = hum->act_clip == "mx_run_to_stop";
+    acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
+    if (acro_k >= 0.999f && !stopping) return;
+
+    _decay(dt);
+}
+
+// A rise of the recoil is a shot.
+void PoseMod::_count_shot(float dt) {
+    if (kick > _kick_prev + 0.05f) fire_t = 0;
+    _kick_prev = kick;
+    if (fire_t >= 0) fire_t += dt;
+}
+
+void PoseMod::_decay(float dt) {
+    _measure();
+    hit_k = approach(hit_k, 0, 1.45f * dt);
+    hit_stun_t = std::max(0.0f, hit_stun_t - dt);
+    const bool stumbles_anew = stumble_k > 0.55f && _stumble_was < 0.3f;
+    stumble_age = stumble_k > 0.05f && !stumbles_anew ? stumble_age + dt : 0;
+    _stumble_was = stumble_k;
+    stumble_k = approach(stumble_k, 0, 1.55f * dt);
+    _wish = approach(_wish, speed, 8 * dt);
+}
+
+void PoseMod::_measure() {
+    if (!measure_on || _left.foot < 0) return;
+    const Vec3 across = unit(_body().x);
+    const auto apart = [&](int left, int right) { return std::abs(dot(_wpos(left) - _wpos(right), across)); };
+    legs_w = {apart(_left.foot, _right.foot), apart(_left.leg, _right.leg), apart(_left.up_leg, _right.up_leg)};
+}
+
+// The wish keeps a run's speed through a sudden stop, and then runs down.
+void PoseMod::set_speed(float over_ground) {
+    if (over_ground > 2.5f) _wish = std::max(_wish, over_ground);
+    else if (over_ground > 0.001f) _wish = over_ground;
+    speed = over_ground;
+}
+
+Basis PoseMod::_body() const { return hum->world_place().basis; }
+
+int PoseMod::_bone(std::string_view name) const {
+    const auto found = b.find(name);
+    return found == b.end() ? -1 : found->second;
+}
+
+Vec3 PoseMod::_wpos(int bone) const {
+    const Transform at = _skel->world_place();
+    return bone < 0 ? at.origin : at * _skel->global(bone).origin;
+}
+
+Vec3 PoseMod::_to_skel(Vec3 world_dir) const {
+    const Basis at = _skel->world_place().basis;         // evenly scaled
+    return unit(Vec3{dot(at.x, world_dir), dot(at.y, world_dir), dot(at.z, world_dir)});
+}
+
+Quat PoseMod::_turn_of(int bone) const { return quat(_skel->global(bone).basis); }
+
+void PoseMod::_set_turn(int bone, Quat global) {
+    const int parent = (*_skel->bones)[size_t(bone)].parent;
+    BonePose pose = _skel->pose(bone);
+    pose.rotation = parent < 0 ? unit(global) : unit(inverse(_turn_of(parent)) * global);
+    _skel->set_pose(bone, pose);
+}
+
+void PoseMod::_aim(int bone, int child, Vec3 dir, float w, Vec3 twist_up) {
+    if (bone < 0 || child < 0 || w <= 0.001f || dir == Vec3{}) return;
+    const Transform at = _skel->global(bone);
+    const Vec3 axis = unit(dir);
+    const float k = std::min(w, 1.0f);
+    Quat turned = slerp({}, shortest_turn(unit(_skel->global(child).origin - at.origin), axis), k) * quat(at.basis);
+    if (length(twist_up) > 0.05f) {
+        const Vec3 up = turned * Vec3{0, 1, 0}, want = twist_up - axis * dot(twist_up, axis), have = up - axis * dot(up, axis);
+        if (length(want) > 0.05f && length(have) > 0.05f) turned = slerp({}, shortest_turn(unit(have), unit(want)), k) * turned;
+    }
+    _set_turn(bone, turned);
+}
+
+void PoseMod::_rot_local(int bone, Vec3 axis, float angle) {
+    ++_turns;
+    if (bone >= 0 && axis != Vec3{}) _set_turn(bone, turn_about(unit(axis), angle) * _turn_of(bone));
+}
