@@ -1,8 +1,13 @@
 // What the settings mean for the running game.
+#include "city/world.h"
+
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
+
+#include "effects/breakables.h"
+#include "effects/fx.h"
 
 #include "platform/counters.h"
 #include "platform/light.h"
@@ -12,6 +17,7 @@
 #include "platform/view.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -65,6 +71,12 @@ void Game::apply_settings() {
     _range_base = std::clamp(Settings::get_v("draw") / 100, 0.3f, 1.5f);
     if (Settings::web()) _range_base *= std::max(Settings::get_v("render_scale") / 100, 0.5f);
     picture.detail = _range_base;
+    if (world) world->batch.set_range_scale(_range_base);
+
+    const int debris = int(Settings::get_v("debris")), particles = int(Settings::get_v("particles"));
+    FX::max_decals = std::array{60, 120, 200}[size_t(debris)];
+    Breakables::MAX_DEBRIS = std::array{20, 40, 70}[size_t(debris)];
+    FX::particle_factor = std::array{0.5f, 0.75f, 1.0f}[size_t(particles)];
     ScreenFilter::refresh();
 }
 

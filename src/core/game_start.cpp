@@ -1,6 +1,7 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
 #include "city/city_life.h"
 #include "city/world.h"
+
 #include "core/daylight.h"
 #include "core/game.h"
 #include "core/game_mode.h"
@@ -8,6 +9,10 @@
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
+
+#include "effects/boom.h"
+#include "effects/breakables.h"
+#include "effects/fx.h"
 
 #include "platform/assets.h"
 #include "platform/camera.h"
@@ -20,6 +25,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 
 const char* const Game::CAR_COLS[10] = {"e8434f", "2fb5c9", "f2c14e", "f7f4ea", "ff7eb6", "5b8def", "1d1f24", "9be564", "ff9f45", "b0b5bd"};
 
@@ -30,6 +36,12 @@ std::optional<int> whole(std::string_view text) {
     const auto end = std::from_chars(text.data(), text.data() + text.size(), number);
     if (text.empty() || end.ec != std::errc() || end.ptr != text.data() + text.size()) return std::nullopt;
     return number;
+}
+
+// Films and blind runs make the game's own clock; this one says how long a person waits.
+int64_t true_us() {
+    using namespace std::chrono;
+    return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
 // A number that may be left out, but not be nonsense.
@@ -77,7 +89,7 @@ bool Game::_read_options() {
 }
 
 Task Game::_start_up() {
-    _start_began = _phase_began = scene::clock_us();
+    _start_began = _phase_began = true_us();
     scene::time_scale = 1;
     Settings::ensure();
     if (!_read_options()) {
@@ -99,8 +111,13 @@ Task Game::_start_up() {
     _load_set(0.55f);
     co_await next_frame(breath);
 
+    fx = add<FX>("FX");
+    fx->game = this;
     sfx = add<Sfx>("Sfx");
+    boom = add<Boom>("Boom");
+    boom->game = this;
     add<ScreenFilter>("ScreenFilter");
+    if (Breakables::I) Breakables::I->fx = fx;
     _load_set(0.7f);
     co_await next_frame(breath);
 
@@ -111,7 +128,7 @@ Task Game::_start_up() {
     co_await next_tick();                        // from here on everything stands where rays meet it
 
     _load_set(1);
-    say("LOADTOTAL %d ms", int((scene::clock_us() - _start_began) / 1000));
+    say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (LoadingScreen* const bar = load_bar.get()) bar->leave();
     started = true;
     if (shot_mode) _shot_setup();
@@ -142,11 +159,11 @@ std::vector<std::string> Game::preload_paths() {
 
 void Game::_load_set(float fraction) {
     if (LoadingScreen* const bar = load_bar.get()) bar->raise(fraction);
-    _phase_began = scene::clock_us();
+    _phase_began = true_us();
 }
 
 void Game::_sub(const char* name) {
-    const int64_t now = scene::clock_us();
+    const int64_t now = true_us();
     say("LOADSUB %s %d ms", name, int((now - _phase_began) / 1000));
     _phase_began = now;
 }
