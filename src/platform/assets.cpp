@@ -5,8 +5,10 @@
 #include "platform/kept.h"
 #include "platform/model.h"
 #include "platform/print.h"
+#include "platform/scene.h"
 #include "platform/sound_file.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <set>
@@ -85,6 +87,9 @@ struct Shelves {
     ByPath<std::shared_ptr<Shader>> shaders;
     ByPath<std::shared_ptr<std::atomic<bool>>> wanted;    // true: only the main thread's part is left
     std::set<std::string, std::less<>> failed;
+    ByPath<int> packs;                                    // out of which one a texture or model came
+    ByPath<std::vector<std::string>> worn;                // by model: its pictures
+    int64_t scene = 0;
 };
 Shelves& shelves = *new Shelves;
 
@@ -97,6 +102,24 @@ std::shared_ptr<Model> read_model_and_pictures(const std::string& path) {
 }
 
 void fail(std::string_view path) { shelves.failed.emplace(path); }
+
+int pack_of(const std::string& path) { return files::pack_of(path.ends_with('/') ? path + "0.png" : path); }
+
+// A pack may have replaced files that were loaded before. What is in use stays as it is; the next scene gets the new ones.
+void forget_replaced() {
+    const int64_t now = scene::current() ? scene::current()->id : 0;
+    if (std::exchange(shelves.scene, now) == now) return;
+    std::set<std::string> replaced;
+    for (const auto& [path, pack] : shelves.packs)
+        if (pack_of(path) != pack) replaced.insert(path);
+    for (const auto& [model, pictures] : shelves.worn)
+        if (std::any_of(pictures.begin(), pictures.end(), [&](const std::string& path) { return replaced.contains(path); })) replaced.insert(model);
+    for (const std::string& path : replaced) {
+        shelves.packs.erase(path), shelves.worn.erase(path);
+        shelves.textures.erase(path), shelves.images.used_up(path, true);
+        shelves.models.erase(path), shelves.model_files.used_up(path, true);
+    }
+}
 
 std::unique_ptr<Node> node_of(const Model::Part& part, const Model& model) {
     std::unique_ptr<Node> node;
@@ -147,11 +170,15 @@ bool finish(Model& model) {
         if (part.skinned) static_cast<Visual*>(nodes.back())->skeleton = static_cast<Skeleton*>(parent);
     }
     shelves.models[model.path] = std::move(top);
+    shelves.packs[model.path] = pack_of(model.path);
+    auto& worn = shelves.worn[model.path];
+    for (const Model::Picture& picture : model.pictures) worn.push_back(picture.path);
     shelves.model_files.used_up(model.path, false);
     return true;
 }
 
 const Node* model_at(const std::string& path) {
+    forget_replaced();
     if (const auto known = shelves.models.find(path); known != shelves.models.end()) return known->second.get();
     const auto model = shelves.model_files.get(path);
     if (!model) {
@@ -209,12 +236,14 @@ std::unique_ptr<Node> copy_of(const Node& model) {
 
 std::shared_ptr<Texture> load_texture(std::string_view path_) {
     const std::string path(path_);
+    forget_replaced();
     if (const auto known = shelves.textures.find(path); known != shelves.textures.end()) return known->second;
     const auto images = shelves.images.get(path);
     shelves.images.used_up(path, !images);
     if (!images) return fail(path), nullptr;
     const auto made = path.ends_with('/') ? texture_layers(*images) : texture(images->front());
     made->path = path;
+    shelves.packs[path] = pack_of(path);
     return shelves.textures[path] = made;
 }
 

@@ -197,6 +197,30 @@ TEST(Assets, APictureInUseIsReadAnew) {
     EXPECT_FALSE(assets::refresh(FOLDER + "/never_loaded.png"));
 }
 
+TEST(Assets, ANewSceneWearsWhatAPackBrought) {
+    const auto mount = [](Color color) {
+        const std::string file = Image(2, 2, color).file("x.png"), index = "[[\"data/test/worn.png\", 0, " + std::to_string(file.size()) + "]]";
+        files::write(FOLDER + "/some.pack", "TOLVPACK " + std::to_string(index.size()) + "\n" + index + file);
+        return files::mount(FOLDER + "/some.pack");
+    };
+    ModelFile file = house();
+    file.json["images"] = {{{"uri", "data/test/worn.png"}}};
+    file.json["textures"] = {{{"source", 0}}};
+    file.json["materials"][0]["pbrMetallicRoughness"]["baseColorTexture"] = {{"index", 0}};
+    const std::string path = file.save("dressed.glb");
+    const auto color = [&] { return load_model(path)->find<Visual>("Wall")->mesh->surfaces()[0].material->picture->read().at(0, 0); };
+
+    ASSERT_TRUE(mount({1, 0, 0, 1}));
+    {
+        Stage stage;
+        EXPECT_EQ(color(), (Color{1, 0, 0, 1}));
+        ASSERT_TRUE(mount({0, 1, 0, 1}));
+        EXPECT_EQ(color(), (Color{1, 0, 0, 1})) << "not in the middle of a scene";
+    }
+    Stage stage;
+    EXPECT_EQ(color(), (Color{0, 1, 0, 1}));
+}
+
 TEST(Assets, WhatRunsAsideEndsWithItsOwner) {
     Stage stage;
     Node* const owner = stage.top()->add("owner");

@@ -60,7 +60,9 @@ struct Packed {
     std::shared_ptr<const std::string> pack;
     size_t from = 0, size = 0;
     int64_t modified = 0;
+    int number = 0;                                                       // of the pack
 };
+int packs = 0;
 std::map<std::string, Packed, std::less<>> packed;
 std::shared_mutex packed_lock;                                            // loads in the background read while a pack is mounted
 
@@ -187,11 +189,17 @@ bool mount(std::string_view path) {
         const size_t from = file[1], size = file[2];
         if (!inside_data_folders(inner)) return refuse("it holds a path outside the data folders");
         if (from > room || size > room - from) return refuse("it is cut off");
-        found[inner] = {pack, start + index_size + from, size, modified(path)};
+        found[inner] = {pack, start + index_size + from, size, modified(path), 0};
     }
     const std::unique_lock lock(packed_lock);
-    for (auto& [inner, file] : found) packed[inner] = std::move(file);
+    ++packs;
+    for (auto& [inner, file] : found) file.number = packs, packed[inner] = std::move(file);
     return true;
+}
+
+int pack_of(std::string_view path) {
+    const auto found = find_packed(path);
+    return found ? found->number : 0;
 }
 
 std::string sha256(std::string_view bytes) {
