@@ -123,12 +123,15 @@ public:
 private:
     // core/game_start.cpp
     Task _start_up();
+    Task _take_loading_screen();       // --loadshot=
     bool _read_options();              // false: refused, and the program ends
     void _light_up();
     bool _build_world();               // false: the city has no plan, and the program ends
     void _load_set(float fraction);    // of the loading bar, which never goes back
     void _sub(const char* name);       // tells how long the step since the last one took
     int64_t _phase_began = 0, _start_began = 0;          // us
+
+    void _listen();                    // core/game_frame.cpp
 
     // core/game_settings.cpp
     void _lower_quality_when_slow(float dt);
@@ -144,7 +147,7 @@ private:
     // diagnostics/capture.cpp
     void _shot_setup(), _shot_tick();
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
-    Task _save_shot(std::string file, bool last), _take_looks();
+    Task _save_shot(std::string file, bool last), _take_looks(), _take_pause();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
     // rules/simulation.cpp

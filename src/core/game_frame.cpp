@@ -1,5 +1,11 @@
 // One frame of the running game. The order is part of the rules: what comes later sees what came before.
+#include "city/city_life.h"
+#include "city/world.h"
+
 #include "core/game.h"
+#include "core/sfx.h"
+
+#include "platform/camera.h"
 
 void Game::step(float dt) {
     if (!started) return;
@@ -7,5 +13,16 @@ void Game::step(float dt) {
     if (sim_frames > 0) _sim_tick();
     if (!shot_mode) _lower_quality_when_slow(dt);
     _tell_pace(dt);
+    _listen();
     if (shot_mode) _shot_tick();                 // last, so that it sees the frame as it is
+}
+
+// What the place sounds like.
+void Game::_listen() {
+    const Camera* const ears = Camera::current();
+    if (!ears || !sfx || !world) return;
+    const Vec3 at = ears->world_place().origin;
+    sfx->around.sea = world->sea_dist(at.x, at.z);
+    sfx->around.height = at.y - world->ground_base(at.x, at.z);
+    sfx->around.night = city ? city->night : 0;
 }

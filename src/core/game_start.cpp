@@ -21,6 +21,7 @@
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
+#include "platform/view.h"
 #include "platform/web.h"
 
 #include <algorithm>
@@ -99,6 +100,7 @@ Task Game::_start_up() {
     const int breath = shot_mode ? 0 : 1;        // frames in which the loading bar moves; captures wait for nobody
 
     if (!shot_mode) load_bar = add<LoadingScreen>();
+    if (run::option("--loadshot=")) co_await _take_loading_screen();
     _load_set(0.02f);
     co_await next_frame(breath);
 
@@ -129,10 +131,22 @@ Task Game::_start_up() {
 
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
+    if (run::flag("--loadtime")) scene::quit();
     if (LoadingScreen* const bar = load_bar.get()) bar->leave();
+    world->visible = true;
     started = true;
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
+}
+
+Task Game::_take_loading_screen() {
+    _load_set(0.62f);
+    co_await drawn(40);
+    const std::string path = *run::option("--loadshot=");
+    const Image picture = view::picture();
+    const bool saved = picture.width() && picture.save(path);
+    say("%s %s", saved ? "LOADSHOT saved" : "LOADSHOT failed", path.c_str());
+    scene::quit(saved ? 0 : 1);
 }
 
 void Game::_light_up() {
@@ -144,6 +158,7 @@ void Game::_light_up() {
 // The city; without its plan there is no game.
 bool Game::_build_world() {
     world = add<World>("World");
+    world->visible = shot_mode;                  // behind the loading screen it would only take time
     if (!world->_build_procedural()) return false;
     Camera* const eye = add<Camera>("Eye");                  // until the player has one
     eye->position = world->start_pos + Vec3{0, 1.7f, 0};

@@ -21,15 +21,23 @@ const char* const HINTS[] = {
     "Z slows the world down. Not you.",
 };
 
-// The sun over the bay, cut into bands that widen towards the water.
+// The sun over the bay, cut into bands by gaps that widen towards the water.
 void draw_sun(Canvas& canvas, Vec2 middle, float radius) {
-    constexpr int ROWS = 44;
-    for (int k = 0; k < ROWS; ++k) {
-        const float low = -1 + 2.0f * float(k) / ROWS, high = -1 + 2.0f * float(k + 1) / ROWS, at = (low + high) / 2;
-        if (at > 0 && std::fmod(at * 6.5f, 1.0f) < 0.16f + at * 0.42f) continue;
-        const float half = radius * std::sqrt(std::max(0.0f, 1 - at * at));
-        const Color c = lerp(Color{1, 0.86f, 0.36f}, Color{1, 0.22f, 0.58f}, (at + 1) / 2);
-        canvas.rect({{middle.x - half, middle.y + low * radius}, {half * 2, (high - low) * radius + 0.6f}}, c);
+    constexpr float BANDS[] = {-1, 0.02f, 0.06f, 0.20f, 0.26f, 0.38f, 0.46f, 0.56f, 0.66f, 0.74f, 0.86f, 0.92f};       // from, to, from, to
+    constexpr int CORNERS = 24;
+    const auto band = [&](float low, float high) {
+        std::vector<Vec2> edge;
+        for (int side = -1; side <= 1; side += 2)
+            for (int k = 0; k <= CORNERS; ++k) {
+                const float from = std::asin(low), to = std::asin(high), part = float(k) / CORNERS;
+                const float angle = side < 0 ? lerp(from, to, part) : lerp(to, from, part);
+                edge.push_back(middle + Vec2{float(side) * std::cos(angle), std::sin(angle)} * radius);
+            }
+        canvas.polygon(edge, lerp(Color{1, 0.86f, 0.36f}, Color{1, 0.22f, 0.58f}, (low + high + 2) / 4));
+    };
+    for (size_t k = 0; k + 1 < std::size(BANDS); k += 2) {
+        constexpr float FINE = 0.05f;            // each in thin slices, so that it changes colour on the way down
+        for (float low = BANDS[k]; low < BANDS[k + 1] - 1e-4f; low += FINE) band(low, std::min(low + FINE + 0.004f, BANDS[k + 1]));
     }
 }
 
@@ -45,15 +53,16 @@ void draw_palm(Canvas& canvas, Vec2 foot, float height, float lean, float sway) 
             trunk.push_back({foot.x + (lean + sway) * bend + width, foot.y - height * up});
         }
     canvas.polygon(trunk, DARK);
-    for (int leaf = 0; leaf < 9; ++leaf) {
-        const float way = -2.9f + 2.65f * float(leaf) / 8 + (leaf % 2 ? 0.1f : 0), long_ = height * (0.40f + 0.06f * float(leaf * 7 % 3));
+    constexpr int FRONDS = 13, STEPS = 14;
+    for (int frond = 0; frond < FRONDS; ++frond) {
+        const float way = -PI - 0.35f + (PI + 0.7f) * float(frond) / (FRONDS - 1), long_ = height * (0.36f + 0.05f * float(frond * 7 % 3));
         std::vector<Vec2> blade;
         for (int side = 0; side < 2; ++side)
-            for (int k = 0; k <= 7; ++k) {
-                const float along = float(side ? 7 - k : k) / 7, drop = along * along * long_ * 0.62f;
-                const Vec2 spine{top.x + std::cos(way) * long_ * along + sway * along, top.y + std::sin(way) * long_ * along * 0.75f + drop};
-                const float thick = long_ * 0.085f * std::sin(along * 2.7f + 0.3f) * (side ? 1.0f : -0.25f) * (k % 2 ? 1.0f : 0.72f);
-                blade.push_back(spine + Vec2{0, thick});
+            for (int k = 0; k <= STEPS; ++k) {
+                const float along = float(side ? STEPS - k : k) / STEPS, drop = along * along * long_ * 0.55f;
+                const Vec2 spine{top.x + (std::cos(way) * long_ + sway * 2) * along, top.y + std::sin(way) * long_ * along * 0.6f + drop};
+                const float feathers = side == 0 ? 0.012f : (k % 2 ? 0.13f : 0.05f);         // they hang from its lower side
+                blade.push_back(spine + Vec2{0, (side ? 1.0f : -1.0f) * long_ * feathers * std::sin(along * 2.6f + 0.35f)});
             }
         canvas.polygon(blade, DARK);
     }

@@ -1,7 +1,7 @@
 #pragma once
 #include <string_view>
 
-// What plays in cars: assets/radio/FILE_1.ogg to FILE_4.ogg.
+// What plays in cars: assets/music/radio_FILE_1.ogg to radio_FILE_4.ogg.
 struct Station { std::string_view file, name; };
 
 inline constexpr Station RADIO[] = {

@@ -181,7 +181,7 @@ void Sfx::_radio() {
     if (music && music->playing()) return;
     if (music) music->retire();
     _song = (_song + 1) % SONGS;
-    const std::string file = format("assets/radio/%s_%d.ogg", std::string(RADIO[_station - 1].file).c_str(), _song + 1);
+    const std::string file = format("assets/music/radio_%s_%d.ogg", std::string(RADIO[_station - 1].file).c_str(), _song + 1);
     if (!files::exists(file)) return;
     music = add<Voice>("Radio");
     music->sound = load_sound(file);

@@ -28,7 +28,7 @@ Look frame(Color accent, float fill, float edge, float glow) {
     look.fill = lerp(DARK, {accent.r, accent.g, accent.b}, fill);
     look.fill.a = 0.82f;
     look.edge = {accent.r, accent.g, accent.b, edge};
-    look.border = {5, 1, 1, 1};
+    look.border = {2, 2, 2, 2};
     look.inner = {20, 9, 20, 9};
     look.radius = 2;
     look.glow = {accent.r, accent.g, accent.b, glow};

@@ -63,11 +63,12 @@ void Game::_shot_setup() {
     eye->far = 4000;
     eye->fov = 60;
     shot_cam = eye;
-    if (shot_args.name != "looks") _look_from(shot_args.name);
-    else {
+    if (shot_args.name == "looks" || shot_args.name == "pause") {
         _look_from(shot_args.at.empty() ? "street" : "free");
-        _take_looks();
+        shot_args.name == "looks" ? _take_looks() : _take_pause();
+        return;
     }
+    _look_from(shot_args.name);
 }
 
 // Every filter and every preset on one sheet, wherever the picture was to be taken.
@@ -94,6 +95,12 @@ Task Game::_take_looks() {
         put(CUSTOM + filter);
     }
     _save_picture(sheet, shot_args.name, true);
+}
+
+Task Game::_take_pause() {
+    open_pause();
+    co_await drawn(30);                          // it fades in
+    _save_picture(view::picture(), shot_args.name, true);
 }
 
 bool Game::_look_from(const std::string& name) {
@@ -127,7 +134,7 @@ void Game::_shot_tick() {
 
     const auto& extra = shot_args.capture;
     if (std::find(extra.begin(), extra.end(), shot_frames) != extra.end()) _save_shot(name + format("_f%d", shot_frames), false);
-    if (shot_frames == shot_args.frames && name != "game" && name != "test" && name != "looks") _save_shot(name, true);
+    if (shot_frames == shot_args.frames && name != "game" && name != "test" && name != "looks" && name != "pause") _save_shot(name, true);
 }
 
 // Waits for this very frame to be drawn.
