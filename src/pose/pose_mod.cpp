@@ -37,13 +37,52 @@ void PoseMod::modify(Skeleton&, float dt) { _frame(dt); }
 void PoseMod::_frame(float dt) {
     t += dt;
     _count_shot(dt);
+    if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;
 
     const bool stopping = hum->act_clip == "mx_run_to_stop";
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
-    if (acro_k >= 0.999f && !stopping) return;
+    if (acro_k >= 0.999f && !stopping) return _attach_clean();
+    if (acro_k > 0 && !stopping) return _blend_with_stunt(dt);
 
+    _late_gun = held && _holds_gun() && hum->tb;         // its hold comes last, on top of everything else
+    _body_mods(dt);
+    if (!_late_gun) {
+        _sanitize_body();
+        _t696_spread_both();
+    }
+    _t721_relaxed_idle_arms();
+    if (std::exchange(_late_gun, false)) _c436_tb_gun();
+    _ws_hands_final();
+    _holster_visual();
     _decay(dt);
+}
+
+// The clip's pose comes back over ours by as much as the clip still owns the body.
+void PoseMod::_blend_with_stunt(float dt) {
+    static std::vector<Quat> clip;               // its memory is kept from one body to the next
+    clip.clear();
+    const int bones = int(_skel->bones->size());
+    for (int bone = 0; bone < bones; ++bone) clip.push_back(_skel->pose(bone).rotation);
+    _body_mods(dt);
+    for (int bone = 0; bone < bones; ++bone) {
+        BonePose pose = _skel->pose(bone);
+        if (pose.rotation == clip[size_t(bone)]) continue;
+        pose.rotation = slerp(pose.rotation, clip[size_t(bone)], acro_k);
+        _skel->set_pose(bone, pose);
+    }
+    _sanitize_body();
+    _t696_spread_both();
+    _attach_clean();
+    _measure();
+}
+
+// In a stunt the gun simply stays in the hand.
+void PoseMod::_attach_clean() {
+    Node* const item = held.get();
+    if (!item || !item->visible || _right.hand < 0) return;
+    if (_holds_gun()) item->set_world(_hand_xf());
+    else _attach();
 }
 
 // A rise of the recoil is a shot.

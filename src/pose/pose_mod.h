@@ -7,6 +7,8 @@
 #include <vector>
 
 class Humanoid;
+struct Curl;
+struct Recoil;
 
 // Corrects a body's pose after its clips have moved it: hands go to the gun, the wheel or the bars, the chest turns to
 // the aim, knees and necks stay within what a person can do. Each Humanoid has one, `hum->pose`.
@@ -181,9 +183,9 @@ private:
     void _c436_tb_gun();
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold);
-    void _hold_arms(Hold& hold), _hold_head(Hold& hold), _tell_hold(const Hold& hold);
+    void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold);
     void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
-    const struct Recoil* _recoil_take() const;
+    const Recoil* _recoil_take() const;
     void _recoil_spine(const Recoil& recoil);
     Transform _recoil_hand(const Recoil& recoil) const;
     float _recoil_k() const;
@@ -197,7 +199,6 @@ private:
     void _t694_share(int upper, int lower, float amount), _t694_unwrap(const Side& side);
     void _t696_spread_forearm(const Side& side), _t696_spread_both();
     void _t721_relaxed_idle_arms();
-    struct Curl;                                 // degrees by finger and joint
     void _t694_curl(const Side& side, const Curl& curl, float w);
     Transform _t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const;
     Vec3 _t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) const;

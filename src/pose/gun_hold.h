@@ -1,0 +1,24 @@
+#pragma once
+#include "pose/gun_grips.h"
+#include "pose/pose_mod.h"
+
+// What one frame of holding a gun works out, from the chest down to the fingers. In the world.
+struct PoseMod::Hold {
+    GunGrip grip;
+    bool pistol, inspected, reloads;
+    bool by_clip;                                // an aim clip has brought the arms up, and the hold only corrects it
+    float aw = 0, rk = 0;                        // 0 to 1: aimed; tilted for a reload
+    Vec3 target, way;                            // aimed at; from the neck to there
+    Vec3 fw, rt;                                 // forward and right of the turned chest
+    Vec3 right_elbow, left_elbow;                // from the shoulders to where the clip had them
+    const Recoil* recoil = nullptr;
+    Vec3 wrist, left_wrist;                      // the right one in the gun's space; the left one in the world
+    Transform gun;
+
+    bool busy() const { return inspected || reloads; }
+    Vec3 at(Vec3 in_gun) const { return gun * in_gun; }
+};
+
+// The gun's axes when its barrel lies along `way`, top up.
+Basis gun_frame(Vec3 way, float bore_pitch);
+Basis turned_about(const Basis& b, Vec3 axis, float angle);
