@@ -145,7 +145,7 @@ Clip fall(const Fall& f) {
     m.key(f.down * 0.62f, [&](Stance& s) {
         const float knees = sinks;
         s.hips = {0, lerp(0.66f, 0.50f, knees) + f.up, way * 0.52f};
-        s.lean = {ahead * lerp(48, 16, knees), 0, 5}, s.chest = {f.face ? 16.0f : lerp(4, 26, knees), 4, 0}, s.looks = 0;
+        s.lean = {ahead * lerp(48.0f, 16.0f, knees), 0, 5}, s.chest = {f.face ? 16.0f : lerp(4.0f, 26.0f, knees), 4, 0}, s.looks = 0;
         s.arm[LEFT].hand = {0.44f, 1.30f, 0.22f}, s.arm[RIGHT].hand = {-0.40f, 1.20f, 0.26f};
         for (int side : {LEFT, RIGHT}) {
             Stance::Leg& leg = s.leg[side];

@@ -1,5 +1,6 @@
-#include "studio/people/wardrobe.h"
+#include "studio/people/cast.h"
 
+#include "platform/image.h"
 #include "platform/random.h"
 
 // Hair, skin and eyes: what makes a face somebody's. Places are in head centimetres, as in Figure::head.
@@ -17,11 +18,48 @@ float scalp(const Hair& style, Vec3 p) {
     if (q.x > 5.2f) grows = std::max(grows, burns * step_up(4.5f, 3.5f, p.z));
     const Vec3 ear = (q - Vec3{7.4f, -0.9f, -1.2f}) / Vec3{2.4f, 3.6f, 2.5f};
     grows *= step_up(0.85f, 1.05f, length(ear));
-    grows *= step_up(-8.6f, -7.4f, p.y + 0.5f * noise(p * 1.3f)) * (p.z < 0 ? 1.0f : step_up(-3.6f, -2.6f, p.y));
+    const float nape = clamped(-2.4f + 1.1f * (p.z + 1.5f), -8.0f, -2.4f);    // behind the ear it runs down to the neck
+    grows *= step_up(-0.6f, 0.6f, p.y - nape + 0.4f * noise(p * 1.3f));
     return grows;
 }
 
-struct Lock { std::vector<Vec3> path; float thick; Vec3 middle; float reach; };
+struct Lock { std::vector<Vec3> path; float thick; };
+
+// A piece of a lock, and for every corner of the air around the head the pieces that are near.
+struct Strand { Vec3 from, to; float thick, thin; };
+struct Strands {
+    static constexpr int SIDE = 20;
+    static constexpr float CELL = 3.0f, REACH = 1.8f;    // cm
+    std::vector<Strand> all;
+    std::vector<std::vector<int>> near = std::vector<std::vector<int>>(SIDE * SIDE * SIDE);
+
+    static int cell(Vec3 p) {
+        const int x = int((p.x + SIDE * CELL / 2) / CELL), y = int((p.y + SIDE * CELL * 0.72f) / CELL), z = int((p.z + SIDE * CELL / 2) / CELL);
+        return x < 0 || y < 0 || z < 0 || x >= SIDE || y >= SIDE || z >= SIDE ? -1 : (z * SIDE + y) * SIDE + x;
+    }
+    float melt;
+
+    Strands(const std::vector<Lock>& locks, float melt) : melt(melt) {
+        for (const Lock& lock : locks) {
+            const int count = int(lock.path.size());
+            const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.75f + 0.5f * t - 1.12f * t * t); };
+            for (int k = 0; k + 1 < count; ++k) all.push_back({lock.path[k], lock.path[k + 1], thick(k), thick(k + 1)});
+        }
+        for (int z = 0; z < SIDE; ++z)
+            for (int y = 0; y < SIDE; ++y)
+                for (int x = 0; x < SIDE; ++x) {
+                    const Vec3 at = Vec3{x + 0.5f - SIDE / 2.0f, y + 0.5f - SIDE * 0.72f, z + 0.5f - SIDE / 2.0f} * CELL;
+                    for (size_t i = 0; i < all.size(); ++i)
+                        if (tube(at, all[i].from, all[i].to, all[i].thick, all[i].thin) < CELL * 0.87f + REACH) near[(z * SIDE + y) * SIDE + x].push_back(int(i));
+                }
+    }
+    float distance(Vec3 p) const {
+        const int at = cell(p);
+        float d = REACH;
+        if (at >= 0) for (int i : near[at]) d = join(d, tube(p, all[i].from, all[i].to, all[i].thick, all[i].thin), melt);
+        return d;
+    }
+};
 
 std::vector<Lock> combed(const Figure& body, const Hair& style) {
     std::vector<Lock> locks;
@@ -45,7 +83,7 @@ std::vector<Lock> combed(const Figure& body, const Hair& style) {
         Vec3 way = style.part > 50 ? style.comb : unit(style.comb + Vec3{side > 0 ? 1.0f : -1.0f, 0, 0} * (0.9f * step_up(0, 2.5f, std::abs(side)) * step_up(-2, 5, p.y)));
         if (p.z < -5 || p.y < 2) way = unit(way * 0.35f + Vec3{0, -1, 0});
         const float low = step_up(6, -2, p.y);
-        const float far = style.length * size * lerp(1.0f, style.sides, low);
+        const float far = style.length * size * lerp(1.0f, style.sides, low) * (style.length < 12 ? lerp(0.4f, 1.0f, step_up(1, 6, p.y)) : 1);
         constexpr int STEPS = 6;
         const float stride = far / STEPS;
         lock.path.push_back(p - unit(slope_of(head, p, 0.1f)) * 0.2f);
@@ -58,52 +96,32 @@ std::vector<Lock> combed(const Figure& body, const Hair& style) {
             const float stand = style.lift * std::sin(PI * std::min(1.0f, (k + 0.8f) / (STEPS + 0.8f))) * lerp(1.0f, 0.45f, low) + 0.35f;
             const float gap = head(p);
             if (gap < stand) p += unit(slope_of(head, p, 0.2f)) * (stand - gap);
+            if (p.y < 2 && p.z > -2 && std::abs(p.x) < 7.4f) p.x = std::copysign(7.4f, p.x);    // never over the face
             lock.path.push_back(p);
         }
         lock.thick = style.thick * size;
-        Vec3 low_corner = lock.path[0], high_corner = low_corner;
-        for (const Vec3& at : lock.path) {
-            low_corner = {std::min(low_corner.x, at.x), std::min(low_corner.y, at.y), std::min(low_corner.z, at.z)};
-            high_corner = {std::max(high_corner.x, at.x), std::max(high_corner.y, at.y), std::max(high_corner.z, at.z)};
-        }
-        lock.middle = (low_corner + high_corner) / 2;
-        lock.reach = length(high_corner - low_corner) / 2 + lock.thick;
         locks.push_back(std::move(lock));
     }
     return locks;
 }
 
-float lock_distance(const Lock& lock, Vec3 p) {
-    float d = 1e9f;
-    const int count = int(lock.path.size());
-    for (int k = 0; k + 1 < count; ++k) {
-        const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.75f + 0.5f * t - 1.12f * t * t); };
-        d = std::min(d, tube(p, lock.path[k], lock.path[k + 1], thick(k), thick(k + 1)));
-    }
-    return d;
-}
-
 }  // namespace
 
 Field hair(Body body, const Hair& style) {
-    const auto locks = std::make_shared<std::vector<Lock>>(style.locks ? combed(*body, style) : std::vector<Lock>());
+    const auto locks = std::make_shared<Strands>(style.locks ? combed(*body, style) : std::vector<Lock>(), style.melt);
     return [=](Vec3 point) {
         const Vec3 p = body->in_face(point);
         const float head = body->head(point) / body->cm;
         float d = head - lerp(-1.3f, style.cap, scalp(style, p));
-        for (const Lock& lock : *locks) {
-            const float far = length(p - lock.middle) - lock.reach;
-            if (far > d + 0.3f) continue;
-            d = join(d, lock_distance(lock, p), 0.28f);
-        }
+        d = join(d, locks->distance(p), 0.1f + style.melt);
         if (d > -0.5f && d < 0.5f)    // strands
-            d += 0.07f * noise({p.x * 5.5f, p.y * 0.9f, p.z * 1.6f}) + 0.04f * noise({p.x * 11, p.y * 2, p.z * 4});
+            d += (0.05f + 0.09f * style.melt) * noise({p.x * 4.5f, p.y * 0.7f, p.z * 1.8f}) + 0.04f * noise({p.x * 11, p.y * 1.5f, p.z * 4});
         return d * body->cm * 0.85f;
     };
 }
 
 Color hair_color(const Looks& looks, Vec3 p) {
-    const float strand = noise({p.x * 620, p.y * 60, p.z * 160}) * 0.6f + noise({p.x * 210, p.y * 25, p.z * 70}) * 0.4f;
+    const float strand = noise({p.x * 620, p.y * 30, p.z * 260}) * 0.6f + noise({p.x * 230, p.y * 14, p.z * 110}) * 0.4f;
     const Color c = hex(looks.hair);
     return mixed(c * 0.72f, lerp(c, Color{1, 0.9f, 0.75f, 1}, 0.16f), 0.5f + 0.5f * strand);
 }
@@ -138,7 +156,7 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
 
         // Lids: shadow, crease, lashes
         const Vec3 e = q - Figure::EYE;
-        const float x = e.x, open = lerp(1.0f, 1.18f, w), tilt = f.slant * x * 0.4f;
+        const float x = e.x, open = lerp(1.08f, 1.26f, w), tilt = f.slant * x * 0.4f;
         const float upper = (0.50f - 0.150f * x * x - 0.020f * x) * open + tilt, lower = (-0.40f + 0.125f * x * x + 0.02f * x) * open + tilt;
         const float wide = step_up(2.3f, 1.6f, std::abs(x));
         if (looks.shadow) c = mixed(c, hex(looks.shadow), 0.55f * step_up(1.55f, 0.7f, e.y - 0.25f * x) * step_up(upper - 0.05f, upper + 0.1f, e.y) * step_up(2.7f, 1.7f, std::abs(x)));
@@ -158,6 +176,7 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         }
         c = mixed(c, {0.12f, 0.05f, 0.04f, 1}, 0.7f * step_up(0.5f, 0.25f, length(q - Vec3{0.55f * f.nose, -4.15f * f.nose_long, 9.2f})));
     }
+    if (looks.shaved > 0) c = mixed(c, mixed(hex(looks.hair), base * 0.5f, 0.25f), 0.85f * looks.shaved * scalp({}, p) * (0.85f + 0.15f * noise(p * 9.0f)));
     if (looks.stubble > 0) {    // beard shade: chin, jaw, upper lip
         float beard = step_up(-4.2f, -6.6f, p.y) * step_up(-0.5f, 1.8f, p.z + 0.3f * q.x);
         beard *= 1 - spot({0, -5.3f, 10.4f}, 0.8f) * 0.2f;
@@ -185,14 +204,14 @@ Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std
     part.form = [body](Vec3 p) { return (length(folded(body->in_face(p)) - Figure::EYE) - body->eyeball) * body->cm; };
     const Vec3 middle = body->from_face({0, 0, Figure::EYE.z});
     part.box = {middle - Vec3{0.055f, 0.02f, 0.02f}, {0.110f, 0.04f, 0.04f}};
-    part.cell = 0.0016f, part.rough = 0.12f, part.on_head = true, part.sharp = 5.0f;
+    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 5.0f;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [body, looks](Vec3 point, Vec3) {
         const Vec3 e = (folded(body->in_face(point)) - Figure::EYE) / body->eyeball;
         const float r = std::sqrt(e.x * e.x + e.y * e.y), turn = std::atan2(e.y, e.x);
         Color c = mixed({0.90f, 0.87f, 0.84f, 1}, {0.78f, 0.58f, 0.52f, 1}, step_up(0.62f, 1.0f, r));
         const Color iris = hex(looks.eyes);
-        const float rays = 0.85f + 0.25f * noise({turn * 5, r * 3, 2});
+        const float rays = 0.95f + 0.10f * noise({turn * 7, r * 3, 2});
         c = mixed(c, iris * rays * lerp(1.25f, 0.6f, step_up(0.24f, 0.46f, r)), step_up(0.49f, 0.455f, r));
         c = mixed(c, {0.02f, 0.02f, 0.02f, 1}, step_up(0.215f, 0.185f, r));
         const float glint = length(Vec2{e.x - 0.17f, e.y - 0.19f});
@@ -204,7 +223,7 @@ Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std
 
 Part hair_part(Body body, const Looks& looks, const Hair& style, const std::string& mesh, const std::string& material) {
     Part part;
-    part.mesh = mesh, part.material = material, part.share = 0.16f;
+    part.mesh = mesh, part.material = material, part.share = style.length > 12 ? 0.21f : 0.15f;
     part.form = hair(body, style);
     const float long_ = std::max(0.0f, style.length - 7) * 0.011f;
     part.box = {{-0.17f - long_ * 0.35f, 1.50f - long_, -0.19f - long_ * 0.3f}, {0.34f + long_ * 0.7f, 0.40f + long_, 0.38f + long_ * 0.3f}};
@@ -212,4 +231,50 @@ Part hair_part(Body body, const Looks& looks, const Hair& style, const std::stri
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [looks](Vec3 p, Vec3) { return hair_color(looks, p); };
     return part;
+}
+
+void add_hair_cards(gltf::Model& model, Body body, const Hair& style, const std::string& name, Color color) {
+    constexpr int SIZE = 128;
+    Image strands(SIZE, SIZE, {color.r, color.g, color.b, 0});
+    for (int x = 0; x < SIZE; ++x) {
+        const float u = (x + 0.5f) / SIZE, thick = noise({u * 34, 0, 7}) * 0.5f + noise({u * 71, 0, 3}) * 0.5f;
+        for (int y = 0; y < SIZE; ++y) {
+            const float v = (y + 0.5f) / SIZE, side = std::min(u, 1 - u) * 7, ends = 0.95f + 0.5f * chance(x, 1, 9) - v * 1.25f;
+            const float alpha = clamped(0.55f + thick * 1.3f - v * 0.45f) * clamped(side) * clamped(ends * 5) * clamped(v * 12);
+            const Color c = color * (0.9f + 0.9f * clamped(0.5f + thick));
+            strands.set(x, y, {c.r, c.g, c.b, alpha});
+        }
+    }
+    gltf::Material& material = model.material(name);
+    material.picture.bytes = strands.file("strands.png");
+    material.way = gltf::Material::BLEND, material.both_sides = true, material.rough = 0.9f;
+
+    gltf::Surface s;
+    s.material = name;
+    const uint16_t head = uint16_t(rig_bone("Head"));
+    Hair outer = style;
+    outer.lift += style.thick * 0.9f, outer.length *= 1.08f, outer.seed += 1;
+    for (const Lock& lock : combed(*body, outer)) {
+        const int count = int(lock.path.size());
+        const uint32_t first = uint32_t(s.points.size());
+        for (int k = 0; k < count; ++k) {
+            const Vec3 p = lock.path[k], way = unit(lock.path[std::min(k + 1, count - 1)] - lock.path[std::max(k - 1, 0)]);
+            const Vec3 out = unit(p - Vec3{0, 1.5f, -1.4f}), side = unit(cross(way, out));
+            const float v = float(k) / (count - 1), wide = lock.thick * lerp(1.15f, 0.85f, v);
+            for (const float x : {-1.0f, 1.0f}) {
+                s.points.push_back(body->from_face(p + side * (wide * x)));
+                s.normals.push_back(unit(out + side * (x * 0.35f)));
+                s.uv.push_back({x > 0 ? 1.0f : 0.0f, v});
+                s.bones.push_back({head, 0, 0, 0}), s.weights.push_back({1, 0, 0, 0});
+            }
+            if (k) for (uint32_t i : {0u, 1u, 2u, 1u, 3u, 2u}) s.indices.push_back(first + 2 * (k - 1) + i);
+        }
+    }
+    s.coarser = {{}, {}};    // far away the solid hair does
+    for (size_t i = 0; i < s.indices.size(); i += 60) for (size_t k = i; k < std::min(i + 30, s.indices.size()); ++k) s.coarser[0].push_back(s.indices[k]);
+    s.coarser[1].assign(s.indices.begin(), s.indices.begin() + 3);
+    const int mesh = int(model.meshes.size());
+    model.meshes.push_back({.name = name});
+    model.meshes.back().surfaces.push_back(std::move(s));
+    model.nodes.push_back({.name = name, .parent = 1, .mesh = mesh, .skin = 0});
 }

@@ -5,14 +5,14 @@ namespace {
 constexpr float DEGREE = PI / 180;
 
 // y, half width, depth in front of the middle, behind it, middle
-const Curve<4> TRUNK_MAN{{{0.78f, .122f, .074f, .088f, -.004f}, {0.84f, .160f, .088f, .114f, -.006f},
+const Curve<4> TRUNK_MAN{{{0.81f, .118f, .062f, .078f, -.004f}, {0.84f, .160f, .088f, .114f, -.006f},
                           {0.90f, .172f, .094f, .122f, -.006f}, {0.96f, .170f, .094f, .112f, -.004f},
                           {1.02f, .156f, .090f, .096f, .000f},  {1.09f, .146f, .088f, .086f, .002f},
                           {1.17f, .151f, .095f, .090f, .000f},  {1.25f, .166f, .105f, .100f, -.004f},
                           {1.32f, .178f, .110f, .108f, -.008f}, {1.38f, .178f, .098f, .106f, -.012f},
                           {1.43f, .160f, .076f, .094f, -.014f}, {1.47f, .116f, .060f, .076f, -.014f},
                           {1.51f, .070f, .052f, .060f, -.010f}, {1.56f, .054f, .050f, .054f, -.004f}}};
-const Curve<4> TRUNK_WOMAN{{{0.78f, .124f, .074f, .092f, -.004f}, {0.84f, .166f, .088f, .118f, -.006f},
+const Curve<4> TRUNK_WOMAN{{{0.81f, .120f, .060f, .080f, -.004f}, {0.84f, .166f, .088f, .118f, -.006f},
                             {0.90f, .180f, .092f, .126f, -.006f}, {0.96f, .172f, .090f, .110f, -.002f},
                             {1.02f, .150f, .084f, .086f, .004f},  {1.09f, .128f, .078f, .072f, .006f},
                             {1.17f, .128f, .080f, .076f, .002f},  {1.25f, .138f, .086f, .086f, -.004f},
@@ -119,8 +119,8 @@ float Figure::trunk(Vec3 p, float ease) const {
         const float r = (0.050f + ease) * build.bust;
         d = join(d, ball(side - Vec3{0.066f, 1.275f, 0.058f + 0.012f * build.bust}, {r * 1.12f, r * 1.12f, r * 1.05f}), 0.045f);
     }
-    if (build.woman < 1 && build.muscle > -0.5f && ease < 0.004f)    // breast muscles, only seen on bare chests
-        d = join(d, ball(side - Vec3{0.078f, 1.330f, 0.062f}, {0.076f, 0.050f, 0.040f + 0.012f * build.muscle}), 0.03f);
+    if (build.woman < 1)    // breast muscles
+        d = join(d, ball(side - Vec3{0.078f, 1.330f, 0.058f}, Vec3{0.076f, 0.050f, 0.040f + 0.014f * build.muscle} + Vec3{ease, ease, ease}), 0.03f);
     return d;
 }
 
@@ -137,7 +137,7 @@ float Figure::neck(Vec3 p, float ease) const {
 
 float Figure::slope(Vec3 q, float ease) const {
     const float thick = lerp(0.035f, 0.024f, build.woman) * (1 + 0.45f * build.muscle) + ease;
-    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f, -0.024f}, thick, thick * 0.76f);
+    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.010f * build.woman, -0.024f}, thick, thick * lerp(0.76f, 0.62f, build.woman));
 }
 
 Vec4 Figure::leg_section(float along) const {
@@ -236,7 +236,7 @@ float Figure::head(Vec3 point) const {
     const Vec3 e = q - EYE;
     d = join(d, length(e) - (eyeball + 0.15f), 0.5f);
     const float x = e.x, tilt = f.slant * x * 0.4f;
-    const float open = lerp(1.0f, 1.18f, w);
+    const float open = lerp(1.08f, 1.26f, w);
     const float upper = (0.50f - 0.150f * x * x - 0.020f * x) * open + tilt, lower = (-0.40f + 0.125f * x * x + 0.02f * x) * open + tilt;
     const float slit = std::max(std::max(e.y - upper, lower - e.y) * 0.8f, 0.6f - e.z);
     d = without(d, std::max(slit, (eyeball - 0.03f) - length(e)), 0.10f);
@@ -256,14 +256,13 @@ float Figure::head(Vec3 point) const {
     const Vec3 l{p.x / m, p.y, p.z + 0.105f * p.x * p.x};
     const float lx = std::abs(l.x);
     d = join(d, ball({lx - 0.72f, l.y + 6.02f + 0.14f * lx, l.z - 8.62f}, {1.70f, 0.46f * lips, 0.62f * lerp(0.6f, 1.0f, lips)}), 0.45f);
-    d = join(d, ball({l.x, l.y + 7.12f, l.z - 8.50f}, {1.85f, 0.60f * lips, 0.68f * lerp(0.6f, 1.0f, lips)}), 0.45f);
+    d = join(d, ball({l.x, l.y + 7.12f, l.z - 8.50f}, {1.90f, 0.68f * lips, 0.76f * lerp(0.6f, 1.0f, lips)}), 0.45f);
     d = without(d, ball({l.x, l.y + 6.52f + 0.030f * l.x * l.x - 0.05f * std::cos(l.x * 1.9f), l.z - 9.3f}, {2.45f, 0.10f, 0.95f}), 0.22f);
     d = without(d, ball(p - Vec3{0, -8.45f, 9.3f}, {1.7f, 0.42f, 0.9f}), 0.9f);                     // under the lip
     d = without(d, tube(p, {0, -4.6f, 9.75f}, {0, -5.5f, 9.75f}, 0.20f), 0.55f);                    // groove under the nose
-    d = without(d, ball(q - Vec3{2.85f * m, -6.7f, 8.3f}, {0.35f, 0.45f, 0.45f}), 0.6f);            // corners
     if (f.age > 0) {    // furrows from nose to mouth, under the eyes, across the forehead
-        d = without(d, tube(q, {1.9f, -3.6f, 8.6f}, {3.2f, -6.6f, 7.6f}, 0.12f), 0.55f * f.age + 0.01f);
-        d = without(d, tube(q, {1.7f, -1.5f, 8.0f}, {4.2f, -1.7f, 6.9f}, 0.10f), 0.45f * f.age + 0.01f);
+        d = without(d, tube(q, {1.9f, -3.6f, 9.1f}, {3.3f, -6.4f, 8.5f}, 0.20f), 1.5f * f.age + 0.01f);
+        d = without(d, tube(q, {1.7f, -1.6f, 8.5f}, {4.2f, -1.8f, 7.7f}, 0.15f), 1.1f * f.age + 0.01f);
     }
 
     Vec3 r = q - Vec3{7.0f, -0.9f, -1.2f};    // ear

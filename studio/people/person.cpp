@@ -85,7 +85,7 @@ float usual_fineness(Vec3 p) {
     const Vec3 q = folded(p);
     const auto near = [&](Vec3 at, float more, float reach) { return more * std::exp(-dot(q - at, q - at) / (reach * reach)); };
     return 1 + near(knee, 0.35f, 0.10f) + near(elbow, 0.45f, 0.08f) + near(shoulder, 0.3f, 0.09f) + near(hand, 1.3f, 0.09f) +
-           near({0, 1.645f, 0.10f}, 3.0f, 0.075f) + near({0, 1.66f, 0.0f}, 0.5f, 0.14f);
+           near({0, 1.645f, 0.10f}, 3.0f, 0.075f) + near({0.04f, 1.495f, 0.03f}, 0.7f, 0.08f) + near({0, 1.66f, 0.0f}, 0.5f, 0.14f);
 }
 
 // The far mesh may join corners of different charts; such a triangle takes all its colour from one of them.

@@ -252,8 +252,8 @@ std::string normal_file(const std::vector<Skinned*>& shapes, int size) {
             const Vec3 mesh = unit(shape->form.normals[i[0]] * a + shape->form.normals[i[1]] * b + shape->form.normals[i[2]] * c);
             Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
             if (dot(n, mesh) < 0.2f) n = mesh;
-            const Vec4 t = shape->tangents[i[0]];
-            const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)), up = cross(mesh, right) * t.w;
+            const Vec4 t = shape->tangents[i[0]] * a + shape->tangents[i[1]] * b + shape->tangents[i[2]] * c;
+            const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)), up = cross(mesh, right) * shape->tangents[i[0]].w;
             image.set(x, y, {dot(n, right) * 0.5f + 0.5f, dot(n, up) * 0.5f + 0.5f, dot(n, mesh) * 0.5f + 0.5f, 1});
             full[y * size + x] = true;
         });
@@ -283,7 +283,7 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
 std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
     for (Skinned& shape : shapes)
         for (size_t i = 0; i < shape.form.points.size(); ++i)
-            shape.light.push_back(openness(shape.form.points[i], shape.form.normals[i], shapes));
+            shape.light.push_back(lerp(shape.part->hair ? 0.5f : 0.0f, 1.0f, openness(shape.form.points[i], shape.form.normals[i], shapes)));
 
     std::vector<Sheet> sheets(2);
     for (const bool hair : {false, true}) {

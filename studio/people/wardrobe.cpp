@@ -87,7 +87,7 @@ float creases(Vec3 p, Vec3 way, float wide, float along) {
     const Vec3 across = p - way * t;
     const Vec3 bent = across / wide + way * (t / along) + Vec3{0.6f, 0.3f, 0.5f} * noise(p * 9.0f);
     const float a = 1 - std::abs(noise(bent)), b = 1 - std::abs(noise(bent * 2.1f + Vec3{7, 3, 1}));
-    return 1 - (a * a * 0.7f + b * b * 0.3f);
+    return 1 - (a * a * 0.82f + b * b * 0.18f);
 }
 
 Field top(Body body, const Top& cut, Field inner) {
@@ -115,15 +115,19 @@ Field top(Body body, const Top& cut, Field inner) {
             if (cut.rolled > 0) sleeve -= 0.0045f * step_up(-cut.rolled, -cut.rolled + 0.003f, past);
             if (cut.cuffs) sleeve += 0.006f * step_up(-0.055f, -0.045f, past) + 0.001f * std::sin(q.z * 900) * step_up(-0.05f, -0.045f, past);
             sleeve = cut_off(sleeve, past, 0.004f);
-            if (past > -0.035f) sleeve = without(sleeve, b.arm(q, 0.0035f), 0.002f);
             d = join(d, sleeve, 0.035f);
         }
-        if (inner && d > -0.02f) d = join(d, inner(p) - 0.0055f, 0.010f);
+        if (p.y > cut.hem - 0.02f && d > -0.02f) {    // over chest and bust, and over what is worn below, but not its sleeves
+            d = join(d, std::max(b.trunk(p, cut.ease), p.y - 1.44f), 0.02f);
+            if (inner) {
+                const float sleeve = step_up(0.0f, 0.25f, along) * step_up(0.08f, 0.04f, b.arm(q));
+                d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve, p.y - 1.47f), 0.022f);
+            }
+        }
         if (cut.armhole > 0) d = without(d, std::max(limb_hole(b, q, cut.armhole), -along * 0.29f - 0.045f), 0.008f);
         if (cut.cuffs) d += 0.008f * step_up(cut.hem + 0.058f, cut.hem + 0.050f, p.y);
 
         d = cut_off(d, cut.hem - p.y, 0.004f);
-        if (p.y < cut.hem + 0.03f) d = without(d, section(p, measures, cut.ease * 0.5f + 0.006f), 0.003f);
 
         // Neck
         const Vec3 throat = p - Vec3{0, 1.520f, 0.020f};
@@ -192,7 +196,7 @@ Field trousers(Body body, const Trousers& cut) {
         float leg = (std::sqrt(u * u + v * v) - 1) * std::min(wide, deep) * 0.95f;
         leg = std::max(leg, p.y - 0.97f);
         const float stack = step_up(1.55f, 1.95f, along), behind = step_up(0.75f, 0.95f, along) * step_up(1.3f, 1.1f, along);
-        if (std::abs(leg) < 0.03f) leg += cut.wrinkles * (0.0035f + 0.006f * stack + 0.004f * behind) * (creases(q, unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
+        if (std::abs(leg) < 0.03f) leg += cut.wrinkles * (0.0020f + 0.0045f * stack + 0.0030f * behind) * (creases(q, unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
         if (cut.crease) leg -= 0.006f * std::exp(-u * u * 90) * step_up(0.25f, 0.6f, along);
 
         float d = std::max(std::min(section(p, measures, cut.ease), 0.03f), std::max(0.86f - p.y, p.y - 1.2f));
@@ -201,10 +205,8 @@ Field trousers(Body body, const Trousers& cut) {
         d = join(d, leg, 0.030f);
         if (cut.belt) d -= 0.0045f * step_up(cut.waist - 0.046f, cut.waist - 0.044f, p.y);
         d = cut_off(d, p.y - cut.waist, 0.004f);
-        if (p.y > cut.waist - 0.025f) d = without(d, section(p, measures, 0.002f), 0.002f);
         if (cut.cuffs) d -= 0.004f * step_up(cut.hem + 0.042f, cut.hem + 0.039f, p.y);
         d = cut_off(d, cut.hem - p.y, 0.004f);
-        if (p.y < cut.hem + 0.035f) d = without(d, leg + 0.0065f, 0.002f);
 
         if (cut.jeans) {
             const float side = std::abs(v) * deep;

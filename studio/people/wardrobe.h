@@ -55,6 +55,7 @@ struct Hair {
     float lift = 1;                                      // how far it stands off at the root, cm
     float fall = 0.35f;                                  // how soon it hangs down
     float curl = 0;                                      // cm
+    float melt = 0.22f;                                  // how much locks flow into each other, cm
     float line = 6.6f;                                   // height of the hairline on the forehead, cm
     float recede = 0, sides = 1;                         // temples; 0: shaved sides
     float cap = 0.45f;                                   // thickness of the short hair below the locks, cm
@@ -67,7 +68,7 @@ struct Looks {
     uint32_t skin = 0xd9a27e, hair = 0x3a2618, eyes = 0x4a6a86;
     uint32_t lips = 0;                                   // lipstick; 0 none
     uint32_t shadow = 0;                                 // on the lids
-    float stubble = 0, brows = 1, blush = 0.3f;
+    float stubble = 0, brows = 1, blush = 0.3f, shaved = 0;    // shaved: a scalp with stubble
     uint32_t scar = 0;
 };
 Color skin_color(const Figure& body, const Looks& looks, Vec3 p, Vec3 n);
@@ -86,3 +87,14 @@ inline const Box TOP_BOX{{-0.62f, 0.70f, -0.26f}, {1.24f, 0.90f, 0.56f}};
 inline const Box LEGS_BOX{{-0.32f, -0.01f, -0.24f}, {0.64f, 1.10f, 0.48f}};
 inline const Box FEET_BOX{{-0.28f, -0.01f, -0.13f}, {0.56f, 0.32f, 0.36f}};
 inline const Box HEAD_BOX{{-0.24f, 1.38f, -0.26f}, {0.48f, 0.56f, 0.50f}};
+
+// What people wear on head and neck (extras.cpp). Each is a part of its own, in the colours given.
+enum Glasses { AVIATORS, WAYFARERS };
+std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, const std::string& frame, Color lens_color, Color frame_color);
+Part moustache(Body body, const Looks& looks, float size, const std::string& mesh, const std::string& material);
+Part beard(Body body, const Looks& looks, float length, const std::string& mesh, const std::string& material);
+Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material);
+Part earrings(Body body, float radius, const std::string& mesh, const std::string& material);
+Part straw_hat(Body body), police_cap(Body body), helmet(Body body, bool goggles), headphones(Body body), headband(Body body, Color color);
+Part cigar(Body body);
+Part belt(Body body, Field over, float low, float high, Color color, bool holster);

@@ -1,0 +1,29 @@
+#include "studio/people/cast.h"
+
+#include "studio/studio.h"
+
+Person someone(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, float skin_from) {
+    Person person{.kind = kind, .triangles = 9000, .middle = 2600};
+    person.parts.push_back(skin_part(body, looks, name + "_Skin", name + "_Skin", skin_from < 0.5f ? 0.36f : 0.30f, skin_from));
+    person.parts.push_back(eyes_part(body, looks, name + "_Eyes", name + "_Eyes"));
+    if (style.locks || style.cap > 0) person.parts.push_back(hair_part(body, looks, style, name + "_Hair", name + "_Hair"));
+    return person;
+}
+
+Part dyed(const std::string& mesh, Field form, const Box& box, float share, Color color) { return cloth_part(mesh, std::move(form), box, color, share); }
+
+void add_halves(Person& person, const Part& coat, const std::string& left, const std::string& right) {
+    for (const bool is_left : {true, false}) {
+        Part half = coat;
+        half.mesh = half.material = is_left ? left : right;
+        half.share = coat.share / 2;
+        const float over = 2 * coat.cell, end = coat.box.low.x + coat.box.size.x;
+        half.box.low.x = is_left ? -over : coat.box.low.x;
+        half.box.size.x = is_left ? end + over : over - coat.box.low.x;
+        person.parts.push_back(std::move(half));
+    }
+}
+
+void add_recipe(OrderBook& book, Person (*who)(), const std::string& kind, std::source_location where) {
+    book.add({"people/" + kind, {}, [=](Shelf& shelf) { shelf.put("assets/models/" + kind + ".glb", model_of(who()).bytes()); }}, where);
+}
