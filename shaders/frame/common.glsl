@@ -10,7 +10,7 @@ layout(std140) uniform Frame {
     vec3 fog_color;   float lamps;
     vec4 around[6];                 // light from +x -x +y -y +z -z
     vec4 volume_at, volume_size;    // standing lights: lowest corner; 1 / size
-    vec4 grid;                      // lights that move: lowest corner x z, cells a metre, cells across
+    vec4 grid;                      // lights that move: lowest corner x z, cells a metre, cells across; FAST: x y z, 1 / width
     vec4 picture;                   // pixels: width, height, and their inverses
     vec4 depths;                    // what makes metres of a depth
 };

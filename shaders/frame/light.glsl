@@ -53,7 +53,14 @@ vec3 mirrored_street(vec3 n, float still) {
     return mix(textureLod(streaks, at, 0.0).rgb, textureLod(mirror_image, at, 0.8).rgb, still);
 }
 
-#ifdef MOVING
+#if defined(MOVING) && defined(FAST)
+// Headlights, blasts, muzzle flashes, poured into 64 x 8 x 64 cells around the eye.
+uniform sampler3D around_eye;
+void add_moving_lights(vec3 at, vec3 n, vec3 look, float rough, inout vec3 soft, inout vec3 bright) {
+    vec3 c = texture(around_eye, clamp((at + n * 0.7 - grid.xyz) * vec3(grid.w, 0.125, grid.w), 0.0, 1.0)).rgb;
+    soft += c * c * 3.5;                     // it knows no direction: about what slanting faces would get
+}
+#elif defined(MOVING)
 // Headlights, blasts, muzzle flashes: up to 8 in each cell of the ground, four texels a light.
 uniform highp usampler2D cells;
 uniform sampler2D lights;

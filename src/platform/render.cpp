@@ -133,15 +133,14 @@ Frame look_around(const View& view, const Camera& camera, Suns suns) {
     return frame;
 }
 
-uint64_t features_of_scene(const Frame& frame, Suns suns) {
-    uint64_t scene = 0;
-    if (suns.first) scene |= SUN;
-    if (suns.first && suns.first->shadow && view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 && !gl::software() ? SOFT_SHADOWS : HARD_SHADOWS;
-    if (suns.second) scene |= FILL;
-    if (frame.lamps > 0) scene |= LAMPS;
-    if (frame.fog > 0) scene |= FOG;
-    if (any_moving_lights()) scene |= MOVING;
+// Cards ask for everything all the time, so that no program is missing when the first lamp goes on. Without a card there
+// are two sets, day and evening; each program is made for both when its material first appears.
+uint64_t features_of_scene(bool evening) {
+    uint64_t scene = SUN | FILL;
+    if (view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 && !gl::software() ? SOFT_SHADOWS : HARD_SHADOWS;
+    if (view::quality.fog) scene |= FOG;
     if (streets_mirror()) scene |= WET;
+    if (evening || !gl::software()) scene |= LAMPS | MOVING;
     return scene;
 }
 
@@ -164,7 +163,9 @@ void draw_scene(const Camera& camera) {
     tell(frame);
     take_in_sky(frame);
 
-    const uint64_t features = features_of_scene(frame, lights);
+    const bool evening = frame.lamps > 0;
+    const uint64_t features = features_of_scene(evening);
+    prepare_for(features_of_scene(!evening));
     draw_mirror(frame, features);
     tell(frame);
     glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());

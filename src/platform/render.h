@@ -54,14 +54,15 @@ enum Feature : uint64_t {
 uint64_t features_of(const Material& material, const Part& part, bool tinted, uint64_t scene);
 
 struct Dress;                                    // a program and what it wants to be given
-Dress& dress_for(const Material& material, uint64_t features);
+Dress& dress_for(const Material& material, uint64_t features, bool* made = nullptr);
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
+void undress();                                  // before a pass: whatever was bound or set since the last one is forgotten
 const gl::Program& program_of(const Dress& dress);
 constexpr uint64_t FLAT = 1ull << 60;            // alone: for what a control drew (control_paint.cpp)
 extern bool flat_reads_depth;                    // a control wants the scene's depth from now on
 
 // Textures of the scene that programs name: shadows, standing, heaven, cells, lights, bones, screen_copy, depth_copy.
-enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, STREAKS, SHARED };
+enum Shared { SHADOWS, STANDING, HEAVEN, CELLS, LIGHTS, BONES, SCREEN_COPY, DEPTH_COPY, MIRROR_IMAGE, STREAKS, AROUND, SHARED };
 void share(Shared what, GLenum kind, GLuint texture);
 
 // ---- render_view.cpp: from where a picture is taken, and what its programs know of the scene
@@ -78,7 +79,7 @@ struct View {
 };
 
 struct Frame {                                   // as `Frame` in shaders/frame/common.glsl
-    gl::Matrix to_picture, to_near_shadow, to_far_shadow;
+    gl::Matrix to_picture{}, to_near_shadow{}, to_far_shadow{};
     Vec3 eye;        float time = 0;
     Vec3 sun_way;    float sun_shine = 0;
     Vec3 sun_light;  float shadow_texel = 0;
@@ -142,6 +143,7 @@ void send_copies(const std::vector<Gathered*>& passes);                      // 
 
 // `scene` holds the features, from MOVING to SOFT_SHADOWS, that this picture needs.
 void draw_solid(const Gathered& what, uint64_t scene, Purpose purpose);
+void prepare_for(uint64_t other_scene);          // programs made from now on are also made for that one
 void draw_clear(const Gathered& what, uint64_t scene);
 bool reads_screen(const Gathered& what);
 bool is_wet_ground(const Material& material);    // reads the mirror image, and is not in it
@@ -152,7 +154,6 @@ struct Suns { const Light *first = nullptr, *second = nullptr; };
 Suns suns();                                     // those that shine
 void pour_standing_lights();                     // into the volume, when they have changed
 void lay_out_moving_lights(Vec3 eye);            // into the grid
-bool any_moving_lights();
 void tell_lights(Frame& frame);                  // volume and grid
 
 // ---- render_shadows.cpp

@@ -13,7 +13,7 @@ using namespace render;
 namespace {
 constexpr int LONG_AT_REST = 20;                 // frames
 constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
-constexpr float TRIANGLES_A_PIXEL = 3;           // of a thing's size in the picture; plainer forms are taken below that
+constexpr float PIXELS_A_TRIANGLE = 12;          // of the square around a thing; where they would be smaller, a plainer form is taken
 
 size_t mixed(size_t a, size_t b) { return (a ^ (b + 0x9e3779b97f4a7c15ull + (a << 6) + (a >> 2))) * 0xff51afd7ed558ccdull; }
 
@@ -25,10 +25,17 @@ const Material* worn(const Visual& v, int surface) {
     return &plain;
 }
 
-int level_for(const Part& part, float wanted) {
+// All surfaces of a mesh keep the same part of their triangles.
+int level_for(const Part& part, float kept) {
     for (int level = int(part.levels.size()) - 1; level > 0; --level)
-        if (float(part.levels[size_t(level)].count) / 3 >= wanted) return level;
+        if (float(part.levels[size_t(level)].count) >= kept * float(part.levels[0].count)) return level;
     return 0;
+}
+
+int triangles_of(const std::vector<Part>& parts) {
+    int sum = 0;
+    for (const Part& part : parts) sum += part.levels[0].count / 3;
+    return sum;
 }
 
 bool see_through(const Material& m) { return m.way >= Material::BLEND; }
@@ -56,7 +63,11 @@ public:
 
         _choose_copies(s, mesh);
         if (_chosen.empty()) return;
+        if (_purpose == TO_SEE) ++frame::counted().visuals;
         const std::vector<Part>& parts = on_card(mesh);
+        const float detail = s.visual->detail * view::quality.detail * (gl::software() ? 0.6f : 1.0f) * (shades ? 0.6f : 1.0f);
+        const float each = detail * detail / (PIXELS_A_TRIANGLE * float(std::max(triangles_of(parts), 1)));
+        for (Chosen& chosen : _chosen) chosen.kept = chosen.pixels * chosen.pixels * each;
         for (int k = 0; k < int(parts.size()); ++k) {
             const int surface = std::min(parts[size_t(k)].surface, int(v.mesh->surfaces().size()) - 1);
             for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
@@ -64,7 +75,7 @@ public:
     }
 
 private:
-    struct Chosen { const Copy* copy; float away, pixels; };
+    struct Chosen { const Copy* copy; float away, pixels, kept; };       // kept: part of the triangles
 
     void _choose_copies(const Seen& s, const Mesh& mesh) {
         _chosen.clear();
@@ -73,7 +84,7 @@ private:
         const float own_radius = length(box.size) / 2;
         for (const Copy& copy : s.placed) {
             Vec3 at = s.middle;
-            float radius = s.radius;
+            float radius = s.first_bone >= 0 ? std::min(s.radius, own_radius) : s.radius;      // a shoe is small, wherever its body's bones are
             if (s.placed.size() > 1) {
                 const auto along = [&](Vec4 row) { return row.x * own_middle.x + row.y * own_middle.y + row.z * own_middle.z + row.w; };
                 at = {along(copy.x), along(copy.y), along(copy.z)};
@@ -85,7 +96,7 @@ private:
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
             if (pixels < LEAST_PIXELS) continue;
-            _chosen.push_back({&copy, away, pixels});
+            _chosen.push_back({&copy, away, pixels, 1});
         }
     }
 
@@ -98,7 +109,7 @@ private:
         if (!shades) {
             kind.fades = !clear && std::abs(s.alpha) < 0.997f;
             kind.tinted |= clear && std::abs(s.alpha) < 0.997f;
-            kind.by_first = _suns.first && _suns.first->layers & v.layers;
+            kind.by_first = !_suns.first || _suns.first->layers & v.layers;
             kind.by_second = _suns.second && _suns.second->layers & v.layers;
         }
         if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
@@ -106,7 +117,7 @@ private:
         Batch* batch = nullptr;
         if (clear) batch = &_clear_batch(kind);
         for (const Chosen& chosen : _chosen) {
-            const int level = level_for(part, chosen.pixels * TRIANGLES_A_PIXEL * v.detail * view::quality.detail * (shades ? 0.5f : 1));
+            const int level = level_for(part, chosen.kept);
             if (!batch || (!clear && level != batch->kind.level)) {
                 kind.level = level;
                 batch = &_solid_batch(kind);
@@ -216,9 +227,27 @@ void aim_at_copies(size_t first) {
         glVertexAttribPointer(9 + k, 4, GL_FLOAT, GL_FALSE, sizeof(Copy), reinterpret_cast<void*>(first * sizeof(Copy) + k * sizeof(Vec4)));
 }
 
+uint64_t other_scene = 0;
+uint64_t features_for(const Batch& batch, uint64_t scene);
+
+// Once more with the other scene's program, and with nothing to see: drivers finish a program when they first draw with it.
+void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material& material) {
+    const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
+    bool made = false;
+    Dress& dress = dress_for(material, features_for(batch, other_scene) | own_bits, &made);
+    if (!made) return;
+    put_on(dress, material);
+    glBindVertexArray(part.setup);
+    glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
+    aim_at_copies(0);
+    glDrawElementsInstanced(GL_TRIANGLES, 3, part.index_kind, nullptr, 1);
+}
+
 void draw_batch(const Batch& batch, uint64_t features, const Material& material) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
-    Dress& dress = dress_for(material, features);
+    bool made = false;
+    Dress& dress = dress_for(material, features, &made);
+    if (made && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
     put_on(dress, material);
     if (batch.kind.first_bone >= 0) program_of(dress).set("first_bone", batch.kind.first_bone);
     if (material.both_sides) glDisable(GL_CULL_FACE);
@@ -259,7 +288,7 @@ void depth_and_blending(const Material& m) {
 
 void render::send_copies(const std::vector<Gathered*>& passes) {
     static std::vector<Copy> all;
-    all.clear();
+    all.assign(1, Copy{{}, {}, {}, {0, 0, 0, 0}});     // the first is nothing at all
     const auto add = [&](Batch* batch) {
         batch->at = all.size();
         all.insert(all.end(), batch->copies.begin(), batch->copies.end());
@@ -273,7 +302,10 @@ void render::send_copies(const std::vector<Gathered*>& passes) {
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(all.size() * sizeof(Copy)), all.data(), GL_STREAM_DRAW);
 }
 
+void render::prepare_for(uint64_t scene) { other_scene = scene; }
+
 void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
+    undress();
     glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
@@ -296,6 +328,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
 }
 
 void render::draw_clear(const Gathered& what, uint64_t scene) {
+    undress();
     for (const Batch* batch : what.clear) {
         depth_and_blending(*batch->kind.material);
         draw_batch(*batch, features_for(*batch, scene), *batch->kind.material);

@@ -41,9 +41,9 @@ void Light::_delist() {
 Suns render::suns() {
     Suns found;
     for (const Light* light : LightList::all) {
-        if (light->kind != Light::SUN || light->energy <= 0.001f || !light->in_sight()) continue;
-        // The one that lights most is the first; between equals the one that throws shadows.
-        const auto rank = [](const Light* l) { return __builtin_popcount(l->layers) * 2 + l->shadow; };
+        if (light->kind != Light::SUN || !light->in_sight()) continue;
+        // The one that lights most is the first; between equals the one that shines, then the one that throws shadows.
+        const auto rank = [](const Light* l) { return __builtin_popcount(l->layers) * 4 + (l->energy > 0.001f) * 2 + l->shadow; };
         if (!found.first || rank(light) > rank(found.first)) found.second = std::exchange(found.first, light);
         else if (!found.second) found.second = light;
     }
@@ -218,12 +218,72 @@ std::vector<Candidate> lights_near(Vec3 eye) {
 }
 }
 
-bool render::any_moving_lights() { return grid.count > 0; }
+// Without a card a loop over lights costs each pixel more than all the rest. There they are poured anew in each picture,
+// into a small volume around the eye: 1.5 m cells, soft edges, one read.
+namespace {
+constexpr int FEW = 64, FEW_HIGH = 8;                  // cells
+constexpr float SMALL_CELL = 1.5f;                     // m, upright 1 m
+
+struct Around { GLuint texture = 0; Vec3 low; bool empty = false; } around;
+
+void pour_one(const Candidate& c, std::vector<Vec3>& sum) {
+    const Light& light = *c.light;
+    const Vec3 color = light_of(light.color, light.energy * c.part), beam = -unit(light.world_place().basis.z), from = c.at - around.low;
+    const float edge = light.kind == Light::SPOT ? std::cos(light.angle) : -3, reach = light.range;
+    const auto cells = [&](float middle, float size, int most, int& first, int& last) {
+        first = std::clamp(int((middle - reach) / size), 0, most), last = std::clamp(int((middle + reach) / size) + 1, 0, most);
+    };
+    int x0, x1, y0, y1, z0, z1;
+    cells(from.x, SMALL_CELL, FEW, x0, x1);
+    cells(from.y, 1, FEW_HIGH, y0, y1);
+    cells(from.z, SMALL_CELL, FEW, z0, z1);
+    const Standing form{nullptr, {}, {}, reach, light.falloff};
+    for (int z = z0; z < z1; ++z)
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x) {
+                const Vec3 way = Vec3{(float(x) + 0.5f) * SMALL_CELL, float(y) + 0.5f, (float(z) + 0.5f) * SMALL_CELL} - from;
+                const float away = dot(way, way), strong = strength(away, form);
+                if (strong <= 0) continue;
+                const float inside = edge < -1 ? 1 : smoothstep(edge - 0.06f, edge * 0.6f + 0.4f, dot(way, beam) / std::sqrt(std::max(away, 0.01f)));
+                sum[size_t((z * FEW_HIGH + y) * FEW + x)] += color * (strong * inside);
+            }
+}
+
+void pour_around(Vec3 eye, const std::vector<Candidate>& near) {
+    if (!around.texture) {
+        glGenTextures(1, &around.texture);
+        glBindTexture(GL_TEXTURE_3D, around.texture);
+        glTexStorage3D(GL_TEXTURE_3D, 1, GL_RGBA8, FEW, FEW_HIGH, FEW);
+        for (GLenum f : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_3D, f, GL_LINEAR);
+        for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) glTexParameteri(GL_TEXTURE_3D, side, GL_CLAMP_TO_EDGE);
+        share(AROUND, GL_TEXTURE_3D, around.texture);
+    }
+    if (near.empty() && around.empty) return;
+    around.empty = near.empty();
+    const float half = FEW * SMALL_CELL / 2;
+    const float lowest = near.empty() ? eye.y : near[0].at.y;
+    around.low = {std::floor((eye.x - half) / SMALL_CELL) * SMALL_CELL, std::floor(lowest - 2), std::floor((eye.z - half) / SMALL_CELL) * SMALL_CELL};
+    static std::vector<Vec3> sum;
+    sum.assign(size_t(FEW * FEW_HIGH * FEW), {});
+    for (size_t k = 0; k < std::min<size_t>(near.size(), 24); ++k) pour_one(near[k], sum);
+
+    std::vector<uint8_t> pixels(sum.size() * 4);
+    for (size_t k = 0; k < sum.size(); ++k) {
+        const int x = int(k) % FEW, z = int(k) / (FEW * FEW_HIGH);
+        if (x == 0 || z == 0 || x == FEW - 1 || z == FEW - 1) continue;              // dark edges go on for ever
+        const float parts[] = {sum[k].x, sum[k].y, sum[k].z};
+        for (int c = 0; c < 3; ++c) pixels[k * 4 + size_t(c)] = uint8_t(std::min(255.0f, std::sqrt(parts[c] / 8) * 255 + 0.5f));
+    }
+    glBindTexture(GL_TEXTURE_3D, around.texture);
+    glTexSubImage3D(GL_TEXTURE_3D, 0, 0, 0, 0, FEW, FEW_HIGH, FEW, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+}
+}
 
 void render::lay_out_moving_lights(Vec3 eye) {
     const std::vector<Candidate> near = lights_near(eye);
+    if (gl::software()) return pour_around(eye, near);
+    if (near.empty() && grid.cells && !grid.count) return;
     grid.count = int(near.size());
-    if (near.empty() && grid.cells) return;
     if (!grid.cells) {
         grid.cells = data_texture(GL_RGBA32UI, CELLS_ACROSS, CELLS_ACROSS);
         grid.lights = data_texture(GL_RGBA32F, 4, MOST_LIGHTS + 1);
@@ -261,6 +321,7 @@ void render::lay_out_moving_lights(Vec3 eye) {
 void render::tell_lights(Frame& frame) {
     frame.volume_at = {volume.low.x, volume.low.y, volume.low.z, 0};
     frame.volume_size = {1 / volume.size.x, 1 / VOLUME_HEIGHT, 1 / volume.size.z, 0};
-    frame.grid = {grid.low.x, grid.low.y, 1 / CELL, float(CELLS_ACROSS)};
+    if (gl::software()) frame.grid = {around.low.x, around.low.y, around.low.z, 1 / (FEW * SMALL_CELL)};
+    else frame.grid = {grid.low.x, grid.low.y, 1 / CELL, float(CELLS_ACROSS)};
     frame.lamps = view::air.lamps;
 }

@@ -50,7 +50,7 @@ void render::draw_mirror(Frame frame, uint64_t scene) {
     image.bind();
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glFrontFace(GL_CCW);
-    draw_solid(things, scene & ~(WET | SOFT_SHADOWS | HARD_SHADOWS), TO_MIRROR);
+    draw_solid(things, scene & ~WET, TO_MIRROR);
     glFrontFace(GL_CW);
     draw_sky(frame);
     glBindTexture(GL_TEXTURE_2D, image.color);

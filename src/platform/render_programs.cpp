@@ -159,7 +159,7 @@ std::string switches_for(uint64_t features, const Custom* custom) {
 
 constexpr struct { const char* name; Shared what; } SHARED_NAMES[] = {
     {"shadows", SHADOWS}, {"standing", STANDING}, {"heaven", HEAVEN}, {"cells", CELLS}, {"lights", LIGHTS}, {"bones", BONES},
-    {"screen_copy", SCREEN_COPY}, {"depth_copy", DEPTH_COPY}, {"mirror_image", MIRROR_IMAGE}, {"streaks", STREAKS}};
+    {"screen_copy", SCREEN_COPY}, {"depth_copy", DEPTH_COPY}, {"mirror_image", MIRROR_IMAGE}, {"streaks", STREAKS}, {"around_eye", AROUND}};
 
 struct SharedTexture { GLenum kind = GL_TEXTURE_2D; GLuint id = 0; } shared_textures[SHARED];
 
@@ -265,10 +265,11 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
 
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
-Dress& render::dress_for(const Material& material, uint64_t features) {
+Dress& render::dress_for(const Material& material, uint64_t features, bool* made) {
     static std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe;
     const Order key{features, material.shader ? &custom_of(*material.shader) : nullptr};
     std::unique_ptr<Dress>& dress = wardrobe[key];
+    if (made) *made = !dress;
     if (!dress) dress = tailor(key);
     return *dress;
 }
@@ -276,7 +277,16 @@ Dress& render::dress_for(const Material& material, uint64_t features) {
 void render::share(Shared what, GLenum kind, GLuint texture) { shared_textures[what] = {kind, texture}; }
 
 namespace {
+// What the last draws of a pass left behind. Setting the same again costs a driver as much as setting something new.
+struct Worn {
+    const Dress* dress = nullptr;
+    const Material* material = nullptr;
+    GLuint textures[32] = {};
+} worn;
+
 void bind(int unit, GLenum kind, GLuint id) {
+    if (worn.textures[unit & 31] == id) return;
+    worn.textures[unit & 31] = id;
     glActiveTexture(GL_TEXTURE0 + GLenum(unit));
     glBindTexture(kind, id);
 }
@@ -301,8 +311,13 @@ void give(const Dress::InputPlace& to, const Material::Value& value) {
 }
 }
 
+void render::undress() { worn = {}; }
+
 void render::put_on(Dress& dress, const Material& m) {
-    dress.program.use();
+    if (worn.dress == &dress && worn.material == &m) return;
+    if (worn.dress != &dress) dress.program.use();
+    worn.dress = &dress;
+    worn.material = &m;
     for (const auto& [what, unit] : dress.shared) bind(unit, shared_textures[what].kind, shared_textures[what].id);
 
     const Material::Map* maps[] = {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail};
@@ -322,7 +337,10 @@ void render::put_on(Dress& dress, const Material& m) {
         if (own != m.values.end()) give(to, own->second);
         else if (const auto common = everywhere.find(to.input->name); common != everywhere.end()) give(to, common->second);
         else {
-            if (!to.input->path.empty()) to.input->otherwise = load_texture(std::exchange(to.input->path, ""));
+            if (!to.input->path.empty()) {
+                to.input->otherwise = load_texture(std::exchange(to.input->path, ""));
+                std::fill(std::begin(worn.textures), std::end(worn.textures), 0);      // loading binds what it likes
+            }
             give(to, to.input->otherwise);
         }
     }

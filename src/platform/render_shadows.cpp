@@ -9,7 +9,7 @@
 using namespace render;
 
 namespace {
-constexpr float NEAR_HALF = 36;                  // m from the middle of the near picture to its edge
+constexpr float NEAR_HALF = 28;                  // m from the middle of the near picture to its edge
 constexpr float TALLEST = 220;                   // m towards the sun from which shadows still fall in
 constexpr size_t SLICES = 6;                     // frames that share the work on the wide picture
 constexpr int SOON = 150;                        // frames after which it is redrawn anyway
@@ -103,9 +103,10 @@ void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool e
 }
 
 std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame) {
-    near_drawn = sun && sun->shadow && view::quality.shadow_reach > 0;
-    if (!near_drawn) return {};
-    make_pictures(std::clamp(view::quality.shadow_size / (gl::software() ? 2 : 1), 256, 8192));
+    near_drawn = sun && sun->shadow && sun->energy > 0.001f && view::quality.shadow_reach > 0;
+    make_pictures(std::clamp(view::quality.shadow_size * (gl::software() ? 3 : 4) / 4, 256, 8192));
+
+    if (!near_drawn) return {};                  // the frame's empty matrices then point beyond all shadows
 
     const Vec3 ahead = unit(level(cross(view.right, view.up) * -1)), towards = unit(sun->world_place().basis.z);
     const float half = std::min(view::quality.shadow_reach, NEAR_HALF + 0.8f * std::clamp(view.eye.y - 6, 0.0f, 100.0f));

@@ -33,6 +33,7 @@ const Material& sky_material() {
 Dress& dressed(uint64_t how) {
     const Material& material = sky_material();
     Dress& dress = dress_for(material, SKY | how);
+    undress();
     put_on(dress, material);
     return dress;
 }
