@@ -1,4 +1,6 @@
 #pragma once
+#include "city/layout.h"
+
 #include "platform/body.h"
 #include "platform/task.h"
 
@@ -93,6 +95,7 @@ public:
     static std::vector<std::string> preload_paths();
 
     // Who is where: rules/queries.cpp
+    const Layout::Special* _nearest_special(std::string_view type, Vec3 to) const;       // by its door; null without one
     Vec3 player_world_pos() const;
     bool player_on_foot() const;
     bool nav_los(Vec2 a, Vec2 b) const;
@@ -105,6 +108,8 @@ public:
     void melee(Player* who, float damage, bool finisher = false);
     void throw_item(Player* who, const std::string& kind);     // "grenade", "molotov"
     void fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power = 1.2f, float speed = 75);
+    struct Rocket { Handle<Node> node; Vec3 dir; float age = 0; Handle<Node> shooter; float power = 1.2f, speed = 75; };
+    std::vector<Rocket> rockets;
 
     // Vehicles: rules/traffic.cpp, rules/car_entry.cpp, rules/car_harm.cpp
     bool obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach);
@@ -150,7 +155,10 @@ private:
     Task _save_shot(std::string file, bool last), _take_looks(), _take_pause();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
-    // rules/simulation.cpp
+    // rules/
+    void _shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed);
+    void _rockets_update(float dt);
+    void _live_and_die(float dt);      // death, the hospital, slow healing
     void _sim_tick();
     int _sim_n = 0, _sim_slow = 0;
     int64_t _sim_last = 0;             // us

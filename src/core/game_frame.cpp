@@ -9,8 +9,10 @@
 
 void Game::step(float dt) {
     if (!started) return;
+    if (!rockets.empty()) _rockets_update(dt);
     t += dt;
     if (sim_frames > 0) _sim_tick();
+    _live_and_die(dt);
     if (!shot_mode) _lower_quality_when_slow(dt);
     _tell_pace(dt);
     _listen();

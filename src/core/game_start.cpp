@@ -14,8 +14,11 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 
+#include "player/bullet_time.h"
+#include "player/player.h"
+
 #include "platform/assets.h"
-#include "platform/camera.h"
+#include "platform/control.h"
 #include "platform/input.h"
 #include "platform/light.h"
 #include "platform/print.h"
@@ -118,7 +121,13 @@ Task Game::_start_up() {
     sfx = add<Sfx>("Sfx");
     boom = add<Boom>("Boom");
     boom->game = this;
+    player = add<Player>("Player");
+    player->setup(this, world, world->start_pos + Vec3{0, 0.25f, 0}, world->start_h);
     add<ScreenFilter>("ScreenFilter");
+    Control* const hud_layer = add<Control>("HudLayer");
+    hud_layer->layer = 2;
+    hud_layer->stops_pointer = false;
+    add<BulletTime>("BulletTime")->setup(this, hud_layer);
     if (Breakables::I) Breakables::I->fx = fx;
     _load_set(0.7f);
     co_await next_frame(breath);
@@ -160,9 +169,6 @@ bool Game::_build_world() {
     world = add<World>("World");
     world->visible = shot_mode;                  // behind the loading screen it would only take time
     if (!world->_build_procedural()) return false;
-    Camera* const eye = add<Camera>("Eye");                  // until the player has one
-    eye->position = world->start_pos + Vec3{0, 1.7f, 0};
-    eye->rotation.y = world->start_h + PI;
     return true;
 }
 

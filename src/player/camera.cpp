@@ -1,0 +1,163 @@
+#include "characters/humanoid.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/settings.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+
+#include "platform/camera.h"
+#include "platform/camera_arm.h"
+#include "platform/light.h"
+#include "platform/random.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+// How the player is seen: the camera on its boom, the lean of the body, the marker over whom he aims at.
+
+namespace {
+
+constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
+constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
+constexpr float EYES = 1.48f;                    // m: the height that it follows
+constexpr float SPRINT = 6.7f;                   // m/s
+
+float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
+float eased(float rate, float dt) { return 1 - std::exp(-rate * dt); }
+
+}  // namespace
+
+void Player::_build_camera() {
+    pivot = add("CamPivot");
+    pivot->free_standing = true;
+    pivot->position = position + UP * EYES;
+    arm = pivot->add<CameraArm>("CamArm");
+    arm->length = CAM_FOOT;
+    arm->mask = C::L_WORLD | C::L_CAR | C::L_CAMERA;
+    arm->without = this;
+    cam = arm->add<Camera>("Cam");
+    cam->fov = 62;
+    cam->near = 0.1f;
+    cam->far = 4000;
+    cam->look_through();
+
+    _insp_light = cam->add<Light>("InspectLight");
+    _insp_light->position = {0.35f, 0.25f, 0.1f};
+    _insp_light->range = 2.2f;
+    _insp_light->color = {1, 0.92f, 0.82f};
+    _insp_light->energy = 0;
+    _insp_light->visible = false;
+
+    zoom_k = std::clamp(Settings::get_v("cam_zoom"), ZOOM_MIN, ZOOM_MAX);
+    if (Settings::get_v("cam_zoom_v") < 2) {     // settings from before the camera came closer
+        zoom_k = ZOOM_MIN;
+        Settings::d["cam_zoom"] = ZOOM_MIN;
+        Settings::set_v("cam_zoom_v", 2);
+    }
+    if (const auto asked = run::option("--zoom=")) zoom_k = std::clamp(std::strtof(asked->c_str(), nullptr), ZOOM_MIN, ZOOM_MAX);
+}
+
+void Player::zoom_by(float factor) {
+    const float wanted = std::clamp(zoom_k * factor, ZOOM_MIN, ZOOM_MAX);
+    if (std::abs(wanted - zoom_k) < 0.0001f) return;
+    zoom_k = wanted;
+    Settings::set_soon("cam_zoom", std::round(zoom_k * 100) / 100);
+}
+
+void Player::_camera(float dt) {
+    const float inspect = hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
+    Vec3 follow = position + UP * (inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES);
+    if (inspect > 0) {
+        cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
+        cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
+    }
+    if (!aiming && inspect <= 0) {               // a head that bobs, and knees that give
+        const float pace = _on_floor ? speed : 0;
+        _bob_ph += pace * dt / 0.75f * PI;
+        follow.y += std::abs(std::sin(_bob_ph)) * 0.035f * std::min(pace / SPRINT, 1.0f) + 0.7f * std::min(hum->position.y, 0.0f);
+        pivot->position = {lerp(pivot->position.x, follow.x, eased(7, dt)), lerp(pivot->position.y, follow.y, eased(11, dt)),
+                           lerp(pivot->position.z, follow.z, eased(7, dt))};
+    } else {
+        pivot->position = lerp(pivot->position, follow, share(18 * dt));
+    }
+    if (length(pivot->position - follow) >= 8) pivot->position = follow;
+
+    float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
+    if (aiming) away = 1.78f * std::clamp(zoom_k, 0.85f, 1.25f), side = -0.34f;
+    away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
+    _insp_light->visible = inspect > 0;
+    _insp_light->energy = 0.55f * inspect;
+
+    arm->length = lerp(arm->length, away, share(8 * dt));
+    arm->position.x = lerp(arm->position.x, side, share(10 * dt));
+
+    const float g = gun_shake * gun_shake * 0.05f, t = _gs_t;
+    const float first = luck.uniform(-1, 1) * shake * 0.03f + (std::sin(61 * t) + 0.6f * std::sin(97 * t + 1.3f)) * g;
+    const float second = luck.uniform(-1, 1) * shake * 0.03f + (std::sin(53 * t + 0.7f) + 0.6f * std::sin(89 * t + 2.1f)) * g;
+    const float sway = weapon() == "sniper" ? scope_sway * std::sin(9.5f * _gs_t) : 0;
+    pivot->rotation = {cam_pitch + cam_kick + second + 0.55f * sway, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.18f * sway};
+
+    const float fov = Settings::get_v("fov");
+    const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : fov + 9 * run;
+    cam->fov = lerp(cam->fov, target + fov_punch, share(14 * dt));
+}
+
+// Round the fallen, slowly, from ever farther away.
+void Player::_death_camera(float dt) {
+    death_t += dt;
+    pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * 0.25f, share(5 * dt));
+    cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
+    cam_pitch = lerp(cam_pitch, -0.62f, share(1.8f * dt));
+    arm->length = lerp(arm->length, 2.6f + 0.9f * std::min(death_t, 3.5f), share(2.5f * dt));
+    arm->position.x = lerp(arm->position.x, 0.0f, share(4 * dt));
+    pivot->rotation = {cam_pitch, cam_yaw, 0};
+    cam->fov = lerp(cam->fov, 55.0f, share(2 * dt));
+}
+
+// The body leans into its speed and into its turns.
+void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
+    const float speed = length(flat), sprint = std::min(speed / SPRINT, 1.0f);
+    const float turn = angle_between(_prev_heading, heading) / dt, raw = (speed - _prev_spd) / dt;
+    _prev_heading = heading, _prev_spd = speed;
+    float forward = 0, side = 0;
+    if (_on_floor) {
+        _acc_f = lerp(_acc_f, raw, eased(9, dt));
+        forward = std::clamp(_acc_f / 16, -0.4f, 1.0f) * 0.14f + 0.025f * sprint;
+        if (aiming) forward *= 0.3f;
+        else if (weapon() != "none" && weapon() != "phone") forward *= 0.35f;
+        const float steer = length(move_dir) > 0.15f && speed > 0.8f ? angle_between(heading, std::atan2(move_dir.x, move_dir.z)) : 0;
+        const auto within = [](float v) { return std::clamp(v, -0.14f, 0.14f); };
+        side = within(within(-steer * sprint * 0.62f) + within(-turn * sprint * 0.22f));
+    }
+    _lean_x = lerp(_lean_x, forward, eased(!_on_floor ? 10.0f : forward > _lean_x ? 9.0f : 5.0f, dt));
+    _lean_z = lerp(_lean_z, side, eased(_on_floor ? 6.0f : 10.0f, dt));
+    hum->rotation = {_lean_x, 0, _lean_z};
+}
+
+// Near a wall the gun is drawn in.
+void Player::_gun_wall(float dt) {
+    constexpr uint32_t WALLS = C::L_WORLD | C::L_CAR | C::L_PROP;
+    if (!gun_of(weapon()) || _reload_vis > 0) {
+        hum->pose->wall_k = _wall_k = approach(_wall_k, 0, 10 * dt);
+        return;
+    }
+    const Vec3 look = aiming ? -unit(cam->world_place().basis.z) : C::fwd(heading);
+    const Vec3 flat = length(level(look)) > 0.05f ? unit(level(look)) : C::fwd(heading), ahead = aiming ? look : flat;
+    float nearest = 1.6f;
+    bool any = false;
+    const auto feel = [&](Vec3 from, Vec3 way, float far) {
+        const Hit hit = physics::ray(from, from + way * far, WALLS, {this});
+        if (!hit || std::abs(hit.normal.y) > 0.75f) return;
+        any = true;
+        nearest = std::min(nearest, length(hit.point - from));
+    };
+    const Node* const muzzle = hum->muzzle();
+    const Vec3 tip = muzzle ? muzzle->world_place().origin : position + UP * 1.28f + flat * 0.22f, chest = position + UP * 1.25f;
+    for (const Vec3 from : {tip, chest})
+        for (const Vec3 way : {ahead, flat}) feel(from, way, 1.6f);
+    for (int k = 0; k < 8; ++k) feel(position + UP * 1.22f, C::fwd(float(k) * PI / 4), 1.05f);
+    _wall_k = approach(_wall_k, any ? share(1 - (nearest - 0.2f) / 0.75f) : 0, 9 * dt);
+    hum->pose->wall_k = _wall_k;
+}

@@ -1,0 +1,70 @@
+#include "characters/humanoid.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/settings.h"
+#include "effects/fx.h"
+#include "player/player.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+
+// What hurts the player.
+
+namespace {
+
+struct ZoneHarm { std::string_view zone; float factor; };
+constexpr ZoneHarm PZONE[] = {{"head", 1.8f}, {"neck", 1.4f}, {"arm", 0.7f}, {"leg", 0.75f}};    // all others: 1
+
+float factor_of(std::string_view zone) {
+    const auto found = std::find_if(std::begin(PZONE), std::end(PZONE), [&](const ZoneHarm& row) { return row.zone == zone; });
+    return found == std::end(PZONE) ? 1 : found->factor;
+}
+
+constexpr float ARMOUR_TAKES = 0.7f;             // of every blow, while it lasts
+constexpr float FELT = 4, HEAVY = 45;            // hit points: the body reacts; it stumbles
+
+}  // namespace
+
+void Player::damage(float amount, Vec3 hit_dir) {
+    if (!(amount > 0)) return;
+    const float absorbed = std::min(armor, ARMOUR_TAKES * amount);
+    armor -= absorbed;
+    amount -= absorbed;
+    health = std::max(health - amount, 0.0f);
+    shake = 0.4f;
+    if (!car.get() && amount > FELT && hum) {
+        hum->hit_react("upper", amount > HEAVY, hit_dir);
+        if (amount > HEAVY) _begin_stumble(hit_dir);
+    }
+    if (health <= 0) game->wasted();
+}
+
+std::string Player::bullet_hit(Vec3 shooter, float amount) {
+    const bool head = luck.uniform() < 0.14f;
+    Vec3 aim = head ? hum->bone_pos("Head") + UP * 0.06f : hum->bone_pos("Spine2");
+    for (float* axis : {&aim.x, &aim.y, &aim.z}) *axis += luck.uniform(-0.08f, 0.08f);
+    const Vec3 dir = unit(aim - shooter);
+    const BoneHit hit = car.get() ? BoneHit{} : hum->ray_hit(shooter, dir, length(aim - shooter) + 1);
+    const std::string zone = hit ? hit.zone : "upper";
+    damage(amount * factor_of(zone), dir);
+    if (zone == "head" && !car.get()) {
+        hum->hit_react("head", false, dir);
+        if (hit && game->fx) game->fx->impact(hit.pos, -dir, true);
+        _say_at("headshot", hum->bone_pos("Head").y - position.y, -4, 0.1f, 3);
+    }
+    return zone;
+}
+
+void Player::_begin_stumble(Vec3 dir) {
+    if (car.get() || enter_t > 0) return;
+    const Vec3 way = length(level(dir)) < 0.05f ? -C::fwd(heading) : unit(level(dir));
+    _stumble_v = way * 1.15f;
+    _stumble_t = 0.32f;
+}
+
+void Player::start_death_cam() {
+    if (death_t < 0) death_t = 0;
+}
+
+void Player::stop_death_cam() { death_t = -1; }

@@ -1,0 +1,259 @@
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/sfx.h"
+#include "player/bullet_time.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+
+#include "platform/input.h"
+#include "platform/print.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// Walking, running, jumping, landing.
+
+namespace {
+
+constexpr float JOG = 4.4f, SPRINT = 6.7f, STROLL = 1.6f;              // m/s
+constexpr float AIM_WALK = 2.4f, AIM_WALK_LONG = 1.9f;                 // with a pistol; with anything longer
+constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
+constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher
+constexpr float COYOTE = 0.12f;                                        // s after the edge in which a jump still counts
+constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
+constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
+const char* const STOP_CLIP = "mx_run_to_stop";
+
+Vec3 left_of(Vec3 forward) { return {forward.z, 0, -forward.x}; }
+
+float heading_of(Vec3 way) { return std::atan2(way.x, way.z); }
+
+}  // namespace
+
+void Player::_say_at(std::string_view sound, float height, float db, float spread, float size, float pitch) const {
+    if (Sfx::I) Sfx::I->play(sound, position + UP * height, db, spread, size, pitch);
+}
+
+// x to the left, y forward. Scripts win over keys.
+Vec2 Player::_move_input() const {
+    if (length(force_inp) > 0) return force_inp;
+    const auto key = [](Key k) { return input::held(k) ? 1.0f : 0.0f; };
+    return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S)};
+}
+
+Vec3 Player::input_dir() const {
+    Vec2 wish = _move_input();
+    if (shot_fwd && length(force_inp) == 0) wish.y += 1;
+    if (length(wish) < 0.1f) return {};
+    wish = unit(wish);
+    const Vec3 forward = C::fwd(cam_yaw + PI);
+    return unit(forward * wish.y + left_of(forward) * wish.x);
+}
+
+Player::Wish Player::_wish() const {
+    Wish wish;
+    wish.sprint = !aiming && (input::held(Key::SHIFT) || input::held(Key::RIGHT_SHIFT) || force_sprint);
+    const bool strolls = input::held(Key::ALT) || input::held(Key::CTRL);
+    if (length(_move_input()) < 0.1f) return wish;
+    wish.dir = input_dir();
+    wish.speed = wish.sprint ? SPRINT : strolls ? STROLL : JOG;
+    if (aiming) wish.speed = std::min(wish.speed, weapon() == "pistol" ? AIM_WALK : AIM_WALK_LONG);
+    return wish;
+}
+
+// One step on foot; the order matters: later lines overrule earlier ones.
+void Player::_walk(float dt) {
+    aiming = gun_of(weapon()) && (input::held(Mouse::RIGHT) || force_aim);
+    const Wish wish = _wish();
+    if (_swim_check()) return _swim_tick(dt, wish);
+
+    if (_inspect_t >= 0) {
+        _inspect_t += dt;
+        if (_inspect_t > 3.2f || wish.speed > 0 || aiming || weapon() != "pistol") _inspect_t = -1;
+    }
+    hum->pose->inspect_t = std::max(_inspect_t, 0.0f);
+    hum->pose->inspect_k = approach(hum->pose->inspect_k, _inspect_t >= 0 && _inspect_t < 2.85f ? 1.0f : 0.0f, 3.5f * dt);
+
+    Vec3 flat = level(velocity), want = wish.dir * wish.speed;
+    const bool turns_back = length(flat) > 0.5f && wish.speed > 0 && std::abs(angle_between(heading, heading_of(wish.dir))) > 1.2f;
+    if (turns_back) want *= 0.35f;               // a sharp reversal first brakes
+    if (length(flat) > 5) _was_fast = true;
+    else if (length(want) > 1.2f) _was_fast = false;
+
+    flat = _speed_up(flat, want, dt);
+    if (_stumble_t > 0) {
+        flat += _stumble_v * std::min(_stumble_t / 0.32f, 1.0f);
+        _stumble_t -= dt;
+        _stumble_v = approach(_stumble_v, {}, 9 * dt);
+    }
+    flat = _hold_the_stop(flat);
+    if (_land_dip > 0) {
+        _land_dip -= dt;
+        flat *= std::max(1 - 0.5f * (_land_dip / 0.48f) * 12 * dt, 0.0f);
+    }
+    _turn(wish, flat, dt);
+    _jump_and_fall(dt);
+    _lean(dt, flat, wish.dir);
+
+    const Vec3 before = position;
+    const float fell_at = velocity.y, k = hum->time_k;
+    velocity = {flat.x, velocity.y, flat.z};
+    const Moved moved = walk(velocity * k, dt / k, {});
+    velocity = moved.velocity / k;
+    _on_floor = moved.on_floor;
+    _unstick_car_roof(moved);
+    if (_on_floor) _land(fell_at);
+    _body_dip = approach(_body_dip, 0, 0.55f * dt);
+    hum->position.y = _body_dip;
+    _stay_in_town(before);
+    _feed_body(moved.real / k);
+
+    _aim_update(dt);
+    if (_swing_t > 0) _swing_t = std::max(_swing_t - dt * _swing_rate, 0.0f);
+    hum->pose->swing = _swing_t > 0 ? 1 - _swing_t : 0;
+    if (_trigger_pulled() && _fire_cd <= 0) _pull_trigger();
+}
+
+Vec3 Player::_speed_up(Vec3 flat, Vec3 want, float dt) {
+    if (_on_floor && length(want) >= length(flat) - 0.05f) {
+        flat = lerp(flat, want, 1 - std::exp(-3.15f * dt));
+        return approach(flat, want, 0.85f * dt);
+    }
+    flat = approach(flat, want, (_on_floor ? BRAKE : AIR_BRAKE) * dt);
+    if (_on_floor && length(want) < 0.35f && _was_fast && !aiming) {
+        if (hum->has_clip(STOP_CLIP) && hum->act_t < 0 && hum->act_clip != STOP_CLIP) hum->action(STOP_CLIP, 0, 1.25f, 0.95f, 0.1f);
+        _was_fast = false;
+    }
+    return flat;
+}
+
+// Out of a run he stops as the clip does: first its own steps, then not at all.
+Vec3 Player::_hold_the_stop(Vec3 flat) {
+    if (hum->act_clip != STOP_CLIP) {
+        if (_stop_lock_on) hum->root_k = 1;
+        _stop_lock_on = false;
+        return flat;
+    }
+    _stop_lock_on = hum->act_t >= 0.12f;
+    hum->root_k = _stop_lock_on ? 0.0f : 1.0f;
+    if (!_stop_lock_on) return level(hum->take_root_vel());
+    hum->take_root();
+    return {};
+}
+
+void Player::_turn(const Wish& wish, Vec3 flat, float dt) {
+    const float camera = cam_yaw + PI;
+    const auto within_twist = [&] {              // the body never twists further than a spine does
+        const float off = angle_between(heading, camera);
+        if (std::abs(off) > TWIST) heading = turned(heading, camera - std::copysign(TWIST, off), std::min(20 * dt, 1.0f));
+    };
+    if (aiming) {
+        if (wish.speed > 0) heading = turned(heading, camera, std::min(6 * dt, 1.0f));
+        else within_twist();
+    } else if (length(flat) > 0.3f) {
+        const float goal = heading_of(wish.speed > 0 ? wish.dir : flat), off = angle_between(heading, goal);
+        const float most = lerp(620.0f, 330.0f, std::min(length(flat) / SPRINT, 1.0f)) * PI / 180 * dt;
+        heading += std::clamp(off, -most, most);
+        if (gun_of(weapon()) && float(scene::clock_us()) / 1e6f - _last_shot < 0.6f) within_twist();
+    }
+    heading = std::remainder(heading, 2 * PI);
+    rotation = {0, heading, 0};
+}
+
+void Player::_jump_and_fall(float dt) {
+    _jump_buf = std::max(_jump_buf - dt, 0.0f);
+    if (_on_floor) {
+        _air_t = 0;
+        _coyote_t = COYOTE;
+    } else {
+        _air_t += dt;
+        _coyote_t = std::max(_coyote_t - dt, 0.0f);
+        const bool held = input::held(Key::SPACE) || (input::pad().buttons & Pad::A);
+        velocity.y -= (velocity.y < 0 ? FALL_G : held ? JUMP_G_HELD : JUMP_G_CUT) * dt;
+        _air_peak_v = std::min(_air_peak_v, velocity.y);
+    }
+    if (_jump_buf <= 0 || _coyote_t <= 0) return;
+    velocity.y = JUMP_V;
+    _jump_buf = _coyote_t = 0;
+    _on_floor = false;
+    _body_dip = -0.06f;
+    fov_punch += 2.5f;
+    _say_at("whoosh", 0.3f, -18, 0.1f, 2, 1.3f);
+}
+
+void Player::_land(float fell_at) {
+    const float peak = std::exchange(_air_peak_v, 0.0f);
+    if (peak < -9.5f && length(level(velocity)) > 3 && hum->has_clip("mx_land_roll")) hum->action("mx_land_roll");
+    else if (peak < -5) _land_dip = 0.48f;
+    if (peak < -6) {
+        const float hard = std::min((-peak - 6) / 10, 1.0f);
+        _body_dip = -(0.14f + 0.18f * hard);
+        shake = std::max(shake, 0.08f + 0.25f * hard);
+        _say_at("melee_thud", 0, -14 + 8 * hard, 0.1f, 3, 0.7f);
+    }
+    if (fell_at < HARD_LANDING) damage((HARD_LANDING - fell_at) * FALL_HARM);
+}
+
+// The map's edge and what is no ground to walk on turn him back; whoever is lost below the city begins anew.
+void Player::_stay_in_town(Vec3 before) {
+    if (!world) return;
+    const float x = position.x, z = position.z;
+    const bool open = world->is_walkable(x, z) || world->in_block(x, z) || world->is_water(x, z) || world->is_sand(x, z) || _water_depth(x, z) > -0.15f;
+    if (!World::in_bounds(x, z) || !open) position = {before.x, position.y, before.z};
+    if (position.y < -3) {
+        position = world->start_pos + UP;
+        velocity = {};
+    }
+}
+
+void Player::_feed_body(Vec3 real) {
+    hum->speed = length(level(real));
+    hum->strafe = aiming && _on_floor;
+    hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
+    hum->pose->set_speed(hum->speed);
+    hum->pose->airborne = _air_t > 0.35f;
+    hum->pose->acro_on = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming;
+    if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
+    if (_stop_lock_on) velocity = {0, velocity.y, 0};
+}
+
+// Nobody stays on the roof of a car: he gets down at the first free place around it.
+void Player::_unstick_car_roof(const Moved& moved) {
+    constexpr float AWAY[] = {3.6f, 5.2f, 7, 9.5f}, TURNS[] = {0, 0.45f, -0.45f, 0.95f, -0.95f, 1.57f, -1.57f, 2.4f, -2.4f, PI};
+    if (!_on_floor || health <= 0 || !world) return;
+    const auto roof = std::find_if(moved.hits.begin(), moved.hits.end(), [](const Hit& hit) { return (hit.body->layer & C::L_CAR) && hit.normal.y > 0.45f; });
+    if (roof == moved.hits.end()) return;
+    const Transform under = roof->body->world_place();
+    const Vec3 from = level(position - under.origin);
+    const Vec3 out = length(from) < 0.2f ? -unit(level(under.basis.z)) : unit(from);
+    for (const float far : AWAY)
+        for (const float turn : TURNS) {
+            Vec3 at = under.origin + turn_about(UP, turn) * out * far;
+            if (!world->is_walkable(at.x, at.z) || world->is_water(at.x, at.z) || world->in_block(at.x, at.z)) continue;
+            at.y = world->ground_base(at.x, at.z) + 0.08f;
+            // Room for the whole man: neither another car, nor a wall or a post.
+            if (!physics::overlaps(Solid::capsule(0.33f, 1.78f), {{}, at + UP * 0.95f}, C::L_WORLD | C::L_CAR | C::L_PROP, 1, {this}).empty()) continue;
+            position = at;
+            velocity = {};
+            return;
+        }
+}
+
+// While he stops out of a run, his legs stay where they are.
+void Player::_t529_stop_hold() {
+    constexpr const char* LEGS[] = {"Hips", "LeftUpLeg", "LeftLeg", "LeftFoot", "LeftToeBase", "RightUpLeg", "RightLeg", "RightFoot", "RightToeBase"};
+    Skeleton* const bones = hum ? hum->skel : nullptr;
+    if (!bones || hum->act_clip != STOP_CLIP || hum->act_t < 0.12f) {
+        if (bones && !_leg_hold.empty()) bones->release_holds();
+        _leg_hold.clear();
+        return;
+    }
+    if (_leg_hold.empty()) {
+        for (const char* name : LEGS)
+            if (const int bone = hum->pose->_bone(name); bone >= 0) _leg_hold.push_back({bone, bones->global(bone)});
+        say("T529_PLAYER_HOLD n=%d at=%.2f", int(_leg_hold.size()), double(hum->act_t));
+    }
+    for (const auto& [bone, place] : _leg_hold) bones->hold(bone, place);
+}

@@ -1,0 +1,142 @@
+#pragma once
+#include "player/characters.h"
+#include "player/guns.h"
+
+#include "platform/body.h"
+
+#include <array>
+#include <map>
+#include <string>
+#include <vector>
+
+class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class World;
+
+// The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
+// Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
+// the true one, by which the camera moves.
+class Player : public Body {
+public:
+    Game* game = nullptr;
+    World* world = nullptr;
+    Humanoid* hum = nullptr;                     // the visible body
+    Handle<Car> car;                             // where it sits, or gets into
+
+    // Status
+    float heading = 0, cam_yaw = PI, cam_pitch = -0.18f;             // rad
+    float health = 100, armor = 50;
+    int cash = 0;
+    int char_id = 0, char_setting = -1;          // row of CHARACTERS; the setting that was last heeded
+
+    // What it carries: weapons.cpp
+    static constexpr std::array<std::string_view, 14> weapon_list{"none",    "bat",   "pistol", "smg",    "phone", "grenade", "molotov",
+                                                                  "shotgun", "rifle", "uzi",    "sniper", "rpg",   "katana",  "machete"};
+    int weapon_idx = 0;
+    std::map<std::string, bool, std::less<>> owned{{"uzi", false}, {"sniper", false}, {"rpg", false}, {"katana", false}, {"machete", false}};
+    struct Rounds { int loaded = 0, reserve = 0; };
+    std::map<std::string, Rounds, std::less<>> ammo{{"pistol", {17, 85}}, {"smg", {}},         {"grenade", {6, 0}}, {"molotov", {4, 0}}, {"shotgun", {6, 24}},
+                                                    {"rifle", {30, 60}},  {"uzi", {}},         {"sniper", {}},      {"rpg", {}}};
+    std::string_view weapon() const { return weapon_list[size_t(weapon_idx)]; }
+    bool has_weapon(std::string_view name) const;
+    void select_weapon(int slot, int direction = 0);         // direction: a wheel skips what is not owned
+    void reload();
+    float spread_now() const;                    // degrees
+    void on_kill_feedback(bool head = false);
+    bool aiming = false;
+    float recoil = 0, bloom = 0;                 // 0 to 1; degrees
+
+    // Scripted runs write these
+    Vec2 force_inp;                              // x left, y forward
+    bool force_aim = false, force_fire = false, force_sprint = false, shot_fwd = false;
+
+    // The camera: camera.cpp
+    CameraArm* arm = nullptr;
+    Node* pivot = nullptr;
+    Camera* cam = nullptr;
+    float shake = 0, gun_shake = 0, cam_kick = 0, cam_kick_y = 0, fov_punch = 0, scope_sway = 0;
+    float zoom_k = 1;
+    void zoom_by(float factor);
+    void touch_look(Vec2 moved);                 // pixels
+    float death_t = -1;                          // s of true time since the camera turns round the dead; -1: it doesn't
+    void start_death_cam(), stop_death_cam();
+
+    // Harm: harm.cpp
+    void damage(float amount, Vec3 hit_dir = {});
+    std::string bullet_hit(Vec3 shooter, float amount);      // the zone it met
+
+    // On foot: on_foot.cpp, water.cpp
+    Vec3 input_dir() const;                      // seen from the camera, length 1 or 0
+    float swim_t = -1;                           // s in the water; -1: dry
+    float enter_t = 0, exit_t = 0;               // s of getting into and out of a vehicle
+    float real_dt = 0.016f;
+
+    // Where it steps off a boat: boat_landing.cpp
+    Vec3 _boat_landing(const Node* boat) const, _boat_nearest_land(Vec3 boat) const, _boat_water_exit(Vec3 boat, float heading) const;
+    float _water_depth(float x, float z) const;
+    bool _blocked(Vec3 at, float radius) const;  // by something that stands still
+    Hit _ray(Vec3 from, Vec3 to) const;          // world and vehicles
+
+    Player* setup(Game* game, World* world, Vec3 at, float heading);
+    void set_character(int row);
+    void start_inspect();
+    bool hear(const Event& event) override;
+    void step(float dt) override, fixed_step(float dt) override;
+
+private:
+    // player.cpp
+    void _build_body(), _build_camera(), _skin_pistol();
+    void _recover(float dt);                     // of recoil and shakes
+
+    // player_input.cpp
+    void _press(Key key), _click(Mouse button);
+    void _space(), _next_special();
+    bool _hands_on() const;                      // the mouse belongs to the game
+    float _trigger_left = 0;                     // s that a click is remembered: it may begin and end between two steps
+    std::string _trigger_weapon;
+
+    // on_foot.cpp
+    Vec2 _move_input() const;
+    void _walk(float dt);
+    struct Wish { Vec3 dir; float speed = 0; bool sprint = false; };
+    Wish _wish() const;
+    Vec3 _speed_up(Vec3 flat, Vec3 want, float dt);
+    Vec3 _hold_the_stop(Vec3 flat);
+    void _turn(const Wish& wish, Vec3 flat, float dt);
+    void _jump_and_fall(float dt);
+    void _land(float fell_at);
+    void _stay_in_town(Vec3 before);
+    void _feed_body(Vec3 real);
+    void _unstick_car_roof(const Moved& moved);
+    void _say_at(std::string_view sound, float height, float db, float spread = 0.05f, float size = 2, float pitch = 1) const;
+    bool _on_floor = false, _was_fast = false, _stop_lock_on = false;
+    float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _stumble_t = 0, _body_dip = 0;
+    Vec3 _stumble_v;
+    std::vector<std::pair<int, Transform>> _leg_hold;
+    void _t529_stop_hold();
+
+    // water.cpp
+    bool _swim_check();
+    void _swim_tick(float dt, const Wish& wish);
+    bool _climb_out();
+    void _leave_water();
+
+    // harm.cpp
+    void _begin_stumble(Vec3 dir);
+
+    // weapons.cpp
+    void _aim_update(float dt);
+    void _pull_trigger();
+    void _shoot(const Gun& gun), _kick_view(const Gun& gun), _fire_pellet(const Gun& gun, Vec3 muzzle, float spread), _fire_rocket(Vec3 muzzle);
+    void _throw();
+    Transform _muzzle_frame() const;
+    bool _trigger_pulled() const;
+    float _fire_cd = 0, _reload_vis = 0, _reload_dur = 1.1f, _draw_t = 0, _last_shot = -10, _kick_hz = 7;
+    float _swing_t = 0, _swing_rate = 2.6f;
+    int _burst_n = 0;
+
+    // camera.cpp
+    void _camera(float dt), _death_camera(float dt);
+    void _lean(float dt, Vec3 flat, Vec3 move_dir);
+    void _gun_wall(float dt);
+    float _gs_t = 0, _bob_ph = 0, _lean_x = 0, _lean_z = 0, _prev_heading = 0, _prev_spd = 0, _acc_f = 0, _wall_k = 0, _inspect_t = -1;
+    Light* _insp_light = nullptr;
+};

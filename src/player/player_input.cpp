@@ -1,0 +1,79 @@
+#include "core/game.h"
+#include "core/settings.h"
+#include "player/bullet_time.h"
+#include "player/player.h"
+
+#include "platform/input.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// What the player's keys and clicks do at once. What is held down is read in on_foot.cpp.
+
+namespace {
+
+constexpr float CLICK_LASTS = 0.14f;             // s that a click waits for the gun
+constexpr float STEEPEST_LOOK = 0.75f, LOWEST_LOOK = -1.25f;     // rad
+constexpr float JUMP_BUF = 0.15f;                // s that a jump waits for the ground
+constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found or bought
+
+}  // namespace
+
+bool Player::_hands_on() const { return input::mouse_captured() || (game && (game->shot_mode || game->sim_frames > 0)); }
+
+bool Player::hear(const Event& event) {
+    if (event.kind == Event::PAUSED || event.kind == Event::FOCUS_LOST) _trigger_left = 0;
+    if (event.kind == Event::MOTION && _hands_on()) {
+        touch_look(event.moved);
+        return true;
+    }
+    if (event.kind == Event::BUTTON && event.pressed) _click(event.button);
+    if (event.kind == Event::KEY && event.pressed && !event.repeat) _press(event.key);
+    return false;
+}
+
+void Player::touch_look(Vec2 moved) {
+    const float k = game->mouse_sens * (aiming ? 0.55f : 1.0f);
+    cam_yaw -= moved.x * k;
+    cam_pitch = std::clamp(cam_pitch - moved.y * k, LOWEST_LOOK, STEEPEST_LOOK);
+    game->last_mouse = double(scene::clock_us()) / 1e6;
+}
+
+void Player::_click(Mouse button) {
+    if (car.get()) return;
+    if (button == Mouse::WHEEL_UP) return select_weapon(weapon_idx - 1, -1);
+    if (button == Mouse::WHEEL_DOWN) return select_weapon(weapon_idx + 1, 1);
+    if (!_hands_on() || button != Mouse::LEFT || !gun_of(weapon())) return;
+    _trigger_left = CLICK_LASTS;
+    _trigger_weapon = weapon();
+}
+
+void Player::_press(Key key) {
+    const bool on_foot = !car.get();
+    switch (key) {
+        case Key::MINUS: case Key::PAD_MINUS: return zoom_by(1.15f);
+        case Key::EQUALS: case Key::PAD_PLUS: return zoom_by(1 / 1.15f);
+        case Key::CAPS_LOCK: case Key::Z:
+            if (BulletTime::I) BulletTime::I->toggle();
+            return;
+        case Key::R: return reload();
+        default: break;
+    }
+    if (!on_foot) return;
+    if (key >= Key::N1 && key <= Key::N9) select_weapon(int(key) - int(Key::N1));
+    if (key == Key::N0) _next_special();
+    if (key == Key::SPACE) _space();
+}
+
+void Player::_next_special() {
+    int slot = weapon_idx < FIRST_SPECIAL ? FIRST_SPECIAL : weapon_idx + 1;
+    for (int tried = 0; tried < SPECIALS; ++tried, ++slot) {
+        if (slot >= FIRST_SPECIAL + SPECIALS) slot = FIRST_SPECIAL;
+        if (has_weapon(weapon_list[size_t(slot)])) return select_weapon(slot);
+    }
+}
+
+void Player::_space() {
+    _inspect_t = -1;
+    _jump_buf = JUMP_BUF;
+}

@@ -1,0 +1,94 @@
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "effects/fx.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// Deep water: swimming, running out of breath, climbing out.
+
+namespace {
+
+constexpr float SWIM_DEPTH = 1.3f;               // m: deeper than this he swims
+constexpr float SWIM_BREATH = 12;                // s
+constexpr float SWIM_FLOAT = 1.42f;              // m that his feet hang below the surface
+constexpr float SWIM_CRAWL_LIFT = 0.3f;          // m that the body rises when he crawls
+constexpr float DROWNING = 22;                   // hit points a second
+
+}  // namespace
+
+float Player::_water_depth(float x, float z) const { return !world || world->in_block(x, z) ? 0 : C::SEA_Y - world->ground_base(x, z); }
+
+bool Player::_swim_check() {
+    const bool deep = _water_depth(position.x, position.z) > SWIM_DEPTH;
+    if (swim_t >= 0) {
+        if (deep && health > 0 && !car.get()) return true;
+        _leave_water();
+        return false;
+    }
+    if (!deep || position.y >= C::SEA_Y - 0.35f || health <= 0) return false;
+    swim_t = 0;
+    aiming = false;
+    _air_peak_v = 0;
+    hum->set_weapon("none");
+    if (game->fx) game->fx->splash({position.x, C::SEA_Y, position.z});
+    return true;
+}
+
+void Player::_leave_water() {
+    swim_t = -1;
+    hum->set_weapon(weapon());
+    hum->position.y = 0;
+}
+
+void Player::_swim_tick(float dt, const Wish& wish) {
+    const float before = swim_t;
+    swim_t += dt;
+    if (swim_t > SWIM_BREATH) {
+        damage(DROWNING * dt);
+        if (int(before * 2) != int(swim_t * 2)) shake = std::max(shake, 0.15f);
+    }
+    hum->strafe = hum->pose->airborne = hum->pose->acro_on = false;
+
+    const Vec3 want = wish.dir * (wish.speed > 0 ? wish.sprint ? 3.0f : 2.2f : 0.0f);
+    Vec3 flat = approach(level(velocity), want, 4 * dt);
+    if (wish.speed > 0) {
+        const float off = angle_between(heading, std::atan2(wish.dir.x, wish.dir.z)), most = 240 * PI / 180 * dt;
+        heading += std::clamp(off, -most, most);
+        if (_climb_out()) return;
+    }
+    rotation = {0, heading, 0};
+
+    const Vec3 here = position;
+    const float bobbing = 0.05f * std::sin(0.003f * float(scene::clock_us() / 1000 % 1000000));
+    const float height = C::SEA_Y - SWIM_FLOAT + bobbing, k = hum->time_k;
+    velocity = {flat.x, 5 * (height - position.y), flat.z};
+    velocity = slide(velocity * k, dt / k).velocity / k;
+    if (world->in_block(position.x, position.z) || !World::in_bounds(position.x, position.z)) position = {here.x, position.y, here.z};
+
+    hum->speed = length(level(velocity));
+    hum->swim_hold = 0.2f;
+    hum->position.y = SWIM_CRAWL_LIFT * std::min(hum->speed / 2.2f, 1.0f);
+}
+
+// A shore, a quay or a boat right ahead is climbed.
+bool Player::_climb_out() {
+    for (const float ahead : {0.7f, 1.2f}) {
+        const Vec3 at = position + C::fwd(heading) * ahead;
+        float top = -1000;
+        if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
+        if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
+        if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2) continue;
+        position = {at.x, top + 0.05f, at.z};
+        velocity = {};
+        rotation = {0, heading, 0};
+        _leave_water();
+        return true;
+    }
+    return false;
+}

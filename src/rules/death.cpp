@@ -1,0 +1,54 @@
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "player/player.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+#include <limits>
+
+// The player's death, the wait, and the hospital.
+
+namespace {
+
+constexpr float WAIT = 4;                        // s before he wakes up
+constexpr int TREATMENT = 500;                   // dollars
+constexpr float HEALS = 0.8f;                    // hit points a second
+const char* const FALLS[] = {"death_rifle_front", "death_shot_back", "death_fall_forward"};
+
+}  // namespace
+
+void Game::wasted() {
+    if (mode != "free" || wasted_t > 0 || !player) return;
+    wasted_t = WAIT;
+    player->hum->set_weapon("none");
+    player->hum->die(FALLS[luck.whole(0, int(std::size(FALLS)) - 1)]);
+    player->fixed_steps = false;
+    player->velocity = {};
+    player->start_death_cam();
+}
+
+void Game::_live_and_die(float dt) {
+    if (!player || mode != "free") return;
+    if (wasted_t <= 0) {
+        if (player->health > 0 && player->health < 100) player->health = std::min(player->health + HEALS * dt, 100.0f);
+        return;
+    }
+    wasted_t -= dt;
+    if (wasted_t > 0) return;
+    wasted_t = 0;
+    const Layout::Special* const hospital = _nearest_special("hospital", player_world_pos());
+    player->position = (hospital ? hospital->door : Vec3{-10, 0.3f, -6.5f}) + Vec3{0, 0.1f, 0};
+    if (world) player->position.y = std::max(player->position.y, world->ground_base(player->position.x, player->position.z) + 0.1f);
+    player->velocity = {};
+    player->health = 100;
+    player->swim_t = -1;
+    player->hum->visible = true;
+    player->stop_death_cam();
+    player->hum->revive();
+    player->hum->set_weapon(player->weapon());
+    player->fixed_steps = true;
+    player->cash = std::max(player->cash - TREATMENT, 0);
+    heat = 0, wanted = 0;
+}

@@ -1,0 +1,20 @@
+#include "city/world.h"
+#include "core/game.h"
+#include "player/player.h"
+
+#include <limits>
+
+// Who is where.
+
+Vec3 Game::player_world_pos() const { return player ? player->position : world ? world->start_pos : Vec3{}; }
+
+const Layout::Special* Game::_nearest_special(std::string_view type, Vec3 to) const {
+    const Layout::Special* nearest = nullptr;
+    float least = std::numeric_limits<float>::infinity();
+    if (!world) return nullptr;
+    for (const Layout::Special& place : world->specials) {
+        if (place.type != type) continue;
+        if (const float far = length(place.door - to); far < least) least = far, nearest = &place;
+    }
+    return nearest;
+}

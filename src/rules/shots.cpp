@@ -1,0 +1,97 @@
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/sfx.h"
+#include "effects/breakables.h"
+#include "effects/fx.h"
+#include "player/player.h"
+
+#include <algorithm>
+
+// What a bullet of the player does on its way: the first thing that takes it ends it, but glass and wood let it through.
+
+namespace {
+
+constexpr int MOST_PASSED = 2;                   // surfaces on one bullet's way
+constexpr float LEAST_DAMAGE = 4;                // below that nothing goes on
+
+// The part of its force that a bullet keeps.
+float pen_factor(std::string_view surface, std::string kind) {
+    for (char& letter : kind) letter = char(std::tolower(letter));
+    if (surface == "glass" || kind.find("glass") != kind.npos || kind.find("window") != kind.npos) return 0.82f;
+    constexpr std::string_view WOODEN[] = {"bench", "lounger", "rack", "palm", "crate", "plank", "door"};
+    return surface == "wood" || std::find(std::begin(WOODEN), std::end(WOODEN), kind) != std::end(WOODEN) ? 0.48f : 0;
+}
+
+Vec3 pen_impulse(const Player& shooter, Vec3 dir) {
+    const Gun* const gun = gun_of(shooter.weapon());
+    const bool shotgun = shooter.weapon() == "shotgun";
+    const float push = std::max(8.0f, (gun ? gun->push : 3.0f) * 2.6f) * (shotgun ? 1.4f : 1.0f);
+    return dir * push + UP * (shotgun ? 2.4f : 1.15f);
+}
+
+// Where a bullet meets the sea; NOWHERE when it doesn't.
+Vec3 ray_water(const World& world, Vec3 from, Vec3 end) {
+    const float fall = end.y - from.y;
+    if (std::abs(fall) < 0.0001f) {
+        if (std::abs(from.y - C::SEA_Y) > 0.45f) return NOWHERE;
+        for (int k = 1; k <= 8; ++k) {
+            const Vec3 at = lerp(from, end, float(k) / 8);
+            if (world.is_water(at.x, at.z)) return {at.x, C::SEA_Y, at.z};
+        }
+        return NOWHERE;
+    }
+    const float k = (C::SEA_Y - from.y) / fall;
+    if (k < 0 || k > 1.05f) return NOWHERE;
+    const Vec3 at = lerp(from, end, std::min(k, 1.0f));
+    return world.is_water(at.x, at.z) ? Vec3{at.x, C::SEA_Y, at.z} : NOWHERE;
+}
+
+// Whatever lies about loosely is flung away.
+void shove(Body& thing, Vec3 at, Vec3 impulse) {
+    const float kg = std::max(thing.kg, 0.2f);
+    const Vec3 arm = at - thing.world_place().origin;
+    thing.impulse(impulse, at);
+    thing.velocity += impulse / kg;
+    thing.spin += cross(arm, impulse) * (0.55f / kg);
+}
+
+}  // namespace
+
+void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit&, int passed, Vec3 cam_dir) {
+    const Vec3 dir = length(cam_dir) > 0.5f ? unit(cam_dir) : unit(to - from);
+    if (!shooter || length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
+
+    if (const Vec3 splash = world ? ray_water(*world, from, surface ? surface.point : to) : NOWHERE; somewhere(splash)) {
+        if (fx) fx->splash(splash);
+        return;
+    }
+    if (!surface) return;
+    const Vec3 impulse = pen_impulse(*shooter, dir);
+    const auto go_on = [&](float factor) {
+        if (factor > 0.15f && passed < MOST_PASSED && damage * factor >= LEAST_DAMAGE)
+            _shot_through(shooter, surface.point, dir, to, damage * factor, passed + 1);
+    };
+    if (Breakables::I) {
+        const int prop = Breakables::I->item_of(surface.body, surface.shape, surface.point);
+        const std::string kind = prop >= 0 ? Breakables::I->items[size_t(prop)].kind : "";
+        if (Breakables::I->hit_body(surface.body, damage, impulse, surface.point, surface.shape)) {
+            if (fx) fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
+            return go_on(pen_factor("", kind));
+        }
+    }
+    const std::string made_of = FX::surface_of(surface.body);
+    const bool loose = surface.body->moves == Body::BY_PHYSICS;
+    if (fx) fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
+    if (loose) shove(*surface.body, surface.point, impulse);
+    if (made_of != "flesh") go_on(pen_factor(made_of, ""));
+}
+
+void Game::_shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
+    const Vec3 from = at + dir * 0.08f;
+    const Vec3 to = from + dir * std::max(12.0f, length(old_to - at) - 0.05f);
+    const Hit hit = physics::ray(from, to, C::SHOT, {shooter});
+    const Vec3 end = hit ? hit.point : to;
+    if (hit && fx) fx->tracer(from, end, shooter->weapon());
+    on_shot(shooter, from, end, hit, damage, {}, passed);
+}
