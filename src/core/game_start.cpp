@@ -10,6 +10,8 @@
 #include "core/settings.h"
 #include "core/sfx.h"
 
+#include "diagnostics/script.h"
+
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
@@ -146,6 +148,12 @@ Task Game::_start_up() {
     started = true;
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
+    if (const auto text = run::option("--script=")) {
+        auto script = std::make_unique<Script>();
+        script->game = this;
+        script->text = *text;
+        add(std::move(script));
+    }
 }
 
 Task Game::_take_loading_screen() {

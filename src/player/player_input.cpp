@@ -4,6 +4,7 @@
 #include "player/player.h"
 
 #include "platform/input.h"
+#include "platform/run.h"
 #include "platform/scene.h"
 
 #include <algorithm>
@@ -19,7 +20,8 @@ constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found 
 
 }  // namespace
 
-bool Player::_hands_on() const { return input::mouse_captured() || (game && (game->shot_mode || game->sim_frames > 0)); }
+// The mouse belongs to the game; without a window there is none to free.
+bool Player::_hands_on() const { return input::mouse_captured() || run::headless(); }
 
 bool Player::hear(const Event& event) {
     if (event.kind == Event::PAUSED || event.kind == Event::FOCUS_LOST) _trigger_left = 0;

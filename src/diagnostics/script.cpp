@@ -1,0 +1,127 @@
+#include "diagnostics/script.h"
+
+#include "city/city_life.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "player/player.h"
+
+#include "platform/image.h"
+#include "platform/input.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/view.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace {
+
+struct Named { std::string_view name; Key key; Mouse button; };
+constexpr Named NAMED[] = {
+    {"SPACE", Key::SPACE, {}},  {"SHIFT", Key::SHIFT, {}}, {"CTRL", Key::CTRL, {}},      {"ALT", Key::ALT, {}},          {"ENTER", Key::ENTER, {}},
+    {"ESC", Key::ESCAPE, {}},   {"TAB", Key::TAB, {}},     {"CAPS", Key::CAPS_LOCK, {}}, {"MINUS", Key::MINUS, {}},      {"EQUALS", Key::EQUALS, {}},
+    {"UP", Key::UP, {}},        {"DOWN", Key::DOWN, {}},   {"LEFT", {}, Mouse::LEFT},    {"RIGHT", {}, Mouse::RIGHT},    {"MIDDLE", {}, Mouse::MIDDLE},
+    {"WHEELUP", {}, Mouse::WHEEL_UP}, {"WHEELDOWN", {}, Mouse::WHEEL_DOWN},
+};
+
+bool send(std::string_view name, bool pressed) {
+    Named what{name, {}, {}};
+    if (name.size() == 1 && name[0] >= 'A' && name[0] <= 'Z') what.key = Key(int(Key::A) + name[0] - 'A');
+    if (name.size() == 1 && name[0] >= '1' && name[0] <= '9') what.key = Key(int(Key::N1) + name[0] - '1');
+    if (name == "0") what.key = Key::N0;
+    for (const Named& known : NAMED)
+        if (known.name == name) what = known;
+    if (what.button != Mouse::NONE) input::send({.kind = Event::BUTTON, .button = what.button, .pressed = pressed});
+    else if (what.key != Key::NONE) input::send({.kind = Event::KEY, .key = what.key, .pressed = pressed});
+    else return false;
+    return true;
+}
+
+}  // namespace
+
+void Script::entered() { _play(); }
+
+bool Script::_hold(const std::string& keys, bool pressed) {
+    std::istringstream names(keys);
+    bool all = true;
+    for (std::string name; std::getline(names, name, '+');) all &= send(name, pressed);
+    return all;
+}
+
+Task Script::_play() {
+    std::istringstream parts(text);
+    for (std::string part; std::getline(parts, part, ';');) {
+        std::istringstream words(part);
+        std::string what, name;
+        float a = 0, b = 0, c = 0;
+        if (!(words >> what)) continue;
+        Player* const player = game->player;
+        if (what == "look") {
+            words >> a >> b;
+            input::send({.kind = Event::MOTION, .moved = {a, b}});
+            co_await next_tick();
+        } else if (what == "at") {
+            words >> a >> b >> c;
+            player->position = {a, game->world ? 3.0f : 0.0f, b};
+            player->velocity = {};
+            player->heading = c;
+            player->cam_yaw = c + PI;
+            co_await seconds(0.5f);
+        } else if (what == "hour") {
+            words >> a;
+            if (game->city) game->city->tod = a, game->city->_apply(true);
+        } else if (what == "pic") {
+            words >> name;
+            co_await drawn();
+            _save(view::picture(), name);
+        } else if (what == "strip") {
+            words >> name >> a >> b;
+            co_await _strip(name, int(a), b);
+        } else if (what == "tell") {
+            _tell();
+        } else {
+            if (!_hold(what, true)) {
+                warn("The script knows no \"%s\"", what.c_str());
+                _status = 1;
+                break;
+            }
+            if (words >> a) co_await seconds(a);
+            else co_await next_tick(2);
+            _hold(what, false);
+            co_await next_tick();
+        }
+    }
+    scene::quit(_status);
+}
+
+Task Script::_strip(std::string name, int pictures, float apart) {
+    constexpr int ACROSS = 4;
+    pictures = std::clamp(pictures, 1, 40);
+    Image sheet;
+    for (int k = 0; k < pictures; ++k) {
+        if (k > 0) co_await seconds(apart);
+        co_await drawn();
+        const Image seen = view::picture();
+        const int width = seen.width() / 3, height = seen.height() / 3, rows = (pictures + ACROSS - 1) / ACROSS;
+        if (!sheet.width()) sheet = Image(width * ACROSS, height * rows);
+        sheet.put(seen.resized(width, height), k % ACROSS * width, k / ACROSS * height, false);
+    }
+    _save(sheet, name);
+}
+
+void Script::_save(const Image& picture, const std::string& name) {
+    if (!run::draws()) return;
+    const std::string path = run::option("--outdir=").value_or("shots") + "/" + name + ".png";
+    const bool saved = picture.width() && picture.save(path);
+    say("PICTURE %s %s", saved ? "saved" : "failed", path.c_str());
+    if (!saved) _status = 1;
+}
+
+void Script::_tell() const {
+    const Player& p = *game->player;
+    const Vec3 at = game->player_world_pos();
+    say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
+        double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), std::string(p.weapon()).c_str(),
+        double(p.swim_t), double(game->t));
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include "platform/task.h"
+
+#include <string>
+
+class Game;
+
+// Plays the game as a person would, by keys and mouse, and tells what comes of it. Each part of the text ends with a
+// semicolon; the program ends after the last one:
+//
+//   tolvgame --headless --film=30 --outdir=/tmp/look --script='at -35 -20 0; W+SHIFT 2; pic sprint; tell; SPACE+W 0.5; 3; RIGHT+LEFT 1; pic fire'
+//
+//   W+SHIFT 2        holds keys for seconds of game time; LEFT, RIGHT, MIDDLE are mouse buttons; without a time: a tap
+//   look 200 -30     moves the mouse by pixels
+//   at X Z H         puts the player there, facing H
+//   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
+//   hour 20          of the clock
+//   tell             prints where he is, how fast, and what he has left
+class Script : public Node {
+public:
+    Game* game = nullptr;
+    std::string text;
+    void entered() override;
+
+private:
+    Task _play();
+    Task _strip(std::string name, int pictures, float apart);
+    bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
+    void _tell() const;
+    void _save(const class Image& picture, const std::string& name);
+    int _status = 0;
+};
