@@ -114,6 +114,7 @@ Speaker::~Speaker() {
 bool Speaker::is_open() { return the_speaker; }
 
 Speaker::Speaker() {
+    if (!run::draws()) return;                 // blind runs are faster without, and voices keep their own time
 #ifndef __EMSCRIPTEN__
     if (run::headless()) setenv("ALSOFT_DRIVERS", "null", 0);
 #endif
@@ -181,7 +182,9 @@ int Speaker::start(const std::shared_ptr<Sound>& sound, float from, bool loops) 
 
 void Speaker::set(int number, const Tone& tone) {
     Place& place = _places[size_t(number)];
-    alSourcef(place.source, AL_GAIN, std::exchange(place.mid_way, false) ? 0 : tone.gain);
+    if (!place.fresh && tone == place.tone) return;
+    const float gain = std::exchange(place.mid_way, false) ? 0 : tone.gain;    // the next frame turns it up
+    alSourcef(place.source, AL_GAIN, gain);
     alSourcef(place.source, AL_PITCH, std::max(tone.pitch, 0.001f));
     alSource3f(place.source, AL_POSITION, tone.at.x, tone.at.y, tone.at.z);
 #ifndef __EMSCRIPTEN__
@@ -203,6 +206,7 @@ void Speaker::set(int number, const Tone& tone) {
     place.halted = tone.halted;
     place.fresh = false;
     place.tone = tone;
+    place.tone.gain = gain;
 }
 
 void Speaker::let_go(int number, bool ended) {

@@ -13,6 +13,7 @@ public:
         float wide = 0;                          // m: nearer than this it comes from all around
         float reverb = 0;
         bool halted = false;
+        bool operator==(const Tone&) const = default;
     };
 
     static Speaker& get();                       // opens the device
