@@ -1,0 +1,190 @@
+#include "player/player.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "player/bullet_time.h"
+
+#include "platform/input.h"
+#include "platform/random.h"
+#include "platform/scene.h"
+#include "platform/stage.h"
+
+#include <gtest/gtest.h>
+
+// The whole game without a screen, played by its own keys.
+
+namespace {
+
+constexpr Vec3 SQUARE{-10, 0.2f, -6.5f};
+
+class PlayerTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        stage = new Stage;
+        game = stage->top()->add<Game>("Game");
+        for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
+    }
+    static void TearDownTestSuite() {
+        delete stage;
+        stage = nullptr;
+        game = nullptr;
+    }
+    void SetUp() override {
+        ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        put(SQUARE, 2.1f);
+        me().health = 100, me().armor = 50, me().weapon_idx = 0;
+        me().force_inp = {}, me().force_aim = me().force_sprint = false;
+        stage->frame(1 / 60.0f, 30);
+    }
+    void TearDown() override {
+        for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SPACE, Key::SHIFT}) press(key, false);
+        stage->frame();
+    }
+
+    static Player& me() { return *game->player; }
+    static void put(Vec3 at, float heading) {
+        me().position = at;
+        me().velocity = {};
+        me().heading = heading;
+        me().cam_yaw = heading + PI;
+    }
+    static void press(Key key, bool on) { input::send({.kind = Event::KEY, .key = key, .pressed = on}); }
+    static void play(float seconds) { stage->frame(1 / 60.0f, int(seconds * 60)); }
+
+    static inline Stage* stage = nullptr;
+    static inline Game* game = nullptr;
+};
+
+}  // namespace
+
+TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
+    const Vec3 from = me().position;
+    press(Key::W, true);
+    play(2);
+    EXPECT_NEAR(length(level(me().velocity)), 4.4f, 0.2f);
+    EXPECT_GT(dot(me().position - from, C::fwd(2.1f)), 5) << "ahead is where the camera looks";
+    press(Key::SHIFT, true);
+    play(2);
+    EXPECT_NEAR(length(level(me().velocity)), 6.7f, 0.3f);
+    EXPECT_NEAR(me().position.y, game->world->ground_base(me().position.x, me().position.z), 0.05f) << "feet on the ground";
+}
+
+TEST_F(PlayerTest, AHeldJumpGoesHigher) {
+    const auto height = [&](bool held) {
+        press(Key::SPACE, true);
+        stage->frame();
+        if (!held) press(Key::SPACE, false);
+        float top = 0;
+        for (int i = 0; i < 60; ++i) stage->frame(), top = std::max(top, me().position.y);
+        press(Key::SPACE, false);
+        play(0.5f);
+        return top - game->world->ground_base(me().position.x, me().position.z);
+    };
+    EXPECT_NEAR(height(true), 0.60f, 0.06f);
+    EXPECT_NEAR(height(false), 0.50f, 0.06f);
+}
+
+TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
+    struct { float armor, hit, armor_left, health_left; } const CASES[] = {{50, 40, 22, 88}, {10, 20, 0, 90}, {0, 30, 0, 70}};
+    for (const auto& c : CASES) {
+        me().health = 100, me().armor = c.armor;
+        me().damage(c.hit);
+        EXPECT_NEAR(me().armor, c.armor_left, 0.01f) << c.hit;
+        EXPECT_NEAR(me().health, c.health_left, 0.01f) << c.hit;
+    }
+    me().cash = 1234;
+    me().damage(1000);
+    EXPECT_GT(game->wasted_t, 0);
+    play(4.2f);
+    EXPECT_EQ(me().health, 100);
+    EXPECT_EQ(me().cash, 734);
+    const Layout::Special* hospital = game->_nearest_special("hospital", me().position);
+    EXPECT_LT(length(level(me().position - hospital->door)), 1);
+}
+
+TEST_F(PlayerTest, GunsEmptyLoadAndSpread) {
+    me().select_weapon(2);
+    me().ammo["pistol"] = {1, 20};
+    play(0.6f);
+    EXPECT_NEAR(me().spread_now(), 1.9f, 0.05f);
+    me().force_aim = true;
+    play(0.1f);
+    EXPECT_NEAR(me().spread_now(), 0.57f, 0.02f);
+    me().force_fire = true;
+    play(0.1f);
+    EXPECT_EQ(me().ammo["pistol"].loaded, 0);
+    play(0.3f);
+    me().force_fire = true;                      // clicks, and loads by itself
+    play(0.1f);
+    EXPECT_EQ(me().ammo["pistol"].loaded, 17);
+    EXPECT_EQ(me().ammo["pistol"].reserve, 3);
+    me().select_weapon(9);
+    EXPECT_EQ(me().weapon(), "pistol") << "an uzi must be found first";
+    me().select_weapon(14, 1);
+    EXPECT_EQ(me().weapon(), "none") << "the wheel goes round";
+}
+
+TEST_F(PlayerTest, SwimsOutAndClimbsBack) {
+    const World& world = *game->world;
+    Vec3 shore = NOWHERE;
+    float out = 0;
+    for (int k = 0; k < 360 && !somewhere(shore); ++k) {     // the marina's wall east of the square
+        const float x = 40 + float(k) * 0.5f;
+        if (!world.is_water(x, -60)) continue;
+        shore = {x, 0, -60};
+        out = PI / 2;
+    }
+    ASSERT_TRUE(somewhere(shore));
+    put({shore.x + 6, -0.9f, shore.z}, out);
+    play(0.5f);
+    EXPECT_GE(me().swim_t, 0);
+    put(me().position, -out);                    // back to the wall
+    press(Key::W, true);
+    play(8);
+    EXPECT_LT(me().swim_t, 0) << "climbed out at " << me().position.x << " " << me().position.z;
+    EXPECT_TRUE(world.is_walkable(me().position.x, me().position.z));
+}
+
+TEST_F(PlayerTest, SlowMotionSlowsTheWorldMoreThanHim) {
+    BulletTime& time = *BulletTime::I;
+    time.auto_(10);
+    play(1);
+    EXPECT_NEAR(scene::time_scale, 0.25f, 0.01f);
+    EXPECT_NEAR(time.player_k(), 2, 0.01f);
+    EXPECT_NEAR(time.energy, 1, 0.01f) << "what the game grants is free";
+    bool arrived = false;
+    time.bullet(me().position + UP * 40, me().position + UP * 40 + Vec3{35, 0, 0}, [&] { arrived = true; });
+    play(0.5f);
+    scene::paused = true;
+    play(1);
+    EXPECT_FALSE(arrived) << "bullets hang in the air while the game is paused";
+    scene::paused = false;
+    play(1);
+    EXPECT_TRUE(arrived);
+}
+
+// People press anything. Nobody may leave the city, fall through it or get stuck for good.
+TEST_F(PlayerTest, NobodyIsLostOrStuck) {
+    constexpr Key KEYS[] = {Key::W, Key::W, Key::W, Key::A, Key::S, Key::D, Key::SPACE, Key::SHIFT};
+    const char* asked = std::getenv("TOLVGAME_PLAYERS");
+    const int players = asked ? std::atoi(asked) : 3;
+    const float minutes = asked ? 10 : 1;
+    Random hands(7);
+    for (int player = 0; player < players; ++player) {
+        const Layout::Lot& lot = game->world->L.lots[size_t(hands.whole(0, int(game->world->L.lots.size()) - 1))];
+        put(game->world->free_ground({lot.c.x, 0, lot.c.y}, 60) + UP * 0.3f, hands.uniform(-PI, PI));
+        Vec3 last = me().position;
+        float still = 0;
+        for (int second = 0; second < int(minutes * 60); ++second) {
+            for (const Key key : KEYS) press(key, hands.uniform() < (key == Key::W ? 0.8f : 0.15f));
+            input::send({.kind = Event::MOTION, .moved = {hands.uniform(-500, 500), 0}});
+            play(1);
+            const Vec3 at = me().position;
+            ASSERT_TRUE(somewhere(at) && World::in_bounds(at.x, at.z)) << player;
+            ASSERT_GT(at.y, game->world->ground_base(at.x, at.z) - 1.6f) << player << " fell through at " << at.x << " " << at.z;
+            still = length(at - last) < 0.2f && game->wasted_t <= 0 ? still + 1 : 0;
+            ASSERT_LT(still, 25) << player << " is stuck at " << at.x << " " << at.y << " " << at.z;
+            last = at;
+        }
+    }
+}
