@@ -128,6 +128,7 @@ public:
 private:
     // core/game_start.cpp
     Task _start_up();
+    Task _warm_up();                   // core/warm_up.cpp
     Task _take_loading_screen();       // --loadshot=
     bool _read_options();              // false: refused, and the program ends
     void _light_up();

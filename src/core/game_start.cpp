@@ -140,6 +140,7 @@ Task Game::_start_up() {
     apply_settings();
     co_await next_tick();                        // from here on everything stands where rays meet it
 
+    if (!shot_mode && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();

@@ -164,7 +164,7 @@ void draw_scene(const Camera& camera) {
     take_in_sky(frame);
 
     const bool evening = frame.lamps > 0;
-    const uint64_t features = features_of_scene(evening);
+    const uint64_t features = scene_features = features_of_scene(evening);
     prepare_for(features_of_scene(!evening));
     draw_mirror(frame, features);
     tell(frame);

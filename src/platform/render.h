@@ -18,6 +18,7 @@ namespace render {
 using gl::operator*;
 
 extern std::map<std::string, Material::Value, std::less<>> everywhere;       // shader inputs that all materials see
+extern uint64_t scene_features;                  // those that the last picture needed, from MOVING to SOFT_SHADOWS
 extern float game_time;                          // s, for what sways and blinks
 
 // ---- render_mesh.cpp: triangles on the graphics card

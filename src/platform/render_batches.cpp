@@ -4,6 +4,7 @@
 #include "platform/counters.h"
 #include "platform/frame.h"
 #include "platform/view.h"
+#include "platform/window.h"
 
 #include <algorithm>
 #include <cstring>
@@ -286,6 +287,13 @@ void depth_and_blending(const Material& m) {
 }
 }
 
+namespace {
+uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
+    const uint64_t f = SHADOW_PASS | (features_for(batch, scene) & (SKIN | CUT));
+    return f & CUT ? f | (features_for(batch, 0) & ~LIT) : f;
+}
+}
+
 void render::send_copies(const std::vector<Gathered*>& passes) {
     static std::vector<Copy> all;
     all.assign(1, Copy{{}, {}, {}, {0, 0, 0, 0}});     // the first is nothing at all
@@ -311,11 +319,9 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
     glDepthMask(GL_TRUE);
     for (const Batch* batch : what.solid) {
         const Material& m = *batch->kind.material;
-        uint64_t features = features_for(*batch, scene);
-        if (purpose >= TO_SHADE_NEAR) {
-            features = SHADOW_PASS | (features & (SKIN | CUT));
-            if (features & CUT) features |= features_for(*batch, 0) & ~LIT;
-        } else {
+        const bool shades = purpose >= TO_SHADE_NEAR;
+        uint64_t features = shades ? features_to_shade(*batch, scene) : features_for(*batch, scene);
+        if (!shades) {
             if (m.way == Material::BLEND_SOLID) features |= ONLY_OPAQUE;
             if (m.tests_depth) glEnable(GL_DEPTH_TEST);
             else glDisable(GL_DEPTH_TEST);
@@ -336,4 +342,25 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     glDisable(GL_BLEND);
+}
+
+// As the next picture will ask for it: with the lights and shadows of the last one, whole and while it fades in.
+void view::warm(const Visual& visual) {
+    if (!visual.mesh || !window::open()) return;
+    const std::vector<Part>& parts = on_card(*visual.mesh);
+    const Suns lights = suns();
+    for (size_t number = 0; number < parts.size(); ++number) {
+        const std::shared_ptr<Material> own = visual.in_effect(parts[number].surface);
+        if (!own) continue;
+        Batch batch;
+        batch.kind = {visual.mesh.get(), own.get(), int(number), 0, visual.skeleton ? 0 : -1, !visual.tints.empty(), false,
+                      lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
+        for (const bool fades : {false, true}) {
+            batch.kind.fades = fades && !see_through(*own) && visual.to > 0;
+            put_on(dress_for(*own, features_for(batch, scene_features)), *own);
+        }
+        if (see_through(*own) || visual.shadow == Visual::NONE) continue;
+        batch.kind.material = for_shadow(*own);
+        put_on(dress_for(*batch.kind.material, features_to_shade(batch, scene_features)), *batch.kind.material);
+    }
 }

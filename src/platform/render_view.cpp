@@ -2,6 +2,7 @@
 #include "platform/render.h"
 
 float render::game_time = 0;
+uint64_t render::scene_features = 0;
 
 void render::View::set(const gl::Matrix& to_picture, Vec3 from, float pixels, bool is_flat) {
     matrix = to_picture;
