@@ -15,6 +15,11 @@ void surface(inout Surface s) {
     at /= tile;
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy), d = textureGrad(ground_details, vec3(at, layer), dx, dy);
 
+    // Patches of a lawn must not come back every 3 m.
+    if (layer == 2.0) {
+        const mat2 OTHER = mat2(0.29, 0.17, -0.17, 0.29);
+        c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), 0.55);
+    }
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     vec2 slope = d.xy * 2.0 - 1.0;

@@ -2,7 +2,7 @@
 // Clouds are painted into the panorama, a little at a time. Sun, moon and stars are too sharp for it.
 uniform float night = 0.0;
 uniform float clouds = 1.0;
-uniform float afterglow = 0.0;               // in the west, once the sun has gone
+uniform vec3 sun_at = vec3(0.0);             // where the sun itself is, also below the horizon; 0: where the light comes from
 
 float grey(vec2 p) {
     vec2 i = floor(p), f = fract(p);
@@ -49,18 +49,16 @@ vec3 stars(vec3 d) {
 }
 
 void surface(inout Surface s) {
-    vec3 d = normal;
+    vec3 d = normal, sun = dot(sun_at, sun_at) > 0.0 ? sun_at : sun_way;
+    float low = 1.0 - smoothstep(0.10, 0.35, sun.y);
 #ifdef PANORAMA
-    float up = max(0.0, d.y), to_sun = clamp(dot(d, sun_way) * 0.5 + 0.5, 0.0, 1.0);
+    float up = max(0.0, d.y), to_sun = clamp(dot(d, sun) * 0.5 + 0.5, 0.0, 1.0);
     vec2 plane = d.xz / (up + 0.12) + 31.0;
-    float evening = (1.0 - smoothstep(0.10, 0.35, sun_way.y)) * (1.0 - night);
-    vec3 c = mix(day_sky(d, up, plane, to_sun), evening_sky(d, up, plane, to_sun), evening);
+    vec3 c = mix(day_sky(d, up, plane, to_sun), evening_sky(d, up, plane, to_sun), low);
     s.glow = mix(c, night_sky(d, up, plane), night);
-    float west = clamp(0.5 - 0.5 * d.x / max(length(d.xz), 0.001), 0.0, 1.0);
-    s.glow += afterglow * (vec3(0.95, 0.30, 0.16) * exp(-up * 15.0) + vec3(0.42, 0.08, 0.26) * exp(-up * 5.0)) * west * west * west;
 #else
-    float there = dot(d, sun_way);
-    vec3 sun = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), 1.0 - smoothstep(0.10, 0.35, sun_way.y)) * smoothstep(0.99935, 0.9996, there);
-    s.glow = sky(d, 0.0) + mix(sun, vec3(1.8, 1.8, 2.0) * smoothstep(0.99975, 0.99985, there) + stars(d) * 0.9, night);
+    vec3 shine = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), low) * smoothstep(0.99935, 0.9996, dot(d, sun)) * step(0.0, d.y);
+    vec3 moon = vec3(1.8, 1.8, 2.0) * smoothstep(0.99975, 0.99985, dot(d, sun_way));
+    s.glow = sky(d, 0.0) + shine * (1.0 - night) + (moon + stars(d) * 0.9) * night * night;
 #endif
 }

@@ -81,7 +81,6 @@ void CityLife::_apply(bool at_once) {
     const DailyLight l = DailyLight::at(tod);
     night = l.night;
     Material::everywhere("night", night);
-    Material::everywhere("afterglow", l.afterglow);
     Material::everywhere("wet", lerp(0.0f, 0.85f, smoothstep(0.5f, 1, night)));      // evening rain, gone by the morning
 
     Air& air = view::air;
@@ -89,6 +88,10 @@ void CityLife::_apply(bool at_once) {
     air.fog = 0.12f;
     air.lamps = l.lamps;
     air.exposure = l.exposure;
+    if (air.sky) {
+        air.sky->values["night"] = l.dark_sky;
+        air.sky->values["sun_at"] = l.sun_at;
+    }
     // What looks towards the sun sees the bright part of the sky.
     const Vec3 sides[6] = {{1, 0, 0}, {-1, 0, 0}, UP, -UP, {0, 0, 1}, {0, 0, -1}};
     for (int k = 0; k < 6; ++k) {

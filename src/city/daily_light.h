@@ -10,7 +10,8 @@ struct DailyLight {
     float exposure = 1;
     float night = 0;                   // 0 by day to 1 by night
     float lamps = 0;                   // of all lamps, windows and neon
-    float afterglow = 0;               // in the west, once the sun has gone
+    Vec3 sun_at;                       // the sun itself, also below the horizon
+    float dark_sky = 0;                // the west glows on when the streets are dark already
 
     static DailyLight at(float hour);
 };

@@ -82,6 +82,12 @@ struct Reader {
 
 }  // namespace
 
+std::vector<Layout::Crossing> Layout::crossings(const Json& list) {
+    std::vector<Crossing> found;
+    Reader::read(list, found);
+    return found;
+}
+
 bool Layout::load() {
     const Json f = files::json(C::LAYOUT);
     if (!f.is_object() || !f.contains("graph")) return warn("The city's plan %s is missing or broken", C::LAYOUT), false;

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/files.h"
 #include "platform/math.h"
 
 #include <string>
@@ -50,5 +51,6 @@ struct Layout {
     Vec3 start_pos, respawn, helipad, elevator_down, elevator_up;
     float start_h = 0, hotel_top = 0;
 
+    static std::vector<Crossing> crossings(const Json& list);
     bool load();                                             // false, with a warning that names the file
 };

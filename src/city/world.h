@@ -73,6 +73,8 @@ public:
     bool load();                                    // plan, grids and tables alone
     bool _build_procedural();                       // all of it
     void step(float dt) override;
+    void _road_paint(), _curbs();                   // dressing/; the first also called to paint anew
+    static std::shared_ptr<Material> _manhole_mat();
 
     // What is here? world_ground.cpp
     uint8_t flag(float x, float z) const;           // outside the grid: water
@@ -131,6 +133,9 @@ public:
     static void _quad(Surface& into, Vec3 a, Vec3 b, Vec3 c, Vec3 d, Vec3 normal, float u = 1);
     static void _tbox(Surface& into, Vec3 centre, Vec3 a, Vec3 b, float half_a, float half_height, float half_b, Color color);
     static void _pad(Surface& into, Vec3 centre, Vec3 u, Vec3 v, float w, float d, float height, Color color);
+    void _strip(Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) const;       // on the ground: dressing/road_paint.cpp
+    void _rect(Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) const;
+    void _ribbon(Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) const;
     Visual* _show(const std::string& name, Surface surface, std::shared_ptr<Material> material);     // null: nothing in it
 
 private:

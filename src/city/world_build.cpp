@@ -33,6 +33,10 @@ bool World::_build_procedural() {
     _bld3d();
     _scenery();
     done("bld3d");
+    _road_paint();
+    done("road_paint");
+    _curbs();
+    done("curbs");
 
     batch.build(this);
     _find_house_cells();

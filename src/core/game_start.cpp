@@ -12,6 +12,8 @@
 
 #include "diagnostics/script.h"
 
+#include "dressing/crosswalk_t560.h"
+
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
@@ -115,6 +117,7 @@ Task Game::_start_up() {
         scene::quit(1);
         co_return;
     }
+    crosswalk_t560::apply(world);
     _load_set(0.55f);
     co_await next_frame(breath);
 

@@ -156,6 +156,17 @@ void go_on_under_water(std::vector<Cover>& all) {
     }
 }
 
+// Borders a little softer than the pixels run without waves when the game draws them sharp again.
+void soften(std::vector<Cover>& all) {
+    for (const int step : {1, Cells::WIDTH}) {
+        const std::vector<Cover> before = all;
+        for (size_t k = Cells::WIDTH; k < all.size() - Cells::WIDTH; ++k) {
+            const Cover &a = before[k - size_t(step)], &b = before[k], &c = before[k + size_t(step)];
+            all[k] = {(a.street + 2 * b.street + c.street) / 4, (a.grass + 2 * b.grass + c.grass) / 4, (a.sand + 2 * b.sand + c.sand) / 4, true};
+        }
+    }
+}
+
 // In steps of a third of a metre, going over the cells from both corners.
 std::vector<int> steps_from_shore() {
     std::vector<int> steps(cells().flags.size());
@@ -172,6 +183,7 @@ std::vector<int> steps_from_shore() {
 Image ground_picture() {
     std::vector<Cover> all = covers();
     go_on_under_water(all);
+    soften(all);
     const std::vector<int> steps = steps_from_shore();
     Image picture(Cells::WIDTH, Cells::HEIGHT);
     for (int j = 0; j < Cells::HEIGHT; ++j)

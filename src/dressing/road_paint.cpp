@@ -1,0 +1,119 @@
+// Lines, crossings and stop lines on the streets, one flat mesh for the whole city, and the covers of the manholes.
+#include "city/world.h"
+
+#include "core/mats.h"
+
+#include "platform/assets.h"
+#include "platform/print.h"
+#include "platform/visual.h"
+
+namespace {
+
+constexpr Color YELLOW{0.93f, 0.72f, 0.16f}, WHITE{0.92f, 0.92f, 0.9f};
+constexpr float ABOVE = 0.018f;                  // m over the ground
+constexpr float BAR_EVERY = 1, BAR = 0.25f;      // m: zebras have a bar for every whole metre, half as wide
+constexpr float STOP = 0.2f;                     // m: half a stop line
+
+// A line along a street, at its place across it; dash 0: without a break.
+struct Line { float offset, width; Color color; float dash, gap; };
+
+std::vector<Line> lines_of(const Layout::Mark& mark) {
+    const std::vector<Line> middle{{0.14f, 0.1f, YELLOW, 0, 0}, {-0.14f, 0.1f, YELLOW, 0, 0}};
+    if (mark.k == "center") return middle;
+    if (mark.k == "runway") return {{0, 0.9f, WHITE, 30, 20}};
+    if (mark.k != "double") return {{0, 0.1f, WHITE, 3, 6}};
+    std::vector<Line> all = middle;
+    const float lane = mark.w / 4, edge = mark.w / 2 - 0.95f;
+    all.insert(all.end(), {{lane, 0.12f, WHITE, 3, 6}, {-lane, 0.12f, WHITE, 3, 6}, {edge, 0.12f, WHITE, 0, 0}, {-edge, 0.12f, WHITE, 0, 0}});
+    return all;
+}
+
+Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
+
+}  // namespace
+
+// Each end lies on the ground there.
+void World::_strip(Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) const {
+    const auto at = [&](Vec2 middle, Vec2 side) {
+        const Vec2 p = middle + side;
+        return Vec3{p.x, std::max(terrain_h(middle.x, middle.y), 0.0f) + ABOVE, p.y};
+    };
+    _quad(into, at(p0, -half_width), at(p0, half_width), at(p1, half_width), at(p1, -half_width), UP);
+    into.colors.resize(into.points.size(), color);
+}
+
+void World::_rect(Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) const {
+    _strip(into, centre - u * half_length, centre + u * half_length, right_of(u) * half_width, color);
+}
+
+// The rhythm of dashes runs on round corners.
+void World::_ribbon(Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) const {
+    float gone = 0;
+    for (size_t k = 1; k < points.size(); ++k) {
+        const float far = length(points[k] - points[k - 1]);
+        if (far < 0.01f) continue;
+        const Vec2 way = (points[k] - points[k - 1]) / far, right = right_of(way), from = points[k - 1] + right * offset;
+        const auto paint = [&](float x0, float x1) { _strip(into, from + way * x0, from + way * x1, right * (width / 2), color); };
+        if (dash <= 0) paint(0, far);
+        else
+            for (float x = 0; x < far;) {
+                const float phase = std::fmod(gone + x, dash + gap), end = x + (phase < dash ? dash : dash + gap) - phase;
+                if (phase < dash) paint(x, std::min(far, end));
+                x = std::max(end, x + 0.001f);
+            }
+        gone += far;
+    }
+}
+
+void World::_road_paint() {
+    Surface paint;
+    for (const Layout::Mark& mark : L.marks)
+        for (const Line& line : lines_of(mark)) _ribbon(paint, mark.pts, line.offset, line.width, line.color, line.dash, line.gap);
+    for (const Layout::Crossing& zebra : L.cross) {
+        const Vec2 u = unit(zebra.u), across = right_of(u);
+        const int bars = int(zebra.w / BAR_EVERY);
+        for (int k = 0; k < bars; ++k)
+            _rect(paint, zebra.p + across * ((float(k) + 0.5f) * zebra.w / float(bars) - zebra.w / 2), u, zebra.d / 2, BAR, WHITE);
+    }
+    for (const Layout::Crossing& stop : L.stop) _rect(paint, stop.p, right_of(unit(stop.u)), stop.w / 2, STOP, WHITE);
+
+    const auto material = std::make_shared<Material>();
+    material->name = "road paint";
+    material->color = {2.6f, 2.6f, 2.6f};        // the asphalt's picture shows through, which is dark
+    material->vertex_colors = true;
+    material->rough = 0.75f;
+    material->picture = Mats::tex("asphalt_02_diff");
+    material->from = Material::WORLD;
+    material->uv_scale = {0.4f, 0.4f, 0.4f};
+    material->shader = load_shader("paint");
+    paint.uv.clear();
+    if (Visual* const lines = _show("RoadPaint", std::move(paint), material)) lines->shadow = Visual::NONE;
+
+    if (L.manholes.empty()) return;
+    Surface cover = Mesh::tube(0.4f, 0.42f, 0.04f, 20)->surfaces().front();
+    cover.material = _manhole_mat();
+    const auto mesh = std::make_shared<Mesh>(std::vector<Surface>{cover});
+    for (const Vec2 p : L.manholes) {
+        const float turn = rng.uniform(0, 2 * PI);
+        batch.add_mesh("manhole", mesh, {basis(Vec3{0, turn, 0}), {p.x, terrain_h(p.x, p.y) + 0.005f, p.y}}, 140, false);
+    }
+}
+
+// Cast iron: a rim, a ring, and squares that give tyres a hold.
+std::shared_ptr<Material> World::_manhole_mat() {
+    Image iron(128, 128);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 128; ++x) {
+            const float dx = float(x) - 63.5f, dy = float(y) - 63.5f, r = std::sqrt(dx * dx + dy * dy);
+            float v = r > 56 ? 0.2f : 0.16f;
+            if (int(dx / 8 + 20) % 2 == 0 && int(dy / 8 + 20) % 2 == 0) v = 0.11f;
+            if (std::abs(r - 30) < 2) v = 0.22f;
+            iron.set(x, y, {v, 0.95f * v, 0.9f * v});
+        }
+    const auto material = std::make_shared<Material>();
+    material->name = "manhole";
+    material->picture = texture(iron);
+    material->metal = 0.6f;
+    material->rough = 0.55f;
+    return material;
+}
