@@ -125,21 +125,13 @@ std::string CityLife::clock_text() const {
 void CityLife::_light_lamps_near(Vec3 eye) {
     std::vector<int> order;
     for (int k = 0; k < int(_lamps.size()); ++k)
-        if (night >= LAMPS_ON && _lamps[size_t(k)] && length(lamp_heads[size_t(k)] - eye) < 60) order.push_back(k);
+        if (night >= LAMPS_ON && _lamps[size_t(k)]->visible && length(lamp_heads[size_t(k)] - eye) < 60) order.push_back(k);
     const auto away = [&](int k) { return length(lamp_heads[size_t(k)] - eye); };
     std::sort(order.begin(), order.end(), [&](int a, int b) { return away(a) < away(b); });
     for (size_t k = 0; k < lamp_pool.size(); ++k) {
         lamp_pool[k]->visible = k < order.size();
         if (lamp_pool[k]->visible) lamp_pool[k]->position = lamp_heads[size_t(order[k])];
     }
-}
-
-void CityLife::put_out(Vec3 lamp) {
-    const auto away = [&](Vec3 head) { return length(level(head - lamp)); };
-    const auto nearest = std::min_element(lamp_heads.begin(), lamp_heads.end(), [&](Vec3 a, Vec3 b) { return away(a) < away(b); });
-    if (nearest == lamp_heads.end() || away(*nearest) > 4) return;
-    Handle<Light>& light = _lamps[size_t(nearest - lamp_heads.begin())];
-    if (light) light.get()->retire();
 }
 
 void CityLife::_cars() {}

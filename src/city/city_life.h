@@ -33,7 +33,6 @@ public:
     // -1: no signal, 0 green, 1 amber, 2 red for whoever comes along that edge
     int signal_for(int edge, int node) const;
 
-    void put_out(Vec3 lamp);           // the street lamp that stands there has fallen
     void _cars();                      // lamps of vehicles, nearest first
 
 private:
@@ -42,7 +41,7 @@ private:
 
     Game* _game = nullptr;
     float _signal_clock = 0, _next_look = 0;
-    std::vector<Handle<Light>> _lamps;                       // by lamp head; none: it has fallen
+    std::vector<Light*> _lamps;                              // by lamp head; invisible: it has fallen
     struct Signal { int edge, node; Transform place; };
     std::vector<Signal> _signals;
     Handle<Visual> _lit[3];                                  // green, amber, red

@@ -1,6 +1,8 @@
 // How the city is built, phase by phase. Later ones may look at what earlier ones made.
 #include "city/world.h"
 
+#include "effects/breakables.h"
+
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/scene.h"
@@ -38,7 +40,9 @@ bool World::_build_procedural() {
     _curbs();
     done("curbs");
 
+    add<Breakables>("Breakables")->build_props(this);
     batch.build(this);
+    done("props");
     _find_house_cells();
     rng = Random(1986);                              // a city taken from a file answers alike
     return true;
