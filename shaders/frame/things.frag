@@ -131,7 +131,11 @@ vec3 bumpy(vec3 face) {
     return normalize(face * bump.z + right * bump.x + up * bump.y);
 #else
     vec3 dx = dFdx(world), dy = dFdy(world);
+#if PICTURES_FROM == 1
+    vec2 ux = dFdx(uv2), uy = dFdy(uv2);
+#else
     vec2 ux = dFdx(uv), uy = dFdy(uv);
+#endif
     vec3 a = cross(dy, face), b = cross(face, dx);
     vec3 right = a * ux.x + b * uy.x, up = -(a * ux.y + b * uy.y);
     float size = inversesqrt(max(max(dot(right, right), dot(up, up)), 1e-12));

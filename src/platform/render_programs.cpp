@@ -252,7 +252,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with((maps && m.from == Material::UV) || (f & DETAIL && m.detail_from == Material::UV), HAS_UV);
     with((maps && m.from == Material::UV2) || (f & DETAIL && m.detail_from == Material::UV2), HAS_UV2);
     with((maps && m.from == Material::OWN_SPACE) || (f & DETAIL && m.detail_from == Material::OWN_SPACE), OWN_SPACE);
-    with(f & NORMALS && m.from == Material::UV && part.tangents, HAS_TANGENT);
+    with(f & NORMALS && m.from <= Material::UV2 && part.tangents, HAS_TANGENT);
     with(m.vertex_colors && part.colors, HAS_COLOR | VERTEX_COLORS);
     with(tinted, HAS_COLOR);
     with(m.way == Material::CUT, CUT);
