@@ -8,7 +8,7 @@ Person street() {
     Person p = someone("tb_street", "Street", body, {.skin = 0xd8a27c, .hair = 0x4a3020, .eyes = 0x5a7a90, .stubble = 0.35f},
                        {.length = 8, .locks = 110, .comb = {0, 0.1f, -1}, .part = 2.3f});
     const Field pants = trousers(body, {.knee = 0.018f, .ankle = 0.034f, .jeans = true, .belt = true});
-    p.parts.push_back(dyed("Street_Shirt", top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, pants), TOP_BOX, 0.22f));
+    p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, pants), TOP_BOX, 0.22f));
     p.parts.push_back(dyed("Street_Pants", pants, LEGS_BOX, 0.20f, hex(0xc4cfde)));
     p.parts.push_back(dyed("Street_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.10f));
     return p;

@@ -44,7 +44,7 @@ Vec3 onto(const Field& field, Vec3 p, float most, int steps) {
 Form mesh_of(const Field& field, const Box& inside, float cell) {
     constexpr int N = 8, S = N + 1;    // cells and corners of a block; far blocks are never looked into
     int blocks[3];
-    for (int a = 0; a < 3; ++a) blocks[a] = int(std::ceil((&inside.size.x)[a] / (cell * N)));
+    for (int a = 0; a < 3; ++a) blocks[a] = int(std::ceil((&inside.size.x)[a] / (cell * N) + 0.06f));
 
     Form form;
     std::unordered_map<uint64_t, uint32_t> number;    // by cell
@@ -54,7 +54,8 @@ Form mesh_of(const Field& field, const Box& inside, float cell) {
     for (int bz = 0; bz < blocks[2]; ++bz)
         for (int by = 0; by < blocks[1]; ++by)
             for (int bx = 0; bx < blocks[0]; ++bx) {
-                const Vec3 low = inside.low + Vec3{float(bx), float(by), float(bz)} * (cell * N);
+                // Hems lie at round heights. Corners must not, or it would be a matter of luck on which side they are.
+                const Vec3 low = inside.low - Vec3{0.371f, 0.413f, 0.387f} * cell + Vec3{float(bx), float(by), float(bz)} * (cell * N);
                 const float half = cell * N / 2;
                 if (std::abs(field(low + Vec3{half, half, half})) > half * 2.1f) continue;
                 float value[S * S * S];

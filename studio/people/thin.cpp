@@ -42,7 +42,7 @@ public:
             if (site[i] == int(_place.size())) _place.push_back(points[i]);
         }
         const size_t sites = _place.size();
-        _planes.resize(sites), _around.resize(sites), _stamp.resize(sites), _gone.resize(sites), _fine.resize(sites, 1);
+        _planes.resize(sites), _around.resize(sites), _stamp.resize(sites), _gone.resize(sites), _stuck.resize(sites), _fine.resize(sites, 1);
         if (how.fine)
             for (size_t i = 0; i < sites; ++i) _fine[i] = std::pow(how.fine(_place[i]), 5.0f);
         for (size_t i = 0; i < indices.size(); ++i) _site.push_back(site[indices[i]]);
@@ -104,6 +104,13 @@ private:
     int _chart(uint32_t point) const { return _how.chart.empty() ? 0 : _how.chart[point]; }
     bool _has(int t, int site) const { return _site[t * 3] == site || _site[t * 3 + 1] == site || _site[t * 3 + 2] == site; }
 
+    // Two triangles that share all corners but one each.
+    bool _same_but(int a, int own_a, int b, int own_b) const {
+        for (int k = 0; k < 3; ++k)
+            if (_site[a * 3 + k] != own_a && (!_has(b, _site[a * 3 + k]) || _site[a * 3 + k] == own_b)) return false;
+        return true;
+    }
+
     // The point that stands at a site for a chart; -1 without one.
     int64_t _point_of(int site, int chart) const {
         for (int t : _around[site])
@@ -128,6 +135,10 @@ private:
                                  dot(then[0] - then[2], then[0] - then[2]);
             if (length(b) < 0.06f * around && length(b) * 1.2f < length(a)) return false;
         }
+        for (int t : _around[from])    // nor may two triangles end up back to back
+            if (!_has(t, to))
+                for (int other : _around[to])
+                    if (!_has(other, from) && _same_but(t, from, other, to)) return false;
         for (int t : _around[to])
             for (int k = 0; k < 3; ++k) near_to.push_back(_site[t * 3 + k]);
         const auto unique = [](std::vector<int>& list) {
@@ -164,8 +175,11 @@ private:
             }
         std::sort(ways.begin(), ways.end());
         for (size_t i = 0; i < ways.size(); ++i)
-            if (_may(from, ways[i].second))
+            if (_may(from, ways[i].second)) {
+                _stuck[from] = false;
                 return _offers.push({ways[i].first, from, ways[i].second, _stamp[from]});
+            }
+        _stuck[from] = true;
     }
 
     void _merge(int from, int to) {
@@ -195,6 +209,9 @@ private:
         _around[from].clear();
         for (int site : beside) std::erase_if(_around[site], [&](int t) { return _dead[t]; });
         _offer(to);
+        for (int t : _around[to])    // what was in the way may be gone
+            for (int k = 0; k < 3; ++k)
+                if (const int site = _site[t * 3 + k]; site != to && _stuck[site]) _offer(site);
     }
 
     uint32_t _any_point(int site) const {
@@ -211,7 +228,7 @@ private:
     std::vector<Vec3> _place;
     std::vector<Planes> _planes;
     std::vector<std::vector<int>> _around;
-    std::vector<char> _gone, _dead;
+    std::vector<char> _gone, _dead, _stuck;
     std::vector<float> _fine;
     std::priority_queue<Offer> _offers;
     std::vector<std::pair<double, int>> _ways;    // kept, for speed alone
