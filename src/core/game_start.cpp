@@ -5,10 +5,12 @@
 #include "core/daylight.h"
 #include "core/game.h"
 #include "core/game_mode.h"
+#include "core/lean_scene.h"
 #include "core/loading_screen.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
+#include "core/veg_wind.h"
 
 #include "diagnostics/script.h"
 
@@ -29,11 +31,13 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
+#include "platform/visual.h"
 #include "platform/web.h"
 
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <set>
 
 const char* const Game::CAR_COLS[10] = {"e8434f", "2fb5c9", "f2c14e", "f7f4ea", "ff7eb6", "5b8def", "1d1f24", "9be564", "ff9f45", "b0b5bd"};
 
@@ -120,6 +124,22 @@ Task Game::_start_up() {
     crosswalk_t560::apply(world);
     _load_set(0.55f);
     co_await next_frame(breath);
+    repair_shadow_meshes(world);
+    co_await next_frame(breath);
+    veg_wind_t559::apply(world);
+    co_await next_frame(breath);
+    shadows_t562::apply(world);
+    co_await next_frame(breath);
+    mat_dedupe_t196::apply(world);
+    if (run::flag("--matcount")) {
+        std::set<const Material*> worn;
+        for (const Visual* visual : all<Visual>())
+            for (size_t surface = 0; visual->mesh && surface < visual->mesh->surfaces().size(); ++surface)
+                worn.insert(visual->in_effect(int(surface)).get());
+        say("MATCOUNT %d", int(worn.size()));
+        scene::quit();
+    }
+    _load_set(0.66f);
 
     fx = add<FX>("FX");
     fx->game = this;
