@@ -69,7 +69,8 @@ void Player::_swim_tick(float dt, const Wish& wish) {
     const float height = C::SEA_Y - SWIM_FLOAT + bobbing, k = hum->time_k;
     velocity = {flat.x, 5 * (height - position.y), flat.z};
     velocity = slide(velocity * k, dt / k).velocity / k;
-    if (world->in_block(position.x, position.z) || !World::in_bounds(position.x, position.z)) position = {here.x, position.y, here.z};
+    if (world->in_block(position.x, position.z)) position = {here.x, position.y, here.z};
+    _stay_in_town(here);
 
     hum->speed = length(level(velocity));
     hum->swim_hold = 0.2f;
