@@ -77,7 +77,7 @@ Spot grass(float x, float y) {
     const float blades = 0.6f * cloudy(u + turn, v, 150, 2, 61) + 0.6f * cloudy(u, v + turn, 64, 3, 62);
     const float wide = cloudy(u, v, 3, 4, 63), dry = smoothstep(0.1f, 0.5f, cloudy(u, v, 5, 3, 64));
     Spot s;
-    s.color = lerp(Color{0.20f, 0.32f, 0.12f}, Color{0.38f, 0.49f, 0.20f}, share(0.5f + 0.7f * blades + 0.2f * wide));
+    s.color = lerp(Color{0.25f, 0.33f, 0.16f}, Color{0.42f, 0.49f, 0.27f}, share(0.5f + 0.7f * blades + 0.2f * wide));
     s.color = lerp(s.color, {0.58f, 0.55f, 0.30f}, dry * 0.45f);
     s.height = 0.012f * blades, s.rough = 0.92f;
     return s;

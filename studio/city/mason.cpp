@@ -7,7 +7,7 @@ constexpr float JUST_INSIDE = 0.001f;                // whole numbers name a win
 
 int bays(float wall, float each) { return std::max(1, int(std::lround(wall / each))); }
 
-// Sunlight and film wash pastels out, so they are painted stronger than they look. Dark colours stay as they are.
+// Sunlight and film wash pastels out: they are painted stronger than they shall look. Dark colours stay as they are.
 static Color paint(Color c) {
     const float grey = (c.r + c.g + c.b) / 3, more = 1 + 0.35f * smoothstep(0.6f, 0.85f, grey);
     return {share(grey + (c.r - grey) * more), share(grey + (c.g - grey) * more), share(grey + (c.b - grey) * more)};

@@ -63,6 +63,32 @@ void add_street_lamps(Lights& lights) {
     }
 }
 
+// Signs over the streets, the ship that never sleeps, platforms of the elevated railway.
+void add_scenery(Lights& lights) {
+    constexpr Color PINK{1, 0.35f, 0.65f}, LAMPLIGHT{1, 0.90f, 0.74f};
+    for (const Json& it : plan_json()["structures"]) {
+        const Vec2 at = point(it["xz"]), front = forward(it["yaw"]), side = right_of(front);
+        const float width = it["size"][0], depth = it["size"][1], high = it["size"][2];
+        if (it["kind"] == "gate_sign")
+            for (const float part : {-0.3f, 0.3f})
+                for (const float face : {-1.8f, 1.8f}) {
+                    const Vec2 p = at + side * (width * part) + front * face;
+                    lights.add({{p.x, high - 2, p.y}, PINK, 5});
+                }
+        if (it["kind"] == "cruise_ship")
+            for (float along = -depth * 0.4f; along < depth * 0.35f; along += 9)
+                for (const float face : {-1.0f, 1.0f}) {
+                    const Vec2 p = at + front * along + side * (face * (width / 2 + 2));
+                    lights.add({{p.x, 7, p.y}, PINK, 6});
+                }
+    }
+    for (const Json& station : plan_json()["skyrail"]["stations"])
+        for (const Vec2 off : {Vec2{-4, -4}, {4, 4}, {-4, 4}, {4, -4}}) {
+            const Vec2 p = point(station["p"]) + off;
+            lights.add({{p.x, 11, p.y}, LAMPLIGHT, 6}), lights.add({{p.x, 4, p.y}, LAMPLIGHT, 4});
+        }
+}
+
 }  // namespace
 
 void table_recipes(OrderBook& book) {
@@ -71,7 +97,7 @@ void table_recipes(OrderBook& book) {
     book.add({"city/tables", from, [](Shelf& shelf) {
         Json floors, blocks, roofs, openings;
         Lights lights;
-        add_street_lamps(lights);
+        add_street_lamps(lights), add_scenery(lights);
         for (const Lot& lot : plan().lots) {
             if (!lot.built()) continue;
             const HouseNotes notes = notes_of(lot);

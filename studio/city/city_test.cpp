@@ -1,0 +1,90 @@
+#include "studio/city/cells.h"
+#include "studio/city/crossings.h"
+#include "studio/city/heights.h"
+#include "studio/city/mason.h"
+
+#include <gtest/gtest.h>
+
+TEST(CityGround, HeightsWherePeopleWalkAndSwim) {
+    struct { const char* where; Vec2 at; float low, high; } const PLACES[] = {
+        {"the start",                       {-10, -6.5f},    0.14f, 0.16f},
+        {"behind the marina's quay",        {76, -60},       0.45f, 0.51f},
+        {"in the middle of a bridge",       {133, 113},      0.49f, 0.51f},
+        {"the sand before the water",       {-638, -60},     -0.5f, -0.2f},
+        {"the bed of the bay",              {120, 340},      -2.6f, -2.4f},
+        {"below the cruise ship",           {-185, -642},    -2.6f, -2.0f},
+    };
+    for (const auto& place : PLACES) {
+        const float h = heights().at(place.at.x, place.at.y);
+        EXPECT_TRUE(h >= place.low && h <= place.high) << place.where << ": " << h;
+    }
+}
+
+TEST(CityStreets, ZebrasLeadFromSidewalkToSidewalk) {
+    ASSERT_GT(crossings().size(), 200u);
+    for (const Crossing& c : crossings()) {
+        const Vec2 across = right_of(c.way) * (c.width / 2 + 1.6f);
+        EXPECT_TRUE(cells().road(c.middle)) << c.middle.x << ", " << c.middle.y;
+        EXPECT_TRUE(!cells().road(c.middle + across) && !cells().road(c.middle - across)) << c.middle.x << ", " << c.middle.y;
+        EXPECT_GT(length(c.middle - plan().nodes[size_t(c.node)]), ZEBRA_BACK + ZEBRA_DEPTH / 2);
+    }
+}
+
+// Triangles of a closed form that look outwards enclose a positive volume.
+TEST(Shaper, FormsLookOutwards) {
+    const struct { const char* form; void (*shape)(Shaper& s); float volume; } FORMS[] = {
+        {"box",      [](Shaper& s) { s.box({-1, 0, -1}, {1, 1, 1}); }, 4},
+        {"beam",     [](Shaper& s) { s.beam({0, 0, 0}, {3, 0, 4}, 1); }, 5},
+        {"ball",     [](Shaper& s) { s.ball({5, 5, 5}, 1, 24); }, 4.1f},
+        {"turned",   [](Shaper& s) { s.turned({}, {{0, 0}, {1, 0}, {1, 2}, {0, 2}}, 24); }, 6.2f},
+        {"moulding", [](Shaper& s) { s.moulding(rectangle(2, 2), {{0, 0}, {0, 1}}, true), s.slab(rectangle(2, 2), 1), s.slab(rectangle(2, 2), 0, false); }, 4},
+    };
+    for (const auto& f : FORMS) {
+        gltf::Model model;
+        Shaper shaper(model, f.form);
+        f.shape(shaper);
+        float volume = 0;
+        for (const gltf::Surface& s : shaper.mesh.surfaces)
+            for (size_t i = 0; i + 2 < s.indices.size(); i += 3) {
+                const Vec3 a = s.points[s.indices[i]], b = s.points[s.indices[i + 1]], c = s.points[s.indices[i + 2]];
+                volume += dot(a, cross(b, c)) / 6;
+            }
+        EXPECT_NEAR(volume, f.volume, 0.15f) << f.form;
+    }
+}
+
+// A window that is lit when one stands before the house is lit from afar as well: both versions count it alike, in the same place.
+TEST(Houses, FarWindowsStandWhereNearOnesDo) {
+    const auto is_window = [](int layer) { return layer >= WINDOWS; };
+    for (const std::string family : {"town_shop", "apartment", "deco_hotel", "narrow_shop", "town_wide"}) {
+        const Lot& lot = *std::find_if(plan().lots.begin(), plan().lots.end(), [&](const Lot& l) { return l.family == family && l.width > 12; });
+        gltf::Model model;
+        HouseNotes notes, again;
+        Mason near(model, "near", lot, notes), far(model, "far", lot, again);
+        builder_of(family)(near, false), builder_of(family)(far, true);
+
+        // Where the far version has the middle of a window: quads are a, b, c, d with uv growing from a to c.
+        const auto far_place = [&](Vec2 window) {
+            for (const gltf::Surface& s : far.mesh.surfaces)
+                for (size_t i = 0; i + 3 < s.points.size(); ++i) {
+                    const Vec2 from = s.uv[i], to = s.uv[i + 2];
+                    if (!is_window(s.looks[i].layer) || s.normals[i].z < 0.99f || s.normals[i + 2] != s.normals[i] || to.x <= from.x || to.y >= from.y) continue;
+                    const float u = (window.x - from.x) / (to.x - from.x), v = (window.y - from.y) / (to.y - from.y);
+                    if (u > 0 && u < 1 && v > 0 && v < 1) return Vec3{lerp(s.points[i].x, s.points[i + 2].x, u), lerp(s.points[i].y, s.points[i + 2].y, v), 0};
+                }
+            return NOWHERE;
+        };
+        int compared = 0;
+        for (const gltf::Surface& s : near.mesh.surfaces)
+            for (size_t i = 0; i + 3 < s.points.size(); i += 4) {
+                const Vec3 middle = (s.points[i] + s.points[i + 2]) / 2;
+                const bool dormer = 1 - s.uv[i].y > 19;          // only the near version has them
+                if (!is_window(s.looks[i].layer) || s.normals[i].z < 0.99f || middle.y < 5 || dormer) continue;
+                const Vec3 there = far_place((s.uv[i] + s.uv[i + 2]) / 2);
+                ASSERT_TRUE(somewhere(there)) << family << " has no far window for " << middle.x << ", " << middle.y;
+                EXPECT_LT(length(Vec2{there.x - middle.x, there.y - middle.y}), 0.9f) << family;
+                ++compared;
+            }
+        EXPECT_GT(compared, 3) << family;
+    }
+}
