@@ -10,7 +10,8 @@ float sunny(vec3 at, vec3 face) {
     bool is_near = max(from_edge.x, from_edge.y) < 0.49;
     vec4 where = is_near ? vec4(near.xy, 0.0, near.z) : vec4(far.xy, depths.w, far.z);
 #if SHADOWS == 1
-    float seen = texture(shadows, where);
+    vec2 s = vec2(shadow_texel, -shadow_texel);
+    float seen = 0.5 * (texture(shadows, where + vec4(s, 0, 0)) + texture(shadows, where - vec4(s, 0, 0)));
 #else
     vec2 s = vec2(shadow_texel, shadow_texel * 0.4);
     float seen = 0.25 * (texture(shadows, where + vec4(-s.x, -s.y, 0, 0)) + texture(shadows, where + vec4(s.y, -s.x, 0, 0)) +

@@ -26,6 +26,9 @@ in vec4 v_tangent;
 #ifdef OWN_SPACE
 in vec3 v_own, v_own_normal;
 #endif
+#ifdef FADES
+flat in float v_fade;
+#endif
 out vec4 o;
 
 vec3 world, normal;                          // the place, and the way the face looks
@@ -183,10 +186,6 @@ void main() {
 #ifdef HAS_CUSTOM
     custom = v_custom;
 #endif
-#if defined(FADES)
-    if (color.a < grain(gl_FragCoord.xy) + 0.002) discard;
-    color.a = 1.0;
-#endif
 #if defined(LIT) || FOG || defined(CHANGES_SURFACE)
     vec3 look = world - eye;
     away = length(look);
@@ -306,5 +305,9 @@ void main() {
 #if FOG
     seen = hazy(seen, away);
 #endif
+#ifdef FADES
+    o = vec4(seen, v_fade);
+#else
     o = vec4(seen, s.alpha);
+#endif
 }

@@ -37,6 +37,10 @@ out vec3 v_own;
 out vec3 v_own_normal;
 #endif
 
+#ifdef FADES
+flat out float v_fade;
+#endif
+
 struct Vertex { vec3 at, normal; vec2 uv, uv2; vec4 color, custom; };
 
 vec3 to_world(vec3 p) { vec4 q = vec4(p, 1.0); return vec3(dot(i_x, q), dot(i_y, q), dot(i_z, q)); }
@@ -86,6 +90,9 @@ void main() {
     v_color *= vec4(linear(v.color.rgb), v.color.a);
 #endif
 #endif
+#ifdef FADES
+    v_fade = i_tint.a;
+#endif
 #ifdef HAS_CUSTOM
     v_custom = v.custom;
 #endif
@@ -97,4 +104,7 @@ void main() {
     v_own_normal = v.normal;
 #endif
     gl_Position = to_picture * vec4(v_world, 1.0);
+#ifdef SHADOW_PASS
+    gl_Position.z = max(gl_Position.z, -1.0);        // towers behind the sun's picture are pressed onto its pane
+#endif
 }

@@ -94,7 +94,7 @@ Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to a
 
 // ---- render_visuals.cpp: who is where
 
-struct Copy { Vec4 x, y, z; Color tint; };       // rows of its place in the world; tint as light; alpha below 0: fading in
+struct Copy { Vec4 x, y, z; Color tint; };       // rows of its place in the world; tint as light
 
 struct Seen {                                    // what the renderer knows of a visual
     Visual* visual;

@@ -102,21 +102,25 @@ private:
     }
 
     void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {
-        const bool shades = _purpose >= TO_SHADE_NEAR, clear = see_through(m);
+        const bool shades = _purpose >= TO_SHADE_NEAR, fades = _purpose == TO_SEE && !see_through(m) && s.alpha < 0.997f;
+        const bool clear = see_through(m) || fades;
         if (shades && (clear || m.unlit || (m.shader && is_wet_ground(m)))) return;      // flat ground shades nothing
         if (_purpose == TO_MIRROR && (is_wet_ground(m) || (clear && m.way != Material::ADD))) return;
         const Visual& v = *s.visual;
         Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone, !shades && !s.tints.empty(), false, true, true};
         if (!shades) {
-            kind.fades = !clear && std::abs(s.alpha) < 0.997f;
-            kind.tinted |= clear && std::abs(s.alpha) < 0.997f;
+            kind.fades = fades;
+            kind.tinted |= clear && s.alpha < 0.997f;
             kind.by_first = !_suns.first || _suns.first->layers & v.layers;
             kind.by_second = _suns.second && _suns.second->layers & v.layers;
         }
         if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
 
         Batch* batch = nullptr;
-        if (clear) batch = &_clear_batch(kind);
+        if (clear) {
+            kind.level = level_for(part, _chosen[0].kept);
+            batch = &_clear_batch(kind);
+        }
         for (const Chosen& chosen : _chosen) {
             const int level = level_for(part, chosen.kept);
             if (!batch || (!clear && level != batch->kind.level)) {
@@ -126,7 +130,6 @@ private:
             batch->away = std::min(batch->away, chosen.away);
             Copy& copy = batch->copies.emplace_back(*chosen.copy);
             copy.tint.a *= s.alpha;
-            if (clear) copy.tint.a = std::abs(copy.tint.a);
             if (m.faces_camera) _face_camera(copy);
         }
         if (clear && batch->copies.size() > 1) _sort_far_first(*batch);
@@ -292,6 +295,19 @@ uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
     const uint64_t f = SHADOW_PASS | (features_for(batch, scene) & (SKIN | CUT));
     return f & CUT ? f | (features_for(batch, 0) & ~LIT) : f;
 }
+
+// A solid thing that goes must not show its own far side: first its depth alone, then its colours over what is behind it.
+void draw_fading(const Batch& batch, uint64_t features, const Material& m) {
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    draw_batch(batch, features, m);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
+    draw_batch(batch, features, m);
+}
 }
 
 void render::send_copies(const std::vector<Gathered*>& passes) {
@@ -336,8 +352,11 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
 void render::draw_clear(const Gathered& what, uint64_t scene) {
     undress();
     for (const Batch* batch : what.clear) {
-        depth_and_blending(*batch->kind.material);
-        draw_batch(*batch, features_for(*batch, scene), *batch->kind.material);
+        const Material& m = *batch->kind.material;
+        const uint64_t features = features_for(*batch, scene);
+        depth_and_blending(m);
+        if (batch->kind.fades) draw_fading(*batch, features, m);
+        else draw_batch(*batch, features, m);
     }
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);

@@ -67,6 +67,7 @@ View from_sun(Vec3 middle, Vec3 towards_sun, float half, int size) {
                             right.z / half, up.z / half, -2 * towards_sun.z / deep, 0, -x / half,      -y / half,    2 * (z + TALLEST) / deep - 1, 1};
     View view;
     view.set(matrix, middle, float(size) / (2 * half), true);
+    view.sides[4] = {0, 0, 0, 1e9f};             // whatever stands further up towards a low sun shades all the same
     return view;
 }
 

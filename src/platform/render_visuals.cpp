@@ -163,8 +163,8 @@ void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     const float away = length(s.middle - eye);
     const auto beyond = [&](float limit) { return v.fade > 0 ? std::clamp((away - limit) / v.fade, 0.0f, 1.0f) : away > limit ? 1.0f : 0.0f; };
     const float coming = v.from > 0 ? beyond(v.from) : 1, going = v.to > 0 ? beyond(v.to) : 0;
-    s.alpha = coming < 1 ? -coming * v.opacity : (1 - going) * v.opacity;
-    if (std::abs(s.alpha) < 0.003f || away - s.radius - v.grow > far) s.shown = false;
+    s.alpha = std::min(coming, 1 - going) * v.opacity;
+    if (s.alpha < 0.003f || away - s.radius - v.grow > far) s.shown = false;
 }
 }
 
