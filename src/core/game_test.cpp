@@ -1,0 +1,96 @@
+// The running game as a person has it: started from the command line, paused by a key, left by the menu.
+#include "core/game.h"
+#include "core/game_mode.h"
+#include "core/settings.h"
+
+#include "platform/control.h"
+#include "platform/files.h"
+#include "platform/input.h"
+#include "platform/main.h"
+#include "platform/scene.h"
+#include "platform/task.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+int run_with(std::vector<std::string> words, std::unique_ptr<Node> (*first)() = [] () -> std::unique_ptr<Node> { return std::make_unique<Game>(); }) {
+    words.insert(words.begin(), {"tolvgame", "--blind"});
+    std::vector<char*> pointers;
+    for (std::string& word : words) pointers.push_back(word.data());
+    return play(int(pointers.size()), pointers.data(), first);
+}
+
+void tap(Key key) {
+    for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = key, .pressed = pressed});
+}
+
+// Lives above the game, presses its keys and looks at what comes of it.
+struct Somebody : Node {
+    int failed = 0;
+    void expect(bool what, const char* said) {
+        if (what) return;
+        std::fprintf(stderr, "not so: %s\n", said);
+        ++failed;
+    }
+    static Game* game() { return dynamic_cast<Game*>(scene::current()); }
+
+    void entered() override {
+        runs = ALWAYS;
+        play_it();
+    }
+    Task play_it() {
+        while (!game() || !game()->started) co_await next_frame();
+        const float before = game()->t;
+        co_await next_frame(10);
+        expect(game()->t > before, "time passes");
+
+        tap(Key::ESCAPE);
+        co_await next_frame(2);
+        const float paused_at = game()->t;
+        expect(scene::paused && game()->pause_layer, "Esc opens the pause menu");
+        co_await next_frame(10);
+        expect(game()->t == paused_at, "time stands still behind it");
+        tap(Key::ESCAPE);
+        co_await next_frame(2);
+        expect(!scene::paused && !game()->pause_layer, "and closes it");
+
+        tap(Key::G);
+        co_await next_frame(2);
+        expect(game()->quality == 3 && Settings::get_v("preset") == 3, "G takes the next preset, and it is kept");
+
+        const Handle<Game> old = game();
+        game()->open_pause();
+        game()->restart_mode();
+        while (old || !game() || !game()->started) co_await next_frame();
+        expect(!scene::paused && scene::time_scale == 1, "a new game runs");
+        scene::quit(failed);
+    }
+};
+
+int somebody_plays() {
+    files::write("user:settings.cfg", "[gfx]\npreset = 2\n");
+    Settings::forget();
+    return run_with({}, []() -> std::unique_ptr<Node> {
+        scene::root()->add<Somebody>("Somebody");
+        return std::make_unique<Game>();
+    });
+}
+
+}  // namespace
+
+// Each in a program of its own, as programs leave things behind.
+TEST(GameDeathTest, IsPausedContinuedAndBegunAnew) {
+    if (!files::exists("data/qk/layout.json")) GTEST_SKIP() << "the studio has made no city yet";
+    EXPECT_EXIT(std::_Exit(somebody_plays()), testing::ExitedWithCode(0), "");
+}
+
+TEST(GameDeathTest, EndsWithAStatusThatScriptsCanTrust) {
+    if (!files::exists("data/qk/layout.json")) GTEST_SKIP() << "the studio has made no city yet";
+    struct { const char* what; std::vector<std::string> words; int status; } const CASES[] = {
+        {"a simulation that came to its end", {"--sim=5"}, 0},
+        {"a number of frames that is none", {"--shot=aerial", "--frames=many"}, 1},
+        {"a picture that could not be taken", {"--shot=aerial", "--frames=2"}, 1},
+    };
+    for (const auto& c : CASES) EXPECT_EXIT(std::_Exit(run_with(c.words)), testing::ExitedWithCode(c.status), "") << c.what;
+}
