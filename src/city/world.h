@@ -74,6 +74,7 @@ public:
     bool _build_procedural();                       // all of it
     void step(float dt) override;
     void _road_paint(), _curbs();                   // dressing/; the first also called to paint anew
+    void _footbridges(), _rails(), _ramps();        // dressing/
     static std::shared_ptr<Material> _manhole_mat();
 
     // What is here? world_ground.cpp
@@ -144,6 +145,7 @@ private:
     void _gather_graph(), _gather_places(), _gather_quays(), _gather_buildings();
     void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery();      // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
+    void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye);
 
     struct Shore { std::vector<Vec2> line, out; };            // out: towards the water, one for each point

@@ -30,6 +30,8 @@ bool World::_build_procedural() {
     done("ocean");
     _quay();
     done("quay");
+    _footbridges();
+    done("footbridges");
     _buildings();
     done("buildings");
     _bld3d();
@@ -39,6 +41,10 @@ bool World::_build_procedural() {
     done("road_paint");
     _curbs();
     done("curbs");
+    _rails();
+    done("rails");
+    _ramps();
+    done("ramps");
 
     add<Breakables>("Breakables")->build_props(this);
     batch.build(this);

@@ -1,0 +1,91 @@
+// Footbridges over the canals, railings along the water, and the ramps that cars jump from.
+#include "city/world.h"
+
+#include "core/mats.h"
+
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float TOP = World::QUAY_TOP + 0.06f;   // m: of the decks
+
+Vec3 ground(Vec2 p) { return {p.x, 0, p.y}; }
+
+Vec2 point(const Json& from) {
+    const auto numbers = value_as<std::vector<float>>(from).value_or(std::vector<float>());
+    return numbers.size() == 2 ? Vec2{numbers[0], numbers[1]} : Vec2{};
+}
+
+}  // namespace
+
+void World::_footbridges() {
+    const Json file = files::json("data/qk/bridges.json");
+    if (!file.is_object()) return;
+    const auto stone = Mats::pbr("white_stucco", {0.74f, 0.72f, 0.68f}, 0.5f), railing = Mats::pbr("white_stucco", {0.9f, 0.89f, 0.86f}, 0.5f);
+    int built = 0;
+    for (const Json& bridge : file.value("foot", Json::array())) {
+        Vec3 a = ground(point(bridge.value("a", Json()))), b = ground(point(bridge.value("b", Json())));
+        const float apart = length(b - a);
+        if (apart < 1) continue;
+        const Vec3 way = (b - a) / apart, side = cross(UP, way), middle = (a + b) * 0.5f;
+        const float w = bridge.value("w", 3.2f), gap = bridge.value("gap", apart - 6), deck = std::min(apart, gap + 3);
+        const auto box = [&](Vec3 size, Vec3 at, const std::shared_ptr<Material>& material) {
+            const Transform place{{side, UP, way}, at};
+            Visual* const visual = add<Visual>("Footbridge");
+            visual->mesh = Mesh::box(size);
+            visual->material = material;
+            visual->set_local(place);
+            _stand("Footbridge", Solid::box(size), place);
+        };
+        box({w, 0.3f, deck}, middle + UP * (TOP - 0.15f), stone);
+        for (const float s : {-1.0f, 1.0f}) {
+            box({0.14f, 1, gap + 0.4f}, middle + side * (s * (w / 2 - 0.07f)) + UP * (TOP + 0.5f), railing);
+            for (const float part : {-0.25f, 0.25f})
+                box({0.5f, 4, 0.5f}, middle + way * (deck * part) + side * (s * (w / 2 - 0.35f)) + UP * (TOP - 2.3f), stone);
+        }
+        _open_to_walkers(middle - way * (deck / 2), way, deck, w);
+        ++built;
+    }
+    say("footbridges %d", built);
+}
+
+// The deck becomes ground that people know of.
+void World::_open_to_walkers(Vec3 from, Vec3 way, float far, float wide) {
+    const Vec3 side = cross(UP, way);
+    for (float along = 0; along <= far; along += 0.5f)
+        for (float across = 0.2f - wide / 2; across <= wide / 2 - 0.2f; across += 0.5f) {
+            const Vec3 p = from + way * along + side * across;
+            const int i = int(std::floor(p.x)) - OX, j = int(std::floor(p.z)) - OZ;
+            if (i < 0 || j < 0 || i >= FW || j >= FH) continue;
+            const int cell = j * FW + i;
+            float& height = quay_h.try_emplace(cell, TOP).first->second;
+            height = std::max(height, TOP);
+            uint8_t& flag = flags[size_t(cell)];
+            flag = uint8_t((flag & ~(F_WATER | F_BLDG)) | F_WALK | F_PAVED);
+        }
+}
+
+void World::_rails() {
+    const auto mesh = Mesh::box({1, 1, 1});
+    Surface stone = mesh->surfaces().front();
+    stone.material = Mats::pbr("white_stucco", {0.86f, 0.85f, 0.82f}, 0.5f);
+    const auto rail = std::make_shared<Mesh>(std::vector<Surface>{stone});
+    int built = 0;
+    for (const std::vector<Vec2>& line : L.rails)
+        for (size_t k = 1; k < line.size(); ++k) {
+            const Vec3 a = ground(line[k - 1]), b = ground(line[k]);
+            const float far = length(b - a);
+            if (far < 0.2f) continue;
+            const Vec3 way = (b - a) / far, size{0.32f, 0.9f, far + 0.05f};
+            const Transform place{{cross(UP, way), UP, way}, (a + b) * 0.5f + UP * 0.45f};
+            batch.add_mesh("rail", rail, {scaled(place.basis, size), place.origin}, 300);
+            _stand("Rail", Solid::box(size), place);
+            ++built;
+        }
+    say("rail segments %d", built);
+}
