@@ -1,0 +1,245 @@
+// Small scenes, drawn without a display: what a player would see at a few places, and what it cost.
+#include "platform/camera.h"
+#include "platform/counters.h"
+#include "platform/light.h"
+#include "platform/main.h"
+#include "platform/scene.h"
+#include "platform/skeleton.h"
+#include "platform/task.h"
+#include "platform/view.h"
+#include "platform/visual.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+namespace {
+
+constexpr float METRE = 30;                                        // pixels; the camera looks along -z at 5.3 x 4 m, without perspective
+
+Image seen;
+Color at(float x, float y) { return seen.at(int(80 + x * METRE), int(60 - y * METRE)); }
+bool near(Color a, Color b) { return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)}) < 0.03f; }
+float bright(Color c) { return (c.r + c.g + c.b) / 3; }
+
+using Tune = std::function<void(Material&)>;
+
+std::shared_ptr<Material> paint(Color color, Tune tune = {}) {
+    auto material = std::make_shared<Material>();
+    material->color = color;
+    material->unlit = true;
+    if (tune) tune(*material);
+    return material;
+}
+
+Visual* put(Node* scene, std::shared_ptr<Mesh> mesh, Vec3 place, std::shared_ptr<Material> material) {
+    auto* visual = scene->add<Visual>();
+    visual->mesh = std::move(mesh);
+    visual->position = place;
+    visual->material = std::move(material);
+    return visual;
+}
+
+Light* shine(Node* scene, Light::Kind kind, Vec3 place, float energy) {
+    auto* light = scene->add<Light>();
+    light->kind = kind;
+    light->position = place;
+    light->energy = energy;
+    return light;
+}
+
+void lit(Material& m) { m.unlit = false; }
+const Color RED{1, 0, 0}, GREEN{0, 1, 0}, BLUE{0, 0, 1}, GREY{0.5f, 0.5f, 0.5f};
+
+std::shared_ptr<Mesh> wall() { return Mesh::quad({6, 5}); }
+
+Image half_clear() {
+    Image image(8, 8, {0, 1, 0, 1});
+    image.fill({{4, 0}, {4, 8}}, {0, 1, 0, 0});
+    return image;
+}
+
+struct Case {
+    const char* what;
+    void (*build)(Node* scene);
+    bool (*right)();
+    int frames = 3;
+};
+
+const Case CASES[] = {
+    {"colours come out as they were put in", [](Node* s) { put(s, wall(), {}, paint({0.5f, 0.25f, 0.75f})); },
+     [] { return near(at(0, 0), {0.5f, 0.25f, 0.75f}); }},
+
+    {"the nearer thing covers the farther one, whatever came first",
+     [](Node* s) { put(s, Mesh::quad({1, 1}), {0, 0, 1}, paint(RED)), put(s, wall(), {}, paint(GREEN)); },
+     [] { return near(at(0, 0), RED) && near(at(1, 1), GREEN); }},
+
+    {"half clear, added, cut out",
+     [](Node* s) {
+         put(s, wall(), {}, paint(BLUE));
+         put(s, Mesh::quad({1, 1}), {-2, 0, 1}, paint({1, 0, 0, 0.5f}, [](Material& m) { m.way = Material::BLEND; }));
+         put(s, Mesh::quad({1, 1}), {0, 0, 1}, paint(RED, [](Material& m) { m.way = Material::ADD; }));
+         put(s, Mesh::quad({1, 1}), {2, 0, 1}, paint({}, [](Material& m) { m.way = Material::CUT, m.picture = texture(half_clear()); }));
+     },
+     [] { return near(at(-2, 0), {0.735f, 0, 0.735f}) && near(at(0, 0), {1, 0, 1}) && near(at(1.75f, 0), GREEN) && near(at(2.25f, 0), BLUE); }},
+
+    {"see-through things by priority, then the far one first",
+     [](Node* s) {
+         const auto film = [](Color c, int priority) { return paint(c, [=](Material& m) { m.way = Material::BLEND, m.priority = priority; }); };
+         put(s, Mesh::quad({1, 1}), {-1, 0, 2}, film(RED, 0)), put(s, Mesh::quad({1, 1}), {-1, 0, 1}, film(GREEN, 0));
+         put(s, Mesh::quad({1, 1}), {1, 0, 2}, film(RED, 0)), put(s, Mesh::quad({1, 1}), {1, 0, 1}, film(GREEN, 1))->material->tests_depth = false;
+     },
+     [] { return near(at(-1, 0), RED) && near(at(1, 0), GREEN); }},
+
+    {"a solid thing that goes shows what is behind it, not its own inside",
+     [](Node* s) { put(s, wall(), {}, paint(BLUE)), put(s, Mesh::box({1, 1, 1}), {0, 0, 2}, paint(RED))->opacity = 0.5f; },
+     [] { return near(at(0, 0), {0.735f, 0, 0.735f}); }},
+
+    {"a mark clings to the wall behind it and not to thin air",
+     [](Node* s) {
+         put(s, Mesh::quad({2, 5}), {-1.5f, 0, 0}, paint(BLUE));
+         put(s, Mesh::quad({5, 1}), {0, 0, 0.02f}, paint(RED, [](Material& m) { m.way = Material::BLEND, m.clings = 0.2f; }));
+     },
+     [] { return near(at(-1.5f, 0), RED) && near(at(1.5f, 0), {0, 0, 0}); }},
+
+    {"a shader reads the scene behind it",
+     [](Node* s) {
+         put(s, wall(), {}, paint(BLUE));
+         put(s, Mesh::quad({1, 1}), {0, 0, 1}, paint({}, [](Material& m) {
+                 m.way = Material::BLEND;
+                 m.shader = std::make_shared<Shader>(Shader{"swap", "uniform vec3 more = vec3(0.0, 1.0, 0.0); void surface(inout Surface s) { s.color = screen(here).bgr + more; }"});
+             }));
+     },
+     [] { return near(at(0, 0), {1, 1, 0}) && near(at(1, 0), BLUE); }},
+
+    {"a shader moves points, by a value of everybody's",
+     [](Node* s) {
+         Material::everywhere("test_shift", 1.5f);
+         put(s, Mesh::quad({1, 1}), {}, paint(RED, [](Material& m) {
+                 m.shader = std::make_shared<Shader>(Shader{"shift", "uniform float test_shift; void vertex(inout Vertex v) { v.at.x += test_shift; }"});
+             }));
+     },
+     [] { return near(at(1.5f, 0), RED) && near(at(0, 0), {0, 0, 0}); }},
+
+    {"the sun lights what faces it, and a box shades the wall behind",
+     [](Node* s) {
+         put(s, wall(), {}, paint(GREY, lit)), put(s, Mesh::box({1, 1, 0.2f}), {0, 0, 1}, paint(GREY, lit));
+         Light* sun = shine(s, Light::SUN, {}, 1);
+         sun->shadow = true;
+         sun->look_at({1, 0, -1});                               // from the front, to the right
+     },
+     [] { return bright(at(0, 0)) > 0.3f && bright(at(1, 0)) < 0.1f && bright(at(-1.2f, 0)) > 0.3f; }},
+
+    {"a second sun lights its own layer alone",
+     [](Node* s) {
+         put(s, Mesh::quad({1, 1}), {-1, 0, 0}, paint(GREY, lit)), put(s, Mesh::quad({1, 1}), {1, 0, 0}, paint(GREY, lit))->layers = 1 | 1024;
+         shine(s, Light::SUN, {}, 0), shine(s, Light::SUN, {}, 1)->layers = 1024;
+     },
+     [] { return bright(at(-1, 0)) < 0.02f && bright(at(1, 0)) > 0.3f; }},
+
+    {"a lamp that stands is lit when the lamps are, and dark once it is broken",
+     [](Node* s) {
+         view::air.lamps = 1;
+         put(s, wall(), {}, paint(GREY, lit));
+         for (const float x : {-1.5f, 1.5f}) {
+             Light* lamp = shine(s, Light::POINT, {x, 0, 0.5f}, 4);
+             lamp->stands = true, lamp->range = 2;
+             if (x > 0) s->after(0.05f, [lamp] { lamp->visible = false; });
+         }
+     },
+     [] { return bright(at(-1.5f, 0)) > 0.3f && bright(at(1.5f, 0)) < 0.1f; }, 20},
+
+    {"a lamp that moves lights what is near",
+     [](Node* s) {
+         view::air.lamps = 1;
+         put(s, wall(), {}, paint(GREY, lit));
+         shine(s, Light::POINT, {-1.5f, 0, 1}, 4)->range = 2.5f;
+     },
+     [] { return bright(at(-1.5f, 0)) > 0.25f && bright(at(1.8f, 0)) < 0.1f; }},
+
+    {"a bone carries its part of the body along",
+     [](Node* s) {
+         auto* skeleton = s->add<Skeleton>();
+         skeleton->bones = std::make_shared<std::vector<Bone>>(std::vector<Bone>{{"root", -1, {}}, {"hand", 0, {}}});
+         Surface part = Mesh::quad({1, 1})->surfaces()[0];
+         part.bones.assign(4, {1, 0, 0, 0}), part.weights.assign(4, {1, 0, 0, 0});
+         auto mesh = std::make_shared<Mesh>(std::vector<Surface>{part});
+         mesh->skin = std::make_shared<Skin>(Skin{{0, 1}, {{}, {}}});
+         put(skeleton, mesh, {}, paint(RED))->skeleton = skeleton;
+         skeleton->set_pose(1, {{1.5f, 0, 0}, {}, {1, 1, 1}});
+     },
+     [] { return near(at(1.5f, 0), RED) && near(at(0, 0), {0, 0, 0}); }},
+
+    {"fifty equal things are one draw, a copied material costs its own",
+     [](Node* s) {
+         const auto mesh = Mesh::quad({0.1f, 0.1f});
+         const auto red = paint(RED);
+         for (int k = 0; k < 50; ++k) put(s, mesh, {k * 0.05f - 1.2f, 0, 0}, red);
+         put(s, mesh, {0, 1, 0}, std::make_shared<Material>(*red));
+     },
+     [] { return counters().draws == 2 && counters().triangles == 102 && counters().visuals == 51; }},
+
+    {"copies: shown ones, tinted; one shrunk to nothing",
+     [](Node* s) {
+         Visual* three = put(s, Mesh::quad({0.5f, 0.5f}), {}, paint({}));
+         for (const float x : {-1.0f, 0.0f, 1.0f, 2.0f}) three->copies.push_back({{}, {x, 0, 0}});
+         three->tints = {RED, GREEN, BLUE, RED};
+         three->shown_copies = 3;
+         s->after(0.02f, [three] { three->copies[1].basis = {{0.0001f, 0, 0}, {0, 0.0001f, 0}, {0, 0, 0.0001f}}; });
+     },
+     [] { return near(at(-1, 0), RED) && near(at(0, 0), {0, 0, 0}) && near(at(1, 0), BLUE) && near(at(2, 0), {0, 0, 0}); }, 6},
+
+    {"small in the picture, a thing takes its plainer form; out of its range it is gone",
+     [](Node* s) {
+         Surface ball = Mesh::ball(1)->surfaces()[0];
+         ball.coarser = {{ball.indices.begin(), ball.indices.begin() + 60}};
+         const auto mesh = std::make_shared<Mesh>(std::vector<Surface>{ball});
+         put(s, mesh, {-1, 0, 0}, paint(RED))->scale = {0.1f, 0.1f, 0.1f};
+         put(s, mesh, {1, 0, 0}, paint(RED))->to = 5;                // the camera is 10 m away
+     },
+     [] { return counters().triangles == 20 && counters().draws == 1; }},
+};
+
+struct Album : Node {
+    void entered() override {
+        auto* camera = add<Camera>();
+        camera->position = {0, 0, 10};
+        camera->flat_height = 4;
+        camera->far = 50;
+        view::quality.edges = Quality::RAW;
+        leaf_through();
+    }
+
+    Task leaf_through() {
+        int wrong = 0;
+        for (const Case& c : CASES) {
+            view::air = Air();
+            view::air.tone = Air::LINEAR, view::air.bloom = 0, view::air.vignette = 0;
+            for (Color& side : view::air.around) side = {0, 0, 0};
+            view::air.fog_color = {0, 0, 0};
+            Node* scene = add<Node>();
+            c.build(scene);
+            co_await drawn(c.frames);
+            seen = view::picture();
+            if (!c.right()) {
+                std::fprintf(stderr, "%s: not so, with %d draws of %d triangles\n", c.what, counters().draws, counters().triangles);
+                ++wrong;
+            }
+            scene->retire();
+            co_await next_frame();
+        }
+        scene::quit(wrong);
+    }
+};
+
+int show_all() {
+    std::string words[] = {"test", "--headless", "--size=160x120", "--film=60"};
+    char* pointers[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data()};
+    return play(4, pointers, [] { return std::make_unique<Album>(); });
+}
+
+TEST(RenderDeathTest, SmallScenesLookRight) { EXPECT_EXIT(std::_Exit(show_all()), testing::ExitedWithCode(0), ""); }
+
+}  // namespace
