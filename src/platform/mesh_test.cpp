@@ -24,7 +24,7 @@ TEST(Mesh, FormsAreClosedAndClockwiseFromOutside) {
             const Vec3 a = s.points[s.indices[k]], b = s.points[s.indices[k + 1]], d = s.points[s.indices[k + 2]], over = cross(d - a, b - a);
             area += length(over) / 2;
             const Vec3 outwards = s.normals[s.indices[k]] + s.normals[s.indices[k + 1]] + s.normals[s.indices[k + 2]];
-            EXPECT_GE(dot(over, outwards), 0) << c.what << k;
+            EXPECT_GT(dot(over, outwards), -1e-6f) << c.what << k;     // triangles at a pole are flat
         }
         EXPECT_NEAR(area, c.area, c.area * 0.03f) << c.what;
         EXPECT_LT(length(c.mesh->box().size - c.size), 0.03f) << c.what;
