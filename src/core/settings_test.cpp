@@ -5,7 +5,14 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <unistd.h>
+
 namespace {
+
+// No test of this program may touch what the player himself has saved.
+const int OWN_FOLDER = setenv("TOLVGAME_USER", (std::filesystem::temp_directory_path() / ("tolvgame-tests-" + std::to_string(getpid()))).c_str(), 0);
 
 void start_with(const std::string& file, std::vector<std::string> words = {}) {
     words.insert(words.begin(), "tolvgame");
@@ -31,6 +38,18 @@ TEST(Settings, NonsenseInTheFileLeavesWhatIsReadable) {
     EXPECT_NE(text.find("later = 5"), text.npos) << "keys of other versions stay";
     Settings::forget();
     EXPECT_EQ(Settings::get_v("gamma"), 110) << "was saved at once";
+}
+
+TEST(Settings, APresetOfThisRunAloneStaysOutOfTheFile) {
+    start_with("[gfx]\npreset = 3\n");
+    Settings::set_v("preset", 3);
+    Settings::take_preset(0);                        // the picture stuttered
+    EXPECT_EQ(Settings::get_v("draw"), 60);
+    Settings::set_v("fov", 80);
+    Settings::forget();
+    EXPECT_EQ(Settings::get_v("preset"), 3);
+    EXPECT_EQ(Settings::get_v("draw"), 130);
+    EXPECT_EQ(Settings::get_v("fov"), 80);
 }
 
 TEST(Settings, PresetsFollowTheMachine) {
