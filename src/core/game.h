@@ -10,7 +10,7 @@
 #include <vector>
 
 class Boom; class Camera; class Car; class CityLife; class Collectibles; class FX; class Hud;
-class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class World; class Image; struct Font;
+class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class Voice; class World; class Image; struct Font;
 
 // Who a shot or a blow has met, and where.
 struct PersonHit {
@@ -131,6 +131,8 @@ private:
     Task _warm_up();                   // core/warm_up.cpp
     Task _take_loading_screen();       // --loadshot=
     bool _read_options();              // false: refused, and the program ends
+    Voice* _play_loading_music();      // null: none
+    static void _fade_out(Voice* music);
     void _light_up();
     bool _build_world();               // false: the city has no plan, and the program ends
     void _load_set(float fraction);    // of the loading bar, which never goes back
@@ -153,6 +155,7 @@ private:
     // diagnostics/capture.cpp
     void _shot_setup(), _shot_tick();
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
+    void _look_at_coast(std::vector<float> at);
     Task _save_shot(std::string file, bool last), _take_looks(), _take_pause();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 

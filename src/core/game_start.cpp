@@ -1,4 +1,6 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
+#include "characters/clip_names.h"
+
 #include "city/city_life.h"
 #include "city/world.h"
 
@@ -11,6 +13,7 @@
 #include "core/settings.h"
 #include "core/sfx.h"
 #include "core/veg_wind.h"
+#include "core/web_music.h"
 
 #include "diagnostics/script.h"
 
@@ -25,6 +28,7 @@
 
 #include "platform/assets.h"
 #include "platform/control.h"
+#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/light.h"
 #include "platform/print.h"
@@ -111,6 +115,7 @@ Task Game::_start_up() {
     const int breath = shot_mode ? 0 : 1;        // frames in which the loading bar moves; captures wait for nobody
 
     if (!shot_mode) load_bar = add<LoadingScreen>();
+    Voice* const music = shot_mode || run::flag("--nomusic") ? nullptr : _play_loading_music();
     if (run::option("--loadshot=")) co_await _take_loading_screen();
     _load_set(0.02f);
     co_await next_frame(breath);
@@ -168,7 +173,9 @@ Task Game::_start_up() {
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();
     if (LoadingScreen* const bar = load_bar.get()) bar->leave();
+    if (music) _fade_out(music);
     world->visible = true;
+    WebMusic::stop();
     started = true;
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
@@ -178,6 +185,26 @@ Task Game::_start_up() {
         script->text = *text;
         add(std::move(script));
     }
+}
+
+Voice* Game::_play_loading_music() {
+    WebMusic::play({"menu_trailer_theme"});                  // in a page, which goes on playing while the game is busy
+    const std::string theme = "assets/audio/menu_trailer_theme.ogg";
+    if (WebMusic::available() || !files::exists(theme)) return nullptr;
+    Voice* const music = add<Voice>("LoadingMusic");
+    music->sound = load_sound(theme);
+    music->bus = "music";
+    music->reach = 0;
+    music->db = -10;
+    music->play();
+    return music;
+}
+
+void Game::_fade_out(Voice* music) {
+    music->glide(1.5f, Ease::IN, [music](float k) {
+        music->db = -10 - 40 * k;
+        if (k >= 1) music->retire();
+    });
 }
 
 Task Game::_take_loading_screen() {
@@ -204,9 +231,21 @@ bool Game::_build_world() {
     return true;
 }
 
+// What both scenes load in the background: as much as is there.
 std::vector<std::string> Game::preload_paths() {
     std::vector<std::string> paths;
-    for (const char* things : {"kit", "tb_guns", "zg_guns", "weapons"}) paths.push_back(format("assets/models/%s.glb", things));
+    const auto add = [&](const std::string& path) {
+        if (files::exists(path)) paths.push_back(path);
+    };
+    const auto model = [&](std::string_view name) { add("assets/models/" + std::string(name) + ".glb"); };
+    model(CHARACTERS[size_t(Settings::get_v("character"))].kind);
+    for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
+    for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance", "firetruck", "moto", "dirt",
+                             "bike", "boat", "heli", "plane", "glider", "tank"}) {
+        model(format("car_%s", kind));
+        if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
+    }
+    for (const MxClip& clip : MX_CLIPS) add("assets/anim/mx_" + std::string(clip.name) + ".glb");
     return paths;
 }
 

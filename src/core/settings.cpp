@@ -159,8 +159,15 @@ void Settings::ui_scale() {
 }
 
 void Settings::apply_global() {
+    struct Resizer : Node {
+        bool hear(const Event& event) override {
+            if (event.kind == Event::RESIZED) Settings::ui_scale();
+            return false;
+        }
+    };
     ensure();
     ui_scale();
+    if (!scene::root()->child("Resizer")) scene::root()->add<Resizer>("Resizer")->runs = Node::ALWAYS;
     if (!run::draws() || run::headless()) return;
     constexpr int LIMITS[] = {30, 60, 120, 0};
     const auto& words = run::arguments();

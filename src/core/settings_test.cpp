@@ -12,7 +12,14 @@
 namespace {
 
 // No test of this program may touch what the player himself has saved.
-const int OWN_FOLDER = setenv("TOLVGAME_USER", (std::filesystem::temp_directory_path() / ("tolvgame-tests-" + std::to_string(getpid()))).c_str(), 0);
+struct OwnFolder {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / ("tolvgame-tests-" + std::to_string(getpid()));
+    OwnFolder() { setenv("TOLVGAME_USER", path.c_str(), 0); }
+    ~OwnFolder() {
+        std::error_code none;
+        std::filesystem::remove_all(path, none);
+    }
+} const own_folder;
 
 void start_with(const std::string& file, std::vector<std::string> words = {}) {
     words.insert(words.begin(), "tolvgame");

@@ -1,10 +1,16 @@
 // Unattended pictures of the running game: --shot=NAME stages a view, lets some frames pass, saves it and ends the program.
+#include "city/city_life.h"
+#include "city/world.h"
+
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
+#include "player/player.h"
+
 #include "platform/camera.h"
+#include "platform/control.h"
 #include "platform/counters.h"
 #include "platform/print.h"
 #include "platform/run.h"
@@ -63,12 +69,22 @@ void Game::_shot_setup() {
     eye->far = 4000;
     eye->fov = 60;
     shot_cam = eye;
+    const bool by_night = shot_args.name.starts_with("night");
+    if (city && (tod_arg >= 0 || by_night)) {
+        city->tod = tod_arg >= 0 ? tod_arg : 21.5f;
+        city->frozen = true;
+        city->_apply();
+        city->_cars();
+    }
     if (shot_args.name == "looks" || shot_args.name == "pause") {
         _look_from(shot_args.at.empty() ? "street" : "free");
         shot_args.name == "looks" ? _take_looks() : _take_pause();
         return;
     }
+    if (shot_args.name == "behind") return;      // as the player sees it
     _look_from(shot_args.name);
+    Control* const shown = find<Control>("HudLayer");
+    if (shown) shown->visible = shot_args.name == "player" || shot_args.name == "street";
 }
 
 // Every filter and every preset on one sheet, wherever the picture was to be taken.
@@ -103,10 +119,26 @@ Task Game::_take_pause() {
     _save_picture(view::picture(), shot_args.name, true);
 }
 
+// A place on the shore, given as x, z and the way out to sea, and perhaps a height and a distance.
+void Game::_look_at_coast(std::vector<float> at) {
+    if (at.size() < 4) at = {-72.67f, 577.84f, 0.9701f, 0.2425f};
+    const Vec3 q{at[0], 0, at[1]}, n = unit(Vec3{at[2], 0, at[3]}), t = cross(n, UP);
+    const Vec3 beach = q - n * 6;
+    if (player) player->position = {beach.x, world->ground_base(beach.x, beach.z) + 0.2f, beach.z};
+    Camera& eye = *shot_cam.get();
+    if (at.size() >= 6) look(eye, q - n * at[5] + t * 4 + UP * at[4], q + n * 6 - t * 6);
+    else if (at.size() == 5) look(eye, q + UP * at[4], q);
+    else look(eye, q + n * 16 + t * 10 + UP * 2.2f, q - t * 12 + UP * 0.5f);
+}
+
 bool Game::_look_from(const std::string& name) {
     Camera* const eye = shot_cam.get();
     eye->look_through();
     const std::vector<float> at = numbers(shot_args.at);
+    if (name == "coast") {
+        _look_at_coast(at);
+        return true;
+    }
     if (name == "free" && at.size() >= 6) {      // any place: eye, target, degrees
         look(*eye, {at[0], at[1], at[2]}, {at[3], at[4], at[5]});
         if (at.size() >= 7) eye->fov = std::clamp(at[6], 1.0f, 170.0f);
