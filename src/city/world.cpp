@@ -94,12 +94,20 @@ void World::_gather_quays() {
             if (shore.line.size() >= 2 && shore.out.size() == shore.line.size()) _shores.push_back(std::move(shore));
         }
     for (const std::vector<Vec2>& rail : L.rails) {
+        if (rail.size() < 2) continue;
+        int wet_right = 0;                       // more places with water on that side than on the other
+        const auto right_at = [&](size_t k) {
+            const Vec2 way = unit(rail[std::min(k + 1, rail.size() - 1)] - rail[k ? k - 1 : 0]);
+            return Vec2{-way.y, way.x};
+        };
+        for (size_t k = 1; k < rail.size(); ++k)
+            for (const float part : {0.2f, 0.5f, 0.8f}) {
+                const Vec2 p = lerp(rail[k - 1], rail[k], part), out = right_at(k) * 2.5f;
+                wet_right += is_water(p.x + out.x, p.y + out.y) - is_water(p.x - out.x, p.y - out.y);
+            }
         Shore shore{rail, {}};
-        for (size_t k = 0; k < rail.size(); ++k) {
-            const Vec2 way = unit(rail[std::min(k + 1, rail.size() - 1)] - rail[k ? k - 1 : 0]), right{-way.y, way.x}, beside = rail[k] + right * 2.5f;
-            shore.out.push_back(is_water(beside.x, beside.y) ? right : -right);
-        }
-        if (rail.size() >= 2) _shores.push_back(std::move(shore));
+        for (size_t k = 0; k < rail.size(); ++k) shore.out.push_back(right_at(k) * (wet_right >= 0 ? 1.0f : -1.0f));
+        _shores.push_back(std::move(shore));
     }
 
     for (const Shore& shore : _shores)

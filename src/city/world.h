@@ -145,6 +145,7 @@ private:
     void _gather_graph(), _gather_places(), _gather_quays(), _gather_buildings();
     void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery();      // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
+    float _room_behind(Vec2 shore, Vec2 out) const;
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye);
 

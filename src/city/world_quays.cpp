@@ -16,6 +16,13 @@ Vec3 at(Vec2 p, float y) { return {p.x, y, p.y}; }
 
 }  // namespace
 
+// In a corner the land behind one shore ends at the next one.
+float World::_room_behind(Vec2 shore, Vec2 out) const {
+    for (float away = 0.6f; away < TOP_WIDTH; away += 0.3f)
+        if (const Vec2 p = shore - out * away; is_water(p.x, p.y)) return away - 0.3f;
+    return TOP_WIDTH;
+}
+
 void World::_quay() {
     struct Piece { Surface top, stone; };
     std::map<std::pair<int, int>, Piece> pieces;
@@ -31,7 +38,7 @@ void World::_quay() {
             };
 
             // Inland it meets the ground, wherever that is.
-            auto back = edge(-TOP_WIDTH, 0);
+            std::pair back{at(a - out_a * _room_behind(a, out_a), 0), at(b - out_b * _room_behind(b, out_b), 0)};
             back.first.y = std::clamp(terrain_h(back.first.x, back.first.z), 0.0f, QUAY_TOP);
             back.second.y = std::clamp(terrain_h(back.second.x, back.second.z), 0.0f, QUAY_TOP);
             const auto front = edge(0, QUAY_TOP);
