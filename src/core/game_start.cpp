@@ -127,6 +127,7 @@ Task Game::_start_up() {
         co_return;
     }
     crosswalk_t560::apply(world);
+    _sub("world");
     _load_set(0.55f);
     co_await next_frame(breath);
     repair_shadow_meshes(world);
@@ -144,6 +145,7 @@ Task Game::_start_up() {
         say("MATCOUNT %d", int(worn.size()));
         scene::quit();
     }
+    _sub("passes");
     _load_set(0.66f);
 
     fx = add<FX>("FX");
@@ -159,6 +161,7 @@ Task Game::_start_up() {
     hud_layer->stops_pointer = false;
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
     if (Breakables::I) Breakables::I->fx = fx;
+    _sub("player");
     _load_set(0.7f);
     co_await next_frame(breath);
 
@@ -166,6 +169,7 @@ Task Game::_start_up() {
     city = add<CityLife>("CityLife");
     city->setup(this);
     apply_settings();
+    _sub("city life");
     co_await next_tick();                        // from here on everything stands where rays meet it
 
     if (!shot_mode && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();

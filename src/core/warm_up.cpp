@@ -1,15 +1,15 @@
 // Shaders, textures and meshes are prepared while the loading screen still stands, so that nothing stutters when it
 // first comes into sight.
 #include "core/game.h"
+#include "core/loading_screen.h"
 
-#include "platform/print.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/visual.h"
 
 #include <set>
 
-namespace { constexpr int64_t SHARE = 20000; }    // us of each frame
+namespace { constexpr int64_t SHARE = 40000; }    // us of each frame; the bar may jerk a little
 
 Task Game::_warm_up() {
     std::set<std::pair<const Mesh*, const Material*>> seen;
@@ -21,7 +21,7 @@ Task Game::_warm_up() {
     for (size_t done = 0; done < waiting.size(); ++done) {
         if (const Visual* visual = waiting[done].get()) view::warm(*visual);
         if (scene::clock_us() - began < SHARE) continue;
-        _load_set(0.88f + 0.12f * float(done) / float(waiting.size()));
+        if (LoadingScreen* const bar = load_bar.get()) bar->raise(0.88f + 0.12f * float(done) / float(waiting.size()));
         co_await next_frame();
         began = scene::clock_us();
     }
