@@ -241,6 +241,8 @@ std::vector<std::string> Game::preload_paths() {
     const auto add = [&](const std::string& path) {
         if (files::exists(path)) paths.push_back(path);
     };
+    for (const char* layers : {"grounds", "ground_details", "walls", "wall_details", "rooms", "signs", "leaves"})
+        if (const std::string folder = format("assets/tex/%s/", layers); files::exists(folder + "0.png") || files::exists(folder + "0.jpg")) paths.push_back(folder);
     const auto model = [&](std::string_view name) { add("assets/models/" + std::string(name) + ".glb"); };
     model(CHARACTERS[size_t(Settings::get_v("character"))].kind);
     for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
