@@ -120,16 +120,39 @@ void beach_club(Mason& m, bool far) {
     m.board({-m.x() + 4, s.top() + 1.9f, z - 0.4f}, 0, 5.5f, NEON + 14);
 }
 
+// The Starlite's box office: film posters all round, the name above the window.
 void kiosk(Mason& m, bool far) {
-    const float top = m.lot.height - 1.2f, z = m.z();
+    const float top = m.lot.height - 1.6f, z = m.z(), canopy = 3.1f;
     const Path ring = rectangle(m.lot.width, m.lot.depth);
-    for (size_t k = 0; k < 4; ++k) m.plain(ring[k], ring[(k + 1) % 4], 0, top);
-    m.flat_roof(ring, top, 1.2f, far);
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
+        m.plain(a, b, 0, top);
+        m.with(TILES, m.neon_color * 0.6f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.72f}}, false);
+        if (far) continue;
+        const int posters = bays(length(b - a) - 1, 2.6f);
+        for (int n = 0; n < posters; ++n) {
+            const float s = 0.5f + (float(n) + 0.5f) * (length(b - a) - 1) / float(posters);
+            const Vec2 at = a + way * s + out * 0.05f;
+            if (k == 0 && std::abs(at.x) < 3.2f) continue;       // the window
+            m.with(METAL, {0.85f, 0.75f, 0.45f}, 0, 210).box({at.x - 0.08f - std::abs(way.x) * 0.72f, 0.85f, at.y - 0.04f - std::abs(way.y) * 0.72f},
+                                                             {at.x + 0.08f + std::abs(way.x) * 0.72f, 2.75f, at.y + 0.04f + std::abs(way.y) * 0.72f});
+            const Vec2 face = at + out * (k % 2 ? 0.10f : 0.06f);
+            m.board({face.x, 1.8f, face.y}, std::atan2(out.x, out.y), 1.25f, BUS_AD + (n + int(k)) % BUS_ADS, 70, 1.75f);
+        }
+    }
+    m.flat_roof(ring, top, 0.5f, far);
     m.with(SHOP_WINDOW, m.trim_color).quad({-2.6f, 1, z + 0.03f}, {2.6f, 1, z + 0.03f}, {2.6f, 2.5f, z + 0.03f}, {-2.6f, 2.5f, z + 0.03f}, {0.001f, 0.001f}, {2.999f, 0.999f});
-    m.trim().box({-m.x() + 0.5f, 3, z}, {m.x() - 0.5f, 3.3f, z + 1.8f}, "z");
-    m.neon({{-m.x() + 0.5f, z}, {-m.x() + 0.5f, z + 1.8f}, {m.x() - 0.5f, z + 1.8f}, {m.x() - 0.5f, z}}, 0.01f, 3.1f, 0.09f, false, !far);
-    m.board({0, top + 0.2f, z + 0.3f}, 0, 4.6f, NEON + 15);
+    const Path edge{{-m.x(), -z}, {-m.x(), z}, {m.x(), z}, {m.x(), -z}};
+    m.trim().moulding(edge, {{0, canopy}, {0.8f, canopy + 0.06f}, {0.8f, canopy + 0.3f}, {0, canopy + 0.34f}}, false);
+    m.neon(edge, 0.81f, canopy + 0.12f, 0.09f, false, !far);
+
+    // The name stands on the canopy, before a high fin.
+    m.wall().box({-4.6f, top, z - 1}, {4.6f, m.lot.height, z - 0.4f}, "y");
+    m.with(PLAIN, {0.14f, 0.09f, 0.20f}).box({-4.4f, canopy + 0.4f, z + 0.6f}, {4.4f, canopy + 2.1f, z + 0.75f});
+    const Color glow = plan().district(m.lot.district).neon.back();
+    if (far) m.with(PLAIN, glow, 110).quad({-4, canopy + 0.8f, z + 0.77f}, {4, canopy + 0.8f, z + 0.77f}, {4, canopy + 1.7f, z + 0.77f}, {-4, canopy + 1.7f, z + 0.77f});
+    else m.letters(fit(block("STARLITE", 1), {0, canopy + 0.65f}, 1.2f, 8.2f), {0, 0, z + 0.80f}, 0, glow, 0.13f);
     if (far) return;
     m.notes.walls.push_back({"+z", z, {}, 3.3f, true}), m.notes.doors.push_back({{3.6f, z}, {0, 1}});
-    m.light({-3, 2.5f, z + 1.4f}, WARM, 3), m.light({3, 2.5f, z + 1.4f}, WARM, 3);
+    for (const float x : {-6.0f, -2.0f, 2.0f, 6.0f}) m.light({x, 2.5f, z + 1.6f}, WARM, 3);
 }

@@ -99,12 +99,12 @@ Cut in_heap(const std::vector<SingleLeaf>& leaves, Vec2 p) {
 
 struct Colors { const char *low, *high, *flower_low = "#000000", *flower_high = "#000000"; };
 constexpr Colors COLORS[LEAVES] = {
-    {"#41633a", "#8aa65a"},                          // royal palm
-    {"#566a35", "#a3a960"},                          // coconut palm
+    {"#41633a", "#7d9a58"},                          // royal palm
+    {"#566a35", "#8f9a55"},                          // coconut palm
     {"#2f5724", "#7aa848", "#b3125f", "#ff5fae"},    // bougainvillea
     {"#4a6838", "#8fa65a"},                          // grass
     {"#35552c", "#7a9a52"},                          // hedge
-    {"#4c673e", "#98a866"},                          // fan palm
+    {"#4c673e", "#8a9a5e"},                          // fan palm
     {"#33512e", "#6f9250"},                          // broad leaves
     {"#2a5a2a", "#6ea548", "#c8182c", "#ff6a3a"},    // hibiscus
     {"#3c6a2a", "#86b04a", "#c22312", "#ff5a24"},    // poinciana

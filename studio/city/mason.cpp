@@ -1,5 +1,6 @@
 #include "studio/city/mason.h"
 
+#include "studio/city/cells.h"
 #include "studio/city/noise.h"
 
 constexpr float LAP = 0.01f;                         // neighbouring rectangles overlap in their plane: no cracks, and nobody sees it
@@ -9,7 +10,7 @@ int bays(float wall, float each) { return std::max(1, int(std::lround(wall / eac
 
 // Sunlight and film wash pastels out: they are painted stronger than they shall look. Dark colours stay as they are.
 static Color paint(Color c) {
-    const float grey = (c.r + c.g + c.b) / 3, more = 1 + 0.35f * smoothstep(0.6f, 0.85f, grey);
+    const float grey = (c.r + c.g + c.b) / 3, more = 1 + 0.2f * smoothstep(0.6f, 0.85f, grey);
     return {share(grey + (c.r - grey) * more), share(grey + (c.g - grey) * more), share(grey + (c.b - grey) * more)};
 }
 
@@ -37,6 +38,28 @@ Mason& Mason::trim(float open) {
 
 void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
     wall(open).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y});
+}
+
+void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
+    constexpr float BASE = 0.9f, EVERY = 5.5f, BOARD_FROM = 3.6f;    // m; below hang whatever people spray and the game puts there
+    const Vec2 way = unit(b - a), out{-way.y, way.x}, middle = (a + b) / 2;
+    const float whole = length(b - a);
+    plain(a, b, 0, top);
+    with(STUCCO, lerp(wall_color, neon_color, 0.45f) * 0.8f).moulding({a, b}, {{0.03f, 0}, {0.03f, BASE}, {0, BASE + 0.03f}}, false);
+    bool seen = true;                                // open ground in front of it
+    for (float away = 3; away <= 15; away += 3) seen = seen && !(cells().at(lot.at(middle + out * away)) & Cells::BUILT);
+    const float high = std::min({top - BOARD_FROM - 0.4f, whole * 0.36f, 4.5f});
+    if (seen && high > 1.2f) {
+        const Vec2 at = middle + out * 0.06f;
+        board({at.x, BOARD_FROM + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70) * BILLBOARDS), 30);
+    }
+    if (far) return;
+    const int parts = bays(whole, EVERY);
+    for (int k = 0; k <= parts; ++k) {
+        const Vec2 at = a + way * std::clamp(float(k) * whole / float(parts), 0.2f, whole - 0.2f), half = way * 0.2f;
+        trim().moulding({at - half, at - half + out * 0.09f, at + half + out * 0.09f, at + half}, {{0, 0}, {0, std::min(top, BOARD_FROM - 0.1f)}}, false);
+    }
+    trim().moulding({a, b}, {{0, BOARD_FROM - 0.2f}, {0.12f, BOARD_FROM - 0.16f}, {0.12f, BOARD_FROM}, {0, BOARD_FROM}}, false);
 }
 
 void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening o, int first, float open) {

@@ -36,6 +36,8 @@ public:
     // The same wall in one rectangle whose picture holds wall and window: for far versions and backyards.
     void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first);
     void plain(Vec2 a, Vec2 b, float from, float to, float open = 1);
+    // A long wall without windows: a painted base, pilasters, and an advert high up where many people see it.
+    void long_wall(Vec2 a, Vec2 b, float top, bool far);
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
 
     // A whole box of a house above its ground floor: windows towards the street, painted ones at the sides and behind.

@@ -51,7 +51,8 @@ void club(Mason& m, bool far) {
     const float top = m.lot.height - 0.8f, z = m.z();
     const Path outline = rectangle(m.lot.width, m.lot.depth);
     m.wall_color = lerp(BLACK, m.wall_color, 0.35f), m.wall_layer = BRICK;
-    for (size_t k = 0; k < 4; ++k) m.plain(outline[k], outline[(k + 1) % 4], 0, top);
+    m.plain(outline[0], outline[1], 0, top);
+    for (size_t k = 1; k < 4; ++k) m.long_wall(outline[k], outline[(k + 1) % 4], top, far);
     m.flat_roof(outline, top, 0.8f, far);
 
     // The door glows; tubes lead the eye to it.

@@ -29,6 +29,8 @@ public:
         if (!cells().beside_street(prop.at, std::min(room, 0.6f))) return false;
         for (const Prop& other : props)
             if (length(other.at - prop.at) < room + 1.6f) return false;
+        for (const Vec2 place : _places)
+            if (length(place - prop.at) < room + 2) return false;
         for (const Vec2 drive : _drives)
             if (length(drive - prop.at) < room + 5) return false;
         for (const Walk& walk : _walks)
@@ -41,6 +43,12 @@ public:
 
     Placer() {
         for (const Json& drive : plan_json()["driveways"]) _drives.push_back(point(drive["p"]));
+        for (const char* list : {"spawns", "items", "br_centres"})
+            for (const Json& place : plan_json()[list]) _places.push_back(point(place["pos"]));
+        for (const char* list : {"pickups_pos", "mayhem"})
+            for (const Json& place : plan_json()[list]) _places.push_back(point(place));
+        for (const Json& icon : plan_json()["icons"]) _places.push_back(point(icon[0]));
+        _places.push_back(point(plan_json()["start_pos"]));
         for (const Json& path : plan_json()["ped_paths"]) {
             Walk walk{outline(path["pts"]), {1e9f, 1e9f}, {-1e9f, -1e9f}};
             for (const Vec2 p : walk.line) {
@@ -54,7 +62,7 @@ public:
 private:
     struct Walk { Outline line; Vec2 low, high; };
     std::vector<Walk> _walks;
-    std::vector<Vec2> _drives;
+    std::vector<Vec2> _drives, _places;              // lowered kerbs; where somebody or something must be able to stand
 };
 
 void add_planned(Placer& placer) {
@@ -94,6 +102,30 @@ void add_rows(Placer& placer) {
     }
 }
 
+// Squares are lit from their edges, inside the lines that people walk; palms and benches stand in a second row, and the
+// middle stays free.
+void add_to_squares(Placer& placer) {
+    constexpr float LAMPS = 21, LAMP_INSET = 1.3f, SECOND_ROW = 7, ROW_INSET = 5.6f;      // m
+    constexpr const char* ROW[] = {"Palm", "Bench", "Palm", "Planter"};
+    for (const Json& area : plan_json()["areas"]) {
+        if (area["kind"] != "plaza") continue;
+        Outline ring = outline(area["pts"]);
+        ring.push_back(ring.front());
+        Vec2 middle;
+        for (size_t i = 1; i < ring.size(); ++i) middle += ring[i] / float(ring.size() - 1);
+        const auto line_up = [&](float every, float inset, const auto& stand) {
+            int number = 0;
+            for (float s = every / 2; s < length(ring); s += every, ++number) {
+                const Station edge = along(ring, s);
+                const Vec2 side = right_of(edge.way), in = dot(middle - edge.at, side) > 0 ? side : side * -1;
+                stand(edge.at + in * inset, heading_of(in), number);
+            }
+        };
+        line_up(LAMPS, LAMP_INSET, [&](Vec2 at, float in, int) { placer.add({"StreetLamp", at, in}, 0.4f); });
+        line_up(SECOND_ROW, ROW_INSET, [&](Vec2 at, float in, int number) { placer.add({ROW[number % 4], at, in}, 1.4f); });
+    }
+}
+
 // Around the start there is more to break: windbreaks before the plaza's cafe, loungers on the hotel's beach.
 void add_by_the_hotel(Placer& placer) {
     for (int k = 0; k < 5; ++k) placer.add({"Glass", {20 + float(k) * 2.6f, -12}, 0}, 0.2f);
@@ -111,6 +143,7 @@ const std::vector<Prop>& props() {
     static const std::vector<Prop> all = [] {
         Placer placer;
         add_planned(placer);
+        add_to_squares(placer);
         add_signals(placer);
         add_rows(placer);
         add_by_the_hotel(placer);

@@ -67,7 +67,8 @@ void shop_row(Mason& m, bool far) {
         for (int k = 0; k < units; ++k) m.light({-m.x() + (float(k) + 0.5f) * unit_width, 2.5f, z + 1.9f}, WARM, 3);
     }
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
-    m.plain({m.x(), z}, {m.x(), -z}, 0, m.lot.height - 0.4f), m.plain({m.x(), -z}, {-m.x(), -z}, 0, m.lot.height - 0.4f), m.plain({-m.x(), -z}, {-m.x(), z}, 0, m.lot.height - 0.4f);
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (size_t k = 1; k < 4; ++k) m.long_wall(ring[k], ring[(k + 1) % 4], m.lot.height - 0.4f, far);
     m.with(GRAVEL, {1, 1, 1}).open(0.95f).quad({-m.x(), top, z - 0.1f}, {m.x(), top, z - 0.1f}, {m.x(), top, -z}, {-m.x(), top, -z});
     if (!far) m.note_roof(top, 0.3f);
 }
