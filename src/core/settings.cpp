@@ -43,6 +43,22 @@ void change(std::string_view key, float value) {
     if (key == "preset" || Settings::preset_key(key)) lent.clear();
 }
 
+// A file with broken lines is still worth its other lines.
+Config read_file() {
+    Config file;
+    if (file.load(FILE_NAME) != Config::UNREADABLE) return file;
+    const std::string text = files::read(FILE_NAME).value_or("");
+    std::string readable;
+    for (size_t from = 0; from < text.size();) {
+        const size_t end = std::min(text.find('\n', from), text.size());
+        const std::string line = text.substr(from, end - from);
+        if (Config().parse(line) == Config::READ) readable += line + "\n";
+        from = end + 1;
+    }
+    file.parse(readable);
+    return file;
+}
+
 }  // namespace
 
 Settings::Store Settings::d;
@@ -64,9 +80,8 @@ void Settings::ensure() {
     if (loaded) return;
     loaded = true;
     d = defaults();
-    Config file;
-    if (file.load(FILE_NAME) == Config::READ)
-        for (auto& [key, value] : d) value = file.get(key == "filter" ? "video" : "gfx", key, value);
+    const Config file = read_file();
+    for (auto& [key, value] : d) value = file.get(key == "filter" ? "video" : "gfx", key, value);
     if (url_flag("fps")) d["show_fps"] = 1;
 }
 
@@ -114,8 +129,7 @@ void Settings::take_preset(int preset) {
 
 bool Settings::save() {
     ensure();
-    Config file;
-    file.load(FILE_NAME);    // what other versions of the game keep there stays
+    Config file = read_file();    // what other versions of the game keep there stays
     for (const auto& [key, value] : d) {
         const auto chosen = lent.find(key);
         file.set(key == "filter" ? "video" : "gfx", key, chosen == lent.end() ? value : chosen->second);

@@ -47,6 +47,13 @@ TEST(Settings, NonsenseInTheFileLeavesWhatIsReadable) {
     EXPECT_EQ(Settings::get_v("gamma"), 110) << "was saved at once";
 }
 
+TEST(Settings, BrokenLinesCostNoOthers) {
+    start_with("\x01\xFF\x80 $$$\n[gfx\nfov = 50\n[gfx]\nfov = 72\nshadows = {\n===\nvsync\ngamma = 90\n");
+    EXPECT_EQ(Settings::get_v("fov"), 72);
+    EXPECT_EQ(Settings::get_v("gamma"), 90);
+    EXPECT_EQ(Settings::get_v("shadows"), 3) << "the default";
+}
+
 TEST(Settings, APresetOfThisRunAloneStaysOutOfTheFile) {
     start_with("[gfx]\npreset = 3\n");
     Settings::set_v("preset", 3);

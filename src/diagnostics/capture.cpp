@@ -76,15 +76,15 @@ void Game::_shot_setup() {
         city->_apply();
         city->_cars();
     }
+    if (shot_args.name == "behind") return;      // as the player sees it
+    Control* const shown = find<Control>("HudLayer");
+    if (shown) shown->visible = shot_args.name == "player" || shot_args.name == "street";
     if (shot_args.name == "looks" || shot_args.name == "pause") {
         _look_from(shot_args.at.empty() ? "street" : "free");
         shot_args.name == "looks" ? _take_looks() : _take_pause();
         return;
     }
-    if (shot_args.name == "behind") return;      // as the player sees it
     _look_from(shot_args.name);
-    Control* const shown = find<Control>("HudLayer");
-    if (shown) shown->visible = shot_args.name == "player" || shot_args.name == "street";
 }
 
 // Every filter and every preset on one sheet, wherever the picture was to be taken.
