@@ -9,6 +9,8 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 
+#include "player/player.h"
+
 #include "platform/counters.h"
 #include "platform/light.h"
 #include "platform/print.h"
@@ -52,6 +54,11 @@ void Game::apply_settings() {
     quality = _forced_quality >= 0 ? _forced_quality : int(Settings::get_v("preset"));
     ArtStyle::anime = run::flag("--anime") || Settings::get_v("art_style") != 0;
 
+    if (const int row = int(Settings::get_v("character")); player && player->char_setting != row) {
+        player->char_setting = row;
+        player->set_character(row);
+    }
+
     constexpr int SHADOW_PIXELS[] = {0, 1024, 2048, 4096}, SHARPNESS[] = {1, 2, 4, 8, 16};
     constexpr float BLUR[] = {1.5f, 0.6f, 0};    // steps by which pictures are taken smaller
     const int shadows = int(Settings::get_v("shadows"));
@@ -80,10 +87,10 @@ void Game::apply_settings() {
     ScreenFilter::refresh();
 }
 
-// Two slow windows in a row cost a preset. The player's own choice stays in the file.
+// Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.
 void Game::_lower_quality_when_slow(float dt) {
     auto_q_t = std::max(0.0f, auto_q_t - dt);
-    const bool may = run::draws() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && t > PATIENCE && auto_q_t <= 0;
+    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && t > PATIENCE && auto_q_t <= 0;
     if (!may) {
         _slow_time = 0;
         _slow_frames = _slow_windows = 0;

@@ -56,6 +56,7 @@ Config read_file() {
         from = end + 1;
     }
     file.parse(readable);
+    warn("Only the lines of the settings that can be read count");
     return file;
 }
 
