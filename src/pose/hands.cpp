@@ -13,7 +13,7 @@ namespace {
 // A pistol sits exactly in the hand: both as the model was made, in the gun's space.
 constexpr Vec3 PISTOL_SOCKET{0, -0.018f, -0.008f}, PISTOL_LEFT_WRIST{0.05f, -0.045f, -0.045f};
 
-constexpr Curl ROUND_THE_GRIP{{}, {72, 82, 42}, {76, 82, 42}, {80, 80, 40}}, ON_THE_TRIGGER{{22, 55, 30}, {}, {}, {}},
+constexpr Curl ROUND_THE_GRIP{{}, {72, 82, 42}, {76, 82, 42}, {80, 80, 40}},
                ROUND_THE_FIST{{55, 65, 40}, {58, 68, 40}, {60, 70, 40}, {62, 72, 38}};
 
 // An empty hand
@@ -38,16 +38,7 @@ void PoseMod::_weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool
     for (const Finger finger : {INDEX, MIDDLE, RING, PINKY}) {
         const int* const joints = side.finger[finger];
         if (trigger && finger == INDEX) {
-            Vec3 f = base;
-            const Vec3 barrel = unit(gun.basis.z);
-            const float off = std::acos(std::clamp(dot(base, barrel), -1.0f, 1.0f));
-            if (grip.index_flat && off > 0.0001f) f = toward(base, barrel, std::min(1.0f, 20 * PI_DEG / off));
-            const Vec3 in = unit(without(palm_in, f));
-            int j = 0;
-            for (const float degrees : {grip.trigger.x, grip.trigger.y, grip.trigger.z}) {
-                _point(joints[j], joints[j + 1], f * std::cos(degrees * PI_DEG) + in * std::sin(degrees * PI_DEG));
-                ++j;
-            }
+            _pull_trigger(side, gun, grip.trigger);
             continue;
         }
         for (int j = 0; j < 3; ++j) _point(joints[j], joints[j + 1], base * bends[j].x + inside * bends[j].y);
@@ -62,6 +53,15 @@ void PoseMod::_weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool
     const Vec3 on_grip[] = {inside * 0.95f + radial * 0.25f - base * 0.05f, base * 0.95f + inside * 0.2f, base - radial * 0.08f};
     const Vec3 along[] = {base * 0.75f + radial * 0.6f, base * 0.98f - radial * 0.1f, base * 0.98f - radial * 0.15f};
     for (int j = 0; j < 3; ++j) _point(thumb[j], thumb[j + 1], (trigger ? on_grip : along)[j]);
+}
+
+// From the right round the front of the guard, the last joint across the trigger.
+void PoseMod::_pull_trigger(const Side& side, const Transform& gun, Vec3 trigger) {
+    const int* const joints = side.finger[INDEX];
+    const Vec3 tip = gun * trigger, across = gun.basis * Vec3{0.9f, 0, -0.43f};
+    const float last = length(_wpos(joints[3]) - _wpos(joints[2]));
+    _c436_ik(joints[0], joints[1], joints[2], tip - across * last, gun.basis * Vec3{-1, 0, 0.2f}, 1);
+    _point(joints[2], joints[3], tip - _wpos(joints[2]));
 }
 
 // The last word on hands: loose ones hang loosely, and a single pistol sits exactly in both.
@@ -133,14 +133,14 @@ void PoseMod::_ws_pistol_hands(Node* item) {
     };
     _ws_reset_fingers(_right);
     _t694_curl(_right, ROUND_THE_GRIP, 1);
-    _t694_curl(_right, ON_THE_TRIGGER, 1);
+    _pull_trigger(_right, gun, weapon_profile(item).trigger);
     lay_thumb(_right, gz * 0.55f + gx * 0.55f - gy * 0.15f, gz * 0.92f + gx * 0.2f - gy * 0.05f);
 
     for (int i = 0; i < 2; ++i) {
         _ik(_left.arm, _left.fore, _left.hand, gun * PISTOL_LEFT_WRIST, -UP - rt * 0.55f - fw * 0.15f, 1);
-        _orient_hand(_left, gx * -0.45f - gy * 0.65f + gz * 0.55f, gz * 0.9f + gy * 0.3f);
+        _orient_hand(_left, gx * -0.45f - gy * 0.35f + gz * 0.75f, gy * 0.9f + gz * 0.3f);
     }
     _ws_reset_fingers(_left);
     _t694_curl(_left, ROUND_THE_FIST, 1);
-    lay_thumb(_left, gz * 0.7f + gy * 0.35f + gx * 0.05f, gz * 0.95f + gy * 0.1f);
+    lay_thumb(_left, gz * 0.8f + gy * 0.35f - gx * 0.5f, gz * 0.9f + gy * 0.3f - gx * 0.3f);
 }

@@ -203,6 +203,7 @@ private:
     Transform _t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const;
     Vec3 _t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) const;
     void _weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool foreend = false);
+    void _pull_trigger(const Side& side, const Transform& gun, Vec3 trigger);
     void _ws_hands_final(), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);
 
     // Things in hand: held_props.cpp, holster.cpp
