@@ -74,6 +74,7 @@ bool PoseMod::_holds_gun() const { return weapon == "pistol" || weapon == "smg" 
 void PoseMod::_c436_tb_gun() {
     Node* const gun = held.get();
     if (!gun || _neck < 0 || _right.hand < 0) return;
+    if (!gun->visible) return void(mocap_w = 0);
     const Basis body = _body();
     Hold hold{weapon_profile(gun), weapon == "pistol", inspect_k > 0.001f, reload_k >= 0, false};
     hold.by_clip = !hold.inspected && gun->name != "ZG_RPG" && hum->bt && hum->bt->part("aimL");

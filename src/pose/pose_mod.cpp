@@ -44,13 +44,16 @@ void PoseMod::_frame(float dt) {
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
     if (acro_k >= 0.999f && !stopping) return _attach_clean();
     if (acro_k > 0 && !stopping) return _blend_with_stunt(dt);
+    if (hum->dead && !sitting) return _attach_clean();   // falls and lies as the clip says
 
-    _late_gun = held && _holds_gun() && hum->tb;         // its hold comes last, on top of everything else
+    const Node* const item = held.get();
+    _late_gun = item && item->visible && _holds_gun() && hum->tb;        // its hold comes last, on top of everything else
     _body_mods(dt);
     if (!_late_gun) {
         _sanitize_body();
         _t696_spread_both();
     }
+    _loco_plant_ik(dt);
     _t721_relaxed_idle_arms();
     if (std::exchange(_late_gun, false)) _c436_tb_gun();
     _ws_hands_final();

@@ -178,6 +178,17 @@ private:
     void _ride_pose(Vec3 fw, Vec3 rt, Vec3 up), _seat_pose(Vec3 fw, Vec3 rt, Vec3 up);
     void _ride_bar_grip(const Side& side, size_t index), _orient_ride_foot(const Side& side);
 
+    // Feet on the ground: feet.cpp
+    void _loco_plant_ik(float dt);
+    void _t558_leg_ik(const Side& side, Vec3 target);
+    struct Plant {                               // one foot
+        Vec3 at, slid, clip_was;                 // where the ball stands; what the clip slid since; where the clip had it
+        float lift = 0;                          // m
+        bool down = false, dragged = false;
+    } _plants[2];
+    Vec3 _body_was;
+    float _toe_rest = 0.022f;                    // m above the floor, of the model
+
     // The gun: gun_hold.cpp, gun_hands.cpp, recoil.cpp
     struct Hold;                                 // what one frame of it works out
     void _c436_tb_gun();

@@ -1,0 +1,78 @@
+// Feet that carry the body stay where they were set down.
+#include "characters/humanoid.h"
+
+#include "pose/pose_mod.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float TOUCHES = 0.012f;                // m that the ball of the foot may be above its place at rest
+constexpr float RESTS = 0.35f;                   // m/s: slower than this a foot stands
+constexpr float DRAGS = 0.12f;                   // m: a low foot that the clip moves further than that is on its way
+constexpr float CLEARS = 0.02f;                  // m that a foot on its way keeps above the ground
+constexpr float SHUFFLES = 0.6f;                 // m/s at which feet slide back to where the clip has them
+
+// Clips that step, slide or jump by themselves.
+bool steps_by_itself(std::string_view clip) {
+    constexpr std::string_view OTHERS[] = {"mx_run_to_stop", "mx_vault", "mx_slide", "mx_land_roll", "mx_run_jump", "mx_jump_up", "mx_hook", "mx_punch", "mx_jab"};
+    return clip.starts_with("mx_hit") || clip.starts_with("x_") || std::find(std::begin(OTHERS), std::end(OTHERS), clip) != std::end(OTHERS);
+}
+
+}  // namespace
+
+// Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
+// given back while the foot swings.
+void PoseMod::_loco_plant_ik(float dt) {
+    const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
+    const bool carried = length(level(moved)) > (speed + 1.5f) * dt + 0.01f;         // by a boat, a lift, a blow
+    if (carried || sitting || riding > 0 || swimming || airborne || steps_by_itself(hum->act_clip) || _m195_attack() || stumble_k > 0.05f ||
+        hit_stun_t > 0 || hit_k > 0.03f) {
+        _plants[0] = _plants[1] = {};
+        return;
+    }
+    const float sole = _toe_rest * _skel->world_place().basis.y.y;
+    for (const Side* side : {&_left, &_right}) {
+        if (side->foot < 0 || side->toe < 0) continue;
+        Plant& plant = _plants[side == &_right];
+        const Vec3 toe = _wpos(side->toe);
+        const bool low = toe.y - body.y < sole + TOUCHES;
+        const bool rests = length(level(toe - std::exchange(plant.clip_was, toe))) < RESTS * dt;
+
+        if (!low || rests) plant.dragged = false;
+        if (!low || plant.dragged) plant.down = false;
+        else if (!std::exchange(plant.down, true)) plant.at = toe + plant.slid;
+        if (plant.down) plant.slid = level(plant.at - toe);
+        if (length(plant.slid) > DRAGS && !rests) plant.down = false, plant.dragged = true;
+        if (!plant.down || speed < 0.2f) plant.slid = approach(plant.slid, {}, (SHUFFLES + speed) * dt);
+        plant.at = toe + plant.slid;
+
+        // Slow steps are half a stand, in which toes would scrape through the ground.
+        plant.lift = approach(plant.lift, plant.down ? 0 : CLEARS, 0.3f * dt);
+        const Vec3 up = UP * std::max(0.0f, body.y + sole + plant.lift - toe.y);
+        if (length(plant.slid + up) > 0.001f) _t558_leg_ik(*side, _wpos(side->foot) + plant.slid + up);
+    }
+}
+
+// The knee bends on as it does, never inward, and a little forward. The foot keeps its turn.
+void PoseMod::_t558_leg_ik(const Side& side, Vec3 target) {
+    const Vec3 a = _wpos(side.up_leg), b = _wpos(side.leg), c = _wpos(side.foot);
+    const float l1 = length(b - a), l2 = length(c - b);
+    if (l1 < 0.001f || l2 < 0.001f) return;
+    const Quat foot = _turn_of(side.foot);
+    const Basis body = _body();
+    const Vec3 fw = unit(level(body.z)), out = unit(body.x) * side.left, column = unit(c - a);
+    Vec3 pole = b - a - column * dot(b - a, column);
+    pole = length(pole) > 0.01f ? unit(pole) : fw;
+    const float outward = dot(pole, out);
+    pole = unit(pole - out * (outward - std::clamp(outward, 0.0f, 0.35f))) + fw * 0.35f;
+
+    const Vec3 way = target - a, dn = length(way) > 0.0001f ? unit(way) : -UP;
+    const float dist = std::clamp(length(way), std::max(std::abs(l1 - l2) + 0.045f, 0.06f), (l1 + l2) * 0.998f);
+    const float cosine = std::clamp((l1 * l1 + dist * dist - l2 * l2) / (2 * l1 * dist), -1.0f, 1.0f);
+    Vec3 pn = pole - dn * dot(pole, dn);
+    if (length(pn) < 0.05f) pn = fw - dn * dot(fw, dn);
+    _point(side.up_leg, side.leg, dn * (cosine * l1) + unit(pn) * (std::sqrt(1 - cosine * cosine) * l1));
+    _point(side.leg, side.foot, a + dn * dist - _wpos(side.leg));
+    _set_turn(side.foot, foot);
+}
