@@ -143,7 +143,7 @@ private:
     // In the order of building
     bool _read_files();
     void _gather_graph(), _gather_places(), _gather_quays(), _gather_buildings();
-    void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery();      // world_terrain.cpp, world_quays.cpp, world_houses.cpp
+    void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery(), _hotel();   // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);

@@ -45,6 +45,8 @@ bool World::_build_procedural() {
     done("rails");
     _ramps();
     done("ramps");
+    _hotel();
+    done("hotel");
 
     add<Breakables>("Breakables")->build_props(this);
     batch.build(this);

@@ -17,13 +17,14 @@ constexpr float NEAR = 85, FADE = 10;            // m to which ledges and letter
 
 std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
 
-// What rays and bodies meet of a model that stands in the city.
+// What rays and bodies meet of a model that stands in the city, seen from its middle.
 Solid solid_of(const Mesh& mesh) {
     std::vector<Vec3> corners;
     for (const Surface& s : mesh.surfaces()) {
         if (s.indices.empty()) corners.insert(corners.end(), s.points.begin(), s.points.end());
         for (const uint32_t k : s.indices) corners.push_back(s.points[k]);
     }
+    for (Vec3& corner : corners) corner -= middle(mesh.box());
     return Solid::mesh(std::move(corners));
 }
 
@@ -85,7 +86,17 @@ void World::_scenery() {
         Visual* const thing = all->add<Visual>(model->name);
         thing->mesh = model->mesh;
         thing->set_local(place);
-        _stand(model->name, solid_of(*model->mesh), place);
+        _stand(model->name, solid_of(*model->mesh), {place.basis, place * middle(model->mesh->box())});
+    }
+}
+
+// The plan counts its storeys from the ground floor, and the ground is not everywhere the same.
+void World::_hotel() {
+    for (const Building& house : buildings) {
+        const Vec3 there = inverse(house.xf) * helipad;
+        if (std::abs(there.x) > house.d / 2 || std::abs(there.z) > house.w / 2) continue;
+        const auto roof = _roofs.find(house.model);
+        helipad.y = elevator_up.y = hotel_top = house.xf.origin.y + (roof == _roofs.end() ? house.h : roof->second);
     }
 }
 

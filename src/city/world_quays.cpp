@@ -11,6 +11,7 @@ namespace {
 constexpr float TOP_WIDTH = 6.2f;                // m of ground that belongs to the quay; the terrain begins below it
 constexpr float COPING = 0.45f, LIP = 0.07f;     // m: wide, and over the wall
 constexpr float FOOT = -2.6f;                    // m
+constexpr float UNDER_FOOT = 0.01f;              // m that it lies lower for bodies, so that what stands there stands free
 
 Vec3 at(Vec2 p, float y) { return {p.x, y, p.y}; }
 
@@ -54,7 +55,7 @@ void World::_quay() {
             std::vector<Vec3> corners{front.first, front.second, back.first, back.second};
             for (size_t n = 0; n < 4; ++n) corners.push_back({corners[n].x, FOOT, corners[n].z});
             const Vec3 middle = (front.first + back.second) * 0.5f;
-            for (Vec3& corner : corners) corner -= middle;
+            for (Vec3& corner : corners) corner -= middle + UP * UNDER_FOOT;
             _stand("Quay", Solid::hull(std::move(corners)), {{}, middle});
         }
 

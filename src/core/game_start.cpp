@@ -16,6 +16,7 @@
 #include "core/web_music.h"
 
 #include "diagnostics/script.h"
+#include "diagnostics/validator.h"
 
 #include "dressing/crosswalk_t560.h"
 
@@ -173,6 +174,13 @@ Task Game::_start_up() {
     co_await next_tick();                        // from here on everything stands where rays meet it
 
     if (!shot_mode && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
+    if (run::flag("--validate")) {
+        co_await next_tick(2);
+        Validator::run(this);
+        scene::quit();
+        co_return;
+    }
+
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();

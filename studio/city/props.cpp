@@ -20,13 +20,26 @@ constexpr Row ROWS[] = {
 constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
 
+// Beside the street with all four corners, and clear of the elevated railway: its pillars, for lamps also its deck.
+bool fits(const Prop& prop, float room) {
+    const Vec2 ahead = forward(prop.heading) * std::min(room, 0.35f), beside = right_of(forward(prop.heading)) * (room * 0.85f);
+    for (const Vec2 corner : {ahead + beside, ahead - beside, beside - ahead, ahead * -1 - beside})
+        if (!cells().open(prop.at + corner) || cells().road(prop.at + corner)) return false;
+    const Json& rail = plan_json()["skyrail"];
+    const float clear = rail["pillar_r"].get<float>() + room + 0.2f;
+    for (const Json& pillar : rail["pillars"])
+        if (length(point(pillar) - prop.at) < clear) return false;
+    const bool reaches_up = prop.kind == "StreetLamp" || prop.kind == "TrafficLight";
+    return !reaches_up || distance(outline(rail["line"]), prop.at) > rail["deck_w"].get<float>() / 2 + 0.4f;
+}
+
 class Placer {
 public:
     std::vector<Prop> props;
 
     // Stands it there unless something is in the way.
     bool add(Prop prop, float room) {
-        if (!cells().beside_street(prop.at, std::min(room, 0.6f))) return false;
+        if (!cells().beside_street(prop.at, std::min(room, 0.6f)) || !fits(prop, room)) return false;
         for (const Prop& other : props)
             if (length(other.at - prop.at) < room + 1.6f) return false;
         for (const Vec2 place : _places)
@@ -65,11 +78,19 @@ private:
     std::vector<Vec2> _drives, _places;              // lowered kerbs; where somebody or something must be able to stand
 };
 
+// The plan sets some things so close to a kerb or a pillar that they need a step aside. Where there is no room at all they are left out.
 void add_planned(Placer& placer) {
-    for (const Json& lamp : plan_json()["lamps"]) placer.props.push_back({"StreetLamp", point(lamp["p"]), lamp["h"]});
+    const auto add = [&](Prop prop, float room) {
+        const Vec2 planned = prop.at;
+        for (float away = 0; away < 4.5f; away += 0.25f)
+            for (int k = 0; k < 16; ++k) {
+                prop.at = planned + forward(float(k) * PI / 8) * away;
+                if (cells().beside_street(prop.at, std::min(room, 0.6f)) && fits(prop, room)) return placer.props.push_back(prop);
+            }
+    };
+    for (const Json& lamp : plan_json()["lamps"]) add({"StreetLamp", point(lamp["p"]), lamp["h"]}, 0.3f);
     int turn = 0;
-    for (const Json& prop : plan_json()["keep_open"])
-        placer.props.push_back({prop["kind"], point(prop["p"]), float(turn++ % 4) * PI / 2});
+    for (const Json& prop : plan_json()["keep_open"]) add({prop["kind"], point(prop["p"]), float(turn++ % 4) * PI / 2}, 1);
 }
 
 // On the near right corner, facing those who must stop.

@@ -1,0 +1,19 @@
+#pragma once
+#include "platform/body.h"
+
+#include <string>
+
+class Game;
+
+// Looks for what players would stumble over: props in each other or on the street, places where nobody can stand, parked
+// cars in walls, ramps that lead nowhere, vehicles in mid-air.
+struct Validator {
+    static int run(Game* game);                              // prints its report; the number of problems
+    static bool _is_terrain(const Body* body, const Shape* shape);       // the ground itself, not something on it
+    static bool _is_terrain(const Hit& hit) { return _is_terrain(hit.body, hit.shape); }
+
+    static int _owner_item(const Shape* shape);              // the prop that it belongs to, or -1
+    static float _bottom(const Shape& shape, float base);    // m over the prop's foot
+    static float _xz_radius(const Shape& shape);
+    static std::vector<Vec2> _footprint(const Shape& shape);
+};
