@@ -249,13 +249,15 @@ std::vector<std::string> Game::preload_paths() {
     const auto add = [&](const std::string& path) {
         if (files::exists(path)) paths.push_back(path);
     };
-    for (const char* layers : {"grounds", "ground_details", "walls", "wall_details", "rooms", "signs", "leaves"})
-        if (const std::string folder = format("assets/tex/%s/", layers); files::exists(folder + "0.png") || files::exists(folder + "0.jpg")) paths.push_back(folder);
+    for (const char* layers : {"grounds", "ground_details", "walls", "wall_details", "rooms", "signs", "leaves"}) {
+        const std::string folder = format("assets/tex/%s/", layers);
+        if (files::exists(folder + "0.png") || files::exists(folder + "0.jpg")) paths.push_back(folder);
+    }
     const auto model = [&](std::string_view name) { add("assets/models/" + std::string(name) + ".glb"); };
     model(CHARACTERS[size_t(Settings::get_v("character"))].kind);
     for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
-    for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance", "firetruck", "moto", "dirt",
-                             "bike", "boat", "heli", "plane", "glider", "tank"}) {
+    for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance",
+                             "firetruck", "moto", "dirt", "bike", "boat", "heli", "plane", "glider", "tank"}) {
         model(format("car_%s", kind));
         if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
     }
