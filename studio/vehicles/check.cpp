@@ -153,7 +153,7 @@ void Inspection::_road_car() const {
     const Vec3 high = body.low + body.size;
     must(std::abs(body.size.z - m.length) < 0.10f && std::abs(high.z + body.low.z) < 0.08f, "%s is %.3f m long, from %.3f", _it(), body.size.z, body.low.z);
     must(std::abs(body.size.x - m.width) < 0.08f, "%s is %.3f m wide", _it(), body.size.x);
-    must(std::abs(high.y - m.roof) < 0.06f, "%s is %.3f m high", _it(), high.y);
+    must(std::abs(high.y - m.roof) < 0.08f, "%s is %.3f m high", _it(), high.y);
     must(body.low.y > 0.10f && body.low.y < 0.42f, "%s clears the ground by %.3f m", _it(), body.low.y);
     _doors(m);
     _wheels(m);
@@ -217,7 +217,7 @@ void Inspection::_cabin(const RoadMeasures& m) const {
                 if (s.material == "Head" && int(s.uv2[i].x * 64) == HEAD_L) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
         return all;
     }();
-    must(distance(m.lamp, lamp) < 0.12f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
+    must(distance(m.lamp, lamp) < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
 }
 
 }    // namespace

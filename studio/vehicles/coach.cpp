@@ -7,6 +7,8 @@ Form from_above(Outline outline, float above_y) { return [=](Vec3 p) { return st
 Form on_front(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), beyond - p.z); }; }
 Form on_back(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), p.z + beyond); }; }
 
+Form seam(Form where) { return [=](Vec3 p) { return std::abs(where(p)) - 0.004f; }; }
+
 namespace {
 
 Form wells(const RoadMeasures& m, float arch) {
@@ -144,8 +146,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
     zones.push_back({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
     if (coach.rear_door) zones.push_back({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
-    zones.push_back({coach.paint, from_above(coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});
-    Form trunk = from_above(coach.trunk, floor_of(m) + 0.37f);
+    if (coach.hood) zones.push_back({coach.paint, from_above(*coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});
+    Form trunk = !coach.trunk ? Form([](Vec3) { return 1.0f; }) : from_above(*coach.trunk, floor_of(m) + 0.37f);
     if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid)](Vec3 p) { return std::min(top(p), back(p)); };
     zones.push_back({coach.paint, trunk, TRUNK, "Body", 0, GAP});
     zones.push_back({coach.paint, [](Vec3) { return -1.0f; }});
@@ -157,8 +159,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         return slab(model, {"Dash", "Body", PLAIN, false}, {0, m.belt - 0.04f, (low + high) / 2}, {m.width - 0.3f, 0.04f, high - low});
     }
     constexpr float THICK = 0.045f;
-    const Form inside = [=, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z](Vec3 p) {
-        const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = std::min(back - p.z, m.belt + 0.03f - p.y);
+    const Form inside = [=, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z, wall = coach.wall](Vec3 p) {
+        const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = wall ? back - p.z : std::min(back - p.z, m.belt + 0.03f - p.y);
         return -std::max({form(p) + (p.y < low + 0.05f ? 0.02f : THICK), low - p.y, ahead, behind});
     };
     const auto hole = [](Form where) { return [=](Vec3 p) { return where(p) - 0.004f; }; };

@@ -37,8 +37,8 @@ struct Coach {
     Form lower, cabin;                           // the body up to its belt, and what stands on it
     float soft = 0.03f;                          // how round the two meet
 
-    Outline door, hood, trunk;
-    std::optional<Outline> rear_door;
+    Outline door;
+    std::optional<Outline> rear_door, hood, trunk;
     std::optional<Outline> tail_lid;             // piece of the trunk lid that hangs down the back
 
     std::optional<Outline> open_top;             // from above: no roof, and no lid over this
@@ -48,6 +48,7 @@ struct Coach {
 
     float arch = 0.055f;                         // m between tyre and arch
     float dash_z = 0.62f, bulkhead_z = -1.05f;   // the cabin's room reaches from the one to the other
+    bool wall = false;                           // the bulkhead goes up to the roof
     std::vector<Zone> details;                   // lamps, strips, grilles: they claim their places first
 };
 
@@ -75,4 +76,5 @@ Form from_above(Outline outline, float above_y);
 Form on_front(Outline outline, float beyond = 0);     // m ahead of the car's middle
 Form on_back(Outline outline, float beyond = 0);      // m behind it
 inline Form both(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), b(p)); }; }
+Form seam(Form where);                           // a drawn line, 8 mm wide, where sheets meet that never part
 inline Form except(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), -b(p)); }; }

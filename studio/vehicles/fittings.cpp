@@ -18,6 +18,9 @@ void paint_shop(gltf::Model& model) {
         {"Interior",    {0.42f, 0.32f, 0.25f}, 0.85f, 0, 0, 0},
         {"Dash",        {0.17f, 0.15f, 0.14f}, 0.7f, 0, 0, 0},
         {"Canvas",      {0.86f, 0.81f, 0.70f}, 0.9f, 0, 0, 0},
+        {"Rescue",      {0.86f, 0.20f, 0.12f}, 0.40f, 0, 0.6f, 0.12f},
+        {"Gold",        {0.90f, 0.70f, 0.26f}, 0.30f, 0.7f, 0, 0},
+        {"Shutter",     {0.72f, 0.73f, 0.75f}, 0.38f, 0.6f, 0, 0},
         {"Gauges",      {0.30f, 0.42f, 0.36f}, 0.4f, 0, 0, 0},
         {"Mirror",      {0.62f, 0.68f, 0.74f}, 0.04f, 1.0f, 0, 0},
         {"Lens",        {0.80f, 0.80f, 0.78f}, 0.12f, 0, 0, 0},                // lamps that never shine
@@ -46,6 +49,7 @@ void paint_shop(gltf::Model& model) {
         const std::string_view name = lamp.name;
         if (name != "TaxiSign") m.picture.path = name == "Head" ? "assets/tex/lamp_head.png" : "assets/tex/lamp_tail.png";
     }
+    model.material("Shutter").picture.path = "assets/tex/locker_shutter.png";
     model.material("Lens").picture.path = "assets/tex/lamp_tail.png";
     model.material("Plate").picture.path = "assets/tex/vehicle_plates.png";
     model.material("Plate").color = {1, 1, 1};

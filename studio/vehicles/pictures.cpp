@@ -148,6 +148,16 @@ Image tail_glass() {
     return glass;
 }
 
+Image shutter() {
+    Image slats(64, 64);
+    for (int y = 0; y < 64; y++)
+        for (int x = 0; x < 64; x++) {
+            const float v = y % 32 < 3 ? 0.45f : y % 32 < 6 ? 1.0f : 0.86f;
+            slats.set(x, y, {v, v, v});
+        }
+    return slats;
+}
+
 }    // namespace
 
 void picture_recipes(OrderBook& book) {
@@ -159,5 +169,6 @@ void picture_recipes(OrderBook& book) {
         put("assets/tex/vehicle_plates.png", plate_sheet());
         put("assets/tex/lamp_head.png", head_glass());
         put("assets/tex/lamp_tail.png", tail_glass());
+        put("assets/tex/locker_shutter.png", shutter());
     }});
 }

@@ -9,4 +9,6 @@ void vehicle_recipes(OrderBook& book) {
     gt_recipes(book);
     sports_recipes(book);
     wedge_recipes(book);
+    van_recipes(book);
+    firetruck_recipes(book);
 }

@@ -12,6 +12,8 @@ void convertible_recipes(OrderBook& book);
 void gt_recipes(OrderBook& book);
 void sports_recipes(OrderBook& book);
 void wedge_recipes(OrderBook& book);
+void van_recipes(OrderBook& book);                             // van, ambulance
+void firetruck_recipes(OrderBook& book);
 
 // The recipe of one kind: all its tiers, checked, go onto the shelf.
 using Build = gltf::Model (*)(std::string_view kind, Tier tier);
