@@ -22,7 +22,7 @@ struct Met { float at = std::numeric_limits<float>::infinity(); std::string mate
 class Inspection {
 public:
     Inspection(const gltf::Model& model, std::string_view kind, Tier tier) : _model(model), _kind(kind), _tier(tier) {
-        static const char* TIERS[] = {"far", "middle", "base", "near"};
+        static const char* TIERS[] = {"speck", "far", "middle", "base", "near"};
         _what = _kind + " (" + TIERS[int(tier)] + ")";
     }
     void all() {

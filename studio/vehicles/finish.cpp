@@ -4,12 +4,10 @@
 
 gltf::Model make_vehicle(Build build, std::string_view kind, Tier tier) {
     gltf::Model model = build(kind, tier);
-    if (tier != Tier::FAR) {
-        const gltf::Model far = build(kind, Tier::FAR);
-        add_coarser(model, build(kind, Tier::MID));
-        add_coarser(model, far);
-        add_shadows(model, far, 480);
-    }
+    const gltf::Model speck = build(kind, Tier::SPECK);
+    if (tier != Tier::FAR) add_coarser(model, build(kind, Tier::MID));
+    if (tier != Tier::FAR || model.triangles() > 2 * speck.triangles()) add_coarser(model, speck);
+    if (tier != Tier::FAR) add_shadows(model, speck, 480);
     check(model, kind, tier);
     return model;
 }

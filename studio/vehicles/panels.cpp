@@ -100,10 +100,22 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) 
 
 const Detail& detail_of(Tier tier) {
     static const Detail DETAILS[] = {
+        {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
         {Tier::BASE, 0.018f, 0.0028f, 0.26f, 18},
         {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
+    };
+    return DETAILS[int(tier)];
+}
+
+const Detail& craft_detail(Tier tier) {
+    static const Detail DETAILS[] = {
+        {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 8},
+        {Tier::BASE, 0.022f, 0.0060f, 2.00f, 12},
+        {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
+        {Tier::BASE, 0.018f, 0.0035f, 0.40f, 18},
+        {Tier::NEAR, 0.014f, 0.0012f, 0.20f, 28},
     };
     return DETAILS[int(tier)];
 }
@@ -294,7 +306,7 @@ void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line,
     for (uint32_t i = 0; i + 1 < line.size(); i++)
         for (uint32_t k = 0; k < uint32_t(sides); k++) {
             const uint32_t a = i * ring + k, b = a + 1, c = a + ring, d = b + ring;
-            pile.face(a, b, d), pile.face(a, d, c);
+            pile.face(a, d, b), pile.face(a, c, d);
         }
     for (bool end : {false, true}) {        // flat ends
         const uint32_t from = end ? uint32_t(line.size() - 1) * ring : 0;
@@ -303,7 +315,7 @@ void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line,
         for (int k = 0; k < sides; k++) pile.point(pile.points[from + k], out);
         for (int k = 0; k < sides; k++) {
             const uint32_t a = first + k, b = first + (k + 1) % sides;
-            end ? pile.face(middle, a, b) : pile.face(middle, b, a);
+            end ? pile.face(middle, b, a) : pile.face(middle, a, b);
         }
     }
     hang(model, pile, piece);

@@ -5,9 +5,9 @@
 
 #include <string>
 
-// Each vehicle stands in the game three times: far away, at rest near by, and under the player's hands. MID is no file of
-// its own: the finer two turn into it a little way off.
-enum class Tier { FAR, MID, BASE, NEAR };
+// Each vehicle stands in the game three times: far away, at rest near by, and under the player's hands. SPECK and MID are
+// no files of their own: the others turn into them a little way off.
+enum class Tier { SPECK, FAR, MID, BASE, NEAR };
 
 struct Detail {
     Tier tier;
@@ -15,11 +15,12 @@ struct Detail {
     float off;          // m that a panel may leave its true surface by
     float longest;      // m: no edge is longer, so that dents find points to push in
     int round;          // sides of a wheel
-    bool far() const { return tier == Tier::FAR; }
+    bool far() const { return tier <= Tier::FAR; }
     bool plain() const { return tier <= Tier::MID; }    // no joints, no frames, nothing small
     bool near() const { return tier == Tier::NEAR; }
 };
 const Detail& detail_of(Tier tier);
+const Detail& craft_detail(Tier tier);                  // for all but road cars: browsers show their far model at two metres
 
 // The parts that the game's damage knows, as they are painted into the second set of texture coordinates.
 enum Part { PLAIN = 0, HOOD = 1, TRUNK = 2, BUMPER_F = 3, BUMPER_R = 4, MIRROR_L = 5, MIRROR_R = 6, HEAD_L = 7, HEAD_R = 8,

@@ -11,4 +11,5 @@ void vehicle_recipes(OrderBook& book) {
     wedge_recipes(book);
     van_recipes(book);
     firetruck_recipes(book);
+    two_wheeler_recipes(book);
 }

@@ -14,6 +14,7 @@ void sports_recipes(OrderBook& book);
 void wedge_recipes(OrderBook& book);
 void van_recipes(OrderBook& book);                             // van, ambulance
 void firetruck_recipes(OrderBook& book);
+void two_wheeler_recipes(OrderBook& book);                     // moto, dirt, bike
 
 // The recipe of one kind: all its tiers, checked, go onto the shelf.
 using Build = gltf::Model (*)(std::string_view kind, Tier tier);
