@@ -7,8 +7,6 @@ Form from_above(Outline outline, float above_y) { return [=](Vec3 p) { return st
 Form on_front(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), beyond - p.z); }; }
 Form on_back(Outline outline, float beyond) { return [=](Vec3 p) { return std::max(outline(front(p)), p.z + beyond); }; }
 
-Form seam(Form where) { return [=](Vec3 p) { return std::abs(where(p)) - 0.004f; }; }
-
 namespace {
 
 Form wells(const RoadMeasures& m, float arch) {

@@ -76,5 +76,4 @@ Form from_above(Outline outline, float above_y);
 Form on_front(Outline outline, float beyond = 0);     // m ahead of the car's middle
 Form on_back(Outline outline, float beyond = 0);      // m behind it
 inline Form both(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), b(p)); }; }
-Form seam(Form where);                           // a drawn line, 8 mm wide, where sheets meet that never part
 inline Form except(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), -b(p)); }; }

@@ -21,6 +21,10 @@ void paint_shop(gltf::Model& model) {
         {"Rescue",      {0.86f, 0.20f, 0.12f}, 0.40f, 0, 0.6f, 0.12f},
         {"Gold",        {0.90f, 0.70f, 0.26f}, 0.30f, 0.7f, 0, 0},
         {"Shutter",     {0.72f, 0.73f, 0.75f}, 0.38f, 0.6f, 0, 0},
+        {"Teal",        {0.10f, 0.60f, 0.62f}, 0.35f, 0, 0.6f, 0.12f},
+        {"Gelcoat",     {0.94f, 0.94f, 0.92f}, 0.22f, 0, 0.5f, 0.10f},
+        {"Armour",      {0.30f, 0.31f, 0.26f}, 0.70f, 0.2f, 0, 0},
+        {"Track",       {0.30f, 0.29f, 0.27f}, 0.75f, 0.3f, 0, 0},
         {"Gauges",      {0.30f, 0.42f, 0.36f}, 0.4f, 0, 0, 0},
         {"Mirror",      {0.62f, 0.68f, 0.74f}, 0.04f, 1.0f, 0, 0},
         {"Lens",        {0.80f, 0.80f, 0.78f}, 0.12f, 0, 0, 0},                // lamps that never shine
@@ -33,6 +37,10 @@ void paint_shop(gltf::Model& model) {
     }
     gltf::Material& glass = model.material("Glass");
     glass.color = {0.65f, 0.82f, 0.86f, 0.19f}, glass.rough = 0.06f, glass.way = gltf::Material::BLEND;
+
+    gltf::Material& disc = model.material("RotorDisc");
+    disc.color = {0.2f, 0.2f, 0.2f, 0.15f}, disc.way = gltf::Material::BLEND;
+    model.material("Track").picture.path = "assets/tex/tank_track.png";
 
     struct Lamp { const char* name; Color color, glow; };
     constexpr Lamp LAMPS[] = {

@@ -98,6 +98,8 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) 
 
 }    // namespace
 
+Form seam_of(Form where) { return [=](Vec3 p) { return std::abs(where(p)) - 0.004f; }; }
+
 const Detail& detail_of(Tier tier) {
     static const Detail DETAILS[] = {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
@@ -243,7 +245,7 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
 }
 
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
-    Skin skin(form, room, detail.far() ? detail.cell : std::min(detail.cell, 0.016f));
+    Skin skin(form, room, detail.cell);
     skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() ? off * 5 : off * 2.2f, detail.plain() ? 4 : 0.6f);
     const auto normals = normals_of(skin, form);
     Pile pile;
@@ -270,6 +272,19 @@ void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 t
         pile.four(at(s, -1, s), at(s, -1, -s), at(s, 1, -s), at(s, 1, s));
         pile.four(at(-1, s, s), at(1, s, s), at(1, s, -s), at(-1, s, -s));
         pile.four(at(-s, -1, s), at(s, -1, s), at(s, 1, s), at(-s, 1, s));
+    }
+    hang(model, pile, piece);
+}
+
+void turned_up(gltf::Model& model, const Piece& piece, Vec3 middle, float radius, int sides) {
+    Pile pile;
+    for (const float up : {1.0f, -1.0f}) {
+        const uint32_t first = pile.point(middle, {0, up, 0});
+        for (int k = 0; k < sides; k++) pile.point(middle + Vec3{radius * std::sin(2 * PI * k / sides), 0, radius * std::cos(2 * PI * k / sides)}, {0, up, 0});
+        for (int k = 0; k < sides; k++) {
+            const uint32_t a = first + 1 + k, b = first + 1 + (k + 1) % sides;
+            up > 0 ? pile.face(first, a, b) : pile.face(first, b, a);
+        }
     }
     hang(model, pile, piece);
 }

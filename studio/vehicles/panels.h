@@ -39,6 +39,8 @@ struct Zone {
     float reads_until = 0;           // twice the middle of a text's u: on the right it must read the same way
 };
 
+Form seam_of(Form where);            // a drawn line, 8 mm wide, where sheets meet that never part
+
 // Puts the surface of a form into the model, zone by zone, left and right.
 void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zone>& zones, const Detail& detail);
 
@@ -54,6 +56,7 @@ struct Piece {
 };
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off = 0.002f);
 void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 turned = {});
+void turned_up(gltf::Model& model, const Piece& piece, Vec3 middle, float radius, int sides);    // a thin level disc
 void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 d);    // seen from where a, b, c, d runs against the clock
 void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down);    // corner: its top left
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides);

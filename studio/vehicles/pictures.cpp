@@ -158,6 +158,18 @@ Image shutter() {
     return slats;
 }
 
+Image track_links() {      // half a metre of belt: four links, each with a bar and two pins
+    Image links(128, 128);
+    for (int y = 0; y < 128; y++)
+        for (int x = 0; x < 128; x++) {
+            const int u = x % 32;
+            const bool gap = u < 4 || (std::abs(y - 64) < 6 && u < 12), bar = u > 13 && u < 22 && std::abs(y - 64) > 10, pin = u < 9 && y % 32 < 8;
+            const float v = gap ? 0.25f : bar ? 1.0f : pin ? 0.55f : 0.75f;
+            links.set(x, y, {v, v, v});
+        }
+    return links;
+}
+
 }    // namespace
 
 void picture_recipes(OrderBook& book) {
@@ -170,5 +182,6 @@ void picture_recipes(OrderBook& book) {
         put("assets/tex/lamp_head.png", head_glass());
         put("assets/tex/lamp_tail.png", tail_glass());
         put("assets/tex/locker_shutter.png", shutter());
+        put("assets/tex/tank_track.png", track_links());
     }});
 }

@@ -12,4 +12,7 @@ void vehicle_recipes(OrderBook& book) {
     van_recipes(book);
     firetruck_recipes(book);
     two_wheeler_recipes(book);
+    boat_recipes(book);
+    aircraft_recipes(book);
+    tank_recipes(book);
 }

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int BLOCK = 8;                 // cells a side: a block is left out when its middle is far from the surface
+constexpr size_t FAN = 26;               // faces at a point: without a limit a flat side becomes one fan of hundreds, and slow
 constexpr float SNAP = 0.30f;            // cells: a point that near to an outline moves onto it, so that no slivers arise
 
 uint64_t pair_of(int a, int b) { return a < b ? uint64_t(a) << 32 | uint32_t(b) : uint64_t(b) << 32 | uint32_t(a); }
@@ -291,6 +292,7 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
         folds.pop();
         if (gone[fold.from] || gone[fold.to] || age[fold.from] != fold.age_from || age[fold.to] != fold.age_to) continue;
 
+        if (around[fold.from].size() + around[fold.to].size() > FAN) continue;
         std::vector<int> rim_from, rim_to, shared;
         for (int i : around[fold.from]) for (int c : faces[i].corners) if (c != fold.from) rim_from.push_back(c);
         for (int i : around[fold.to]) for (int c : faces[i].corners) if (c != fold.to) rim_to.push_back(c);

@@ -90,8 +90,8 @@ gltf::Model van(std::string_view kind, Tier tier) {
     }
     if (!detail.plain()) {
         const Form load = on_side(Outline::block({-0.62f, 0.42f}, {0.56f, 1.865f}, 0.04f)), doors = on_back(Outline::block({-0.2f, 0.50f}, {0.860f + w, 1.84f}, 0.05f), 2.2f);
-        car.details.push_back({"Seal", seam(load), PLAIN, "Body", -0.004f});
-        car.details.push_back({"Seal", seam(doors), PLAIN, "Body", -0.004f});
+        car.details.push_back({"Seal", seam_of(load), PLAIN, "Body", -0.004f});
+        car.details.push_back({"Seal", seam_of(doors), PLAIN, "Body", -0.004f});
         car.details.push_back({"Seal", [=](Vec3 p) { return std::max({std::abs(p.x) - 0.005f, doors(p)}); }, PLAIN, "Body", -0.004f});
     }
     if (ambulance) car.details.push_back({"Trim", on_back(Outline::block({0.16f, 1.33f}, {0.72f, 1.72f}, 0.04f), 2.2f), PLAIN, "Body", -0.004f});    // frosted from within

@@ -15,6 +15,9 @@ void wedge_recipes(OrderBook& book);
 void van_recipes(OrderBook& book);                             // van, ambulance
 void firetruck_recipes(OrderBook& book);
 void two_wheeler_recipes(OrderBook& book);                     // moto, dirt, bike
+void boat_recipes(OrderBook& book);
+void aircraft_recipes(OrderBook& book);                        // heli, plane, glider
+void tank_recipes(OrderBook& book);
 
 // The recipe of one kind: all its tiers, checked, go onto the shelf.
 using Build = gltf::Model (*)(std::string_view kind, Tier tier);

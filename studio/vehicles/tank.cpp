@@ -1,0 +1,160 @@
+#include "studio/vehicles/fittings.h"
+#include "studio/vehicles/vehicles.h"
+
+#include <algorithm>
+
+// Forty tonnes with the driver's hatch open. Turret, gun and tracks move by their nodes' names.
+
+namespace {
+
+constexpr Vec3 RING{0, 1.55f, -0.25f}, TRUNNION{0, 2.26f, 0.82f}, MUZZLE{0, 2.26f, 5.05f}, HATCH{0.52f, 1.60f, 2.30f};
+constexpr float TRACK_X = 1.48f, TRACK_WIDTH = 0.56f, ROAD_WHEEL = 0.36f, END_WHEEL = 0.40f, THICK = 0.05f;
+constexpr float FRONT_Z = 2.98f, REAR_Z = -3.08f, END_Y = 0.62f, GROUND_FROM = 2.30f, GROUND_TO = -2.40f;
+
+Piece lone(const char* material, const char* node = "Body", Part part = PLAIN) { return {material, node, part, false}; }
+
+// The way of the belt, seen from the left: along the top forward, around the front, back along the ground.
+std::vector<Vec2> belt(int steps) {
+    std::vector<Vec2> line;
+    const auto round = [&](Vec2 at, float radius, float from, float to) {
+        for (int i = 0; i <= steps; i++) {
+            const float a = lerp(from, to, float(i) / steps);
+            line.push_back(at + Vec2{std::sin(a), std::cos(a)} * radius);
+        }
+    };
+    round({REAR_Z, END_Y}, END_WHEEL + THICK, -2.25f, 0);
+    for (int i = 1; i < 4; i++) {      // it sags between its rollers
+        const float k = i / 4.0f;
+        line.push_back({lerp(REAR_Z, FRONT_Z, k), END_Y + END_WHEEL + THICK - 0.05f * std::sin(k * PI)});
+    }
+    round({FRONT_Z, END_Y}, END_WHEEL + THICK, 0, 2.25f);
+    for (int i = 0; i <= 4; i++) line.push_back({lerp(GROUND_FROM, GROUND_TO, i / 4.0f), 0.0f});
+    return line;
+}
+
+void track(gltf::Model& model, bool left, const Detail& detail) {
+    const std::string name = left ? "TrackL" : "TrackR";
+    gltf::Surface& s = model.add(name).surface("Track");      // first surface: the game rolls its picture
+    const std::vector<Vec2> line = belt(detail.far() ? 3 : detail.plain() ? 4 : 9);
+    const float x = left ? TRACK_X : -TRACK_X, half = TRACK_WIDTH / 2;
+    float way = 0;
+    for (size_t i = 0; i <= line.size(); i++) {
+        const Vec2 at = line[i % line.size()], before = line[(i + line.size() - 1) % line.size()], after = line[(i + 1) % line.size()];
+        const Vec2 along = unit(after - before), out{-along.y, along.x};      // runs forward on top, so its left looks out
+        if (i > 0) way += length(at - before);
+        for (const float side : {half, -half})
+            for (const bool inner : {false, true}) {
+                const Vec2 p = at - out * (inner ? THICK : 0);
+                s.points.push_back({x + side, p.y, p.x});
+                s.normals.push_back(Vec3{0, out.y, out.x} * (inner ? -1.0f : 1.0f));
+                s.uv.push_back({way / 0.5f, side > 0 ? 0.0f : 1.0f});
+                s.uv2.push_back({0.5f / 64, 0});
+            }
+    }
+    for (uint32_t i = 0; i < line.size(); i++) {
+        const uint32_t a = 4 * i, b = a + 4;      // outer left, inner left, outer right, inner right
+        const auto four = [&](uint32_t p, uint32_t q, uint32_t r, uint32_t t) { s.indices.insert(s.indices.end(), {p, q, r, p, r, t}); };
+        four(a, b, b + 2, a + 2);
+        four(a + 1, a + 3, b + 3, b + 1);
+        four(a, a + 1, b + 1, b);
+        four(a + 2, b + 2, b + 3, a + 3);
+    }
+}
+
+void roller(gltf::Model& model, const std::string& name, Vec3 at, float radius, bool teeth, const Detail& detail) {
+    model.add(name, at);
+    const int sides = detail.far() ? 7 : detail.plain() ? 10 : detail.near() ? 24 : 16;
+    const float w = TRACK_WIDTH * 0.42f;
+    const bool left = at.x > 0;
+    std::vector<Vec2> rubber = {{w, radius * 0.82f}, {w, radius}, {-w, radius}, {-w, radius * 0.82f}};
+    if (detail.far()) rubber = {{w, radius}, {-w, radius}};
+    turned(model, {"Tire", name, PLAIN, false}, at, rubber, sides);
+    if (detail.far()) return turned(model, {"Armour", name, PLAIN, false}, at, left ? std::vector<Vec2>{{w, 0}, {w, radius}} : std::vector<Vec2>{{-w, radius}, {-w, 0}}, sides);
+    std::vector<Vec2> face = left ? std::vector<Vec2>{{w * 1.05f, 0}, {w * 1.0f, radius * 0.28f}, {w * 0.55f, radius * 0.34f}, {w * 0.80f, radius * 0.80f}, {w, radius * 0.84f}}
+                                  : std::vector<Vec2>{{-w, radius * 0.84f}, {-w * 0.80f, radius * 0.80f}, {-w * 0.55f, radius * 0.34f}, {-w * 1.0f, radius * 0.28f}, {-w * 1.05f, 0}};
+    turned(model, {"Armour", name, PLAIN, false}, at, face, sides);
+    if (!teeth || detail.plain()) return;
+    for (int i = 0; i < 12; i++) {
+        const float a = 2 * PI * i / 12;
+        for (const float x : {w * 0.7f, -w * 0.7f})
+            slab(model, {"Armour", name, PLAIN, false}, at + Vec3{x, std::sin(a) * radius, std::cos(a) * radius}, {0.04f, 0.05f, 0.06f}, {-a, 0, 0});
+    }
+}
+
+gltf::Model tank(std::string_view, Tier tier) {
+    const Detail& detail = craft_detail(tier);
+    gltf::Model model;
+    paint_shop(model);
+    model.add("Body");
+
+    // The hull between the tracks, the shelves above them, and a hole for the driver.
+    const Form body = [](Vec3 p) {
+        const float x = std::abs(p.x);
+        const float nose = std::max((p.z - 3.42f) * 0.80f + (p.y - 1.08f) * 0.60f, (p.z - 3.42f) * 0.83f - (p.y - 1.08f) * 0.55f), tail = -3.46f - p.z + 0.25f * std::max(0.0f, 1.0f - p.y);
+        const float tub = std::max({x - 1.15f, 0.42f - p.y, p.y - 1.62f}), shelf = std::max({x - 1.77f, 1.10f - p.y, p.y - 1.50f + 0.35f * std::max(0.0f, x - 1.5f)});
+        const float d = std::max({std::min(tub, shelf), nose, tail});
+        const float hatch = std::max(length(Vec2{p.x - HATCH.x, p.z - HATCH.z}) - 0.33f, 0.60f - p.y), room = box(p - Vec3{HATCH.x, 1.02f, 2.38f}, {0.44f, 0.42f, 0.66f}, 0.05f);
+        return std::max(d, -std::min(hatch, room));
+    };
+    const Box all{{-1.85f, 0.36f, -3.60f}, {3.70f, 1.36f, 7.20f}};
+    Detail rough = detail;
+    rough.cell = detail.plain() ? 0.045f : 0.030f;
+    shape(model, lone("Paint"), body, all, rough, 0.002f);
+    seat(model, {0.52f, 1.10f, 2.30f}, 0.46f, 0.62f, detail, false);
+    tube(model, lone("Trim"), {{0.36f, 1.34f, 2.70f}, {0.40f, 1.36f, 2.72f}, {0.64f, 1.36f, 2.72f}, {0.68f, 1.34f, 2.70f}}, 0.014f, 6);
+    tube(model, lone("Trim"), {{0.52f, 1.36f, 2.72f}, {0.52f, 1.15f, 2.92f}}, 0.016f, 6);
+    tube(model, lone("Paint"), {{HATCH.x - 0.42f, 1.655f, HATCH.z - 0.33f}, {HATCH.x - 0.42f, 1.69f, HATCH.z - 0.33f}}, 0.34f, detail.plain() ? 8 : 18);      // its lid, swung aside
+
+    for (const bool left : {true, false}) {
+        track(model, left, detail);
+        const float x = left ? TRACK_X : -TRACK_X;
+        const std::string end = left ? "L" : "R";
+        for (int i = 0; i < 6; i++) roller(model, "Wheel_" + end + std::to_string(i + 1), {x, ROAD_WHEEL + THICK, lerp(2.12f, -2.22f, i / 5.0f)}, ROAD_WHEEL, false, detail);
+        roller(model, "Sprocket_" + end, {x, END_Y, REAR_Z}, END_WHEEL, true, detail);
+        roller(model, "Idler_" + end, {x, END_Y, FRONT_Z}, END_WHEEL, false, detail);
+    }
+
+    const int turret = (model.add("Turret", RING), model.node("Turret"));
+    const Form dome = [](Vec3 p) {      // cast, wide in front, with a bustle behind
+        const Vec3 q = p - Vec3{0, 2.02f, -0.25f};
+        const float shape = ball(Vec3{q.x, q.y * 1.0f + 0.12f, q.z}, {1.18f, 0.66f, 1.42f}), bustle = box(q - Vec3{0, 0.02f, -1.10f}, {0.82f, 0.26f, 0.46f}, 0.16f);
+        return std::max(joined(shape, bustle, 0.16f), 1.56f - p.y);
+    };
+    shape(model, lone("Paint", "Turret"), dome, {{-1.30f, 1.50f, -2.00f}, {2.60f, 1.20f, 3.30f}}, rough, 0.003f);
+    const Form cupola = [](Vec3 p) { return std::max(length(Vec2{p.x + 0.45f, p.z + 0.55f}) - 0.34f + 0.15f * (p.y - 2.5f), std::abs(p.y - 2.55f) - 0.13f); };
+    shape(model, lone("Paint", "Turret"), cupola, {{-0.85f, 2.38f, -0.95f}, {0.80f, 0.34f, 0.80f}}, detail, 0.002f);
+
+    const int gun = (model.add("Gun", TRUNNION, turret), model.node("Gun"));
+    const int round = detail.plain() ? 8 : 16;
+    const Form mantlet = [](Vec3 p) { return joined(ball(p - Vec3{0, 2.24f, 0.86f}, {0.52f, 0.30f, 0.36f}), rod(p, {0, 2.26f, 1.0f}, {0, 2.26f, 1.5f}, 0.15f), 0.08f); };
+    shape(model, lone("Paint", "Gun"), mantlet, {{-0.58f, 1.90f, 0.46f}, {1.16f, 0.68f, 1.25f}}, detail, 0.003f);
+    tube(model, lone("Paint", "Gun"), {{0, 2.26f, 1.4f}, {0, 2.26f, 4.98f}}, 0.082f, round);
+    tube(model, lone("Paint", "Gun"), {{0, 2.26f, 2.9f}, {0, 2.26f, 3.55f}}, 0.130f, round);
+    tube(model, lone("Seal", "Gun"), {{0, 2.26f, 4.9f}, {0, 2.26f, 4.985f}}, 0.060f, round);
+    model.add("Muzzle", MUZZLE, gun);
+    tube(model, lone("Armour", "Muzzle"), {MUZZLE - Vec3{0, 0, 0.20f}, MUZZLE}, 0.100f, round);
+    const Vec3 port{-0.45f, 2.86f, -0.10f};
+    model.add("MG", port, turret);
+    tube(model, lone("Trim", "MG"), {port - Vec3{0, 0, 0.75f}, port - Vec3{0, 0, 0.28f}}, 0.045f, 8);
+    tube(model, lone("Trim", "MG"), {port - Vec3{0, 0, 0.30f}, port}, 0.018f, 8);
+    slab(model, lone("Armour", "MG"), port - Vec3{0, 0.11f, 0.60f}, {0.05f, 0.20f, 0.05f});
+
+    for (const float x : {1.3f, -1.3f}) {
+        tube(model, lone("Armour"), {{x, 1.40f, 3.10f}, {x, 1.40f, 3.28f}}, 0.085f, 10);
+        tube(model, {"Head", "Body", x > 0 ? HEAD_L : HEAD_R, false}, {{x, 1.40f, 3.28f}, {x, 1.40f, 3.295f}}, 0.076f, 10);
+        slab(model, {"Tail", "Body", x > 0 ? TAIL_L : TAIL_R, false}, {x, 1.32f, -3.47f}, {0.12f, 0.07f, 0.03f});
+    }
+    slab(model, {"Paint"}, {1.50f, 1.30f, 3.28f}, {0.56f, 0.03f, 0.42f}, {0.55f, 0, 0});      // mud flaps
+    if (detail.plain()) return model;
+    slab(model, {"Armour"}, {1.50f, 1.60f, -1.70f}, {0.40f, 0.22f, 1.10f});
+    slab(model, {"Armour"}, {1.50f, 1.58f, 0.60f}, {0.36f, 0.18f, 0.80f});
+    for (int i = 0; i < 6; i++) slab(model, lone("Trim"), {0, 1.635f, -2.10f - 0.20f * i}, {1.70f, 0.03f, 0.10f}, {0.4f, 0, 0});
+    tube(model, lone("Alloy"), {{-1.10f, 1.62f, -3.0f}, {-1.10f, 1.62f, 0.9f}}, 0.022f, 6);
+    tube(model, lone("Trim", "Turret"), {{0.62f, 2.30f, -1.35f}, {0.66f, 3.60f, -1.50f}}, 0.007f, 4);
+    for (const float y : {1.95f, 2.12f}) tube(model, {"Armour", "Turret"}, {{1.02f, y, 0.50f}, {1.16f, y + 0.10f, 0.78f}}, 0.048f, 8);      // smoke
+    return model;
+}
+
+}    // namespace
+
+void tank_recipes(OrderBook& book) { book.add(vehicle("tank", tank)); }
