@@ -18,7 +18,7 @@ float blade(Vec3 p, Vec2 at, float chord, float thick) {      // (z, y) of the m
 
 void helicopter(gltf::Model& model, const Detail& detail) {
     constexpr Vec3 SEAT{0.42f, 0.90f, 0.90f}, HUB{0, 2.62f, 0.20f}, TAIL{0.20f, 1.92f, -5.30f};
-    const int round = detail.plain() ? 6 : 12;
+    const int round = detail.round <= 12 ? 6 : 12;
     const auto egg = [](Vec3 p) {
         static const Curve HIGH{{-2.3f, 1.95f}, {-1.4f, 2.10f}, {0.2f, 2.16f}, {1.0f, 2.05f}, {1.7f, 1.70f}, {2.2f, 1.28f}, {2.48f, 0.92f}};
         static const Curve LOW{{-2.3f, 1.55f}, {-1.4f, 0.85f}, {-0.5f, 0.52f}, {0.8f, 0.46f}, {1.8f, 0.52f}, {2.48f, 0.74f}};

@@ -142,6 +142,11 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.side_pane) pane(on_side(*coach.side_pane), GLASS_L, "Body");
     pane(on_front(coach.windscreen), GLASS_FRONT, "Body");
     if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
+    if (!detail.far()) {      // the game screws a handle on here, and needs points to find the metal
+        const Rect leaf = coach.door.around();
+        const Vec2 grip = leaf.at + leaf.size * Vec2{0.2f, 0.5f};
+        zones.push_back({door_paint, on_side(Outline::block(grip - Vec2{0.05f, 0.03f}, grip + Vec2{0.05f, 0.03f})), PLAIN, "DoorL", 0, GAP});
+    }
     zones.push_back({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
     if (coach.rear_door) zones.push_back({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
     if (coach.hood) zones.push_back({coach.paint, from_above(*coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});

@@ -6,7 +6,8 @@
 namespace {
 
 gltf::Model firetruck(std::string_view kind, Tier tier) {
-    const Detail& detail = detail_of(tier);
+    Detail detail = detail_of(tier);
+    detail.longest *= 1.5f;              // its sides are flat, and twice as high as a car's
     const RoadMeasures& m = road_measures(kind);
     const Form cab = greenhouse({.belt = 1.30f, .half = 1.085f, .lean = 0.070f, .roof = 2.158f, .roof_z = 1.4f, .bow = 0.002f,
                                  .screen_foot = {3.10f, 1.28f}, .screen_top = {2.78f, 2.08f}, .back_foot = {0.14f, 1.28f}, .back_top = {0.145f, 2.1f},

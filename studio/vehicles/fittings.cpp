@@ -77,7 +77,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
     const Piece tire{"Tire", name, PLAIN, false}, metal{"Alloy", name, PLAIN, false}, dark{"Underside", name, PLAIN, false},
         cap{"Chrome", name, HUBCAP, false}, boss{"Alloy", name, HUBCAP, false};
     // Lines are drawn from outside in for the left wheel; the right one is their mirror image.
-    const auto spin = [&](const Piece& piece, std::vector<Vec2> line, float from = 0, float to = 2 * PI, int steps = 0) {
+    const auto spin = [&](const Piece& piece, std::vector<Vec2> line, float from = -PI / 2, float to = 1.5f * PI, int steps = 0) {
         for (Vec2& p : line) p.x *= out;
         if (right) std::reverse(line.begin(), line.end());
         turned(model, piece, middle, line, steps ? steps : sides, from, to);

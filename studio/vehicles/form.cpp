@@ -85,3 +85,12 @@ Outline Outline::grown(float by) const {
     wider._round += by;
     return wider;
 }
+
+Rect Outline::around() const {
+    Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+    for (const Vec2 c : _corners) {
+        low = {std::min(low.x, c.x - _round), std::min(low.y, c.y - _round)};
+        high = {std::max(high.x, c.x + _round), std::max(high.y, c.y + _round)};
+    }
+    return {low, high - low};
+}

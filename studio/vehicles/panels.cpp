@@ -114,7 +114,7 @@ const Detail& detail_of(Tier tier) {
 const Detail& craft_detail(Tier tier) {
     static const Detail DETAILS[] = {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 8},
-        {Tier::BASE, 0.022f, 0.0060f, 2.00f, 12},
+        {Tier::BASE, 0.024f, 0.0080f, 2.00f, 10},
         {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
         {Tier::BASE, 0.018f, 0.0035f, 0.40f, 18},
         {Tier::NEAR, 0.014f, 0.0012f, 0.20f, 28},

@@ -61,4 +61,4 @@ void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 
 void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down);    // corner: its top left
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides);
 // A line turned around an axle along x; `line` holds (x, radius) from the left side to the right one.
-void turned(gltf::Model& model, const Piece& piece, Vec3 middle, const std::vector<Vec2>& line, int sides, float from = 0, float to = 2 * PI);
+void turned(gltf::Model& model, const Piece& piece, Vec3 middle, const std::vector<Vec2>& line, int sides, float from = -PI / 2, float to = 1.5f * PI);

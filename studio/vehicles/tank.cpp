@@ -63,17 +63,19 @@ void track(gltf::Model& model, bool left, const Detail& detail) {
 
 void roller(gltf::Model& model, const std::string& name, Vec3 at, float radius, bool teeth, const Detail& detail) {
     model.add(name, at);
-    const int sides = detail.far() ? 7 : detail.plain() ? 10 : detail.near() ? 24 : 16;
+    const int sides = detail.far() ? 7 : detail.round <= 12 ? 10 : detail.near() ? 24 : 16;
     const float w = TRACK_WIDTH * 0.42f;
     const bool left = at.x > 0;
-    std::vector<Vec2> rubber = {{w, radius * 0.82f}, {w, radius}, {-w, radius}, {-w, radius * 0.82f}};
-    if (detail.far()) rubber = {{w, radius}, {-w, radius}};
-    turned(model, {"Tire", name, PLAIN, false}, at, rubber, sides);
     if (detail.far()) return turned(model, {"Armour", name, PLAIN, false}, at, left ? std::vector<Vec2>{{w, 0}, {w, radius}} : std::vector<Vec2>{{-w, radius}, {-w, 0}}, sides);
+    if (detail.round <= 12) {
+        turned(model, {"Tire", name, PLAIN, false}, at, {{w, radius}, {-w, radius}}, sides);
+        return turned(model, {"Armour", name, PLAIN, false}, at, left ? std::vector<Vec2>{{w, 0}, {w * 0.6f, radius * 0.45f}, {w, radius}} : std::vector<Vec2>{{-w, radius}, {-w * 0.6f, radius * 0.45f}, {-w, 0}}, sides);
+    }
+    turned(model, {"Tire", name, PLAIN, false}, at, {{w, radius * 0.82f}, {w, radius}, {-w, radius}, {-w, radius * 0.82f}}, sides);
     std::vector<Vec2> face = left ? std::vector<Vec2>{{w * 1.05f, 0}, {w * 1.0f, radius * 0.28f}, {w * 0.55f, radius * 0.34f}, {w * 0.80f, radius * 0.80f}, {w, radius * 0.84f}}
                                   : std::vector<Vec2>{{-w, radius * 0.84f}, {-w * 0.80f, radius * 0.80f}, {-w * 0.55f, radius * 0.34f}, {-w * 1.0f, radius * 0.28f}, {-w * 1.05f, 0}};
     turned(model, {"Armour", name, PLAIN, false}, at, face, sides);
-    if (!teeth || detail.plain()) return;
+    if (!teeth || detail.round <= 12) return;
     for (int i = 0; i < 12; i++) {
         const float a = 2 * PI * i / 12;
         for (const float x : {w * 0.7f, -w * 0.7f})
@@ -97,9 +99,10 @@ gltf::Model tank(std::string_view, Tier tier) {
         return std::max(d, -std::min(hatch, room));
     };
     const Box all{{-1.85f, 0.36f, -3.60f}, {3.70f, 1.36f, 7.20f}};
+    const float off = detail.round <= 12 ? 0.007f : 0.002f;
     Detail rough = detail;
     rough.cell = detail.plain() ? 0.045f : 0.030f;
-    shape(model, lone("Paint"), body, all, rough, 0.002f);
+    shape(model, lone("Paint"), body, all, rough, off);
     seat(model, {0.52f, 1.10f, 2.30f}, 0.46f, 0.62f, detail, false);
     tube(model, lone("Trim"), {{0.36f, 1.34f, 2.70f}, {0.40f, 1.36f, 2.72f}, {0.64f, 1.36f, 2.72f}, {0.68f, 1.34f, 2.70f}}, 0.014f, 6);
     tube(model, lone("Trim"), {{0.52f, 1.36f, 2.72f}, {0.52f, 1.15f, 2.92f}}, 0.016f, 6);
@@ -120,14 +123,14 @@ gltf::Model tank(std::string_view, Tier tier) {
         const float shape = ball(Vec3{q.x, q.y * 1.0f + 0.12f, q.z}, {1.18f, 0.66f, 1.42f}), bustle = box(q - Vec3{0, 0.02f, -1.10f}, {0.82f, 0.26f, 0.46f}, 0.16f);
         return std::max(joined(shape, bustle, 0.16f), 1.56f - p.y);
     };
-    shape(model, lone("Paint", "Turret"), dome, {{-1.30f, 1.50f, -2.00f}, {2.60f, 1.20f, 3.30f}}, rough, 0.003f);
+    shape(model, lone("Paint", "Turret"), dome, {{-1.30f, 1.50f, -2.00f}, {2.60f, 1.20f, 3.30f}}, rough, off * 1.5f);
     const Form cupola = [](Vec3 p) { return std::max(length(Vec2{p.x + 0.45f, p.z + 0.55f}) - 0.34f + 0.15f * (p.y - 2.5f), std::abs(p.y - 2.55f) - 0.13f); };
     shape(model, lone("Paint", "Turret"), cupola, {{-0.85f, 2.38f, -0.95f}, {0.80f, 0.34f, 0.80f}}, detail, 0.002f);
 
     const int gun = (model.add("Gun", TRUNNION, turret), model.node("Gun"));
     const int round = detail.plain() ? 8 : 16;
     const Form mantlet = [](Vec3 p) { return joined(ball(p - Vec3{0, 2.24f, 0.86f}, {0.52f, 0.30f, 0.36f}), rod(p, {0, 2.26f, 1.0f}, {0, 2.26f, 1.5f}, 0.15f), 0.08f); };
-    shape(model, lone("Paint", "Gun"), mantlet, {{-0.58f, 1.90f, 0.46f}, {1.16f, 0.68f, 1.25f}}, detail, 0.003f);
+    shape(model, lone("Paint", "Gun"), mantlet, {{-0.58f, 1.90f, 0.46f}, {1.16f, 0.68f, 1.25f}}, rough, off);
     tube(model, lone("Paint", "Gun"), {{0, 2.26f, 1.4f}, {0, 2.26f, 4.98f}}, 0.082f, round);
     tube(model, lone("Paint", "Gun"), {{0, 2.26f, 2.9f}, {0, 2.26f, 3.55f}}, 0.130f, round);
     tube(model, lone("Seal", "Gun"), {{0, 2.26f, 4.9f}, {0, 2.26f, 4.985f}}, 0.060f, round);
