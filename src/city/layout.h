@@ -15,7 +15,7 @@ struct Layout {
     struct Door { Vec2 p, n; };                              // n points out of the house
     struct Mark { std::string k; std::vector<Vec2> pts; float w = 0; };
     struct Crossing { Vec2 p, u; float w = 0, d = 0; };      // stop lines: d 0
-    struct Prop { std::string kind; Vec2 p; float h = 0; };
+    struct Prop { std::string kind; Vec2 p; float h = 0; int edge = -1, node = -1; };      // signals: whom they stop, and where
     struct Place { Vec3 pos; std::string title, type; };
     struct Special { std::string type, title; Vec3 pos, door, pad; float pad_h = 0; std::vector<Vec3> cars; };    // cars: x, z, heading
     struct Icon { Vec3 pos; std::string kind, title; };

@@ -54,12 +54,7 @@ void CityLife::_hang_signals() {
     if (model == Kit::meshes().end() || !world) return;
     for (const Layout::Prop& prop : world->L.props) {
         if (prop.kind != "TrafficLight") continue;
-        const int node = world->nearest_node(prop.p);
-        int edge = -1;
-        float least = 9;
-        for (const int e : world->adj[size_t(node)])         // it faces those who come along its street
-            if (const float off = std::abs(angle_between(world->edge_angle_at(e, node), prop.h)); off < least) least = off, edge = e;
-        _signals.push_back({edge, node, {basis(Vec3{0, prop.h, 0}), {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y}}});
+        _signals.push_back({prop.edge, prop.node, {basis(Vec3{0, prop.h, 0}), {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y}}});
     }
     for (int k = 0; k < 3; ++k) {
         Visual* const lit = add<Visual>(LENSES[k]);

@@ -144,6 +144,19 @@ Json street_props() {
 
 // ---- the whole
 
+// Some walks lead to a lighthouse. Nobody walks through it.
+Outline around_structures(Outline walk) {
+    constexpr float SHOULDERS = 0.7f;                // m
+    for (const Json& it : plan_json()["structures"]) {
+        if (it["kind"] != "lighthouse") continue;
+        const Vec2 middle = point(it["xz"]);
+        const float room = it["size"][0].get<float>() / 2 + SHOULDERS;
+        for (Vec2& p : walk)
+            if (length(p - middle) < room) p = middle + (p == middle ? Vec2{1, 0} : unit(p - middle)) * room;
+    }
+    return walk;
+}
+
 constexpr float START_HEADING = 2.11f;               // over the plaza to the marina
 
 Json layout() {
@@ -154,7 +167,7 @@ Json layout() {
         l[key] = p[key];
     l["start_h"] = START_HEADING, l["br"] = p["br_centres"], l["zombie_pts"] = p["mayhem"];
     for (const char* key : {"hotel_top", "helipad", "elevator_up", "elevator_down"}) l[key] = p["hotel"][key];
-    for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(walk["pts"]);
+    for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(json_of(around_structures(outline(walk["pts"]))));
     l["graph"] = graph(), l["marks"] = marks(), l["rails"] = rails();
     l["road_el"] = {{"cross", zebras(true)}, {"stop", stop_lines()}, {"manhole", manholes()}};
     l["lots"] = lots(), l["props"] = street_props();
