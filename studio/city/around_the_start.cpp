@@ -23,8 +23,10 @@ void roof_sign(Mason& m, const Json& sign, bool far) {
     for (float s = -half; s <= half + 0.1f; s += half / 3) m.box({at.x - 0.6f, low, at.y + s - 0.1f}, {at.x - 0.4f, high - 2, at.y + s + 0.1f}, "y");
     for (const float y : {low + 3.5f, high - 3}) m.box({at.x - 0.6f, y, at.y - half}, {at.x - 0.45f, y + 0.2f, at.y + half});
     const Lines letters = fit(block(text, far ? 0 : 1), {0, low + 4.2f}, (high - low) * 0.52f, half * 2);
-    m.letters(letters, {at.x, 0, at.y}, PI / 2, m.neon_color, 0.55f);
-    if (!far) m.letters(letters, {at.x + 0.25f, 0, at.y}, PI / 2, {1, 0.9f, 0.95f}, 0.16f);
+    for (const float side : {-1.0f, 1.0f}) {         // one set for each side of the town, so that nobody reads it backwards
+        m.letters(letters, {at.x + side * 0.15f, 0, at.y}, side * PI / 2, m.neon_color, 0.55f, false);
+        if (!far) m.letters(letters, {at.x + side * 0.25f, 0, at.y}, side * PI / 2, {1, 0.9f, 0.95f}, 0.16f, false);
+    }
     m.with(PLAIN, plan().district(m.lot.district).neon.back(), 255);
     for (const float y : {low + 3, high - 1.6f}) m.box({at.x - 0.1f, y, at.y - half}, {at.x + 0.1f, y + 0.22f, at.y + half});
     if (!far) for (float s = -half; s <= half; s += 6) m.light({at.x + 2.5f, low + 5, at.y + s}, m.neon_color, 9);

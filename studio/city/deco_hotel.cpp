@@ -76,8 +76,8 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
         m.shop_wall(-h.front, -half, GROUND), m.shop_wall(half, h.front, GROUND);
         m.windows({-half, z}, {half, z}, 0, GROUND, 1, 1, {2.6f, 0.02f, 2.75f, HOTEL_DOOR, 0.45f}, 160, 0.8f);
         for (const Path* corner : {&h.left, &h.right}) m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
-        m.plain(h.right.back(), h.back_right, 0, GROUND, 0.8f), m.plain(h.back_right, h.back_left, 0, GROUND, 0.8f);
-        m.plain(h.back_left, h.left.front(), 0, GROUND, 0.8f);
+        m.low_wall(h.right.back(), h.back_right, GROUND, far), m.low_wall(h.back_right, h.back_left, GROUND, far);
+        m.low_wall(h.back_left, h.left.front(), GROUND, far);
         m.notes.doors.push_back({{0, z}, {0, 1}});
     }
     m.wall_layer = STUCCO, m.wall_color = paint;

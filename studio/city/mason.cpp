@@ -8,14 +8,8 @@ constexpr float JUST_INSIDE = 0.001f;                // whole numbers name a win
 
 int bays(float wall, float each) { return std::max(1, int(std::lround(wall / each))); }
 
-// Sunlight and film wash pastels out: they are painted stronger than they shall look. Dark colours stay as they are.
-static Color paint(Color c) {
-    const float grey = (c.r + c.g + c.b) / 3, more = 1 + 0.2f * smoothstep(0.6f, 0.85f, grey);
-    return {share(grey + (c.r - grey) * more), share(grey + (c.g - grey) * more), share(grey + (c.b - grey) * more)};
-}
-
 Mason::Mason(gltf::Model& model, std::string_view name, const Lot& lot, HouseNotes& notes)
-    : Shaper(model, name), lot(lot), notes(notes), wall_color(paint(lot.wall)), trim_color(trim_of(lot)), neon_color(neon_of(lot)) {
+    : Shaper(model, name), lot(lot), notes(notes), wall_color(lot.wall), trim_color(trim_of(lot)), neon_color(neon_of(lot)) {
     seed = uint8_t(lot.number * 37 % 150);          // leaves room for what the place adds
 }
 
@@ -38,6 +32,19 @@ Mason& Mason::trim(float open) {
 
 void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
     wall(open).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y});
+}
+
+void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    bool street = false;
+    for (float away = 2; away <= 12 && !street; away += 2) {
+        const uint8_t ground = cells().at(lot.at((a + b) / 2 + out * away));
+        if (ground & Cells::BUILT) break;
+        street = ground & Cells::ROAD;
+    }
+    if (street) flat_windows(a, b, 0, top, 1, bays(length(b - a), 3.2f), TOWN_FAR, 100);
+    else plain(a, b, 0, top, 0.8f);
+    if (!far) with(STUCCO, lerp(wall_color, trim_color, 0.5f) * 0.75f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.6f}, {0, 0.63f}}, false);
 }
 
 void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
@@ -128,7 +135,7 @@ void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int fla
     flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
     flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
     flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
-    plain(right, back_right, 0, s.ground, 0.8f), plain(back_right, back_left, 0, s.ground, 0.8f), plain(back_left, left, 0, s.ground, 0.8f);
+    low_wall(right, back_right, s.ground, far), low_wall(back_right, back_left, s.ground, far), low_wall(back_left, left, s.ground, far);
 }
 
 void Mason::cornice(float y, float out, float high) {
@@ -199,14 +206,15 @@ void Mason::neon(const Path& path, float out, float y, float thick, bool closed,
     }
 }
 
-void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick) {
+void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick, bool from_behind) {
     const Vec3 right{std::cos(yaw), 0, -std::sin(yaw)};
     with(PLAIN, c, 255);
     for (const Line& l : lines)
         for (size_t i = 0; i + 1 < l.size(); ++i) {
             const Vec2 way = unit(l[i + 1] - l[i]), side = Vec2{-way.y, way.x} * (thick / 2), more = way * (thick * 0.3f), a = l[i] - more, b = l[i + 1] + more;
             const auto at = [&](Vec2 p) { return o + right * p.x + UP * p.y; };
-            both_sides(at(a - side), at(b - side), at(b + side), at(a + side));
+            quad(at(a - side), at(b - side), at(b + side), at(a + side));
+            if (from_behind) quad(at(a + side), at(b + side), at(b - side), at(a - side));
         }
 }
 
@@ -216,5 +224,5 @@ void Mason::board(Vec3 m, float yaw, float width, int picture, int glow, float h
     sign(picture, glow).quad(m - right - up, m + right - up, m + right + up, m - right + up, {0, 0}, {1, 1});
     with(PLAIN, {});
     if (glow > 100)
-        for (const float part : {-0.6f, 0.6f}) light(m + right * part + out * 0.9f, neon_color, width * 0.42f);
+        for (const float part : {-0.6f, 0.6f}) light(m + right * part + out * 0.9f, neon_color, std::min(width * 0.42f, 1.8f));
 }

@@ -37,6 +37,7 @@ public:
     void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first);
     void plain(Vec2 a, Vec2 b, float from, float to, float open = 1);
     // A long wall without windows: a painted base, pilasters, and an advert high up where many people see it.
+    void low_wall(Vec2 a, Vec2 b, float top, bool far);      // beside and behind a house; with windows where a street runs by
     void long_wall(Vec2 a, Vec2 b, float top, bool far);
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
 
@@ -53,7 +54,7 @@ public:
     void balcony(float from, float to, float y, float deep, bool solid);
 
     void neon(const Path& path, float out, float y, float thick, bool closed, bool lamps = true);
-    void letters(const Lines& lines, Vec3 origin, float yaw, Color c, float thick = 0.07f);      // free tubes, read from both sides
+    void letters(const Lines& lines, Vec3 origin, float yaw, Color c, float thick = 0.07f, bool from_behind = true);     // free tubes
     void board(Vec3 middle, float yaw, float width, int picture, int glow = 255, float height = 0);      // 2:1, or of that height
     void light(Vec3 at, Color c, float energy) { notes.lights.push_back({at, c, energy}); }
 };

@@ -46,7 +46,8 @@ void motel(Mason& m, bool far) {
         }
 
     const Vec2 right{m.x(), wall}, back_right{m.x(), -m.z()}, back_left{-m.x(), -m.z()};
-    m.plain(right, back_right, 0, s.top()), m.plain(back_right, back_left, 0, s.top()), m.plain(back_left, {-m.x(), m.z()}, 0, s.top());
+    m.long_wall(right, back_right, s.top(), far), m.long_wall(back_right, back_left, s.top(), far);
+    m.long_wall(back_left, {-m.x(), m.z()}, s.top(), far);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.7f, far);
     m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, s.top() + 0.2f, 0.1f, false, !far);
     if (shop) return;

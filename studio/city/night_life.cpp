@@ -37,7 +37,7 @@ void diner(Mason& m, bool far) {
         m.with(STUCCO, m.trim_color).moulding(rest, {{0, 0.95f}, {0, 2.6f}}, false);
         m.notes.walls.push_back({"+z", z, {}, 3.3f, true});
         m.notes.doors.push_back({{0, z}, {0, 1}});
-        for (const float x : {-0.5f, 0.0f, 0.5f}) m.light({x * m.lot.width * 0.7f, 2.2f, z + 1.3f}, {1, 0.88f, 0.70f}, 3.5f);
+        for (const float x : {-0.5f, 0.0f, 0.5f}) m.light({x * m.lot.width * 0.7f, 2.2f, z + 1.3f}, {1, 0.88f, 0.70f}, 1.8f);
         m.trim().box({-m.x() + 0.4f, 2.6f, z}, {m.x() - 0.4f, 2.75f, z + 1.2f}, "z");
     }
     m.neon(outline, 0.02f, 2.95f, 0.09f, true, !far), m.neon(outline, 0.02f, top - 0.25f, 0.09f, true, false);
@@ -57,7 +57,7 @@ void club(Mason& m, bool far) {
 
     // The door glows; tubes lead the eye to it.
     const float half = 1.7f;
-    m.with(PLAIN, m.neon_color, 150).quad({-half, 0.02f, z + 0.03f}, {half, 0.02f, z + 0.03f}, {half, 2.9f, z + 0.03f}, {-half, 2.9f, z + 0.03f});
+    m.with(PLAIN, m.neon_color, 100).quad({-half, 0.02f, z + 0.03f}, {half, 0.02f, z + 0.03f}, {half, 2.9f, z + 0.03f}, {-half, 2.9f, z + 0.03f});
     m.with(PLAIN, {0.05f, 0.04f, 0.08f}).quad({-0.9f, 0.02f, z + 0.05f}, {0.9f, 0.02f, z + 0.05f}, {0.9f, 2.4f, z + 0.05f}, {-0.9f, 2.4f, z + 0.05f});
     const Color second = plan().district(m.lot.district).neon.back();
     for (int k = 0; k < (far ? 2 : 4); ++k) {
@@ -75,6 +75,6 @@ void club(Mason& m, bool far) {
     if (far) return;
     m.notes.walls.push_back({"+z", z, {}, 3.8f, true});
     m.notes.doors.push_back({{0, z}, {0, 1}});
-    m.light({0, 1.8f, z + 1.6f}, m.neon_color, 5), m.light({-3.5f, 3, z + 1.4f}, second, 2), m.light({3.5f, 3, z + 1.4f}, second, 2);
+    m.light({0, 1.8f, z + 1.6f}, m.neon_color, 3.5f), m.light({-3.5f, 3, z + 1.4f}, second, 2), m.light({3.5f, 3, z + 1.4f}, second, 2);
     m.trim().box({-2.3f, 3.0f, z}, {2.3f, 3.15f, z + 1.5f}, "z");
 }

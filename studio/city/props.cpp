@@ -61,7 +61,7 @@ public:
         for (const char* list : {"pickups_pos", "mayhem"})
             for (const Json& place : plan_json()[list]) _places.push_back(point(place));
         for (const Json& icon : plan_json()["icons"]) _places.push_back(point(icon[0]));
-        _places.push_back(point(plan_json()["start_pos"]));
+        _places.push_back(point(plan_json()["start_pos"])), _places.push_back(point(plan_json()["hotel"]["elevator_down"]));
         for (const Json& path : plan_json()["ped_paths"]) {
             Walk walk{outline(path["pts"]), {1e9f, 1e9f}, {-1e9f, -1e9f}};
             for (const Vec2 p : walk.line) {
@@ -134,12 +134,17 @@ void add_to_squares(Placer& placer) {
         ring.push_back(ring.front());
         Vec2 middle;
         for (size_t i = 1; i < ring.size(); ++i) middle += ring[i] / float(ring.size() - 1);
+        const auto by_a_house = [](Vec2 at) {            // where canopies reach
+            for (int k = 0; k < 8; ++k)
+                if (cells().at(at + forward(float(k) * PI / 4) * 4.2f) & Cells::BUILT) return true;
+            return false;
+        };
         const auto line_up = [&](float every, float inset, const auto& stand) {
             int number = 0;
             for (float s = every / 2; s < length(ring); s += every, ++number) {
                 const Station edge = along(ring, s);
                 const Vec2 side = right_of(edge.way), in = dot(middle - edge.at, side) > 0 ? side : side * -1;
-                stand(edge.at + in * inset, heading_of(in), number);
+                if (!by_a_house(edge.at + in * inset)) stand(edge.at + in * inset, heading_of(in), number);
             }
         };
         line_up(LAMPS, LAMP_INSET, [&](Vec2 at, float in, int) { placer.add({"StreetLamp", at, in}, 0.4f); });

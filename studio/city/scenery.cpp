@@ -181,6 +181,11 @@ void add_structures(gltf::Model& model) {
     }
 }
 
+std::string capitals(std::string text) {
+    for (char& c : text) c = char(std::toupper(c));
+    return text;
+}
+
 // ---- the elevated railway, in pieces that can be left out from afar
 
 void add_skyrail(gltf::Model& model) {
@@ -209,7 +214,11 @@ void add_skyrail(gltf::Model& model) {
         const Vec2 way = unit(line[near + 1] - line[near - 1]);
         Shaper s(model, "Station " + station["name"].get<std::string>(), {at.x, y, at.y});
         model.nodes.back().rotation = turn_about(UP, heading_of(way));
-        for (const float side : {-1.0f, 1.0f}) {     // platforms left and right of the track
+        const std::string name = capitals(station["name"]);
+        for (const float side : {-1.0f, 1.0f}) {     // a platform on each side where no house stands
+            bool built = false;
+            for (float z = -12; z <= 12; z += 4) built = built || cells().at(at + way * z + Vec2{way.y, -way.x} * (side * (half + 3.4f))) & Cells::BUILT;
+            if (built) continue;
             const float x0 = side > 0 ? half : -half - 3, x1 = x0 + 3;
             s.with(TERRAZZO, CREAM).box({x0, -0.5f, -12}, {x1, 0.9f, 12});
             for (float z = -10; z <= 10; z += 5) s.with(METAL, MINT).beam({side * (half + 2.2f), 0.9f, z}, {side * (half + 2.2f), 4, z}, 0.14f);
@@ -217,7 +226,7 @@ void add_skyrail(gltf::Model& model) {
             s.with(PLAIN, LAMPLIGHT, 170).quad({x0 + 0.3f, 3.95f, -11}, {x1 - 0.3f, 3.95f, -11}, {x1 - 0.3f, 3.95f, 11}, {x0 + 0.3f, 3.95f, 11});
             s.with(PLAIN, CYAN, 255);
             const auto before = s.mark();
-            write(s, station["name"], {0, 0, 0}, 0.9f, 16, 0.14f);
+            write(s, name, {0, 0, 0}, 0.9f, 16, 0.14f);
             s.place(before, {side * (half + 3.06f), 2.4f, 0}, side * PI / 2);
         }
     }

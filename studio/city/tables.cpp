@@ -85,7 +85,7 @@ void add_scenery(Lights& lights) {
     for (const Json& station : plan_json()["skyrail"]["stations"])
         for (const Vec2 off : {Vec2{-4, -4}, {4, 4}, {-4, 4}, {4, -4}}) {
             const Vec2 p = point(station["p"]) + off;
-            lights.add({{p.x, 11, p.y}, LAMPLIGHT, 6}), lights.add({{p.x, 4, p.y}, LAMPLIGHT, 4});
+            lights.add({{p.x, 11, p.y}, LAMPLIGHT, 2}), lights.add({{p.x, 4, p.y}, LAMPLIGHT, 3});
         }
 }
 

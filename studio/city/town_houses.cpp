@@ -10,7 +10,7 @@ constexpr float SHOP = 3.8f;                         // m: the ground floor
 constexpr Opening TALL{1.15f, 0.55f, 2.45f, TOWN_WINDOW, 0.2f};
 
 Color shutter_paint(const Mason& m) {
-    const Color paints[] = {{0.25f, 0.45f, 0.50f}, {0.35f, 0.50f, 0.36f}, {0.62f, 0.30f, 0.28f}, {0.32f, 0.38f, 0.58f}};
+    const Color paints[] = {{0.52f, 0.72f, 0.75f}, {0.60f, 0.74f, 0.60f}, {0.82f, 0.50f, 0.45f}, {0.58f, 0.66f, 0.84f}};
     return paints[int(m.luck(3) * 4)];
 }
 
