@@ -1,4 +1,8 @@
-#include "studio/crafts.h"
-#include "studio/studio.h"
+#include "studio/type/recipes.h"
 
-void type_recipes(OrderBook&) {}
+#include "studio/crafts.h"
+
+void type_recipes(OrderBook& book) {
+    pixel_fonts(book);
+    stroke_fonts(book);
+}

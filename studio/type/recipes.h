@@ -1,0 +1,6 @@
+#pragma once
+
+class OrderBook;
+
+void pixel_fonts(OrderBook& book);        // pixel_font.cpp
+void stroke_fonts(OrderBook& book);       // stroke_font.cpp      titles and large figures
