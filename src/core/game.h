@@ -117,6 +117,7 @@ public:
     void eject_all(Car* car, const std::string& manner);
     void on_crash(Car* car, float impact), on_car_fire(Car* car), on_car_drowned(Car* car);
     void _remove_car(Car* car);
+    Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);    // an empty kind: chosen by the place
 
     // Crime, death: rules/crime.cpp, rules/death.cpp
     void add_crime(float amount, int least_level = 0, bool instant = false);
@@ -160,6 +161,12 @@ private:
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
     // rules/
+    void _spawn_cars(), _pump_deferred_spawns(), _stream(float dt), _ob_build();
+    std::vector<Vec3> _defer_park;     // x, heading, z of cars still to be parked
+    long _defer_ai = 0;                // traffic still to come
+    float stream_cd = 0;
+    int64_t _ob_frame = -1;
+    std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;           // by 24 m cells, of this tick
     void _shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed);
     void _rockets_update(float dt);
     void _live_and_die(float dt);      // death, the hospital, slow healing

@@ -161,6 +161,7 @@ Task Game::_start_up() {
     hud_layer->layer = 2;
     hud_layer->stops_pointer = false;
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
+    _spawn_cars();
     if (Breakables::I) Breakables::I->fx = fx;
     _sub("player");
     _load_set(0.7f);

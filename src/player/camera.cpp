@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/camera_arm.h"
@@ -67,13 +68,19 @@ void Player::zoom_by(float factor) {
 }
 
 void Player::_camera(float dt) {
-    const float inspect = hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
+    Car* const vehicle = car.get();
+    const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * (inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES);
+    if (vehicle) {                               // left alone, the camera swings behind the car
+        follow = vehicle->position + UP * 1.6f;
+        const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
+        if (std::abs(vehicle->spd) > 2 && !looked) cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
+    }
     if (inspect > 0) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
-    if (!aiming && inspect <= 0) {               // a head that bobs, and knees that give
+    if (!vehicle && !aiming && inspect <= 0) {               // a head that bobs, and knees that give
         const float pace = _on_floor ? speed : 0;
         _bob_ph += pace * dt / 0.75f * PI;
         follow.y += std::abs(std::sin(_bob_ph)) * 0.035f * std::min(pace / SPRINT, 1.0f) + 0.7f * std::min(hum->position.y, 0.0f);
@@ -86,6 +93,7 @@ void Player::_camera(float dt) {
 
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (aiming) away = 1.78f * std::clamp(zoom_k, 0.85f, 1.25f), side = -0.34f;
+    if (vehicle) away = (7.5f + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     _insp_light->visible = inspect > 0;
     _insp_light->energy = 0.55f * inspect;
@@ -100,7 +108,7 @@ void Player::_camera(float dt) {
     pivot->rotation = {cam_pitch + cam_kick + second + 0.55f * sway, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.18f * sway};
 
     const float fov = Settings::get_v("fov");
-    const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : fov + 9 * run;
+    const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : vehicle ? fov + vehicle->kmh() / 12 : fov + 9 * run;
     cam->fov = lerp(cam->fov, target + fov_punch, share(14 * dt));
 }
 

@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "player/bullet_time.h"
 #include "pose/pose_mod.h"
+#include "vehicles/car.h"
 
 #include "platform/assets.h"
 #include "platform/camera.h"
@@ -120,7 +121,9 @@ void Player::fixed_step(float world_dt) {
     _fire_cd = std::max(_fire_cd - dt, 0.0f);
     if (car.get() || exit_t > 0 || health <= 0 || _trigger_weapon != weapon() || !_hands_on()) _trigger_left = 0;
     _recover(dt);
-    _walk(dt);                                   // a vehicle, once it is entered, takes this place
+    if (exit_t > 0) _exit_step(dt);
+    else if (Car* const vehicle = car.get()) _ride(*vehicle, dt);
+    else _walk(dt);
     _trigger_left = std::max(_trigger_left - real_dt, 0.0f);
     _camera(real_dt);
 }

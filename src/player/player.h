@@ -66,8 +66,14 @@ public:
     // On foot: on_foot.cpp, water.cpp
     Vec3 input_dir() const;                      // seen from the camera, length 1 or 0
     float swim_t = -1;                           // s in the water; -1: dry
-    float enter_t = 0, exit_t = 0;               // s of getting into and out of a vehicle
     float real_dt = 0.016f;
+
+    // Vehicles: car_entry.cpp
+    float enter_t = 0, exit_t = 0;               // s left of getting in and out
+    Handle<Car> door_car;                        // whose door he swings as he leaves
+    void enter_car(Car* vehicle);
+    void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
+    void bike_throw(Vec3 at_speed);
 
     // Where it steps off a boat: boat_landing.cpp
     Vec3 _boat_landing(const Node* boat) const, _boat_nearest_land(Vec3 boat) const, _boat_water_exit(Vec3 boat, float heading) const;
@@ -112,6 +118,15 @@ private:
     Vec3 _stumble_v;
     std::vector<std::pair<int, Transform>> _leg_hold;
     void _t529_stop_hold();
+
+    // car_entry.cpp, exit_spot.cpp
+    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle);
+    Transform _beside(Car& vehicle) const;
+    Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
+    float _exit_clear(Vec3 at, const Car& vehicle) const;
+    float _enter_dur = 1, _bail_t = 0, _bail_nocar_t = 0;
+    Transform _enter_from, _exit_from, _exit_to;
+    Vec3 _bail_v;
 
     // water.cpp
     bool _swim_check();

@@ -61,6 +61,11 @@ void Player::_press(Key key) {
         case Key::R: return reload();
         default: break;
     }
+    if (key == Key::F || key == Key::ENTER) {
+        if (on_foot && exit_t <= 0) game->try_enter_car();
+        else if (!on_foot) exit_car();
+        return;
+    }
     if (!on_foot) return;
     if (key >= Key::N1 && key <= Key::N9) select_weapon(int(key) - int(Key::N1));
     if (key == Key::N0) _next_special();

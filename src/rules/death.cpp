@@ -22,6 +22,7 @@ const char* const FALLS[] = {"death_rifle_front", "death_shot_back", "death_fall
 void Game::wasted() {
     if (mode != "free" || wasted_t > 0 || !player) return;
     wasted_t = WAIT;
+    if (player->car.get()) return;               // he stays in his seat
     player->hum->set_weapon("none");
     player->hum->die(FALLS[luck.whole(0, int(std::size(FALLS)) - 1)]);
     player->fixed_steps = false;
@@ -38,6 +39,7 @@ void Game::_live_and_die(float dt) {
     wasted_t -= dt;
     if (wasted_t > 0) return;
     wasted_t = 0;
+    player->exit_car(true);
     const Layout::Special* const hospital = _nearest_special("hospital", player_world_pos());
     player->position = (hospital ? hospital->door : Vec3{-10, 0.3f, -6.5f}) + Vec3{0, 0.1f, 0};
     if (world) player->position.y = std::max(player->position.y, world->ground_base(player->position.x, player->position.z) + 0.1f);

@@ -1,12 +1,19 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
 #include <limits>
 
 // Who is where.
 
-Vec3 Game::player_world_pos() const { return player ? player->position : world ? world->start_pos : Vec3{}; }
+Vec3 Game::player_world_pos() const {
+    if (!player) return world ? world->start_pos : Vec3{};
+    const Car* const car = player->car.get();
+    return car ? car->position : player->position;
+}
+
+bool Game::player_on_foot() const { return player && !player->car.get(); }
 
 const Layout::Special* Game::_nearest_special(std::string_view type, Vec3 to) const {
     const Layout::Special* nearest = nullptr;

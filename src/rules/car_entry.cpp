@@ -1,0 +1,31 @@
+#include "core/game.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+
+#include <algorithm>
+
+// Getting into a vehicle, and what a crash does to whoever drives.
+
+namespace {
+
+constexpr float REACH = 3.6f;                    // m
+
+}  // namespace
+
+bool Game::try_enter_car() {
+    Car* nearest = nullptr;
+    float least = REACH;
+    for (Car* car : alive(cars)) {
+        if (car->mode == "wreck" || car->burnt || !car->model) continue;
+        if (const float far = car->reach(player->position); far < least) least = far, nearest = car;
+    }
+    if (!nearest) return false;
+    nearest->clear_occ();
+    nearest->unmark("knocked");
+    player->enter_car(nearest);
+    return true;
+}
+
+void Game::on_crash(Car* car, float impact) {
+    if (player && player->car.get() == car) player->shake = std::max(player->shake, std::clamp(impact / 20, 0.1f, 0.6f));
+}

@@ -1,0 +1,120 @@
+#include "city/world.h"
+#include "core/game.h"
+#include "core/settings.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// The cars around the player: who is in whose way, who is brought along, who is left behind.
+
+namespace {
+
+constexpr float CELL = 24;                       // m
+constexpr int TRAFFIC = 26;                      // cars that follow lanes
+
+std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
+
+}  // namespace
+
+void Game::_ob_build() {
+    if (_ob_frame == scene::ticks()) return;
+    _ob_frame = scene::ticks();
+    _ob_cars.clear();
+    for (Car* car : alive(cars)) _ob_cars[cell(car->position)].push_back(car);
+}
+
+bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
+    const bool traffic = asking->mode == "ai";
+    if (traffic) asking->ai.blk = {};
+    const Vec3 across{dir.z, 0, -dir.x};
+    const auto in_way = [&](Vec3 at, Vec3 eye, Vec3 ahead, float far, float half) {
+        const Vec3 way = at - eye, side{ahead.z, 0, -ahead.x};
+        return dot(way, ahead) > 0 && dot(way, ahead) < far && std::abs(dot(way, side)) < half;
+    };
+    const auto blocks = [&](Car* other) {
+        if (other == asking || (traffic && (other == asking->ai.pass_car.get() || (asking->ai.ghost > 0 && other->mode == "ai")))) return false;
+        if (!in_way(other->position, from, dir, reach, 2)) return false;
+        // Of two that block each other the one that was made later drives on.
+        return !(traffic && other->mode == "ai" && in_way(from, other->position, other->fwd(), reach + 4, 2) && asking->id > other->id);
+    };
+    const auto found = [&](Car* other) {
+        if (traffic) asking->ai.blk = other;
+        return true;
+    };
+    if (reach <= 44) {
+        _ob_build();
+        const auto [x, z] = cell(from + dir * (reach / 2));
+        for (int dx = -1; dx <= 1; ++dx)
+            for (int dz = -1; dz <= 1; ++dz)
+                if (const auto here = _ob_cars.find({x + dx, z + dz}); here != _ob_cars.end())
+                    for (Car* other : here->second)
+                        if (blocks(other)) return found(other);
+    } else {
+        for (Car* other : alive(cars))
+            if (blocks(other)) return found(other);
+    }
+    if (!player || player->car.get()) return false;
+    const Vec3 way = player->position - from;
+    return dot(way, dir) > 0.5f && dot(way, dir) < reach && std::abs(dot(way, across)) < 1.6f;
+}
+
+Car* Game::_add_car(Vec3 at, float heading, Color paint, const std::string& how, const std::string& kind) {
+    Car* const car = add<Car>("Car");
+    car->setup(world, this, at, heading, paint, how, kind);
+    cars.push_back(car);
+    return car;
+}
+
+// A few parked ones first; the others come one a frame while the game runs.
+void Game::_spawn_cars() {
+    std::vector<const Layout::Parking*> spots;
+    for (const Layout::Parking& spot : world->park_spots) spots.push_back(&spot);
+    const Vec3 start = world->start_pos;
+    const auto far = [&](const Layout::Parking* s) { return length(Vec2{s->x - start.x, s->z - start.z}); };
+    std::stable_sort(spots.begin(), spots.end(), [&](const auto* a, const auto* b) { return far(a) < far(b); });
+    for (const Layout::Parking* spot : spots) _defer_park.push_back({spot->x, spot->h, spot->z});
+    std::reverse(_defer_park.begin(), _defer_park.end());      // taken from the end: the nearest first
+    for (int i = 0; i < 10 && !_defer_park.empty(); ++i) _pump_deferred_spawns();
+    _defer_ai = mode == "free" ? std::lround(TRAFFIC * Settings::get_v("traffic") / 100) : 0;
+}
+
+void Game::_pump_deferred_spawns() {
+    if (!_defer_park.empty()) {
+        const Vec3 spot = _defer_park.back();
+        _defer_park.pop_back();
+        _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint({0.9f, 0.3f, 0.3f}), "parked", "");
+        return;
+    }
+    if (_defer_ai <= 0) return;
+    --_defer_ai;
+    const Vec3 p = player_world_pos();
+    const World::Lane lane = world->random_lane({p.x, p.z}, 40, 190);
+    if (!lane) return;
+    const Vec2 at = world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+    Car* const car = _add_car({at.x, 0, at.y}, 0, {0.9f, 0.3f, 0.3f}, "ai", "");
+    if (car->model) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+}
+
+// Traffic that has fallen far behind turns up again around the next corner.
+void Game::_stream(float dt) {
+    stream_cd -= dt;
+    if (stream_cd > 0) return;
+    stream_cd = 0.5f;
+    const Vec3 p = player_world_pos();
+    std::erase_if(cars, [](const Handle<Car>& car) { return !car; });
+    for (Car* car : alive(cars)) {
+        if (car->mode != "ai" || car->has_mark("race_rival") || length(car->position - p) < 230) continue;
+        if (const World::Lane lane = world->random_lane({p.x, p.z}, 80, 190, 20)) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+        return;
+    }
+}
+
+void Game::_remove_car(Car* car) {
+    std::erase_if(cars, [&](const Handle<Car>& c) { return c.get() == car; });
+    std::erase_if(police, [&](const Handle<Car>& c) { return c.get() == car; });
+    car->retire();
+}

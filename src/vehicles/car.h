@@ -1,0 +1,125 @@
+#pragma once
+#include "vehicles/car_kinds.h"
+#include "vehicles/driving.h"
+
+#include "platform/body.h"
+#include "platform/visual.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+class Emitter; class Game; class Humanoid; class Light; class Player; class World;
+
+// Every vehicle of the city, told apart by its kind and driven by its mode:
+//
+//   car.cpp            what it is made of, and the order of one step: start reading here
+//   car_model.cpp      models by distance, paint, lamps       car_traffic.cpp    following lanes
+//   car_seats.cpp      seats, doors, crew                     car_jams.cpp       what traffic does when it is stuck
+//   car_driving.cpp    the player at the wheel                car_contacts.cpp   collisions
+//   car_vertical.cpp   ground, ramps, suspension              car_attitude.cpp   lean, wheels, load
+//   car_sleep.cpp      resting and far-away cars              car_smoke.cpp      tyres
+class Car : public Body {
+public:
+    static constexpr float MAX_HP = 350, MAX_SPD = 34, CRASH_MIN = 9.5f;     // hit points; m/s
+    static Pedals touch_in;                      // the pedals of the glass, and of scripted drives
+    static float draw_range;                     // m; 0: seen from everywhere
+
+    World* world = nullptr;
+    Game* game = nullptr;
+
+    // What it is
+    std::string kind, mode = "parked";           // parked, ai, player, police, wreck
+    std::string art_tier = "base";               // near, base, far
+    Color paint;
+    Node* model = nullptr;
+    std::map<std::string, Visual*, std::less<>> wheels;
+    std::vector<std::shared_ptr<Material>> paint_mats, glass_mats, lamp_mats;
+    Vec2 hull{0.98f, 2.25f};                     // m: half its width and length
+
+    // How it moves
+    float heading = 0;                           // rad
+    float spd = 0, lat = 0;                      // m/s forward, m/s to the right
+    float steer = 0, yaw_w = 0, y_vel = 0;       // rad, rad/s, m/s
+    bool air = false, asleep = false;
+    float coast_t = 0;                           // s that it rolls on without a driver
+    float hb_k = 0, ax_s = 0, ay_s = 0;
+
+    // Its state and people
+    float hp = MAX_HP;
+    bool burnt = false;
+    Handle<Player> driver;
+    std::vector<Handle<Humanoid>> occ;           // the first one drives
+    float door_k[2] = {0, 0};                    // 0 shut to 1 open; left, right
+    struct Ai {                                  // a traffic car's mind
+        int e = -1, dir = 0, node = -1;          // the street that it follows, and where that ends
+        std::vector<Vec2> seg;                   // its way: the rest of the lane, then the turn
+        int lane_n = 0, k = 0;                   // points of the lane; the last one reached
+        int next_e = -1, next_dir = 0;
+        float speed = 9;                         // m/s when nothing is in the way
+        float off_c = 0, off_t = 0;              // m beside its lane, to the left: now, and wanted
+        Vec2 offv;
+        Handle<Car> pass_car, blk, blk_last;     // being overtaken; in the way
+        float pass = 0, jam = 0, ghost = 0, uturn = 0, uturn_cd = 0;         // s
+        bool ob_prev = false;
+    } ai;
+
+    Car* setup(World* world, Game* game, Vec3 at, float heading, Color paint, std::string mode = "parked", std::string kind = "");
+    static std::string traffic_kind();
+    static Color traffic_paint(Color fallback);
+    void fixed_step(float dt) override, step(float dt) override;
+
+    Vec3 fwd() const, right() const;
+    float kmh() const { return std::abs(spd) * 3.6f; }
+    float mass() const;                          // kg, with everybody aboard
+    const Handling& hd() const { return handling_of(kind); }
+    float reach(Vec3 from) const { return length(from - position); }         // m to get in
+    Transform entry_xf(int side = 0) const;
+    Vec3 exit_point(int side = 0) const { return entry_xf(side).origin; }
+    Transform seat_for(Humanoid& body, int slot = 0);
+    static float hip_h(const Humanoid& body);
+    void set_door(float k, int side = 0);
+    void spawn_crew(int n), clear_occ();
+
+    void swap_tier(const std::string& tier);
+    void repaint(Color color), set_lights(float night, bool real), apply_draw_range();
+    void ai_start_lane(int edge, int dir, int idx = 0), ai_respawn_lane(int edge, int dir, int idx = 0);
+    void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");
+
+private:
+    bool _load_model(const std::string& kind, const std::string& tier);
+    bool _two_wheels() const { return car_kind(kind)->family == Family::TWO_WHEELS; }
+    bool _rest_sleep(float dt);
+    float _far_lod(float dt);                    // -1: this step is left out; else the time gathered since the last one
+    void _shadow_lod(float dt);
+    void _coast(float dt), _drive(float dt), _ai_step(float dt);
+    void _ai_plan(int from);
+    bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(), _unseen() const,
+        _respawn_out_of_sight();
+    void _knock_recover(float dt);
+    void _integrate(float dt);
+    bool _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact);
+    void _crash(const Hit& hit, Vec3 n, float impact, const Car* other);
+    void _turn_by_blow(Vec3 arm, Vec3 impulse);
+    void _vertical(float dt), _ramp_boost(float dt);
+    struct Plane { Vec3 normal, middle; float height = 0; bool found = false; };
+    Plane _road_plane(float ground);
+    void _attitude(float dt), _spin_wheels(float dt), _seat_wheels();
+    void _occ_update(float dt), _door_tick(float dt), _reseat();
+    void _skid_tick(float dt);
+
+    float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
+    int _lod_n = 0;
+    bool _rest_near = true, _sl_on = true;
+    Vec3 _rest_pos = NOWHERE;
+    Motion _motion;                              // what driving keeps from step to step
+    float _contact_yaw_t = 0, _crash_cd = 0, _spark_cd = 0, _snd_cd = 0, _kick_p = 0, _kick_r = 0, _boost_t = 0, _ramp_u = -1, _ramp_lip = 0;
+    float _gy_prev = 0, _occ_t = 0, _pitch = 0, _roll = 0, _sag = 0, _sag_v = 0, _vis_steer = 0, _vis_head = 0, _tyre_t = 0;
+    Plane _plane;
+    Vec3 _plane_at = NOWHERE;
+    float _plane_h = 0;
+    struct Wheel { Vec3 rest; float spin = 0, radius = 0.34f, drop = 0; };
+    std::map<std::string, Wheel, std::less<>> _wheel_of;
+    std::vector<Light*> _headlights;
+    std::vector<Emitter*> _skid_fx;
+};

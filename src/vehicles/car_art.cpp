@@ -1,0 +1,201 @@
+#include "vehicles/car_art.h"
+
+#include "characters/humanoid.h"
+#include "core/settings.h"
+#include "pose/pose_mod.h"
+#include "vehicles/car.h"
+
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+const CarArt ARTS[] = {
+    // kind          length  width   belt   seat                   foot                   wheel                   entry             lamp
+    {"wedge",        4.30f, 1.82f, 0.67f, {0.365f, 0.36f, -0.20f}, {0.365f, 0.24f, 0.43f}, {0.365f, 0.690f, 0.07f}, {1.490f, 0, -0.20f}, {0.6200f, 0.411f, 2.1490f}},
+    {"police",       4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
+    {"taxi",         4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
+    {"sedan",        4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
+    {"van",          5.10f, 2.02f, 1.15f, {0.460f, 0.75f,  1.21f}, {0.460f, 0.475f, 1.73f}, {0.460f, 1.160f, 1.61f}, {1.590f, 0,  1.21f}, {0.7000f, 0.870f, 2.6410f}},
+    {"ambulance",    5.70f, 2.12f, 1.15f, {0.460f, 0.75f,  1.51f}, {0.460f, 0.475f, 2.03f}, {0.460f, 1.160f, 1.91f}, {1.640f, 0,  1.51f}, {0.7500f, 0.870f, 2.9410f}},
+    {"firetruck",    6.60f, 2.22f, 1.30f, {0.460f, 0.75f,  1.96f}, {0.460f, 0.475f, 2.48f}, {0.460f, 1.300f, 2.36f}, {1.690f, 0,  1.96f}, {0.8000f, 1.000f, 3.3910f}},
+    {"coupe",        4.55f, 1.78f, 0.79f, {0.365f, 0.46f,  0.16f}, {0.365f, 0.27f, 0.83f}, {0.365f, 0.795f, 0.65f}, {1.470f, 0,  0.16f}, {0.5518f, 0.450f, 2.3236f}},
+    {"convertible",  4.90f, 1.88f, 0.84f, {0.390f, 0.49f,  0.14f}, {0.390f, 0.27f, 0.95f}, {0.390f, 0.845f, 0.77f}, {1.520f, 0,  0.14f}, {0.5828f, 0.500f, 2.4986f}},
+    {"gt",           4.88f, 1.95f, 0.76f, {0.400f, 0.40f, -0.04f}, {0.400f, 0.27f, 0.72f}, {0.400f, 0.765f, 0.54f}, {1.555f, 0, -0.04f}, {0.6045f, 0.420f, 2.4886f}},
+    {"sports",       4.24f, 1.85f, 0.68f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.27f, 0.57f}, {0.365f, 0.685f, 0.39f}, {1.505f, 0, -0.15f}, {0.5735f, 0.310f, 2.1690f}},
+    {"bike",         1.65f, 0.46f, 0.92f, {0, 1.07f, -0.11f}, {}, {}, {0.90f, 0, -0.11f}, {0, 0.860f, 0.638f}, {0.27f, 1.100f, 0.235f}, {0.115f, 0.415f, -0.17f}, 0.46f, 0.18f},
+    {"moto",         2.00f, 0.62f, 1.08f, {0, 0.99f, -0.17f}, {}, {}, {0.90f, 0, -0.10f}, {0, 0.950f, 0.884f}, {0.30f, 1.195f, 0.175f}, {0.230f, 0.465f, -0.22f}, 0.32f, 0.25f},
+    {"dirt",         2.08f, 0.62f, 1.09f, {0, 1.13f, -0.13f}, {}, {}, {0.95f, 0, -0.13f}, {0, 1.065f, 0.820f}, {0.36f, 1.305f, 0.215f}, {0.250f, 0.570f,  0.06f}, 0.24f, 0.50f},
+};
+
+// The roof of each road kind: how wide, how high above the belt, how long, and where.
+struct Cabin { std::string_view kind; const char* name; Vec3 size, at; };
+const Cabin CABINS[] = {
+    {"police",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"taxi",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},
+    {"sedan",       "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"van",       "RoadCabHull",    {1.7372f, 0.81f, 1.78f},  {0, 1.555f, 1.16f}},
+    {"van",         "RoadModuleHull", {1.9594f, 0.81f, 2.72f},  {0, 1.555f, -1.09f}},   {"ambulance", "RoadCabHull",    {1.8232f, 0.81f, 2.08f},  {0, 1.555f, 1.31f}},
+    {"ambulance",   "RoadModuleHull", {1.95f, 1.2f, 3.02f},     {0, 1.75f, -1.24f}},    {"firetruck", "RoadCabHull",    {1.9092f, 0.86f, 2.65f},  {0, 1.73f, 1.475f}},
+    {"firetruck",   "RoadModuleHull", {2.1534f, 0.73f, 3.35f},  {0, 1.665f, -1.525f}},  {"coupe",     "RoadCabHull",    {1.3528f, 0.525f, 1.67f}, {0, 1.0525f, 0.095f}},
+    {"convertible", "RoadScreenHull", {1.598f, 0.476f, 0.22f},  {0, 1.078f, 0.82f}},    {"gt",        "RoadCabHull",    {1.482f, 0.495f, 1.76f},  {0, 1.0075f, -0.06f}},
+    {"sports",      "RoadCabHull",    {1.406f, 0.46f, 1.72f},   {0, 0.91f, -0.19f}},    {"bike",      "FrameHull",      {0.46f, 0.82f, 1.65f},    {0, 0.51f, 0}},
+    {"moto",        "RoadsterHull",   {0.62f, 0.94f, 2},        {0, 0.61f, 0}},         {"dirt",      "TrailFrameHull", {0.62f, 0.94f, 2.08f},    {0, 0.62f, 0}},
+};
+
+std::string plain(const std::string& name) { return name.substr(0, name.find('.')); }
+
+void light_up(Material& lamp, Color color) {
+    lamp.glow = color;
+    lamp.glow_energy = 0.15f;
+}
+
+// Its own copy of a material, finished by its name.
+void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& name) {
+    if (name == "Paint" || name == "PoliceWhite" || name == "PoliceBlack" || name == "TaxiYellow") {
+        if (name == "Paint") m->color = car.paint;
+        m->mark("c0", m->color), m->mark("r0", m->rough);
+        car.paint_mats.push_back(m);
+    } else if (name == "Glass") {
+        const bool dark = car.kind == "sports";
+        m->way = Material::BLEND;
+        m->color = dark ? Color{0.10f, 0.13f, 0.16f, 0.48f} : Color{0.65f, 0.82f, 0.86f, 0.19f};
+        m->metal = 0, m->rough = 0.08f;
+        m->both_sides = true;
+        car.glass_mats.push_back(m);
+    } else if (name == "Head" || name == "Warm filament" || name == "Tail" || name == "Amber" || name == "TaxiSign") {
+        light_up(*m, name == "Tail" ? Color{1, 0.07f, 0.025f} : name == "Amber" || name == "TaxiSign" ? Color{1, 0.38f, 0.03f} : Color{1, 0.88f, 0.62f});
+        car.lamp_mats.push_back(m);
+    } else if (name == "Tire") {
+        m->rough = 1, m->metal = 0;
+    }
+}
+
+}  // namespace
+
+const CarArt* car_art(std::string_view kind) {
+    const auto found = std::find_if(std::begin(ARTS), std::end(ARTS), [&](const CarArt& art) { return art.kind == kind; });
+    return found == std::end(ARTS) ? nullptr : found;
+}
+
+std::vector<CarHull> car_hulls(std::string_view kind) {
+    std::vector<CarHull> hulls;
+    const CarArt* const art = car_art(kind);
+    if (!art) return hulls;
+    if (art->hand.x == 0) {                      // four wheels: the body from above the ground up to the belt
+        const Vec3 size{0.98f * art->width, art->belt - 0.2f, art->length - 0.1f};
+        hulls.push_back({"RoadBodyHull", Solid::box(size), {0, 0.2f + size.y / 2, 0}});
+    }
+    if (kind == "wedge") {
+        std::vector<Vec3> corners;
+        for (const float side : {1.0f, -1.0f})
+            for (const Vec3 p : {Vec3{0.82f, 0.67f, 0.94f}, {0.69f, 1.17f, 0.2f}, {0.69f, 1.17f, -0.65f}, {0.75f, 0.67f, -1.12f}}) corners.push_back({side * p.x, p.y, p.z});
+        hulls.push_back({"RoadCabHull", Solid::hull(corners), {}});
+    }
+    for (const Cabin& cabin : CABINS)
+        if (cabin.kind == kind) hulls.push_back({cabin.name, Solid::box(cabin.size), cabin.at});
+    return hulls;
+}
+
+Node* car_art_of::unwrap(std::unique_ptr<Node>& root) {
+    Node* const body = root->find("Body");
+    if (!body) return nullptr;
+    Node* const holder = body->parent();
+    if (holder && holder != root.get()) {
+        const Transform place = holder->world_place();       // the root stands nowhere yet
+        std::unique_ptr<Node> inner = holder->take_out();
+        inner->set_local(place);
+        root = std::move(inner);
+    }
+    return root.get();
+}
+
+void car_art_of::configure(Car& car) {
+    std::map<const Material*, std::shared_ptr<Material>> own;
+    for (Visual* part : car.model->all<Visual>()) {
+        if (!part->mesh) continue;
+        if (part->name.starts_with("Wheel")) car.wheels[part->name] = part;
+        part->materials.resize(part->mesh->surfaces().size());
+        for (size_t i = 0; i < part->materials.size(); ++i) {
+            const auto source = part->in_effect(int(i));
+            if (!source || source->shader) continue;
+            std::shared_ptr<Material>& copy = own[source.get()];
+            if (!copy) {
+                copy = std::make_shared<Material>(*source);
+                finish(car, copy, plain(source->name));
+            }
+            part->materials[i] = copy;
+        }
+    }
+}
+
+void car_art_of::refit(Car& car) {
+    const CarArt* const art = car_art(car.kind);
+    if (!art) return;
+    for (Node* child : std::vector(car.children()))
+        if (dynamic_cast<Shape*>(child)) child->retire();
+    for (const CarHull& hull : car_hulls(car.kind)) car.add_shape(hull.name, hull.solid, hull.at);
+    car.hull = {art->width / 2, art->length / 2};
+    car.mark("road_has_colliders");
+}
+
+Transform car_art_of::entry(const Car& car, int side) {
+    Vec3 at = car_art(car.kind)->entry;
+    if (side != 0) at.x = -at.x;
+    return car.world_place() * Transform{{}, at};
+}
+
+std::vector<Vec3> car_art_of::lights(const Car& car) {
+    const Vec3 lamp = car_art(car.kind)->lamp + Vec3{0, 0, 0.08f};
+    if (lamp.x == 0) return {lamp};
+    return {lamp, {-lamp.x, lamp.y, lamp.z}};
+}
+
+// The place of a body whose hips shall rest on the seat, with hands on the wheel and feet on the floor.
+Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
+    const CarArt& art = *car_art(car.kind);
+    const Transform model = car.world_place() * car.model->local_place();
+    const float side = slot == 0 ? 1.0f : -1.0f;
+    Vec3 p = art.seat * Vec3{side, 1, 1};
+    if (!body.has_mark("hip")) body.mark("hip", Car::hip_h(body));
+    if (PoseMod* const pose = body.pose; pose && art.hand.x > 0) {
+        pose->car_hand_targets = {model * art.hand, model * (art.hand * Vec3{-1, 1, 1})};
+        pose->car_foot_targets = {model * art.peg, model * (art.peg * Vec3{-1, 1, 1})};
+        pose->ride_torso_lean = art.lean;
+        pose->ride_knee_out = art.knees;
+    } else if (pose) {
+        // The seat slides forward, a little a step, until both hands reach the wheel.
+        float slide = slot == 0 ? body.marked("t566_dz", 0.0f) : 0;
+        if (slot == 0 && !body.has_mark("t566_entering") && pose->sit_k >= 0.999f) {
+            const float gap = body.marked("t566_gap", 0.0f);
+            if (gap > 0.005f) slide = std::min(slide + 0.25f * gap, 0.22f);
+            else if (gap < -0.06f) slide = std::max(slide - 0.004f, 0.0f);
+            body.mark("t566_dz", slide);
+        }
+        pose->recline = car_kind(car.kind)->recline * (1 - std::clamp(slide / 0.12f, 0.0f, 1.0f));
+        const float off = (inverse(car.world_place()) * body.bone_pos("Hips")).x - p.x;
+        float straighten = body.marked("hdx", 0.0f);
+        if (std::abs(off + straighten) < 0.3f) {
+            straighten = std::clamp(straighten + 0.15f * off, -0.2f, 0.2f);
+            body.mark("hdx", straighten);
+        }
+        p.x -= straighten;
+        const Vec3 foot = art.foot * Vec3{side, 1, 1}, hands = slot == 0 ? art.wheel : p + Vec3{0, 0.19f, 0.2f};
+        pose->car_foot_targets = {model * (foot + Vec3{0.11f, 0, 0}), model * (foot - Vec3{0.11f, 0, 0})};
+        pose->car_hand_targets = {model * (hands + Vec3{0.12f, 0, 0}), model * (hands - Vec3{0.12f, 0, 0})};
+        p.z += slide;
+    }
+    p.y -= body.marked("hip", 0.95f);
+    return model * Transform{{}, p};
+}
+
+void car_art_of::update_lod(Car& car, float distance) {
+    if (car.burnt) return;
+    const bool light = Settings::web() || Settings::android();
+    const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark("keep_crew") || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
+    const float far = car_kind(car.kind)->family == Family::ROAD ? light ? 80.0f : 110.0f : 55.0f;
+    std::string tier = car.art_tier;
+    if (in_use) tier = car.mode == "player" && !light ? "near" : "base";
+    else if (distance > far) tier = "far";
+    else if (distance < far - 17) tier = !light && distance < (car.art_tier == "near" ? 30.0f : 22.0f) ? "near" : "base";
+    car.swap_tier(tier);
+}

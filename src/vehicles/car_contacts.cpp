@@ -1,0 +1,145 @@
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "core/sfx.h"
+#include "effects/breakables.h"
+#include "effects/breakables_kinds.h"
+#include "effects/fx.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// Moving over the ground, and what happens when something is in the way.
+
+namespace {
+
+constexpr float LIGHT_HIT = 3;                   // m/s: below that only paint touches
+constexpr float LEAST_HP = 0.3f;                 // of MAX_HP: traffic never wrecks itself
+
+float now() { return float(double(scene::clock_us()) / 1e6); }
+
+float inertia(const Car& car) { return car.mass() * (car.hull.x * car.hull.x + car.hull.y * car.hull.y) / 3; }
+Vec3 flat_velocity(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
+
+void set_velocity(Car& car, Vec3 v) {
+    car.spd = dot(v, car.fwd());
+    car.lat = dot(v, car.right());
+}
+
+// The middle of all points touched. Squarely rear-ended cars are pushed through their centre line and do not spin.
+Vec3 touched(const Hit& hit) {
+    Vec3 sum;
+    for (const Vec3 p : hit.patch) sum += p;
+    return hit.patch.empty() ? hit.point : sum / float(hit.patch.size());
+}
+
+}  // namespace
+
+void Car::_integrate(float dt) {
+    const Vec3 before = position;
+    Vec3 vh = flat_velocity(*this);
+    const Moved moved = slide(vh, dt);
+    velocity = vh;
+
+    // Streets end at walls and water; only who flies may leave them.
+    if (world && !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f && !has_mark("harness_drive")) {
+        position = {before.x, position.y, before.z};
+        spd *= -0.2f;
+    }
+    if (moved.hits.empty()) return;
+    const Hit& hit = moved.hits.front();
+    if (hit.normal.y > 0.7f || length(level(hit.normal)) < 0.01f) return;
+    const Vec3 n = unit(level(hit.normal));
+    float impact = -dot(vh, n);
+
+    if (_two_wheels() && mode == "player" && impact > (kind == "bike" ? 6.0f : 7.5f)) {
+        Player* const rider = driver.get();
+        spd *= 0.2f;
+        if (rider) rider->bike_throw(vh);
+        return;
+    }
+    Car* const other = dynamic_cast<Car*>(hit.body);
+    if (other) {
+        if (!_meet_car(*other, hit, n, vh, impact)) return;
+    } else {
+        const float kg = mass();
+        Breakables* const props = Breakables::I;
+        const bool gave_way = props && (Breakables::car_push_rigid(hit.body, vh, n, hit.point, kg) || props->car_nudge(hit.body, vh, n, hit.point, kg, hit.shape) ||
+                                        props->car_strike(hit.body, vh, n, hit.point, kg, impact, hit.shape));
+        if (gave_way) {                          // it flies, and the car drives on through where it stood
+            const float prop = hit.body->moves == BY_PHYSICS ? std::max(hit.body->kg, 1.0f) : 16;
+            vh += n * (1.15f * std::max(impact, 0.0f) / (1 / kg + 1 / prop) / kg);
+            set_velocity(*this, vh);
+            push(vh * dt - level(position - before));
+            return;
+        }
+        if (impact > 0) {
+            vh += n * impact * (impact > 6 ? 1.25f : 1.0f);
+            vh *= impact > 3 ? 0.94f : 0.995f;
+            yaw_w *= 0.6f;
+        }
+    }
+    _crash(hit, n, impact, other);
+    set_velocity(*this, vh);
+}
+
+// Two cars share their momentum, and whoever is hit off his middle spins. False: nothing worth more happened.
+bool Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact) {
+    const float m1 = mass(), m2 = other.mass();
+    const Vec3 ov = flat_velocity(other), p = touched(hit);
+    const Vec3 ra = level(p - position), rb = level(p - other.position);
+    const Vec3 va = vh + cross(UP, ra) * yaw_w, vb = ov + cross(UP, rb) * other.yaw_w;
+    impact = std::max(0.0f, -dot(vh - ov, n));
+    const float closing = -dot(va - vb, n);
+    if (closing > 0.5f) {
+        const float an = cross(ra, n).y, bn = cross(rb, n).y;
+        const float k = 1 / m1 + 1 / m2 + an * an / inertia(*this) + bn * bn / inertia(other);
+        const Vec3 impulse = n * (1.25f * closing / k);
+        vh += impulse / m1;
+        set_velocity(other, ov - impulse / m2);
+        _turn_by_blow(ra, impulse);
+        other._turn_by_blow(rb, -impulse);
+    }
+    if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark("knocked", 0.0f);
+    return true;
+}
+
+void Car::_turn_by_blow(Vec3 arm, Vec3 impulse) {
+    const float dw = std::clamp(cross(arm, impulse).y / inertia(*this), -2.2f, 2.2f);
+    yaw_w = std::clamp(yaw_w + dw, -3.0f, 3.0f);
+    if (std::abs(dw) > 0.015f) _contact_yaw_t = std::max(_contact_yaw_t, std::clamp(0.45f * std::abs(dw), 0.55f, 0.9f));
+}
+
+void Car::_crash(const Hit& hit, Vec3 n, float impact, const Car* other) {
+    const Vec3 at = hit.point;
+    FX* const fx = game ? game->fx : nullptr;
+    if (fx && _spark_cd <= 0 && impact > 2.5f) {
+        _spark_cd = 0.08f;
+        fx->sparks(at + UP * 0.35f, unit(n + UP * 0.3f), std::clamp(impact / 7, 0.5f, 2.6f), false);
+        if (impact > 6) fx->tyre_smoke(at + UP * 0.3f, n * 2, 1.3f);
+    } else if (fx && _spark_cd <= 0 && length(flat_velocity(*this)) > 4 && !other) {
+        _spark_cd = 0.12f;                       // scraping along
+        fx->sparks(at + UP * 0.3f, n, 0.5f, false);
+    }
+    if (impact > 2.5f && Sfx::I && now() - _snd_cd > 0.18f && (mode == "player" || !other || other->mode != "player")) {
+        _snd_cd = now();
+        const float k = std::clamp((impact - 2.5f) / 16, 0.0f, 1.0f);
+        if (impact >= 7) Sfx::I->play("car_crunch", at, lerp(-4.0f, 6.0f, k), 0.07f, lerp(4.0f, 9.0f, k), lerp(1.04f, 0.9f, k));
+        else Sfx::I->play("car_bump", at, lerp(-9.0f, -1.0f, std::clamp((impact - 2.5f) / 4.5f, 0.0f, 1.0f)), 0.08f);
+    }
+    if (impact > LIGHT_HIT && !_two_wheels()) {  // the nose dips, the body rocks
+        const float k = std::clamp(impact * 0.012f, 0.05f, 0.18f);
+        _kick_p = std::clamp(_kick_p - dot(n, fwd()) * k, -0.18f, 0.18f);
+        _kick_r = std::clamp(_kick_r + dot(n, right()) * k, -0.2f, 0.2f);
+    }
+    _crash_cd = std::max(_crash_cd - 1 / 60.0f, 0.0f);
+    if (impact <= CRASH_MIN || _crash_cd > 0) return;
+    _crash_cd = 0.5f;
+    float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
+    if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
+    hp = std::max(hp - harm, 0.0f);
+    if (game) game->on_crash(this, impact);
+}

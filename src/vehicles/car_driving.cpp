@@ -1,0 +1,26 @@
+#include "city/world.h"
+#include "vehicles/car.h"
+
+#include "platform/input.h"
+
+#include <algorithm>
+
+// The player at the wheel.
+
+void Car::_drive(float dt) {
+    const auto held = [](Key a, Key b) { return input::held(a) || input::held(b) ? 1.0f : 0.0f; };
+    Pedals pedals = touch_in;
+    pedals.throttle = std::clamp(pedals.throttle + held(Key::W, Key::UP) - held(Key::S, Key::DOWN), -1.0f, 1.0f);
+    pedals.steer = std::clamp(pedals.steer + held(Key::A, Key::LEFT) - held(Key::D, Key::RIGHT), -1.0f, 1.0f);
+    pedals.handbrake |= input::held(Key::SPACE);
+
+    Motion& m = _motion;
+    m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;
+    const Circumstances now{.two_wheels = _two_wheels(), .airborne = air, .sand = world && world->is_sand(position.x, position.z),
+                            .ramp_top = _boost_t > 0 ? 27.0f : 0.0f};
+    ::drive(m, hd(), pedals, now, dt);
+    heading += m.w * dt;
+    spd = m.vx, lat = -m.vy, yaw_w = m.w, steer = m.steer, _contact_yaw_t = m.contact_yaw;
+    hb_k = m.hb_k, ax_s = m.ax_s, ay_s = m.ay_s;
+    _integrate(dt);
+}

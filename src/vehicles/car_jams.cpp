@@ -1,0 +1,147 @@
+#include "city/world.h"
+#include "core/game.h"
+#include "vehicles/car.h"
+
+#include "platform/camera.h"
+
+#include <algorithm>
+#include <limits>
+
+// What traffic does when it is stuck: it overtakes, lets one another through, turns round, or vanishes unseen.
+
+namespace {
+
+Vec2 plan(Vec3 p) { return {p.x, p.z}; }
+Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
+bool stands(const Car& car) { return std::abs(car.spd) < 0.3f; }
+
+}  // namespace
+
+bool Car::_ai_unjam(bool blocked, float dt) {
+    const Vec3 f = fwd();
+    const auto ahead = [&](const Car& other) { return dot(other.position - position, f); };
+    ai.uturn_cd = std::max(ai.uturn_cd - dt, 0.0f);
+    ai.ghost = std::max(ai.ghost - dt, 0.0f);
+    if (ai.pass > 0) {
+        ai.pass -= dt;
+        const Car* const passed = ai.pass_car.get();
+        if (!passed || ai.pass <= 0 || ahead(*passed) < -(passed->hull.y + hull.y + 1)) ai.pass = 0, ai.pass_car = {}, ai.off_t = 0;
+    }
+    Car* b = ai.blk.get();
+    if (blocked && b) ai.blk_last = b;
+    if (!blocked && std::abs(spd) < 0.6f && !ai.pass_car)      // a queue does not creep up on who stands just out of sight
+        if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9) b = last, blocked = true;
+    if (!blocked || std::abs(spd) > 0.6f) {
+        ai.jam = 0;
+        if (!blocked) ai.blk_last = {};
+        return blocked;
+    }
+    ai.jam += dt;
+    const bool left_there = b && stands(*b) && b->mode != "ai" && b->mode != "player";
+    if (left_there && ai.jam > 2 && !ai.pass_car && _overtake_clear()) {
+        const float offset = std::clamp(2 * b->hull.x + 0.9f, 2.6f, 4.2f);
+        if (_pass_room(*b, offset)) {
+            ai.blk_last = {}, ai.pass_car = b, ai.pass = 9, ai.off_t = offset, ai.jam = 0;
+            return false;
+        }
+    }
+    if (b && stands(*b) && b->mode == "ai" && ai.jam > 5 && b->ai.jam > 3 && std::abs(angle_between(heading, b->heading)) > 0.5f && id < b->id) {
+        ai.ghost = 2.5f, ai.jam = 0;
+        return false;
+    }
+    if (left_there && ai.jam > 5 && !ai.pass_car && ai.uturn_cd <= 0 && _try_uturn()) return false;
+    return !(ai.jam > 14 && !has_mark("keep_crew") && (_unseen() || length(game->player_world_pos() - position) > 80) && _respawn_out_of_sight());
+}
+
+bool Car::_unseen() const {
+    const Camera* const eye = Camera::current();
+    return !eye || eye->behind(position) || length(eye->world_place().origin - position) > 70;
+}
+
+bool Car::_respawn_out_of_sight() {
+    const World::Lane lane = world->random_lane(plan(game->player_world_pos()), 80, 190, 20);
+    if (!lane) return false;
+    clear_occ();
+    ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    repaint(traffic_paint(paint));
+    return true;
+}
+
+// Nobody comes the other way.
+bool Car::_overtake_clear() const {
+    const Vec3 f = fwd(), r = right();
+    for (const Car* other : alive(game->cars)) {
+        const Vec3 way = other->position - position;
+        if (other != this && std::abs(other->spd) > 1 && dot(way, f) > 0 && dot(way, f) < 32 && std::abs(dot(way, r)) < 6.5f &&
+            std::abs(angle_between(heading, other->heading)) > 2.2f)
+            return false;
+    }
+    return true;
+}
+
+// Nothing stands where it would drive past.
+bool Car::_pass_room(const Car& b, float offset) const {
+    const Vec3 f = fwd(), l = -right(), from = position - Vec3{ai.offv.x, 0, ai.offv.y};
+    const float reach = dot(b.position - from, f) + b.hull.y + hull.y + 6;
+    for (const Car* other : alive(game->cars)) {
+        const Vec3 way = other->position - from;
+        if (other != this && std::abs(other->spd) <= 1 && dot(way, f) > -hull.y && dot(way, f) < reach &&
+            std::abs(dot(way, l) - offset) < other->hull.x + hull.x + 0.25f)
+            return false;
+    }
+    return true;
+}
+
+bool Car::_try_uturn() {
+    if (ai.e < 0) return false;
+    const std::vector<Vec2>& back = world->lane(ai.e, 1 - ai.dir);
+    int nearest = -1;
+    float least = 9;
+    for (int i = 0; i + 1 < int(back.size()); ++i)
+        if (const float far = length(back[size_t(i)] - plan(position)); far < least) least = far, nearest = i;
+    if (back.size() < 3 || nearest < 0) return false;
+    const Vec2 p = back[size_t(nearest)], t = unit(back[size_t(nearest) + 1] - p);
+    for (const Car* other : alive(game->cars)) {
+        if (other == this || length(other->position - position) > 16) continue;
+        const Vec2 way = plan(other->position) - p;
+        if (std::abs(other->spd) > 1 || (dot(way, t) > -1 && dot(way, t) < 9 && std::abs(dot(way, left_of(t))) < 2.6f)) return false;
+    }
+    ai.dir = 1 - ai.dir;
+    _ai_plan(nearest);
+    ai.off_c = dot(plan(position) - p, left_of(t));
+    ai.off_t = 0;
+    ai.offv = left_of(t) * ai.off_c;
+    ai.uturn = 2.6f, ai.uturn_cd = 20;
+    ai.jam = spd = 0;
+    ai.blk_last = {};
+    return true;
+}
+
+// Knocked out of traffic: once it stands, it finds back into its lane, or vanishes where nobody looks.
+void Car::_knock_recover(float dt) {
+    float rest = marked("knocked", 0.0f) + dt;
+    if (std::abs(spd) > 0.4f || std::abs(lat) > 0.4f) rest = 0;
+    mark("knocked", rest);
+    if (rest < 2.5f) return;
+    mark("knocked", 2.0f);
+    if (burnt || hp < 0.28f * MAX_HP || ai.seg.size() < 2 || driver) return unmark("knocked");
+    int nearest = -1;
+    float least = 4.5f;
+    for (int i = 0; i + 1 < int(ai.seg.size()); ++i)
+        if (const float far = length(ai.seg[size_t(i)] - plan(position)); far < least) least = far, nearest = i;
+    if (nearest >= 0) {
+        const Vec2 p = ai.seg[size_t(nearest)], t = unit(ai.seg[size_t(nearest) + 1] - p);
+        if (std::abs(angle_between(heading, std::atan2(t.x, t.y))) < 0.9f) {
+            ai.k = nearest;
+            ai.off_c = dot(plan(position) - p, left_of(t));
+            ai.off_t = 0;
+            ai.offv = left_of(t) * ai.off_c;
+            ai.jam = yaw_w = lat = 0;
+            ai.pass_car = {};
+            unmark("knocked");
+            mode = "ai";
+            return;
+        }
+    }
+    if (_unseen() && length(game->player_world_pos() - position) > 45 && !has_mark("keep_crew")) _respawn_out_of_sight();
+}

@@ -1,0 +1,110 @@
+#include "core/constants.h"
+#include "core/kit.h"
+#include "vehicles/car.h"
+#include "vehicles/car_art.h"
+
+#include "platform/files.h"
+#include "platform/light.h"
+#include "platform/print.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+// The model of a vehicle, its paint and its lamps.
+
+namespace {
+
+constexpr std::string_view TRAFFIC_PAINT[] = {"e8434f", "2fb5c9", "f2c14e", "f7f4ea", "ff7eb6", "5b8def", "1d1f24", "9be564", "ff9f45", "b0b5bd", "7a1f2b",
+                                              "1f3a5f", "2e5e4e", "c9b79c", "6b4f3a", "d9d9d9", "3b3f46", "8a2be2", "00a39b", "b22222", "f4a6c1", "4a6fa5"};
+
+Color from_hex(std::string_view text) {
+    const unsigned long rgb = std::strtoul(std::string(text).c_str(), nullptr, 16);
+    return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255};
+}
+
+}  // namespace
+
+bool Car::_load_model(const std::string& what, const std::string& tier) {
+    const std::string file = "car_" + what + (tier == "base" ? "" : "." + tier);
+    std::unique_ptr<Node> loaded = files::exists("assets/models/" + file + ".glb") ? Kit::load_glb(file) : nullptr;
+    if (!loaded || !car_kind(what) || !car_art(what) || !car_art_of::unwrap(loaded)) {
+        warn("Vehicle art unavailable; prior model retained: %s", file.c_str());
+        return false;
+    }
+    kind = what;
+    art_tier = tier;
+    paint_mats.clear(), glass_mats.clear(), lamp_mats.clear(), wheels.clear();
+    for (Light* light : _headlights) light->retire();
+    _headlights.clear();
+    for (auto& [name, wheel] : _wheel_of) wheel.radius = 0;      // measured anew
+    if (model) model->retire();
+    model = add(std::move(loaded));
+    car_art_of::configure(*this);
+    for (auto& [name, wheel] : wheels) {
+        Wheel& known = _wheel_of[name];
+        const Vec3 size = wheel->mesh->box().size;
+        known.rest = wheel->position;
+        known.radius = std::clamp(std::max(size.y, size.z) / 2, 0.2f, 0.7f);
+    }
+    if (has_mark("road_has_colliders")) car_art_of::refit(*this);
+    for (const int side : {0, 1}) set_door(door_k[side], side);
+    return true;
+}
+
+void Car::swap_tier(const std::string& tier) {
+    if (tier == art_tier || !model) return;
+    const Transform place = model->local_place();
+    if (!_load_model(kind, tier)) return;
+    model->set_local(place);
+    _sl_on = true;                               // as a fresh model casts them
+    _spin_wheels(0);
+    apply_draw_range();
+}
+
+void Car::apply_draw_range() {
+    for (Visual* part : all<Visual>()) part->to = draw_range;
+}
+
+Color Car::traffic_paint(Color fallback) {
+    Color c = luck.uniform() < 0.85f ? from_hex(TRAFFIC_PAINT[luck.whole(0, int(std::size(TRAFFIC_PAINT)) - 1)]) : fallback;
+    const float value = luck.uniform(0.88f, 1.04f), grey = (c.r + c.g + c.b) / 3, strong = luck.uniform(0.9f, 1.05f);
+    for (float* channel : {&c.r, &c.g, &c.b}) *channel = std::clamp(lerp(grey, *channel, strong) * value, 0.02f, 1.0f);
+    return c;
+}
+
+void Car::repaint(Color color) {
+    paint = color;
+    for (const auto& material : paint_mats)
+        if (material->name.starts_with("Paint")) material->color = color, material->mark("c0", color);
+}
+
+void Car::set_lights(float night, bool real) {
+    for (const auto& lamp : lamp_mats) {
+        const float strength = lamp->name.starts_with("TaxiSign") ? 0.8f : lamp->glow.g > 0.5f ? 4.0f : 2.5f;
+        lamp->glow_energy = std::max(0.15f, night * strength);
+    }
+    const bool shine = real && night > 0.3f;
+    if (shine && _headlights.empty() && model)
+        for (const Vec3 at : car_art_of::lights(*this)) {
+            Light* const beam = add<Light>("Headlight");
+            beam->kind = Light::SPOT;
+            beam->position = at;
+            beam->rotation = {-0.12f, PI, 0};    // lights shine along -z
+            beam->range = 28;
+            beam->angle = 32 * PI / 180;
+            beam->energy = 2.5f;
+            beam->color = {1, 0.93f, 0.8f};
+            _headlights.push_back(beam);
+        }
+    for (Light* beam : _headlights) beam->visible = shine;
+}
+
+// Bullets take more from a thin car than their force says, by the weapon.
+void Car::damage(float amount, std::string_view cause, std::string_view weapon) {
+    constexpr std::pair<std::string_view, float> BULLETS[] = {{"pistol", 0.22f}, {"smg", 0.3f}, {"rifle", 0.45f}, {"shotgun", 0.6f}, {"uzi", 0.28f}, {"sniper", 1.2f}};
+    float factor = cause == "bullet" ? 0.3f : 1;
+    if (cause == "bullet")
+        for (const auto& [name, share] : BULLETS)
+            if (name == weapon) factor = share;
+    hp = std::max(hp - amount * factor, 0.0f);
+}

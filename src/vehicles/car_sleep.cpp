@@ -1,0 +1,65 @@
+#include "core/game.h"
+#include "vehicles/car.h"
+#include "vehicles/car_art.h"
+
+#include "platform/camera.h"
+#include "platform/random.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// Vehicles that cost next to nothing: those at rest, and those far away.
+
+bool Car::_rest_sleep(float dt) {
+    const bool disturbed = (mode != "parked" && mode != "wreck") || std::abs(spd) > 0.01f || std::abs(lat) > 0.01f || std::abs(yaw_w) > 0.005f ||
+                           std::abs(y_vel) > 0.05f || coast_t > 0 || hp != _rest_hp || std::abs(heading - _rest_h) > 0.0005f ||
+                           !(length(position - _rest_pos) < 0.02f) || !occ.empty() || has_mark("knocked") || has_mark("keep_crew") || air || door_k[0] > 0 ||
+                           door_k[1] > 0 || driver;
+    if (disturbed) {
+        _rest_t = 0;
+        _rest_hp = hp, _rest_h = heading, _rest_pos = position;
+        return asleep = false;
+    }
+    _rest_t += dt;
+    if (_rest_t < 0.75f) return false;
+    _rest_chk -= dt;
+    if (_rest_chk <= 0) {
+        _rest_chk = luck.uniform(0.2f, 0.3f);
+        _rest_near = game && length(game->player_world_pos() - position) < 12;
+    }
+    asleep = !_rest_near;
+    if (!asleep) return false;
+    y_vel = 0;
+    _shadow_lod(dt);
+    return true;
+}
+
+// Traffic beyond 45 m does its heavy work in every second step, beyond 90 m in every third, with the time in between.
+float Car::_far_lod(float dt) {
+    _lod_dt += dt;
+    const bool full = mode != "ai" || _cam_d < 45 || air || std::abs(y_vel) > 0.05f || _contact_yaw_t > 0;
+    if (!full && ++_lod_n % (_cam_d < 90 ? 2 : 3) != 0) return -1;
+    return std::exchange(_lod_dt, 0.0f);
+}
+
+void Car::_shadow_lod(float dt) {
+    static const bool old_timing = std::getenv("T566_OLDLOD") != nullptr;
+    static Vec3 last_eye = NOWHERE;
+    static int cut = 0;                          // counts sudden jumps of the camera
+    const Camera* const camera = Camera::current();
+    if (!camera) return;
+    const Vec3 eye = camera->world_place().origin;
+    if (!old_timing && length(eye - last_eye) > 12) ++cut;
+    last_eye = eye;
+    if (marked("cut", 0) != cut) mark("cut", cut), _sl_t = 0;
+    _sl_t -= dt;
+    if (_sl_t > 0) return;
+    _sl_t = luck.uniform(0.4f, 0.6f);
+    _cam_d = length(eye - position);
+    const float zoom = old_timing || camera->fov >= 60 ? 1 : std::tan(std::max(camera->fov, 10.0f) * PI / 360) / std::tan(PI / 6);
+    car_art_of::update_lod(*this, _cam_d * zoom);
+    const bool shadows = _cam_d < 55 || mode == "player";
+    if (shadows == _sl_on) return;
+    _sl_on = shadows;
+    for (Visual* part : model->all<Visual>()) part->shadow = shadows ? Visual::CASTS : Visual::NONE;
+}

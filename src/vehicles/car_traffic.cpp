@@ -1,0 +1,114 @@
+#include "city/city_life.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+
+// Traffic: cars that follow their lane from street to street.
+
+namespace {
+
+constexpr float TURN_SPEED = 6.5f;               // m/s through junctions
+constexpr float BRAKES = 14, SPEEDS_UP = 4;      // m/s²
+constexpr float SEES_LIGHTS = 34;                // m
+
+Vec2 plan(Vec3 p) { return {p.x, p.z}; }
+Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
+
+}  // namespace
+
+void Car::ai_start_lane(int edge, int dir, int idx) {
+    mode = "ai";
+    float cruise = 7 + luck.uniform(0, 5);
+    if (kind == "sports" || kind == "gt" || kind == "coupe" || kind == "wedge") cruise = 11 + luck.uniform(0, 7);
+    if (kind == "van" || kind == "taxi") cruise = 6 + luck.uniform(0, 3.5f);
+    if (luck.uniform() < 0.12f) cruise += 6;     // somebody is always in a hurry
+    ai = {};
+    ai.e = edge, ai.dir = dir, ai.speed = cruise;
+    _ai_plan(idx);
+}
+
+void Car::ai_respawn_lane(int edge, int dir, int idx) {
+    ai_start_lane(edge, dir, idx);
+    const Vec2 at = ai.seg[0], way = ai.seg[1] - ai.seg[0];
+    position = {at.x, world->ground_base(at.x, at.y), at.y};
+    heading = std::atan2(way.x, way.y);
+    rotation = {0, heading, 0};
+    _gy_prev = position.y;
+    spd = ai.speed * 0.6f;
+    lat = yaw_w = 0;
+    unmark("knocked");
+    moved();
+}
+
+void Car::_ai_plan(int from) {
+    const std::vector<Vec2>& lane = world->lane(ai.e, ai.dir);
+    const World::Lane next = world->next_lane(ai.e, ai.dir);
+    ai.next_e = next.edge, ai.next_dir = next.dir;
+    from = std::clamp(from, 0, int(lane.size()) - 1);
+    ai.seg.assign(lane.begin() + from, lane.end());
+    if (ai.seg.size() < 2) ai.seg.push_back(lane.back());
+    ai.lane_n = int(ai.seg.size());
+    const auto turn = World::turn_curve(lane, world->lane(next.edge, next.dir));
+    ai.seg.insert(ai.seg.end(), turn.begin(), turn.end());
+    ai.k = 0;
+    ai.node = world->lane_end_node(ai.e, ai.dir);
+}
+
+void Car::_ai_step(float dt) {
+    if (_contact_yaw_t > 0) {                    // just hit: it moves by its own weight
+        _contact_yaw_t -= dt;
+        heading += yaw_w * dt;
+        yaw_w = approach(yaw_w, 0, hd().mu_r * 22 / hd().L * dt);
+        lat = approach(lat, 0, hd().mu_r * 22 * dt);
+        return _integrate(dt);
+    }
+    if (ai.k >= int(ai.seg.size()) - 1) {
+        ai.e = ai.next_e, ai.dir = ai.next_dir;
+        return _ai_plan(0);
+    }
+    Vec2 here = plan(position) - ai.offv;
+    float wanted = ai.speed;
+    if (ai.k >= ai.lane_n - 2) wanted = std::min(wanted, TURN_SPEED);
+    Vec3 looks = fwd();
+    if (ai.uturn > 0) {
+        const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;
+        if (length(way) > 0.05f) looks = unit(Vec3{way.x, 0, way.y});
+        ai.uturn -= dt;
+        wanted = std::min(wanted, 3.5f);
+    }
+    if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
+    if (_ai_unjam(ai.ob_prev, dt)) wanted = 0;
+    if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
+
+    const int light = ai.k < ai.lane_n - 1 && game->city ? game->city->signal_for(ai.e, ai.node) : -1;
+    if (light > 0) {
+        const float far = length(ai.seg[size_t(ai.lane_n) - 1] - here);
+        const bool too_late = light == 1 && far < 7 + 0.4f * spd;
+        if (far < SEES_LIGHTS && !too_late) wanted = std::min(wanted, std::max(0.0f, (far - 0.8f) * 1.2f));
+    }
+    spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
+
+    for (float left = spd * dt; left > 0 && ai.k < int(ai.seg.size()) - 1;) {
+        const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;
+        const float far = length(way);
+        if (far > left) here += way / far * left;
+        else here = ai.seg[size_t(++ai.k)];
+        left -= far;
+    }
+    const Vec2 look = ai.seg[std::min(size_t(ai.k) + 1, ai.seg.size() - 1)] - here;
+    steer = 0;
+    ai.off_c = approach(ai.off_c, ai.off_t, 1.6f * dt);
+    ai.offv = {};
+    if (length(look) > 0.05f) {
+        const float goal = std::atan2(look.x, look.y), off = angle_between(heading, goal);
+        heading = turned(heading, goal, std::min(dt * (ai.uturn > 0 ? 2.4f : 8.0f), 1.0f));
+        steer = std::clamp(-2 * off, -0.5f, 0.5f);
+        if (std::abs(ai.off_c) > 0.001f) ai.offv = left_of(unit(look)) * ai.off_c;
+    }
+    position.x = here.x + ai.offv.x;
+    position.z = here.y + ai.offv.y;
+}
