@@ -117,6 +117,7 @@ public:
     void eject_all(Car* car, const std::string& manner);
     void on_crash(Car* car, float impact), on_car_fire(Car* car), on_car_drowned(Car* car);
     void _remove_car(Car* car);
+    long _defer_ai = 0;                // traffic cars still to come, one a frame
     Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);    // an empty kind: chosen by the place
 
     // Crime, death: rules/crime.cpp, rules/death.cpp
@@ -163,7 +164,6 @@ private:
     // rules/
     void _spawn_cars(), _pump_deferred_spawns(), _stream(float dt), _ob_build();
     std::vector<Vec3> _defer_park;     // x, heading, z of cars still to be parked
-    long _defer_ai = 0;                // traffic still to come
     float stream_cd = 0;
     int64_t _ob_frame = -1;
     std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;           // by 24 m cells, of this tick

@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
 #include "platform/image.h"
 #include "platform/input.h"
@@ -68,6 +69,14 @@ Task Script::_play() {
             player->heading = c;
             player->cam_yaw = c + PI;
             co_await seconds(0.5f);
+        } else if (what == "car") {
+            words >> name;
+            game->_add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
+            co_await next_tick(2);
+        } else if (what == "traffic") {
+            words >> a;
+            game->_defer_ai += int(a);
+            co_await seconds(a / 60 + 0.1f);
         } else if (what == "hour") {
             words >> a;
             if (game->city) game->city->tod = a, game->city->_apply(true);
@@ -121,6 +130,9 @@ void Script::_save(const Image& picture, const std::string& name) {
 void Script::_tell() const {
     const Player& p = *game->player;
     const Vec3 at = game->player_world_pos();
+    if (const Car* const car = p.car.get())
+        say("CAR %s spd=%.2f lat=%.2f steer=%.2f yaw=%.2f heading=%.2f y=%.2f hp=%.0f enter=%.2f", car->kind.c_str(), double(car->spd), double(car->lat),
+            double(car->steer), double(car->yaw_w), double(car->heading), double(car->position.y), double(car->hp), double(p.enter_t));
     say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
         double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), std::string(p.weapon()).c_str(),
         double(p.swim_t), double(game->t));

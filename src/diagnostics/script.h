@@ -13,6 +13,7 @@ class Game;
 //   W+SHIFT 2        holds keys for seconds of game time; LEFT, RIGHT, MIDDLE are mouse buttons; without a time: a tap
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
+//   car KIND         stands one to his right;  traffic N adds cars that follow lanes
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   hour 20          of the clock
 //   tell             prints where he is, how fast, and what he has left
