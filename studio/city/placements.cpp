@@ -1,7 +1,10 @@
+#include "studio/city/cells.h"
 #include "studio/city/plan.h"
 #include "studio/city/recipes.h"
 
 #include "platform/json.h"
+
+#include <algorithm>
 
 // Where the finer things of the city stand, and how many people it holds.
 
@@ -20,6 +23,73 @@ Json promenade() {
     return {{"stations", stations}, {"walk_width", p["walk_width"]}, {"length_m", json_of(length(line))}};
 }
 
+// Lamps, benches and all that makes a walk worth while.
+class Furniture {
+public:
+    Json list = Json::array();
+
+    void add(const char* kind, Vec2 at, float yaw) {
+        const uint8_t ground = cells().at(at);
+        if (!(ground & Cells::WALK) || ground & Cells::ROAD) return;
+        for (const Json& tree : plan_json()["trees"])
+            if (length(point(tree["xz"]) - at) < 1.6f) return;
+        for (const Json& mark : plan_json()["landmarks"])
+            if (length(point(mark["xz"]) - at) < std::max(mark["size"][0].get<float>(), mark["size"][1].get<float>()) / 2 + 1) return;
+        list.push_back({{"kind", kind}, {"xz", json_of(at)}, {"yaw", json_of(yaw)}, {"scale", 1}});
+    }
+};
+
+// Along the promenade lamps stand on both edges in turn; benches look at the sea.
+void furnish_promenade(Furniture& f) {
+    const Json& p = plan_json()["promenade"];
+    const Outline line = outline(p["line"]);
+    const float edge = p["walk_width"].get<float>() / 2 - 0.6f;
+    int number = 0;
+    for (float s = 6; s < length(line) - 6; s += 8, ++number) {
+        const Station here = along(line, s);
+        const Vec2 across = right_of(here.way);
+        const float sea = cells().at(here.at + across * 14) & Cells::SAND ? 1 : -1;
+        if (number % 2 == 0) f.add("LampPromenade", here.at + across * (edge * (number % 4 ? 1.0f : -1.0f)), 0);
+        else f.add(number % 8 == 7 ? "BinOrnate" : "BenchPark", here.at + across * (edge * sea), heading_of(across * sea));
+        if (number % 16 == 5) f.add("HotDogCart", here.at - across * (edge * sea), heading_of(across * sea));
+    }
+}
+
+void furnish_parks(Furniture& f) {
+    for (const Json& path : plan_json()["paths"]) {
+        if (path["name"] == plan_json()["promenade"]["name"]) continue;
+        const Outline line = outline(path["pts"]);
+        const float beside = path["w"].get<float>() / 2 + 0.7f;
+        int number = 0;
+        for (float s = 8; s < length(line) - 8; s += 11, ++number) {
+            const Station here = along(line, s);
+            const Vec2 side = right_of(here.way) * (number % 2 ? 1.0f : -1.0f);
+            constexpr const char* ROW[] = {"LampPromenade", "BenchPark", "FlowerBedRound", "BenchPark", "LampPromenade", "BinOrnate"};
+            f.add(ROW[number % 6], here.at + side * (beside + (number % 6 == 2 ? 0.8f : 0)), heading_of(side * -1));
+        }
+    }
+}
+
+// Tables under umbrellas before every cafe.
+void furnish_cafes(Furniture& f) {
+    for (const Json& cafe : plan_json()["cafes"]) {
+        const Vec2 middle = point(cafe["xz"]), front = forward(cafe["yaw"]), side = right_of(front);
+        for (const float x : {-2.6f, 2.6f}) {
+            const Vec2 table = middle + front * 5 + side * x;
+            f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table, 0);
+            for (const float seat : {-0.85f, 0.85f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
+        }
+        for (const float x : {-4.4f, 4.4f}) f.add("PlanterUrn", middle + front * 3.9f + side * x, 0);
+        f.add("CafeSign", middle + front * 6.4f, cafe["yaw"]);
+    }
+}
+
+Json furniture() {
+    Furniture f;
+    furnish_promenade(f), furnish_parks(f), furnish_cafes(f);
+    return f.list;
+}
+
 Json crowd() {
     const auto profile = [](int base, int max, int near, int birds) {
         return Json{{"base", base}, {"max", max}, {"near_full_rate", near}, {"birds", birds}};
@@ -36,11 +106,11 @@ Json crowd() {
 }  // namespace
 
 void placement_recipes(OrderBook& book) {
-    book.add({"city/placements", {"studio/city/plan/plan.json", "studio/city/plan.cpp"}, [](Shelf& shelf) {
+    book.add({"city/placements", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp"}, [](Shelf& shelf) {
         const Json& p = plan_json();
         const Json none = Json::array();
         const Json all = {{"promenade", promenade()}, {"landmarks", p["landmarks"]}, {"shops", p["cafes"]}, {"infill", none},
-                          {"trees", p["trees"]}, {"props", none}, {"npc", none}, {"breakables", none}};
+                          {"trees", p["trees"]}, {"props", furniture()}, {"npc", none}, {"breakables", none}};
         shelf.put("data/t549/placements.json", all.dump());
         shelf.put("data/city_presence_t358.json", crowd().dump(1));
     }});
