@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 using Json = nlohmann::json;    // who reads one includes platform/json.h
 
@@ -19,6 +20,7 @@ namespace files {
     int64_t modified(std::string_view path);                             // Unix seconds; 0 when missing
     Json json(std::string_view path);                                    // null, and a warning, when missing or broken
     bool mount(std::string_view pack);                                   // its files win over older ones of the same path
+    std::string pack(const std::vector<std::string>& paths);             // the bytes of one with these files; empty when one is missing
     int pack_of(std::string_view path);                                  // 0: on the disk; else the how manieth pack holds it
     std::string sha256(std::string_view bytes);                          // 64 small letters and digits
 }

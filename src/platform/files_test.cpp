@@ -81,6 +81,18 @@ TEST_F(Files, LaterPacksWinOverEarlierOnesAndShippedFiles) {
     EXPECT_TRUE(files::exists("data/test/b.txt"));
 }
 
+TEST_F(Files, PacksHoldWhatWasPutIn) {
+    const std::string path = "shaders/sky.glsl";
+    const auto shipped = files::read(path);
+    ASSERT_TRUE(shipped);
+    EXPECT_EQ(files::pack_of(path), 0);
+    ASSERT_TRUE(files::write(folder + "/new.pack", files::pack({"shaders/frame/common.glsl", path})));
+    ASSERT_TRUE(files::mount(folder + "/new.pack"));
+    EXPECT_GT(files::pack_of(path), 0);
+    EXPECT_EQ(files::read(path), shipped);
+    EXPECT_EQ(files::pack({path, "data/none.txt"}), "");
+}
+
 TEST_F(Files, BrokenPacksChangeNothing) {
     struct { const char *why, *index, *bytes; } const CASES[] = {
         {"climbs out of the data folders", R"([["data/x.txt", 0, 1], ["data/../../etc/passwd", 0, 1]])", "x"},
