@@ -38,8 +38,8 @@ void metal(gltf::Model& model, const char* name, float rough, float metallic) {
     material.picture.bytes = gun_metal(128);
 }
 
-void pistol(gltf::Model& model) {
-    Gun gun(model, "TB_Pistol");
+void pistol(gltf::Model& model, const std::string& name) {
+    Gun gun(model, name);
     Forge slide;
     slide.plate({{-0.062f, 0.022f}, {0.123f, 0.022f}, {0.125f, 0.027f}, {0.125f, 0.046f}, {0.120f, 0.052f}, {-0.058f, 0.052f}, {-0.064f, 0.046f}}, 0.0125f, STEEL, 0.0022f);
     for (int i = 0; i < 6; ++i) slide.block({-0.0135f, 0.026f, -0.056f + i * 0.0045f}, {0.0135f, 0.049f, -0.0540f + i * 0.0045f}, STEEL * 0.75f, 0.0004f);
@@ -101,18 +101,165 @@ void rifle(gltf::Model& model) {
     gun.point("Fore_L_0", {0.007f, 0.084f, 0.250f});
 }
 
-}  // namespace
+// Made level, then turned: on this one the barrel rises above the line of the hands.
+void submachine_gun(gltf::Model& model, const std::string& name) {
+    constexpr float RISES = 13.391647f * PI / 180;
+    const Quat rise = turn_about({1, 0, 0}, -RISES);
+    Gun gun(model, name);
+    const auto part = [&](const char* suffix, const char* material, Forge forge) {
+        forge.turn(rise);
+        gun.part(suffix, material, forge);
+    };
+    Forge body;
+    body.plate({{-0.150f, 0.030f}, {0.190f, 0.030f}, {0.200f, 0.042f}, {0.200f, 0.072f}, {0.190f, 0.080f}, {-0.140f, 0.080f}, {-0.155f, 0.066f}}, 0.0190f, DARK, 0.006f);
+    body.rod({0, 0.056f, 0}, {{0.200f, 0.012f}, {0.245f, 0.012f}, {0.248f, 0.0095f}, {0.300f, 0.0095f}, {0.302f, 0.0125f}, {0.325f, 0.0125f}, {0.328f, 0.006f}, {0.320f, 0}}, STEEL, 14);
+    body.block({-0.0200f, 0.048f, 0.030f}, {-0.010f, 0.068f, 0.085f}, BLACK, 0.0008f);
+    body.plate({{-0.110f, 0.078f}, {-0.085f, 0.078f}, {-0.088f, 0.096f}, {-0.107f, 0.096f}}, 0.007f, BLACK).plate({{0.170f, 0.078f}, {0.188f, 0.078f}, {0.184f, 0.096f}, {0.174f, 0.096f}}, 0.005f, BLACK);
+    body.plate({{0.008f, 0.032f}, {0.014f, 0.002f}, {0.052f, 0.001f}, {0.060f, 0.032f}, {0.055f, 0.032f}, {0.048f, 0.006f}, {0.018f, 0.007f}, {0.013f, 0.032f}}, 0.005f, DARK, 0.0010f);
+    body.plate({{0.026f, 0.032f}, {0.030f, 0.018f}, {0.027f, 0.011f}, {0.032f, 0.011f}, {0.036f, 0.021f}, {0.035f, 0.032f}}, 0.0035f, STEEL, 0.0008f);
+    for (const float x : {-0.013f, 0.013f}) body.tube({x, 0.062f, -0.150f}, {x, 0.040f, -0.352f}, 0.0042f, STEEL);    // wire stock
+    body.plate({{-0.3625f, -0.048f}, {-0.350f, -0.048f}, {-0.348f, 0.062f}, {-0.3625f, 0.066f}}, 0.0180f, DARK, 0.004f);
+    part("_gunmetal", "gunmetal", body);
+    Forge grips;
+    grips.plate({{-0.044f, 0.034f}, {0.000f, 0.034f}, {0.004f, 0.008f}, {-0.006f, -0.056f}, {-0.012f, -0.072f}, {-0.046f, -0.070f}, {-0.044f, -0.030f}}, 0.0145f, RUBBER, 0.0045f);
+    grips.plate({{0.112f, 0.032f}, {0.148f, 0.032f}, {0.146f, -0.010f}, {0.143f, -0.066f}, {0.116f, -0.066f}, {0.114f, -0.010f}}, 0.0135f, RUBBER, 0.0050f);    // for the left hand
+    part("_Rubber", "Rubber", grips);
+    Forge magazine;
+    magazine.plate({{0.070f, 0.034f}, {0.102f, 0.034f}, {0.104f, -0.080f}, {0.110f, -0.130f}, {0.080f, -0.134f}, {0.074f, -0.080f}}, 0.0100f, STEEL * 0.7f, 0.002f);
+    part("_Mag", "gunmetal", magazine);
+    gun.point("Muzzle_0", rise * Vec3{0, 0.056f, 0.328f}, rise);
+    gun.point("Eject_0", rise * Vec3{-0.020f, 0.058f, 0.058f}, rise * TO_THE_RIGHT);
+    gun.point("Sight_0", rise * Vec3{0, 0.094f, -0.098f});
+    gun.point("Mag_0", rise * Vec3{0, -0.020f, 0.087f});
+}
 
-gltf::Model guns() {
-    gltf::Model model;
+void shotgun(gltf::Model& model) {
+    Gun gun(model, "TB_Shotgun");
+    Forge body;
+    body.plate({{-0.080f, 0.030f}, {0.090f, 0.034f}, {0.150f, 0.044f}, {0.154f, 0.060f}, {0.154f, 0.090f}, {0.140f, 0.098f}, {-0.050f, 0.098f}, {-0.085f, 0.080f}}, 0.0175f, DARK, 0.006f);
+    body.block({-0.0185f, 0.058f, 0.020f}, {-0.010f, 0.078f, 0.090f}, BLACK, 0.0008f);
+    body.rod({0, 0.084f, 0}, {{0.150f, 0.0115f}, {0.590f, 0.0108f}, {0.594f, 0.0090f}, {0.585f, 0.0082f}, {0.560f, 0}}, STEEL, 16);
+    body.rod({0, 0.058f, 0}, {{0.150f, 0.0110f}, {0.510f, 0.0110f}, {0.514f, 0.0135f}, {0.532f, 0.0120f}, {0.535f, 0}}, STEEL * 0.9f, 14);    // magazine tube
+    body.rod({0, 0.0985f, 0}, {{0.574f, 0}, {0.574f, 0.0028f}, {0.582f, 0.0028f}, {0.582f, 0}}, BRASS, 8);
+    body.plate({{0.010f, 0.032f}, {0.016f, 0.004f}, {0.054f, 0.003f}, {0.064f, 0.034f}, {0.059f, 0.034f}, {0.050f, 0.008f}, {0.020f, 0.009f}, {0.015f, 0.032f}}, 0.006f, DARK, 0.0012f);
+    body.plate({{0.028f, 0.032f}, {0.032f, 0.018f}, {0.029f, 0.012f}, {0.034f, 0.012f}, {0.038f, 0.022f}, {0.037f, 0.032f}}, 0.0035f, STEEL, 0.0008f);
+    gun.part("_gunmetal", "gunmetal", body);
+    Forge wood;
+    wood.plate({{-0.078f, 0.078f}, {-0.074f, 0.034f}, {-0.020f, 0.028f}, {-0.010f, 0.002f}, {-0.020f, -0.060f}, {-0.050f, -0.068f}, {-0.070f, -0.026f}, {-0.120f, -0.030f}, {-0.240f, -0.072f}, {-0.310f, -0.086f}, {-0.318f, -0.080f}, {-0.318f, 0.038f}, {-0.308f, 0.044f}, {-0.180f, 0.056f}}, 0.0165f, WOOD, 0.0070f);
+    wood.rod({0, 0.064f, 0}, {{0.262f, 0.0150f}, {0.266f, 0.0215f}, {0.434f, 0.0215f}, {0.438f, 0.0150f}}, WOOD, 14);    // pump
+    for (int i = 0; i < 8; ++i) wood.rod({0, 0.064f, 0}, {{0.282f + i * 0.018f, 0.0215f}, {0.285f + i * 0.018f, 0.0232f}, {0.290f + i * 0.018f, 0.0232f}, {0.293f + i * 0.018f, 0.0215f}}, WOOD * 0.85f, 14);
+    gun.part("_Wood", "Wood", wood);
+    Forge butt;
+    butt.block({-0.0160f, -0.086f, -0.326f}, {0.0160f, 0.044f, -0.317f}, RUBBER, 0.003f);
+    gun.part("_Butt", "Rubber", butt);
+    gun.point("Muzzle_0", {0, 0.084f, 0.594f});
+    gun.point("Eject_0", {-0.019f, 0.070f, 0.055f}, TO_THE_RIGHT);
+    gun.point("Sight_0", {0, 0.101f, 0.000f});
+}
+
+void machine_pistol(gltf::Model& model) {
+    Gun gun(model, "ZG_Uzi");
+    Forge body;
+    body.block({-0.0185f, 0.058f, -0.110f}, {0.0185f, 0.108f, 0.150f}, DARK, 0.0035f);
+    body.rod({0, 0.084f, 0}, {{0.150f, 0.0135f}, {0.168f, 0.0135f}, {0.170f, 0.0080f}, {0.205f, 0.0080f}, {0.205f, 0.0045f}, {0.196f, 0}}, STEEL, 14);
+    body.block({-0.0195f, 0.074f, 0.015f}, {-0.012f, 0.096f, 0.062f}, BLACK, 0.0008f).block({-0.006f, 0.108f, 0.030f}, {0.006f, 0.118f, 0.046f}, STEEL, 0.0015f);
+    body.plate({{-0.100f, 0.107f}, {-0.078f, 0.107f}, {-0.080f, 0.124f}, {-0.098f, 0.124f}}, 0.008f, BLACK).plate({{0.124f, 0.107f}, {0.142f, 0.107f}, {0.139f, 0.124f}, {0.128f, 0.124f}}, 0.006f, BLACK);
+    body.plate({{0.006f, 0.058f}, {0.012f, 0.024f}, {0.046f, 0.023f}, {0.054f, 0.058f}, {0.049f, 0.058f}, {0.042f, 0.028f}, {0.016f, 0.029f}, {0.011f, 0.058f}}, 0.005f, DARK, 0.0010f);
+    body.plate({{0.022f, 0.058f}, {0.026f, 0.042f}, {0.023f, 0.034f}, {0.028f, 0.034f}, {0.032f, 0.045f}, {0.031f, 0.058f}}, 0.0035f, STEEL, 0.0008f);
+    for (const float x : {-0.014f, 0.014f}) body.tube({x, 0.078f, -0.110f}, {x, 0.066f, -0.286f}, 0.0040f, STEEL);
+    body.plate({{-0.2910f, -0.014f}, {-0.2810f, -0.014f}, {-0.2800f, 0.074f}, {-0.2910f, 0.076f}}, 0.0185f, DARK, 0.003f);
+    gun.part("_gunmetal", "gunmetal", body);
+    Forge grip;
+    grip.plate({{-0.040f, 0.060f}, {0.004f, 0.060f}, {0.003f, 0.020f}, {-0.004f, -0.066f}, {-0.044f, -0.066f}, {-0.043f, 0.010f}}, 0.0155f, RUBBER, 0.0040f);
+    gun.part("_Rubber", "Rubber", grip);
+    Forge magazine;
+    magazine.block({-0.0110f, -0.150f, -0.036f}, {0.0110f, -0.060f, -0.010f}, STEEL * 0.75f, 0.0015f);
+    gun.part("_Mag", "gunmetal", magazine);
+    gun.point("Muzzle_0", {0, 0.084f, 0.205f});
+    gun.point("Eject_0", {-0.020f, 0.085f, 0.038f}, TO_THE_RIGHT);
+    gun.point("Sight_0", {0, 0.122f, -0.089f});
+    gun.point("Stock_Butt_0", {0, 0.030f, -0.291f});
+    gun.point("Mag_0", {0, -0.070f, -0.022f});
+}
+
+void sniper(gltf::Model& model) {
+    Gun gun(model, "ZG_Sniper");
+    Forge body;
+    body.rod({0, 0.055f, 0}, {{-0.050f, 0.0140f}, {0.170f, 0.0150f}, {0.176f, 0.0115f}, {0.640f, 0.0085f}, {0.642f, 0.0125f}, {0.688f, 0.0125f}, {0.692f, 0.0050f}, {0.680f, 0}}, STEEL, 16);
+    body.rod({0, 0.110f, 0}, {{-0.080f, 0}, {-0.080f, 0.0210f}, {-0.040f, 0.0200f}, {-0.026f, 0.0135f}, {0.130f, 0.0135f}, {0.156f, 0.0250f}, {0.215f, 0.0250f}, {0.215f, 0.0215f}, {0.209f, 0}}, BLACK, 18);    // scope
+    for (const float z : {0.010f, 0.100f}) body.block({-0.008f, 0.064f, z}, {0.008f, 0.102f, z + 0.018f}, DARK, 0.001f);
+    body.rod({0, 0.110f, 0.045f}, {{0.0125f, 0.0090f}, {0.0250f, 0.0090f}, {0.0250f, 0}}, DARK, 10, true);
+    body.plate({{0.000f, 0.012f}, {0.006f, -0.018f}, {0.044f, -0.018f}, {0.052f, 0.014f}, {0.047f, 0.014f}, {0.039f, -0.013f}, {0.011f, -0.013f}, {0.005f, 0.012f}}, 0.005f, DARK, 0.0010f);
+    body.plate({{0.018f, 0.014f}, {0.022f, -0.002f}, {0.019f, -0.008f}, {0.024f, -0.008f}, {0.028f, 0.002f}, {0.027f, 0.014f}}, 0.0035f, STEEL, 0.0008f);
+    gun.part("_gunmetal", "gunmetal", body);
+    Forge stock;
+    stock.plate({{-0.060f, 0.052f}, {0.180f, 0.052f}, {0.350f, 0.050f}, {0.372f, 0.042f}, {0.366f, 0.032f}, {0.180f, 0.032f}, {0.060f, 0.012f}, {-0.010f, 0.010f}, {-0.030f, -0.014f}, {-0.052f, -0.070f}, {-0.092f, -0.076f}, {-0.108f, -0.032f}, {-0.170f, -0.024f}, {-0.300f, -0.052f}, {-0.452f, -0.066f}, {-0.460f, -0.058f}, {-0.460f, 0.050f}, {-0.450f, 0.056f}, {-0.330f, 0.060f}, {-0.320f, 0.070f}, {-0.200f, 0.070f}, {-0.186f, 0.046f}, {-0.110f, 0.034f}}, 0.0190f, WOOD * 0.8f, 0.0075f);
+    gun.part("_Wood", "Wood", stock);
+    Forge magazine;
+    magazine.block({-0.0110f, -0.028f, 0.064f}, {0.0110f, 0.016f, 0.124f}, DARK, 0.002f);
+    gun.part("_Mag", "gunmetal", magazine);
+    gun.point("Muzzle_0", {0, 0.055f, 0.692f});
+    gun.point("Eject_0", {-0.015f, 0.060f, 0.090f}, TO_THE_RIGHT);
+    gun.point("Sight_0", {0, 0.110f, -0.080f});
+    gun.point("Stock_Butt_0", {0, 0, -0.460f});
+    gun.point("Mag_0", {0, -0.006f, 0.094f});
+}
+
+void rocket_launcher(gltf::Model& model) {
+    constexpr Color OLIVE{0.36f, 0.40f, 0.26f, 1};
+    Gun gun(model, "ZG_RPG");
+    Forge body;
+    body.rod({0, 0.085f, 0}, {{-0.330f, 0.0230f}, {-0.420f, 0.0440f}, {-0.414f, 0.0400f}, {-0.330f, 0.0190f}, {-0.300f, 0}}, OLIVE, 18);
+    body.rod({0, 0.085f, 0}, {{-0.330f, 0.0230f}, {0.390f, 0.0230f}, {0.392f, 0.0265f}, {0.420f, 0.0265f}, {0.421f, 0.0200f}}, OLIVE, 18);
+    body.rod({0, 0.085f, 0}, {{0.415f, 0.0160f}, {0.430f, 0.0380f}, {0.480f, 0.0410f}, {0.560f, 0.0180f}, {0.612f, 0.0080f}, {0.620f, 0}}, OLIVE * 0.75f, 18);    // the rocket
+    body.block({0.022f, 0.085f, 0.060f}, {0.040f, 0.150f, 0.110f}, DARK, 0.003f).rod({0.031f, 0.138f, 0}, {{0.040f, 0}, {0.040f, 0.0130f}, {0.130f, 0.0130f}, {0.130f, 0}}, BLACK, 12);
+    gun.part("_gunmetal", "gunmetal", body);
+    Forge wood;
+    wood.rod({0, 0.085f, 0}, {{-0.210f, 0.0240f}, {-0.204f, 0.0330f}, {0.130f, 0.0330f}, {0.136f, 0.0240f}}, WOOD, 18);
+    for (const float z : {0.0f, 0.280f}) wood.plate({{z - 0.022f, 0.066f}, {z + 0.020f, 0.066f}, {z + 0.018f, 0.020f}, {z + 0.010f, -0.048f}, {z - 0.020f, -0.050f}, {z - 0.024f, 0.010f}}, 0.0140f, WOOD * 0.8f, 0.0055f);
+    gun.part("_Wood", "Wood", wood);
+    Forge trigger;
+    trigger.plate({{0.022f, 0.062f}, {0.028f, 0.034f}, {0.060f, 0.034f}, {0.066f, 0.062f}, {0.061f, 0.062f}, {0.056f, 0.039f}, {0.032f, 0.039f}, {0.027f, 0.062f}}, 0.005f, DARK, 0.0010f);
+    gun.part("_Trigger", "gunmetal", trigger);
+    gun.point("Muzzle_0", {0, 0.085f, 0.620f});
+    gun.point("Sight_0", {0.031f, 0.138f, 0.040f});
+    gun.point("Stock_Butt_0", {0, 0.060f, -0.170f});
+}
+
+void materials(gltf::Model& model) {
     for (const char* name : {"TopBody", "steel_Body", "gunmetal"}) metal(model, name, 0.42f, 0.55f);
     metal(model, "Thing", 0.85f, 0);
     metal(model, "Rubber", 0.9f, 0);
     metal(model, "Wood", 0.5f, 0);
-    pistol(model), rifle(model);
+}
+
+}  // namespace
+
+gltf::Model guns() {
+    gltf::Model model;
+    materials(model);
+    pistol(model, "TB_Pistol"), submachine_gun(model, "TB_SMG"), rifle(model), shotgun(model);
+    return model;
+}
+
+gltf::Model late_guns() {
+    gltf::Model model;
+    materials(model);
+    machine_pistol(model), sniper(model), rocket_launcher(model);
+    add_blades(model);
+    return model;
+}
+
+gltf::Model hand_things() {
+    gltf::Model model;
+    materials(model);
+    add_bat_and_phone(model);
+    pistol(model, "Pistol"), submachine_gun(model, "SMG");    // as they lie about to be picked up
     return model;
 }
 
 void gun_recipes(OrderBook& book) {
     book.add({"things/tb_guns", {}, [](Shelf& shelf) { shelf.put("assets/models/tb_guns.glb", guns().bytes()); }});
+    book.add({"things/zg_guns", {}, [](Shelf& shelf) { shelf.put("assets/models/zg_guns.glb", late_guns().bytes()); }});
+    book.add({"things/weapons", {}, [](Shelf& shelf) { shelf.put("assets/models/weapons.glb", hand_things().bytes()); }});
 }

@@ -2,4 +2,10 @@
 #include "studio/gltf.h"
 
 // What people hold, as models: one for each file of the game.
-gltf::Model guns();                      // guns.cpp       TB_Pistol, TB_Rifle, ...
+gltf::Model guns();                      // guns.cpp       TB_Pistol, TB_SMG, TB_Rifle, TB_Shotgun
+gltf::Model late_guns();                 // guns.cpp       ZG_Uzi, ZG_Sniper, ZG_RPG and the blades
+gltf::Model hand_things();               // guns.cpp       Bat, Phone; Pistol and SMG to be picked up
+gltf::Model guitar();                    // simple.cpp
+
+void add_blades(gltf::Model& model);     // simple.cpp     ZG_Katana, ZG_Machete
+void add_bat_and_phone(gltf::Model& model);
