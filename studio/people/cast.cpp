@@ -1,5 +1,6 @@
 #include "studio/people/cast.h"
 
+#include "studio/people/rules.h"
 #include "studio/studio.h"
 
 Person someone(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, float skin_from) {
@@ -25,5 +26,9 @@ void add_halves(Person& person, const Part& coat, const std::string& left, const
 }
 
 void add_recipe(OrderBook& book, Person (*who)(), const std::string& kind, std::source_location where) {
-    book.add({"people/" + kind, {}, [=](Shelf& shelf) { shelf.put("assets/models/" + kind + ".glb", model_of(who()).bytes()); }}, where);
+    book.add({"people/" + kind, {}, [=](Shelf& shelf) {
+        const gltf::Model model = model_of(who());
+        check_body(kind, model);
+        shelf.put("assets/models/" + kind + ".glb", model.bytes());
+    }}, where);
 }

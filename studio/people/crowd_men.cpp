@@ -127,8 +127,8 @@ Person gang() {
 
 Person hoody() {
     const Body body = std::make_shared<Figure>(Build{.arms = 0.92f, .face = {.wide = 0.97f, .jaw = 0.90f, .chin = 0.95f, .lips = 1.1f}});
-    return in_tracksuit("tb_hoody", "Hoody", body, {.skin = 0x6a4430, .hair = 0x120e0c, .eyes = 0x2c1d14, .stubble = 0.3f, .shaved = 0.9f},
-                        {.locks = 0, .cap = 0}, true);
+    return in_tracksuit("tb_hoody", "Hoody", body, {.skin = 0x6a4430, .hair = 0x120e0c, .eyes = 0x2c1d14, .stubble = 0.3f},
+                        {.length = 3.5f, .thick = 0.8f, .locks = 70, .comb = {0, 0.3f, -1}, .part = 99, .lift = 0.4f}, true);
 }
 
 void crowd_men_recipes(OrderBook& book) {

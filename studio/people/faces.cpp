@@ -17,7 +17,7 @@ float scalp(const Hair& style, Vec3 p) {
     const float burns = step_up(3.6f, 2.9f, p.z - 0.15f * p.y) * step_up(-3.4f, -2.6f, p.y);    // sideburns
     if (q.x > 5.2f) grows = std::max(grows, burns * step_up(4.5f, 3.5f, p.z));
     const Vec3 ear = (q - Vec3{7.4f, -0.9f, -1.2f}) / Vec3{2.4f, 3.6f, 2.5f};
-    grows *= step_up(0.85f, 1.05f, length(ear));
+    if (style.length < 14) grows *= step_up(0.85f, 1.05f, length(ear));    // long hair falls over the ears
     const float nape = clamped(-2.4f + 1.1f * (p.z + 1.5f), -8.0f, -2.4f);    // behind the ear it runs down to the neck
     grows *= step_up(-0.6f, 0.6f, p.y - nape + 0.4f * noise(p * 1.3f));
     return grows;
@@ -42,7 +42,7 @@ struct Strands {
     Strands(const std::vector<Lock>& locks, float melt) : melt(melt) {
         for (const Lock& lock : locks) {
             const int count = int(lock.path.size());
-            const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.75f + 0.5f * t - 1.12f * t * t); };
+            const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.42f + 1.5f * t - 1.7f * t * t); };
             for (int k = 0; k + 1 < count; ++k) all.push_back({lock.path[k], lock.path[k + 1], thick(k), thick(k + 1)});
         }
         for (int z = 0; z < SIDE; ++z)
@@ -83,7 +83,7 @@ std::vector<Lock> combed(const Figure& body, const Hair& style) {
         Vec3 way = style.part > 50 ? style.comb : unit(style.comb + Vec3{side > 0 ? 1.0f : -1.0f, 0, 0} * (0.9f * step_up(0, 2.5f, std::abs(side)) * step_up(-2, 5, p.y)));
         if (p.z < -5 || p.y < 2) way = unit(way * 0.35f + Vec3{0, -1, 0});
         const float low = step_up(6, -2, p.y);
-        const float far = style.length * size * lerp(1.0f, style.sides, low) * (style.length < 12 ? lerp(0.4f, 1.0f, step_up(1, 6, p.y)) : 1);
+        const float far = style.length * size * lerp(1.0f, style.sides, low) * (style.length < 14 ? lerp(0.4f, 1.0f, step_up(1, 6, p.y)) : 1);
         constexpr int STEPS = 6;
         const float stride = far / STEPS;
         lock.path.push_back(p - unit(slope_of(head, p, 0.1f)) * 0.2f);
@@ -204,7 +204,7 @@ Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std
     part.form = [body](Vec3 p) { return (length(folded(body->in_face(p)) - Figure::EYE) - body->eyeball) * body->cm; };
     const Vec3 middle = body->from_face({0, 0, Figure::EYE.z});
     part.box = {middle - Vec3{0.055f, 0.02f, 0.02f}, {0.110f, 0.04f, 0.04f}};
-    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 5.0f;
+    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 9.0f;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [body, looks](Vec3 point, Vec3) {
         const Vec3 e = (folded(body->in_face(point)) - Figure::EYE) / body->eyeball;

@@ -76,7 +76,7 @@ void rename(Person& p, const std::string& name) {
 
 Build roxy_build() { return {.woman = 1, .waist = 0.96f, .face = {.cheeks = 1.10f, .nose = 0.95f, .lips = 1.25f, .eyes = 1.05f, .slant = 0.12f}}; }
 Hair big_hair() {
-    return {.length = 23, .thick = 1.6f, .locks = 170, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 3.0f, .fall = 0.55f, .curl = 0.7f, .melt = 0.7f, .line = 6.7f, .cap = 1.0f, .seed = 5};
+    return {.length = 23, .thick = 1.9f, .locks = 190, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 2.6f, .fall = 0.55f, .curl = 0.8f, .melt = 0.55f, .line = 6.7f, .cap = 0.6f, .seed = 5};
 }
 
 }  // namespace
@@ -124,7 +124,7 @@ Person ray() {
 Person nico() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.1f, .waist = 0.97f, .face = {.wide = 0.98f, .jaw = 0.96f, .chin = 1.04f, .cheeks = 1.06f, .nose = 1.10f, .bridge = 0.15f, .lips = 1.1f}});
     const Looks looks{.skin = 0xbd8257, .hair = 0x15100d, .eyes = 0x4a301c, .stubble = 0.55f, .brows = 1.25f};
-    Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 0.9f, .locks = 130, .comb = {0, 0.35f, -1}, .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
+    Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1}, .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
     rename(p, "nico");
     const Field pants = trousers(body, {.knee = 0.024f, .ankle = 0.042f, .crease = true, .belt = true});
     const Field shirt = top(body, {.hem = 0.85f, .sleeve = 0.64f, .ease = 0.011f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.20f, .buttons = true}, pants);

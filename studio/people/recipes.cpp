@@ -1,6 +1,7 @@
 #include "studio/crafts.h"
 #include "studio/people/cast.h"
 #include "studio/people/clips.h"
+#include "studio/people/rules.h"
 #include "studio/studio.h"
 
 namespace {
@@ -18,6 +19,7 @@ gltf::Model soldier() {
     add_rig(model);
     const auto add = [&](Clip clip, const char* name) {
         clip.name = name;
+        check_clip(clip);
         model.clips.push_back(std::move(clip));
     };
     Gait walk{"Walk", 1.67f, 1.04f, 0.59f, 20, 50, 0.055f, 0.018f, 0.028f, 9, 6, 1, 24, 14, 0.008f, 0.065f};
@@ -41,9 +43,16 @@ void people_recipes(OrderBook& book) {
     // The hero's model brings the library from which everybody borrows.
     book.add({"people/tb_tolv", {}, [](Shelf& shelf) {
         gltf::Model model = model_of(ray());
+        check_body("tb_tolv", model);
+        std::vector<std::string> names;
         for (const Source& family : FAMILIES)
-            for (Clip& clip : family.make())
-                if (!clip.name.starts_with("mx_")) model.clips.push_back(std::move(clip));
+            for (Clip& clip : family.make()) {
+                names.push_back(clip.name);
+                if (clip.name.starts_with("mx_")) continue;
+                check_clip(clip);
+                model.clips.push_back(std::move(clip));
+            }
+        check_clip_names(names);
         shelf.put("assets/models/tb_tolv.glb", model.bytes());
     }});
 
@@ -51,6 +60,7 @@ void people_recipes(OrderBook& book) {
         book.add({std::string("people/") + family.file, {}, [make = family.make](Shelf& shelf) {
             for (Clip& clip : make()) {
                 if (!clip.name.starts_with("mx_")) continue;
+                check_clip(clip);
                 gltf::Model model;
                 add_rig(model);
                 const std::string path = "assets/anim/" + clip.name + ".glb";
