@@ -49,8 +49,8 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     car.details.push_back({"Alloy", on_side(Outline::block({-0.33f, 0.62f}, {0.05f, 1.62f}, 0.01f)), PLAIN, "Body", -0.004f});        // the pump
     car.details.push_back({"Alloy", on_back(Outline::block({-0.2f, 0.66f}, {0.80f, 1.90f}, 0.02f), 3.0f), PLAIN, "Body", -0.006f});
     if (!detail.far()) {
-        car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max(std::abs(p.y - 1.255f) - 0.050f, 0.10f - p.z); }});
-        car.details.push_back({"Gold", [](Vec3 p) { return std::max(std::abs(p.y - 1.185f) - 0.010f, 0.10f - p.z); }});
+        car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max(std::abs(p.y - 1.330f) - 0.028f, 0.10f - p.z); }});
+        car.details.push_back({"Gold", [](Vec3 p) { return std::max(std::abs(p.y - 1.290f) - 0.008f, 0.10f - p.z); }});
         car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max({std::abs(p.y - 1.955f) - 0.040f, p.z + 0.02f, -3.2f - p.z}); }});
     }
     gltf::Model model;
