@@ -84,16 +84,15 @@ Sides sides_of(const Letter& letter, float rise, float fall) {
 
 struct Gap { float nearest = 1e9f, looks = 0; };
 
-// Points and dashes hang in the air: what counts is the space beside the rows that both letters fill, and a row of grace.
+// Letters come near each other also across a corner, so the nearest rows above and below count along.
 Gap gap(const Sides& a, float advance, const Sides& b) {
     Gap gap;
     float sum = 0;
     int rows = 0;
     for (int band = 0; band < BANDS; ++band) {
-        float right = -1e9f, left = 1e9f;
+        float right = -1e9f;
         for (int near = std::max(band - 2, 0); near <= std::min(band + 2, BANDS - 1); ++near) right = std::max(right, a.right[near]);
-        left = b.left[band];
-        gap.nearest = std::min(gap.nearest, advance - right + left);
+        gap.nearest = std::min(gap.nearest, advance - right + b.left[band]);
         if (a.right[band] < -1e8f && b.left[band] > 1e8f) continue;
         sum += std::min(advance - std::max(a.right[band], advance - DEEP) + std::min(b.left[band], DEEP), DEEP);
         ++rows;

@@ -190,7 +190,7 @@ void make(Shelf& shelf, const char* path, int more) {
     std::vector<Letter> letters;
     for (const auto& [code, dots] : read_letters()) letters.push_back(draw(code, dots, more));
     std::rotate(letters.begin(), letters.end() - 1, letters.end());    // the box stands for what is missing
-    letters.push_back({{U' ', U'\u00A0'}, 0.4f, {}});
+    letters.push_back({{U' ', U'\u00A0'}, 3.5f * DOT, {}});
     shelf.put(path, font_file(letters, {0.9f * DOT, DOT, DOT}, RISE, FALL));
 }
 

@@ -25,10 +25,12 @@ constexpr Pen TITLE{      0.50f, 0.64f, 0.17f, 0.065f, 0.5f, 0.12f, 0.035f};
 constexpr Pen DISPLAY{    0.235f, 0.68f, 0.12f, 0.10f, 0.34f, 0.0f, 0.032f};
 
 // Strokes as points from 0,0 (below left) to 1,1; bends are round, so a sharp corner is where two strokes end.
-// "o" closes the stroke, "fill" fills it. An end on the lowest or highest line is cut off level there.
+// "o" closes the stroke, "fill" fills it. An end on the lowest or highest line is cut off level there,
+// and so is the point where two strokes meet .06 beyond it.
+// Width: of the pen's own; below 0: of its height, for signs that keep their form in a narrow face.
 struct Strokes { const char* letter; float wide; const char* way; };
 constexpr Strokes STROKES[] = {
-    {"Aa", 1.10f, "0,0 .5,1; 1,0 .5,1; .2,.28 .8,.28"},
+    {"Aa", 1.10f, "0,0 .5,1.06; 1,0 .5,1.06; .2,.28 .8,.28"},
     {"Bb", 0.95f, "0,0 0,1; 0,1 .93,1 .93,.52 0,.52; 0,.52 1,.52 1,0 0,0"},
     {"Cc", 1.00f, "1,.7 1,1 0,1 0,0 1,0 1,.3"},
     {"Dd", 1.00f, "0,0 0,1; 0,1 1,1 1,0 0,0"},
@@ -40,7 +42,7 @@ constexpr Strokes STROKES[] = {
     {"Jj", 0.80f, "1,1 1,0 0,0 0,.3"},
     {"Kk", 0.98f, "0,0 0,1; .12,.42 1,1; .36,.56 1,0"},
     {"Ll", 0.80f, "0,0 0,1; 0,0 1,0"},
-    {"Mm", 1.35f, "0,0 0,1; 1,0 1,1; 0,1 .5,.1; 1,1 .5,.1"},
+    {"Mm", 1.35f, "0,0 0,1; 1,0 1,1; 0,1 .5,-.06; 1,1 .5,-.06"},
     {"Nn", 1.05f, "0,0 0,1; 1,0 1,1; 0,1 1,0"},
     {"Oo", 1.02f, "0,0 1,0 1,1 0,1 o"},
     {"Pp", 0.92f, "0,0 0,1; 0,1 1,1 1,.44 0,.44"},
@@ -49,8 +51,8 @@ constexpr Strokes STROKES[] = {
     {"Ss", 0.95f, "1,.74 1,1 0,1 0,.52 1,.52 1,0 0,0 0,.26"},
     {"Tt", 1.00f, ".5,0 .5,1; 0,1 1,1"},
     {"Uu", 1.00f, "0,1 0,0 1,0 1,1"},
-    {"Vv", 1.08f, "0,1 .5,0; 1,1 .5,0"},
-    {"Ww", 1.60f, "0,1 .26,0; .5,1 .26,0; .5,1 .74,0; 1,1 .74,0"},
+    {"Vv", 1.08f, "0,1 .5,-.06; 1,1 .5,-.06"},
+    {"Ww", 1.60f, "0,1 .26,-.06; .5,1.06 .26,-.06; .5,1.06 .74,-.06; 1,1 .74,-.06"},
     {"Xx", 1.02f, "0,0 1,1; 0,1 1,0"},
     {"Yy", 1.04f, "0,1 .5,.45; 1,1 .5,.45; .5,0 .5,.5"},
     {"Zz", 0.95f, "0,1 1,1; 0,0 1,0; 0,0 1,1"},
@@ -64,12 +66,12 @@ constexpr Strokes STROKES[] = {
     {"7", 1.00f, "0,1 1,1; 1,1 .35,0"},
     {"8", 1.00f, ".05,.53 .95,.53 .95,1 .05,1 o; 0,0 1,0 1,.53 0,.53 o"},
     {"9", 1.00f, ".05,.22 .05,0 1,0 1,1 0,1 0,.44 1,.44"},
-    {".", 0.00f, "0,0 0,.06"},
-    {",", 0.00f, "0,0 0,.06; .0,.02 -.09,-.16"},
+    {".", 0.00f, "0,0 0,.08"},
+    {",", 0.00f, "0,0 0,.08; 0,.08 -.09,-.16"},
     {":", 0.00f, "0,.1 0,.16; 0,.62 0,.68"},
     {";", 0.00f, "0,.1 0,.16; 0,.62 0,.68; 0,.1 -.09,-.08"},
-    {"!", 0.00f, "0,0 0,.06; 0,.34 0,1"},
-    {"?", 0.90f, "0,.72 0,1 1,1 1,.5 .5,.5 .5,.3; .5,0 .5,.06"},
+    {"!", 0.00f, "0,0 0,.08; 0,.34 0,1"},
+    {"?", 0.90f, "0,.72 0,1 1,1 1,.5 .5,.5 .5,.3; .5,0 .5,.08"},
     {"'", 0.00f, "0,.76 0,1"},
     {"\"", 0.55f, "0,.76 0,1; 1,.76 1,1"},
     {"-", 0.55f, "0,.47 1,.47"},
@@ -96,25 +98,27 @@ constexpr Strokes STROKES[] = {
     {"^", 0.80f, "0,.68 .5,1; 1,.68 .5,1"},
     {"`", 0.25f, "0,1 1,.82"},
     {"~", 1.00f, "0,.38 0,.6 .5,.6 .5,.38 1,.38 1,.6"},
-    {"•", 0.45f, "fill 0,.3 1,.3 1,.68 0,.68"},
+    {"•", -0.36f, "fill 0,.3 1,.3 1,.68 0,.68"},
     {"·", 0.00f, "0,.46 0,.52"},
-    {"°", 0.50f, "0,.66 1,.66 1,1 0,1 o"},
+    {"°", -0.28f, "0,.66 1,.66 1,1 0,1 o"},
     {"–", 0.90f, "0,.47 1,.47"},
     {"—", 1.60f, "0,.47 1,.47"},
-    {"…", 1.60f, "0,0 0,.06; .5,0 .5,.06; 1,0 1,.06"},
-    {"→", 1.50f, "0,.47 .9,.47; .62,.82 1,.47; .62,.12 1,.47"},
-    {"▲", 1.30f, "fill 0,0 .5,1 1,0"},
-    {"▶", 1.20f, "fill 0,0 0,1 1,.5"},
-    {"▸", 0.80f, "fill 0,.2 0,.8 1,.5"},
-    {"△", 1.40f, "0,0 .5,1; 1,0 .5,1; 0,0 1,0"},
-    {"○", 1.30f, "0,0 1,0 1,1 0,1 o"},
-    {"◎", 1.70f, "0,0 1,0 1,1 0,1 o; .42,.47 .58,.47 .58,.53 .42,.53 o"},
-    {"✦", 1.30f, "fill .5,1.05 .62,.62 1,.5 .62,.38 .5,-.05 .38,.38 0,.5 .38,.62"},
-    {"🏁", 1.40f, "0,-.05 0,1; fill .0,.76 .25,.76 .25,1 0,1; fill .5,.76 .75,.76 .75,1 .5,1; fill .25,.52 .5,.52 .5,.76 .25,.76; "
+    {"…", 1.60f, "0,0 0,.08; .5,0 .5,.08; 1,0 1,.08"},
+    {"→", -0.90f, "0,.47 .9,.47; .62,.82 1,.47; .62,.12 1,.47"},
+    {"▲", -1.00f, "fill 0,0 .5,1 1,0"},
+    {"▶", -0.85f, "fill 0,0 0,1 1,.5"},
+    {"▸", -0.50f, "fill 0,.2 0,.8 1,.5"},
+    {"△", -1.00f, "0,0 .5,1.06; 1,0 .5,1.06; 0,0 1,0"},
+    {"○", -0.95f, "0,0 1,0 1,1 0,1 o"},
+    {"◎", -1.05f, "0,0 1,0 1,1 0,1 o; .42,.47 .58,.47 .58,.53 .42,.53 o"},
+    {"✦", -1.00f, "fill .5,1.05 .62,.62 1,.5 .62,.38 .5,-.05 .38,.38 0,.5 .38,.62"},
+    {"🏁", -1.00f, "0,-.05 0,1; fill .0,.76 .25,.76 .25,1 0,1; fill .5,.76 .75,.76 .75,1 .5,1; fill .25,.52 .5,.52 .5,.76 .25,.76; "
                   "fill .75,.52 1,.52 1,.76 .75,.76; fill 0,.28 .25,.28 .25,.52 0,.52; fill .5,.28 .75,.28 .75,.52 .5,.52"},
     {"²", 0.50f, "0,.9 0,1 1,1 1,.75 0,.6; 0,.55 1,.55"},
     {"µ", 1.00f, "0,1 0,-.2; 0,.1 1,.1; 1,.1 1,1"},
 };
+
+float width_of(const Strokes& drawn, const Pen& pen) { return drawn.wide * (drawn.wide < 0 ? -pen.tall : pen.wide); }
 
 struct Line { Vec2 from, to; bool begins = false, ends = false; };      // an end of the pen's way is square, a bend is round
 struct Shape {
@@ -157,7 +161,7 @@ Shape shape_of(const Strokes& drawn, const Pen& pen) {
             else if (word == "fill") fill = true;
             else points.push_back({std::stof(word), std::stof(word.substr(word.find(',') + 1))});
         }
-        const float wide = drawn.wide > 0 ? drawn.wide * pen.wide : 1;
+        const float wide = drawn.wide == 0 ? 1 : width_of(drawn, pen);
         const auto place = [&](Vec2 p) { return Vec2{p.x * wide, p.y * pen.tall + pen.arm / 2}; };
         if (fill) {
             for (Vec2& p : points) p = place(p);
@@ -175,32 +179,30 @@ Shape shape_of(const Strokes& drawn, const Pen& pen) {
     return shape;
 }
 
-// How far a point lies outside the stroke; below 0 inside.
+// How far a point lies outside the stroke, at least; below 0 inside. The pen is an ellipse, so it is measured where that
+// is a circle.
 float outside(const std::vector<Line>& stroke, Vec2 p, const Pen& pen) {
-    const auto across = [&](Vec2 way) { return length(way * Vec2{pen.stem, pen.arm}) / 2; };    // half of what the pen measures that way
-    const float low = 0, high = pen.tall + pen.arm;
+    const Vec2 half = Vec2{pen.stem, pen.arm} / 2;
+    const float low = pen.arm / 2, high = pen.tall + pen.arm / 2, near = 0.065f * pen.tall;
     float nearest = 1e9f;
     bool leaves_low = false, leaves_high = false;
     for (const Line& line : stroke) {
-        const Vec2 way = unit(line.to - line.from), side{way.y, -way.x};
-        const float long_ = length(line.to - line.from), along = dot(p - line.from, way), aside = std::abs(dot(p - line.from, side));
-        const auto beyond = [&](Vec2 end) {
-            const bool edge = std::abs(end.y - pen.arm / 2) < 1e-4f || std::abs(end.y - pen.tall - pen.arm / 2) < 1e-4f;
-            if (edge && std::abs(way.y) > 0.2f) (end.y < pen.tall / 2 ? leaves_low : leaves_high) = true;
-            return edge && std::abs(way.y) > 0.2f ? pen.stem * 1.5f : across(way);
+        const Vec2 way = unit(line.to - line.from);
+        const auto beyond = [&](Vec2 end) {              // how far the stroke runs on past its end
+            const bool edge = std::abs(way.y) > 0.2f && (std::abs(end.y - low) < near || std::abs(end.y - high) < near);
+            if (edge) (end.y < pen.tall / 2 ? leaves_low : leaves_high) = true;
+            return edge ? pen.stem * 1.5f : length(way * half);
         };
-        float d;
-        if (along < 0 && !line.begins) d = length(p - line.from) - across(unit(p - line.from));
-        else if (along > long_ && !line.ends) d = length(p - line.to) - across(unit(p - line.to));
-        else {
-            d = aside - across(side);
-            if (line.begins) d = std::max(d, -along - beyond(line.from));
-            if (line.ends) d = std::max(d, along - long_ - beyond(line.to));
-        }
+        const float before = line.begins ? beyond(line.from) : 0, after = line.ends ? beyond(line.to) : 0;
+        const Vec2 a = (line.from - way * before * 2) / half, b = (line.to + way * after * 2) / half, q = p / half;
+        const float part = std::clamp(dot(q - a, b - a) / dot(b - a, b - a), 0.0f, 1.0f);
+        float d = (length(q - lerp(a, b, part)) - 1) * std::min(half.x, half.y);
+        if (line.begins) d = std::max(d, -dot(p - line.from, way) - before);
+        if (line.ends) d = std::max(d, dot(p - line.to, way) - after);
         nearest = std::min(nearest, d);
     }
-    if (leaves_low) nearest = std::max(nearest, low - p.y);
-    if (leaves_high) nearest = std::max(nearest, p.y - high);
+    if (leaves_low) nearest = std::max(nearest, -p.y);
+    if (leaves_high) nearest = std::max(nearest, p.y - pen.tall - pen.arm);
     return nearest;
 }
 
@@ -247,7 +249,7 @@ std::vector<Outline> trace(const Shape& shape, const Pen& pen, float wide) {
     for (int y = 0; y < up; y += BLOCK)
         for (int x = 0; x < across; x += BLOCK) {
             const float middle = measure(corner + Vec2{float(x) + BLOCK / 2.0f, float(y) + BLOCK / 2.0f} * STEP);
-            const bool clear = std::abs(middle) > 2.5f * BLOCK * STEP;
+            const bool clear = std::abs(middle) > 0.8f * BLOCK * STEP;
             for (int v = y; v < y + BLOCK; ++v)
                 for (int u = x; u < x + BLOCK; ++u) {
                     const float d = clear ? middle : measure(corner + Vec2{float(u), float(v)} * STEP);
@@ -297,7 +299,7 @@ void make(Shelf& shelf, const char* path, const Pen& pen) {
     for (const Strokes& drawn : STROKES) {
         Letter letter;
         for (std::string_view names = drawn.letter; !names.empty();) letter.codes.push_back(next_letter(names));
-        const float wide = drawn.wide * pen.wide;
+        const float wide = width_of(drawn, pen);
         letter.advance = wide + 2 * aside;
         letter.outlines = trace(shape_of(drawn, pen), pen, wide);
         for (Outline& outline : letter.outlines)
