@@ -1,4 +1,6 @@
 #pragma once
+#include "characters/gaits.h"
+
 #include "platform/mixer.h"
 #include "platform/skeleton.h"
 
@@ -103,13 +105,9 @@ private:
     void _add_pose_layer();
 
     // humanoid_graph.cpp
-    struct Row { std::string clip; float speed = 0, length = 0; };   // m/s, s
-    struct Gaits { std::vector<Row> rows; float tc = 1; };           // tc: s of the cycle that all share
     void _build_graph();
     Mixer::Part* _bs_sync(const char* name, std::string_view idle, std::initializer_list<const char*> moving);
     float _vref(std::string_view clip, float absent) const;
-    struct Gait { float at = 0, rate = 1; };
-    static Gait _sync_solve(const Gaits& gaits, float speed);
     void _drive(float dt), _drive_action(float dt), _drive_throw(float dt), _drive_swim(float dt), _drive_gaits(), _drive_strafe(), _drive_aim();
     Vec3 _root_at(float clip_time) const;
     std::map<std::string, Gaits, std::less<>> _loco;

@@ -94,43 +94,15 @@ void Humanoid::_build_graph() {
     tree->output(tree->choice("st", {last, tree->clip("deathanim", "death_shot_back")}));
 }
 
-// A row of gaits, each stretched to the cycle of the first, so that left feet meet left feet.
 Mixer::Part* Humanoid::_bs_sync(const char* name, std::string_view idle, std::initializer_list<const char*> moving) {
     Gaits& gaits = _loco[name];
     std::vector<Mixer::Point> points{{{0, 0}, std::string(idle)}};
     for (const char* clip : moving) {
         if (!has_clip(clip)) continue;
-        Row row{clip, _vref(clip, ANY_GAIT), std::max(0.1f, ap->find(clip)->second->length)};
-        if (gaits.rows.empty()) gaits.tc = row.length;
-        else if (row.speed < gaits.rows.back().speed + 1.0f) row.speed = gaits.rows.back().speed + 1.2f;
-        gaits.rows.push_back(row);
+        gaits.add(clip, _vref(clip, ANY_GAIT), ap->find(clip)->second->length);
         points.push_back({{float(gaits.rows.size()), 0}, clip, gaits.tc});
     }
     return tree->row(name, std::move(points), true);
-}
-
-// Where between the gaits, and how fast, feet move exactly as the ground does.
-Humanoid::Gait Humanoid::_sync_solve(const Gaits& gaits, float speed) {
-    const std::vector<Row>& rows = gaits.rows;
-    if (rows.empty()) return {};
-    const Row& slowest = rows.front();
-    const float step_in = 0.45f * slowest.speed;             // slower than this it blends out of standing
-    if (speed <= slowest.speed) {
-        const float pace = gaits.tc / slowest.length;
-        return speed > step_in ? Gait{1, pace * speed / slowest.speed} : Gait{speed / step_in, pace * 0.45f};
-    }
-    size_t last = 0;
-    for (size_t i = 1; i < rows.size(); ++i) {
-        const Row &a = rows[i - 1], &b = rows[i];
-        if (b.speed <= a.speed + 0.05f) continue;
-        last = i;
-        if (speed > b.speed) continue;
-        // The blended stride over the blended length of a cycle must be the speed.
-        const float stride_a = a.speed * a.length, stride_b = b.speed * b.length;
-        const float w = std::clamp((speed * a.length - stride_a) / std::max(0.0001f, (stride_b - stride_a) - speed * (b.length - a.length)), 0.0f, 1.0f);
-        return {float(i) + w, gaits.tc / lerp(a.length, b.length, w)};
-    }
-    return {float(last + 1), gaits.tc / rows[last].length * std::min(1.6f, speed / rows[last].speed)};
 }
 
 void Humanoid::_drive(float dt) {
@@ -197,13 +169,13 @@ void Humanoid::_drive_swim(float dt) {
 void Humanoid::_drive_gaits() {
     const bool moves = sm_speed > 0.05f;
     for (auto& [name, gaits] : _loco) {
-        const Gait gait = moves ? _sync_solve(gaits, sm_speed) : Gait{};
+        const Gaits::Fit gait = moves ? gaits.fit(sm_speed) : Gaits::Fit{};
         tree->part(name)->at.x = gait.at;
         tree->part("ts_" + name)->rate = gait.rate;
         static const bool told = !run::env("ZG_LOCODBG").empty();
         if (!told || !moves || name != "bs_un" || scene::frames() % 20) continue;
         std::string rows;
-        for (const Row& row : gaits.rows) rows += format("[%s %.2f %.2f]", row.clip.c_str(), double(row.speed), double(row.length));
+        for (const Gaits::Row& row : gaits.rows) rows += format("[%s %.2f %.2f]", row.clip.c_str(), double(row.speed), double(row.length));
         say("LOCODBG %s s=%.2f pos=%.2f rate=%.2f rows=%s", kind.c_str(), double(sm_speed), double(gait.at), double(gait.rate), rows.c_str());
     }
 }

@@ -1,0 +1,132 @@
+#include "pose/pose_mod.h"
+
+#include "characters/humanoid.h"
+
+#include "platform/stage.h"
+
+#include "pose/gun_grips.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Person {
+    Stage stage;
+    Humanoid* body = stage.top()->add<Humanoid>()->setup("tb_tolv");
+    PoseMod* pose = body->pose;
+
+    Vec3 at(const char* bone) const { return pose->_wpos(bone); }
+    float bent(const char* a, const char* b, const char* c) const {      // degrees; 0 is straight
+        return 180 - std::acos(dot(unit(at(a) - at(b)), unit(at(c) - at(b)))) / PI_DEG;
+    }
+};
+
+}  // namespace
+
+TEST(PoseMod, HandsAreOnEveryGun) {
+    Person p;
+    p.body->give_weapons();
+    for (const char* weapon : {"pistol", "smg", "rifle", "shotgun", "uzi", "sniper", "rpg"}) {
+        if (!p.body->weapons.contains(weapon)) continue;
+        p.body->set_weapon(weapon);
+        for (const float aimed : {0.0f, 1.0f})
+            for (const Vec3 target : {Vec3{0, 1.5f, 20}, Vec3{0, 8, 15}, Vec3{0, -4, 15}, Vec3{9, 1.5f, 15}, Vec3{-9, 1.5f, 15}}) {
+                p.pose->aim_w = aimed;
+                p.pose->aim_point = target;
+                p.stage.frame(1 / 60.0f, 40);
+                const Node& gun = *p.pose->held.get();
+                const GunGrip grip = weapon_profile(&gun);
+                const Transform at = gun.world_place();
+                const auto told = [&] { return testing::Message() << weapon << " aimed " << aimed << " at " << target.x << " " << target.y; };
+                EXPECT_LT(length(p.at("RightHand") - at * grip.wrist), 0.02f) << told();
+                if (aimed == 1) { EXPECT_GT(dot(p.pose->bore_dir(), unit(target - at.origin)), 0.985f) << told(); }
+                const Vec3 left = inverse(at) * p.at("LeftHandMiddle1"), palm = grip.support == GunGrip::FIST ? Vec3{0, -0.04f, 0.02f} : grip.fore;
+                EXPECT_LT(length(left - palm), 0.08f) << told();
+            }
+    }
+}
+
+TEST(PoseMod, LimbsReachWhatTheyCan) {
+    Person p;
+    p.stage.frame();
+    const Vec3 shoulder = p.at("RightArm");
+    const float arm = length(p.at("RightForeArm") - shoulder) + length(p.at("RightHand") - p.at("RightForeArm"));
+    const Vec3 near = shoulder + Vec3{0.1f, -0.1f, 0.35f}, far = shoulder + Vec3{0, 0, 3};
+    p.pose->_ik("RightArm", "RightForeArm", "RightHand", near, -UP, 1);
+    EXPECT_LT(length(p.at("RightHand") - near), 0.002f);
+    EXPECT_LT(p.at("RightForeArm").y, (shoulder.y + near.y) / 2) << "the elbow hangs";
+    p.pose->_ik("RightArm", "RightForeArm", "RightHand", far, -UP, 1);
+    EXPECT_NEAR(length(p.at("RightHand") - shoulder), 0.94f * arm, 0.002f);
+    const Vec3 before = p.at("RightHand");
+    p.pose->_ik("RightArm", "RightForeArm", "NoSuchBone", near, -UP, 1);
+    EXPECT_EQ(p.at("RightHand"), before);
+}
+
+TEST(PoseMod, JointsStayHuman) {
+    struct { const char *what, *a, *b, *c; float turn, low, high; } const CASES[] = {
+        {"a knee bent up to the back",   "LeftUpLeg", "LeftLeg",     "LeftFoot",  2.9f,  149, 151},
+        {"an elbow folded flat",         "LeftArm",   "LeftForeArm", "LeftHand",  2.9f,  154, 155},
+        {"a straight knee gives a bit",  "LeftUpLeg", "LeftLeg",     "LeftFoot",  0.02f, 5,   7},
+    };
+    for (const auto& c : CASES) {
+        Person p;
+        p.pose->sitting = true;                  // no other correction of legs or arms
+        p.pose->sit_k = 0;
+        p.body->steps = false;
+        p.body->skel->rest();
+        BonePose joint = p.body->skel->pose(p.pose->_bone(c.b));
+        joint.rotation = c.a == std::string("LeftArm") ? turn_about({0, -1, 0}, c.turn) : turn_about({1, 0, 0}, c.turn);
+        p.body->skel->set_pose(p.pose->_bone(c.b), joint);
+        p.stage.frame();
+        EXPECT_GE(p.bent(c.a, c.b, c.c), c.low) << c.what;
+        EXPECT_LE(p.bent(c.a, c.b, c.c), c.high) << c.what;
+    }
+}
+
+TEST(PoseMod, SitsWithHandsOnTheWheel) {
+    Person p;
+    p.pose->sitting = true;
+    p.pose->car_hand_targets = {{0.17f, 1.2f, 0.36f}, {-0.17f, 1.2f, 0.36f}};
+    p.pose->car_foot_targets = {{0.12f, 0.65f, 0.7f}, {-0.12f, 0.65f, 0.7f}};
+    p.stage.frame(1 / 60.0f, 5);
+    EXPECT_LT(length(p.at("LeftHand") - p.pose->car_hand_targets[0]), 0.02f);
+    EXPECT_LT(length(p.at("RightHand") - p.pose->car_hand_targets[1]), 0.02f);
+    EXPECT_LT(length(p.at("LeftFoot") - p.pose->car_foot_targets[0]), 0.02f);
+    EXPECT_GT(p.at("LeftLeg").y, p.at("LeftFoot").y) << "knees up";
+}
+
+TEST(PoseMod, ShotsShakeTheShooter) {
+    Person p;
+    p.body->give_weapons();
+    p.body->set_weapon("rifle");
+    p.pose->aim_w = 1;
+    p.pose->aim_point = {0, 1.5f, 20};
+    p.body->strafe = true;                       // stands firm
+    p.stage.frame(1 / 60.0f, 60);
+    const Vec3 still = p.pose->held.get()->position;
+    p.pose->kick = 1;
+    p.stage.frame(1 / 60.0f, 3);
+    EXPECT_LT(dot(p.pose->held.get()->position - still, p.pose->bore_dir()), -0.005f) << "back";
+    p.pose->kick = 0;
+    p.stage.frame(1 / 60.0f, 40);
+    EXPECT_LT(length(p.pose->held.get()->position - still), 0.01f) << "and forth";
+}
+
+TEST(PoseMod, PutsAwayWhatWasInHand) {
+    Person p;
+    p.body->give_weapons();
+    p.body->set_weapon("pistol");
+    p.stage.frame(1 / 60.0f, 10);
+    Node* const before = p.pose->held.get();
+    p.body->set_weapon("rifle");
+    p.pose->start_switch(before);
+    p.stage.frame();
+    EXPECT_TRUE(before->visible);
+    p.pose->holster_k = 0.01f;
+    p.stage.frame();
+    EXPECT_LT(length(before->position - p.at("Hips")), 0.3f) << "pistols go to the hip";
+    p.pose->holster_k = 0;
+    p.stage.frame();
+    EXPECT_FALSE(before->visible);
+    EXPECT_TRUE(p.pose->held.get()->visible);
+}
