@@ -76,7 +76,7 @@ Task Sheet::_take() {
     }
     Yard yard(this);
     _yard = &yard;
-    for (const std::string& name : models) co_await _four_sides(name);
+    for (const std::string& name : models) co_await _four_sides(name), co_await _pieces(name);
     if (models.size() > 1) co_await _line_up(models);
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);

@@ -8,6 +8,7 @@
 // Contact sheets by which the studio's work is judged:
 //   tolvgame --headless --sheet=car_taxi --outdir=/tmp/look          from four sides, by day and by night
 //   tolvgame --headless --sheet='houses/*' --outdir=/tmp/look        each, and a line-up of all
+//   tolvgame --headless --sheet=kit --outdir=/tmp/look               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
 // Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
 // --frames=12 the pictures of a strip. An unknown name lists those there are.
@@ -19,6 +20,7 @@ public:
 private:
     Task _take();
     Task _four_sides(std::string name);
+    Task _pieces(std::string name);              // sheet_pieces.cpp
     Task _line_up(std::vector<std::string> names);
     Task _strip(std::string name);
     Task _effect(std::string name);
