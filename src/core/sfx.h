@@ -28,7 +28,7 @@ public:
     // What the ears are near, told by the game each frame
     struct Surroundings {
         float sea = 150, height = 0, night = 0;  // m to the water, m above the ground, 0 to 1
-        std::string engine;                      // of the player's vehicle: the sound "engine_" + this; empty: on foot
+        std::string engine;                      // car, bike, boat, heli, plane or tank; empty: on foot, or without one
         float speed = 0;                         // m/s
     } around;
 

@@ -77,6 +77,18 @@ Wave hit_flesh(Random& rnd) {
     return w;
 }
 
+Wave bump(Random& rnd) {                // something light is knocked over, and falls
+    Wave w;
+    lay(w, burst(rnd, {0.001f, 0.12f, 900, 180, 70}), 0, 1.0f);
+    lay(w, sheet(rnd, rnd.range(260, 420), 6, 0.10f), 0.001f, 0.45f);
+    const float lands = rnd.range(0.13f, 0.19f);
+    lay(w, burst(rnd, {0.001f, 0.08f, 1600, 300, 110}), lands, 0.5f);
+    lay(w, sheet(rnd, rnd.range(420, 640), 5, 0.06f), lands, 0.25f);
+    saturate(w, 2.2f);
+    trim_silence(w, -54);
+    return w;
+}
+
 Wave car_bump(Random& rnd) {            // a bumper gives and springs back
     Wave w;
     lay(w, burst(rnd, {0.002f, 0.24f, 260, 90, 45}), 0, 1.0f);

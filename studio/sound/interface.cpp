@@ -14,6 +14,15 @@ static Wave bell(float hz, float t60, float bite) {
     return w;
 }
 
+Wave ui_move(Random&) { return bell(note_hz(88), 0.07f, 0.9f); }
+
+Wave ui_press(Random&) {                // a fifth down: the choice falls into place
+    Wave w;
+    lay(w, bell(note_hz(83), 0.10f, 1.2f), 0, 0.7f);
+    lay(w, bell(note_hz(76), 0.22f, 1.6f), 0.035f, 0.9f);
+    return w;
+}
+
 Wave pickup(Random&) {                  // two steps up a fifth
     Wave w;
     lay(w, bell(note_hz(76), 0.30f, 1.4f), 0, 0.7f);

@@ -1,75 +1,7 @@
 #include "studio/sound/sounds.h"
 
-// Sounds that go on: engines, the siren, fire, and the air of the city.
+// Sounds that go on: the siren, fire, and the air of the city.
 namespace synth {
-
-struct Engine {
-    std::string_view banks;             // one letter for each firing: the exhaust pipe it goes to
-    float rpm;                          // at pitch 1
-    float pulse_ms;                     // width of one exhaust pulse
-    float pipe_m;                       // length of the pipe: short barks, long drones
-    float muffler_hz;                   // what the muffler lets through
-    float uneven;                       // how much the firings differ
-    float rattle;                       // valves and belts
-};
-// The game plays the loop from pitch 0.7 (idling away) to 2: choose the rpm for the middle.
-//                        banks       rpm   pulse pipe  muffler uneven rattle
-static const Engine V8   {"LRRLRLLR", 1900, 1.3f, 1.9f, 1100,   0.10f, 0.20f};    // burbles: the banks fire in turns that limp
-static const Engine FOUR {"LLLL",     2600, 0.6f, 1.1f, 2600,   0.06f, 0.16f};    // smooth, a little tinny
-static const Engine BIKE {"L.R.....", 2300, 1.3f, 0.9f, 1900,   0.12f, 0.14f};    // two beats and a gap
-static const Engine BOAT {"LRRLRLLR", 2100, 0.9f, 0.7f, 1100,   0.16f, 0.05f};    // the exhaust gurgles under water
-
-const std::vector<std::pair<std::string, const Engine*>>& engines() {
-    static const std::vector<std::pair<std::string, const Engine*>> ALL = {{"v8", &V8}, {"four", &FOUR}, {"bike", &BIKE}, {"boat", &BOAT}};
-    return ALL;
-}
-
-// A pipe closed at the engine and open at the end: the pulse comes back upside down and a little duller.
-struct Pipe {
-    Delay way; float back, last = 0, soft = 0;
-    Pipe(float metres, float back_) : way(2 * metres / 480), back(back_) {}              // hot gas: 480 m/s
-    float step(float x) {
-        soft += 0.35f * (way.step(last) - soft);
-        return last = x - back * soft;
-    }
-};
-
-Wave engine(Random& rnd, const Engine& e) {
-    constexpr int CYCLES = 48;                                        // two turns each; long enough not to sound stamped
-    const int slots = int(e.banks.size());
-    const int cycle = samples(120.0f / e.rpm), n = cycle * CYCLES;
-    struct Firing { int at; float level; int bank; };
-    std::vector<Firing> firings;
-    std::vector<float> habit(slots);                                  // each cylinder has its own strength
-    for (float& h : habit) h = 1 + 0.9f * e.uneven * rnd.gauss();
-    for (int c = 0; c < CYCLES; c++)
-        for (int k = 0; k < slots; k++)
-            if (e.banks[k] != '.')
-                firings.push_back({c * cycle + int((k + 0.035f * e.uneven * rnd.gauss()) * cycle / slots + cycle / (2 * slots)),
-                                   habit[k] * (1 + 0.6f * e.uneven * rnd.gauss()), e.banks[k] == 'R'});
-    const Wave hiss = noise_loop(rnd, n);
-    Wave pulse[2] = {Wave(n), Wave(n)};
-    for (const Firing& f : firings)
-        for (int i = 0; i < cycle; i++) {                             // gas bursts out, then sucks back a little
-            const float x = i * DT * 1000 / e.pulse_ms, p = 1.5f * (1 - std::exp(-7 * x)) * std::exp(-x) - 0.10f * x * std::exp(-0.35f * x);
-            pulse[f.bank][(f.at + i) % n] += f.level * p;
-        }
-    Pipe left(e.pipe_m, 0.62f), right(e.pipe_m * 1.13f, 0.62f);
-    Svf muffler_l(e.muffler_hz, 0.9f), muffler_r(e.muffler_hz * 1.1f, 0.9f), boom(95, 1.2f), throat(320, 1.5f), rattle(3300, 1.0f), top(7000), bottom(38);
-    Wave w = seamless(n * DT, [&](int i, float) {
-        const float l = pulse[0][i], r = pulse[1][i], gas = hiss[i];
-        const float out_l = muffler_l.lp(left.step(l + 1.1f * gas * (std::abs(l) + 0.05f)));
-        const float out_r = muffler_r.lp(right.step(r - 1.1f * gas * (std::abs(r) + 0.05f)));
-        const float exhaust = out_l + 0.8f * out_r;                   // one tail pipe is a little farther
-        const float intake = throat.bp(0.5f * (l + r) * (1 + 2.5f * gas));
-        const float valves = rattle.bp(gas * (0.45f + std::min(1.5f, l + r)));
-        return bottom.hp(top.lp(std::tanh(0.8f * (exhaust + 1.1f * boom.bp(exhaust) + intake)) + 2.2f * e.rattle * valves));
-    });
-    float mean = 0;
-    for (float x : w) mean += x / n;
-    for (float& x : w) x -= mean;
-    return w;
-}
 
 // Electronic siren: a condenser charges quickly and drains slowly, a horn shouts it down the street.
 Wave siren(Random&) {

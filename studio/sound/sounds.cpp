@@ -1,5 +1,7 @@
 #include "studio/sound/sounds.h"
 
+#include <map>
+
 namespace synth {
 
 template <class Recipe> static auto mono(Recipe recipe) { return [=](Random& rnd) { return Stereo{recipe(rnd), {}}; }; }
@@ -19,6 +21,7 @@ const std::vector<SoundRow>& sound_table() {
             {"imp_concrete",     5, SHOT, -17, mono(hit_concrete)},
             {"imp_wood",         4, SHOT, -17, mono(hit_wood)},
             {"imp_flesh",        5, SHOT, -16, mono(hit_flesh)},
+            {"bump",             3, SHOT, -17, mono(bump)},
             {"car_bump",         3, SHOT, -13, mono(car_bump)},
             {"car_crunch",       4, SHOT, -10, mono(car_crunch)},
             {"crash",            3, SHOT, -13, mono(crash)},
@@ -34,11 +37,19 @@ const std::vector<SoundRow>& sound_table() {
             {"step_hard",        6, SHOT, -26, mono(step_hard)},
             {"step_sand",        6, SHOT, -28, mono(step_sand)},
             {"step_wood",        6, SHOT, -26, mono(step_wood)},
+            {"ui_move",          1, SHOT, -22, mono(ui_move)},
+            {"ui_press",         1, SHOT, -18, mono(ui_press)},
             {"pickup",           1, SHOT, -18, mono(pickup)},
             {"slowmo_in",        1, SHOT, -16, mono(slowmo_in)},
             {"slowmo_out",       1, SHOT, -16, mono(slowmo_out)},
+            {"engine_car",       1, LOOP, -18, mono(engine_car)},
+            {"engine_bike",      1, LOOP, -18, mono(engine_bike)},
+            {"engine_boat",      1, LOOP, -18, mono(engine_boat)},
+            {"engine_heli",      1, LOOP, -18, mono(engine_heli)},
+            {"engine_plane",     1, LOOP, -18, mono(engine_plane)},
+            {"engine_tank",      1, LOOP, -18, mono(engine_tank)},
             {"siren",            1, LOOP, -18, mono(siren)},
-            {"fire",             1, LOOP, -22, mono(fire)},
+            {"fire_loop",        1, LOOP, -22, mono(fire)},
             {"sea",              1, BED,  -26, sea},
             {"city_night",       1, BED,  -30, city_night},
             {"wind",             1, BED,  -26, wind},
@@ -47,9 +58,13 @@ const std::vector<SoundRow>& sound_table() {
             t.push_back({"gun_" + name, 4, SHOT, -9, [g = gun](Random& rnd) { return Stereo{gun_near(rnd, *g), {}}; }});
             t.push_back({"gunfar_" + name, 3, SHOT, -14, [g = gun](Random& rnd) { return Stereo{gun_far(rnd, *g), {}}; }});
         }
-        for (const auto& [name, gun] : guns()) t.push_back({"thump_" + name, 1, SHOT, -16, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
-        for (const auto& [name, e] : engines())
-            t.push_back({"engine_" + name, 1, LOOP, -18, [e = e](Random& rnd) { return Stereo{engine(rnd, *e), {}}; }});
+        // The shooter's own gun is felt too, also where it borrows its shot from another.
+        const std::map<std::string, std::string> FELT{{"pistol", "pistol"}, {"smg", "smg"},      {"uzi", "smg"},    {"rifle", "rifle"},
+                                                      {"sniper", "rifle"},  {"shotgun", "shotgun"}, {"rpg", "shotgun"}};
+        for (const auto& [name, like] : FELT)
+            for (const auto& [family, gun] : guns())
+                if (family == like)
+                    t.push_back({"thump_" + name, 1, SHOT, -16, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
         return t;
     }();
     return ALL;

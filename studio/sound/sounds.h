@@ -30,16 +30,14 @@ const std::vector<std::pair<std::string, const Gun*>>& guns();
 Wave reload_out(Random&), reload_in(Random&), reload_slide(Random&), pump(Random&), empty_click(Random&);
 
 Wave hit_metal(Random&), hit_glass(Random&), hit_concrete(Random&), hit_wood(Random&), hit_flesh(Random&);
-Wave car_bump(Random&), car_crunch(Random&), crash(Random&), splash(Random&), explosion(Random&);
+Wave bump(Random&), car_bump(Random&), car_crunch(Random&), crash(Random&), splash(Random&), explosion(Random&);
 
 Wave whoosh(Random&), thud(Random&), slap(Random&), bone_crack(Random&), headshot(Random&), gore(Random&), body_fall(Random&);
 Wave step_hard(Random&), step_sand(Random&), step_wood(Random&);
 
-Wave pickup(Random&), slowmo_in(Random&), slowmo_out(Random&);
+Wave ui_move(Random&), ui_press(Random&), pickup(Random&), slowmo_in(Random&), slowmo_out(Random&);
 
-struct Engine;
-Wave engine(Random&, const Engine&);
-const std::vector<std::pair<std::string, const Engine*>>& engines();
+Wave engine_car(Random&), engine_bike(Random&), engine_boat(Random&), engine_heli(Random&), engine_plane(Random&), engine_tank(Random&);
 Wave siren(Random&), fire(Random&);
 Stereo sea(Random&), city_night(Random&), wind(Random&);
 
