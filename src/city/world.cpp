@@ -33,6 +33,7 @@ bool World::load() {
     _gather_places();
     _gather_quays();
     _gather_buildings();
+    _open_footbridges();
     _hotel();
     rng = Random(1986);
     return true;

@@ -9,6 +9,7 @@
 #include "platform/random.h"
 
 #include <array>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -71,7 +72,8 @@ public:
 
     // Building it: world_build.cpp. Both are false when the city can't stand without a file that is missing or broken.
     bool load();                                    // plan, grids and tables alone
-    bool _build_procedural();                       // all of it
+    bool _build_procedural(const std::function<void()>& save = {});       // all of it; `save` is called when all that a file can keep stands
+    void _adopt_restored();                         // after load(), when the saved nodes have come back
     void step(float dt) override;
     void _road_paint(), _curbs();                   // dressing/; the first also called to paint anew
     void _footbridges(), _rails(), _ramps();        // dressing/
@@ -146,6 +148,7 @@ private:
     void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery(), _hotel();   // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
+    void _finish(), _open_footbridges();
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye);
 

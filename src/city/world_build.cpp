@@ -6,8 +6,11 @@
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/scene.h"
+#include "platform/visual.h"
 
-bool World::_build_procedural() {
+#include <cstdio>
+
+bool World::_build_procedural(const std::function<void()>& save) {
     rng = Random(1986);
     int64_t began = scene::clock_us();
     const auto done = [&](const char* phase) {
@@ -48,12 +51,30 @@ bool World::_build_procedural() {
     _hotel();
     done("hotel");
 
+    batch.build(this);
+    if (save) save();
+    _finish();
+    done("props");
+    return true;
+}
+
+// The same at the end of both ways, so that a restored city answers like one that was just built.
+void World::_finish() {
     add<Breakables>("Breakables")->build_props(this);
     batch.build(this);
-    done("props");
     _find_house_cells();
-    rng = Random(1986);                              // a city taken from a file answers alike
-    return true;
+    rng = Random(1986);
+}
+
+void World::_adopt_restored() {
+    batch.adopt(this);
+    for (Node* node : children()) {
+        int x = 0, z = 0;
+        if (std::sscanf(node->name.c_str(), "Static_%d_%d", &x, &z) == 2) _bodies[{x, z}] = dynamic_cast<Body*>(node);
+        else if (auto* ground = dynamic_cast<Visual*>(node); ground && node->name.starts_with("Ground_")) ground_mat = ground->in_effect(0);
+    }
+    if (const Visual* const whole = child<Visual>("far_*")) facade_mat = whole->in_effect(0);
+    _finish();
 }
 
 void World::step(float) {

@@ -42,7 +42,7 @@ void World::_terrain() {
     ground_mat = std::make_shared<Material>();
     ground_mat->name = "ground";
     ground_mat->shader = load_shader("ground");
-    ground_mat->values["splat"] = texture(load_image("data/qk/ground.png"));
+    ground_mat->values["splat"] = load_texture("data/qk/ground.png");
     ground_mat->sharp = true;
 
     const std::vector<float> ground = _ground_without_shores();

@@ -136,7 +136,7 @@ private:
     Voice* _play_loading_music();      // null: none
     static void _fade_out(Voice* music);
     void _light_up();
-    bool _build_world();               // false: the city has no plan, and the program ends
+    Task _build_world();
     void _load_set(float fraction);    // of the loading bar, which never goes back
     void _sub(const char* name);       // tells how long the step since the last one took
     int64_t _phase_began = 0, _start_began = 0;          // us

@@ -1,7 +1,9 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
 #include "characters/clip_names.h"
 
+#include "city/bg_load.h"
 #include "city/city_life.h"
+#include "city/static_city.h"
 #include "city/world.h"
 
 #include "core/daylight.h"
@@ -123,7 +125,8 @@ Task Game::_start_up() {
 
     _light_up();
     if (!run::flag("--nopreload") && !web::here() && run::processors() > 1) assets::want(preload_paths());
-    if (!_build_world()) {
+    co_await _build_world();
+    if (!world) {
         scene::quit(1);
         co_return;
     }
@@ -236,12 +239,19 @@ void Game::_light_up() {
     Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);
 }
 
-// The city; without its plan there is no game.
-bool Game::_build_world() {
-    world = add<World>("World");
+// The city: restored already behind the title, or now, or built. Without its plan there is no game.
+Task Game::_build_world() {
+    BgLoad::begin(50);
+    while (BgLoad::I && !BgLoad::I->over()) co_await next_frame();
+    if (BgLoad::I) world = BgLoad::I->hand_over(this);
+    if (!world) {
+        World* const fresh = add<World>("World");
+        std::function<void()> bake;
+        if (run::flag("--bake")) bake = [fresh] { say("STATIC_CITY %s", StaticCity::save(*fresh) ? "saved" : "could not be saved"); };
+        if (!fresh->_build_procedural(bake)) co_return;
+        world = fresh;
+    }
     world->visible = shot_mode;                  // behind the loading screen it would only take time
-    if (!world->_build_procedural()) return false;
-    return true;
 }
 
 // What both scenes load in the background: as much as is there.

@@ -21,19 +21,33 @@ Vec2 point(const Json& from) {
     return numbers.size() == 2 ? Vec2{numbers[0], numbers[1]} : Vec2{};
 }
 
+struct Plan { Vec3 middle, way; float w, gap, deck; };       // m: width, between the railings' ends, length
+
+std::vector<Plan> plans() {
+    std::vector<Plan> all;
+    const Json file = files::json("data/qk/bridges.json");
+    if (!file.is_object()) return all;
+    for (const Json& bridge : file.value("foot", Json::array())) {
+        const Vec3 a = ground(point(bridge.value("a", Json()))), b = ground(point(bridge.value("b", Json())));
+        const float apart = length(b - a), gap = bridge.value("gap", apart - 6);
+        if (apart >= 1) all.push_back({(a + b) * 0.5f, (b - a) / apart, bridge.value("w", 3.2f), gap, std::min(apart, gap + 3)});
+    }
+    return all;
+}
+
 }  // namespace
 
+// Their decks are ground that people know of, also where the bridges themselves came from a file.
+void World::_open_footbridges() {
+    for (const Plan& bridge : plans()) _open_to_walkers(bridge.middle - bridge.way * (bridge.deck / 2), bridge.way, bridge.deck, bridge.w);
+}
+
 void World::_footbridges() {
-    const Json file = files::json("data/qk/bridges.json");
-    if (!file.is_object()) return;
     const auto stone = Mats::pbr("white_stucco", {0.74f, 0.72f, 0.68f}, 0.5f), railing = Mats::pbr("white_stucco", {0.9f, 0.89f, 0.86f}, 0.5f);
-    int built = 0;
-    for (const Json& bridge : file.value("foot", Json::array())) {
-        Vec3 a = ground(point(bridge.value("a", Json()))), b = ground(point(bridge.value("b", Json())));
-        const float apart = length(b - a);
-        if (apart < 1) continue;
-        const Vec3 way = (b - a) / apart, side = cross(UP, way), middle = (a + b) * 0.5f;
-        const float w = bridge.value("w", 3.2f), gap = bridge.value("gap", apart - 6), deck = std::min(apart, gap + 3);
+    const std::vector<Plan> all = plans();
+    for (const Plan& bridge : all) {
+        const Vec3 middle = bridge.middle, way = bridge.way, side = cross(UP, way);
+        const float w = bridge.w, gap = bridge.gap, deck = bridge.deck;
         const auto box = [&](Vec3 size, Vec3 at, const std::shared_ptr<Material>& material) {
             const Transform place{{side, UP, way}, at};
             Visual* const visual = add<Visual>("Footbridge");
@@ -48,13 +62,11 @@ void World::_footbridges() {
             for (const float part : {-0.25f, 0.25f})
                 box({0.5f, 4, 0.5f}, middle + way * (deck * part) + side * (s * (w / 2 - 0.35f)) + UP * (TOP - 2.3f), stone);
         }
-        _open_to_walkers(middle - way * (deck / 2), way, deck, w);
-        ++built;
     }
-    say("footbridges %d", built);
+    _open_footbridges();
+    if (!all.empty()) say("footbridges %d", int(all.size()));
 }
 
-// The deck becomes ground that people know of.
 void World::_open_to_walkers(Vec3 from, Vec3 way, float far, float wide) {
     const Vec3 side = cross(UP, way);
     for (float along = 0; along <= far; along += 0.5f)

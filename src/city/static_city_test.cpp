@@ -1,0 +1,55 @@
+#include "city/world.h"
+
+#include "platform/assets.h"
+#include "platform/files.h"
+#include "platform/stage.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+// A player must not notice whether his city was built or came from a file.
+TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
+    Stage stage;
+    const std::string file = "user:test_city.tree";
+    World* const built = stage.top()->add<World>("Built");
+    ASSERT_TRUE(built->_build_procedural([&] { ASSERT_TRUE(save_tree(*built, file)); }));
+
+    World* const restored = stage.top()->add<World>("Restored");
+    ASSERT_TRUE(restored->load());
+    const Task loading = load_tree(file, restored, 1000);
+    for (int frame = 0; frame < 20000 && !loading.done(); ++frame) {
+        stage.frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));       // the file is read on another thread
+    }
+    ASSERT_TRUE(loading.done());
+    restored->_adopt_restored();
+
+    EXPECT_EQ(restored->children().size(), built->children().size());
+    Random dice(5);
+    for (int k = 0; k < 10000; ++k) {
+        const float x = dice.uniform(-760, 760), z = dice.uniform(-870, 870), a = dice.uniform(0, 2 * PI);
+        ASSERT_EQ(restored->flag(x, z), built->flag(x, z)) << x << ", " << z;
+        ASSERT_EQ(restored->ground_base(x, z), built->ground_base(x, z)) << x << ", " << z;
+        ASSERT_EQ(restored->_bld_hit({x, z}), built->_bld_hit({x, z})) << x << ", " << z;
+        ASSERT_EQ(restored->shop_wall(x, z, a).bi, built->shop_wall(x, z, a).bi) << x << ", " << z;
+        if (k % 20) continue;
+        const World::Lane one = built->random_lane({x, z}, 10, 200), other = restored->random_lane({x, z}, 10, 200);
+        ASSERT_TRUE(one.edge == other.edge && one.dir == other.dir && one.at == other.at) << "lanes near " << x << ", " << z;
+    }
+
+    // Rays meet the same things, each in its own city.
+    std::vector<const Body*> others;
+    for (const Body* body : restored->all<Body>()) others.push_back(body);
+    std::vector<const Body*> own;
+    for (const Body* body : built->all<Body>()) own.push_back(body);
+    for (int k = 0; k < 300; ++k) {
+        const float x = dice.uniform(-600, 600), z = dice.uniform(-700, 700);
+        const Vec3 from{x, 90, z}, to{x + 20, -5, z + 10};
+        const Hit a = physics::ray(from, to, 65, others), b = physics::ray(from, to, 65, own);
+        ASSERT_EQ(bool(a), bool(b)) << x << ", " << z;
+        if (a) { ASSERT_NEAR(length(a.point - b.point), 0, 0.01f) << x << ", " << z; }
+    }
+    files::remove(file);
+}
