@@ -140,5 +140,4 @@ void deco_hotel(Mason& m, bool far) {
     ledges(m, h, s);
     name_on_the_roof(m, h, s);
     m.trim().moulding(h.outline, {{0, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET + 0.03f}, {0, s.top() + PARAPET + 0.03f}}, true, 0.5f);
-    m.wall().box({-h.front * 0.9f, s.top(), -m.z() + 2.5f}, {-h.front * 0.9f + 4.2f, s.top() + 2.7f, -m.z() + 6}, "y");
 }

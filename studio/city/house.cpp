@@ -3,6 +3,7 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include <algorithm>
 #include <map>
 
 const std::vector<std::string> HOUSE_SOURCES = {
@@ -40,5 +41,9 @@ HouseNotes notes_of(const Lot& lot) {
     Mason mason(nobody_sees_it, lot.model(), lot, notes);
     builder_of(lot.family)(mason, false);
     for (const Shop& shop : shops_in(lot)) notes.doors.push_back({{shop.x, lot.depth / 2}, {0, 1}});
+    constexpr float FRONT_OF_A_DOOR = 13;            // m
+    const int doors = notes.doors.empty() ? std::max(1, int(lot.width / FRONT_OF_A_DOOR)) : 0;
+    for (int k = 0; k < doors; ++k)
+        notes.doors.push_back({{-lot.width / 2 + (float(k) + 0.5f) * lot.width / float(doors), lot.depth / 2}, {0, 1}});
     return notes;
 }

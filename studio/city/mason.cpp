@@ -156,6 +156,10 @@ void Mason::shop_wall(float from, float to, float height) {
 void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     constexpr float THICK = 0.25f;
     wall().moulding(outline, {{0, top - LAP}, {0, top + parapet}}, true, 0.5f);
+    if (x() > 5.5f && z() > 5.5f) {                  // the stair comes up in a hut at the back
+        _hut = {(luck(80) - 0.5f) * x(), -z() + 2.9f};
+        wall(0.95f).box({_hut.x - 1.5f, top, _hut.y - 1.3f}, {_hut.x + 1.5f, top + 2.5f, _hut.y + 1.3f}, "y");
+    }
     if (far) {
         with(GRAVEL, {1, 1, 1}).slab(outline, top + parapet - 0.1f);
         return;
@@ -165,12 +169,27 @@ void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     note_roof(top + 0.06f, 0);
 }
 
+void Mason::roof_board(float y, int picture, float width, bool far) {
+    const float front = z() - 0.7f, high = width / 2, foot = y + 0.5f;
+    with(PLAIN, {0.09f, 0.09f, 0.12f}).box({-width / 2 - 0.12f, foot - 0.1f, front - 0.22f}, {width / 2 + 0.12f, foot + high + 0.12f, front});
+    board({0, foot + high / 2, front + 0.03f}, 0, width, picture);
+    if (far) return;
+    for (const float post : {-0.38f, 0.38f}) {
+        with(METAL, {0.3f, 0.3f, 0.34f}).beam({post * width, y - 0.3f, front - 0.1f}, {post * width, foot, front - 0.1f}, 0.12f);
+        beam({post * width, y - 0.3f, front - 1.8f}, {post * width, foot + high * 0.7f, front - 0.2f}, 0.08f);
+    }
+}
+
 void Mason::note_roof(float y, float inset) {
-    const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.8f, half_x * 0.36f, half_z * 0.36f});
+    const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.6f, half_x * 0.32f, half_z * 0.32f});
     notes.roof = y;
     notes.blocks.push_back({{}, {lot.width, lot.depth}});
-    for (const Vec2 spot : {Vec2{-0.52f, -0.45f}, {0.5f, -0.5f}, {0.46f, 0.42f}, {-0.5f, 0.45f}, {0, -0.05f}})
-        notes.spots.push_back({{spot.x * half_x, spot.y * half_z}, room});
+    constexpr size_t WANTED = 5;
+    for (const Vec2 part : {Vec2{-0.62f, -0.58f}, {0.6f, -0.6f}, {0.62f, 0.5f}, {-0.62f, 0.5f}, {0, 0.1f}, {-0.62f, 0}, {0.62f, -0.05f}, {0, 0.6f}}) {
+        const Vec2 at{part.x * half_x, part.y * half_z};
+        const bool free = std::abs(at.x - _hut.x) > 1.5f + room * 0.7f || std::abs(at.y - _hut.y) > 1.3f + room * 0.7f;
+        if (free && notes.spots.size() < WANTED) notes.spots.push_back({at, room});
+    }
     if (half_x > 4.5f) notes.billboard = {{0, half_z * 0.35f}, {half_x * 2 - 1.4f, std::min(3.0f, half_z)}};
 }
 

@@ -50,6 +50,7 @@ public:
     void shops(float height, bool far) { far ? far_shops(height) : shop_wall(-x(), x(), height); }
     void far_shops(float height);                    // beyond 300 m the game's shop fronts are gone
     void flat_roof(const Path& outline, float top, float parapet, bool far);
+    void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards
     void balcony(float from, float to, float y, float deep, bool solid);
 
@@ -57,6 +58,9 @@ public:
     void letters(const Lines& lines, Vec3 origin, float yaw, Color c, float thick = 0.07f, bool from_behind = true);     // free tubes
     void board(Vec3 middle, float yaw, float width, int picture, int glow = 255, float height = 0);      // 2:1, or of that height
     void light(Vec3 at, Color c, float energy) { notes.lights.push_back({at, c, energy}); }
+
+private:
+    Vec2 _hut{0, -1000};                             // on the roof; nothing else stands there
 };
 
 int bays(float wall, float each);                    // as many as fit, at least one

@@ -31,7 +31,7 @@ void diner(Mason& m, bool far) {
             m.flat_windows(a, b, 0.95f, 1.65f, 1, panes, SHOP_WINDOW, side < 0 ? 0 : 20);
         }
         m.with(SHOP_DOOR, m.trim_color).quad({-0.8f, 0.02f, z + 0.02f}, {0.8f, 0.02f, z + 0.02f}, {0.8f, 2.6f, z + 0.02f}, {-0.8f, 2.6f, z + 0.02f}, {10.001f, 9.001f}, {10.999f, 9.999f});
-        m.with(GLASS_BLOCK, {1, 1, 1}, 26).moulding(Path(outline.begin(), outline.begin() + 5), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
+        m.with(GLASS_BLOCK, {1, 1, 1}, 6).moulding(Path(outline.begin(), outline.begin() + 5), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
         m.moulding(Path(outline.begin() + 5, outline.begin() + 10), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
         const Path rest{outline[9], outline[10], outline[11], outline[0]};
         m.with(STUCCO, m.trim_color).moulding(rest, {{0, 0.95f}, {0, 2.6f}}, false);

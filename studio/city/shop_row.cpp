@@ -66,6 +66,7 @@ void shop_row(Mason& m, bool far) {
         m.notes.walls.push_back({"+z", z, {{-m.x() + 0.05f, m.x() - 0.05f}}, SHOP});
         for (int k = 0; k < units; ++k) m.light({-m.x() + (float(k) + 0.5f) * unit_width, 2.5f, z + 1.9f}, WARM, 3);
     }
+    if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * NEONS), 5.5f, far);
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     for (size_t k = 1; k < 4; ++k) m.long_wall(ring[k], ring[(k + 1) % 4], m.lot.height - 0.4f, far);

@@ -4,7 +4,7 @@
 
 #include "platform/json.h"
 
-#include <cstring>
+#include <algorithm>
 
 // What the game must know of every house: walls for shop fronts, roofs, windows, solid ground plans, and all lights that stand.
 
@@ -13,7 +13,7 @@ namespace {
 Json ground_floor(const HouseNotes& notes) {
     Json sides = Json::object();
     for (const HouseNotes::Wall& wall : notes.walls)
-        sides[wall.side] = {{"d", json_of(wall.at)}, {"runs", json_of(wall.open)}, {"gf", json_of(wall.height)}, {"shop", wall.own_shop}, {"lip", 0.1}};
+        sides[wall.side] = {{"d", json_of(wall.at)}, {"runs", json_of(wall.open)}, {"gf", json_of(std::clamp(wall.height, 3.3f, 4.2f))}, {"shop", wall.own_shop}, {"lip", 0.1}};
     return sides;
 }
 
@@ -104,6 +104,7 @@ void table_recipes(OrderBook& book) {
             const std::string model = lot.model();
             floors[model] = ground_floor(notes), blocks[model] = solid(notes);
             roofs[model] = roof(notes), openings[model] = windows(notes);
+            must(!notes.walls.empty() && !notes.blocks.empty() && !notes.doors.empty(), "%s has no walls, ground plan or door", model.c_str());
             for (const Light& light : notes.lights) {
                 const Vec2 at = lot.at({light.at.x, light.at.z});
                 lights.add({{at.x, light.at.y, at.y}, light.color, light.energy});

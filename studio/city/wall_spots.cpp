@@ -29,7 +29,7 @@ Spot terrazzo(float x, float y) {
     const float chip = p.id > 0.45f ? smoothstep(0.02f, 0.10f, p.border) : 0;
     const Color stone = p.id > 0.75f ? Color{0.55f, 0.50f, 0.50f} : Color{0.80f, 0.62f, 0.58f};
     const float brass = std::min(std::abs(x / 1.5f - std::round(x / 1.5f)), std::abs(y / 1.5f - std::round(y / 1.5f)));
-    Spot s{lerp(Color{0.95f, 0.93f, 0.90f}, stone, chip * 0.8f), 1, 0, 0.25f};
+    Spot s{lerp(Color{0.95f, 0.93f, 0.90f}, stone, chip * 0.38f), 1, 0, 0.25f};
     s.color = lerp(s.color, {0.55f, 0.45f, 0.25f}, smoothstep(0.006f, 0.003f, brass));
     return s;
 }
