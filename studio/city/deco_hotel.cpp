@@ -17,7 +17,8 @@ struct Shape {
 };
 
 Shape shape_of(const Mason& m, bool far) {
-    const float r = std::min({CORNER, m.x() * 0.32f, m.z() * 0.4f});
+    constexpr float SHOP = 4;                        // m: the least that is left for one on each side of the door
+    const float r = std::clamp(m.x() - PYLON / 2 - SHOP, 0.8f, CORNER);
     const int steps = far ? 2 : 4;
     Shape s{r, m.x() - r, rounded(rectangle(m.lot.width, m.lot.depth), {r, r, 0, 0}, steps), {}, {}, {-m.x(), -m.z()}, {m.x(), -m.z()}};
     s.left.assign(s.outline.begin(), s.outline.begin() + steps + 1);

@@ -107,6 +107,24 @@ Json footbridges() {
     return {{"foot", list}};
 }
 
+// Beds and street furniture are only placed where the sidewalk is level.
+void keep_sidewalks_level(const Json& kerbs) {
+    constexpr float MOST = 0.06f, AROUND = 1.1f;     // m
+    int steep = 0, all = 0;
+    for (const Json& run : kerbs["runs"])
+        for (size_t i = 0; i < run["p"].size(); ++i) {
+            const Vec2 at = point(run["p"][i]) - point(run["n"][i]) * 1.6f;
+            const float h = heights().at(at.x, at.y);
+            bool level = true;
+            for (int k = 0; k < 8; ++k) {
+                const Vec2 p = at + forward(float(k) * PI / 4) * AROUND;
+                level = level && std::abs(heights().at(p.x, p.y) - h) <= MOST;
+            }
+            ++all, steep += !level;
+        }
+    must(steep < all / 100, "%d of %d places along the kerbs are too steep for beds", steep, all);
+}
+
 void keep_heights_low() {
     const struct { const char* what; Vec2 from, to; float most; } PLACES[] = {
         {"before the Bayfront wall", {235, 614}, {248, 646}, 0.2f},
@@ -204,10 +222,11 @@ void ground_recipes(OrderBook& book) {
         shelf.put("data/qk/flags.bin", {reinterpret_cast<const char*>(flags.data()), flags.size()});
         const std::vector<float>& samples = heights().samples;
         shelf.put("data/qk/height.bin", {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(float)});
-        shelf.put("data/qk/curbs.json", kerbs().dump());
+        const Json kerb_runs = kerbs();
+        shelf.put("data/qk/curbs.json", kerb_runs.dump());
         shelf.put("data/qk/quay.json", quays().dump());
         shelf.put("data/qk/bridges.json", footbridges().dump());
-        keep_heights_low();
+        keep_heights_low(), keep_sidewalks_level(kerb_runs);
     }});
     book.add({"city/ground_picture", from, [](Shelf& shelf) { shelf.put("data/qk/ground.png", ground_picture().file("ground.png")); }});
 }

@@ -57,7 +57,11 @@ void warehouse(Mason& m, bool far) {
     m.wall_layer = m.luck(1) < 0.5f ? CORRUGATED : BRICK;
     box_walls(m, top);
     const int doors = bays(m.lot.width, 11);
-    for (int k = 0; k < doors; ++k) roller_door(m, -m.x() + (float(k) + 0.5f) * m.lot.width / float(doors), 4.6f, 4.2f, lerp(m.neon_color, {0.5f, 0.5f, 0.5f}, 0.55f), far);
+    const bool shop = !shops_in(m.lot).empty();      // in the middle, between the doors
+    for (int k = 0; k < doors; ++k) {
+        const float middle = -m.x() + (float(k) + 0.5f) * m.lot.width / float(doors);
+        if (!shop || std::abs(middle) > 5.5f) roller_door(m, middle, 4.6f, 4.2f, lerp(m.neon_color, {0.5f, 0.5f, 0.5f}, 0.55f), far);
+    }
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.9f, far);
     if (top > 6.5f) {
         m.with(GLASS_BLOCK, {0.8f, 0.9f, 0.9f}).quad({-m.x() + 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 0.5f, m.z() + 0.02f}, {-m.x() + 1, top - 0.5f, m.z() + 0.02f});
@@ -65,6 +69,7 @@ void warehouse(Mason& m, bool far) {
     }
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
+    if (shop) m.notes.walls.back().open.push_back({-3, 3});
     m.with(CONCRETE, {0.8f, 0.8f, 0.78f}).box({-m.x() + 0.4f, 0, m.z()}, {m.x() - 0.4f, 0.02f, m.z() + 0.3f}, "z");
     for (float x = -m.x() + 5; x < m.x(); x += 10) {
         m.with(METAL, {0.2f, 0.2f, 0.22f}).box({x - 0.2f, 4.7f, m.z()}, {x + 0.2f, 4.85f, m.z() + 0.9f}, "z");

@@ -116,17 +116,30 @@ Json lots() {
     return list;
 }
 
+// The game hangs a shop front on an open stretch of wall within 2.5 m of the shop. Some houses bring their own.
+bool has_room(const HouseNotes& notes, const Shop& shop) {
+    constexpr float NARROWEST = 3.8f, NEAR = 2.5f;
+    for (const HouseNotes::Wall& wall : notes.walls) {
+        if (wall.own_shop) return true;
+        for (const Vec2 open : wall.open)
+            if (open.y - open.x >= NARROWEST && shop.x > open.x - NEAR && shop.x < open.y + NEAR) return true;
+    }
+    return false;
+}
+
 void add_shops(Json& layout) {
     Json stores = Json::array(), awnings = Json::array(), doors = Json::array();
     for (const Lot& lot : plan().lots) {
         if (!lot.built()) continue;
+        const HouseNotes notes = notes_of(lot);
         for (const Shop& shop : shops_in(lot)) {
+            must(has_room(notes, shop), "%s leaves no wall for the shop front of %s", lot.model().c_str(), shop.name.c_str());
             const Json place = json_of(lot.at({shop.x, lot.depth / 2})), heading = json_of(lot.facing);
             stores.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"name", shop.name}});
             awnings.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"len", json_of(shop.width)}, {"d", AWNING_DEPTH},
                                {"col", shop.awning}, {"name", shop.name}});
         }
-        for (const HouseNotes::Door& door : notes_of(lot).doors)
+        for (const HouseNotes::Door& door : notes.doors)
             doors.push_back({{"p", json_of(lot.at(door.at))}, {"n", json_of(lot.out(door.out))}});
     }
     layout["stores"] = std::move(stores), layout["awnings"] = std::move(awnings), layout["doors"] = std::move(doors);

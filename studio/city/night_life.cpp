@@ -18,8 +18,8 @@ void diner(Mason& m, bool far) {
     const float top = m.lot.height - 0.9f, z = m.z(), corner = std::min(2.2f, m.x() * 0.3f);
     const Path outline = rounded(rectangle(m.lot.width, m.lot.depth), {corner, corner, 0, 0}, far ? 2 : 4);
     const float front = m.x() - corner;
-    m.with(METAL, CHROME, 0, 230).moulding(outline, {{0, 0}, {0, 0.95f}}, true, 0.5f);
-    m.with(METAL, CHROME, 0, 230).moulding(outline, {{0, 2.6f}, {0, top}}, true, 0.5f);
+    m.with(PLAIN, CHROME, 0, 220).moulding(outline, {{0, 0}, {0, 0.95f}}, true, 0.5f);
+    m.with(PLAIN, CHROME, 0, 220).moulding(outline, {{0, 2.6f}, {0, top}}, true, 0.5f);
     m.with(PLAIN, m.neon_color * 0.7f).moulding(outline, {{0.02f, 0.45f}, {0.02f, 0.62f}}, true, 0.5f);
     if (far) {
         m.flat_windows({-front, z}, {front, z}, 0.95f, 1.65f, 1, bays(front * 2, 1.9f), SHOP_WINDOW, 0);

@@ -25,6 +25,7 @@ const char* const AWNINGS[] = {"#e2476b", "#1fa7a0", "#f2a03d", "#3f6fc4", "#7a4
 const std::map<std::string, float> SHOP_WIDTH = {
     {"shop_row", 7.5f}, {"town_shop", 10}, {"narrow_shop", 14}, {"town_wide", 12}, {"deco_hotel", 9}, {"club", 30}, {"diner", 30},
 };
+constexpr float NARROW_HOTEL = 13;                   // m: there the lobby takes all of the front
 const std::set<std::string> AT_WORK = {"hospital", "garage", "police_station", "fire_station", "seaview_hotel", "beach_club", "kiosk",
                                        "sound_stage", "tower"};
 
@@ -66,11 +67,13 @@ std::vector<std::vector<Shop>> open_shops() {
     for (const Lot& lot : plan().lots) {
         const auto kind = SHOP_WIDTH.find(lot.family);
         if (!lot.built() || AT_WORK.contains(lot.family) || (kind == SHOP_WIDTH.end() && lot.name.empty())) continue;
+        if (lot.family == "deco_hotel" && lot.width < NARROW_HOTEL && lot.name.empty()) continue;
         const int count = kind == SHOP_WIDTH.end() ? 1 : std::max(1, int(lot.width / kind->second + 0.4f));
         const float share = lot.width / float(count);
         for (int k = 0; k < count; ++k) {
             const std::string name = k == 0 && !lot.name.empty() ? lot.name : writer.name(lot);
-            all[lot.number].push_back({-lot.width / 2 + (float(k) + 0.5f) * share, share - 0.8f, name, writer.awning()});
+            const float x = lot.family == "motel" ? -lot.width / 2 + 2 : -lot.width / 2 + (float(k) + 0.5f) * share;     // in the motel's office
+            all[lot.number].push_back({x, share - 0.8f, name, writer.awning()});
         }
     }
     return all;
