@@ -268,6 +268,10 @@ void main() {
     bright += sun * (sun_shine * min(a, 60.0) * 0.05 * pow(max(dot(reflect(look, n), sun_way), 0.0), min(a, 900.0)));
 #endif
 #endif
+#ifdef BOUNCE
+    // Sunlight off the ground: it warms what looks down on a sunny place.
+    soft += sun_light * vec3(0.33, 0.30, 0.26) * ((0.5 - 0.5 * n.y) * max(sun_way.y, 0.0) * 0.6 * sunny(world + face * 1.2 - vec3(0.0, 0.7, 0.0), vec3(0.0)));
+#endif
 #if FILL
     soft += fill_light * max(dot(n, fill_way), 0.0);
 #endif

@@ -46,14 +46,17 @@ gl::Matrix gl::inverse(const Matrix& m) {
     return back;
 }
 
-bool gl::software() {
+bool gl::has_card() {
     static const bool answer = [] {
         const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-        return std::string("llvmpipe softpipe SwiftShader").find(name.substr(0, name.find(' '))) != std::string::npos ||
-               name.find("SwiftShader") != std::string::npos;
+        for (const char* processor : {"llvmpipe", "softpipe", "SwiftShader"})
+            if (name.find(processor) != std::string::npos) return false;
+        return true;
     }();
-    return answer && !run::flag("--fine");
+    return answer;
 }
+
+bool gl::software() { return !has_card() && !run::flag("--fine"); }
 
 // ---- programs
 

@@ -16,7 +16,8 @@ Matrix operator*(const Matrix& a, const Matrix& b);
 Matrix matrix(const Transform& t);
 Matrix inverse(const Matrix& m);
 
-bool software();                                 // no graphics card: programs are plainer then. --fine draws as a card would
+bool has_card();
+bool software();                                 // programs are plainer without a card, unless --fine asks for all a card would draw
 
 // A pair of shaders. Their texts come without #version and precision; a mistake in them costs one warning, and draws
 // with the program do nothing.
@@ -65,6 +66,7 @@ void drop(Target& target);                       // harmless on an empty one
 const Target& picture();                         // the frame as it will be shown, in display colours; controls paint over it
 
 GLuint id_of(const Texture& texture);            // 0 in blind runs
+bool tiles(const Texture& texture);              // goes on beyond its edges and has smaller steps, as pictures on things do
 GLenum kind_of(const Texture& texture);          // GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY or GL_TEXTURE_3D
 const Texture& white(GLenum kind = GL_TEXTURE_2D);                           // for a map that is missing
 }

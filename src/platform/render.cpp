@@ -139,9 +139,17 @@ uint64_t features_of_scene(bool evening) {
     uint64_t scene = SUN | FILL;
     if (view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 && !gl::software() ? SOFT_SHADOWS : HARD_SHADOWS;
     if (view::quality.fog) scene |= FOG;
+    if (view::quality.bounce && !gl::software()) scene |= BOUNCE;
     if (streets_mirror()) scene |= WET;
     if (evening || !gl::software()) scene |= LAMPS | MOVING;
     return scene;
+}
+
+void take_copy(GLbitfield what) {
+    fit(below_clear, scene_picture.width, scene_picture.height, GL_RGBA16F, gl::DEPTH_TO_READ);
+    copy(drawn_into(), below_clear.frame, what);
+    share(SCREEN_COPY, GL_TEXTURE_2D, below_clear.color);
+    share(DEPTH_COPY, GL_TEXTURE_2D, below_clear.depth);
 }
 
 void draw_scene(const Camera& camera) {
@@ -173,13 +181,14 @@ void draw_scene(const Camera& camera) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     draw_solid(seen, features, TO_SEE);
     draw_sky(frame);
-    if (reads_screen(seen) || flat_reads_depth) {
-        fit(below_clear, scene_picture.width, scene_picture.height, GL_RGBA16F, gl::DEPTH_TO_READ);
-        copy(drawn_into(), below_clear.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        share(SCREEN_COPY, GL_TEXTURE_2D, below_clear.color);
-        share(DEPTH_COPY, GL_TEXTURE_2D, below_clear.depth);
-        glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
+    if (wants_depth()) {
+        take_copy(GL_DEPTH_BUFFER_BIT);
+        shade_corners(below_clear, drawn_into(), view, camera.projection(), frame);
+        lay_haze(below_clear, drawn_into(), frame);
     }
+    if (reads_screen(seen) || flat_reads_depth) take_copy(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
+    glViewport(0, 0, scene_picture.width, scene_picture.height);
     draw_clear(seen, features);
     if (samples) copy(many_samples, scene_picture.frame, GL_COLOR_BUFFER_BIT);
     finish(scene_picture, finished);

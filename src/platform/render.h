@@ -48,7 +48,7 @@ enum Feature : uint64_t {
     FOG = 1ull << 31, SHADOW_PASS = 1ull << 32, SOFT_SHADOWS = 1ull << 33, HARD_SHADOWS = 1ull << 34,
     PICTURES_FROM = 1ull << 36, DETAIL_FROM = 1ull << 38,                    // two bits each
     SKY = 1ull << 40, PANORAMA = 1ull << 41,     // the sky itself, seen and taken all round
-    LETS_LIGHT_THROUGH = 1ull << 42, WET = 1ull << 43, WINDOWS = 1ull << 44,
+    LETS_LIGHT_THROUGH = 1ull << 42, WET = 1ull << 43, WINDOWS = 1ull << 44, BOUNCE = 1ull << 45,
 };
 
 // What a material asks for beyond its numbers; `scene` holds those from MOVING to SOFT_SHADOWS that the picture needs.
@@ -57,6 +57,7 @@ uint64_t features_of(const Material& material, const Part& part, bool tinted, ui
 struct Dress;                                    // a program and what it wants to be given
 Dress& dress_for(const Material& material, uint64_t features, bool* made = nullptr);
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
+const gl::Program& scene_pass(const char* name); // shaders/frame/NAME.frag over a whole picture, with all that lights the scene
 void undress();                                  // before a pass: whatever was bound or set since the last one is forgotten
 const gl::Program& program_of(const Dress& dress);
 constexpr uint64_t FLAT = 1ull << 60;            // alone: for what a control drew (control_paint.cpp)
@@ -173,6 +174,12 @@ void draw_mirror(Frame frame, uint64_t scene);
 
 void take_in_sky(const Frame& frame);            // the panorama that smooth things mirror
 void draw_sky(const Frame& frame);
+
+// ---- render_depth.cpp: from a copy of the scene with its depths
+
+bool wants_depth();
+void shade_corners(const gl::Target& copy, GLuint into, const View& view, const gl::Matrix& projection, const Frame& frame);
+void lay_haze(const gl::Target& copy, GLuint into, const Frame& frame);
 
 // ---- render_post.cpp
 

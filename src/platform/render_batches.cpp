@@ -345,6 +345,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
         }
         draw_batch(*batch, features, m);
     }
+    undress();                                   // who draws next finds none of our samplers
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
 }
@@ -358,6 +359,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
         if (batch->kind.fades) draw_fading(*batch, features, m);
         else draw_batch(*batch, features, m);
     }
+    undress();
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     glDisable(GL_BLEND);

@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/print.h"
 #include "platform/run.h"
+#include "platform/view.h"
 
 #include <algorithm>
 #include <regex>
@@ -137,7 +138,7 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
     {GLOW_MAP, "GLOW_MAP"}, {DETAIL, "DETAIL"}, {HAS_UV, "HAS_UV"}, {HAS_UV2, "HAS_UV2"}, {HAS_COLOR, "HAS_COLOR"},
     {VERTEX_COLORS, "VERTEX_COLORS"}, {HAS_CUSTOM, "HAS_CUSTOM"}, {HAS_TANGENT, "HAS_TANGENT"}, {OWN_SPACE, "OWN_SPACE"}, {SKIN, "SKIN"},
     {CUT, "CUT"}, {SOFT_CUT, "SOFT_CUT"}, {FADES, "FADES"}, {ONLY_OPAQUE, "ONLY_OPAQUE"}, {CLINGS, "CLINGS"},
-    {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {LETS_LIGHT_THROUGH, "LETS_LIGHT_THROUGH"}, {WET, "WET"}, {WINDOWS, "WINDOWS"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
+    {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {LETS_LIGHT_THROUGH, "LETS_LIGHT_THROUGH"}, {WET, "WET"}, {WINDOWS, "WINDOWS"}, {BOUNCE, "BOUNCE"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
 
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
@@ -187,6 +188,30 @@ struct render::Dress {
 };
 
 namespace {
+void find_places(Dress& dress) {
+    const gl::Program& p = dress.program;
+    p.use();
+    if (p) {
+        const GLuint block = glGetUniformBlockIndex(p.id(), "Frame");
+        if (block != GL_INVALID_INDEX) glUniformBlockBinding(p.id(), block, 0);
+    }
+    int unit = 0;
+    const auto unit_for = [&](const char* name) {
+        if (p.place(name) < 0) return -1;
+        p.set(name, unit);
+        return unit++;
+    };
+    for (const auto& [name, what] : SHARED_NAMES)
+        if (const int at = unit_for(name); at >= 0) dress.shared.push_back({what, at});
+    for (int k = 0; k < 6; ++k) dress.maps[k] = unit_for(OWN_MAPS[k]);
+    if (dress.custom)
+        for (const Input& input : dress.custom->inputs) {
+            const GLint place = p.place(input.name);
+            if (place >= 0) dress.inputs.push_back({&input, place, input.type.starts_with("sampler") ? unit_for(input.name.c_str()) : -1});
+        }
+    dress.numbers = p.place("m");
+}
+
 std::unique_ptr<Dress> tailor(const Order& key) {
     static const std::string common = text_of("common.glsl"), vertex = text_of("things.vert"), fragment = text_of("things.frag"),
                              light = text_of("light.glsl"),
@@ -202,24 +227,7 @@ std::unique_ptr<Dress> tailor(const Order& key) {
     auto dress = std::make_unique<Dress>();
     dress->program = gl::Program("of a material", v, f);
     dress->custom = key.custom;
-    const gl::Program& p = dress->program;
-    p.use();
-    if (p) glUniformBlockBinding(p.id(), glGetUniformBlockIndex(p.id(), "Frame"), 0);
-    int unit = 0;
-    const auto unit_for = [&](const char* name) {
-        if (p.place(name) < 0) return -1;
-        p.set(name, unit);
-        return unit++;
-    };
-    for (const auto& [name, what] : SHARED_NAMES)
-        if (const int at = unit_for(name); at >= 0) dress->shared.push_back({what, at});
-    for (int k = 0; k < 6; ++k) dress->maps[k] = unit_for(OWN_MAPS[k]);
-    if (key.custom)
-        for (const Input& input : key.custom->inputs) {
-            const GLint place = p.place(input.name);
-            if (place >= 0) dress->inputs.push_back({&input, place, input.type.starts_with("sampler") ? unit_for(input.name.c_str()) : -1});
-        }
-    dress->numbers = p.place("m");
+    find_places(*dress);
     return dress;
 }
 }
@@ -234,7 +242,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(m.picture != nullptr, PICTURE);
     with(m.detail != nullptr, DETAIL);
     with(m.glow_map != nullptr, GLOW_MAP);
-    with(!m.unlit, LIT | (scene & (MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
+    with(!m.unlit, LIT | (scene & (BOUNCE | MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
     if (!m.unlit) {
         with(m.normals != nullptr, NORMALS);
         with(m.rough_map != nullptr, ROUGH_MAP | SHINY);
@@ -281,14 +289,35 @@ namespace {
 struct Worn {
     const Dress* dress = nullptr;
     const Material* material = nullptr;
-    GLuint textures[32] = {};
+    GLuint textures[32] = {}, samplers[32] = {};
 } worn;
+
+// How pictures on things are read: as blurred as the player's memory is small, and sharp at grazing angles where wanted.
+GLuint sampler(bool sharp) {
+    static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2];
+    auto& s = samplers[sharp];
+    const int sharpness = sharp && gl::has_card() ? view::quality.sharpness : 1;      // processors take minutes over it
+    if (s.id && s.blur == view::quality.blur && s.sharpness == sharpness) return s.id;
+    if (!s.id) glGenSamplers(1, &s.id);
+    s.blur = view::quality.blur, s.sharpness = sharpness;
+    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+    glSamplerParameterf(s.id, GL_TEXTURE_MIN_LOD, s.blur);
+    constexpr GLenum ANISOTROPY = 0x84FE;                      // of an extension that every card has
+    if (sharpness > 1) glSamplerParameterf(s.id, ANISOTROPY, float(sharpness));
+    return s.id;
+}
 
 void bind(int unit, GLenum kind, GLuint id) {
     if (worn.textures[unit & 31] == id) return;
     worn.textures[unit & 31] = id;
     glActiveTexture(GL_TEXTURE0 + GLenum(unit));
     glBindTexture(kind, id);
+}
+
+void bind(int unit, const Texture& texture, bool sharp) {
+    bind(unit, gl::kind_of(texture), gl::id_of(texture));
+    const GLuint how = gl::tiles(texture) ? sampler(sharp) : 0;
+    if (worn.samplers[unit & 31] != how) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = how);
 }
 
 void give(const Dress::InputPlace& to, const Material::Value& value) {
@@ -306,23 +335,44 @@ void give(const Dress::InputPlace& to, const Material::Value& value) {
     else if (const auto* map = std::get_if<Material::Map>(&value); map && to.unit >= 0) {
         const GLenum kind = to.input->type == "sampler2DArray" ? GL_TEXTURE_2D_ARRAY : to.input->type == "sampler3D" ? GL_TEXTURE_3D : GL_TEXTURE_2D;
         const bool fits = *map && gl::kind_of(**map) == kind;
-        bind(to.unit, kind, gl::id_of(fits ? **map : gl::white(kind)));
+        bind(to.unit, fits ? **map : gl::white(kind), true);
     }
 }
 }
 
-void render::undress() { worn = {}; }
+const gl::Program& render::scene_pass(const char* name) {
+    static std::map<std::string, Dress, std::less<>> dresses;
+    Dress& dress = dresses[name];
+    if (!dress.program) {
+        const std::string head = switches_for(LIT | SUN | LAMPS | HARD_SHADOWS, nullptr) + text_of("common.glsl");
+        std::string light = text_of("light.glsl");
+        dress.program = gl::Program(name, gl::SCREEN, head + "vec2 here;\n" + light + text_of(std::string(name) + ".frag"));
+        find_places(dress);
+    }
+    undress();
+    put_on(dress, Material());
+    return dress.program;
+}
+
+void render::undress() {
+    for (GLuint unit = 0; unit < 32; ++unit)
+        if (worn.samplers[unit]) glBindSampler(unit, 0);
+    worn = {};
+}
 
 void render::put_on(Dress& dress, const Material& m) {
     if (worn.dress == &dress && worn.material == &m) return;
     if (worn.dress != &dress) dress.program.use();
     worn.dress = &dress;
     worn.material = &m;
-    for (const auto& [what, unit] : dress.shared) bind(unit, shared_textures[what].kind, shared_textures[what].id);
+    for (const auto& [what, unit] : dress.shared) {
+        bind(unit, shared_textures[what].kind, shared_textures[what].id);
+        if (worn.samplers[unit & 31]) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = 0);
+    }
 
     const Material::Map* maps[] = {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail};
     for (int k = 0; k < 6; ++k)
-        if (dress.maps[k] >= 0 && *maps[k]) bind(dress.maps[k], gl::kind_of(**maps[k]), gl::id_of(**maps[k]));
+        if (dress.maps[k] >= 0 && *maps[k]) bind(dress.maps[k], **maps[k], m.sharp);
 
     if (dress.numbers >= 0) {
         const Vec3 color = light_of(m.color), glow = light_of(m.glow, m.glow_energy);

@@ -12,6 +12,7 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
+    bool tiles = false;
     std::vector<Image> kept;
     ~Stored() {
         if (id && window::open()) glDeleteTextures(1, &id);
@@ -67,6 +68,7 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
     if (image.width() > 0 && image.height() > 0)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    made->tiles = mipmaps;
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
 }
@@ -75,6 +77,7 @@ std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
     const auto made = deep(images, GL_TEXTURE_2D_ARRAY, levels_of(images.empty() ? 1 : images[0].width(), images.empty() ? 1 : images[0].height()));
     if (made->id) {
         glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
+        made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
     return made;
@@ -95,6 +98,7 @@ void renew(Texture& worn, Texture& by) {
 }
 
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
+bool gl::tiles(const Texture& texture) { return static_cast<const Stored&>(texture).tiles; }
 GLenum gl::kind_of(const Texture& texture) { return static_cast<const Stored&>(texture).kind; }
 
 const Texture& gl::white(GLenum kind) {
