@@ -183,7 +183,7 @@ void Mason::roof_board(float y, int picture, float width, bool far) {
 void Mason::note_roof(float y, float inset) {
     const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.6f, half_x * 0.32f, half_z * 0.32f});
     notes.roof = y;
-    notes.blocks.push_back({{}, {lot.width, lot.depth}});
+    notes.blocks.push_back({{0, -porch / 2}, {lot.width, lot.depth - porch}});
     constexpr size_t WANTED = 5;
     for (const Vec2 part : {Vec2{-0.62f, -0.58f}, {0.6f, -0.6f}, {0.62f, 0.5f}, {-0.62f, 0.5f}, {0, 0.1f}, {-0.62f, 0}, {0.62f, -0.05f}, {0, 0.6f}}) {
         const Vec2 at{part.x * half_x, part.y * half_z};

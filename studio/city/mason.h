@@ -20,6 +20,7 @@ public:
     HouseNotes& notes;
     Color wall_color, trim_color, neon_color;
     int wall_layer = STUCCO;
+    float porch = 0;                                 // m at the front that people can walk into, under a roof
 
     Mason(gltf::Model& model, std::string_view name, const Lot& lot, HouseNotes& notes);
 

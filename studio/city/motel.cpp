@@ -9,6 +9,7 @@ void motel(Mason& m, bool far) {
     const int rooms = bays(m.lot.width - 4, 4);
     const float left = -m.x() + 4, wall = m.z() - DECK, each = (m.x() - left) / float(rooms);
     const bool shop = !shops_in(m.lot).empty();
+    m.porch = DECK;
 
     // The office stands forward to the street, the rooms lie back behind their walkway.
     if (shop && !far) m.shop_wall(-m.x(), left, s.each);
@@ -49,6 +50,7 @@ void motel(Mason& m, bool far) {
     m.long_wall(right, back_right, s.top(), far), m.long_wall(back_right, back_left, s.top(), far);
     m.long_wall(back_left, {-m.x(), m.z()}, s.top(), far);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.7f, far);
+    if (!far) m.notes.blocks.push_back({{(-m.x() + left) / 2, m.z() - DECK / 2}, {left + m.x(), DECK}});      // the office
     m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, s.top() + 0.2f, 0.1f, false, !far);
     if (shop) return;
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, s.each});

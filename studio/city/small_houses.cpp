@@ -71,7 +71,7 @@ void porch(Mason& m, float half, float back, float high, bool far) {
 
 void note_pitched(Mason& m, float ridge) {
     m.notes.roof = ridge;
-    m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.notes.blocks.push_back({{0, -m.porch / 2}, {m.lot.width, m.lot.depth - m.porch}});
 }
 
 }  // namespace
@@ -87,9 +87,9 @@ void bungalow(Mason& m, bool far) {
 }
 
 void porch_house(Mason& m, bool far) {
-    constexpr float PORCH = 2;
     const bool shop = !shops_in(m.lot).empty();
-    const float front = shop ? m.z() : m.z() - PORCH, eaves = m.lot.height * 0.6f;
+    m.porch = shop ? 0 : 2;
+    const float front = m.z() - m.porch, eaves = m.lot.height * 0.6f;
     const Vec2 half{m.x() - 0.3f, m.z()};
     walls(m, half, front, 1, eaves, far);
     pitched_roof(m, half, eaves, m.lot.height, true);
@@ -108,9 +108,9 @@ void cube_house(Mason& m, bool far) {
 
 // White, with an arcade towards the sea and a terrace above it.
 void villa(Mason& m, bool far) {
-    constexpr float DEEP = 2.6f;
+    m.porch = 2.6f;
     const Storeys s = m.storeys(0, 3.1f, 0.5f);
-    const float front = m.z() - DEEP;
+    const float front = m.z() - m.porch;
     walls(m, {m.x(), m.z()}, front, s.count, s.each, far);
     m.flat_roof({{-m.x(), front}, {m.x(), front}, {m.x(), -m.z()}, {-m.x(), -m.z()}}, s.top(), 0.5f, far);
     m.trim().box({-m.x(), s.each - 0.3f, front}, {m.x(), s.each, m.z()}, "z");
