@@ -6,6 +6,8 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "effects/pictures.h"
+#include "player/player.h"
+#include "vehicles/car.h"
 
 #include "platform/light.h"
 #include "platform/random.h"
@@ -17,6 +19,7 @@
 namespace {
 
 constexpr float RADIUS = 7.5f, DAMAGE = 110;    // m and hit points at power 1
+constexpr float CAR_REACH = 1.7f;               // times as far vehicles feel it
 
 // A light that flares up and dies.
 void flare(Node* parent, Vec3 at, Color color, float range, float energy, float seconds) {
@@ -53,9 +56,33 @@ const std::vector<Color> SMOKE = {{0.20f, 0.17f, 0.15f, 0}, {0.17f, 0.16f, 0.15f
 
 void Boom::explode(Vec3 at, float power, Node* source) {
     if (!somewhere(at) || !(power > 0) || !in_scene()) return;
-    (void)source;
     _show(at, power);
     _hurt_things(at, RADIUS * power, DAMAGE * power, power);
+    _hurt_cars(at, CAR_REACH * RADIUS * power, DAMAGE * power, source);
+    _hurt_player(at, RADIUS * power, DAMAGE * power);
+}
+
+// Close to it nearly every car is a wreck; only the tank shrugs it off.
+void Boom::_hurt_cars(Vec3 at, float radius, float damage, const Node* source) {
+    if (!game) return;
+    const std::vector<Handle<Car>> cars = game->cars;    // a wreck may leave the list
+    for (const Handle<Car>& handle : cars) {
+        Car* const car = handle.get();
+        if (!car || car == source || car->burnt || car->mode == "wreck") continue;
+        const float near = 1 - length(car->position + UP * 0.6f - at) / radius;
+        if (near <= 0) continue;
+        car->damage(4 * damage * near, "explosion");
+        if (car->kind != "tank" && car->hp < 0.2f * Car::MAX_HP) car->hp = 0;
+    }
+}
+
+void Boom::_hurt_player(Vec3 at, float radius, float damage) {
+    Player* const player = game ? game->player : nullptr;
+    if (!player) return;
+    const Vec3 way = game->player_world_pos() + UP * 0.9f - at;
+    const float far = length(way);
+    player->shake = std::max(player->shake, 1.2f * (1 - far / (6 * radius)));
+    if (far < radius && game->player_on_foot()) player->damage(0.6f * damage * (1 - far / radius), unit(way));
 }
 
 void Boom::_hurt_things(Vec3 at, float radius, float damage, float power) {

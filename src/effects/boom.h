@@ -24,4 +24,6 @@ public:
 private:
     void _show(Vec3 at, float power);
     void _hurt_things(Vec3 at, float radius, float damage, float power);
+    void _hurt_cars(Vec3 at, float radius, float damage, const Node* source);
+    void _hurt_player(Vec3 at, float radius, float damage);
 };

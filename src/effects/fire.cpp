@@ -1,6 +1,7 @@
 #include "core/game.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
+#include "player/player.h"
 
 #include "platform/assets.h"
 #include "platform/light.h"
@@ -34,6 +35,8 @@ std::unique_ptr<Emitter> rising(const Emitter& like, int amount, float life, flo
 class Fire : public Node {
 public:
     float left = 0, size = 1;
+    Game* game = nullptr;
+    float reach = 0, harm = 0;                   // m; hit points a second
     Emitter *flames = nullptr, *smoke = nullptr;
     Light* glow = nullptr;
     Voice* crackle = nullptr;
@@ -42,6 +45,7 @@ public:
         left -= dt;
         if (left <= -DIES_IN) return retire();
         const bool burns = left > 0;
+        if (burns && reach > 0 && game && game->player_on_foot() && length(game->player->position - world_place().origin) < reach) game->player->damage(harm * dt);
         _flicker = burns ? std::clamp(_flicker + luck.uniform(-9, 9) * dt, 0.6f, 1.0f) : approach(_flicker, 0, 2 * dt);
         if (glow) glow->energy = 2.4f * size * _flicker;
         if (flames) flames->emitting = burns;
@@ -57,11 +61,12 @@ private:
 
 Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float radius, float damage_per_second) {
     if (!parent || !somewhere(at)) return nullptr;
-    (void)radius, (void)damage_per_second;
     Fire* const fire = parent->add<Fire>("Fire");
     fire->position = at;
     fire->left = lifetime;
     fire->size = size;
+    fire->game = game;
+    fire->reach = radius, fire->harm = damage_per_second;
     fire->glow = fire->add<Light>("Glow");
     fire->glow->position = UP * (0.7f * size);
     fire->glow->color = {1, 0.52f, 0.18f};
