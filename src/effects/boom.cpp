@@ -49,7 +49,7 @@ Emitter* roll(FX& fx, const Emitter& tpl, Vec3 at, Vec3 dir, float life, float s
     return cloud;
 }
 
-const std::vector<Color> FIRE = {{3.4f, 2.5f, 1.2f, 1}, {2.8f, 1.1f, 0.25f, 0.95f}, {0.9f, 0.22f, 0.05f, 0.7f}, {0.1f, 0.08f, 0.07f, 0}};
+const std::vector<Color> FIRE = {{3.2f, 2.6f, 1.6f, 1}, {2.6f, 1.5f, 0.6f, 1}, {1.5f, 0.55f, 0.18f, 0.95f}, {0.35f, 0.16f, 0.1f, 0.7f}, {0.1f, 0.08f, 0.07f, 0}};
 const std::vector<Color> SMOKE = {{0.20f, 0.17f, 0.15f, 0}, {0.17f, 0.16f, 0.15f, 0.75f}, {0.26f, 0.25f, 0.25f, 0.45f}, {0.35f, 0.34f, 0.34f, 0}};
 
 }  // namespace
@@ -103,17 +103,21 @@ void Boom::_show(Vec3 at, float power) {
     FX& fx = *game->fx;
     static const auto glowing = [&] {
         auto material = std::make_shared<Material>(*fx.smoke_tpl->material);
+        material->picture = pictures::billow();
         material->unlit = true;
         return material;
     }();
-    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at + UP * 0.4f, UP, 0.6f, 2.6f * size, 12 * size, 22)) {
+    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at + UP * 0.4f, UP, 0.55f, 1.7f * size, 13 * size, 26)) {
         fire->material = glowing;
         fire->colors = FIRE;
+        fire->burst = 0.8f;
+        fire->speed.x = 0.8f;
         fire->sizes = {0.5f, 1.5f, 2.1f, 2.4f};
     }
-    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.2f, 2.6f * size, 9 * size, 24)) {
+    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.4f, 2.6f * size, 13 * size, 26)) {
         smoke->colors = SMOKE;
-        smoke->sizes = {0.6f, 1.8f, 2.7f, 3.4f};
+        smoke->sizes = {0.7f, 2.3f, 2.9f, 3.5f};
+        smoke->spin = {-0.6f, 0.6f};
         smoke->gravity = {0, 0.7f, 0};
     }
     if (Emitter* const sparks = fx._emit(*fx.spark_tpl, at + UP * 0.3f, UP)) {

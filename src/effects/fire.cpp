@@ -16,6 +16,28 @@ namespace {
 
 constexpr float DIES_IN = 1.5f;    // s from the last flame to the last smoke
 
+// Tongues that lick upwards and tear off.
+const char* const FLAME = R"(
+uniform float seed = 0.0;
+uniform float strength = 1.0;
+float flame_dot(vec2 p) { return fract(sin(dot(p, vec2(12.9898, 78.233))) * 43758.5453); }
+float flame_noise(vec2 p) {
+    vec2 i = floor(p), f = fract(p);
+    f = f * f * (3.0 - 2.0 * f);
+    return mix(mix(flame_dot(i), flame_dot(i + vec2(1.0, 0.0)), f.x), mix(flame_dot(i + vec2(0.0, 1.0)), flame_dot(i + vec2(1.0, 1.0)), f.x), f.y);
+}
+void surface(inout Surface s) {
+    float up = 1.0 - uv.y, rise = mod(time, 600.0) * 1.5;
+    float x = uv.x * 2.0 - 1.0 + (flame_noise(vec2(up * 2.0 - rise, seed)) - 0.5) * 0.9 * up;
+    float n = flame_noise(vec2(x * 2.4 + seed, up * 1.9 - rise * 1.3)) * 0.62 + flame_noise(vec2(x * 5.5 - seed, up * 4.2 - rise * 2.3)) * 0.38;
+    float wide = 0.86 * pow(max(1.0 - up, 0.001), 0.65) * smoothstep(-0.12, 0.16, up);
+    float heat = (1.0 - abs(x) / max(wide, 0.02)) * 0.95 + (n - 0.52) * (1.1 + 2.2 * up) + 0.18 - 0.35 * up;
+    heat = clamp(heat, 0.0, 1.0) * strength;
+    s.color = mix(mix(vec3(1.1, 0.10, 0.01), vec3(2.0, 0.50, 0.04), smoothstep(0.10, 0.5, heat)), vec3(2.6, 1.4, 0.38), smoothstep(0.5, 1.0, heat));
+    s.alpha = smoothstep(0.02, 0.3, heat) * 0.9;
+}
+)";
+
 std::unique_ptr<Emitter> rising(const Emitter& like, int amount, float life, float size) {
     std::unique_ptr<Node> copy = copy_of(like);
     auto emitter = std::unique_ptr<Emitter>(static_cast<Emitter*>(copy.release()));
@@ -37,7 +59,8 @@ public:
     float left = 0, size = 1;
     Game* game = nullptr;
     float reach = 0, harm = 0;                   // m; hit points a second
-    Emitter *flames = nullptr, *smoke = nullptr;
+    std::vector<Visual*> flames;
+    Emitter *embers = nullptr, *smoke = nullptr;
     Light* glow = nullptr;
     Voice* crackle = nullptr;
 
@@ -48,7 +71,8 @@ public:
         if (burns && reach > 0 && game && game->player_on_foot() && length(game->player->position - world_place().origin) < reach) game->player->damage(harm * dt);
         _flicker = burns ? std::clamp(_flicker + luck.uniform(-9, 9) * dt, 0.6f, 1.0f) : approach(_flicker, 0, 2 * dt);
         if (glow) glow->energy = 2.4f * size * _flicker;
-        if (flames) flames->emitting = burns;
+        for (Visual* flame : flames) flame->material->values["strength"] = _flicker;
+        if (embers) embers->emitting = burns;
         if (smoke) smoke->emitting = burns;
         if (!burns && crackle && crackle->playing()) crackle->stop();
     }
@@ -71,16 +95,26 @@ Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float r
     fire->glow->position = UP * (0.7f * size);
     fire->glow->color = {1, 0.52f, 0.18f};
     fire->glow->range = 7 * std::sqrt(size);
+    static const auto flame_shader = std::make_shared<Shader>(Shader{"flame", FLAME});
+    for (const float part : {1.0f, 0.62f}) {
+        Visual* const flame = fire->add<Visual>("Flame");
+        const Vec2 extent = Vec2{1.15f, 1.5f} * (size * part);
+        flame->mesh = Mesh::quad(extent);
+        flame->material = std::make_shared<Material>();
+        flame->material->shader = flame_shader;
+        flame->material->values["seed"] = luck.uniform(0, 90);
+        flame->material->way = Material::BLEND;
+        flame->material->unlit = flame->material->faces_camera = true;
+        flame->shadow = Visual::NONE;
+        flame->position = {(1 - part) * size * luck.uniform(-0.9f, 0.9f), extent.y * 0.46f, 0};
+        fire->flames.push_back(flame);
+    }
     if (game && game->fx) {
         const FX& fx = *game->fx;
-        fire->flames = fire->add(rising(*fx.smoke_tpl, 18, 0.75f, size));
-        fire->flames->material = std::make_shared<Material>(*fx.smoke_tpl->material);
-        fire->flames->material->unlit = true;
-        fire->flames->material->way = Material::ADD;
-        fire->flames->gravity = {0, 3.2f, 0};
-        fire->flames->speed = {0.6f, 1.8f};
-        fire->flames->sizes = {0.7f, 1.3f, 0.9f, 0.2f};
-        fire->flames->colors = {{2.6f, 1.5f, 0.5f, 0.7f}, {2.4f, 0.9f, 0.18f, 0.8f}, {1.4f, 0.3f, 0.05f, 0.5f}, {0.4f, 0.05f, 0, 0}};
+        fire->embers = fire->add(rising(*fx.spark_tpl, 6, 1.3f, size));
+        fire->embers->size = {0.008f, 0.014f};
+        fire->embers->speed = {0.5f, 1.6f};
+        fire->embers->gravity = {0.2f, 1.2f, 0};
         fire->smoke = fire->add(rising(*fx.smoke_tpl, 12, 2.8f, size));
         fire->smoke->position = UP * (0.9f * size);
         fire->smoke->gravity = {0.25f, 1, 0};

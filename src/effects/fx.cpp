@@ -1,4 +1,5 @@
 #include "effects/fx.h"
+#include "effects/pictures.h"
 
 #include "platform/light.h"
 #include "platform/random.h"
@@ -35,6 +36,22 @@ void FX::entered() {
             flash.quad->visible = false;
             pool->push_back(flash);
         }
+    // Seen from the side, fire leaves a muzzle in a tongue: two planes across.
+    const auto side = Mesh::quad({1, 0.42f});
+    const auto fire = glowing({2.4f, 2, 1.6f});
+    fire->picture = pictures::tongue();
+    for (Flash& flash : _muzzles) {
+        flash.tongue = add<Node>("Tongue");
+        flash.tongue->visible = false;
+        for (const float turn : {0.0f, PI / 2}) {
+            Visual* const plane = flash.tongue->add<Visual>();
+            plane->mesh = side;
+            plane->material = fire;
+            plane->shadow = Visual::NONE;
+            plane->position.x = 0.5f;
+            plane->rotation.x = turn;
+        }
+    }
     const auto streak = Mesh::box({1, 1, 1});
     for (int i = 0; i < TRACERS; ++i) {
         Tracer tracer;
@@ -72,6 +89,7 @@ void FX::step(float dt) {
             const float k = std::max(flash.left / flash.life, 0.0f);
             flash.quad->visible = k > 0;
             flash.quad->opacity = k;
+            if (flash.tongue) flash.tongue->visible = k > 0.35f;
             flash.light->energy = flash.energy * k;
         }
     for (Tracer& tracer : _tracers) {
@@ -102,7 +120,7 @@ FX::Flash& FX::_light_up(std::vector<Flash>& pool, Vec3 at, Color color, float s
     flash.quad->scale = Vec3{1, 1, 1} * size;
     flash.quad->opacity = 1;
     flash.quad->visible = true;
-    flash.light->color = color;
+    flash.light->color = color * (1 / std::max({color.r, color.g, color.b, 1.0f}));
     flash.light->energy = energy;
     return flash;
 }

@@ -33,9 +33,13 @@ void FX::muzzle(const Transform& frame, bool strong, float factor) {
     if (!somewhere(frame.origin) || _muzzles.empty()) return;
     const Vec3 dir = unit(frame.basis.z);
     const float size = luck.uniform(0.26f, 0.36f) * factor * (strong ? 1.5f : 1);
-    Flash& flash = _light_up(_muzzles, frame.origin + dir * (size * 0.35f), {2.6f, 1.7f, 0.7f}, size, strong ? 6.0f : 3.5f, 0.05f + 0.015f * factor);
+    Flash& flash = _light_up(_muzzles, frame.origin + dir * (size * 0.35f), {2.6f, 1.7f, 0.7f}, size, strong ? 2.6f : 1.5f, 0.05f + 0.015f * factor);
     flash.quad->material->picture = pictures::flash();
     flash.quad->rotation.z = luck.uniform(0, 2 * PI);
+    flash.tongue->position = frame.origin;
+    flash.tongue->rotation = angles(basis(shortest_turn({1, 0, 0}, dir)));
+    flash.tongue->scale = Vec3{1, 1, 1} * (size * 2);
+    flash.tongue->visible = true;
     flash.light->range = (strong ? 11.0f : 7.0f) * std::max(factor, 0.5f);
     if (factor >= 1.3f && !Settings::compat()) _emit(*smoke_tpl, frame.origin + dir * 0.15f, dir);
 }

@@ -91,6 +91,13 @@ void FX::splash(Vec3 at) {
     if (!somewhere(at) || !in_scene()) return;
     at.y = C::SEA_Y + 0.02f;
     _emit(*spray_tpl, at, UP);
+    if (Emitter* const foam = _emit(*dust_tpl, at, UP)) {
+        foam->speed = {1.2f, 4.2f};
+        foam->gravity = {0, -7, 0};
+        foam->spread = 0.35f;
+        foam->size = {0.18f, 0.34f};
+        foam->colors = {{0.92f, 0.97f, 1, 0.8f}, {0.92f, 0.97f, 1, 0.45f}, {0.92f, 0.97f, 1, 0}};
+    }
     auto ring = _soft_quad({0.85f, 0.95f, 1, 0.8f}, 1);
     ring->material->picture = pictures::ring();
     ring->material->faces_camera = false;

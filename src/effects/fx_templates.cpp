@@ -37,10 +37,8 @@ const Row BLOOD{"blood", DROP, 14, 0.6f, 0.55f, 0.6f, 9.8f, {1, 4.2f}, {0.012f, 
                 {{0.42f, 0.015f, 0.02f, 1}, {0.34f, 0.012f, 0.015f, 1}, {0.3f, 0.01f, 0.01f, 0}}};
 const Row MIST{"blood mist", SMOKE, 5, 0.45f, 0.6f, 3, 1, {0.4f, 1.4f}, {0.07f, 0.14f}, {0.6f, 1.6f, 2.2f},
                {{0.48f, 0.03f, 0.04f, 0.55f}, {0.42f, 0.03f, 0.04f, 0.25f}, {0.4f, 0.03f, 0.04f, 0}}};
-const Row CHIPS{"chips", CHIP, 9, 0.7f, 0.7f, 0.2f, 9.8f, {1.5f, 4.5f}, {0.010f, 0.030f}, {1, 1},
-                {{0.70f, 0.67f, 0.62f, 1}, {0.70f, 0.67f, 0.62f, 1}, {0.70f, 0.67f, 0.62f, 0}}};
-const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0.008f, 0.022f}, {1, 1},
-                    {{0.66f, 0.47f, 0.27f, 1}, {0.66f, 0.47f, 0.27f, 1}, {0.66f, 0.47f, 0.27f, 0}}};
+const Row CHIPS{"chips", CHIP, 9, 0.7f, 0.7f, 0.2f, 9.8f, {1.5f, 4.5f}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.70f, 0.67f, 0.62f, 1}}};
+const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.66f, 0.47f, 0.27f, 1}}};
 const Row SPRAY{"spray", DROP, 22, 0.9f, 0.32f, 0.5f, 9.8f, {2, 5.5f}, {0.03f, 0.09f}, {0.7f, 1.2f, 1.6f},
                 {{0.85f, 0.95f, 1, 0.75f}, {0.85f, 0.95f, 1, 0.5f}, {0.85f, 0.95f, 1, 0}}};
 
@@ -52,7 +50,7 @@ std::shared_ptr<Material> look_of(Look look) {
         case DROP: m->picture = pictures::spot(), m->way = Material::BLEND, m->faces_camera = true, m->rough = 0.2f; break;
         case GLOW: m->way = Material::ADD, m->unlit = true; break;
         case PANE: m->way = Material::BLEND, m->rough = 0.1f, m->shine = 1; break;
-        case CHIP: m->way = Material::BLEND, m->rough = 0.9f; break;
+        case CHIP: m->rough = 0.9f; break;
     }
     return m;
 }

@@ -58,6 +58,16 @@ std::shared_ptr<Texture> pictures::puff() {
     return picture;
 }
 
+std::shared_ptr<Texture> pictures::billow() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const auto fold = [&](float fine, float shift) { return 1 - std::abs(2 * noise(p * fine + Vec2{shift, shift * 2}) - 1); };
+        const float folds = 0.55f * fold(2.4f, 3) + 0.3f * fold(5.1f, 8) + 0.15f * fold(10, 5), heat = std::pow(folds, 2.2f) * 1.9f;
+        const float edge = length(p) + 0.5f * (0.6f - folds);
+        return Color{0.16f + heat, 0.10f + 0.9f * heat * heat, 0.06f + 0.7f * heat * heat * heat, 1 - smoothstep(0.55f, 0.82f, edge)};
+    });
+    return picture;
+}
+
 std::shared_ptr<Texture> pictures::flash() {
     static const auto picture = painted(128, [](Vec2 p) {
         const float far = length(p), ray = std::pow(ragged(p, 11, 5), 2.2f), reach = 0.24f + 0.72f * ray;
