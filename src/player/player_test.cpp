@@ -1,61 +1,11 @@
-#include "player/player.h"
-
 #include "city/world.h"
-#include "core/game.h"
+#include "core/played_game.h"
 #include "player/bullet_time.h"
 
-#include "platform/input.h"
 #include "platform/random.h"
 #include "platform/scene.h"
-#include "platform/stage.h"
 
-#include <gtest/gtest.h>
-
-// The whole game without a screen, played by its own keys.
-
-namespace {
-
-constexpr Vec3 SQUARE{-10, 0.2f, -6.5f};
-
-class PlayerTest : public testing::Test {
-protected:
-    static void SetUpTestSuite() {
-        stage = new Stage;
-        game = stage->top()->add<Game>("Game");
-        for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
-    }
-    static void TearDownTestSuite() {
-        delete stage;
-        stage = nullptr;
-        game = nullptr;
-    }
-    void SetUp() override {
-        ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
-        put(SQUARE, 2.1f);
-        me().health = 100, me().armor = 50, me().weapon_idx = 0;
-        me().force_inp = {}, me().force_aim = me().force_sprint = false;
-        stage->frame(1 / 60.0f, 30);
-    }
-    void TearDown() override {
-        for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SPACE, Key::SHIFT}) press(key, false);
-        stage->frame();
-    }
-
-    static Player& me() { return *game->player; }
-    static void put(Vec3 at, float heading) {
-        me().position = at;
-        me().velocity = {};
-        me().heading = heading;
-        me().cam_yaw = heading + PI;
-    }
-    static void press(Key key, bool on) { input::send({.kind = Event::KEY, .key = key, .pressed = on}); }
-    static void play(float seconds) { stage->frame(1 / 60.0f, int(seconds * 60)); }
-
-    static inline Stage* stage = nullptr;
-    static inline Game* game = nullptr;
-};
-
-}  // namespace
+class PlayerTest : public PlayedGame {};
 
 TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
     const Vec3 from = me().position;

@@ -1,0 +1,76 @@
+#include "core/played_game.h"
+#include "effects/boom.h"
+#include "effects/breakables.h"
+#include "effects/fx.h"
+#include "vehicles/car.h"
+
+#include "platform/light.h"
+#include "platform/random.h"
+
+#include <chrono>
+#include <limits>
+
+class EffectsTest : public PlayedGame {
+protected:
+    static int nodes(const Node* node) {
+        int all = 1;
+        for (const auto& child : node->children()) all += nodes(child);
+        return all;
+    }
+};
+
+TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
+    const int before = nodes(game->boom) + nodes(game->fx);
+    Random luck(3);
+    int slow = 0;                                // steps above 8 ms
+    for (int i = 0; i < 200; ++i) {
+        // Over the sea, where only the effects themselves count.
+        game->boom->explode({luck.uniform(900, 940), 3, luck.uniform(-20, 20)});
+        for (int k = 0; k < 6; ++k) {
+            const auto began = std::chrono::steady_clock::now();
+            stage->frame();
+            slow += std::chrono::steady_clock::now() - began > std::chrono::milliseconds(8);
+        }
+    }
+    EXPECT_LT(slow, 12) << "of 1200; a busy machine has a few";
+    play(5);
+    EXPECT_EQ(nodes(game->boom) + nodes(game->fx), before);
+}
+
+TEST_F(EffectsTest, AnExplosionReachesThePlayerAndCars) {
+    Car* const near = game->_add_car(SQUARE + Vec3{4, 0, 0}, 0, {1, 0, 0}, "parked", "sedan");
+    Car* const source = game->_add_car(SQUARE + Vec3{4, 0, 6}, 0, {1, 0, 0}, "parked", "sedan");
+    game->boom->explode(SQUARE + Vec3{3, 0.5f, 3}, 1, source);
+    EXPECT_LT(near->hp, 0.2f * Car::MAX_HP);
+    EXPECT_EQ(source->hp, Car::MAX_HP) << "whoever caused it is spared";
+    EXPECT_LT(me().health + me().armor, 150);
+    const float left = me().health;
+    game->boom->explode(SQUARE + Vec3{30, 0, 0});
+    EXPECT_EQ(me().health, left) << "out of reach";
+    game->_remove_car(near), game->_remove_car(source);
+}
+
+TEST_F(EffectsTest, ABrokenStreetIsGone) {
+    Breakables& props = *Breakables::I;
+    const std::vector<int> block = props.near(SQUARE, 60);
+    ASSERT_GT(block.size(), 10u);
+    std::vector<Handle<Shape>> solids;
+    for (const int i : block) solids.insert(solids.end(), props.items[size_t(i)].shapes.begin(), props.items[size_t(i)].shapes.end());
+    for (const int i : block) props.damage(i, 1000, {30, 20, 0}, props.items[size_t(i)].pos);
+    play(0.1f);
+    for (const Handle<Shape>& solid : solids) EXPECT_FALSE(solid.get()) << "an invisible thing stands in the way";
+    for (const auto& [item, lamp] : props.lamps_out) EXPECT_FALSE(lamp.get() && lamp.get()->in_sight()) << "a broken lamp still shines";
+    EXPECT_TRUE(props.near(SQUARE, 55).empty());
+    play(Breakables::DEBRIS_LIFE + 2);
+    for (const int i : block) EXPECT_FALSE(props.items[size_t(i)].loose.get()) << "debris lies about for ever";
+}
+
+TEST_F(EffectsTest, NonsenseIsIgnored) {
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    const Vec3 lost{nan, 0, 0};
+    const int before = nodes(game->boom) + nodes(game->fx);
+    game->boom->explode(lost), game->boom->explode(SQUARE, nan), game->boom->_molotov(lost), game->boom->muzzle_blast(lost, UP);
+    game->fx->muzzle({{}, lost}), game->fx->tracer(lost, SQUARE), game->fx->impact_surface(lost, UP, "metal"), game->fx->splash(lost), game->fx->sparks(SQUARE, lost);
+    Breakables::I->damage(-1, 50, {}, SQUARE), Breakables::I->damage(1 << 30, 50, {}, SQUARE);
+    EXPECT_EQ(nodes(game->boom) + nodes(game->fx), before);
+}
