@@ -87,7 +87,7 @@ void OrderBook::_work_out_keys() {
     const std::function<const std::string&(Order&)> work_out = [&](Order& order) -> const std::string& {
         if (!order.key.empty()) return order.key;
         const std::string craft = order.source.substr(7, order.source.find('/', 7) - 7);
-        std::string all = order.recipe.name + shared[""] + shared[craft] + hash(order.source) +
+        std::string all = order.recipe.name + (order.recipe.own_tools ? "" : shared[""]) + shared[craft] + hash(order.source) +
                           hash(without_ending(order.source) + ".h");
         order.key = "being worked out";
         for (const std::string& from : order.recipe.from) {

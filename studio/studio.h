@@ -20,6 +20,7 @@ struct Recipe {
     std::string name;                           // "city/tower"; `studio make city` makes all whose name begins so
     std::vector<std::string> from;              // files it reads, or other recipes that must have been made before
     std::function<void(Shelf& shelf)> make;     // on one thread; same bytes every time: own Random, no clock
+    bool own_tools = false;                     // uses nothing from outside its craft's folder: what changes there is no reason
 };
 
 // A rule that what was made must keep. Where it is broken the line is shown and the recipe fails, once it is through:

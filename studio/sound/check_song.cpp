@@ -109,7 +109,7 @@ float roughness(const Score& s) {
          + std::max(0, 12 - (f.high - f.low)) * 2.0f;
 }
 
-Verdict check_song(const Style&, const Score& s, const Stereo& sound) {
+Verdict check_song(const Style& style, const Score& s, const Stereo& sound) {
     Figures f;
     judge_tune(f, s); judge_voices(f, s); judge_recording(f, s, sound);
     Verdict v;
@@ -127,7 +127,7 @@ Verdict check_song(const Style&, const Score& s, const Stereo& sound) {
         {f.open_leaps > f.notes / 30, "leaps are not answered"}, {f.repeats > f.notes / 4, "the tune stands still"},
         {f.moved > 3, "voices jump"}, {f.parallels > int(s.chords.size()) / 8, "parallel fifths"},
         {std::abs(f.lufs + 16) > 0.7f, "wrong loudness"}, {f.true_peak > -0.5f, "too near to full scale"}, {f.crest < 9 || f.crest > 20, "pressed flat or full of spikes"},
-        {f.tilt < -8.5f || f.tilt > -3, "dull or shrill"}, {f.width < 0.2f, "falls apart in mono"}, {f.tempo_off > 1, "no clear beat"}, {f.key_fit < 70, "no clear key"}, {f.contrast < 0.5f, "the chorus does not lift"}};
+        {f.tilt < -8.5f || f.tilt > -3, "dull or shrill"}, {f.width < 0.2f, "falls apart in mono"}, {f.tempo_off > 1 && !style.beats.empty(), "no clear beat"}, {f.key_fit < 70, "no clear key"}, {f.contrast < 0.5f, "the chorus does not lift"}};
     for (const auto& r : RULES) if (r.wrong) v.faults.push_back(r.what);
     return v;
 }

@@ -291,6 +291,12 @@ static void write_chords(Part& out, const Score& s, const std::string& bar, floa
         if (bar[i] == '-') { for (size_t k = first; k < out.size(); k++) out[k].len += 0.25f; continue; }
         if (bar[i] == '.') { first = out.size(); continue; }
         first = out.size();
+        if (bar[i] == 'p') {                                          // what a guitar plays through a hot amplifier
+            const Chord& c = s.chord_at(t);
+            const int root = near_key(c.tones[0], 46);
+            for (int up : {0, 7, 12}) out.push_back({t, 0.22f, root + up, force * (i % 4 ? 0.85f : 1.0f)});
+            continue;
+        }
         const auto& v = s.voicings[&s.chord_at(t + (i == 14 || i == 15 ? 0.5f : 0.0f)) - s.chords.data()];      // the last push belongs to the next chord
         for (int k = 0; k < 4; k++)
             if (bar[i] == 'x' || (bar[i] == 'b') == (k == 0 || k == 3)) out.push_back({t, 0.22f, v[k] + (bar[i] == 'x' ? 0 : 12), force * (i % 4 ? 0.8f : 0.95f)});
@@ -373,8 +379,8 @@ static Score draft(const Style& style, uint64_t seed) {
     const Chord& home = s.chords.back();                              // the last chord rings
     for (int key : s.voicings.back()) s.parts["pad"].push_back({home.at, 3.0f, key, 0.8f});
     s.parts["bass"].push_back({home.at, 2.5f, near_key(home.bass, 38), 0.9f});
-    s.parts["drums"].push_back({home.at, 1, 'k', 0.9f});
-    s.parts["drums"].push_back({home.at, 1, '*', 0.8f});
+    s.parts["drums"];
+    if (!style.beats.empty()) s.parts["drums"].insert(s.parts["drums"].end(), {{home.at, 1, 'k', 0.9f}, {home.at, 1, '*', 0.8f}});
     if (s.parts.count("lead")) s.parts["lead"].push_back({home.at, 2.5f, near_key(home.tones[0], (style.tune_low + style.tune_high) / 2), 0.8f});
     return s;
 }

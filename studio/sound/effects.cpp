@@ -64,5 +64,5 @@ void make(const SoundRow& row, Shelf& shelf) {
 
 void sound_effects(OrderBook& book) {
     for (const SoundRow& row : sound_table())
-        book.add({"sound/" + row.name, SOUND_SOURCES, [&row](Shelf& shelf) { make(row, shelf); }});
+        book.add({"sound/" + row.name, SOUND_SOURCES, [&row](Shelf& shelf) { make(row, shelf); }, true});
 }

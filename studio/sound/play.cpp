@@ -119,7 +119,35 @@ static Stereo play_drums(const Style& style, const Part& part, float beat_s, siz
     return out;
 }
 
-Stereo play(const Style& style, const Score& score, uint64_t seed) {
+// Each second sixteenth comes late, and the notes between stretch with it.
+static float swung(float beat, float swing) {
+    const float start = std::floor(beat * 2) / 2, part = (beat - start) * 2;
+    return start + (part < 0.5f ? part * (1 + swing) : 1 - (1 - part) * (1 - swing)) / 2;
+}
+
+static Score with_swing(Score score, float swing) {
+    if (swing > 0)
+        for (auto& [name, part] : score.parts)
+            for (Note& n : part) {
+                const float end = swung(n.at + n.len, swing);
+                n.at = swung(n.at, swing);
+                n.len = end - n.at;
+            }
+    return score;
+}
+
+// A guitar's amplifier: it evens out what is loud, and its loudspeaker lets little treble through.
+static void amplify(Stereo& stem, float drive) {
+    const float loud = std::max(peak(stem.l), peak(stem.r)) + 1e-9f;
+    for (Wave* w : {&stem.l, &stem.r}) {
+        scale(*w, 1 / loud);
+        saturate(*w, drive);
+        dull(*w, 4600), dull(*w, 5200);
+    }
+}
+
+Stereo play(const Style& style, const Score& written, uint64_t seed) {
+    const Score score = with_swing(written, style.swing);
     Random rnd(seed ^ 0xBEEF);
     const float beat_s = 60 / score.bpm;
     const size_t n = samples(score.beats * beat_s + 2.0f);
@@ -140,6 +168,7 @@ Stereo play(const Style& style, const Score& score, uint64_t seed) {
             play_note(stem, p, note, beat_s, before, pan, rnd);
             before = note.key;
         }
+        if (p.drive > 0) amplify(stem, p.drive);
         thin(stem.l, p.bottom_hz); thin(stem.r, p.bottom_hz);
         for (size_t i = 0; i < n; i++) { const float k = 1 - p.duck * kicks[i]; stem.l[i] *= k; stem.r[i] *= k; }
         if (p.chorus > 0) stem = chorus(stem, 0.55f, 0.0028f, p.chorus);
@@ -148,14 +177,23 @@ Stereo play(const Style& style, const Score& score, uint64_t seed) {
         add(to_echo, stem, k * p.echo);
         add(to_hall, stem, k * p.hall);
     }
-    Stereo drums = play_drums(style, score.parts.at("drums"), beat_s, n, rnd);
-    compress(drums, -14, 2.5f, 0.008f, 0.12f);
-    add(mix, drums, gain(-18 - 3.5f - loudness(drums)));
+    if (!style.beats.empty()) {
+        Stereo drums = play_drums(style, score.parts.at("drums"), beat_s, n, rnd);
+        compress(drums, -14, 2.5f, 0.008f, 0.12f);
+        add(mix, drums, gain(-18 - 3.5f - loudness(drums)));
+    }
 
     const Stereo echoes = echo(to_echo, 0.75f * beat_s, 0.38f, 3800);                            // dotted eighth
     add(mix, echoes);
     add(to_hall, echoes, 0.3f);
     add(mix, reverb(to_hall, {style.hall_s, 1.0f, 5200, 250, 0.022f}), 1.2f);
+
+    float fader = 1;                                    // a hand on it: a little up for the chorus, a little down for the verse
+    for (size_t i = 0, k = 0; i < n; i++) {
+        while (k + 1 < score.sections.size() && float(i) * DT / beat_s >= 4.0f * score.sections[k + 1].bar) k++;
+        if (i % 64 == 0) fader = synth::mix(fader, gain(2.5f * (score.sections[k].energy - 0.6f)), 0.02f);
+        mix.l[i] *= fader; mix.r[i] *= fader;
+    }
 
     thin(mix.l, 28); thin(mix.r, 28);
     Stereo air = mix;                                   // the year is 1986: records glitter

@@ -55,6 +55,7 @@ struct Patch {
     float chorus, echo, hall;   // shares sent to the effects
     float duck;                 // how far it steps back for the kick
     float bottom_hz;            // leaves the room below to the bass
+    float drive = 0;            // how hard it hits its amplifier; 0: none
 };
 
 struct Style {
@@ -63,20 +64,23 @@ struct Style {
     bool minor;
     std::map<std::string, std::vector<std::string>> harmony;     // by section name; written in C major or A minor, a word a bar
     std::vector<SectionRow> form;
-    std::vector<Beat> beats;                                     // by rising energy
+    std::vector<Beat> beats;                                     // by rising energy; none: no drums
     std::vector<std::string> fills;                              // lanes 1 2 3 high to low tom, s snare
     std::vector<std::string> bass;      // 1 3 5 7 8: step of the chord, n: root of the next chord, - held, . silent
     std::vector<std::string> arp;       // 0 to 3: voice of the chord, 4 to 7: an octave up
-    std::vector<std::string> comp;      // x: whole chord, b: outer voices, m: inner voices
+    std::vector<std::string> comp;      // x: whole chord, b: outer voices, m: inner voices, p: root, fifth and octave
     std::vector<std::string> cells;     // rhythm of the tune: x note, - held, . silent
     std::vector<std::string> ends;      // last bar of a phrase
     int tune_low, tune_high;
     std::map<std::string, Patch> band;
     float kick_hz, snare_hz, gate_s;    // gate_s: how long the snare's hall stands before it is cut
     float hall_s;
+    float swing = 0;                    // how much later each second sixteenth comes, of its length; 0.33: triplets
 };
 
-const std::vector<Style>& styles();
+// The stations, each in a file of its own in stations/. A new one is a new table, not new code.
+Style night_drive(), pier_lights(), calle_caliente(), chrome_avenue(), tape_deck_city(), lagoon_lounge(), marina_disco(), static_garden(),
+    dawn_ferry();
 
 Score compose(const Style& style, uint64_t seed);           // the smoothest of a dozen drafts
 float roughness(const Score& score);                        // sum of the faults that a score alone shows

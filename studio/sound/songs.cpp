@@ -3,6 +3,8 @@
 #include "studio/sound/song.h"
 #include "studio/studio.h"
 
+#include "platform/print.h"
+
 // The radio's songs and the themes of the title menu: composed from seeds, played, checked.
 
 using namespace synth;
@@ -11,26 +13,50 @@ namespace {
 
 constexpr int SONGS = 4;       // of each station
 constexpr int ATTEMPTS = 4;
+constexpr float QUALITY = 0.4f, SMALL = 0.05f;    // the browser loads the smaller file
+
+// What the title menu plays, each from the style of a station.
+struct Theme { const char* name; Style (*style)(); uint64_t seed; };
+const Theme THEMES[] = {
+    {"menu_trailer_theme", night_drive, 86},
+    {"menu_neon_night",    night_drive, 87},
+    {"menu_palm_drive",    marina_disco, 88},
+    {"menu_sunset",        pier_lights, 89},
+};
 
 // A song that breaks a rule of the craft stays unheard, and the composer tries again.
 void make(const Style& style, uint64_t seed, const std::string& path, Shelf& shelf) {
-    std::vector<std::string> faults;
+    Verdict verdict;
     for (int attempt = 0; attempt < ATTEMPTS; attempt++, seed += 100) {
         const Score score = compose(style, seed_of(style.name, int(seed)));
-        const std::string bytes = as_ogg(play(style, score, seed), 0.4f);
-        faults = check_song(style, score, from_ogg(bytes)).faults;
-        if (faults.empty()) return shelf.put(path, bytes);
+        const Stereo sound = play(style, score, seed);
+        const std::string bytes = as_ogg(sound, QUALITY);
+        verdict = check_song(style, score, from_ogg(bytes));
+        if (!verdict.faults.empty()) continue;
+        shelf.put("assets/" + path, bytes);
+        shelf.put("assets/web/" + path, as_ogg(sound, SMALL));
+        return;
     }
-    for (const std::string& fault : faults) must(false, "%s: %s", path.c_str(), fault.c_str());
+    for (const std::string& fault : verdict.faults) must(false, "%s: %s\n%s", path.c_str(), fault.c_str(), verdict.text.c_str());
+}
+
+std::vector<std::string> made_from(const Style& style) {
+    std::vector<std::string> from = SONG_SOURCES;
+    from.push_back("studio/sound/stations/" + style.name + ".cpp");
+    return from;
 }
 
 }  // namespace
 
 void songs(OrderBook& book) {
-    for (const Style& style : styles())
+    for (const auto station : {night_drive, pier_lights, calle_caliente, chrome_avenue, tape_deck_city, lagoon_lounge, marina_disco,
+                               static_garden, dawn_ferry})
         for (int song = 1; song <= SONGS; song++) {
-            const std::string name = "radio_" + style.name + "_" + std::to_string(song);
-            book.add({"music/" + name, SONG_SOURCES,
-                      [&style, song, name](Shelf& shelf) { make(style, 1985 + uint64_t(song), "assets/music/" + name + ".ogg", shelf); }});
+            const std::string name = format("radio_%s_%d", station().name.c_str(), song);
+            book.add({"music/" + name, made_from(station()),
+                      [station, song, name](Shelf& shelf) { make(station(), 1985 + uint64_t(song), "music/" + name + ".ogg", shelf); }, true});
         }
+    for (const Theme& theme : THEMES)
+        book.add({std::string("music/") + theme.name, made_from(theme.style()),
+                  [&theme](Shelf& shelf) { make(theme.style(), theme.seed, format("audio/%s.ogg", theme.name), shelf); }, true});
 }
