@@ -5,4 +5,5 @@
 void type_recipes(OrderBook& book) {
     pixel_fonts(book);
     stroke_fonts(book);
+    interface_pictures(book);
 }
