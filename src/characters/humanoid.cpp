@@ -19,19 +19,6 @@ namespace {
 
 constexpr const char* SUBSTITUTE = "tb_tolv";    // wears everybody's clips, so it is there or nobody is
 
-// Blended cloth and hair would be sorted every frame and never cast a shadow: they are cut out instead.
-void make_solid(Visual& visual) {
-    if (!visual.mesh) return;
-    visual.shadow = Visual::CASTS;
-    for (const Surface& surface : visual.mesh->surfaces()) {
-        Material* const look = surface.material.get();
-        if (!look || look->way != Material::BLEND) continue;
-        look->way = Material::CUT;
-        look->cut_at = 0.5f;
-        look->color.a = 1;
-    }
-}
-
 }  // namespace
 
 Humanoid* Humanoid::setup(std::string_view character_kind, const CharacterOpts& opts) {
@@ -63,7 +50,9 @@ void Humanoid::_build_rigged(const CharacterOpts& opts) {
     _info = shared.info;
     for (const auto& [clip, speed_of] : _info->speeds) spd_ref[clip] = speed_of * scale;
     for (Node* child : skel->children())
-        if (auto* const worn = dynamic_cast<Visual*>(child)) make_solid(*worn);
+        if (auto* const worn = dynamic_cast<Visual*>(child)) Looks::finish(*worn);
+    Looks::dress(*this, Looks::drawn(kind, opts));
+    if (kind == "tb_dre" && !opts.no_cap) Looks::add_cap(*this);
     const int64_t prepared = scene::clock_us();
 
     _build_graph();
@@ -96,7 +85,7 @@ void Humanoid::_build_single(const CharacterOpts& opts) {
             if (!look) continue;
             worn->materials.resize(worn->mesh->surfaces().size());
             worn->materials[i] = std::make_shared<Material>(*look);
-            worn->materials[i]->color = opts.tint.value_or(Color{});
+            worn->materials[i]->color = as_light(opts.tint.value_or(Color{}));
         }
     }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "characters/gaits.h"
+#include "characters/looks.h"
 
 #include "platform/mixer.h"
 #include "platform/skeleton.h"
@@ -15,6 +16,7 @@ struct CharacterOpts {
     float height = 0;                            // m to the top of the head; 0: as the model was made
     std::optional<Color> tint;                   // of the single model "female"
     std::optional<Color> top, bottom, shoes, hair_t;
+    Outfit fab;                                  // garment by garment
     int seed = -1;                               // of the drawn outfit; -1: a random one
     bool authored = false;                       // keeps the model's own look
     bool no_cap = false;

@@ -81,7 +81,7 @@ void gun_mats(Node& gun) {
 
 std::shared_ptr<Material> plain(Color color, float rough, float metal) {
     auto look = std::make_shared<Material>();
-    look->color = color;
+    look->color = as_light(color);
     look->rough = rough;
     look->metal = metal;
     return look;
@@ -115,7 +115,7 @@ std::unique_ptr<Node> make_molotov() {
     }();
     static const auto CLOTH = [] {
         auto look = plain({0.9f, 0.85f, 0.75f}, 1, 0);
-        look->glow = {1.0f, 0.45f, 0.1f};
+        look->glow = as_light({1.0f, 0.45f, 0.1f});
         look->glow_energy = 1.5f;
         return look;
     }();

@@ -1,0 +1,291 @@
+#include "characters/looks.h"
+
+#include "characters/humanoid.h"
+
+#include "platform/image.h"
+#include "platform/material.h"
+#include "platform/print.h"
+#include "platform/random.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255}; }
+
+// The colours of 1986
+using Palette = std::vector<Color>;
+const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf6d7a7), hex(0x9fc7ec), hex(0xf3a59a)};
+const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
+const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
+const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
+const Palette SHOE{hex(0xf4f1e8), hex(0xf4f1e8), hex(0x2a2420), hex(0x6b4a33), hex(0xd0d0d0)};
+const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a)};
+constexpr Color CREAM = hex(0xf4f1e8), BLACK = hex(0x1a1a1e);
+
+Palette operator+(Palette a, const Palette& b) {
+    a.insert(a.end(), b.begin(), b.end());
+    return a;
+}
+
+constexpr std::string_view TOPS[] = {"Shirt", "Hoody", "Suit", "Jacket", "Vest", "Coat"}, BOTTOMS[] = {"Pants", "Bottoms", "Shorts"},
+                           SHOES[] = {"Sneakers", "Shoe", "Heels", "Boots"};
+
+// How skin, hair, cloth and gold of the heroes shine.
+constexpr struct Finish {
+    std::string_view materials;                  // by the end of their names
+    float rough, shine, rim, skin;
+    bool wraps;                                  // light creeps round the edge
+} FINISHES[] = {
+    {"_SkinHead _Skin",           0.66f, 0.34f, 0.20f, 0.24f, true},
+    {"_Jacket",                   0.90f, 0.06f, 0,     0,     false},
+    {"_Shirt _Top _Tee",          0.90f, 0.20f, 0.12f, 0,     false},
+    {"_Pants _Jeans _CuffM",      0.93f, 0.22f, 0,     0,     false},
+    {"_Coif",                     0.50f, 0.45f, 0,     0,     true},
+    {"_Hair _Mustache",           0.88f, 0.10f, 0,     0,     true},
+    {"_M_Eyes",                   0.12f, 0.65f, 0,     0,     false},
+    {"_Lens",                     0.10f, 0.35f, 0,     0,     false},
+    {"_GoldM _AviGold",           0.40f, 0.48f, 0,     0,     false},
+};
+constexpr std::string_view HEROES[] = {"nico_", "roxy_", "deacon_"};
+
+// "Hoody_Skin" is skin: only the last word of a name says what a mesh is.
+std::string_view last_word(std::string_view name) { return name.substr(name.rfind('_') + 1); }
+
+template <class List> bool has_one(std::string_view name, const List& words) {
+    return std::any_of(std::begin(words), std::end(words), [&](std::string_view word) { return name.find(word) != name.npos; });
+}
+
+// Faint twill. The cloth of the model, its seams and folds, shows through.
+Image weave(Color color) {
+    Image cloth(32, 32);
+    Random noise(3);
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 32; ++x) {
+            const float n = 1 + (noise.uniform() - 0.5f) * 0.06f + ((x + y) % 4 < 2 ? 0.03f : -0.03f);
+            cloth.set(x, y, {color.r * n, color.g * n, color.b * n, 0.76f});
+        }
+    return cloth;
+}
+
+Image stripes(Color color, Color accent) {
+    Image cloth(4, 128);
+    for (int y = 0; y < 128; ++y) cloth.fill({{0, float(y)}, {4, 1}}, y % 32 >= 3 ? Color{color.r, color.g, color.b, 0.76f} : Color{accent.r, accent.g, accent.b, 0.8f});
+    return cloth;
+}
+
+Image flower(int r, Color petal, Color heart) {
+    Image stamp(2 * r, 2 * r);
+    for (int y = 0; y < 2 * r; ++y)
+        for (int x = 0; x < 2 * r; ++x) {
+            const float u = float(x - r) + 0.5f, v = float(y - r) + 0.5f, d = std::sqrt(u * u + v * v);
+            const float edge = float(r) * (0.55f + 0.45f * std::abs(std::cos(2.5f * std::atan2(v, u))));
+            if (d < 0.2f * float(r)) stamp.set(x, y, heart);
+            else if (d < edge) stamp.set(x, y, petal * (0.82f + 0.18f * d / edge));
+        }
+    return stamp;
+}
+
+Image leaf(int r, Color color, float turn) {
+    Image stamp(2 * r, 2 * r);
+    const float length = float(r) * float(r), c = std::cos(turn), s = std::sin(turn);
+    for (int y = 0; y < 2 * r; ++y)
+        for (int x = 0; x < 2 * r; ++x) {
+            const float u = float(x - r) + 0.5f, v = float(y - r) + 0.5f, along = u * c + v * s, across = v * c - u * s;
+            if (along * along / length + across * across / (0.09f * length) < 1) stamp.set(x, y, std::abs(across) < 0.8f ? lerp(color, {1, 1, 1}, 0.25f) : color);
+        }
+    return stamp;
+}
+
+Image hawaii(Color ground) {
+    constexpr int SIDE = 256;
+    Image cloth(SIDE, SIDE, {ground.r, ground.g, ground.b, 0.9f});
+    Random chance(uint64_t(ground.b * 255) << 8 | 255);
+    const bool light = 0.2126f * ground.r + 0.7152f * ground.g + 0.0722f * ground.b > 0.6f;
+    const Color green = light ? hex(0x3f9a52) : hex(0x2f7a3c), heart = hex(0xffe27a);
+    const Image flowers[] = {flower(9, hex(0xff4f7b), heart), flower(9, hex(0xffd24a), hex(0xb0124a)), flower(9, hex(0xff8a3d), heart),
+                             flower(9, light ? hex(0xb0124a) : hex(0xffffff), heart)};
+    const Image leaves[] = {leaf(11, green, 0.6f), leaf(11, green * 0.8f, -0.9f)};
+    const auto scatter = [&](const Image* stamps, int kinds, int count) {
+        for (int i = 0; i < count; ++i) {
+            const Image& stamp = stamps[chance.whole(0, kinds - 1)];
+            const int x = chance.whole(0, SIDE - 1);
+            const int y = chance.whole(0, SIDE - 1);
+            for (const int dx : {0, -SIDE})      // the print has no seam
+                for (const int dy : {0, -SIDE}) cloth.put(stamp, x + dx, y + dy);
+        }
+    };
+    scatter(leaves, 2, 70);
+    scatter(flowers, 4, 95);
+    return cloth;
+}
+
+std::shared_ptr<Texture> fabric(const Garment& garment) {
+    static std::map<std::string, std::shared_ptr<Texture>> woven;
+    const auto bytes = [](Color c) { return Image::as_byte(c.r) << 16 | Image::as_byte(c.g) << 8 | Image::as_byte(c.b); };
+    auto& cloth = woven[format("%06x_%d_%06x", bytes(garment.color), garment.print, bytes(garment.accent))];
+    if (!cloth) cloth = texture(garment.print == Garment::HAWAII ? hawaii(garment.color) : garment.print == Garment::STRIPE ? stripes(garment.color, garment.accent) : weave(garment.color));
+    return cloth;
+}
+
+// One copy of a material for everybody who wears the same.
+std::shared_ptr<Material> dyed(const std::shared_ptr<Material>& plain, std::shared_ptr<Texture> cloth, Color color) {
+    struct Dyed { std::shared_ptr<Material> plain, made; };
+    static std::map<std::tuple<const Material*, const Texture*, float, float, float>, Dyed> known;
+    Dyed& entry = known[{plain.get(), cloth.get(), color.r, color.g, color.b}];
+    if (!entry.made) {
+        entry = {plain, std::make_shared<Material>(*plain)};
+        entry.made->color = {color.r, color.g, color.b, plain->color.a};
+        entry.made->detail = std::move(cloth);
+        entry.made->detail_from = Material::UV;
+    }
+    return entry.made;
+}
+
+// The upper half of a ball of radius 1.
+std::shared_ptr<Mesh> dome() {
+    Surface half = Mesh::ball(1)->surfaces()[0];
+    std::vector<uint32_t> kept;
+    for (size_t i = 0; i + 2 < half.indices.size(); i += 3) {
+        const uint32_t* const corner = &half.indices[i];
+        if (std::min({half.points[corner[0]].y, half.points[corner[1]].y, half.points[corner[2]].y}) > -0.01f) kept.insert(kept.end(), corner, corner + 3);
+    }
+    half.indices = std::move(kept);
+    return std::make_shared<Mesh>(std::vector<Surface>{std::move(half)});
+}
+
+}  // namespace
+
+Color as_light(Color seen) { return {std::pow(seen.r, 2.2f), std::pow(seen.g, 2.2f), std::pow(seen.b, 2.2f), seen.a}; }
+
+CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
+    if (opts.authored || (opts.top && !opts.hair_t)) return opts;
+    Random chance(uint64_t(opts.seed < 0 ? luck.whole(0, 1 << 30) : opts.seed));
+    const auto pick = [&](Palette from) { return chance.pick(from); };
+    const auto often = [&](float share) { return chance.uniform() < share; };
+    const auto plain = [](Color color) { return Garment{color}; };
+
+    Outfit fab;
+    if (kind == "tb_tourist") {
+        if (often(0.7f)) fab.push_back({"Shirt", {pick(HAWAII_BG), Garment::HAWAII}});
+        else fab.push_back({"Shirt", plain(pick(NEON))});
+        fab.push_back({"Shorts", plain(pick(KHAKI))});
+        fab.push_back({"Shoe", plain(pick(SHOE))});
+    } else if (kind == "tb_business" || kind == "tb_boss") {
+        const Color suit = pick(PASTEL);
+        fab = {{"Coat", plain(suit)}, {"Jacket", plain(suit)}};
+        fab.push_back({"Pants", plain(often(0.6f) ? suit : pick(KHAKI))});
+        fab.push_back({"Shirt", plain(often(0.6f) ? pick(NEON) : CREAM)});
+        fab.push_back({"Shoe", plain(pick(SHOE))});
+    } else if (kind == "tb_biz_w") {
+        const Color suit = often(0.6f) ? pick(PASTEL) : pick(NEON);
+        fab.push_back({"Suit", plain(suit)});
+        fab.push_back({"Pants", plain(often(0.5f) ? suit : CREAM)});
+        fab.push_back({"Shirt", plain(pick(PASTEL))});
+        fab.push_back({"Heels", plain(pick(NEON))});
+    } else if (kind == "tb_tourist_w") {
+        const Color suit = pick(NEON);
+        fab.push_back({"Suit", {suit, often(0.35f) ? Garment::STRIPE : Garment::PLAIN}});
+        fab.push_back({"Pants", plain(pick(KHAKI + PASTEL))});
+        fab.push_back({"Heels", plain(pick(NEON))});
+    } else if (kind == "tb_beach_w") {
+        const Color shirt = pick(NEON);
+        fab.push_back({"Shirt", {shirt, often(0.4f) ? Garment::STRIPE : Garment::PLAIN}});
+        fab.push_back({"Pants", plain(pick(NEON + Palette{CREAM}))});
+        fab.push_back({"Sneakers", plain(CREAM)});
+    } else if (kind == "tb_brute") {
+        fab.push_back({"Bottoms", plain(pick(KHAKI + Palette{hex(0x3b4a6b), hex(0x4a3b2a)}))});
+    } else if (kind == "tb_gang" || kind == "tb_hoody") {
+        const Color track = pick(TRACK + Palette{NEON[0], NEON[1], NEON[2]});
+        fab.push_back({"Hoody", {track, often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
+        fab.push_back({"Pants", plain(often(0.5f) ? track : BLACK)});
+        fab.push_back({"Sneakers", plain(often(0.7f) ? CREAM : pick(NEON))});
+    } else {
+        return opts;                             // looks as it was made, or as the caller says
+    }
+    opts.fab = std::move(fab);
+    opts.top.reset();
+    return opts;
+}
+
+void Looks::dress(Humanoid& body, const CharacterOpts& opts) {
+    if (!opts.top && opts.fab.empty() && !opts.hair_t) return;
+    for (Visual* worn : body.skel->all<Visual>()) {
+        const std::string_view word = last_word(worn->name);
+        std::optional<Garment> garment;
+        std::optional<Color> color;
+        for (const auto& [of, chosen] : opts.fab)
+            if (word.find(of) != word.npos) garment = chosen;
+        if (!garment && opts.top) {
+            if (has_one(word, TOPS)) garment = Garment{*opts.top};
+            else if (has_one(word, BOTTOMS)) color = opts.bottom.value_or(Color{});
+            else if (has_one(word, SHOES)) color = opts.shoes.value_or(Color{});
+        }
+        if (word == "Hair" && opts.hair_t) color = opts.hair_t;
+        if ((!garment && !color) || !worn->mesh) continue;
+        const size_t surfaces = worn->mesh->surfaces().size();
+        worn->materials.resize(surfaces);
+        for (size_t i = 0; i < surfaces; ++i)
+            if (const auto look = worn->in_effect(int(i)))
+                worn->materials[i] = dyed(look, garment ? fabric(*garment) : look->detail, garment ? Color{} : as_light(*color));
+    }
+}
+
+// Every body of a kind shares these materials, so each is finished once.
+void Looks::finish(Visual& worn) {
+    if (!worn.mesh) return;
+    worn.shadow = Visual::CASTS;
+    for (const Surface& surface : worn.mesh->surfaces()) {
+        Material* const look = surface.material.get();
+        if (!look || look->marked("finished")) continue;
+        look->mark("finished");
+        if (look->way == Material::BLEND) {      // blended hair would be sorted every frame and cast no shadow
+            const bool hair = look->name.ends_with("_Hair");
+            look->way = Material::CUT;
+            look->cut_at = hair ? 0.35f : 0.5f;
+            look->soft_cut = hair ? 0.3f : 0;
+            look->both_sides = look->both_sides || hair;
+            look->color.a = 1;
+        }
+        if (!std::any_of(std::begin(HEROES), std::end(HEROES), [&](std::string_view hero) { return look->name.starts_with(hero); })) continue;
+        const std::string part = look->name.substr(look->name.find('_'));
+        for (const Finish& finish : FINISHES) {
+            if ((" " + std::string(finish.materials) + " ").find(part + " ") == std::string::npos) continue;
+            look->rough = finish.rough;
+            look->shine = finish.shine;
+            look->rim = finish.rim;
+            look->rim_tint = 0.65f;
+            look->skin = finish.skin;
+            look->wraps_light = finish.wraps;
+            break;
+        }
+    }
+}
+
+// Red, with a cream brim. It sits on the upper half of the head and goes where that goes.
+void Looks::add_cap(Humanoid& body) {
+    const auto rest_of = [&](const char* bone) {
+        const int found = body.skel->bone(bone);
+        return found < 0 ? NOWHERE : (*body.skel->bones)[size_t(found)].rest.origin;
+    };
+    const Vec3 top = rest_of("mixamorig_HeadTop_End");
+    if (!somewhere(top) || !somewhere(rest_of("mixamorig_Head"))) return;
+    const float d = length(top);
+    const Vec3 up = unit(top), forward = unit(Vec3{0, 0, 1} - up * up.z);
+    auto follower = std::make_unique<BoneFollower>();
+    follower->name = "Cap";
+    follower->bone = "mixamorig_Head";
+    Node* const cap = body.skel->add(std::move(follower))->add("Cap");
+    const auto part = [&](std::shared_ptr<Mesh> mesh, Color color, Vec3 at, Vec3 size) {
+        Visual* const made = cap->add<Visual>();
+        made->mesh = std::move(mesh);
+        made->material = std::make_shared<Material>();
+        made->material->color = as_light(color);
+        made->material->rough = 0.8f;
+        made->set_local({scaled({cross(up, forward), up, forward}, size), at});
+    };
+    static const auto CROWN = dome(), BRIM = Mesh::tube(1, 1, 1, 14);
+    part(CROWN, hex(0xc8102e), top * 0.52f - forward * (0.01f * d), {0.49f * d, 0.54f * d, 0.59f * d});
+    part(BRIM, CREAM, top * 0.54f + forward * (0.56f * d), {0.36f * d, 0.03f * d, 0.34f * d});
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "platform/math.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Humanoid;
+class Visual;
+struct CharacterOpts;
+
+Color as_light(Color seen);                      // for materials, whose colours are amounts of light
+
+// One piece of clothing.
+struct Garment {
+    Color color;
+    enum Print { PLAIN, STRIPE, HAWAII } print = PLAIN;
+    Color accent{1, 1, 1};                       // of stripes
+};
+
+// By the words that end the names of meshes: "Shirt", "Pants", "Heels". The last that fits counts.
+using Outfit = std::vector<std::pair<std::string_view, Garment>>;
+
+// What people wear. The crowd has a dozen bodies, and every one of them is dressed anew from the palettes in looks.cpp.
+struct Looks {
+    static CharacterOpts drawn(std::string_view kind, CharacterOpts opts);       // with an outfit, unless the caller has chosen
+    static void dress(Humanoid& body, const CharacterOpts& opts);
+    static void finish(Visual& worn);            // solid cloth, and skin, hair and gold of heroes as they should shine
+    static void add_cap(Humanoid& body);
+};

@@ -1,0 +1,28 @@
+#include "characters/humanoid.h"
+
+#include "platform/material.h"
+#include "platform/stage.h"
+#include "platform/visual.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::shared_ptr<Material> worn(Humanoid* body, const char* mesh) { return body->skel->child<Visual>(mesh)->in_effect(0); }
+
+}  // namespace
+
+TEST(Looks, CrowdIsDressedByItsSeed) {
+    Stage stage;
+    const auto person = [&](const char* kind, CharacterOpts opts) { return stage.top()->add<Humanoid>()->setup(kind, opts); };
+    Humanoid* const one = person("tb_hoody", {.seed = 7});
+    EXPECT_EQ(worn(one, "Hoody_Hoody"), worn(person("tb_hoody", {.seed = 7}), "Hoody_Hoody")) << "and shares what it wears";
+    EXPECT_TRUE(worn(one, "Hoody_Hoody")->detail);
+    EXPECT_FALSE(worn(one, "Hoody_Skin")->detail) << "skin is no hoody";
+
+    const Color red{1, 0, 0};
+    Humanoid* const in_red = person("tb_gang", {.top = red, .bottom = Color{0, 0, 1}});
+    EXPECT_EQ(worn(in_red, "Gang_Pants")->color, (Color{0, 0, 1})) << "a gang's colours are its own";
+    EXPECT_EQ(worn(in_red, "Gang_Hoody"), worn(person("tb_gang", {.top = red, .seed = 9}), "Gang_Hoody"));
+    EXPECT_FALSE(worn(person("tb_business", {.authored = true}), "Business_Coat")->detail);
+}
