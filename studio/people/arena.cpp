@@ -33,8 +33,9 @@ Person zombie() {
     const Body body = std::make_shared<Figure>(Build{.waist = 0.92f, .arms = 0.84f, .legs = 0.90f, .neck = 0.9f, .face = {.wide = 0.96f, .jaw = 0.9f, .cheeks = 1.2f, .nose = 0.85f, .lips = 0.7f, .age = 1}});
     const Looks looks{.skin = 0x9fae8c, .hair = 0x4a4638, .eyes = 0xd8dcc8, .brows = 0.6f, .blush = 0, .scar = 0x7a1e22};
     Person p = someone("tb_zombie", "Zombie", body, looks, {.length = 10, .thick = 0.7f, .locks = 45, .comb = {0.2f, 0, -0.4f}, .part = 0.5f, .lift = 0.4f, .fall = 0.9f, .recede = 1, .cap = 0.1f}, 0.40f);
-    const Field pants = trousers(body, {.knee = 0.024f, .ankle = 0.038f, .wrinkles = 1.4f, .belt = true});
-    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 1.5f, .ease = 0.010f, .loose = 0.010f, .neck = Top::OPEN, .depth = 0.12f, .wrinkles = 1.3f}, pants);
+    const Trousers cut{.knee = 0.024f, .ankle = 0.038f, .wrinkles = 1.4f, .belt = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 1.5f, .ease = 0.010f, .loose = 0.010f, .neck = Top::OPEN, .depth = 0.12f, .wrinkles = 1.3f}, hips);
     const auto filth = [](Color cloth) {
         return [=](Vec3 q, Vec3) { return mixed(mixed(cloth, hex(0x4a4030), 0.5f + 0.5f * noise(q * 9.0f)), hex(0x5a1214), step_up(0.25f, 0.5f, noise(q * 6.0f + Vec3{5, 1, 2}))); };
     };

@@ -7,8 +7,9 @@ Person street() {
     const Body body = std::make_shared<Figure>(Build{.face = {.jaw = 0.97f, .nose = 1.05f}});
     Person p = someone("tb_street", "Street", body, {.skin = 0xd8a27c, .hair = 0x4a3020, .eyes = 0x5a7a90, .stubble = 0.35f},
                        {.length = 8, .locks = 110, .comb = {0, 0.1f, -1}, .part = 2.3f});
-    const Field pants = trousers(body, {.knee = 0.018f, .ankle = 0.034f, .jeans = true, .belt = true});
-    p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, pants), TOP_BOX, 0.22f));
+    const Trousers cut{.knee = 0.018f, .ankle = 0.034f, .jeans = true, .belt = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, hips), TOP_BOX, 0.22f));
     p.parts.push_back(dyed("Street_Pants", pants, LEGS_BOX, 0.20f, hex(0xc4cfde)));
     p.parts.push_back(dyed("Street_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.10f));
     return p;
@@ -18,8 +19,9 @@ Person tourist() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.42f, .face = {.wide = 1.03f, .nose = 1.15f, .full = 0.6f, .age = 0.4f}});
     Person p = someone("tb_tourist", "Tourist", body, {.skin = 0xe8a98a, .hair = 0x8a6a48, .eyes = 0x6a8fae, .blush = 0.7f},
                        {.length = 5, .thick = 0.8f, .locks = 80, .part = 99, .lift = 0.4f, .line = 7.8f, .recede = 0.9f}, 0.04f);
-    const Field shorts = trousers(body, {.hem = 0.545f, .knee = 0.045f, .ankle = 0.045f, .cuffs = true});
-    p.parts.push_back(dyed("Tourist_Shirt", top(body, {.hem = 0.85f, .sleeve = 0.66f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.12f, .pockets = true, .buttons = true}, shorts), TOP_BOX, 0.21f));
+    const Trousers cut{.hem = 0.545f, .knee = 0.045f, .ankle = 0.045f, .cuffs = true};
+    const Field shorts = trousers(body, cut), hips = lining(body, cut);
+    p.parts.push_back(dyed("Tourist_Shirt", top(body, {.hem = 0.85f, .sleeve = 0.66f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.12f, .pockets = true, .buttons = true}, hips), TOP_BOX, 0.21f));
     p.parts.push_back(dyed("Tourist_Shorts", shorts, LEGS_BOX, 0.11f));
     p.parts.push_back(dyed("Tourist_Shoe", shoes(body, LOAFER), FEET_BOX, 0.06f));
     for (Part& part : glasses(body, WAYFARERS, "Tourist_Lens", "Tourist_Frame", hex(0x191420), hex(0x2a1a14))) p.parts.push_back(part);
@@ -30,9 +32,10 @@ Person business() {
     const Body body = std::make_shared<Figure>(Build{.face = {.jaw = 0.95f, .chin = 1.05f, .bridge = 0.2f, .age = 0.35f}});
     Person p = someone("tb_business", "Business", body, {.skin = 0xdcaa86, .hair = 0x3d2c20, .eyes = 0x56708a, .stubble = 0.2f},
                        {.length = 9, .locks = 100, .comb = {0, 0.2f, -1}, .part = 99, .lift = 0.9f, .recede = 0.3f});
-    const Field pants = trousers(body, {.knee = 0.024f, .ankle = 0.040f, .crease = true, .belt = true, .cuffs = true});
+    const Trousers cut{.knee = 0.024f, .ankle = 0.040f, .crease = true, .belt = true, .cuffs = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.5f, .ease = 0.006f, .loose = 0.004f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
-    Part coat = dyed("", top(body, {.hem = 0.80f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f, .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f, .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), pants(q)); }), TOP_BOX, 0.27f);
+    Part coat = dyed("", top(body, {.hem = 0.80f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f, .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f, .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.27f);
     add_halves(p, coat, "Business_Coat", "Business_Jacket");
     Part blouse = dyed("Business_Shirt", shirt, {{-0.16f, 0.92f, -0.14f}, {0.32f, 0.66f, 0.34f}}, 0.07f);
     p.parts.push_back(blouse);
@@ -50,8 +53,9 @@ Person boss() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.75f, .shoulders = 1.04f, .neck = 1.1f, .face = {.wide = 1.05f, .jaw = 1.08f, .nose = 1.25f, .bridge = 0.3f, .full = 0.9f, .age = 0.8f}});
     Person p = someone("tb_boss", "Boss", body, {.skin = 0xc98e66, .hair = 0x6a635c, .eyes = 0x4a3424, .stubble = 0.7f, .blush = 0.5f},
                        {.length = 5, .thick = 0.8f, .locks = 70, .part = 99, .lift = 0.3f, .line = 7.6f});
-    const Field pants = trousers(body, {.knee = 0.028f, .ankle = 0.045f, .crease = true});
-    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.5f, .ease = 0.008f, .loose = 0.008f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, pants);
+    const Trousers cut{.knee = 0.028f, .ankle = 0.045f, .crease = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.5f, .ease = 0.008f, .loose = 0.008f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
     Part linen = dyed("", top(body, {.hem = 0.81f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f, .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt), TOP_BOX, 0.24f);
     add_halves(p, linen, "Boss_Coat", "Boss_Jacket");
     p.parts.push_back(dyed("Boss_Shirt", shirt, TOP_BOX, 0.09f, hex(0xf6e3e4)));
@@ -69,8 +73,9 @@ Person brute() {
     Person p = someone("tb_brute", "Brute", body, looks, {.locks = 0, .cap = 0});
     p.parts[0].share = 0.40f;
     p.parts.push_back(beard(body, looks, 1.6f, "Brute_Beard", "Brute_Hair"));
-    const Field pants = trousers(body, {.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true});
-    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.92f, .sleeve = 0, .ease = 0.005f, .loose = 0.006f, .falls = 0.5f, .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.040f, .wrinkles = 0.7f}, pants), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
+    const Trousers cut{.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true};
+    const Field pants = trousers(body, cut);
+    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.004f, .loose = 0.000f, .falls = 0.3f, .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.040f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
     vest.cell = 0.0045f;
     p.parts.push_back(vest);
     p.parts.push_back(dyed("Brute_Bottoms", pants, LEGS_BOX, 0.20f));
@@ -91,8 +96,9 @@ Field track_top(Body body, Field over) {
 
 Person in_tracksuit(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, bool hood) {
     Person p = someone(kind, name, body, looks, style, 0.77f);
-    const Field pants = trousers(body, {.hem = 0.060f, .knee = 0.030f, .ankle = 0.034f, .wrinkles = 1.2f});
-    Field jacket = track_top(body, pants);
+    const Trousers cut{.hem = 0.060f, .knee = 0.030f, .ankle = 0.034f, .wrinkles = 1.2f};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    Field jacket = track_top(body, hips);
     Box box = TOP_BOX;
     if (hood) {
         const Field below = jacket;

@@ -7,8 +7,9 @@ Person tourist_woman() {
     const Body body = std::make_shared<Figure>(Build{.woman = 1, .face = {.cheeks = 1.05f, .lips = 1.05f}});
     Person p = someone("tb_tourist_w", "TouristW", body, {.skin = 0xe3b08c, .hair = 0x7a4a28, .eyes = 0x5a7a56, .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f},
                        {.length = 18, .thick = 1.7f, .locks = 150, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f, .fall = 0.7f, .curl = 0.35f, .melt = 0.6f, .line = 6.5f});
-    const Field pants = trousers(body, {.waist = 1.06f, .hem = 0.10f, .knee = 0.022f, .ankle = 0.020f, .ease = 0.012f, .crease = true});
-    p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f, .flare = 0.018f, .falls = 0.35f, .neck = Top::SCOOP, .depth = 0.085f, .pads = 0.003f, .rolled = 0.02f}, pants), TOP_BOX, 0.19f));
+    const Trousers cut{.waist = 1.06f, .hem = 0.10f, .knee = 0.022f, .ankle = 0.020f, .ease = 0.012f, .crease = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f, .flare = 0.018f, .falls = 0.35f, .neck = Top::SCOOP, .depth = 0.085f, .pads = 0.003f, .rolled = 0.02f}, hips), TOP_BOX, 0.19f));
     p.parts.push_back(dyed("TouristW_Pants", pants, LEGS_BOX, 0.17f));
     p.parts.push_back(dyed("TouristW_Heels", shoes(body, PUMP), FEET_BOX, 0.06f));
     return p;
@@ -29,9 +30,10 @@ Person business_woman() {
     const Body body = std::make_shared<Figure>(Build{.woman = 1, .shoulders = 1.03f, .face = {.jaw = 1.03f, .cheeks = 1.08f, .nose = 1.05f, .age = 0.15f}});
     Person p = someone("tb_biz_w", "BizW", body, {.skin = 0x9c6a4a, .hair = 0x1c1411, .eyes = 0x3a2619, .lips = 0xa82a4c, .shadow = 0x7a5aa0},
                        {.length = 14, .thick = 1.6f, .locks = 150, .comb = {0, 0.3f, -0.5f}, .part = 2.0f, .lift = 1.7f, .fall = 0.6f, .melt = 0.6f, .line = 6.6f});
-    const Field pants = trousers(body, {.waist = 1.06f, .hem = 0.08f, .knee = 0.024f, .ankle = 0.026f, .ease = 0.010f, .crease = true});
+    const Trousers cut{.waist = 1.06f, .hem = 0.08f, .knee = 0.024f, .ankle = 0.026f, .ease = 0.010f, .crease = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.4f, .ease = 0.005f, .loose = 0.004f, .falls = 0.2f, .neck = Top::OPEN, .depth = 0.09f, .wrinkles = 0.4f});
-    p.parts.push_back(dyed("BizW_Suit", top(body, {.hem = 0.84f, .sleeve = 1.85f, .ease = 0.017f, .loose = 0.012f, .sleeve_ease = 0.014f, .flare = 0.008f, .falls = 0.45f, .neck = Top::ROUND, .gap = 0.052f, .gap_low = 0.030f, .lapels = 0.055f, .pads = 0.012f}, [=](Vec3 q) { return std::min(blouse(q), pants(q)); }), TOP_BOX, 0.25f));
+    p.parts.push_back(dyed("BizW_Suit", top(body, {.hem = 0.84f, .sleeve = 1.85f, .ease = 0.017f, .loose = 0.012f, .sleeve_ease = 0.014f, .flare = 0.008f, .falls = 0.45f, .neck = Top::ROUND, .gap = 0.052f, .gap_low = 0.030f, .lapels = 0.055f, .pads = 0.012f}, [=](Vec3 q) { return std::min(blouse(q), hips(q)); }), TOP_BOX, 0.25f));
     p.parts.push_back(dyed("BizW_Shirt", blouse, {{-0.14f, 0.98f, -0.12f}, {0.28f, 0.58f, 0.32f}}, 0.07f));
     p.parts.push_back(dyed("BizW_Pants", pants, LEGS_BOX, 0.14f));
     p.parts.push_back(dyed("BizW_Heels", shoes(body, PUMP), FEET_BOX, 0.05f));

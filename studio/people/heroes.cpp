@@ -106,8 +106,9 @@ Color tropical(Vec3 p, Vec3 n, Color ground, Color petal, Color petal2, Color le
 Person ray() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.35f, .shoulders = 1.04f});
     Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8}, {.length = 9, .thick = 1.1f, .locks = 100, .comb = {0.1f, 0.3f, -1}, .part = 99, .lift = 1.3f});
-    const Field jeans = trousers(body, {.waist = 1.02f, .knee = 0.017f, .ankle = 0.032f, .jeans = true, .belt = true});
-    const Field shirt = top(body, {.hem = 0.84f, .sleeve = 0.62f, .ease = 0.010f, .loose = 0.016f, .neck = Top::OPEN, .depth = 0.15f, .buttons = true}, jeans);
+    const Trousers cut{.waist = 1.02f, .knee = 0.017f, .ankle = 0.032f, .jeans = true, .belt = true};
+    const Field jeans = trousers(body, cut), hips = lining(body, cut);
+    const Field shirt = top(body, {.hem = 0.84f, .sleeve = 0.62f, .ease = 0.010f, .loose = 0.016f, .neck = Top::OPEN, .depth = 0.15f, .buttons = true}, hips);
     p.parts.push_back(worn("Ray_Shirt", shirt, TOP_BOX, 0.17f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0xd8443f), hex(0xfff1d8), hex(0xffc24a), hex(0x1f7f6d)); }));
     Part vest = worn("Ray_Vest", top(body, {.hem = 0.93f, .sleeve = 0, .ease = 0.021f, .loose = 0.010f, .falls = 0.7f, .neck = Top::ROUND, .gap = 0.085f, .gap_low = 0.105f, .armhole = 0.032f, .wrinkles = 0.6f}, shirt), TOP_BOX, 0.11f, leather(hex(0x2c1f19), hex(0x5a4031)));
     vest.rough = 0.45f;
@@ -126,8 +127,9 @@ Person nico() {
     const Looks looks{.skin = 0xbd8257, .hair = 0x15100d, .eyes = 0x4a301c, .stubble = 0.55f, .brows = 1.25f};
     Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1}, .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
     rename(p, "nico");
-    const Field pants = trousers(body, {.knee = 0.024f, .ankle = 0.042f, .crease = true, .belt = true});
-    const Field shirt = top(body, {.hem = 0.85f, .sleeve = 0.64f, .ease = 0.011f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.20f, .buttons = true}, pants);
+    const Trousers cut{.knee = 0.024f, .ankle = 0.042f, .crease = true, .belt = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
+    const Field shirt = top(body, {.hem = 0.85f, .sleeve = 0.64f, .ease = 0.011f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.20f, .buttons = true}, hips);
     p.parts.push_back(worn("nico_Shirt", shirt, TOP_BOX, 0.20f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0x1c2f6b), hex(0xff6f8e), hex(0xffd15a), hex(0x2fa08c)); }));
     p.parts.push_back(worn("nico_Pants", pants, LEGS_BOX, 0.14f, plain(hex(0xf0e8d8))));
     p.parts.push_back(worn("nico_Loafers", shoes(body, LOAFER), FEET_BOX, 0.06f, leather(hex(0x6a3320), hex(0x94533a))));
@@ -141,9 +143,10 @@ Person deacon() {
     const Looks looks{.skin = 0xcf9a78, .hair = 0x4a3322, .eyes = 0x5a6a70, .stubble = 0.5f, .brows = 1.2f};
     Person p = hero("tb_deacon", "deacon", body, looks, {.length = 12, .thick = 1.2f, .locks = 130, .comb = {0, 0.25f, -0.9f}, .part = 2.4f, .lift = 1.2f, .fall = 0.5f, .melt = 0.45f});
     rename(p, "deacon");
-    const Field pants = trousers(body, {.hem = 0.030f, .knee = 0.012f, .ankle = 0.082f, .crease = true, .belt = true});    // flares
+    const Trousers cut{.hem = 0.030f, .knee = 0.012f, .ankle = 0.082f, .crease = true, .belt = true};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);    // flares
     const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.5f, .ease = 0.006f, .loose = 0.004f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
-    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f, .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f, .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), pants(q)); }), TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
+    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f, .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f, .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
     jacket.rough = 0.42f;
     p.parts.push_back(jacket);
     p.parts.push_back(worn("deacon_Shirt", shirt, {{-0.17f, 0.92f, -0.14f}, {0.34f, 0.66f, 0.36f}}, 0.08f, plain(hex(0xd9b45c))));
@@ -158,8 +161,9 @@ Person deacon() {
 Person dre() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.15f, .arms = 0.97f, .face = {.jaw = 0.95f, .nose = 1.12f, .lips = 1.25f}});
     Person p = hero("tb_dre", "Dre", body, {.skin = 0x6e4630, .hair = 0x120d0b, .eyes = 0x2e1d13, .stubble = 0.5f, .shaved = 0.95f}, {.locks = 0, .cap = 0});
-    const Field jeans = trousers(body, {.knee = 0.030f, .ankle = 0.044f, .wrinkles = 1.3f, .jeans = true});
-    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.5f, .ease = 0.012f, .loose = 0.012f, .neck = Top::CREW}, jeans);
+    const Trousers cut{.knee = 0.030f, .ankle = 0.044f, .wrinkles = 1.3f, .jeans = true};
+    const Field jeans = trousers(body, cut), hips = lining(body, cut);
+    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.5f, .ease = 0.012f, .loose = 0.012f, .neck = Top::CREW}, hips);
     p.parts.push_back(worn("Dre_Tee", tee, TOP_BOX, 0.13f, plain(hex(0xf2f0ea))));
     Part jacket = worn("Dre_Track", top(body, {.hem = 0.88f, .sleeve = 1.93f, .ease = 0.024f, .loose = 0.014f, .sleeve_ease = 0.020f, .flare = 0.014f, .neck = Top::ROUND, .gap = 0.075f, .gap_low = 0.090f, .cuffs = true}, tee), TOP_BOX, 0.26f,
                        [body](Vec3 q, Vec3 n) {    // red, three pale stripes down the sleeves

@@ -88,22 +88,37 @@ float usual_fineness(Vec3 p) {
            near({0, 1.645f, 0.10f}, 3.0f, 0.075f) + near({0.04f, 1.495f, 0.03f}, 0.7f, 0.08f) + near({0, 1.66f, 0.0f}, 0.5f, 0.14f);
 }
 
-// The far mesh may join corners of different charts; such a triangle takes all its colour from one of them.
-void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<int>& chart) {
+// Where coarse triangles span more than their own chart, they would show what lies between: boots on a shirt. Such a
+// triangle takes all its colour from one of its corners.
+void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<int>& chart, const Sheet& sheet) {
+    std::vector<Vec2>& in_picture = s.uv2.empty() ? s.uv : s.uv2;
+    const auto strays = [&](const uint32_t* corner) {
+        if (chart[corner[0]] != chart[corner[1]] || chart[corner[1]] != chart[corner[2]]) return true;
+        constexpr float INSIDE[][2] = {{0.33f, 0.33f}, {0.6f, 0.2f}, {0.2f, 0.6f}, {0.2f, 0.2f}, {0.48f, 0.04f}, {0.04f, 0.48f}, {0.48f, 0.48f}};
+        const Vec2 a = in_picture[corner[0]], b = in_picture[corner[1]], c = in_picture[corner[2]];
+        int foreign = 0;
+        for (const auto& k : INSIDE) {
+            const Vec2 at = (a + (b - a) * k[0] + (c - a) * k[1]) * float(sheet.size);
+            const int x = std::clamp(int(at.x), 0, sheet.size - 1), y = std::clamp(int(at.y), 0, sheet.size - 1);
+            const int owner = sheet.owner[y * sheet.size + x];
+            foreign += owner != 0 && owner != chart[corner[0]];
+        }
+        return foreign > 0;
+    };
     std::map<std::pair<uint32_t, uint32_t>, uint32_t> made;
     for (size_t t = 0; t < indices.size(); t += 3) {
         uint32_t* corner = &indices[t];
-        if (chart[corner[0]] == chart[corner[1]] && chart[corner[1]] == chart[corner[2]]) continue;
+        if (!strays(corner)) continue;
         const uint32_t model = chart[corner[1]] == chart[corner[2]] ? corner[1] : corner[0];
         for (int k = 0; k < 3; ++k) {
-            if (chart[corner[k]] == chart[model]) continue;
+            if (corner[k] == model) continue;
             const auto [known, fresh] = made.try_emplace({corner[k], model}, uint32_t(s.points.size()));
             if (fresh) {
                 const uint32_t from = corner[k];
                 s.points.push_back(Vec3(s.points[from])), s.normals.push_back(Vec3(s.normals[from]));
                 s.tangents.push_back(Vec4(s.tangents[model]));
                 s.bones.push_back(std::array<uint16_t, 4>(s.bones[from])), s.weights.push_back(Vec4(s.weights[from]));
-                s.uv.push_back(Vec2(s.uv[model]));
+                s.uv.push_back(Vec2(s.uv[s.uv2.empty() ? model : from]));
                 if (!s.uv2.empty()) s.uv2.push_back(Vec2(s.uv2[model]));
                 chart.push_back(chart[model]);
             }
@@ -146,12 +161,12 @@ bool in_box(Vec3 p, const Box& box) {
     return q.x > 0 && q.y > 0 && q.z > 0 && q.x < box.size.x && q.y < box.size.y && q.z < box.size.z;
 }
 
-// Leaves out the triangles that other parts cover.
+// Leaves out the triangles that other parts cover. Hair covers nothing: one sees the skin between the locks.
 void uncover(Form& form, const Part& own, const std::vector<Part>& parts) {
     std::vector<char> hidden(form.points.size());
     for (size_t i = 0; i < form.points.size(); ++i)
         for (const Part& other : parts)
-            if (&other != &own && in_box(form.points[i], other.box) && other.form(form.points[i]) < -HIDDEN) {
+            if (&other != &own && !other.hair && in_box(form.points[i], other.box) && other.form(form.points[i]) < -HIDDEN) {
                 hidden[i] = true;
                 break;
             }
@@ -225,7 +240,7 @@ gltf::Model model_of(const Person& person) {
         const size_t least = 12;
         s.coarser.push_back(thinned(s.points, s.indices, std::max(least, size_t(person.middle * part.share)), seams));
         std::vector<uint32_t> far = thinned(s.points, s.coarser[0], std::max(least, size_t(person.far * part.share)), {{}, chart, true});
-        mend_seams(s, far, chart);
+        mend_seams(s, s.coarser[0], chart, sheet), mend_seams(s, far, chart, sheet);
         s.coarser.push_back(std::move(far));
 
         gltf::Mesh shadow = shadow_of(s, std::max(least, size_t(person.shadow * part.share)));

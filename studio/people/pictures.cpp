@@ -202,7 +202,7 @@ template <class Draw> void for_pixels(const Skinned& shape, int size, const Draw
 // Colours creep into the empty pixels around the charts, or smaller pictures would show a dark seam.
 void grow(Image& image, std::vector<char>& full) {
     const int size = image.width();
-    for (int round = 0; round < 2 * MARGIN + 2; ++round) {
+    for (int round = 0; round < 14; ++round) {
         std::vector<std::pair<int, Color>> fresh;
         for (int y = 0; y < size; ++y)
             for (int x = 0; x < size; ++x) {
@@ -222,7 +222,8 @@ void grow(Image& image, std::vector<char>& full) {
     }
 }
 
-std::string color_file(const std::vector<Skinned*>& shapes, int size) {
+std::string color_file(const std::vector<Skinned*>& shapes, int size, std::vector<int>& owner) {
+    owner.assign(size_t(size) * size, 0);
     Image image(size, size, {0.5f, 0.5f, 0.5f, 1});
     std::vector<char> full(size_t(size) * size);
     for (const Skinned* shape : shapes)
@@ -236,6 +237,7 @@ std::string color_file(const std::vector<Skinned*>& shapes, int size) {
             color.a = 1;
             image.set(x, y, color);
             full[y * size + x] = true;
+            owner[y * size + x] = shape->chart[i[0]];
         });
     grow(image, full);
     return image.file("colors.jpg", 0.9f);
@@ -275,7 +277,7 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
         }
         shade += (far - nearest) / far * 0.30f;
     }
-    return 1 - std::min(shade, 0.72f);
+    return 1 - std::min(shade, 0.6f);
 }
 
 }  // namespace
@@ -284,6 +286,18 @@ std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
     for (Skinned& shape : shapes)
         for (size_t i = 0; i < shape.form.points.size(); ++i)
             shape.light.push_back(lerp(shape.part->hair ? 0.5f : 0.0f, 1.0f, openness(shape.form.points[i], shape.form.normals[i], shapes)));
+
+    for (Skinned& shape : shapes)    // a single point in a pit would spread a dark blot
+        for (int round = 0; round < 2; ++round) {
+            std::vector<float> sum(shape.light.size(), 0), count(shape.light.size(), 0);
+            for (size_t t = 0; t < shape.form.indices.size(); t += 3)
+                for (int k = 0; k < 3; ++k) {
+                    const uint32_t a = shape.form.indices[t + k], b = shape.form.indices[t + (k + 1) % 3];
+                    sum[a] += shape.light[b], sum[b] += shape.light[a], ++count[a], ++count[b];
+                }
+            for (size_t i = 0; i < sum.size(); ++i)
+                if (count[i] > 0) shape.light[i] = lerp(shape.light[i], sum[i] / count[i], 0.6f);
+        }
 
     std::vector<Sheet> sheets(2);
     for (const bool hair : {false, true}) {
@@ -301,7 +315,8 @@ std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
         for (Chart* chart : charts) chart->number = ++number;
         for (size_t i = 0; i < shapes.size(); ++i)
             if (shapes[i].part->hair == hair) lay_out(shapes[i], charts, int(i), scale, size);
-        sheets[hair].colors = color_file(here, size);
+        sheets[hair].size = size;
+        sheets[hair].colors = color_file(here, size, sheets[hair].owner);
         sheets[hair].normals = normal_file(here, hair ? size : person.normals);
     }
     return sheets;

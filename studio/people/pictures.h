@@ -11,7 +11,11 @@ struct Skinned {
     std::vector<float> light;            // 0 to 1: how much of the sky reaches the point
 };
 
-struct Sheet { std::string colors, normals; };    // files
+struct Sheet {
+    std::string colors, normals;         // files
+    std::vector<int> owner;              // the chart of every pixel, 0 between them
+    int size = 0;
+};
 
 // Unwraps the shapes and paints their pictures: one sheet for the body, a second one for the hair.
 std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes);

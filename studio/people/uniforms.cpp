@@ -43,7 +43,8 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
         const auto skin = p.parts[0].paint;
         p.parts[0].paint = [=](Vec3 q, Vec3 n) { return q.y < 1.2f ? hex(0x202126) : skin(q, n); };    // gloves
     }
-    const Field pants = trousers(body, {.hem = 0.14f, .knee = 0.030f, .ankle = 0.030f, .wrinkles = 1.4f});
+    const Trousers cut{.hem = 0.14f, .knee = 0.030f, .ankle = 0.030f, .wrinkles = 1.4f};
+    const Field pants = trousers(body, cut), hips = lining(body, cut);
     Part legs = trim_part(name + "_Legs", [=](Vec3 q) {
         const Vec3 s = folded(q) - (body->knee + Vec3{0, 0.004f, 0.066f});
         return join(pants(q), block(s, {0.052f, 0.070f, 0.020f}, 0.018f), 0.008f);
@@ -51,7 +52,7 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
     legs.cell = 0.0045f;
     legs.paint = [=](Vec3 q, Vec3) { return q.z > 0.072f && std::abs(q.y - body->knee.y) < 0.074f ? gear * 0.7f : cloth * (1 + 0.05f * noise(q * 260.0f)); };
     p.parts.push_back(legs);
-    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.012f, .loose = 0.008f, .sleeve_ease = 0.014f, .flare = 0.010f, .neck = Top::HIGH, .wrinkles = 1.3f, .cuffs = true}, pants);
+    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.012f, .loose = 0.008f, .sleeve_ease = 0.014f, .flare = 0.010f, .neck = Top::HIGH, .wrinkles = 1.3f, .cuffs = true}, hips);
     Part sleeves = trim_part(name + "_Uniform", shirt, TOP_BOX, cloth, 0.16f, 0.9f, 0);
     sleeves.cell = 0.0045f;
     p.parts.push_back(sleeves);

@@ -218,6 +218,11 @@ Field trousers(Body body, const Trousers& cut) {
     };
 }
 
+Field lining(Body body, Trousers cut) {
+    cut.waist = 1.30f, cut.belt = cut.jeans = false, cut.wrinkles *= 0.3f;
+    return [hips = trousers(body, cut)](Vec3 p) { return hips(p) + 0.05f * step_up(1.02f, 1.15f, p.y); };    // no edge at the top
+}
+
 Field shoes(Body body, Shoe kind) {
     return [=](Vec3 p) {
         const Figure& b = *body;

@@ -42,6 +42,7 @@ struct Trousers {
     bool crease = false, jeans = false, belt = false, cuffs = false;
 };
 Field trousers(Body body, const Trousers& cut);
+Field lining(Body body, Trousers cut);                    // their hips without belt and edge: what a shirt lies on
 
 enum Shoe { SNEAKER, LOAFER, BOOT, PUMP, SANDAL };
 Field shoes(Body body, Shoe kind);
