@@ -29,7 +29,7 @@ int samples_wanted() {
     if (gl::software()) return 0;                // they cost more there than all the rest: finish() smooths edges instead
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
-    const int wanted = view::quality.edges == Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
+    const int wanted = view::quality.edges >= Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
     return std::min(wanted, int(most));
 }
 
