@@ -24,7 +24,8 @@ const Material& sky_material() {
     static const Material plain = [] {
         Material m;
         m.unlit = true;
-        m.shader = std::make_shared<Shader>(Shader{"plain sky", "void surface(inout Surface s) { s.glow = mix(fog_color, around[2].rgb, clamp(normal.y, 0.0, 1.0)); }"});
+        m.shader = std::make_shared<Shader>(Shader{"plain sky",
+                                                   "void surface(inout Surface s) { s.glow = mix(fog_color, around[2].rgb, clamp(normal.y, 0.0, 1.0)); }"});
         return m;
     }();
     return plain;
