@@ -21,7 +21,7 @@ void surface(inout Surface s) {
         c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), 0.55);
     }
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
-    s.color = linear(c.rgb) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
+    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     vec2 slope = d.xy * 2.0 - 1.0;
     vec3 look = normalize(world - eye), face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;

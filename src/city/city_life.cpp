@@ -5,6 +5,7 @@
 
 #include "core/game.h"
 #include "core/mats.h"
+#include "core/settings.h"
 
 #include "platform/camera.h"
 #include "platform/files.h"
@@ -12,6 +13,8 @@
 #include "platform/print.h"
 #include "platform/view.h"
 #include "platform/visual.h"
+
+#include "vehicles/car.h"
 
 #include <algorithm>
 #include <cstring>
@@ -134,4 +137,19 @@ void CityLife::_light_lamps_near(Vec3 eye) {
     }
 }
 
-void CityLife::_cars() {}
+// Whoever drives has lights on at night. Only the nearest throw a beam.
+void CityLife::_cars() {
+    const Camera* const eye = Camera::current();
+    if (!_game || !eye) return;
+    const Vec3 from = eye->world_place().origin;
+    std::vector<std::pair<float, Car*>> near;
+    for (Car* car : alive(_game->cars))
+        if (!car->burnt) near.push_back({length(car->position - from), car});
+    std::sort(near.begin(), near.end());
+    int beams = Settings::web() ? 2 : 6;
+    for (const auto& [away, car] : near) {
+        const bool moving = car->mode != "parked" && car->mode != "wreck";
+        const bool beam = moving && (car->driver || beams-- > 0);
+        car->set_lights(moving ? night : 0, beam);
+    }
+}

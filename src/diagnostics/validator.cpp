@@ -9,6 +9,8 @@
 #include "platform/files.h"
 #include "platform/print.h"
 
+#include "vehicles/car.h"
+
 #include <algorithm>
 #include <chrono>
 #include <set>
@@ -147,6 +149,10 @@ int Validator::run(Game* game) {
             unable.push_back("  STUCK " + place.label + " in " + cause + " at " + text(place.at));
     const std::vector<std::string> parked = look_at_parking(world, spots), ramps = look_at_ramps(world);
 
+    std::vector<std::string> floating;
+    for (const Floating& car : floating_cars(game))
+        floating.push_back(format("  FLOAT %s (%s) at %s, %.1f m above ground", car.kind.c_str(), car.mode.c_str(), text(car.pos).c_str(), double(car.height)));
+
     Report report;
     report.count(faults.pairs, 15);
     report.count(faults.walls, 15);
@@ -154,6 +160,7 @@ int Validator::run(Game* game) {
     report.count(unable, 60);
     report.count(parked, 10);
     report.count(ramps, 10);
+    report.count(floating, 20);
     report.line("=== TOLVGAME VALIDATOR ===");
     report.line("props: %d  (ground-level collider shapes tested, bottom < 2 m: %d)   buildings: %d   ramps: %d",
                 props ? int(props->items.size()) : 0, faults.tested, int(world.buildings.size()), int(world.ramps.size()));
@@ -163,6 +170,7 @@ int Validator::run(Game* game) {
     report.line("%-29s%d / %d points (incl. %d ped path samples)", "characters stuck:", int(unable.size()), int(places.size()), on_paths);
     report.line("%-29s%d / %d parking + police spots", "cars in geometry:", int(parked.size()), spots);
     report.line("%-29s%d / %d ends", "ramp ends not walkable:", int(ramps.size()), 2 * int(world.ramps.size()));
+    report.line("%-29s%d / %d live vehicles", "vehicles floating mid-air:", int(floating.size()), int(game->cars.size()));
     report.line("TOTAL problems: %d   (%d ms)", report.total, int(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began).count()));
 
     std::string whole;
@@ -171,6 +179,22 @@ int Validator::run(Game* game) {
     say("%s", whole.c_str());
     files::write("shots/validator.txt", whole + "\n");
     return report.total;
+}
+
+std::vector<Validator::Floating> Validator::floating_cars(Game* game) {
+    constexpr float HIGH = 1;                    // m that is more than a bump
+    std::vector<Floating> found;
+    for (const Car* car : alive(game->cars)) {
+        if (!car->in_scene()) continue;
+        const Vec3 at = car->position;
+        const float ground = game->world->ground_base(at.x, at.z);
+        const float height = at.y - (car->kind == "boat" ? std::max(ground, C::SEA_Y) : ground);
+        const bool flies = car->kind == "heli" || car->kind == "plane" || car->kind == "glider";
+        if (height < HIGH || (flies && car->mode == "player") || (car->air && car->fixed_steps)) continue;
+        if (physics::ray(at + UP * 0.5f, at - UP * 1.5f, SOLID_THINGS, {car})) continue;
+        found.push_back({car->kind, car->mode, at, height});
+    }
+    return found;
 }
 
 bool Validator::_is_terrain(const Body* body, const Shape* shape) { return body && shape && shape->solid.form == Solid::HEIGHTS; }

@@ -12,6 +12,9 @@ struct Validator {
     static bool _is_terrain(const Body* body, const Shape* shape);       // the ground itself, not something on it
     static bool _is_terrain(const Hit& hit) { return _is_terrain(hit.body, hit.shape); }
 
+    struct Floating { std::string kind, mode; Vec3 pos; float height; };         // m over the ground or the sea
+    static std::vector<Floating> floating_cars(Game* game);
+
     static int _owner_item(const Shape* shape);              // the prop that it belongs to, or -1
     static float _bottom(const Shape& shape, float base);    // m over the prop's foot
     static float _xz_radius(const Shape& shape);
