@@ -63,6 +63,7 @@ void World::_curbs() {
     stone->color = {0.76f, 0.75f, 0.72f};
     stone->rough = 0.85f;
     stone->both_sides = true;
-    for (auto& [cell, surface] : chunks) _show(format("Curbs_%d_%d", cell.first, cell.second), std::move(surface), stone);
+    for (auto& [cell, surface] : chunks)
+        if (Visual* const kerb = _show(format("Curbs_%d_%d", cell.first, cell.second), std::move(surface), stone)) kerb->shadow = Visual::NONE;
     say("curbs: %d runs in %d chunks", runs, int(chunks.size()));
 }
