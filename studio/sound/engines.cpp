@@ -18,7 +18,7 @@ struct Engine {
 //                       banks          rpm   pulse pipe  muffler uneven rattle
 constexpr Engine V8     {"LRRLRLLR",     1900, 1.3f, 1.9f, 1100, 0.10f, 0.20f};    // burbles: the banks fire in turns that limp
 constexpr Engine TWIN   {"L.R.....",     2300, 1.3f, 0.9f, 1900, 0.12f, 0.14f};    // two beats and a gap
-constexpr Engine MARINE {"LRRLRLLR",     2100, 0.9f, 0.7f, 1100, 0.16f, 0.05f};    // the exhaust gurgles under water
+constexpr Engine MARINE {"LRRLRLLR",     2100, 0.7f, 0.7f, 2200, 0.16f, 0.14f};    // the exhaust gurgles under water
 constexpr Engine RADIAL {"LRLRLRLRL",    1500, 0.9f, 0.6f, 1900, 0.14f, 0.10f};    // nine cylinders round one shaft: a rattling growl
 constexpr Engine DIESEL {"LRLRLRLRLRLR", 1000, 1.6f, 1.4f,  900, 0.15f, 0.45f};    // heavy, and it knocks
 
@@ -85,15 +85,15 @@ Wave engine_heli(Random& rnd) {
     for (int k = 0; k < BEATS; k++) force[k] = (k % 2 ? 0.86f : 1.0f) * rnd.about(1, 0.07f);
     const float whole = 1 / (n * DT);                                 // tones fit the loop in whole turns
     const float turbine = std::round(1460 / whole) * whole, gear = std::round(2210 / whole) * whole;
-    Svf chop(330, 0.8f), wash(1500, 0.6f), deep(120, 0.8f), intake(4200, 1.5f), bottom(32);
+    Svf chop(420, 0.6f), wash(1500, 0.6f), deep(120, 0.8f), intake(4200, 1.5f), bottom(32);
     return seamless(n * DT, [&](int i, float t) {
         const float x = float(i % beat) / float(beat), f = force[size_t(i / beat)], gas = hiss[i];
         const float slap = x < 0.1f ? 0.5f - 0.5f * std::cos(PI * x / 0.1f) : std::exp(-6.5f * (x - 0.1f));
         const float after = std::exp(-40 * (x - 0.38f) * (x - 0.38f));                           // the tail rotor's side answers
         const float thump = std::sin(TAU * 58 * BEAT * x * (1.15f - 0.3f * x)) * slap * std::min(1.0f, 12 * (1 - x));
-        const float air = 1.6f * chop.lp(gas) * (slap + 0.3f * after) + 0.30f * wash.bp(gas) * (0.2f + slap) + 0.8f * deep.lp(gas);
+        const float air = 1.8f * chop.bp(gas) * (slap + 0.3f * after) + 0.70f * wash.bp(gas) * (0.15f + slap * slap) + 0.5f * deep.lp(gas);
         const float whine = 0.030f * std::sin(TAU * turbine * t) + 0.018f * std::sin(TAU * gear * t) + 0.05f * intake.bp(gas);
-        return bottom.hp(std::tanh(1.5f * f * (0.9f * thump + air)) + whine);
+        return bottom.hp(std::tanh(1.5f * f * (0.45f * thump + air)) + whine);
     });
 }
 
@@ -102,11 +102,11 @@ Wave engine_plane(Random& rnd) {
     Wave w = engine(rnd, RADIAL);
     const int turns = 2 * 48;                                         // of the shaft in the loop
     const Wave hiss = noise_loop(rnd, int(w.size()));
-    Svf blade(420, 0.8f), wind(1300, 0.5f);
+    Svf blade(700, 0.6f), wind(1700, 0.5f);
     const float loud = peak(w);
     const Wave cut = seamless(float(w.size()) * DT, [&](int i, float) {
         const float turn = float(i) / float(w.size()) * float(turns), pass = 0.5f + 0.5f * std::sin(TAU * 3 * turn);
-        return 1.1f * blade.lp(hiss[i]) * pass * pass + 0.35f * std::sin(TAU * 3 * turn) + 0.2f * wind.bp(hiss[i]);
+        return 1.6f * blade.bp(hiss[i]) * pass * pass + 0.18f * std::sin(TAU * 3 * turn) + 0.35f * wind.bp(hiss[i]);
     });
     for (size_t i = 0; i < w.size(); i++) w[i] = 0.7f * w[i] / loud + 0.55f * cut[i % cut.size()];
     return w;

@@ -63,7 +63,8 @@ static Wave dry_shot(Random& rnd, const Gun& g, bool near) {
 
 Wave gun_near(Random& rnd, const Gun& g) {
     Wave w = dry_shot(rnd, g, true);
-    lay(w, street_echo(rnd, w, {0.021f, g.street_t60, 0.34f, 6, 4800}), 0, 0.8f);
+    const bool rattles = g.street_t60 < 0.5f;                         // slow guns leave the street time to answer
+    lay(w, street_echo(rnd, w, {0.021f, g.street_t60, rattles ? 0.34f : 0.55f, 6, 4800}), 0, rattles ? 0.8f : 1.25f);
     saturate(w, 1.2f);
     trim_silence(w);
     return w;

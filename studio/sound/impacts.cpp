@@ -23,9 +23,10 @@ static Wave sheet(Random& rnd, float lowest, int tones, float t60) {
 }
 
 Wave hit_metal(Random& rnd) {
-    Wave w = sheet(rnd, rnd.range(620, 1150), 12, 0.36f);
-    lay(w, burst(rnd, {0.0002f, 0.022f, 14000, 4000, 1200}), 0, 1.0f);
-    lay(w, drop({260, 140, 0.008f, 0.05f}), 0, 0.35f);
+    Wave w;
+    lay(w, sheet(rnd, rnd.range(520, 1050), 12, 0.26f), 0, 0.55f);                        // a dent first, then the ring
+    lay(w, burst(rnd, {0.0002f, 0.022f, 14000, 4000, 1200}), 0, 0.9f);
+    lay(w, burst(rnd, {0.0004f, 0.070f, 1500, 260, 110}), 0, 1.0f);
     saturate(w, 1.5f);
     trim_silence(w, -54);
     return w;
