@@ -25,7 +25,17 @@ const char* const TOOLS[] = {"geometry", "image", "math", "random"};
 
 thread_local std::vector<std::string> broken_rules;    // of the recipe at work on this thread
 
-std::string content(const std::string& path) { return files::read(path).value_or(""); }
+// What a file says. A source changed after this program was built says nothing of what the program makes: it is marked,
+// so that nobody takes the work of an old studio for that of the new source.
+std::string content(const std::string& path) {
+    std::string text = files::read(path).value_or("");
+    static const auto built = fs::last_write_time("/proc/self/exe");
+    if ((path.ends_with(".cpp") || path.ends_with(".h")) && fs::exists(path) && fs::last_write_time(path) > built) {
+        warn("%s is newer than the studio: build it first", path.c_str());
+        text += std::to_string(built.time_since_epoch().count());
+    }
+    return text;
+}
 
 std::string without_ending(const std::string& path) { return path.substr(0, path.rfind('.')); }
 

@@ -116,12 +116,13 @@ void pylon(Mason& m, const Storeys& s, bool far) {
 }
 
 // The name stands on the roof, against the sky.
-void name_on_the_roof(Mason& m, const Shape& h, const Storeys& s) {
+void name_on_the_roof(Mason& m, const Shape& h, const Storeys& s, bool far) {
     static const char* const NAMES[] = {"MIRAMAR", "TRADEWIND", "STARFISH", "PELICAN", "LIDO 86", "PARASOL", "LUNA AZUL", "MOONRAKER",
                                         "SORBET", "BLUE HERON", "CORALINA", "FLAMINGO", "BEL VIENTO", "SANDCASTLE"};
     const float wide = h.front - PYLON / 2 - 0.6f, middle = PYLON / 2 + 0.5f + wide / 2, y = s.top() + PARAPET;
     if (wide < 3.5f) return;
-    m.letters(fit(block(NAMES[int(m.luck(1) * 14)], 1), {middle, y + 0.45f}, 1.5f, wide), {0, 0, m.z() - 0.5f}, 0, m.neon_color, 0.13f);
+    m.letters(fit(block(NAMES[int(m.luck(1) * 14)], far ? 0 : 1), {middle, y + 0.45f}, 1.5f, wide), {0, 0, m.z() - 0.5f}, 0, m.neon_color, far ? 0.2f : 0.13f, !far);
+    if (far) return;
     m.with(METAL, {0.2f, 0.2f, 0.24f}).box({middle - wide / 2, y + 0.25f, m.z() - 0.56f}, {middle + wide / 2, y + 0.33f, m.z() - 0.50f});
 }
 
@@ -134,11 +135,11 @@ void deco_hotel(Mason& m, bool far) {
     upper_floors(m, h, s, far);
     pylon(m, s, far);
     m.flat_roof(h.outline, s.top(), PARAPET, far);
+    name_on_the_roof(m, h, s, far);
     if (far) {
         for (const float side : {-1.0f, 1.0f}) m.neon({{side < 0 ? -h.front : PYLON / 2, m.z()}, {side < 0 ? -PYLON / 2 : h.front, m.z()}}, 0.5f, s.top() - 0.62f, 0.10f, false, false);
         return;
     }
     ledges(m, h, s);
-    name_on_the_roof(m, h, s);
     m.trim().moulding(h.outline, {{0, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET + 0.03f}, {0, s.top() + PARAPET + 0.03f}}, true, 0.5f);
 }

@@ -23,7 +23,7 @@ Json promenade() {
     return {{"stations", stations}, {"walk_width", p["walk_width"]}, {"length_m", json_of(length(line))}};
 }
 
-// Lamps, benches and all that makes a walk worth while.
+// Lamps, benches and all that makes a walk pleasant.
 class Furniture {
 public:
     Json list = Json::array();
