@@ -5,6 +5,7 @@
 #include "platform/task.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -171,6 +172,9 @@ private:
     void _rockets_update(float dt);
     void _live_and_die(float dt);      // death, the hospital, slow healing
     void _sim_tick();
+    void _car_test_step(float dt);     // diagnostics/test_drive.cpp
+    struct TestDrive;
+    std::shared_ptr<TestDrive> _ct;
     int _sim_n = 0, _sim_slow = 0;
     int64_t _sim_last = 0;             // us
     float _sim_max_ms = 0;

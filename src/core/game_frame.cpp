@@ -5,6 +5,9 @@
 #include "core/game.h"
 #include "core/sfx.h"
 
+#include "player/player.h"
+#include "vehicles/car.h"
+
 #include "platform/camera.h"
 
 void Game::step(float dt) {
@@ -13,6 +16,7 @@ void Game::step(float dt) {
     if (!rockets.empty()) _rockets_update(dt);
     t += dt;
     if (sim_frames > 0) _sim_tick();
+    if (!car_test.empty()) _car_test_step(dt);
     if (mode == "free") _stream(dt);
     _live_and_die(dt);
     if (!shot_mode) _lower_quality_when_slow(dt);
@@ -29,4 +33,7 @@ void Game::_listen() {
     sfx->around.sea = world->sea_dist(at.x, at.z);
     sfx->around.height = at.y - world->ground_base(at.x, at.z);
     sfx->around.night = city ? city->night : 0;
+    const Car* const car = player && player->enter_t <= 0 ? player->car.get() : nullptr;
+    sfx->around.engine = car && car->model ? car_kind(car->kind)->engine : "";
+    sfx->around.speed = car ? car->spd : 0;
 }

@@ -28,6 +28,7 @@
 
 #include "player/bullet_time.h"
 #include "player/player.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/assets.h"
 #include "platform/control.h"
@@ -103,6 +104,14 @@ bool Game::_read_options() {
     if (const auto preset = run::option("--q=")) {
         const auto named = std::find(std::begin(Settings::PRESETS), std::end(Settings::PRESETS), *preset);
         _forced_quality = std::clamp(whole(*preset).value_or(int(named - std::begin(Settings::PRESETS))), 0, CUSTOM - 1);
+    }
+    if (run::flag("--cartest")) car_test = "sedan";
+    if (const auto kind = run::option("--cartest=")) {
+        car_test = kind->empty() ? "sedan" : *kind;
+        if (!car_kind(car_test)) {
+            warn("--cartest=%s is no vehicle", kind->c_str());
+            return false;
+        }
     }
     return read_whole("--frames=", 1, shot_args.frames) && read_whole("--sim=", 1, sim_frames);
 }

@@ -73,6 +73,7 @@ void Boom::_hurt_cars(Vec3 at, float radius, float damage, const Node* source) {
         if (near <= 0) continue;
         car->damage(4 * damage * near, "explosion");
         if (car->kind != "tank" && car->hp < 0.2f * Car::MAX_HP) car->hp = 0;
+        car->blast_push(at, near, damage / 110);
     }
 }
 

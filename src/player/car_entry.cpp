@@ -3,9 +3,9 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
+#include "player/car_door.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
-#include "vehicles/car.h"
 
 #include <algorithm>
 
@@ -25,6 +25,37 @@ float door_at(float k) { return smoothstep(0.04f, 0.18f, k) * (1 - smoothstep(0.
 
 Transform facing(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
 
+// The driver's door seen from above, in the vehicle's own space: its hinge, and its far edge when open and when shut.
+struct Leaf { Vec2 hinge, open, shut; float top = 0; bool found = false; };
+
+Leaf leaf_of(const Car& car) {
+    const Door door(car, 0);
+    if (!door.node) return {};
+    Vec3 tip;
+    for (int i = 0; i < 8; ++i)
+        if (length(level(door.corner(i))) > length(level(tip))) tip = door.corner(i);
+    if (length(level(tip)) <= 0.3f) return {};
+    const Transform inside = inverse(car.world_place());
+    const auto above = [&](float open, Vec3 p) {
+        const Vec3 at = inside * door.at(open) * p;
+        return Vec2{at.x, at.z};
+    };
+    Leaf leaf{above(0, {}), above(1, level(tip)), above(0, level(tip)), -100, true};
+    for (int i = 0; i < 8; ++i) leaf.top = std::max(leaf.top, (inside * door.at(1) * door.corner(i)).y);
+    return leaf;
+}
+
+float from_line(Vec2 p, Vec2 a, Vec2 b) {
+    const Vec2 way = b - a;
+    const float k = dot(way, way) < 1e-6f ? 0 : std::clamp(dot(p - a, way) / dot(way, way), 0.0f, 1.0f);
+    return length(p - (a + way * k));
+}
+
+bool cross_each_other(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
+    const auto side = [](Vec2 from, Vec2 to, Vec2 p) { return (to.x - from.x) * (p.y - from.y) - (to.y - from.y) * (p.x - from.x); };
+    return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
 }  // namespace
 
 void Player::_solid(bool on) {
@@ -37,8 +68,8 @@ void Player::enter_car(Car* vehicle) {
     if (swim_t >= 0) _leave_water();
     _trigger_left = 0;
     car = vehicle;
-    _enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
-    enter_t = _enter_dur;
+    enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
+    enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
     hum->unmark("t566_dz");
@@ -62,65 +93,141 @@ void Player::enter_car(Car* vehicle) {
     hum->pose->sit_k = 1;
 }
 
-// Beside the open door, looking at the seat.
-Transform Player::_beside(Car& vehicle) const {
-    const Vec3 door = vehicle.entry_xf().origin, out = unit(level(door - vehicle.position));
-    Vec3 at = door + out * 0.25f;
-    if (car_kind(vehicle.kind)->family == Family::ROAD) at -= vehicle.fwd() * 0.35f;         // behind the leaf's edge
+Transform Player::_enter_stand_xf(const Car& vehicle, Vec3 seat) const {
+    const Transform place = vehicle.world_place();
+    const Vec3 door = vehicle.entry_xf().origin, out = level(door - vehicle.position);
+    Vec3 at = door + (length(out) < 0.08f ? -vehicle.right() : unit(out)) * 0.62f;
+    if (const Leaf leaf = leaf_of(vehicle); leaf.found) {
+        const Vec3 local = inverse(place) * at;
+        const float back = leaf.shut.y < leaf.hinge.y ? -1.0f : 1.0f;
+        Vec2 q = leaf.hinge + Vec2{local.x < -0.05f ? -0.45f : 0.45f, 0.68f * (leaf.shut.y - leaf.hinge.y)};
+        for (int i = 0; i < 12 && from_line(q, leaf.hinge, leaf.open) < 0.42f; ++i) q.y += 0.05f * back;
+        at = place * Vec3{q.x, local.y, q.y};
+    }
     at.y = world->ground_base(at.x, at.z);
-    const Vec3 seat = vehicle.position - at;
-    return facing(at, std::atan2(seat.x, seat.z));
+    const Vec3 way = level(seat - at);
+    return facing(at, length(way) < 0.05f ? vehicle.heading : std::atan2(way.x, way.z));
+}
+
+Vec3 Player::_enter_waypoint(const Car& vehicle, Vec3 stand) const {
+    const Transform place = vehicle.world_place(), inside = inverse(place);
+    const Vec3 from = inside * _enter_from.origin, to = inside * stand;
+    const auto there = [&](Vec2 p) {
+        const Vec3 at = place * Vec3{p.x, 0, p.y};
+        return Vec3{at.x, world->ground_base(at.x, at.z), at.z};
+    };
+    if (car_kind(vehicle.kind)->family == Family::TWO_WHEELS) {            // from the wrong side: round the nearer wheel
+        const bool across = from.x * to.x < 0 && std::abs(from.x) > 0.15f && std::abs(from.z) < 1.4f;
+        return across ? there({0, from.z >= 0 ? 1.55f : -1.55f}) : NOWHERE;
+    }
+    const Leaf leaf = leaf_of(vehicle);
+    if (!leaf.found) return NOWHERE;
+    const Vec2 a{from.x, from.z}, b{to.x, to.z};
+    bool in_way = cross_each_other(a, b, leaf.hinge, leaf.open) || from_line(a, leaf.hinge, leaf.open) <= 0.35f;
+    for (int i = 0; i <= 8 && !in_way; ++i) in_way = from_line(a + (b - a) * (float(i) / 8), leaf.hinge, leaf.open) < 0.3f;
+    if (!in_way) return NOWHERE;
+    return there(leaf.open + unit(leaf.open - leaf.hinge) * 0.45f + Vec2{0, leaf.shut.y < leaf.hinge.y ? -0.35f : 0.35f});
+}
+
+// The left hand rests on the open door's edge, or where the window begins.
+void Player::_entry_duck_pose(const Car& vehicle) {
+    const Vec3 door = vehicle.entry_xf().origin, out = unit(level(door - vehicle.position));
+    const float ground = world->ground_base(door.x, door.z);
+    Vec3 hand{door.x, ground + std::clamp(car_kind(vehicle.kind)->seat_y + 0.36f, 0.7f, 1.08f), door.z};
+    hand += vehicle.fwd() * 0.22f - out * 0.04f;
+    if (const Leaf leaf = leaf_of(vehicle); leaf.found) {
+        const Transform place = vehicle.world_place();
+        const Vec2 at = lerp(leaf.hinge, leaf.open, 0.85f), along = unit(leaf.open - leaf.hinge);
+        Vec3 normal = place.basis * Vec3{along.y, 0, -along.x};
+        hand = place * Vec3{at.x, leaf.top + 0.02f, at.y};
+        hand.y = std::min(hand.y, ground + 1);
+        if (dot(normal, position - hand) < 0) normal = -normal;
+        hand += normal * 0.06f;
+    }
+    hum->pose->door_duck = true;
+    hum->pose->door_hand = hand;
+    hum->pose->stance_max = 0.4f;
+    if (hum->has_clip(DUCKED) && hum->act_clip != DUCKED) hum->action(DUCKED, 1.55f, 0.12f, 1.7f, 0.1f);
+}
+
+// From the sill onto the seat. His hips sink evenly, whatever the clip does with his knees.
+Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
+    const float down = step01(k);
+    Vec3 at = lerp(sill, seat, down);
+    if (!hum->pose->sitting || k <= 0) return at;
+    const float hips = hum->bone_pos("Hips").y;
+    if (_crouch_h == 0) _crouch_h = hips;
+    const float wanted = lerp(_crouch_h - (hips - position.y), seat.y, down);
+    at.y = std::max(std::min(wanted, std::max(at.y, seat.y)), lerp(sill.y - 0.22f, seat.y, down));
+    return at;
 }
 
 void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
     hum->mark("t566_entering");
-    const float k = 1 - enter_t / _enter_dur;
-    const Transform stand = _beside(vehicle), seat = vehicle.seat_for(*hum);
+    const float k = 1 - enter_t / enter_dur;
+    const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
+    const Vec3 corner = _enter_waypoint(vehicle, stand.origin);
     const bool rides = car_kind(vehicle.kind)->family == Family::TWO_WHEELS;
     PoseMod& pose = *hum->pose;
     Transform place;
     if (rides) {
-        place = blend(_enter_from, stand, step01(std::min(1.0f, 1.7f * k)));
+        const float u = step01(std::min(1.0f, 1.7f * k));
+        place = blend(_enter_from, stand, u);
+        if (somewhere(corner)) {
+            const Vec3 at = u < 0.5f ? lerp(_enter_from.origin, corner, 2 * u) : lerp(corner, stand.origin, 2 * u - 1);
+            place.origin = {at.x, place.origin.y, at.z};
+        }
         if (k > 0.45f) place = blend(place, seat, step01((k - 0.45f) / 0.55f));
         hum->speed = k < 0.4f ? 1.6f : 0;
+        pose.sitting = false;
         pose.riding = std::clamp((k - 0.35f) / 0.55f, 0.0f, 0.999f);
     } else {
         vehicle.set_door(k < 0.999f ? door_at(k) : 0);
         Transform sill = seat;                   // one foot inside
         sill.origin = lerp(stand.origin, seat.origin, 0.38f);
-        sill.origin.y = stand.origin.y;
-        if (k < 0.28f) {
+        sill.origin.y = world->ground_base(sill.origin.x, sill.origin.z);
+        if (k < 0.28f) {                         // to the door
             const float u = step01(k / 0.28f);
             place = blend(_enter_from, stand, u);
+            if (somewhere(corner)) {
+                const Vec3 way = corner - _enter_from.origin;
+                const Transform bend{length(level(way)) > 0.1f ? basis(Vec3{0, std::atan2(way.x, way.z), 0}) : stand.basis, corner};
+                place = u < 0.6f ? blend(_enter_from, bend, u / 0.6f) : blend(bend, stand, (u - 0.6f) / 0.4f);
+            }
             hum->speed = 2 * (1 - u);
-        } else if (k < 0.7f) {
+            _crouch_h = 0;
+        } else if (k < 0.7f) {                   // below its frame, then towards the seat
             const float u = std::max(0.0f, (k - 0.48f) / 0.22f);
-            place = blend(stand, sill, step01(u));
+            place = k < 0.48f ? stand : Transform{sill.basis, lerp(stand.origin, sill.origin, step01(u))};
             hum->speed = 0;
-            pose.door_duck = true;
-            pose.stance_max = 0.4f;
             pose.sit_k = 0.5f * step01(std::max(0.0f, u - 0.25f) / 0.75f);
-            if (hum->has_clip(DUCKED) && hum->act_clip != DUCKED) hum->action(DUCKED, 1.55f, 0.12f, 1.7f, 0.1f);
+            _entry_duck_pose(vehicle);
         } else {
             const float u = (k - 0.7f) / 0.3f;
-            place = blend(sill, seat, step01(u));
-            pose.door_duck = false;
-            pose.stance_max = 0;
+            _stand_free();
+            place = {seat.basis, _sit_down(sill.origin, seat.origin, u)};
             pose.sitting = true;
-            pose.sit_k = step01(std::min(1.0f, 0.5f + 0.7f * u));
+            pose.sit_k = k >= 0.999f ? 1 : step01(std::min(1.0f, 0.5f + 0.7f * u));
             if (u > 0.18f && hum->act_clip == DUCKED) hum->action_stop();
         }
     }
     set_world(place);
     heading = std::atan2(place.basis.z.x, place.basis.z.z);
+    if (!rides) rotation = {0, heading, 0};
     if (enter_t > 0) return;
     if (!rides) vehicle.set_door(0);
     hum->unmark("t566_entering");
 }
 
+void Player::_stand_free() {
+    hum->pose->door_duck = false;
+    hum->pose->door_hand = NOWHERE;
+    hum->pose->stance_max = 0;
+}
+
 void Player::_ride(Car& vehicle, float dt) {
-    if (vehicle.burnt && enter_t <= 0) return exit_car();
+    if (vehicle.burnt && enter_t <= 0) return exit_car(true);
     if (enter_t > 0) return _enter_step(vehicle, dt);
     PoseMod& pose = *hum->pose;
     pose.sitting = true;
@@ -152,7 +259,7 @@ void Player::exit_car(bool forced) {
     heading = vehicle->heading;
     velocity = {};
     hum->unmark("t566_entering");
-    hum->pose->door_duck = false;
+    _stand_free();
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
     hum->action_stop();
@@ -187,19 +294,27 @@ void Player::_stand_up() {
 
 // Out at full speed: he rolls, the car drives on.
 void Player::_bail_out(Car& vehicle) {
-    const Vec3 left = -vehicle.right(), speed = vehicle.fwd() * vehicle.spd;
+    const Vec3 left = -vehicle.right(), speed = vehicle.fwd() * vehicle.spd, seat = vehicle.seat_for(*hum).origin;
     const float kmh = vehicle.kmh();
-    const Vec3 spot = _exit_spot(vehicle);
-    const Vec3 side = somewhere(spot) && dot(spot - vehicle.position, left) < 0 ? -left : left;
+    Vec3 spot = _exit_spot(vehicle), side = left;
+    if (somewhere(spot)) {
+        if (dot(spot - vehicle.position, left) < 0) side = -left;
+    } else {
+        spot = vehicle.exit_point(0);
+        if (!world->is_walkable(spot.x, spot.z)) side = -left, spot = vehicle.exit_point(1);
+        spot.y = world->ground_base(spot.x, spot.z);
+    }
     vehicle.mode = "parked";
     vehicle.driver = {};
     vehicle.coast_t = 8;
     vehicle.set_door(0);
-    const Vec3 door = vehicle.position + side * (vehicle.hull.x + 0.6f);
     car = {};
     enter_t = exit_t = 0;
-    _exit_to = facing({door.x, world->ground_base(door.x, door.z) + 0.05f, door.z}, vehicle.heading);
+    const Vec3 door = lerp(seat, spot, 0.5f);
+    _exit_to = facing({door.x, spot.y + 0.05f, door.z}, vehicle.heading);
     _stand_up();
+    _stand_free();
+    hum->unmark("t566_entering");
     mask &= ~C::L_CAR;
     _bail_nocar_t = 0.3f;
     _bail_v = speed * 0.55f + side * 3;

@@ -1,7 +1,7 @@
 #include "city/world.h"
 #include "core/constants.h"
+#include "player/car_door.h"
 #include "player/player.h"
-#include "vehicles/car.h"
 
 #include <algorithm>
 #include <limits>
@@ -18,37 +18,13 @@ constexpr uint32_t IN_THE_WAY = C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP;
 
 struct DoorFrame { float outer = 0, edge = 0, hinge = 0; bool found = false; };
 
-// A door's box in its own space, and how it stands at an angle.
-struct Door {
-    const Node* node = nullptr;
-    Box box;
-    float closed = 0;
-    explicit Door(const Car& car, int side) {
-        node = car.model ? car.model->child(side == 0 ? "DoorL" : "DoorR") : nullptr;
-        if (!node) return;
-        closed = node->marked("r0", node->rotation.y);
-        const Transform inside = inverse(node->world_place());
-        bool any = false;
-        for (const Visual* part : node->all<Visual>()) {
-            if (!part->mesh) continue;
-            const Box b = inside * part->world_place() * part->mesh->box();
-            box = std::exchange(any, true) ? joined(box, b) : b;
-        }
-        if (!any) node = nullptr;
-    }
-    Transform at(float angle) const {
-        return node->parent()->world_place() * Transform{basis(Vec3{node->rotation.x, angle, node->rotation.z}), node->position};
-    }
-};
-
 DoorFrame frame_of(const Door& door, const Car& car) {
     if (!door.node) return {};
-    const Transform closed = door.at(door.closed);
+    const Transform closed = door.at(0);
     DoorFrame frame{0, 0, dot(closed.origin - car.position, car.fwd()), true};
     frame.edge = frame.hinge;
     for (int corner = 0; corner < 8; ++corner) {
-        const Vec3 p = door.box.low + door.box.size * Vec3{corner & 1 ? 1.0f : 0.0f, corner & 2 ? 1.0f : 0.0f, corner & 4 ? 1.0f : 0.0f};
-        const Vec3 at = closed * p - car.position;
+        const Vec3 at = closed * door.corner(corner) - car.position;
         frame.outer = std::max(frame.outer, std::abs(dot(at, car.right())));
         const float along = dot(at, car.fwd());
         if (std::abs(along - frame.hinge) > std::abs(frame.edge - frame.hinge)) frame.edge = along;
@@ -56,11 +32,11 @@ DoorFrame frame_of(const Door& door, const Car& car) {
     return frame;
 }
 
-bool clear_of_door(const Door& door, int side, Vec3 q) {
+bool clear_of_door(const Door& door, Vec3 q) {
     if (!door.node) return true;
     q.y = (door.node->world_place() * middle(door.box)).y;
     for (const float open : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
-        const Vec3 p = inverse(door.at(door.closed + (side == 0 ? -1.18f : 1.18f) * open)) * q;
+        const Vec3 p = inverse(door.at(open)) * q;
         const Vec3 high = door.box.low + door.box.size;
         const Vec3 near{std::clamp(p.x, door.box.low.x, high.x), 0, std::clamp(p.z, door.box.low.z, high.z)};
         if (length(level(p) - near) < DOOR_CLEAR) return false;
@@ -100,7 +76,7 @@ Vec3 Player::_exit_spot(const Car& vehicle) const {
         int tried = 0;
         for (const Place& place : places) {
             const Vec3 q = vehicle.position + r * (outwards * place.out) + f * place.along;
-            if (!world->is_walkable(q.x, q.z) || !clear_of_door(door, side, q)) continue;
+            if (!world->is_walkable(q.x, q.z) || !clear_of_door(door, q)) continue;
             if (++tried > MOST_TRIED) break;
             if (const float ground = _exit_clear(q, vehicle); std::isfinite(ground)) return {q.x, ground, q.z};
         }

@@ -69,7 +69,7 @@ public:
     float real_dt = 0.016f;
 
     // Vehicles: car_entry.cpp
-    float enter_t = 0, exit_t = 0;               // s left of getting in and out
+    float enter_t = 0, exit_t = 0, enter_dur = 1;            // s left of getting in and out; s that getting in takes
     Handle<Car> door_car;                        // whose door he swings as he leaves
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
@@ -121,10 +121,14 @@ private:
 
     // car_entry.cpp, exit_spot.cpp
     void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle);
-    Transform _beside(Car& vehicle) const;
+    Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
+    Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on
+    void _entry_duck_pose(const Car& vehicle);
+    void _stand_free();                          // of that door
+    Vec3 _sit_down(Vec3 sill, Vec3 seat, float k);
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
-    float _enter_dur = 1, _bail_t = 0, _bail_nocar_t = 0;
+    float _bail_t = 0, _bail_nocar_t = 0, _crouch_h = 0;     // s, s; m: his hips before he sits down
     Transform _enter_from, _exit_from, _exit_to;
     Vec3 _bail_v;
 

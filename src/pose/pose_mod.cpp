@@ -57,6 +57,7 @@ void PoseMod::_frame(float dt) {
     _t721_relaxed_idle_arms();
     if (std::exchange(_late_gun, false)) _c436_tb_gun();
     _ws_hands_final();
+    _t562_wheel_reseat();
     _holster_visual();
     _decay(dt);
 }

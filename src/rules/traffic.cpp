@@ -1,4 +1,5 @@
-#include "city/world.h"
+#include "rules/traffic.h"
+
 #include "core/game.h"
 #include "core/settings.h"
 #include "player/player.h"
@@ -15,10 +16,24 @@ namespace {
 
 constexpr float CELL = 24;                       // m
 constexpr int TRAFFIC = 26;                      // cars that follow lanes
+constexpr float ROOM = 9;                        // m between a car that turns up and the next one
 
 std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
 
 }  // namespace
+
+World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
+    for (int i = 0; i < 20; ++i) {
+        const World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
+        if (!lane) continue;
+        const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+        const auto cars = alive(game.cars);
+        bool taken = false;
+        for (const Car* car : cars) taken |= length(Vec2{car->position.x, car->position.z} - at) < ROOM;
+        if (!taken) return lane;
+    }
+    return {};
+}
 
 void Game::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
@@ -92,7 +107,7 @@ void Game::_pump_deferred_spawns() {
     if (_defer_ai <= 0) return;
     --_defer_ai;
     const Vec3 p = player_world_pos();
-    const World::Lane lane = world->random_lane({p.x, p.z}, 40, 190);
+    const World::Lane lane = empty_lane(*this, p, 40, 190);
     if (!lane) return;
     const Vec2 at = world->lane(lane.edge, lane.dir)[size_t(lane.at)];
     Car* const car = _add_car({at.x, 0, at.y}, 0, {0.9f, 0.3f, 0.3f}, "ai", "");
@@ -108,7 +123,7 @@ void Game::_stream(float dt) {
     std::erase_if(cars, [](const Handle<Car>& car) { return !car; });
     for (Car* car : alive(cars)) {
         if (car->mode != "ai" || car->has_mark("race_rival") || length(car->position - p) < 230) continue;
-        if (const World::Lane lane = world->random_lane({p.x, p.z}, 80, 190, 20)) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+        if (const World::Lane lane = empty_lane(*this, p, 80, 190)) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         return;
     }
 }

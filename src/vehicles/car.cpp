@@ -48,8 +48,18 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
         return this;
     }
     car_art_of::refit(*this);
+    _lay_shadow();
     apply_draw_range();
     return this;
+}
+
+// The way to its middle, or, of vehicles too big for that, to their hull.
+float Car::reach(Vec3 from) const {
+    const CarKind* const row = car_kind(kind);
+    if (!row || row->family == Family::TWO_WHEELS || (row->family == Family::ROAD && kind != "firetruck")) return length(from - position);
+    const Vec3 p = inverse(world_place()) * from;
+    if (std::abs(p.y) > 4) return 99;
+    return std::hypot(std::max(std::abs(p.x) - hull.x, 0.0f), std::max(std::abs(p.z) - hull.y, 0.0f)) + (row->family == Family::BOAT ? 1.2f : 2.0f);
 }
 
 std::string Car::traffic_kind() {

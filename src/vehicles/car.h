@@ -44,6 +44,7 @@ public:
     bool air = false, asleep = false;
     float coast_t = 0;                           // s that it rolls on without a driver
     float hb_k = 0, ax_s = 0, ay_s = 0;
+    float rotor = 0;                             // 0 to 1: how fast it turns
 
     // Its state and people
     float hp = MAX_HP;
@@ -73,7 +74,7 @@ public:
     float kmh() const { return std::abs(spd) * 3.6f; }
     float mass() const;                          // kg, with everybody aboard
     const Handling& hd() const { return handling_of(kind); }
-    float reach(Vec3 from) const { return length(from - position); }         // m to get in
+    float reach(Vec3 from) const;                // m to get in
     Transform entry_xf(int side = 0) const;
     Vec3 exit_point(int side = 0) const { return entry_xf(side).origin; }
     Transform seat_for(Humanoid& body, int slot = 0);
@@ -82,12 +83,15 @@ public:
     void spawn_crew(int n), clear_occ();
 
     void swap_tier(const std::string& tier);
+    void ensure_road_detail() { if (art_tier == "far") swap_tier("base"); }      // before anybody touches it
     void repaint(Color color), set_lights(float night, bool real), apply_draw_range();
     void ai_start_lane(int edge, int dir, int idx = 0), ai_respawn_lane(int edge, int dir, int idx = 0);
     void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");
+    void blast_push(Vec3 centre, float k, float power = 1);                  // k: 1 at the centre, 0 at the edge
 
 private:
     bool _load_model(const std::string& kind, const std::string& tier);
+    void _lay_shadow();                          // the soft dark below it
     bool _two_wheels() const { return car_kind(kind)->family == Family::TWO_WHEELS; }
     bool _rest_sleep(float dt);
     float _far_lod(float dt);                    // -1: this step is left out; else the time gathered since the last one
@@ -104,7 +108,7 @@ private:
     void _vertical(float dt), _ramp_boost(float dt);
     struct Plane { Vec3 normal, middle; float height = 0; bool found = false; };
     Plane _road_plane(float ground);
-    void _attitude(float dt), _spin_wheels(float dt), _seat_wheels();
+    void _attitude(float dt), _tumble_tick(float dt), _spin_wheels(float dt), _seat_wheels();
     void _occ_update(float dt), _door_tick(float dt), _reseat();
     void _skid_tick(float dt);
 
@@ -118,7 +122,10 @@ private:
     Plane _plane;
     Vec3 _plane_at = NOWHERE;
     float _plane_h = 0;
-    struct Wheel { Vec3 rest; float spin = 0, radius = 0.34f, drop = 0; };
+    Vec2 _tum, _tum_v;                           // rad, rad/s: pitch and roll of a car thrown by a blast
+    float _tum_air = 0, _ride_lift = 0, _kick_imp = 0;       // s, m, m/s
+    struct Wheel { Vec3 rest; float spin = 0, radius = 0.34f, drop = 0; Handle<Visual> blur_disc; };
+    void _wheel_blur(Visual& node, Wheel& wheel);
     std::map<std::string, Wheel, std::less<>> _wheel_of;
     std::vector<Light*> _headlights;
     std::vector<Emitter*> _skid_fx;

@@ -1,10 +1,12 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
+#include "core/constants.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
 #include "platform/input.h"
+#include "platform/random.h"
 
 #include <algorithm>
 
@@ -15,13 +17,36 @@ namespace {
 constexpr float WHEEL_UP = 0.16f, WHEEL_DROP = 0.15f;        // m
 constexpr float FASTEST_SPIN = 0.2f;                         // rad a frame: faster, and wheels seem to turn backwards
 
+constexpr float MOST_LIFTED = 0.35f;                         // m: the body, when its wheels have no room left
+constexpr float SITS_AT = 0.72f;                             // of the entry: from there on the driver weighs on the springs
+constexpr float HARD_HIT = 32;                               // m/s: tosses the body about
+
 float eased(float from, float to, float rate, float dt) { return lerp(from, to, std::min(rate * dt, 1.0f)); }
+
+// The hub, smeared spokes, and the dark edge of a tyre that turns too fast to be seen.
+std::shared_ptr<Texture> blur_texture() {
+    static const auto made = [] {
+        constexpr int SIZE = 128;
+        Image disc(SIZE, SIZE);
+        for (int y = 0; y < SIZE; ++y)
+            for (int x = 0; x < SIZE; ++x) {
+                const float d = std::hypot(float(x) - 63.5f, float(y) - 63.5f) / 64;
+                float grey = 0, alpha = 0;
+                if (d >= 0.16f && d < 0.24f) alpha = (d - 0.16f) / 0.08f * 0.9f, grey = 0.72f;
+                else if (d >= 0.24f && d < 0.86f) alpha = 0.9f - 0.06f * std::sin(40 * d), grey = 0.6f + 0.08f * std::sin(23 * d);
+                else if (d >= 0.86f && d < 1) alpha = (1 - d) / 0.14f * 0.7f, grey = 0.18f;
+                disc.set(x, y, {grey, grey, 1.02f * grey, std::clamp(alpha, 0.0f, 1.0f)});
+            }
+        return texture(disc);
+    }();
+    return made;
+}
 
 }  // namespace
 
 float Car::mass() const {
     float people = 70 * float(occ.size());
-    if (const Player* const p = driver.get(); p && p->enter_t <= 0) people += 78;
+    if (const Player* const p = driver.get(); p && 1 - p->enter_t / std::max(p->enter_dur, 0.01f) >= SITS_AT) people += 78;
     return hd().mass + people;
 }
 
@@ -52,22 +77,77 @@ void Car::_attitude(float dt) {
     _sag_v += (121 * (target - _sag) - 2 * 0.52f * 11 * _sag_v) * dt;
     _sag = std::clamp(_sag + _sag_v * dt, -0.012f, 0.14f);
 
-    model->rotation = {std::clamp(_pitch + _kick_p, -0.36f, 0.36f), 0, std::clamp(_roll + _kick_r, -0.34f, 0.34f)};
-    model->position = {0, -_sag, 0};
+    _tumble_tick(dt);
+    const bool tosses = _kick_imp >= HARD_HIT || std::abs(spd) > 36;
+    const float most_pitch = tosses ? 0.36f : 0.22f, most_roll = tosses ? 0.34f : 0.26f;
+    const float pitch = std::clamp(_pitch + _kick_p, -most_pitch, most_pitch) + _tum.x, roll = std::clamp(_roll + _kick_r, -most_roll, most_roll) + _tum.y;
+    const float lift = 0.95f * hull.x * std::abs(std::sin(_tum.y)) + 0.9f * hull.y * std::abs(std::sin(_tum.x));     // corners stay out of the ground
+    model->rotation = {pitch, 0, roll};
+    model->position = {0, lift - _sag, 0};
     _kick_p = approach(_kick_p, 0, 5.2f * dt);
     _kick_r = approach(_kick_r, 0, 5.4f * dt);
+    if (std::max(std::abs(_kick_p), std::abs(_kick_r)) < 0.01f) _kick_imp = approach(_kick_imp, 0, 8 * dt);
 }
 
-// Each wheel stands on the ground below it, whatever the body does.
+// An explosion beside it shoves, spins and lifts it, and the lighter it is, the farther.
+void Car::blast_push(Vec3 centre, float k, float power) {
+    const CarKind* const row = car_kind(kind);
+    if (burnt || !model || !row || row->family == Family::AIRCRAFT || row->family == Family::TANK) return;
+    Vec3 away = level(position - centre);
+    if (length(away) < 0.05f) away = C::fwd(luck.uniform(0, 2 * PI));
+    away = unit(away);
+    power = std::min(power, 2.6f);
+    const float light = std::sqrt(1500 / std::max(mass(), 200.0f));
+    if (mode == "ai") mode = "parked", mark("knocked", 0.0f);
+    if (mode == "parked") coast_t = std::max(coast_t, 0.5f);
+    const Vec3 shove = away * (17 * k * power * light);
+    spd += dot(shove, fwd()), lat += dot(shove, right());
+    yaw_w += luck.uniform(-3, 3) * k * light;
+    _contact_yaw_t = std::max(_contact_yaw_t, 0.8f);
+    y_vel = std::max(y_vel, (2.5f + 7 * k) * power * std::min(light, 1.4f));
+    if (k > 0.25f && row->family != Family::BOAT) position.y += 0.1f;
+    if (row->family != Family::ROAD) return;
+    const float tumbles = std::clamp(k * power * std::min(light, 1.3f), 0.0f, 1.6f);
+    _tum_v += Vec2{7.5f * dot(away, fwd()), 9.5f * dot(away, right())} * tumbles + Vec2{luck.uniform(-1, 1), luck.uniform(-1, 1)} * tumbles;
+}
+
+// Thrown, it turns freely; on the ground, or after too long in the air, it swings back onto its wheels.
+void Car::_tumble_tick(float dt) {
+    if (_tum == Vec2{} && _tum_v == Vec2{}) return;
+    _tum_air = position.y > _gy_prev + 0.12f ? _tum_air + dt : 0;
+    if (_tum_air > 0 && _tum_air < 1.6f) {
+        _tum += _tum_v * dt;
+        _tum_v *= 1 - 0.6f * dt;
+    } else {
+        _tum_v += (_tum * -38 - _tum_v * 7.5f) * dt;
+        _tum += _tum_v * dt;
+        if (length(_tum) < 0.004f && length(_tum_v) < 0.05f) _tum = _tum_v = {};
+    }
+    const auto bounce_at = [](float& angle, float& rate, float most) {
+        if (std::abs(angle) > most) angle = std::copysign(most, angle), rate *= -0.3f;
+    };
+    bounce_at(_tum.x, _tum_v.x, 0.5f);
+    bounce_at(_tum.y, _tum_v.y, 1.2f);
+}
+
+// Each wheel stands on the ground below it, whatever the body does. What is too high for the springs lifts the body.
 void Car::_seat_wheels() {
     const bool near = mode == "player" || mode == "parked" || (art_tier != "far" && _cam_d < 60);
     if (_two_wheels() || !world || !near) return;
     const Transform place = world_place() * model->local_place();
+    const auto gap = [&](const Wheel& wheel) {
+        const Vec3 at = place * wheel.rest;
+        return world->ground_base(at.x, at.z) + wheel.radius - at.y;
+    };
+    float need = 0;
+    if (!air && length(_tum) < 0.2f)
+        for (const auto& [name, node] : wheels) need = std::max(need, gap(_wheel_of[name]) - WHEEL_UP);
+    _ride_lift = eased(_ride_lift, std::min(need, MOST_LIFTED), 14, 1 / 60.0f);
+    model->position.y += _ride_lift;
     for (auto& [name, node] : wheels) {
         Wheel& wheel = _wheel_of[name];
-        const Vec3 at = place * wheel.rest;
-        const float gap = air ? -0.06f : world->ground_base(at.x, at.z) + wheel.radius - at.y;
-        wheel.drop = approach(wheel.drop, std::clamp(gap, -WHEEL_DROP, WHEEL_UP), 2.5f / 60);
+        const float wanted = air || length(_tum) > 0.2f ? -0.06f : gap(wheel) - _ride_lift;
+        wheel.drop = approach(wheel.drop, std::clamp(wanted, -WHEEL_DROP, WHEEL_UP), 2.5f / 60);
         node->position = wheel.rest + Vec3{0, wheel.drop, 0};
     }
 }
@@ -82,6 +162,32 @@ void Car::_spin_wheels(float dt) {
         Wheel& wheel = _wheel_of[name];
         wheel.spin = std::remainder(wheel.spin + std::clamp(spd * dt / wheel.radius, -FASTEST_SPIN, FASTEST_SPIN), 2 * PI);
         const bool front = name.starts_with("WheelF");
-        node->rotation = angles(basis(Vec3{0, front ? _vis_steer : 0.0f, 0}) * basis(Vec3{wheel.spin, 0, 0}));
+        node->rotation = {wheel.spin, front ? _vis_steer : 0, 0};
+        _wheel_blur(*node, wheel);
     }
+}
+
+void Car::_wheel_blur(Visual& node, Wheel& wheel) {
+    const float k = std::clamp((std::abs(spd) - 7) / 13, 0.0f, 1.0f);
+    Visual* disc = wheel.blur_disc.get();
+    if (art_tier == "far" || (!disc && k == 0)) return;
+    if (!disc) {
+        const Box box = node.mesh->box();
+        const float side = node.position.x < -0.01f ? -1.0f : 1.0f;
+        disc = node.add<Visual>("SpinBlur");
+        disc->mesh = Mesh::quad(Vec2{1, 1} * (1.86f * wheel.radius));
+        disc->material = std::make_shared<Material>();
+        disc->material->picture = blur_texture();
+        disc->material->way = Material::BLEND;
+        disc->material->both_sides = true;
+        disc->material->rough = 0.45f, disc->material->metal = 0.5f;
+        disc->position = middle(box);
+        disc->position.x = (side > 0 ? box.low.x + box.size.x : box.low.x) + 0.004f * side;
+        disc->rotation.y = side * PI / 2;
+        disc->shadow = Visual::NONE;
+        disc->to = draw_range;
+        wheel.blur_disc = disc;
+    }
+    disc->visible = k > 0;
+    disc->material->color = {1, 1, 1, 0.25f + 0.7f * k};
 }

@@ -29,11 +29,30 @@ void set_velocity(Car& car, Vec3 v) {
     car.lat = dot(v, car.right());
 }
 
-// The middle of all points touched. Squarely rear-ended cars are pushed through their centre line and do not spin.
-Vec3 touched(const Hit& hit) {
-    Vec3 sum;
-    for (const Vec3 p : hit.patch) sum += p;
-    return hit.patch.empty() ? hit.point : sum / float(hit.patch.size());
+// The middle of all points touched. Cars in line touch in the middle of what they share of the side that met, so that one
+// who is squarely rear-ended is pushed through his centre line and does not spin.
+Vec3 touched(const Hit& hit, const Car& a, const Car& b, Vec3 n) {
+    Vec3 p;
+    for (const Vec3 point : hit.patch) p += point / float(hit.patch.size());
+    if (hit.patch.empty()) p = hit.point;
+    const bool in_line = std::abs(dot(a.fwd(), b.fwd())) > 0.999f && std::max(std::abs(dot(n, a.fwd())), std::abs(dot(n, a.right()))) > 0.97f;
+    if (!in_line) return p;
+    const Vec3 along{n.z, 0, -n.x};
+    float low = -1e9f, high = 1e9f;
+    for (const Car* car : {&a, &b}) {
+        const float half = std::abs(dot(along, car->fwd())) * car->hull.y + std::abs(dot(along, car->right())) * car->hull.x, middle = dot(car->position, along);
+        low = std::max(low, middle - half), high = std::min(high, middle + half);
+    }
+    return high < low ? p : p + along * ((low + high) / 2 - dot(p, along));
+}
+
+// A corner of the tail throws a car off harder than its middle does.
+float restitution(const Car& a, const Car& b, Vec3 ra, Vec3 rb, Vec3 n, float closing) {
+    const auto quarter = [](const Car& car, Vec3 arm, Vec3 push) {
+        const bool behind = dot(arm, car.fwd()) < -0.55f * car.hull.y && dot(push, car.fwd()) > 0.75f;
+        return behind ? std::clamp((std::abs(dot(arm, car.right())) / std::max(car.hull.x, 0.1f) - 0.25f) / 0.35f, 0.0f, 1.0f) : 0.0f;
+    };
+    return 0.25f + 0.125f * std::max(quarter(a, ra, n), quarter(b, rb, -n)) * std::clamp((closing - 3) / 5, 0.0f, 1.0f);
 }
 
 }  // namespace
@@ -89,7 +108,7 @@ void Car::_integrate(float dt) {
 // Two cars share their momentum, and whoever is hit off his middle spins. False: nothing worth more happened.
 bool Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact) {
     const float m1 = mass(), m2 = other.mass();
-    const Vec3 ov = flat_velocity(other), p = touched(hit);
+    const Vec3 ov = flat_velocity(other), p = touched(hit, *this, other, n);
     const Vec3 ra = level(p - position), rb = level(p - other.position);
     const Vec3 va = vh + cross(UP, ra) * yaw_w, vb = ov + cross(UP, rb) * other.yaw_w;
     impact = std::max(0.0f, -dot(vh - ov, n));
@@ -97,7 +116,7 @@ bool Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact)
     if (closing > 0.5f) {
         const float an = cross(ra, n).y, bn = cross(rb, n).y;
         const float k = 1 / m1 + 1 / m2 + an * an / inertia(*this) + bn * bn / inertia(other);
-        const Vec3 impulse = n * (1.25f * closing / k);
+        const Vec3 impulse = n * ((1 + restitution(*this, other, ra, rb, n, closing)) * closing / k);
         vh += impulse / m1;
         set_velocity(other, ov - impulse / m2);
         _turn_by_blow(ra, impulse);
@@ -124,16 +143,19 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, const Car* other) {
         _spark_cd = 0.12f;                       // scraping along
         fx->sparks(at + UP * 0.3f, n, 0.5f, false);
     }
-    if (impact > 2.5f && Sfx::I && now() - _snd_cd > 0.18f && (mode == "player" || !other || other->mode != "player")) {
+    const bool quiet = mode != "player" && other && (other->mode == "player" || now() - other->_snd_cd <= 0.18f);       // the other one is heard
+    if (impact > 2.5f && Sfx::I && now() - _snd_cd > 0.18f && !quiet) {
         _snd_cd = now();
         const float k = std::clamp((impact - 2.5f) / 16, 0.0f, 1.0f);
         if (impact >= 7) Sfx::I->play("car_crunch", at, lerp(-4.0f, 6.0f, k), 0.07f, lerp(4.0f, 9.0f, k), lerp(1.04f, 0.9f, k));
         else Sfx::I->play("car_bump", at, lerp(-9.0f, -1.0f, std::clamp((impact - 2.5f) / 4.5f, 0.0f, 1.0f)), 0.08f);
     }
     if (impact > LIGHT_HIT && !_two_wheels()) {  // the nose dips, the body rocks
-        const float k = std::clamp(impact * 0.012f, 0.05f, 0.18f);
-        _kick_p = std::clamp(_kick_p - dot(n, fwd()) * k, -0.18f, 0.18f);
-        _kick_r = std::clamp(_kick_r + dot(n, right()) * k, -0.2f, 0.2f);
+        const bool hard = impact >= 32;
+        const float most = hard ? 0.36f : 0.18f, k = std::clamp(impact * (hard ? 0.014f : 0.012f), 0.05f, most);
+        _kick_p = std::clamp(_kick_p - dot(n, fwd()) * k, -most, most);
+        _kick_r = std::clamp(_kick_r + dot(n, right()) * k * 1.05f, -1.1f * most, 1.1f * most);
+        _kick_imp = std::max(_kick_imp, impact);
     }
     _crash_cd = std::max(_crash_cd - 1 / 60.0f, 0.0f);
     if (impact <= CRASH_MIN || _crash_cd > 0) return;

@@ -1,4 +1,5 @@
 #include "city/world.h"
+#include "core/game.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -15,7 +16,8 @@ void Car::_drive(float dt) {
     pedals.steer = std::clamp(pedals.steer + held(Key::A, Key::LEFT) - held(Key::D, Key::RIGHT), -1.0f, 1.0f);
     pedals.handbrake |= input::held(Key::SPACE);
 
-    if (const Player* const p = driver.get(); p && p->enter_t > 0) pedals = {};            // first he sits down
+    // First he sits down; a test drive's clock waits for nobody.
+    if (const Player* const p = driver.get(); p && p->enter_t > 0 && game->car_test.empty()) pedals = {};
 
     Motion& m = _motion;
     m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;

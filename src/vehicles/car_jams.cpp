@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
@@ -59,7 +60,7 @@ bool Car::_unseen() const {
 }
 
 bool Car::_respawn_out_of_sight() {
-    const World::Lane lane = world->random_lane(plan(game->player_world_pos()), 80, 190, 20);
+    const World::Lane lane = empty_lane(*game, game->player_world_pos(), 80, 190);
     if (!lane) return false;
     clear_occ();
     ai_respawn_lane(lane.edge, lane.dir, lane.at);

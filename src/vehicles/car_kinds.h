@@ -10,29 +10,30 @@ struct CarKind {
     int traffic;                   // how often it is met in traffic
     float seat_y, seat_z;          // m: where hips rest, above the ground and ahead of the middle
     float recline;                 // rad of the backrest
+    std::string_view engine;       // how it sounds; empty: it has none
 };
 
 inline constexpr CarKind CAR_KINDS[] = {
-    // kind          family            traffic  seat y      z   recline
-    {"sedan",       Family::ROAD,           24, 0.58f, -0.12f, 0},
-    {"taxi",        Family::ROAD,           10, 0.58f, -0.12f, 0},
-    {"coupe",       Family::ROAD,           12, 0.42f, -0.20f, 0.2f},
-    {"van",         Family::ROAD,           10, 0.72f,  0.52f, 0},
-    {"convertible", Family::ROAD,            9, 0.58f, -0.08f, 0},
-    {"sports",      Family::ROAD,           10, 0.37f, -0.26f, 0.3f},
-    {"gt",          Family::ROAD,            6, 0.35f, -0.28f, 0.3f},
-    {"wedge",       Family::ROAD,            3, 0.29f, -0.30f, 0.5f},
-    {"police",      Family::ROAD,            0, 0.58f, -0.12f, 0},
-    {"ambulance",   Family::ROAD,            0, 0.72f,  0.72f, 0},
-    {"firetruck",   Family::ROAD,            0, 0.98f,  1.55f, 0},
-    {"moto",        Family::TWO_WHEELS,      0, 0.92f,  0.30f, 0},
-    {"dirt",        Family::TWO_WHEELS,      0, 1.00f,  0.25f, 0},
-    {"bike",        Family::TWO_WHEELS,      0, 0.95f,  0.25f, 0},
-    {"boat",        Family::BOAT,            0, 1.20f, -0.62f, 0},
-    {"heli",        Family::AIRCRAFT,        0, 0.90f,  0.90f, 0},
-    {"plane",       Family::AIRCRAFT,        0, 0.92f,  1.05f, 0},
-    {"glider",      Family::AIRCRAFT,        0, 0.00f,  0.95f, 0},
-    {"tank",        Family::TANK,            0, 0.58f, -0.12f, 0},
+    // kind          family            traffic  seat y      z   recline  engine
+    {"sedan",       Family::ROAD,           24, 0.58f, -0.12f, 0,      "car"},
+    {"taxi",        Family::ROAD,           10, 0.58f, -0.12f, 0,      "car"},
+    {"coupe",       Family::ROAD,           12, 0.42f, -0.20f, 0.2f,   "car"},
+    {"van",         Family::ROAD,           10, 0.72f,  0.52f, 0,      "car"},
+    {"convertible", Family::ROAD,            9, 0.58f, -0.08f, 0,      "car"},
+    {"sports",      Family::ROAD,           10, 0.37f, -0.26f, 0.3f,   "car"},
+    {"gt",          Family::ROAD,            6, 0.35f, -0.28f, 0.3f,   "car"},
+    {"wedge",       Family::ROAD,            3, 0.29f, -0.30f, 0.5f,   "car"},
+    {"police",      Family::ROAD,            0, 0.58f, -0.12f, 0,      "car"},
+    {"ambulance",   Family::ROAD,            0, 0.72f,  0.72f, 0,      "car"},
+    {"firetruck",   Family::ROAD,            0, 0.98f,  1.55f, 0,      "car"},
+    {"moto",        Family::TWO_WHEELS,      0, 0.92f,  0.30f, 0,      "bike"},
+    {"dirt",        Family::TWO_WHEELS,      0, 1.00f,  0.25f, 0,      "bike"},
+    {"bike",        Family::TWO_WHEELS,      0, 0.95f,  0.25f, 0,      ""},
+    {"boat",        Family::BOAT,            0, 1.20f, -0.62f, 0,      "boat"},
+    {"heli",        Family::AIRCRAFT,        0, 0.90f,  0.90f, 0,      "heli"},
+    {"plane",       Family::AIRCRAFT,        0, 0.92f,  1.05f, 0,      "plane"},
+    {"glider",      Family::AIRCRAFT,        0, 0.00f,  0.95f, 0,      ""},
+    {"tank",        Family::TANK,            0, 0.58f, -0.12f, 0,      "tank"},
 };
 
 constexpr const CarKind* car_kind(std::string_view kind) {    // null: there is none

@@ -51,6 +51,34 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     return true;
 }
 
+void Car::_lay_shadow() {
+    static const auto material = [] {
+        constexpr int SIZE = 64;
+        Image soft(SIZE, SIZE);
+        for (int y = 0; y < SIZE; ++y)
+            for (int x = 0; x < SIZE; ++x) {
+                const float u = (float(x) - 31.5f) / 32, v = (float(y) - 31.5f) / 32;
+                const float edge = 0.6f * std::max(std::abs(u), std::abs(v)) + 0.4f * std::hypot(u, v);
+                soft.set(x, y, {1, 1, 1, std::pow(std::clamp(1 - edge, 0.0f, 1.0f), 1.5f)});
+            }
+        auto dark = std::make_shared<Material>();
+        dark->name = "CarShadow";
+        dark->color = {0, 0, 0, 0.75f};
+        dark->picture = texture(soft);
+        dark->unlit = true;
+        dark->way = Material::BLEND;
+        return dark;
+    }();
+    const bool tank = kind == "tank";
+    static const auto cars = Mesh::quad({2.3f, 4.9f}), tanks = Mesh::quad({3.8f, 7.6f});
+    Visual* const shadow = add<Visual>("BlobShadow");
+    shadow->mesh = tank ? tanks : cars;
+    shadow->material = material;
+    shadow->position.y = 0.03f;
+    shadow->rotation.x = -PI / 2;                // flat on the ground
+    shadow->shadow = Visual::NONE;
+}
+
 void Car::swap_tier(const std::string& tier) {
     if (tier == art_tier || !model) return;
     const Transform place = model->local_place();

@@ -82,6 +82,7 @@ void Car::_ai_step(float dt) {
     }
     if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
     if (_ai_unjam(ai.ob_prev, dt)) wanted = 0;
+    here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
 
     const int light = ai.k < ai.lane_n - 1 && game->city ? game->city->signal_for(ai.e, ai.node) : -1;

@@ -58,14 +58,14 @@ void drive(Motion& m, const Handling& car, Pedals pedals, const Circumstances& n
     float mu_f = car.mu_f * now.grip_f, mu_r = car.mu_r * lerp(1.0f, car.drift, m.hb_k) * now.grip_r;
 
     // A tyre that pulls has less left to hold the car sideways.
-    if (pedals.throttle > 0 && !now.airborne && fx > 0) {
+    if (pedals.throttle > 0 && !now.airborne && fx > 0 && m.vx >= -CREEP) {
         const float share_r = car.drive == Drive::REAR ? 1 : car.drive == Drive::FRONT ? 0 : 0.6f;
         const float use_r = std::clamp(fx * share_r / std::max(0.1f, car.mu_r * rear), 0.0f, 0.95f);
         const float use_f = std::clamp(fx * (1 - share_r) / std::max(0.1f, mu_f * front), 0.0f, 0.95f);
         const float low = std::clamp(1 - speed / 22, 0.25f, 1.0f) * (1 - m.hb_k);
-        if (car.drive == Drive::FRONT) fx = std::min(fx, 0.95f * mu_f * front);
         mu_r *= lerp(1.0f, std::sqrt(1 - use_r * use_r), low);
         mu_f *= lerp(1.0f, std::sqrt(1 - use_f * use_f), low);
+        if (car.drive == Drive::FRONT) fx = std::min(fx, 0.95f * mu_f * front);            // more, and its wheels spin
     }
 
     if (now.airborne) {

@@ -20,7 +20,7 @@ TEST(Driving, PedalsMoveTheSedan) {
         {"coasting from 10 m/s", 10, {}, DT, 9.92f, 9.94f},
         {"coasting stops dead, never rolls back", 1, {}, 3, 0, 0},
         {"the brake becomes reverse", 5, {-1}, 4, -11, -9.9f},
-        {"throttle while rolling back brakes first", -5, {1}, 0.15f, -3.7f, -3.4f},
+        {"throttle while rolling back brakes first", -5, {1}, 0.15f, -1.2f, -1.0f},
         {"flat out", 0, {1}, 60, 32, 33},        // under 118.8 km/h
         {"sand", 20, {1}, 20, 0, 12},
     };

@@ -1,0 +1,73 @@
+// Hands on a steering wheel, after everything else has moved the body.
+#include "characters/humanoid.h"
+
+#include "pose/pose_mod.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr float EASY = 0.92f;                    // of an arm's length: as far as one reaches without stretching
+constexpr float BELOW_SHOULDER = 0.12f, MOST_LOWERED = 0.13f;          // m: nobody steers above his shoulders
+
+bool asked_for(const char* name) { return std::getenv(name) != nullptr; }
+
+}  // namespace
+
+float PoseMod::_arm_length(const Side& side) const {
+    return length(_wpos(side.fore) - _wpos(side.arm)) + length(_wpos(side.hand) - _wpos(side.fore));
+}
+
+void PoseMod::_t562_wheel_reseat() {
+    static const bool leans = asked_for("T566_REACHLEAN"), as_given = asked_for("T565_NOWHEELFIT");
+    const Node* const item = held.get();
+    if (!sitting || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
+    hum->mark("t566_gap", _t566_reach_gap());    // by this the driver's seat slides forward
+
+    const Basis body = _body();
+    if (leans) _t566_reach_lean(body.z);
+    for (const Side* side : {&_left, &_right}) {
+        _ik_pole_mem.erase(side->arm);           // what bent the arm before has no say here
+        const Vec3 given = car_hand_targets[side->left > 0 ? 0 : 1], target = as_given ? given : _t565_wheel_fit(*side, given, body.z);
+        _ik(side->arm, side->fore, side->hand, target, -UP - body.x * (0.45f * side->left) - body.z * 0.1f, std::clamp(sit_k, 0.0f, 1.0f));
+    }
+}
+
+// By how much the farther hand misses the wheel, in m.
+float PoseMod::_t566_reach_gap() const {
+    float gap = 0;
+    for (const Side* side : {&_left, &_right})
+        gap = std::max(gap, length(car_hand_targets[side->left > 0 ? 0 : 1] - _wpos(side->arm)) - EASY * _arm_length(*side));
+    return gap;
+}
+
+// Bends forward just as far as it takes.
+void PoseMod::_t566_reach_lean(Vec3 forward) {
+    const Vec3 up = _to_skel(UP), ahead = _to_skel(forward);
+    for (const auto& [bone, child] : {std::pair(_spine, _spine1), std::pair(_spine1, _spine2)}) {
+        if (_t566_reach_gap() <= 0) return;
+        if (bone < 0 || child < 0) continue;
+        const Vec3 now = unit(_skel->global(child).origin - _skel->global(bone).origin);
+        const auto leaning = [&](float m) { return unit(up * (1 - m) + ahead * (dot(now, ahead) + 1.2f * m)); };
+        float low = 0, high = 1;
+        for (int i = 0; i < 5; ++i) {
+            const float m = (low + high) / 2;
+            _aim(bone, child, leaning(m), 1);
+            (_t566_reach_gap() > 0 ? low : high) = m;
+            _aim(bone, child, now, 1);
+        }
+        _aim(bone, child, leaning(high), 1);
+    }
+}
+
+// Lower where it is too high for the arm, nearer where it is too far.
+Vec3 PoseMod::_t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const {
+    const float arm = _arm_length(side);
+    if (arm < 0.02f || !somewhere(target)) return target;
+    const Vec3 shoulder = _wpos(side.arm);
+    const float lowered = std::clamp(target.y - (shoulder.y - BELOW_SHOULDER), 0.0f, MOST_LOWERED);
+    target -= UP * lowered + forward * (0.35f * lowered);
+    const Vec3 way = target - shoulder;
+    return length(way) > 0.88f * arm ? shoulder + unit(way) * (0.88f * arm) : target;
+}

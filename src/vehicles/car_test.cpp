@@ -1,0 +1,176 @@
+#include "vehicles/car.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "player/player.h"
+
+#include "platform/input.h"
+#include "platform/random.h"
+#include "platform/stage.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+
+// Cars in the whole city without a screen: driven by the player, and on their own.
+
+namespace {
+
+class CarTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        stage = new Stage;
+        luck = Random(196);
+        game = stage->top()->add<Game>("Game");
+        for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
+        if (game->started) stage->frame(1 / 60.0f, int(game->world->park_spots.size()));           // one parked car a frame
+    }
+    static void TearDownTestSuite() {
+        delete stage;
+        stage = nullptr;
+        game = nullptr;
+    }
+    void SetUp() override {
+        ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        game->_defer_ai = 0;
+        for (Car* car : alive(game->cars)) car->retire();
+        game->cars.clear();
+        stage->frame();
+    }
+    void TearDown() override { Car::touch_in = {}; }
+
+    static void tap(Key key) {
+        for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = key, .pressed = pressed});
+    }
+    static Player& me() { return *game->player; }
+    static Vec2 plan(Vec3 p) { return {p.x, p.z}; }
+
+    // On a lane in the middle of town, with the player beside its door.
+    static Car* stand_on(World::Lane lane, const std::string& kind) {
+        const std::vector<Vec2>& way = game->world->lane(lane.edge, lane.dir);
+        const Vec2 at = way[size_t(lane.at)], on = way[size_t(lane.at) + 1] - at;
+        Car* const car = game->_add_car({at.x, 0, at.y}, std::atan2(on.x, on.y), {0.9f, 0.25f, 0.3f}, "parked", kind);
+        me().position = car->entry_xf().origin - car->right() * 0.6f;
+        return car;
+    }
+
+    // Steers after the middle of its lane, street after street, and slows down where the way bends.
+    struct Chauffeur {
+        World::Lane lane;
+        std::vector<Vec2> way;
+        size_t k = 0;
+        int streets = 0;
+        float widest = 0;                        // m off its way
+
+        void drive(const Car& car) {
+            if (way.empty() || k + 3 >= way.size()) {
+                const auto here = game->world->lane(lane.edge, lane.dir);
+                const World::Lane next = game->world->next_lane(lane.edge, lane.dir);
+                const auto after = game->world->lane(next.edge, next.dir);
+                const auto turn = World::turn_curve(here, after);
+                if (way.empty()) way.assign(here.begin() + lane.at, here.end());
+                else way.erase(way.begin(), way.begin() + long(k));
+                way.insert(way.end(), turn.begin(), turn.end());
+                way.insert(way.end(), after.begin(), after.end());
+                lane = next, k = 0, ++streets;
+            }
+            const Vec2 at = plan(car.position);
+            while (k + 1 < way.size() && length(way[k + 1] - at) < length(way[k] - at)) ++k;
+            widest = std::max(widest, length(way[k] - at));
+            const auto bend = [&](size_t ahead) {
+                const Vec2 to = way[std::min(k + ahead, way.size() - 1)] - at;
+                return angle_between(car.heading, std::atan2(to.x, to.y));
+            };
+            const float wanted = std::abs(bend(8)) > 0.25f ? 5.0f : 11.0f;
+            Car::touch_in = {std::clamp(wanted - car.spd, -1.0f, 1.0f), std::clamp(2.5f * bend(3), -1.0f, 1.0f), false};
+        }
+    };
+
+    static inline Stage* stage = nullptr;
+    static inline Game* game = nullptr;
+};
+
+}  // namespace
+
+TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
+    const Vec2 middle{game->world->start_pos.x, game->world->start_pos.z};
+    for (const CarKind& row : CAR_KINDS) {
+        if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
+        const std::string kind(row.kind);
+        World::Lane lane = game->world->random_lane(middle, 0, 200, 2000);
+        ASSERT_TRUE(lane);
+        lane.at = std::min(lane.at, int(game->world->lane(lane.edge, lane.dir).size()) - 2);
+        Car* const car = stand_on(lane, kind);
+        ASSERT_TRUE(car->model) << kind;
+
+        tap(Key::F);
+        stage->frame(1 / 60.0f, 5);
+        ASSERT_EQ(me().car.get(), car) << kind << " lets him in";
+        const float door_before_body = car->door_k[0];
+        float widest_door = door_before_body;
+        for (int i = 0; i < 60 * 4 && me().enter_t > 0; ++i) stage->frame(), widest_door = std::max(widest_door, car->door_k[0]);
+        EXPECT_EQ(me().enter_t, 0) << kind;
+        EXPECT_EQ(widest_door > 0.95f, row.family == Family::ROAD) << kind << ": the door opens for him";
+        EXPECT_EQ(car->door_k[0], 0) << kind << " shuts its door";
+
+        Chauffeur he{lane, {}, 0, 0, 0};
+        float driven = 0;
+        for (int i = 0; i < 60 * 40; ++i) {
+            he.drive(*car);
+            const Vec3 before = car->position;
+            stage->frame();
+            driven += length(car->position - before);
+            ASSERT_LT(std::abs(car->position.y - game->world->ground_base(car->position.x, car->position.z)), 0.5f) << kind << " stays on the ground";
+        }
+        EXPECT_GT(driven, 150) << kind << " gets through town";
+        EXPECT_GE(he.streets, 2) << kind;
+        EXPECT_LT(he.widest, 5) << kind << " keeps its lane";
+
+        for (int i = 0; i < 60 * 6 && std::abs(car->spd) > 0.2f; ++i) {
+            Car::touch_in = {car->spd > 0.5f ? -1.0f : 0.0f, 0, false};
+            stage->frame();
+        }
+        Car::touch_in = {};
+        tap(Key::F);
+        stage->frame(1 / 60.0f, 150);
+        EXPECT_FALSE(me().car) << kind << " lets him out";
+        EXPECT_EQ(me().exit_t, 0) << kind;
+        EXPECT_EQ(car->mode, "parked") << kind;
+        EXPECT_GT(length(level(me().position - car->position)), car->hull.x + 0.2f) << kind << ": he stands beside it";
+        car->retire();
+        stage->frame();
+    }
+}
+
+// They stop at red lights, pass junctions, keep apart, and none is left standing.
+TEST_F(CarTest, TrafficFlows) {
+    constexpr int CARS = 60, SECONDS = 180;
+    me().position = game->world->start_pos;
+    game->_defer_ai = CARS;
+    stage->frame(1 / 60.0f, CARS + 10);
+    struct Journey { std::set<int> streets; int stood = 0, longest_stop = 0; };      // s
+    std::map<Car*, Journey> journeys;
+    for (Car* car : alive(game->cars)) journeys[car];
+    ASSERT_GE(int(journeys.size()), CARS - 3);
+    int inside_each_other = 0;                   // pairs, s
+    for (int second = 0; second < SECONDS; ++second) {
+        stage->frame(1 / 60.0f, 60);
+        for (auto a = journeys.begin(); a != journeys.end(); ++a)
+            for (auto b = std::next(a); b != journeys.end(); ++b) inside_each_other += length(a->first->position - b->first->position) < 2;
+        for (auto& [car, journey] : journeys) {
+            journey.streets.insert(car->ai.e);
+            journey.stood = std::abs(car->spd) < 0.3f ? journey.stood + 1 : 0;
+            journey.longest_stop = std::max(journey.longest_stop, journey.stood);
+        }
+    }
+    int stuck = 0, streets = 0;
+    for (const auto& [car, journey] : journeys) {
+        EXPECT_TRUE(car->mode == "ai" && game->world->is_road(car->position.x, car->position.z)) << "off the road at " << car->position.x << " " << car->position.z;
+        stuck += journey.longest_stop > 60;
+        streets += int(journey.streets.size());
+    }
+    EXPECT_LE(stuck, 3);
+    EXPECT_GT(streets, CARS * 4);
+    EXPECT_LT(inside_each_other, 20) << "some slip past each other in junctions, but nobody drives where another one is";
+}
