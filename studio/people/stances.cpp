@@ -2,9 +2,9 @@
 
 Stance at_ease() {
     Stance s;
-    s.hips = {-0.028f, 0.940f, 0};
+    s.hips = {-0.028f, 0.954f, 0};
     s.lean = {0, -3, 2.5f}, s.chest = {1, 4, -4.0f}, s.head = {0, 0, 1};
-    s.leg[LEFT].foot = {0.135f, ANKLE, 0.055f}, s.leg[LEFT].yaw = 20, s.leg[LEFT].knee = {0.32f, 0, 1};
+    s.leg[LEFT].foot = {0.118f, ANKLE, 0.045f}, s.leg[LEFT].yaw = 20, s.leg[LEFT].knee = {0.32f, 0, 1};
     s.leg[RIGHT].foot = {-0.095f, ANKLE, -0.030f}, s.leg[RIGHT].yaw = -10;
     return s;
 }
