@@ -22,7 +22,7 @@ void surface(inout Surface s) {
 
     float sandy = land.b * near_shore, shallow = near_shore * near_shore;
     s.color = mix(vec3(0.006, 0.060, 0.105), vec3(0.012, 0.165, 0.215), shallow);
-    s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.75, 1.0, sandy));
+    s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
     float surf = sin(near_shore * 160.0 - time * 0.9 + slope.x * 2.0) * 0.5 + 0.5;
     float foam = smoothstep(0.93, 0.985, near_shore) * (0.35 + 0.65 * surf) * smoothstep(-0.5, 0.6, slope.x + slope.y + land.b);
     s.color = mix(s.color, vec3(0.85), foam * 0.8);

@@ -19,7 +19,8 @@ Vec3 at(Vec2 p, float y) { return {p.x, y, p.y}; }
 
 // In a corner the land behind one shore ends at the next one.
 float World::_room_behind(Vec2 shore, Vec2 out) const {
-    for (float away = 0.6f; away < TOP_WIDTH; away += 0.3f)
+    constexpr float CELL_AND_A_HALF = 1.5f;      // m: nearer to the edge cells can't tell land from water
+    for (float away = CELL_AND_A_HALF; away < TOP_WIDTH; away += 0.3f)
         if (const Vec2 p = shore - out * away; is_water(p.x, p.y)) return away - 0.3f;
     return TOP_WIDTH;
 }

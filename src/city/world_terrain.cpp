@@ -23,7 +23,8 @@ constexpr float SEA_REACH = 5000;                // m from the city's middle
 std::vector<float> World::_ground_without_shores() const {
     constexpr float BACK = 2.9f;                 // m: more than the distance between two samples across
     std::vector<float> ground = heights;
-    for (const Shore& shore : _shores)
+    for (const Shore& shore : _shores) {
+        const bool open = shore.line.front() != shore.line.back();       // a beach may go on where it ends
         for (size_t k = 1; k < shore.line.size(); ++k) {
             const Vec3 a{shore.line[k - 1].x, 0, shore.line[k - 1].y}, b{shore.line[k].x, 0, shore.line[k].y};
             const Box around = box_around(a, b);
@@ -32,9 +33,12 @@ std::vector<float> World::_ground_without_shores() const {
             for (int j = row(around.low.z - 4); j <= row(around.low.z + around.size.z + 4); ++j)
                 for (int i = column(around.low.x - 4); i <= column(around.low.x + around.size.x + 4); ++i) {
                     const Vec3 sample{float(OX + i * 2), 0, float(OZ + j * 2)};
-                    if (length(sample - closest_on_segment(sample, a, b)) < BACK) ground[size_t(j * COLUMNS + i)] = BED;
+                    const Vec3 nearest = closest_on_segment(sample, a, b);
+                    const bool past_the_end = open && ((k == 1 && nearest == a) || (k + 1 == shore.line.size() && nearest == b));
+                    if (!past_the_end && length(sample - nearest) < BACK) ground[size_t(j * COLUMNS + i)] = BED;
                 }
         }
+    }
     return ground;
 }
 
