@@ -20,8 +20,8 @@ Form wells(const RoadMeasures& m, float arch) {
 
 }    // namespace
 
-Form hull(const Hull& h, const RoadMeasures& m) {
-    return [=](Vec3 p) {
+Form lower_of(const Coach& coach) {
+    return [h = coach.hull, &m = coach.measures](Vec3 p) {
         const float x = std::abs(p.x), off = p.y - h.crease;
         const Vec2 lean = off > 0 ? h.above : h.below;
         const auto lip = [&](float z) { return smoothstep(0.24f, 0.05f, disc(side(p), {z, m.wheel_radius}, m.wheel_radius)); };
@@ -90,7 +90,7 @@ void fit_out(gltf::Model& model, const Coach& car, const FitOut& with, const Det
 
 Form whole(const Coach& coach) {
     const Form well = wells(coach.measures, coach.arch);
-    return [=, lower = coach.lower, cabin = coach.cabin, soft = coach.soft](Vec3 p) {
+    return [=, lower = lower_of(coach), cabin = coach.cabin, soft = coach.soft](Vec3 p) {
         return std::max(joined(lower(p), cabin(p), soft), -well(p));
     };
 }
@@ -99,7 +99,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const RoadMeasures& m = coach.measures;
     const Form form = whole(coach), well = wells(m, coach.arch);
     const Box room{{-0.05f, 0.02f, -m.length / 2 - 0.1f}, {m.width / 2 + 0.15f, m.roof + 0.1f, m.length + 0.2f}};
-    const float GAP = detail.plain() ? 0 : 0.005f;
+    const float GAP = detail.plain() ? 0 : detail.near() ? 0.007f : 0.009f;
     constexpr float FRAME = 0.024f, RUBBER = 0.011f;
 
     model.add("Body");
@@ -147,13 +147,21 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         const Vec2 grip = leaf.at + leaf.size * Vec2{0.2f, 0.5f};
         zones.push_back({door_paint, on_side(Outline::block(grip - Vec2{0.05f, 0.03f}, grip + Vec2{0.05f, 0.03f})), PLAIN, "DoorL", 0, GAP});
     }
-    zones.push_back({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
-    if (coach.rear_door) zones.push_back({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
+    // Metal is parted along the crease, so that light breaks there in a clean line.
+    const auto metal = [&](const Zone& zone) {
+        if (!detail.plain()) {
+            zones.push_back(zone);
+            zones.back().where = [where = zone.where, crease = coach.hull.crease](Vec3 p) { return std::max(where(p), crease - p.y); };
+        }
+        zones.push_back(zone);
+    };
+    metal({door_paint, front_door, PLAIN, "DoorL", 0, GAP});
+    if (coach.rear_door) metal({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
     if (coach.hood) zones.push_back({coach.paint, from_above(*coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});
     Form trunk = !coach.trunk ? Form([](Vec3) { return 1.0f; }) : from_above(*coach.trunk, floor_of(m) + 0.37f);
     if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid)](Vec3 p) { return std::min(top(p), back(p)); };
     zones.push_back({coach.paint, trunk, TRUNK, "Body", 0, GAP});
-    zones.push_back({coach.paint, [](Vec3) { return -1.0f; }});
+    metal({coach.paint, [](Vec3) { return -1.0f; }});
     panel(model, form, room, zones, detail);
 
     // The cabin from within: the same form from 4.5 cm further in, turned inside out. Doors take their cards along.
@@ -162,9 +170,12 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         return slab(model, {"Dash", "Body", PLAIN, false}, {0, m.belt - 0.04f, (low + high) / 2}, {m.width - 0.3f, 0.04f, high - low});
     }
     constexpr float THICK = 0.045f;
-    const Form inside = [=, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z, wall = coach.wall](Vec3 p) {
-        const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = wall ? back - p.z : std::min(back - p.z, m.belt + 0.03f - p.y);
-        return -std::max({form(p) + (p.y < low + 0.05f ? 0.02f : THICK), low - p.y, ahead, behind});
+    const float shelf = coach.shelf > 0 ? coach.shelf : m.belt + 0.03f;
+    const Form inside = [=, lower = lower_of(coach), house = coach.cabin, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z, wall = coach.wall](Vec3 p) {
+        const float upper = house({p.x, std::max(p.y, m.belt + 0.07f), p.z});      // nothing parts the house from what it stands on
+        const float skin = std::max(std::min(lower(p), upper), -well(p)) + (p.y < low + 0.05f ? 0.02f : THICK);
+        const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = wall ? back - p.z : std::min(back - p.z, shelf - p.y);
+        return -std::max({skin, low - p.y, ahead, behind});
     };
     const auto hole = [](Form where) { return [=](Vec3 p) { return where(p) - 0.004f; }; };
     std::vector<Zone> lining;

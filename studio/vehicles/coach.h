@@ -17,7 +17,6 @@ struct Hull {
     float flare = 0;                             // m that the arches stand out
     Vec2 haunches{};                             // m that the fenders rise over the front and the rear wheels
 };
-Form hull(const Hull& hull, const RoadMeasures& measures);
 
 // What stands on it: two flat panes that lean towards each other, leaning sides, and a roof that bends as little as it must.
 struct Greenhouse {
@@ -34,7 +33,8 @@ Form screen_plane(const Greenhouse& house);      // the windscreen's outer face 
 struct Coach {
     const RoadMeasures& measures;
     std::string paint = "Paint", door_paint;     // none: as all the rest
-    Form lower, cabin;                           // the body up to its belt, and what stands on it
+    Hull hull;                                   // the body up to its belt
+    Form cabin;                                  // what stands on it
     float soft = 0.03f;                          // how round the two meet
 
     Outline door;
@@ -48,11 +48,13 @@ struct Coach {
 
     float arch = 0.055f;                         // m between tyre and arch
     float dash_z = 0.62f, bulkhead_z = -1.05f;   // the cabin's room reaches from the one to the other
+    float shelf = 0;                             // m up: where one looks over the bulkhead; none: the belt
     bool wall = false;                           // the bulkhead goes up to the roof
     std::vector<Zone> details;                   // lamps, strips, grilles: they claim their places first
 };
 
 inline float floor_of(const RoadMeasures& m) { return m.feet.y - 0.09f; }    // where the soles stand
+Form lower_of(const Coach& coach);               // the body without its house
 Form whole(const Coach& coach);                  // with the wheel wells cut out
 void build(gltf::Model& model, const Coach& coach, const Detail& detail);    // makes Body, doors, panes, cabin; wheels come from the kind
 

@@ -15,12 +15,12 @@ gltf::Model convertible(std::string_view kind, Tier tier) {
     const Form screen = [=, all = greenhouse(house)](Vec3 p) { return std::max({all(p), -plane(p) - FRAME, p.y - 1.312f + 0.03f * p.x * p.x}); };
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-2.44f, 0.850f}, {-2.1f, 0.905f}, {-1.25f, 0.932f}, {0, 0.938f}, {1.42f, 0.930f}, {2.0f, 0.905f}, {2.44f, 0.860f}},
             .top = {{-2.43f, 0.820f}, {-2.2f, 0.850f}, {-1.5f, 0.880f}, {-1.0f, 0.862f}, {0, 0.850f}, {1.0f, 0.862f}, {1.8f, 0.835f}, {2.3f, 0.770f}, {2.44f, 0.740f}},
             .low = {{-2.43f, 0.34f}, {-2.0f, 0.24f}, {-1.6f, 0.20f}, {-0.9f, 0.150f}, {1.0f, 0.150f}, {1.7f, 0.20f}, {2.1f, 0.22f}, {2.44f, 0.28f}},
             .crease = 0.66f, .above = {0.05f, 0.80f}, .nose = 2.425f, .tail = -2.415f, .nose_lean = {0.60f, 0.03f}, .tail_lean = {0.55f, 0.22f}, .soft = 0.06f, .soft_ends = 0.08f,
-        }, m),
+        },
         .cabin = screen,
         .soft = 0.015f,
         .door = Outline({{0.72f, 0.30f}, {0.72f, 0.875f}, {-0.42f, 0.875f}, {-0.42f, 0.30f}}, 0.02f),
@@ -45,8 +45,8 @@ gltf::Model convertible(std::string_view kind, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     build(model, car, detail);
-    bumper(model, car.lower, {.front = true, .y = 0.365f, .height = 0.120f, .out = 0.034f, .from = 1.90f, .to = 2.46f}, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.435f, .height = 0.120f, .out = 0.036f, .from = 1.76f, .to = 2.46f}, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.365f, .height = 0.120f, .out = 0.034f, .from = 1.90f, .to = 2.46f}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.435f, .height = 0.120f, .out = 0.036f, .from = 1.76f, .to = 2.46f}, detail);
     fit_out(model, car, {.rim = Rim::HUBCAP, .mirror_foot = {0.885f, 0.860f, 0.58f}, .plate_front = {0, 0.365f, 2.467f}, .plate_rear = {0, 0.612f, -2.418f},
                          .plate = 6, .seat_width = 0.56f, .dash_width = 0.76f, .dash_top = 0.835f, .bench_z = -0.60f}, detail);
 

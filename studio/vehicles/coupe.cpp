@@ -10,13 +10,13 @@ gltf::Model coupe(std::string_view kind, Tier tier) {
     const RoadMeasures& m = road_measures(kind);
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-2.27f, 0.800f}, {-1.9f, 0.855f}, {-1.15f, 0.888f}, {0, 0.884f}, {1.3f, 0.882f}, {1.9f, 0.850f}, {2.27f, 0.795f}},
             .top = {{-2.25f, 0.860f}, {-1.9f, 0.872f}, {-1.3f, 0.868f}, {0, 0.820f}, {1.0f, 0.805f}, {1.6f, 0.745f}, {2.1f, 0.655f}, {2.27f, 0.620f}},
             .low = {{-2.25f, 0.32f}, {-1.9f, 0.22f}, {-1.5f, 0.19f}, {-0.8f, 0.150f}, {0.95f, 0.150f}, {1.6f, 0.19f}, {2.0f, 0.20f}, {2.27f, 0.25f}},
             .crease = 0.64f, .above = {0.16f, 0.40f}, .nose = 2.250f, .tail = -2.245f,
             .nose_lean = {0.52f, 0.25f}, .tail_lean = {0.70f, 0.16f}, .soft = 0.035f, .soft_ends = 0.06f, .flare = 0.016f,
-        }, m),
+        },
         .cabin = greenhouse({.belt = 0.82f, .half = 0.800f, .lean = 0.42f, .roof = 1.313f, .roof_z = -0.12f, .bow = 0.035f,
                              .screen_foot = {1.12f, 0.81f}, .screen_top = {0.40f, 1.27f}, .back_foot = {-1.50f, 0.87f}, .back_top = {-0.78f, 1.27f}, .soft = 0.055f}),
         .door = Outline({{0.82f, 0.30f}, {0.82f, 0.835f}, {0.32f, 1.258f}, {-0.30f, 1.268f}, {-0.30f, 0.30f}}, 0.02f),
@@ -27,7 +27,7 @@ gltf::Model coupe(std::string_view kind, Tier tier) {
         .side_pane = Outline({{-0.37f, 0.880f}, {-0.37f, 1.220f}, {-0.68f, 1.205f}, {-0.98f, 0.900f}}, 0.02f),
         .rear_pane = Outline({{-0.2f, 0.920f}, {0.660f, 0.920f}, {0.545f, 1.235f}, {-0.2f, 1.250f}}, 0.03f),
         .surround = "Trim",
-        .dash_z = 0.70f, .bulkhead_z = -0.98f,
+        .dash_z = 0.70f, .bulkhead_z = -0.98f, .shelf = 0.860f,
     };
     const Form tail = on_back(Outline::block({0.36f, 0.585f}, {0.78f, 0.725f}), 1.90f);
     const Form inner = on_front(Outline::block({0.385f, 0.400f}, {0.535f, 0.500f}), 1.90f), outer = on_front(Outline::block({0.560f, 0.400f}, {0.715f, 0.500f}), 1.90f);
@@ -45,8 +45,8 @@ gltf::Model coupe(std::string_view kind, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     build(model, car, detail);
-    bumper(model, car.lower, {.front = true, .y = 0.325f, .height = 0.105f, .out = 0.026f, .from = 1.76f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.455f, .height = 0.150f, .out = 0.030f, .from = 1.66f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.325f, .height = 0.105f, .out = 0.026f, .from = 1.76f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.455f, .height = 0.150f, .out = 0.030f, .from = 1.66f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
     fit_out(model, car, {.rim = Rim::MESH, .mirror_foot = {0.815f, 0.845f, 0.60f}, .plate_front = {0, 0.325f, 2.288f}, .plate_rear = {0, 0.655f, -2.243f},
                          .plate = 1, .seat_width = 0.48f, .dash_width = 0.72f, .dash_top = 0.80f, .bench_z = -0.62f}, detail);
     if (detail.far()) return model;

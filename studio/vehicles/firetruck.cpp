@@ -15,13 +15,13 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     const Form body = [](Vec3 p) { return box(p - Vec3{0, 1.42f, -1.585f}, {1.085f, 0.61f, 1.675f}, 0.025f); };
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-3.26f, 1.085f}, {-2.9f, 1.095f}, {2.6f, 1.095f}, {3.0f, 1.075f}, {3.28f, 1.020f}},
             .top = {{-3.26f, 1.40f}, {2.75f, 1.40f}, {3.05f, 1.31f}, {3.28f, 1.23f}},
             .low = {{-3.26f, 0.46f}, {-2.6f, 0.40f}, {1.6f, 0.36f}, {2.6f, 0.36f}, {3.28f, 0.42f}},
             .crease = 0.90f, .above = {0.01f, 0.02f}, .below = {0, 0.05f}, .nose = 3.250f, .tail = -3.245f, .nose_bow = 0.07f, .tail_bow = 0,
             .nose_lean = {1.10f, 0.40f}, .tail_lean = {9, 0}, .crown = 0.01f, .soft = 0.05f, .soft_ends = 0.06f,
-        }, m),
+        },
         .cabin = [=](Vec3 p) { return std::min(cab(p), body(p)); },
         .soft = 0.02f,
         .door = Outline({{2.16f, 0.50f}, {2.24f, 0.72f}, {m.hinge_z, 0.86f}, {m.hinge_z, 2.035f}, {m.door_end_z, 2.035f}, {m.door_end_z, 0.50f}}, 0.03f),
@@ -57,7 +57,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     paint_shop(model);
     build(model, car, detail);
     const Form skin = whole(car);
-    bumper(model, car.lower, {.front = true, .y = 0.620f, .height = 0.240f, .out = 0.035f, .from = 3.24f, .to = 3.30f, .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.620f, .height = 0.240f, .out = 0.035f, .from = 3.24f, .to = 3.30f, .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::TRUCK, .mirror_foot = {1.070f, 1.520f, 2.28f}, .plate_front = {0, 0.620f, 3.303f}, .plate_rear = {-0.55f, 0.56f, -3.262f},
                          .plate = 7, .seat_width = 0.56f, .dash_width = 0.90f, .dash_top = 1.31f, .wheel_lean = 0.95f}, detail);
 

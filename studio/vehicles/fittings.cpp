@@ -196,10 +196,11 @@ void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detai
 }
 
 void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, float firewall, const Detail& detail) {
-    const float z = wheel.z + 0.30f, deep = std::clamp((firewall - z + 0.11f) / 2, 0.08f, 0.17f), mid = z - 0.11f + deep;
+    const float z = wheel.z + 0.30f, deep = std::clamp((firewall - z + 0.11f) / 2, 0.08f, 0.36f), mid = z - 0.11f + deep;
+    const float hood = std::min(deep * 0.7f, 0.12f);        // over the dials
     const Form form = [=](Vec3 p) {
         float d = ::box(p - Vec3{0, top - 0.10f, mid}, {half_width, 0.10f, deep}, 0.035f);
-        d = joined(d, ::box(p - Vec3{wheel.x, top + 0.005f, z - 0.15f + deep * 0.7f}, {0.19f, 0.045f, deep * 0.7f}, 0.025f), 0.02f);    // over the dials
+        d = joined(d, ::box(p - Vec3{wheel.x, top + 0.005f, z - 0.15f + hood}, {0.19f, 0.045f, hood}, 0.025f), 0.02f);
         d = joined(d, ::box(p - Vec3{0, top - 0.26f, z - 0.02f}, {0.13f, 0.22f, 0.14f}, 0.03f), 0.03f);             // radio and heater
         return joined(d, ::box(p - Vec3{0, top - 0.46f, z - 0.42f}, {0.11f, 0.06f, 0.42f}, 0.03f), 0.04f);          // the tunnel
     };

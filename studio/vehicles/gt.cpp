@@ -10,13 +10,13 @@ gltf::Model gt(std::string_view kind, Tier tier) {
     const RoadMeasures& m = road_measures(kind);
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-2.43f, 0.830f}, {-2.1f, 0.905f}, {-1.42f, 0.965f}, {-0.7f, 0.950f}, {0, 0.918f}, {0.7f, 0.915f}, {1.35f, 0.945f}, {1.9f, 0.915f}, {2.43f, 0.780f}},
             .top = {{-2.42f, 0.800f}, {-2.2f, 0.835f}, {-1.5f, 0.845f}, {-0.6f, 0.800f}, {0.3f, 0.765f}, {1.35f, 0.765f}, {1.9f, 0.690f}, {2.3f, 0.570f}, {2.43f, 0.510f}},
             .low = {{-2.42f, 0.34f}, {-2.1f, 0.22f}, {-1.7f, 0.17f}, {-0.9f, 0.148f}, {0.95f, 0.148f}, {1.6f, 0.17f}, {2.1f, 0.18f}, {2.43f, 0.25f}},
             .crease = 0.56f, .above = {0.08f, 0.95f}, .below = {-0.02f, 0.35f}, .nose = 2.425f, .tail = -2.415f, .nose_bow = 0.14f, .tail_bow = 0.07f,
-            .nose_lean = {0.40f, 0.35f}, .tail_lean = {0.62f, 0.20f}, .crown = 0.05f, .soft = 0.11f, .soft_ends = 0.13f, .flare = 0.012f, .haunches = {0.03f, 0.04f},
-        }, m),
+            .nose_lean = {0.40f, 0.35f}, .tail_lean = {0.62f, 0.20f}, .crown = 0.05f, .soft = 0.11f, .soft_ends = 0.13f, .flare = 0.012f, .haunches = {0.055f, 0.05f},
+        },
         .cabin = greenhouse({.belt = 0.80f, .half = 0.800f, .lean = 0.52f, .roof = 1.253f, .roof_z = -0.08f, .bow = 0.06f,
                              .screen_foot = {1.02f, 0.765f}, .screen_top = {0.24f, 1.205f}, .back_foot = {-2.05f, 0.820f}, .back_top = {-0.62f, 1.205f},
                              .screen_bow = 0.16f, .back_bow = 0.10f, .crown = 0.07f, .soft = 0.09f}),
@@ -29,7 +29,8 @@ gltf::Model gt(std::string_view kind, Tier tier) {
         .side_pane = Outline({{-0.39f, 0.840f}, {-0.39f, 1.140f}, {-0.62f, 1.125f}, {-1.14f, 0.870f}}, 0.03f),
         .rear_pane = Outline({{-0.2f, 0.880f}, {0.600f, 0.880f}, {0.490f, 1.165f}, {-0.2f, 1.185f}}, 0.05f),
         .surround = "Trim",
-        .dash_z = 0.60f, .bulkhead_z = -0.72f,
+        .arch = 0.045f,
+        .dash_z = 0.60f, .bulkhead_z = -0.72f, .shelf = 0.820f,
     };
     const Form lamp = on_front(Outline({{0.46f, 0.375f}, {0.700f, 0.375f}, {0.700f, 0.455f}, {0.46f, 0.465f}}, 0.015f), 2.05f);
     const Form tail = on_back(Outline::block({0.30f, 0.600f}, {0.80f, 0.715f}, 0.03f), 2.05f);
@@ -45,7 +46,7 @@ gltf::Model gt(std::string_view kind, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     build(model, car, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.470f, .height = 0.120f, .out = 0.024f, .from = 1.86f, .to = 2.45f, .material = "Trim", .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.470f, .height = 0.120f, .out = 0.024f, .from = 1.86f, .to = 2.45f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.830f, 0.815f, 0.47f}, .plate_front = {0, 0.290f, 2.430f}, .plate_rear = {0, 0.475f, -2.447f},
                          .plate = 2, .seat_width = 0.50f, .dash_width = 0.74f, .dash_top = 0.765f, .wheel_lean = 0.38f}, detail);
     if (detail.plain()) return model;

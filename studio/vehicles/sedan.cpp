@@ -6,13 +6,13 @@
 
 namespace {
 
-Form lower(const RoadMeasures& m) {
-    return hull({
+Hull lower() {
+    return {
         .width = {{-2.40f, 0.845f}, {-2.0f, 0.900f}, {-1.3f, 0.932f}, {0, 0.938f}, {1.4f, 0.930f}, {2.0f, 0.900f}, {2.40f, 0.850f}},
         .top = {{-2.38f, 0.900f}, {-2.25f, 0.915f}, {-1.6f, 0.935f}, {-1.2f, 0.925f}, {0, 0.895f}, {1.1f, 0.905f}, {1.7f, 0.855f}, {2.2f, 0.775f}, {2.38f, 0.735f}},
         .low = {{-2.38f, 0.34f}, {-2.0f, 0.24f}, {-1.6f, 0.20f}, {1.7f, 0.20f}, {2.1f, 0.22f}, {2.38f, 0.28f}},
         .crease = 0.71f, .nose = 2.365f, .tail = -2.355f,
-    }, m);
+    };
 }
 
 Form cabin() {
@@ -24,7 +24,7 @@ Coach coach(std::string_view kind) {
     return {
         .measures = road_measures(kind),
         .paint = kind == "taxi" ? "TaxiYellow" : kind == "police" ? "PoliceBlack" : "Paint",
-        .lower = lower(road_measures(kind)), .cabin = cabin(),
+        .hull = lower(), .cabin = cabin(),
         .door = Outline({{0.84f, 0.31f}, {0.84f, 0.92f}, {0.32f, 1.395f}, {-0.22f, 1.405f}, {-0.22f, 0.31f}}, 0.02f),
         .rear_door = Outline({{-0.22f, 0.31f}, {-0.22f, 1.405f}, {-0.80f, 1.385f}, {-1.06f, 0.92f}, {-1.05f, 0.70f}, {-0.93f, 0.50f}, {-0.90f, 0.31f}}, 0.02f),
         .hood = Outline({{-0.2f, 2.31f}, {0.76f, 2.27f}, {0.80f, 1.22f}, {-0.2f, 1.24f}}, 0.02f),
@@ -100,8 +100,8 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     build(model, car, detail);
     const Form skin = whole(car);
 
-    bumper(model, car.lower, {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.455f, .height = 0.125f, .out = 0.040f, .from = 1.80f, .to = 2.40f}, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.405f, .height = 0.125f, .out = 0.032f, .from = 1.88f, .to = 2.40f}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.455f, .height = 0.125f, .out = 0.040f, .from = 1.80f, .to = 2.40f}, detail);
 
     fit_out(model, car, {.rim = police ? Rim::STEEL : Rim::HUBCAP, .mirror_foot = {0.865f, 0.925f, 0.63f}, .plate_front = {0, 0.405f, 2.405f},
                          .plate_rear = {0, 0.70f, -2.365f}, .plate = police ? -1 : taxi ? 3 : 0, .bench_z = -0.72f}, detail);

@@ -10,13 +10,13 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     const RoadMeasures& m = road_measures(kind);
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-2.10f, 0.790f}, {-1.85f, 0.870f}, {-1.38f, 0.918f}, {-0.8f, 0.900f}, {-0.2f, 0.860f}, {0.5f, 0.850f}, {1.22f, 0.892f}, {1.7f, 0.850f}, {2.11f, 0.700f}},
             .top = {{-2.10f, 0.770f}, {-1.9f, 0.795f}, {-1.38f, 0.800f}, {-0.8f, 0.760f}, {-0.1f, 0.690f}, {0.8f, 0.690f}, {1.25f, 0.680f}, {1.7f, 0.560f}, {2.05f, 0.420f}, {2.12f, 0.390f}},
             .low = {{-2.10f, 0.32f}, {-1.85f, 0.20f}, {-1.6f, 0.16f}, {-0.9f, 0.148f}, {0.9f, 0.148f}, {1.5f, 0.15f}, {1.9f, 0.15f}, {2.12f, 0.19f}},
             .crease = 0.50f, .above = {0.06f, 1.10f}, .below = {-0.03f, 0.40f}, .nose = 2.115f, .tail = -2.095f, .nose_bow = 0.22f, .tail_bow = 0.10f,
             .nose_lean = {0.28f, 0.60f}, .tail_lean = {0.58f, 0.25f}, .crown = 0.05f, .soft = 0.13f, .soft_ends = 0.12f, .flare = 0.014f, .haunches = {0.07f, 0.03f},
-        }, m),
+        },
         .cabin = greenhouse({.belt = 0.72f, .half = 0.760f, .lean = 0.55f, .roof = 1.138f, .roof_z = -0.18f, .bow = 0.07f,
                              .screen_foot = {0.96f, 0.685f}, .screen_top = {0.14f, 1.100f}, .back_foot = {-1.90f, 0.780f}, .back_top = {-0.52f, 1.100f},
                              .screen_bow = 0.20f, .back_bow = 0.06f, .crown = 0.08f, .soft = 0.09f}),
@@ -29,7 +29,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
         .side_pane = Outline({{-0.38f, 0.760f}, {-0.38f, 1.038f}, {-0.55f, 1.020f}, {-0.94f, 0.835f}}, 0.03f),
         .rear_pane = Outline({{-0.2f, 0.975f}, {0.475f, 0.975f}, {0.440f, 1.075f}, {-0.2f, 1.090f}}, 0.02f),
         .surround = "Trim",
-        .dash_z = 0.50f, .bulkhead_z = -0.66f,
+        .dash_z = 0.50f, .bulkhead_z = -0.66f, .shelf = 0.775f,
     };
     const Form lamp = on_front(Outline::block({0.46f, 0.275f}, {0.660f, 0.345f}, 0.02f), 1.75f);
     add_lamp(car, detail, "Head", HEAD_L, lamp, "Trim");
@@ -42,7 +42,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     build(model, car, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.435f, .height = 0.110f, .out = 0.022f, .from = 1.78f, .to = 2.13f, .material = "Trim", .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.435f, .height = 0.110f, .out = 0.022f, .from = 1.78f, .to = 2.13f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.790f, 0.715f, 0.44f}, .plate_front = {0, 0.220f, 2.125f}, .plate_rear = {0, 0.445f, -2.122f},
                          .plate = 4, .seat_width = 0.46f, .dash_width = 0.70f, .dash_top = 0.690f, .wheel_lean = 0.34f}, detail);
     if (detail.far()) return model;

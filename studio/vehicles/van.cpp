@@ -58,13 +58,13 @@ gltf::Model van(std::string_view kind, Tier tier) {
     };
     Coach car{
         .measures = m, .paint = ambulance ? "PoliceWhite" : "Paint",
-        .lower = hull({
+        .hull = {
             .width = {{-2.54f - b, 0.975f + w}, {-1.5f, 1.003f + w}, {1.6f, 1.003f + w}, {2.1f + f, 0.990f + w}, {2.54f + f, 0.935f + w}},
             .top = {{-2.54f - b, 1.24f}, {2.05f + f, 1.24f}, {2.30f + f, 1.125f}, {2.54f + f, 1.030f}},
             .low = {{-2.54f - b, 0.34f}, {-2.1f - b, 0.30f}, {1.2f, 0.30f}, {2.2f + f, 0.30f}, {2.54f + f, 0.34f}},
             .crease = 0.80f, .above = {0.025f, 0.05f}, .below = {0.0f, 0.10f}, .nose = 2.515f + f, .tail = -2.520f - b, .nose_bow = 0.07f, .tail_bow = 0.02f,
             .nose_lean = {0.90f, 0.45f}, .tail_lean = {9, 0}, .crown = 0.02f, .soft = 0.06f, .soft_ends = 0.07f,
-        }, m),
+        },
         .cabin = !ambulance ? greenhouse(house) : Form([=, low = greenhouse(house)](Vec3 p) { return joined(low(p), high_top(p), 0.03f); }),
         .soft = 0.025f,
         .door = Outline({{m.hinge_z, 0.42f}, {m.hinge_z, 1.26f}, {m.hinge_z - 0.06f, 1.40f}, {m.hinge_z - 0.38f, 1.855f}, {m.door_end_z, 1.865f}, {m.door_end_z, 0.42f}}, 0.03f),
@@ -101,8 +101,8 @@ gltf::Model van(std::string_view kind, Tier tier) {
     build(model, car, detail);
     const Form skin = whole(car);
 
-    bumper(model, car.lower, {.front = true, .y = 0.500f, .height = 0.170f, .out = 0.032f, .from = 2.36f + f, .to = 2.55f + f, .strip = ""}, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.440f, .height = 0.150f, .out = 0.032f, .from = 2.05f + b, .to = 2.55f + b, .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.500f, .height = 0.170f, .out = 0.032f, .from = 2.36f + f, .to = 2.55f + f, .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.440f, .height = 0.150f, .out = 0.032f, .from = 2.05f + b, .to = 2.55f + b, .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::TRUCK, .mirror_foot = {0.965f + w, 1.30f, m.hinge_z - 0.13f}, .plate_front = {0, 0.500f, 2.556f + f}, .plate_rear = {0.55f, 0.62f, -2.530f - b},
                          .plate = 7, .seat_width = 0.52f, .dash_width = 0.84f + w, .dash_top = 1.17f, .wheel_lean = 0.90f}, detail);
     if (ambulance) rescue(model, skin, detail);

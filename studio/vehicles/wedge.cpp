@@ -10,13 +10,13 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     const RoadMeasures& m = road_measures(kind);
     Coach car{
         .measures = m,
-        .lower = hull({
+        .hull = {
             .width = {{-2.13f, 0.830f}, {-1.8f, 0.890f}, {-1.28f, 0.910f}, {-0.7f, 0.900f}, {0, 0.862f}, {0.5f, 0.852f}, {1.30f, 0.870f}, {1.8f, 0.845f}, {2.14f, 0.760f}},
             .top = {{-2.12f, 0.850f}, {-1.9f, 0.855f}, {-1.2f, 0.840f}, {-0.5f, 0.760f}, {0.2f, 0.700f}, {1.0f, 0.700f}, {1.4f, 0.668f}, {2.0f, 0.505f}, {2.14f, 0.462f}},
             .low = {{-2.12f, 0.36f}, {-1.8f, 0.22f}, {-1.6f, 0.17f}, {-0.9f, 0.120f}, {0.9f, 0.120f}, {1.6f, 0.15f}, {2.0f, 0.16f}, {2.14f, 0.22f}},
             .crease = 0.52f, .above = {0.18f, 0.50f}, .below = {0.06f, 0.40f}, .nose = 2.145f, .tail = -2.125f, .nose_bow = 0.09f, .tail_bow = 0.03f,
             .nose_lean = {0.33f, 0.55f}, .tail_lean = {0.60f, 0.05f}, .crown = 0.03f, .soft = 0.025f, .soft_ends = 0.045f, .flare = 0.020f, .haunches = {0.085f, 0},
-        }, m),
+        },
         .cabin = greenhouse({.belt = 0.70f, .half = 0.790f, .lean = 0.56f, .roof = 1.168f, .roof_z = -0.25f, .bow = 0.03f,
                              .screen_foot = {1.04f, 0.665f}, .screen_top = {0.14f, 1.145f}, .back_foot = {-1.75f, 0.840f}, .back_top = {-0.72f, 1.140f},
                              .screen_bow = 0.10f, .back_bow = 0.03f, .crown = 0.05f, .soft = 0.045f}),
@@ -28,7 +28,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
         .door_pane = Outline({{0.375f, 0.765f}, {0.01f, 1.080f}, {-0.46f, 1.088f}, {-0.555f, 0.850f}, {-0.555f, 0.785f}}, 0.02f),
         .rear_pane = Outline({{-0.2f, 1.010f}, {0.480f, 1.010f}, {0.440f, 1.105f}, {-0.2f, 1.115f}}, 0.01f),
         .surround = "Trim",
-        .dash_z = 0.22f, .bulkhead_z = -0.72f,
+        .dash_z = 0.56f, .bulkhead_z = -0.72f, .shelf = 0.835f,
     };
     const Form lamp = on_front(Outline::block({0.46f, 0.372f}, {0.740f, 0.430f}), 1.80f);
     const Form tail = on_back(Outline::block({0.28f, 0.640f}, {0.790f, 0.755f}), 1.80f);
@@ -42,7 +42,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     build(model, car, detail);
-    bumper(model, car.lower, {.front = false, .y = 0.450f, .height = 0.180f, .out = 0.022f, .from = 1.74f, .to = 2.15f, .material = "Trim", .strip = ""}, detail);
+    bumper(model, lower_of(car), {.front = false, .y = 0.450f, .height = 0.180f, .out = 0.022f, .from = 1.74f, .to = 2.15f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FINS, .mirror_foot = {0.800f, 0.730f, 0.27f}, .plate_front = {0, 0.250f, 2.155f}, .plate_rear = {0, 0.470f, -2.152f},
                          .plate = 5, .seat_width = 0.46f, .dash_width = 0.72f, .dash_top = 0.690f, .wheel_lean = 0.34f}, detail);
     if (detail.far()) return model;
