@@ -57,7 +57,7 @@ void PoseMod::_hold_arms(Hold& hold) {
     // The left hand supports it, reloads it, cradles it, or has a pistol of its own.
     const bool two = dual && hold.pistol && !hold.busy();
     const bool cradled = hold.inspected && hold.pistol && !hold.reloads;
-    float lw = 1;
+    float lw = smoothstep(0.4f, 1, hold.drawn);  // it waits for the gun to come up
     Vec3 left = gun * grip.fore;
     if (hold.reloads) {
         const Vec3 belt = _wpos(_hips) + fw * 0.12f - rt * 0.12f + UP * 0.05f;
@@ -102,6 +102,7 @@ void PoseMod::_hold_arms(Hold& hold) {
     else if (cradled) _orient_hand(_left, rt * 0.85f + fw * 0.35f, fw * 0.6f + UP * 0.8f, lw);
     else if (hold.reloads) {}                    // turns as it reaches
     else if (hold.inspected) _orient_hand(_left, gz * 0.35f - gl * 0.8f + gy * 0.25f, gz * 0.8f + gy * 0.4f, lw);
+    else if (lw < 0.5f) {}
     else if (grip.support == GunGrip::OVAL) _weapon_orient_palm(_left, gz * 0.55f - gl * 0.83f + gy * 0.05f, gz * 0.83f + gl * 0.55f);
     else _weapon_orient_palm(_left, gz * 0.94f + gy * 0.34f, gy * 0.95f - gl * 0.15f);
 
@@ -115,7 +116,7 @@ void PoseMod::_hold_arms(Hold& hold) {
     }
     if (hold.inspected) return;
     _weapon_fingers(_right, gl, true);
-    if (hold.reloads || two) return;
+    if (hold.reloads || two || lw < 0.5f) return;
     const bool oval = grip.support == GunGrip::OVAL;
     _weapon_fingers(_left, oval ? gy : -gl, false, oval);
     if (oval) _t694_curl(_left, GUARD_CURL, lw);

@@ -93,14 +93,20 @@ void PoseMod::_c436_tb_gun() {
     _kick_gun(hold);
     if (hold.inspected) _inspect_gun(hold);
 
-    // Never farther than the arm reaches, nor inside the chest.
-    const Vec3 shoulder = _wpos(_right.arm), away = hold.at(hold.wrist) - shoulder;
-    const float arm = length(_wpos(_right.fore) - shoulder) + length(_wpos(_right.hand) - _wpos(_right.fore));
-    hold.gun.origin -= unit(away) * std::max(0.0f, length(away) - 0.92f * arm);
-    const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);
+    const auto within_reach = [&] {
+        const Vec3 shoulder = _wpos(_right.arm), away = hold.at(hold.wrist) - shoulder;
+        const float arm = length(_wpos(_right.fore) - shoulder) + length(_wpos(_right.hand) - _wpos(_right.fore));
+        hold.gun.origin -= unit(away) * std::max(0.0f, length(away) - 0.92f * arm);
+    };
+    within_reach();
+    const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);          // nor inside the chest
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);
 
     if (hold.pistol && !hold.busy() && !dual) hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
+    if (draw_k > 0.001f && !hold.busy()) {
+        _draw_gun(hold);
+        within_reach();
+    }
     gun->set_world(hold.gun);
 
     _hold_arms(hold);
@@ -256,6 +262,13 @@ void PoseMod::_kick_gun(Hold& hold) {
         if (!hold.pistol) gun.origin += stays - gun * butt;
         gun.origin += hold.fw * (0.02f * hold.rk) - UP * (0.06f * hold.rk);
     }
+}
+
+// Up from the hip or the back, in a bow around the body.
+void PoseMod::_draw_gun(Hold& hold) {
+    hold.drawn = 1 - std::min(draw_k, 1.0f);
+    const Transform to = hold.gun, from = _carried(*held.get(), hold.fw, hold.rt), between = _half_carried(*held.get(), to, hold.fw, hold.rt);
+    hold.gun = hold.drawn < 0.5f ? blend(from, between, hold.drawn / 0.5f) : blend(between, to, (hold.drawn - 0.5f) / 0.5f);
 }
 
 // Held up before the eyes, turned over and back.

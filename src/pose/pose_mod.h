@@ -198,7 +198,7 @@ private:
     struct Hold;                                 // what one frame of it works out
     void _c436_tb_gun();
     void _turn_torso(Hold& hold);
-    void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold);
+    void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
     void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold);
     void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
     const Recoil* _recoil_take() const;
@@ -227,6 +227,8 @@ private:
     void _attach();
     bool _m195_attack() const;                   // a clip strikes
     void _holster_visual();
+    Transform _carried(const Node& item, Vec3 fw, Vec3 rt) const;                // where it hangs on the body
+    Transform _half_carried(const Node& item, const Transform& in_hand, Vec3 fw, Vec3 rt) const;
     Handle<Node> stow;                           // on its way to the hip or the back
     Transform stow_from;
 };

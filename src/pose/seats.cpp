@@ -1,9 +1,16 @@
 // Bodies in seats and on saddles.
 #include "characters/humanoid.h"
 
+#include "pose/curls.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
+
+namespace {
+
+constexpr Curl ROUND_THE_WHEEL{{48, 62, 34}, {52, 64, 36}, {56, 66, 36}, {58, 66, 36}};
+
+}  // namespace
 
 // On two wheels: over the bars, knees out, fingers round the grips. The rider leans against the roll.
 void PoseMod::_ride_pose(Vec3 fw, Vec3 rt, Vec3 up) {
@@ -53,8 +60,10 @@ void PoseMod::_seat_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         _aim(side->fore, side->hand, fw + up * 0.35f - out * 0.25f, w);
         if (i < car_foot_targets.size())
             _ik(side->up_leg, side->leg, side->foot, car_foot_targets[i], body.z + out_in_world * 0.45f + UP * 0.15f, w);
-        if (i < car_hand_targets.size())
+        if (i < car_hand_targets.size()) {
             _ik(side->arm, side->fore, side->hand, car_hand_targets[i], -UP - out_in_world * 0.45f - body.z * 0.1f, w);
+            _t694_curl(*side, ROUND_THE_WHEEL, w);
+        }
     }
 }
 
