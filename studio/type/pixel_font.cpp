@@ -182,7 +182,7 @@ Letter draw(char32_t code, const Dots& dots, int more) {
         for (int x = 0; x < dots.wide; ++x)
             if (dots.rows[size_t(y / FINE)][size_t(x)] == '#')
                 std::fill_n(filled[size_t(y)].begin() + x * FINE, FINE + more, true);
-    const float advance = (float(dots.wide) + 1 + (more > 1 ? float(more) / FINE : 0)) * DOT;
+    const float advance = (float(dots.wide) + 1 + (more > 1 ? float(more) / FINE + 0.25f : 0)) * DOT;    // bold needs air
     return {{code}, advance, trace(filled)};
 }
 
