@@ -162,7 +162,8 @@ std::string font_file(const std::vector<Letter>& letters, const Spacing& spacing
         drawings += drawing(letter);
         const Box16 box = box_of(letter);
         widths.u16(units(letter.advance)), widths.u16(box.low_x);
-        all = {std::min(all.low_x, box.low_x), std::min(all.low_y, box.low_y), std::max(all.high_x, box.high_x), std::max(all.high_y, box.high_y)};
+        all = {std::min(all.low_x, box.low_x), std::min(all.low_y, box.low_y),
+               std::max(all.high_x, box.high_x), std::max(all.high_y, box.high_y)};
         int corners = 0;
         for (const Outline& outline : letter.outlines) corners += int(outline.size());
         most_corners = std::max(most_corners, corners);

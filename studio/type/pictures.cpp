@@ -43,7 +43,8 @@ void draw_sun(Image& on) {
         for (int x = 0; x < WIDE; ++x) {
             const Vec2 p{float(x) + 0.5f, float(y) + 0.5f};
             const float deep = (p.y - SUN.y) / SUN_SIZE;              // -1 at its top, 1 at its foot
-            const Color color = shade({{-1, {1, 0.93f, 0.45f}}, {-0.2f, {1, 0.62f, 0.25f}}, {0.5f, {1, 0.22f, 0.50f}}, {1, {0.62f, 0.10f, 0.72f}}}, deep);
+            const Color color = shade(
+                {{-1, {1, 0.93f, 0.45f}}, {-0.2f, {1, 0.62f, 0.25f}}, {0.5f, {1, 0.22f, 0.50f}}, {1, {0.62f, 0.10f, 0.72f}}}, deep);
             const float far = length(p - SUN) - SUN_SIZE;
             float cover = 0.5f - far;
             constexpr float SLIT = 31;                               // the slits widen towards the sea
@@ -70,8 +71,9 @@ void draw_palm(Image& on, Vec2 foot, Vec2 top, float size) {
             const Vec2 at = top + out * (reach * k) + Vec2{0, reach * 0.85f * k * k};
             const Vec2 along = unit(out + Vec2{0, 1.7f * k});
             stems.push_back({at, size * 0.014f});
+            const float long_ = size * 0.21f * std::sin(PI * std::min(0.18f + 0.8f * k, 1.0f));
             for (const float side : {-1.0f, 1.0f})
-                leaves.push_back({at, unit(along * 1.1f + Vec2{-along.y, along.x} * side + Vec2{0, 0.35f}), size * 0.21f * std::sin(PI * std::min(0.18f + 0.8f * k, 1.0f))});
+                leaves.push_back({at, unit(along * 1.1f + Vec2{-along.y, along.x} * side + Vec2{0, 0.35f}), long_});
         }
     }
     const float most = size * 2.2f;
@@ -133,13 +135,17 @@ void draw_line(Image& on, std::u32string_view text, float left, float right, flo
             if (far > 1) continue;
             const float up = (base - float(top + y)) / (high * size);
             const float horizon = 0.46f + 0.02f * std::sin(float(x) / 34) + 0.012f * std::sin(float(x) / 13);
-            const Color metal = up > horizon
-                ? shade({{0, {0.93f, 0.99f, 1}}, {0.35f, {0.45f, 0.82f, 1}}, {0.8f, {0.14f, 0.30f, 0.78f}}, {1, {0.42f, 0.62f, 1}}}, (up - horizon) / (1 - horizon))
-                : shade({{0, {1, 0.93f, 0.86f}}, {0.4f, {1, 0.58f, 0.62f}}, {0.85f, {0.55f, 0.12f, 0.50f}}, {1, {0.16f, 0.03f, 0.24f}}}, up / horizon);
+            const Color sky = shade(
+                {{0, {0.93f, 0.99f, 1}}, {0.35f, {0.45f, 0.82f, 1}}, {0.8f, {0.14f, 0.30f, 0.78f}}, {1, {0.42f, 0.62f, 1}}},
+                (up - horizon) / (1 - horizon));
+            const Color ground = shade(
+                {{0, {1, 0.93f, 0.86f}}, {0.4f, {1, 0.58f, 0.62f}}, {0.85f, {0.55f, 0.12f, 0.50f}}, {1, {0.16f, 0.03f, 0.24f}}},
+                up / horizon);
             const Vec2 slope = unit(Vec2{far_at(x + 1, y) - far_at(x - 1, y), far_at(x, y + 1) - far_at(x, y - 1)});
-            const float light = dot(slope, unit(Vec2{-0.5f, -1})), edge = std::clamp((far + 7.5f) / 1.5f, 0.0f, 1.0f);
-            const Color rim = light > 0 ? lerp(Color{0.70f, 0.78f, 0.95f}, {1, 1, 1}, light) : lerp(Color{0.70f, 0.78f, 0.95f}, {0.24f, 0.14f, 0.42f}, -light);
-            lay(on, x, top + y, lerp(metal, rim, edge), 0.5f - far);
+            const float light = dot(slope, unit(Vec2{-0.5f, -1}));
+            const float edge = std::clamp((far + 7.5f) / 1.5f, 0.0f, 1.0f);
+            const Color rim = lerp(Color{0.70f, 0.78f, 0.95f}, light > 0 ? Color{1, 1, 1} : Color{0.24f, 0.14f, 0.42f}, std::abs(light));
+            lay(on, x, top + y, lerp(up > horizon ? sky : ground, rim, edge), 0.5f - far);
         }
 }
 
@@ -147,8 +153,8 @@ void draw_glint(Image& on, Vec2 at, float size) {
     for (int y = int(at.y - size); y <= int(at.y + size); ++y)
         for (int x = int(at.x - size); x <= int(at.x + size); ++x) {
             const Vec2 off = Vec2{std::abs(float(x) + 0.5f - at.x), std::abs(float(y) + 0.5f - at.y)} / size;
-            const float ray = std::max(0.0f, 1 - off.x - off.y * 16) + std::max(0.0f, 1 - off.y - off.x * 16) + 1.5f * std::max(0.0f, 0.22f - length(off));
-            lay(on, x, y, {1, 1, 1}, 1.6f * ray);
+            const float ray = std::max(0.0f, 1 - off.x - off.y * 16) + std::max(0.0f, 1 - off.y - off.x * 16);
+            lay(on, x, y, {1, 1, 1}, 1.6f * ray + 2.4f * std::max(0.0f, 0.22f - length(off)));
         }
 }
 
@@ -171,7 +177,8 @@ Image logo() {
 }
 
 constexpr char NOTE[] = R"(<svg viewBox="0 0 18 18"><path d="M6 3 L15 1 L15 4 L6 6 Z" fill="white"/>
-<line x1="6.7" y1="3.5" x2="6.7" y2="14" stroke="white" stroke-width="1.5"/><line x1="14.3" y1="2" x2="14.3" y2="12" stroke="white" stroke-width="1.5"/>
+<line x1="6.7" y1="3.5" x2="6.7" y2="14" stroke="white" stroke-width="1.5"/>
+<line x1="14.3" y1="2" x2="14.3" y2="12" stroke="white" stroke-width="1.5"/>
 <circle cx="4.8" cy="14.2" r="2.6" fill="white"/><circle cx="12.4" cy="12.2" r="2.6" fill="white"/></svg>)";
 constexpr char CROSS[] = R"(<svg viewBox="0 0 26 26"><line x1="5" y1="4" x2="21" y2="22" stroke="white" stroke-width="3.6"/>
 <line x1="21" y1="4" x2="5" y2="22" stroke="white" stroke-width="3.6"/></svg>)";
