@@ -2,6 +2,7 @@
 #include "core/game_mode.h"
 #include "core/settings.h"
 
+#include "diagnostics/cards.h"
 #include "diagnostics/sheet.h"
 
 #include "platform/main.h"
@@ -11,6 +12,7 @@ int main(int count, char** words) {
     return play(count, words, []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
         if (run::option("--sheet=")) return std::make_unique<Sheet>();
+        if (run::flag("--cards")) return std::make_unique<Cards>();
         GameMode::mode = run::option("--mode=").value_or("free") == "br" ? "br" : "free";
         Settings::apply_global();
         return std::make_unique<Game>();
