@@ -116,7 +116,7 @@ void Humanoid::_drive(float dt) {
     tree->part("mv")->amount = _w_dir;
     _drive_throw(dt);
     _drive_swim(dt);
-    _drive_gaits();
+    _drive_gaits(dt);
     _drive_strafe();
     _drive_aim();
     pose->set_speed(speed);
@@ -166,11 +166,12 @@ void Humanoid::_drive_swim(float dt) {
     pose->swimming = _swim_w > 0.05f;
 }
 
-void Humanoid::_drive_gaits() {
+void Humanoid::_drive_gaits(float dt) {
     const bool moves = sm_speed > 0.05f;
     for (auto& [name, gaits] : _loco) {
         const Gaits::Fit gait = moves ? gaits.fit(sm_speed) : Gaits::Fit{};
-        tree->part(name)->at.x = gait.at;
+        float& at = tree->part(name)->at.x;
+        at = approach(at, gait.at, dt * 8);      // a new gait takes a few frames, however suddenly the body changes its speed
         tree->part("ts_" + name)->rate = gait.rate;
         static const bool told = !run::env("ZG_LOCODBG").empty();
         if (!told || !moves || name != "bs_un" || scene::frames() % 20) continue;

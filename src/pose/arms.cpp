@@ -46,11 +46,13 @@ void PoseMod::_t696_spread_both() {
 }
 
 // Whoever stands about with empty hands lets the arms hang. Walking takes over from 1 m/s on.
-void PoseMod::_t721_relaxed_idle_arms() {
+void PoseMod::_t721_relaxed_idle_arms(float dt) {
+    const float stands = std::clamp(1 - (speed - 0.15f) / 0.85f, 0.0f, 1.0f);
+    _arms_hang = approach(_arms_hang, stands, dt * (stands > _arms_hang ? 3 : 6));         // whoever stops in a run swings out first
     if (hum->act_t >= 0 || sitting || swimming || airborne || riding > 0 || sd_lay > 0.01f || acro_k > 0.2f || canopy > 0.1f ||
         skydiving > 0.1f || zombie > 0.1f || aim_w > 0.15f || (held && !weapon.empty()))
         return;
-    const float w = std::clamp(1 - (speed - 0.15f) / 0.85f, 0.0f, 1.0f);
+    const float w = smoothstep(0, 1, _arms_hang);
     if (w < 0.05f) return;
     const Basis body = _body();
     const Vec3 fw = unit(level(body.z));
@@ -62,12 +64,8 @@ void PoseMod::_t721_relaxed_idle_arms() {
         _point(side->arm, side->fore, toward(unit(upper), unit(UP * -0.96f + out * std::sin(hangs.out) + fw * 0.08f), w), w);
 
         const Vec3 fore = unit(_wpos(side->hand) - _wpos(side->fore));
-        const Vec3 hinge = length(cross(fore, out)) < 0.05f ? cross(fore, fw) : cross(fore, out);
-        if (length(hinge) > 0.05f) {
-            Vec3 bent = turn_about(unit(hinge), -hangs.bent) * fore;
-            if (dot(bent, fw) < dot(fore, fw)) bent = turn_about(unit(hinge), hangs.bent) * fore;
-            _point(side->fore, side->hand, toward(fore, bent, w), w);
-        }
+        if (const Vec3 hinge = cross(fore, fw); length(hinge) > 0.05f)
+            _point(side->fore, side->hand, toward(fore, turn_about(unit(hinge), hangs.bent) * fore, w), w);
 
         const Vec3 hip = _wpos(side->up_leg), thigh = side->leg < 0 ? hip : lerp(hip, _wpos(side->leg), 0.35f), hand = _wpos(side->hand);
         const float clear = dot(hand - thigh, out);
@@ -132,24 +130,25 @@ Transform PoseMod::_t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const {
 }
 
 // A long gun carried low turns across the body just as far as the left hand needs to reach its fore-end.
-Vec3 PoseMod::_t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) const {
+Vec3 PoseMod::_t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) {
     const GunGrip& grip = hold.grip;
     const Vec3 ls = _wpos(_left.arm);
     const float arm = length(_wpos(_left.fore) - ls) + length(_wpos(_left.hand) - _wpos(_left.fore));
+    const auto turned = [&](Vec2 by) { return unit(way - hold.rt * by.x - UP * by.y); };
     const auto beyond_reach = [&](Vec3 dir) {
         const Basis frame = gun_frame(dir, grip.bore_pitch);
         const Vec3 fore = base - frame * Vec3{0, grip.butt_y, -reach} + frame * grip.fore;
         const Vec3 wrist = grip.support == GunGrip::VERTICAL ? Vec3{0.025f, -0.045f, -0.095f} : Vec3{grip.support_x, -0.041f, -0.045f};
         return length(fore + frame * wrist - ls) - 0.955f * arm - 0.08f;
     };
-    Vec3 best = way;
+    Vec2 best;
     float least = 1e9f;
     for (int lower = 0; lower < 4; ++lower)
         for (int across = 0; across < 7; ++across) {
-            const float down = 0.15f * float(lower), left = 0.12f * float(across);
-            const Vec3 tried = unit(way - hold.rt * left - UP * down);
-            const float cost = 20 * std::max(beyond_reach(tried), 0.0f) + left + 1.5f * down;
+            const Vec2 tried{0.12f * float(across), 0.15f * float(lower)};
+            const float cost = 20 * std::max(beyond_reach(turned(tried)), 0.0f) + tried.x + 1.5f * tried.y;
             if (cost < least) least = cost, best = tried;
         }
-    return best;
+    _ready_turn = lerp(_ready_turn, best, hold.first ? 1 : std::min(1.0f, hold.dt * 4));       // steps far apart must not show
+    return turned(_ready_turn);
 }

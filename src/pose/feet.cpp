@@ -10,6 +10,7 @@ namespace {
 constexpr float TOUCHES = 0.012f;                // m that the ball of the foot may be above its place at rest
 constexpr float RESTS = 0.35f;                   // m/s: slower than this a foot stands
 constexpr float DRAGS = 0.12f;                   // m: a low foot that the clip moves further than that is on its way
+constexpr float STRETCHED = 0.99f;               // of a leg's length: then the foot must come along
 constexpr float CLEARS = 0.02f;                  // m that a foot on its way keeps above the ground
 constexpr float SHUFFLES = 0.6f;                 // m/s at which feet slide back to where the clip has them
 
@@ -43,7 +44,9 @@ void PoseMod::_loco_plant_ik(float dt) {
         if (!low || plant.dragged) plant.down = false;
         else if (!std::exchange(plant.down, true)) plant.at = toe + plant.slid;
         if (plant.down) plant.slid = level(plant.at - toe);
-        if (length(plant.slid) > DRAGS && !rests) plant.down = false, plant.dragged = true;
+        const float leg = length(_wpos(side->leg) - _wpos(side->up_leg)) + length(_wpos(side->foot) - _wpos(side->leg));
+        const bool stretched = length(_wpos(side->foot) + plant.slid - _wpos(side->up_leg)) > STRETCHED * leg;
+        if ((length(plant.slid) > DRAGS || stretched) && !rests) plant.down = false, plant.dragged = true;
         if (!plant.down || speed < 0.2f) plant.slid = approach(plant.slid, {}, (SHUFFLES + speed) * dt);
         plant.at = toe + plant.slid;
 

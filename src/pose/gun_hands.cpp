@@ -58,7 +58,7 @@ void PoseMod::_hold_arms(Hold& hold) {
     const bool two = dual && hold.pistol && !hold.busy();
     const bool cradled = hold.inspected && hold.pistol && !hold.reloads;
     float lw = smoothstep(0.4f, 1, hold.drawn);  // it waits for the gun to come up
-    Vec3 left = gun * grip.fore;
+    Vec3 left = gun * (hold.pistol ? PISTOL_SUPPORT : grip.fore);
     if (hold.reloads) {
         const Vec3 belt = _wpos(_hips) + fw * 0.12f - rt * 0.12f + UP * 0.05f;
         const float trip = 4 * reload_k - std::floor(4 * reload_k);              // a shotgun takes its shells one by one
@@ -87,7 +87,9 @@ void PoseMod::_hold_arms(Hold& hold) {
     } else {
         left = gun * PISTOL_SUPPORT;
     }
-    hold.left_wrist = left;
+    const Vec3 in_gun = inverse(gun) * left;
+    _left_was = hold.first || hold.dt <= 0 ? in_gun : approach(_left_was, in_gun, 4.5f * hold.dt);
+    left = hold.left_wrist = gun * _left_was;
 
     const Vec3 ls = _wpos(_left.arm);
     const float arm = length(_wpos(_left.fore) - ls) + length(_wpos(_left.hand) - _wpos(_left.fore));

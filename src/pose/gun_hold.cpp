@@ -15,6 +15,8 @@ constexpr float PITCH_LIM = 1.05f;               // rad that the chest bends to 
 constexpr float GUN_CONE = 0.3f;                 // rad that the gun may turn away from the chest
 constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behind an aimed long gun
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
+constexpr float SWINGS = 14;                     // rad/s that the aim follows
+constexpr float FASTEST = 4.5f, FASTEST_TURN = 16;               // m/s and rad/s of a gun and the left hand, seen from the body
 constexpr float SPINE_W[] = {0.3f, 0.3f, 0.25f, 0.15f};          // shares of Spine, Spine1, Spine2, Neck
 
 // m from the right shoulder joint, within which the butt of an aimed long gun lies
@@ -82,7 +84,15 @@ void PoseMod::_c436_tb_gun() {
     hold.aw = std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * hold.rk);
     hold.fw = unit(level(body.z));
     hold.rt = unit(-body.x);
+    hold.dt = _dt;
+    hold.first = _steadied.get() != gun;
     hold.target = somewhere(aim_point) ? aim_point : _wpos(_neck) + hold.fw * 30;
+
+    // What passes behind the back is followed over the front.
+    const Vec3 to_target = hold.target - _wpos(_neck);
+    const float wanted = yaw_between(hold.fw, to_target), limited = std::clamp(wanted, -YAW_LIM, YAW_LIM);
+    _aim_yaw = hold.first ? limited : approach(_aim_yaw, limited, SWINGS * _dt);
+    if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
     hold.wrist = hold.inspected ? Vec3{0.012f, -0.035f, -0.055f} : hold.grip.wrist;
     mocap_w = hold.by_clip ? hold.aw : 0;
@@ -107,12 +117,25 @@ void PoseMod::_c436_tb_gun() {
         _draw_gun(hold);
         within_reach();
     }
+    _steady(hold);
     gun->set_world(hold.gun);
 
     _hold_arms(hold);
     static const bool diagnosed = !run::env("ZG_POSE_DIAG").empty();
     if (diagnosed) _tell_hold(hold);
     _hold_head(hold);
+}
+
+void PoseMod::_steady(Hold& hold) {
+    const Transform body = hum->world_place();
+    const Transform now = inverse(body) * hold.gun;
+    if (!hold.first) {
+        const float far = length(now.origin - _gun_was.origin), turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
+        const float k = std::min({1.0f, FASTEST * _dt / std::max(far, 1e-5f), FASTEST_TURN * _dt / std::max(turned, 1e-5f)});
+        if (k < 1 && _dt > 0) hold.gun = body * blend(_gun_was, now, k);
+    }
+    _gun_was = inverse(body) * hold.gun;
+    _steadied = held;
 }
 
 // The chest turns to the target, each bone of the spine its share. With an aim clip it turns from where the clip points.

@@ -36,6 +36,7 @@ void PoseMod::modify(Skeleton&, float dt) { _frame(dt); }
 
 void PoseMod::_frame(float dt) {
     t += dt;
+    _dt = dt;
     _count_shot(dt);
     if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;
@@ -54,7 +55,7 @@ void PoseMod::_frame(float dt) {
         _t696_spread_both();
     }
     _loco_plant_ik(dt);
-    _t721_relaxed_idle_arms();
+    _t721_relaxed_idle_arms(dt);
     if (std::exchange(_late_gun, false)) _c436_tb_gun();
     _ws_hands_final();
     _t562_wheel_reseat();

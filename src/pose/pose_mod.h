@@ -141,6 +141,7 @@ private:
     void _turn(int bone, Vec3 axis, float angle) { _rot_local(bone, _to_skel(axis), angle); }            // in the world
     Quat _turn_of(int bone) const;               // in the skeleton's space
     void _set_turn(int bone, Quat global);
+    float _dt = 0;                               // s of this frame
     float fire_t = -1, _kick_prev = 0;           // s since the last shot; -1 before the first
     int _turns = 0;                              // how often anything was turned: who limits joints stops when nothing moves
     float _stumble_was = 0, stumble_age = 0;
@@ -197,6 +198,11 @@ private:
     // The gun: gun_hold.cpp, gun_hands.cpp, recoil.cpp
     struct Hold;                                 // what one frame of it works out
     void _c436_tb_gun();
+    void _steady(Hold& hold);                    // nothing in hand jumps
+    Handle<Node> _steadied;                      // the gun that was held in the last frame,
+    Transform _gun_was;                          // where, seen from the body,
+    Vec3 _left_was;                              // the left wrist, seen from the gun,
+    float _aim_yaw = 0;                          // and to which side of the body it aimed
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
     void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold);
@@ -214,10 +220,12 @@ private:
     // Arms and fingers: arms.cpp, hands.cpp
     void _t694_share(int upper, int lower, float amount), _t694_unwrap(const Side& side);
     void _t696_spread_forearm(const Side& side), _t696_spread_both();
-    void _t721_relaxed_idle_arms();
+    void _t721_relaxed_idle_arms(float dt);
+    float _arms_hang = 1;                        // 0 to 1
     void _t694_curl(const Side& side, const Curl& curl, float w);
     Transform _t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const;
-    Vec3 _t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach) const;
+    Vec3 _t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float reach);
+    Vec2 _ready_turn;                            // how far a gun carried low turns left and down
     void _weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool foreend = false);
     void _pull_trigger(const Side& side, const Transform& gun, Vec3 trigger);
     void _ws_hands_final(), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);

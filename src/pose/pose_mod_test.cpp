@@ -130,3 +130,35 @@ TEST(PoseMod, PutsAwayWhatWasInHand) {
     EXPECT_FALSE(before->visible);
     EXPECT_TRUE(p.pose->held.get()->visible);
 }
+
+// However suddenly somebody is told to walk, stop, aim behind himself or reload: no hand or foot may leap.
+TEST(PoseMod, NothingLeaps) {
+    constexpr float MOST = 0.16f;                // m that a limb's way in one frame may differ from that in the last
+    struct { const char *what, *weapon; void (*at_once)(Person& p); } const CASES[] = {
+        {"a run", "none", [](Person& p) { p.body->speed = 4; }},
+        {"a run with a pistol", "pistol", [](Person& p) { p.body->speed = 4; }},
+        {"behind the back", "rifle", [](Person& p) { p.pose->aim_point = {1, 1.5f, -20}; }},
+        {"reloading a pistol", "pistol", [](Person& p) { p.pose->reload_k = 0.1f; }},
+        {"reloading a rifle", "rifle", [](Person& p) { p.pose->reload_k = 0.1f; }},
+        {"sights down", "rifle", [](Person& p) { p.pose->aim_w = 0; }},
+    };
+    for (const auto& c : CASES) {
+        Person p;
+        p.body->give_weapons();
+        p.body->set_weapon(c.weapon);
+        p.pose->aim_w = 1;
+        p.pose->aim_point = {-1, 1.5f, -20};
+        std::map<std::string, std::pair<Vec3, Vec3>> before;             // place and way
+        for (int frame = 0; frame < 100; ++frame) {
+            if (frame == 50) c.at_once(p);
+            p.body->position.z += p.body->speed / 60;
+            p.stage.frame();
+            for (const char* limb : {"LeftHand", "RightHand", "LeftFoot", "RightFoot", "Head"}) {
+                auto& [place, way] = before[limb];
+                const Vec3 now = p.at(limb) - p.body->position, went = now - place;
+                if (frame > 40) { EXPECT_LT(length(went - way), MOST) << c.what << ": " << limb << " in frame " << frame - 50; }
+                place = now, way = went;
+            }
+        }
+    }
+}
