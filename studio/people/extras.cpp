@@ -100,7 +100,7 @@ Part straw_hat(Body body) {
         float crown = std::max(out - (9.6f - 0.10f * r.y), r.y - 7.6f + 0.5f * std::exp(-r.x * r.x * 0.25f));    // pinched top
         crown = cut_off(crown, -r.y - 0.3f, 0.3f);
         const float brim = std::max(std::abs(r.y - 0.3f - droop) - 0.26f, out - 15.5f);
-        return join(crown, brim, 0.5f) * 0.85f + 0.05f * weave(p, 0.22f);
+        return join(crown, brim, 0.5f) * 0.85f;
     }, {-15, 3, -18}, {15, 14, 16}, {}, 0.085f, 0.85f, 0, 0.0038f);
     part.paint = [body](Vec3 point, Vec3) {
         const Vec3 p = body->in_face(point);

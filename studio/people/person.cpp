@@ -161,21 +161,49 @@ bool in_box(Vec3 p, const Box& box) {
     return q.x > 0 && q.y > 0 && q.z > 0 && q.x < box.size.x && q.y < box.size.y && q.z < box.size.z;
 }
 
+// Whether a part is worn under another one: where the two come close, it mostly lies inside.
+bool worn_under(const Form& form, const Part& other) {
+    float sum = 0;
+    for (size_t i = 0; i < form.points.size(); i += 1 + form.points.size() / 3000)
+        if (in_box(form.points[i], other.box))
+            if (const float d = other.form(form.points[i]); std::abs(d) < 0.03f) sum += d;
+    return sum < 0;
+}
+
 // Leaves out the triangles that other parts cover. Hair covers nothing: one sees the skin between the locks.
 void uncover(Form& form, const Part& own, const std::vector<Part>& parts) {
     std::vector<char> hidden(form.points.size());
-    for (size_t i = 0; i < form.points.size(); ++i)
-        for (const Part& other : parts)
-            if (&other != &own && !other.hair && in_box(form.points[i], other.box) && other.form(form.points[i]) < -HIDDEN) {
-                hidden[i] = true;
-                break;
-            }
+    for (const Part& other : parts) {
+        if (&other == &own || other.hair) continue;
+        const float deep = worn_under(form, other) ? HIDDEN : DEEP_INSIDE;
+        for (size_t i = 0; i < form.points.size(); ++i)
+            if (!hidden[i] && in_box(form.points[i], other.box)) hidden[i] = other.form(form.points[i]) < -deep;
+    }
     std::vector<uint32_t> seen;
     for (size_t t = 0; t < form.indices.size(); t += 3) {
         const uint32_t* i = &form.indices[t];
         if (!hidden[i[0]] || !hidden[i[1]] || !hidden[i[2]]) seen.insert(seen.end(), {i[0], i[1], i[2]});
     }
     form.indices = std::move(seen);
+}
+
+// Bits that hang together with nothing.
+void sweep_crumbs(Form& form) {
+    constexpr int CRUMB = 50;    // triangles
+    std::vector<uint32_t> leader(form.points.size());
+    for (uint32_t i = 0; i < leader.size(); ++i) leader[i] = i;
+    const auto find = [&](uint32_t i) {
+        while (leader[i] != i) i = leader[i] = leader[leader[i]];
+        return i;
+    };
+    for (size_t i = 0; i < form.indices.size(); i += 3)
+        for (int k : {1, 2}) leader[find(form.indices[i + k])] = find(form.indices[i]);
+    std::vector<int> size(form.points.size());
+    for (size_t i = 0; i < form.indices.size(); i += 3) ++size[find(form.indices[i])];
+    std::vector<uint32_t> kept;
+    for (size_t i = 0; i < form.indices.size(); ++i)
+        if (size[find(form.indices[i])] > CRUMB) kept.push_back(form.indices[i]);
+    form.indices = std::move(kept);
 }
 
 }  // namespace
@@ -209,6 +237,7 @@ gltf::Model model_of(const Person& person) {
     for (const Part& part : person.parts) {
         Form form = mesh_of(part.form, part.box, part.cell);
         uncover(form, part, person.parts);
+        sweep_crumbs(form);
         must(!form.indices.empty(), "%s has no %s", person.kind.c_str(), part.mesh.c_str());
         form = tidied(form);
         form.indices = thinned(form.points, form.indices, size_t(person.triangles * part.share),

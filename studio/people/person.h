@@ -20,8 +20,9 @@ struct Part {
     bool both_sides = false;
 };
 
-// What lies deeper than this under another part is never seen and left out.
-inline constexpr float HIDDEN = 0.005f;    // m
+// What lies deeper than this under a part that is worn over it is never seen and left out; what lies deep inside any part
+// isn't either.
+inline constexpr float HIDDEN = 0.005f, DEEP_INSIDE = 0.022f;    // m
 
 struct Person {
     std::string kind;                                    // "tb_tolv"

@@ -1,6 +1,7 @@
 #include "studio/people/pictures.h"
 
 #include "platform/image.h"
+#include "studio/studio.h"
 
 #include <map>
 #include <unordered_map>
@@ -145,6 +146,8 @@ float packed(std::vector<Chart*>& charts, int size) {
             std::fill_n(skyline.begin() + best_x, c->w, best_y + c->h);
         }
         if (fits) return scale;
+        must(scale > 1, "%zu charts don't fit on %d pixels", charts.size(), size);
+        if (scale <= 1) return scale;
     }
 }
 

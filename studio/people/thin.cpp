@@ -135,8 +135,8 @@ private:
                                  dot(then[0] - then[2], then[0] - then[2]);
             if (length(b) < 0.06f * around && length(b) * 1.2f < length(a)) return false;
         }
-        for (int t : _around[from])    // nor may two triangles end up back to back
-            if (!_has(t, to))
+        for (int t : _around[from])    // nor may two triangles end up back to back, but for crumbs that nobody misses
+            if (!_has(t, to) && !_how.loose)
                 for (int other : _around[to])
                     if (!_has(other, from) && _same_but(t, from, other, to)) return false;
         for (int t : _around[to])
