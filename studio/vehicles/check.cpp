@@ -1,14 +1,16 @@
 #include "studio/vehicles/check.h"
 
 #include "platform/geometry.h"
-#include "studio/studio.h"
 #include "studio/vehicles/measures.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstdarg>
+#include <cstdio>
 #include <limits>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 
 namespace {
@@ -25,37 +27,65 @@ public:
         static const char* TIERS[] = {"speck", "far", "middle", "base", "near"};
         _what = _kind + " (" + TIERS[int(tier)] + ")";
     }
-    void all() {
+    std::vector<std::string> faults() {
+        if (!_complete()) return _faults;
         _names();
         _surfaces();
-        if (_road()) _road_car();
+        _road() ? _road_car() : _craft();
+        return _faults;
     }
 
 private:
     const gltf::Model& _model;
     std::string _kind, _what;
     Tier _tier;
+    mutable std::vector<std::string> _faults;
 
+    [[gnu::format(printf, 3, 4)]] void _must(bool kept, const char* how, ...) const;
     bool _road() const { return std::count(ROAD_KINDS.begin(), ROAD_KINDS.end(), _kind); }
     bool _far() const { return _tier == Tier::FAR; }
     const char* _it() const { return _what.c_str(); }
-    int _needs(const std::string& name) const {
-        const int node = _model.node(name);
-        must(node >= 0, "%s has no node %s", _it(), name.c_str());
-        must(_model.nodes[node].mesh >= 0, "%s: %s carries no mesh", _it(), name.c_str());
-        return node;
-    }
     const gltf::Mesh& _mesh(int node) const { return _model.meshes[_model.nodes[node].mesh]; }
 
     Box _bounds(int node, std::string_view only = "") const;
     Met _ray(Vec3 from, Vec3 way) const;
+    bool _complete() const;
     void _names() const;
     void _surfaces() const;
     void _road_car() const;
     void _doors(const RoadMeasures& m) const;
     void _wheels(const RoadMeasures& m) const;
     void _cabin(const RoadMeasures& m) const;
+    void _craft() const;
 };
+
+void Inspection::_must(bool kept, const char* how, ...) const {
+    if (kept || _faults.size() > 20) return;      // the rest follows from these
+    char line[300];
+    va_list what;
+    va_start(what, how);
+    std::vsnprintf(line, sizeof line, how, what);
+    va_end(what);
+    _faults.emplace_back(line);
+}
+
+const CraftMeasures* craft(std::string_view kind) {
+    for (const CraftMeasures& m : CRAFTS) if (m.kind == kind) return &m;
+    return nullptr;
+}
+
+// Without all nodes there is nothing to measure.
+bool Inspection::_complete() const {
+    std::istringstream names(_road() ? "Body DoorL DoorR WheelFL WheelFR WheelRL WheelRR" : "Body " + std::string(craft(_kind) ? craft(_kind)->nodes : ""));
+    bool complete = true;
+    for (std::string name; names >> name;) {
+        const int node = _model.node(name);
+        const bool stands = node >= 0 && _model.nodes[node].mesh >= 0;
+        _must(stands, "%s has no %s", _it(), name.c_str());
+        complete &= stands;
+    }
+    return complete;
+}
 
 // In the vehicle's space, of the triangles that are drawn close up.
 Box Inspection::_bounds(int node, std::string_view only) const {
@@ -87,19 +117,19 @@ Met Inspection::_ray(Vec3 from, Vec3 way) const {
 
 // The game finds things by their names' beginnings: a lamp called "Wheelie" would turn.
 void Inspection::_names() const {
-    const int body = _needs("Body");
+    const int body = _model.node("Body");
     const std::set<std::string> known = {"Body", "DoorL", "DoorR", "DoorRL", "DoorRR", "WheelFL", "WheelFR", "WheelRL", "WheelRR", "WheelF", "WheelR"};
     std::set<std::string> seen;
     for (const gltf::Node& node : _model.nodes) {
         const std::string& name = node.name;
-        must(seen.insert(name).second, "%s has two nodes called %s", _it(), name.c_str());
+        _must(seen.insert(name).second, "%s has two nodes called %s", _it(), name.c_str());
         for (const char* reserved : {"Wheel", "Door", "Dmg_", "T566"})
-            must(!name.starts_with(reserved) || known.count(name) || (_kind == "tank" && name.starts_with("Wheel_")),
+            _must(!name.starts_with(reserved) || known.count(name) || (_kind == "tank" && name.starts_with("Wheel_")),
                  "%s: a node may not be called %s", _it(), name.c_str());
-        must(name.find("Prop") == std::string::npos || name == "Prop" || name == "BoatProp", "%s: only a propeller turns as %s does", _it(), name.c_str());
+        _must(name.find("Prop") == std::string::npos || name == "Prop" || name == "BoatProp", "%s: only a propeller turns as %s does", _it(), name.c_str());
         if (!known.count(name)) continue;
-        must(node.parent == _model.nodes[body].parent, "%s: %s must stand beside Body", _it(), name.c_str());
-        must(node.rotation == Quat{} && node.scale == Vec3{1, 1, 1}, "%s: %s is turned or scaled", _it(), name.c_str());
+        _must(node.parent == _model.nodes[body].parent, "%s: %s must stand beside Body", _it(), name.c_str());
+        _must(node.rotation == Quat{} && node.scale == Vec3{1, 1, 1}, "%s: %s is turned or scaled", _it(), name.c_str());
     }
 }
 
@@ -111,21 +141,21 @@ void Inspection::_surfaces() const {
         std::map<std::array<long, 3>, int> panes;                        // which pane each millimetre of glass belongs to
         for (const gltf::Surface& s : _model.meshes[node.mesh].surfaces) {
             const char* what = s.material.c_str();
-            must(!s.indices.empty() || !s.coarser.empty(), "%s: %s of %s has no triangles", _it(), what, node.name.c_str());
-            must(s.uv2.size() == s.points.size() && s.normals.size() == s.points.size(), "%s: %s of %s lacks lists", _it(), what, node.name.c_str());
+            _must(!s.indices.empty() || !s.coarser.empty(), "%s: %s of %s has no triangles", _it(), what, node.name.c_str());
+            _must(s.uv2.size() == s.points.size() && s.normals.size() == s.points.size(), "%s: %s of %s lacks lists", _it(), what, node.name.c_str());
             for (size_t i = 0; i < s.indices.size(); i += 3) {
                 const int part = int(s.uv2[s.indices[i]].x * 64);
                 for (int k = 1; k < 3; k++)
-                    must(int(s.uv2[s.indices[i + k]].x * 64) == part, "%s: a triangle of %s belongs to two parts", _it(), node.name.c_str());
-                must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
+                    _must(int(s.uv2[s.indices[i + k]].x * 64) == part, "%s: a triangle of %s belongs to two parts", _it(), node.name.c_str());
+                _must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
-                must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
+                _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
                 if (!body || s.material != "Glass" || _far()) continue;
-                must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
+                _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
                 for (int k = 0; k < 3; k++) {
                     const Vec3 p = s.points[s.indices[i + k]] * 1000;
                     const auto at = panes.try_emplace({std::lround(p.x), std::lround(p.y), std::lround(p.z)}, part).first;
-                    must(at->second == part, "%s: panes %d and %d touch", _it(), at->second, part);
+                    _must(at->second == part, "%s: panes %d and %d touch", _it(), at->second, part);
                 }
             }
         }
@@ -141,20 +171,20 @@ void Inspection::_surfaces() const {
         for (const gltf::Surface& s : mesh.surfaces)
             for (size_t l = 0; l < s.coarser.size() && l < 2; l++) levels[l] += s.coarser[l].size() / 3;
     }
-    must(drawn <= most, "%s has %zu triangles, at most %zu", _it(), drawn, most);
+    _must(drawn <= most, "%s has %zu triangles, at most %zu", _it(), drawn, most);
     if (_far()) return;
-    must(shadows > 50 && shadows <= 500, "%s casts its shadow with %zu triangles", _it(), shadows);
-    must(levels[0] > 300 && levels[0] <= 4200 && levels[1] > 100 && levels[1] <= 2100, "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
+    _must(shadows > 50 && shadows <= 500, "%s casts its shadow with %zu triangles", _it(), shadows);
+    _must(levels[0] > 300 && levels[0] <= 4200 && levels[1] > 100 && levels[1] <= 2100, "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
 }
 
 void Inspection::_road_car() const {
     const RoadMeasures& m = road_measures(_kind);
-    const Box body = _bounds(_needs("Body"));
+    const Box body = _bounds(_model.node("Body"));
     const Vec3 high = body.low + body.size;
-    must(std::abs(body.size.z - m.length) < 0.10f && std::abs(high.z + body.low.z) < 0.08f, "%s is %.3f m long, from %.3f", _it(), body.size.z, body.low.z);
-    must(std::abs(body.size.x - m.width) < 0.08f, "%s is %.3f m wide", _it(), body.size.x);
-    must(std::abs(high.y - m.roof) < 0.08f, "%s is %.3f m high", _it(), high.y);
-    must(body.low.y > 0.10f && body.low.y < 0.42f, "%s clears the ground by %.3f m", _it(), body.low.y);
+    _must(std::abs(body.size.z - m.length) < 0.10f && std::abs(high.z + body.low.z) < 0.08f, "%s is %.3f m long, from %.3f", _it(), body.size.z, body.low.z);
+    _must(std::abs(body.size.x - m.width) < 0.08f, "%s is %.3f m wide", _it(), body.size.x);
+    _must(std::abs(high.y - m.roof) < 0.08f, "%s is %.3f m high", _it(), high.y);
+    _must(body.low.y > 0.10f && body.low.y < 0.42f, "%s clears the ground by %.3f m", _it(), body.low.y);
     _doors(m);
     _wheels(m);
     if (!_far()) _cabin(m);
@@ -162,13 +192,13 @@ void Inspection::_road_car() const {
 
 void Inspection::_doors(const RoadMeasures& m) const {
     for (const std::string name : {"DoorL", "DoorR"}) {
-        const int node = _needs(name);
+        const int node = _model.node(name);
         const Vec3 hinge = _model.place(node).origin;
         const Box leaf = _bounds(node);
         const float side = name == "DoorL" ? 1 : -1, front = leaf.low.z + leaf.size.z;
-        must(hinge.x * side > 0.3f && std::abs(hinge.z - m.hinge_z) < 0.02f, "%s: %s hangs at x %.2f, z %.2f", _it(), name.c_str(), hinge.x, hinge.z);
-        must(front < hinge.z + 0.03f && std::abs(leaf.low.z - m.door_end_z) < 0.06f, "%s: %s reaches from %.2f to %.2f", _it(), name.c_str(), leaf.low.z, front);
-        must(leaf.low.y >= 0.27f && leaf.low.y <= 0.52f, "%s: %s begins %.2f m up", _it(), name.c_str(), leaf.low.y);
+        _must(hinge.x * side > 0.3f && std::abs(hinge.z - m.hinge_z) < 0.02f, "%s: %s hangs at x %.2f, z %.2f", _it(), name.c_str(), hinge.x, hinge.z);
+        _must(front < hinge.z + 0.03f && std::abs(leaf.low.z - m.door_end_z) < 0.06f, "%s: %s reaches from %.2f to %.2f", _it(), name.c_str(), leaf.low.z, front);
+        _must(leaf.low.y >= 0.27f && leaf.low.y <= 0.52f, "%s: %s begins %.2f m up", _it(), name.c_str(), leaf.low.y);
         if (_far()) continue;
         // The game screws the handle on where it finds metal.
         const Box metal = {leaf.low - hinge, leaf.size};
@@ -176,22 +206,22 @@ void Inspection::_doors(const RoadMeasures& m) const {
         bool found = false;
         for (const gltf::Surface& s : _mesh(node).surfaces)
             for (const Vec3 p : s.points) found |= (p.x + hinge.x) * side > m.width / 2 - 0.25f && std::abs(p.y - up) < 0.06f && std::abs(p.z - back) < 0.08f;
-        must(found, "%s: no metal for the handle of %s", _it(), name.c_str());
+        _must(found, "%s: no metal for the handle of %s", _it(), name.c_str());
     }
 }
 
 void Inspection::_wheels(const RoadMeasures& m) const {
     for (const std::string name : {"WheelFL", "WheelFR", "WheelRL", "WheelRR"}) {
-        const int node = _needs(name);
+        const int node = _model.node(name);
         const Vec3 axle = _model.place(node).origin;
         const Box all = _bounds(node), tire = _bounds(node, "Tire");
-        must(axle.x * (name[6] == 'L' ? 1 : -1) > 0.05f, "%s: %s is on the wrong side", _it(), name.c_str());
-        must(std::abs(axle.z - (name[5] == 'F' ? m.front_z : m.rear_z)) < 0.01f, "%s: %s stands at %.2f", _it(), name.c_str(), axle.z);
+        _must(axle.x * (name[6] == 'L' ? 1 : -1) > 0.05f, "%s: %s is on the wrong side", _it(), name.c_str());
+        _must(std::abs(axle.z - (name[5] == 'F' ? m.front_z : m.rear_z)) < 0.01f, "%s: %s stands at %.2f", _it(), name.c_str(), axle.z);
         const float slack = _far() ? 0.03f : 0.008f;
-        must(std::abs(tire.low.y) < slack, "%s: %s is %.3f m off the ground", _it(), name.c_str(), tire.low.y);
-        must(std::abs(middle(tire).y - axle.y) < slack && std::abs(middle(tire).z - axle.z) < slack, "%s: %s does not run true", _it(), name.c_str());
-        must(std::abs(tire.size.y / 2 - m.wheel_radius) < slack, "%s: %s measures %.3f m", _it(), name.c_str(), tire.size.y / 2);
-        must(all.size.x < tire.size.x + 0.004f && all.size.y < tire.size.y + 0.001f, "%s: something sticks out of %s", _it(), name.c_str());
+        _must(std::abs(tire.low.y) < slack, "%s: %s is %.3f m off the ground", _it(), name.c_str(), tire.low.y);
+        _must(std::abs(middle(tire).y - axle.y) < slack && std::abs(middle(tire).z - axle.z) < slack, "%s: %s does not run true", _it(), name.c_str());
+        _must(std::abs(tire.size.y / 2 - m.wheel_radius) < slack, "%s: %s measures %.3f m", _it(), name.c_str(), tire.size.y / 2);
+        _must(all.size.x < tire.size.x + 0.004f && all.size.y < tire.size.y + 0.001f, "%s: something sticks out of %s", _it(), name.c_str());
     }
 }
 
@@ -201,25 +231,66 @@ void Inspection::_cabin(const RoadMeasures& m) const {
         const char* who = side > 0 ? "driver" : "passenger";
         const Vec3 hips{m.seat.x * side, m.seat.y, m.seat.z}, feet{m.feet.x * side, m.feet.y, m.feet.z}, eyes{hips.x, std::min(hips.y + 0.72f, m.roof - 0.18f), hips.z + 0.02f};
         const Met seat = _ray(hips + Vec3{0, 0.15f, 0.05f}, {0, -1, 0}), floor = _ray(feet, {0, -1, 0});
-        must(std::abs(seat.at - 0.25f) < 0.03f, "%s: the %s sits %.3f m too low", _it(), who, seat.at - 0.25f);
-        must(floor.at > 0.05f && floor.at < 0.13f, "%s: the floor is %.3f m below the %s's feet", _it(), floor.at, who);
+        _must(std::abs(seat.at - 0.25f) < 0.03f, "%s: the %s sits %.3f m too low", _it(), who, seat.at - 0.25f);
+        _must(floor.at > 0.05f && floor.at < 0.13f, "%s: the floor is %.3f m below the %s's feet", _it(), floor.at, who);
         const Met ahead = _ray(eyes, unit(Vec3{0, -0.05f, 1})), beside = _ray(eyes + Vec3{0, -0.06f, 0.1f}, {side, 0, 0});
-        must(ahead.material == "Glass", "%s: the %s looks ahead at %s", _it(), who, ahead.material.c_str());
+        _must(ahead.material == "Glass", "%s: the %s looks ahead at %s", _it(), who, ahead.material.c_str());
         if (_kind == "convertible") continue;
-        must(beside.material == "Glass", "%s: the %s looks sideways at %s", _it(), who, beside.material.c_str());
+        _must(beside.material == "Glass", "%s: the %s looks sideways at %s", _it(), who, beside.material.c_str());
         const Met roof = _ray(eyes, UP);
-        must(roof.at > 0.05f, "%s: %.3f m between the %s's eyes and the roof", _it(), roof.at, who);
+        _must(roof.at > 0.05f, "%s: %.3f m between the %s's eyes and the roof", _it(), roof.at, who);
     }
     const Box lamp = [&] {
         Box all{NOWHERE, {}};
-        for (const gltf::Surface& s : _mesh(_needs("Body")).surfaces)
+        for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
             for (uint32_t i : s.indices)
                 if (s.material == "Head" && int(s.uv2[i].x * 64) == HEAD_L) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
         return all;
     }();
-    must(distance(m.lamp, lamp) < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
+    _must(distance(m.lamp, lamp) < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
+}
+
+// A rider sits on something and holds something; what turns has the size that the game counts on.
+void Inspection::_craft() const {
+    const CraftMeasures* m = craft(_kind);
+    _must(m, "Nobody knows what a %s is", _kind.c_str());
+    if (!m) return;
+    if (m->under > 0) {
+        const float seat = _ray(m->seat + Vec3{0, 0.12f, 0}, {0, -1, 0}).at - 0.12f;
+        _must(std::abs(seat - m->under) < 0.05f, "%s: the seat is %.3f m below the hips", _it(), seat);
+    }
+    float grip = 1e9f;
+    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+        for (size_t i = 0; i < s.indices.size(); i += 3)
+            for (int k = 0; k < 3; k++) grip = std::min(grip, length(m->hand - closest_on_segment(m->hand, s.points[s.indices[i + k]], s.points[s.indices[i + (k + 1) % 3]])));
+    _must(grip < 0.07f, "%s: the left hand grips air, %.3f m beside the bar", _it(), grip);
+
+    for (const char* name : {"WheelF", "WheelR"}) {
+        const int node = _model.node(name);
+        if (node < 0) continue;
+        const Vec3 axle = _model.place(node).origin;
+        const Box tire = _bounds(node, "Tire");
+        _must(axle.x == 0 && std::abs(tire.low.y) < 0.02f && std::abs(tire.size.y / 2 - axle.y) < 0.02f, "%s: %s does not stand on the ground", _it(), name);
+    }
+    if (_kind == "heli") {
+        const Box rotor = _bounds(_model.node("RotorMain"));
+        _must(std::abs(rotor.size.x - 10.28f) < 0.03f, "%s: the rotor measures %.2f m", _it(), rotor.size.x);
+        _must(_model.place(_model.node("RotorMain")).origin.y > 2.3f, "%s: the rotor hangs too low", _it());
+    }
+    if (_kind == "plane") _must(_bounds(_model.node("Prop")).low.y > 0.15f, "%s: the propeller hits the ground", _it());
+    if (_kind != "tank") return;
+    const auto below = [&](const char* name, const char* parent) {
+        _must(_model.nodes[_model.node(name)].parent == _model.node(parent), "%s: %s must move with %s", _it(), name, parent);
+    };
+    below("Gun", "Turret"), below("MG", "Turret"), below("Muzzle", "Gun");
+    for (const char* name : {"TrackL", "TrackR"}) {
+        const gltf::Surface& belt = _mesh(_model.node(name)).surfaces.front();
+        const auto [least, most] = std::minmax_element(belt.uv.begin(), belt.uv.end(), [](Vec2 a, Vec2 b) { return a.x < b.x; });
+        const float whole = most->x - least->x;
+        _must(std::abs(whole - std::round(whole)) < 0.01f, "%s: the links of %s do not meet, %.2f times round", _it(), name, whole);
+    }
 }
 
 }    // namespace
 
-void check(const gltf::Model& model, std::string_view kind, Tier tier) { Inspection(model, kind, tier).all(); }
+std::vector<std::string> faults_of(const gltf::Model& model, std::string_view kind, Tier tier) { return Inspection(model, kind, tier).faults(); }

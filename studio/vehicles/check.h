@@ -3,5 +3,5 @@
 
 #include <string_view>
 
-// Everything that the game expects of a vehicle's model. The first rule that is broken fails the recipe.
-void check(const gltf::Model& model, std::string_view kind, Tier tier);
+// Holds a vehicle's model against everything that the game expects of it, and tells what it lacks. A fault fails its recipe.
+std::vector<std::string> faults_of(const gltf::Model& model, std::string_view kind, Tier tier);

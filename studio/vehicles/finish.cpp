@@ -8,6 +8,6 @@ gltf::Model make_vehicle(Build build, std::string_view kind, Tier tier) {
     if (tier != Tier::FAR) add_coarser(model, build(kind, Tier::MID));
     if (tier != Tier::FAR || model.triangles() > 2 * speck.triangles()) add_coarser(model, speck);
     if (tier != Tier::FAR) add_shadows(model, speck, 480);
-    check(model, kind, tier);
+    for (const std::string& fault : faults_of(model, kind, tier)) must(false, "%s", fault.c_str());
     return model;
 }

@@ -32,3 +32,23 @@ constexpr const RoadMeasures& road_measures(std::string_view kind) {
     for (const RoadMeasures& m : ROAD) if (m.kind == kind) return m;
     return ROAD[0];
 }
+
+// The same for all that is no road car. `under` is how far below the hips something must carry them; 0: one stands.
+struct CraftMeasures {
+    std::string_view kind;
+    Vec3 seat, hand;                         // the driver's hips and his left hand's grip
+    float under;
+    std::string_view nodes;                  // what the game moves, besides Body
+};
+
+inline constexpr CraftMeasures CRAFTS[] = {
+    {"bike",   {0,     1.07f, -0.11f}, {0.27f, 1.075f,  0.29f}, 0.10f, "WheelF WheelR"},
+    {"moto",   {0,     0.99f, -0.17f}, {0.30f, 1.170f,  0.23f}, 0.10f, "WheelF WheelR"},
+    {"dirt",   {0,     1.13f, -0.13f}, {0.36f, 1.280f,  0.27f}, 0.10f, "WheelF WheelR"},
+    {"boat",   {0.42f, 1.20f, -0.62f}, {0.54f, 1.360f, -0.35f}, 0.10f, "BoatProp"},
+    {"heli",   {0.42f, 0.90f,  0.90f}, {0.42f, 1.120f,  1.18f}, 0.10f, "RotorMain RotorBlur RotorTail RotorTailBlur"},
+    {"plane",  {0.30f, 0.92f,  1.05f}, {0.42f, 1.220f,  1.48f}, 0.10f, "Prop"},
+    {"glider", {0,     0.98f,  0.35f}, {0.25f, 1.230f,  0.64f}, 0,     ""},
+    {"tank",   {0.52f, 1.10f,  2.30f}, {0.64f, 1.360f,  2.72f}, 0.10f,
+     "Turret Gun Muzzle MG TrackL TrackR Wheel_L1 Wheel_L2 Wheel_R1 Wheel_R2 Sprocket_L Sprocket_R Idler_L Idler_R"},
+};

@@ -76,6 +76,8 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
     for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Body", PLAIN, false}, {x, 0.50f, 2.385f}, {0.045f, 0.34f, 0.03f});
 }
 
+}    // namespace
+
 gltf::Model sedan(std::string_view kind, Tier tier) {
     const Detail& detail = detail_of(tier);
     Coach car = coach(kind);
@@ -122,8 +124,6 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.24f, -1.9f}, {-0.52f, 0.23f, -2.36f}}, 0.025f, 8);
     return model;
 }
-
-}    // namespace
 
 void sedan_recipes(OrderBook& book) {
     for (const char* kind : {"sedan", "taxi", "police"}) book.add(vehicle(kind, sedan));

@@ -37,7 +37,9 @@ void track(gltf::Model& model, bool left, const Detail& detail) {
     gltf::Surface& s = model.add(name).surface("Track");      // first surface: the game rolls its picture
     const std::vector<Vec2> line = belt(detail.far() ? 3 : detail.plain() ? 4 : 9);
     const float x = left ? TRACK_X : -TRACK_X, half = TRACK_WIDTH / 2;
-    float way = 0;
+    float way = 0, round = 0;
+    for (size_t i = 0; i < line.size(); i++) round += length(line[i] - line[(i + 1) % line.size()]);
+    const float repeat = round / std::round(round / 0.5f);      // half a metre, or as near to it as lets the links meet
     for (size_t i = 0; i <= line.size(); i++) {
         const Vec2 at = line[i % line.size()], before = line[(i + line.size() - 1) % line.size()], after = line[(i + 1) % line.size()];
         const Vec2 along = unit(after - before), out{-along.y, along.x};      // runs forward on top, so its left looks out
@@ -47,7 +49,7 @@ void track(gltf::Model& model, bool left, const Detail& detail) {
                 const Vec2 p = at - out * (inner ? THICK : 0);
                 s.points.push_back({x + side, p.y, p.x});
                 s.normals.push_back(Vec3{0, out.y, out.x} * (inner ? -1.0f : 1.0f));
-                s.uv.push_back({way / 0.5f, side > 0 ? 0.0f : 1.0f});
+                s.uv.push_back({way / repeat, side > 0 ? 0.0f : 1.0f});
                 s.uv2.push_back({0.5f / 64, 0});
             }
     }

@@ -5,6 +5,8 @@
 #include <string_view>
 
 // One file a family: it builds its kinds and writes down their recipes.
+gltf::Model sedan(std::string_view kind, Tier tier);
+
 void picture_recipes(OrderBook& book);
 void sedan_recipes(OrderBook& book);                           // sedan, taxi, police
 void coupe_recipes(OrderBook& book);
