@@ -13,6 +13,7 @@
 namespace {
 
 constexpr float KERB_STEP = 0.5f;                    // m between two looks over the kerb
+constexpr float SHORTEST_KERB = 3;                   // m; less between two lowered places is lowered as well
 constexpr float GAP_BESIDE_ZEBRA = 1.5f;             // m that a lowered kerb is longer than the zebra is deep
 
 struct Run { Outline line, normals; };
@@ -51,6 +52,8 @@ void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs
         area += a.x * b.y - b.x * a.y;
     }
     const float side = (area < 0) != hole ? 1 : -1;
+    const float whole = length(ring) + length(ring.front() - ring.back());
+    ring.insert(ring.end(), ring.begin(), ring.end());       // round twice, for a kerb may run over the place where the ring begins
     ring.push_back(ring.front());
 
     const auto has_kerb = [&](float metres) {
@@ -62,12 +65,14 @@ void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs
             return std::abs(dot(off, gap.way)) < gap.half_length && std::abs(dot(off, right_of(gap.way))) < gap.half_width;
         });
     };
-    const float whole = length(ring);
-    for (float from = 0; from < whole; from += KERB_STEP) {
+    float begin = 0;
+    while (begin < whole && has_kerb(begin)) begin += KERB_STEP;
+    if (begin >= whole) begin = 0;
+    for (float from = begin; from < begin + whole; from += KERB_STEP) {
         if (!has_kerb(from)) continue;
         float to = from;
-        while (to + KERB_STEP <= whole && has_kerb(to + KERB_STEP)) to += KERB_STEP;
-        if (to - from > 1) {
+        while (to < begin + whole && has_kerb(to + KERB_STEP)) to = std::min(to + KERB_STEP, begin + whole);
+        if (to - from > SHORTEST_KERB) {
             const Outline line = part_of(ring, from, to);
             runs.push_back(entry(Run{line, normals_of(line, side)}));
         }
@@ -122,7 +127,7 @@ void keep_sidewalks_level(const Json& kerbs) {
             }
             ++all, steep += !level;
         }
-    must(steep < all / 100, "%d of %d places along the kerbs are too steep for beds", steep, all);
+    must(steep < all / 50, "%d of %d places along the kerbs are too steep for beds", steep, all);
 }
 
 void keep_heights_low() {

@@ -10,6 +10,7 @@ struct Opening {
     float width, low, high;                          // m; in the middle of its bay, heights above the floor
     int layer;
     float deep = 0.22f;                              // how far the glass sits behind the wall
+    int panes = 1;                                   // side by side in one frame
 };
 
 struct Storeys { float ground, each; int count; float top() const { return ground + each * float(count); } };
@@ -46,8 +47,9 @@ public:
     // Between the houses the ground floor is a blank wall.
     void body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer);
     void cornice(float y, float out, float high);
-    // The ground floor towards the street, left plain where the game hangs its shop fronts.
+    // The ground floor towards the street. Shops are flat: the game hangs deeper fronts before them.
     void shop_wall(float from, float to, float height);
+    void shop_front(const Shop& shop, float from, float to, float height);
     void shops(float height, bool far) { far ? far_shops(height) : shop_wall(-x(), x(), height); }
     void far_shops(float height);                    // beyond 300 m the game's shop fronts are gone
     void flat_roof(const Path& outline, float top, float parapet, bool far);

@@ -35,7 +35,8 @@ void gable(Mason& m, Gable kind, float middle, float half, float y) {
 }  // namespace
 
 void shop_row(Mason& m, bool far) {
-    const int units = std::max(2, int(std::lround(m.lot.width / 6.2f)));
+    const std::vector<Shop>& shops = shops_in(m.lot);
+    const int units = int(shops.size());
     const float unit_width = m.lot.width / float(units), top = m.lot.height - 0.8f, z = m.z();
     const Color own = m.wall_color, own_neon = m.neon_color;
     const bool dark = m.lot.district == "Neon Point";
@@ -45,7 +46,7 @@ void shop_row(Mason& m, bool far) {
         m.wall_color = k == 0 ? own : dark ? DARK_COATS[coat] : COATS[coat];
         const Gable kind = Gable(int(m.luck(k) * 3));
         if (far) m.with(SHOP_FAR, m.wall_color).quad({x0, 0, z}, {x1, 0, z}, {x1, SHOP, z}, {x0, SHOP, z}, {float(k) * 2, 30}, {float(k) * 2 + 2, 31});
-        else m.plain({x0, z}, {x1, z}, 0, SHOP, 0.85f);
+        else m.shop_front(shops[size_t(k)], x0, x1, SHOP);
         m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
         if (!far) {
             m.plain({x1, z - 0.3f}, {x0, z - 0.3f}, top, m.lot.height);
@@ -66,7 +67,7 @@ void shop_row(Mason& m, bool far) {
         m.notes.walls.push_back({"+z", z, {{-m.x() + 0.05f, m.x() - 0.05f}}, SHOP});
         for (int k = 0; k < units; ++k) m.light({-m.x() + (float(k) + 0.5f) * unit_width, 2.5f, z + 1.9f}, WARM, 3);
     }
-    if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * NEONS), 5.5f, far);
+    if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * float(NEONS)), 5.5f, far);
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     for (size_t k = 1; k < 4; ++k) m.long_wall(ring[k], ring[(k + 1) % 4], m.lot.height - 0.4f, far);

@@ -70,7 +70,7 @@ void town_shop(Mason& m, bool far) {
     m.body(s, far, 2.7f, TALL, TOWN_FAR);
     finish(m, s, parapet_of(m), far);
     if (m.lot.district == "Neon Point") m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.36f, s.top() + 0.02f, 0.1f, false, !far);
-    if (m.lot.district == "Neon Point" && m.luck(6) < 0.7f) m.roof_board(m.lot.height, NEON + int(m.luck(7) * NEONS), std::min(6.5f, m.lot.width * 0.6f), far);
+    if (m.lot.district == "Neon Point" && m.luck(6) < 0.7f) m.roof_board(m.lot.height, NEON + int(m.luck(7) * float(NEONS)), std::min(6.5f, m.lot.width * 0.6f), far);
     if (far) return;
     if (m.lot.district == "Port Lumiere" || m.luck(1) < 0.4f) add_shutters(m, s, across, TALL);
     else add_balconies(m, s, across, m.luck(2) < 0.4f);
