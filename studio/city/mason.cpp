@@ -261,13 +261,21 @@ void Mason::neon(const Path& path, float out, float y, float thick, bool closed,
 void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick, bool from_behind) {
     const Vec3 right{std::cos(yaw), 0, -std::sin(yaw)};
     with(PLAIN, c, 255);
-    for (const Line& l : lines)
-        for (size_t i = 0; i + 1 < l.size(); ++i) {
-            const Vec2 way = unit(l[i + 1] - l[i]), side = Vec2{-way.y, way.x} * (thick / 2), more = way * (thick * 0.3f), a = l[i] - more, b = l[i + 1] + more;
-            const auto at = [&](Vec2 p) { return o + right * p.x + UP * p.y; };
-            quad(at(a - side), at(b - side), at(b + side), at(a + side));
-            if (from_behind) quad(at(a + side), at(b + side), at(b - side), at(a - side));
+    const auto at = [&](Vec2 p) { return o + right * p.x + UP * p.y; };
+    for (const Line& l : lines) {
+        Vec2 high, low;                              // where the stroke before ended: strokes of a line join without a gap
+        for (size_t i = 0; i < l.size(); ++i) {
+            const Vec2 before = i ? unit(l[i] - l[i - 1]) : unit(l[1] - l[0]), after = i + 1 < l.size() ? unit(l[i + 1] - l[i]) : before;
+            const Vec2 middle = unit(before + after), end = i == 0 ? before * -1 : i + 1 == l.size() ? before : Vec2{};
+            const Vec2 side = Vec2{-middle.y, middle.x} * (thick / 2 / std::max(0.5f, dot(middle, after))), p = l[i] + end * (thick * 0.3f);
+            const Vec2 a = p + side, b = p - side;
+            if (i) {
+                quad(at(low), at(b), at(a), at(high));
+                if (from_behind) quad(at(high), at(a), at(b), at(low));
+            }
+            high = a, low = b;
         }
+    }
 }
 
 void Mason::board(Vec3 m, float yaw, float width, int picture, int glow, float height) {

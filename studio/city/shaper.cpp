@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_map>
 
 namespace {
 
@@ -13,6 +14,25 @@ Vec2 outside(Vec2 a, Vec2 b) {
 }
 
 Vec3 up_to(Vec2 p, float y) { return {p.x, y, p.y}; }
+
+// Rectangles bring four corners each; those alike in everything become one.
+void share_corners(gltf::Surface& s) {
+    std::unordered_map<std::string, uint32_t> known;
+    std::vector<uint32_t> place(s.points.size());
+    uint32_t kept = 0;
+    for (size_t i = 0; i < s.points.size(); ++i) {
+        std::string all;
+        const auto add = [&](const auto& part) { all.append(reinterpret_cast<const char*>(&part), sizeof part); };
+        add(s.points[i]), add(s.normals[i]), add(s.uv[i]), add(s.colors[i]), add(s.looks[i]);
+        const auto [found, fresh] = known.emplace(std::move(all), kept);
+        place[i] = found->second;
+        if (!fresh) continue;
+        s.points[kept] = s.points[i], s.normals[kept] = s.normals[i], s.uv[kept] = s.uv[i], s.colors[kept] = s.colors[i], s.looks[kept] = s.looks[i];
+        ++kept;
+    }
+    s.points.resize(kept), s.normals.resize(kept), s.uv.resize(kept), s.colors.resize(kept), s.looks.resize(kept);
+    for (uint32_t& index : s.indices) index = place[index];
+}
 
 }  // namespace
 
@@ -221,7 +241,11 @@ void Shaper::place(const Mark& since, Vec3 at, float yaw, float scale) {
 }
 
 std::string file_of(gltf::Model& model) {
-    for (gltf::Mesh& mesh : model.meshes) std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
+    for (gltf::Mesh& mesh : model.meshes) {
+        std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
+        for (gltf::Surface& s : mesh.surfaces)
+            if (s.looks.size() == s.points.size() && s.coarser.empty()) share_corners(s);
+    }
     return model.bytes();
 }
 
