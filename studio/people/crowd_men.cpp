@@ -34,7 +34,7 @@ Person business() {
                        {.length = 9, .locks = 100, .comb = {0, 0.2f, -1}, .part = 99, .lift = 0.9f, .recede = 0.3f});
     const Trousers cut{.knee = 0.024f, .ankle = 0.040f, .crease = true, .belt = true, .cuffs = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.5f, .ease = 0.006f, .loose = 0.004f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
+    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f, .flare = 0.002f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
     Part coat = dyed("", top(body, {.hem = 0.80f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f, .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f, .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.27f);
     add_halves(p, coat, "Business_Coat", "Business_Jacket");
     Part blouse = dyed("Business_Shirt", shirt, {{-0.16f, 0.92f, -0.14f}, {0.32f, 0.66f, 0.34f}}, 0.07f);
@@ -55,7 +55,7 @@ Person boss() {
                        {.length = 5, .thick = 0.8f, .locks = 70, .part = 99, .lift = 0.3f, .line = 7.6f});
     const Trousers cut{.knee = 0.028f, .ankle = 0.045f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.5f, .ease = 0.008f, .loose = 0.008f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
+    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f, .flare = 0.002f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
     Part linen = dyed("", top(body, {.hem = 0.81f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f, .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt), TOP_BOX, 0.24f);
     add_halves(p, linen, "Boss_Coat", "Boss_Jacket");
     p.parts.push_back(dyed("Boss_Shirt", shirt, TOP_BOX, 0.09f, hex(0xf6e3e4)));

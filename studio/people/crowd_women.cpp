@@ -32,7 +32,7 @@ Person business_woman() {
                        {.length = 14, .thick = 1.6f, .locks = 150, .comb = {0, 0.3f, -0.5f}, .part = 2.0f, .lift = 1.7f, .fall = 0.6f, .melt = 0.6f, .line = 6.6f});
     const Trousers cut{.waist = 1.06f, .hem = 0.08f, .knee = 0.024f, .ankle = 0.026f, .ease = 0.010f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.4f, .ease = 0.005f, .loose = 0.004f, .falls = 0.2f, .neck = Top::OPEN, .depth = 0.09f, .wrinkles = 0.4f});
+    const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.3f, .ease = 0.005f, .loose = 0.004f, .sleeve_ease = 0.003f, .flare = 0.002f, .falls = 0.2f, .neck = Top::OPEN, .depth = 0.09f, .wrinkles = 0.4f});
     p.parts.push_back(dyed("BizW_Suit", top(body, {.hem = 0.84f, .sleeve = 1.85f, .ease = 0.017f, .loose = 0.012f, .sleeve_ease = 0.014f, .flare = 0.008f, .falls = 0.45f, .neck = Top::ROUND, .gap = 0.052f, .gap_low = 0.030f, .lapels = 0.055f, .pads = 0.012f}, [=](Vec3 q) { return std::min(blouse(q), hips(q)); }), TOP_BOX, 0.25f));
     p.parts.push_back(dyed("BizW_Shirt", blouse, {{-0.14f, 0.98f, -0.12f}, {0.28f, 0.58f, 0.32f}}, 0.07f));
     p.parts.push_back(dyed("BizW_Pants", pants, LEGS_BOX, 0.14f));

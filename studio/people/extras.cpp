@@ -41,7 +41,7 @@ std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, cons
         if (kind == AVIATORS) d = std::min(d, tube(p, {-1.6f, 1.65f, 9.35f}, {1.6f, 1.65f, 9.35f}, wire));
         d = std::min(d, tube(q, {5.9f, 0.9f, 7.9f}, {7.75f, 1.0f, 6.3f}, wire * 0.9f));
         return std::min(d, tube(q, {7.75f, 1.0f, 6.3f}, {7.7f, 0.6f, -1.6f}, wire * 0.9f));
-    }, {-8.6f, -3.4f, -2.4f}, {8.6f, 2.8f, 10.2f}, frame_color, 0.034f, 0.35f, kind == AVIATORS ? 0.8f : 0.0f, 0.0013f));
+    }, {-8.6f, -3.4f, -2.4f}, {8.6f, 2.8f, 10.2f}, frame_color, 0.034f, 0.35f, kind == AVIATORS ? 0.35f : 0.0f, 0.0013f));
     return parts;
 }
 
@@ -78,7 +78,7 @@ Part chain(Body body, float hangs, float thick, const std::string& mesh, const s
         const float off = p.y - y, skin = body->skin(p) - thick * 1.4f;
         const float links = 0.25f * thick * std::sin(std::atan2(p.x, p.z + 0.01f) * 70);
         return (std::sqrt(off * off * 0.75f + skin * skin) - thick + links) * 0.8f;
-    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.20f, 0.26f}}, hex(0xe0b040), 0.035f, 0.28f, 1);
+    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.20f, 0.26f}}, hex(0xf2c64e), 0.035f, 0.32f, 0.35f);
     part.material = material, part.cell = 0.0022f;
     part.fine = [](Vec3) { return 1.0f; };
     return part;
@@ -88,7 +88,7 @@ Part earrings(Body body, float radius, const std::string& mesh, const std::strin
     Part part = on_head(body, mesh, [=](Vec3, Vec3 q) {
         const Vec3 r = q - Vec3{7.75f, -3.7f - radius, -0.8f};
         return torus({r.y, r.x, r.z}, radius, 0.14f);
-    }, {-9, -4.5f - 2 * radius, -1.2f - radius}, {9, -3.2f, radius}, hex(0xe6b84a), 0.020f, 0.25f, 1, 0.0014f);
+    }, {-9, -4.5f - 2 * radius, -1.2f - radius}, {9, -3.2f, radius}, hex(0xf6cc58), 0.020f, 0.30f, 0.35f, 0.0014f);
     part.material = material;
     return part;
 }

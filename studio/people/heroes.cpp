@@ -145,7 +145,7 @@ Person deacon() {
     rename(p, "deacon");
     const Trousers cut{.hem = 0.030f, .knee = 0.012f, .ankle = 0.082f, .crease = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);    // flares
-    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.5f, .ease = 0.006f, .loose = 0.004f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
+    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f, .flare = 0.002f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
     Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f, .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f, .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
     jacket.rough = 0.42f;
     p.parts.push_back(jacket);
@@ -163,7 +163,7 @@ Person dre() {
     Person p = hero("tb_dre", "Dre", body, {.skin = 0x6e4630, .hair = 0x120d0b, .eyes = 0x2e1d13, .stubble = 0.5f, .shaved = 0.95f}, {.locks = 0, .cap = 0});
     const Trousers cut{.knee = 0.030f, .ankle = 0.044f, .wrinkles = 1.3f, .jeans = true};
     const Field jeans = trousers(body, cut), hips = lining(body, cut);
-    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.5f, .ease = 0.012f, .loose = 0.012f, .neck = Top::CREW}, hips);
+    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.3f, .ease = 0.010f, .loose = 0.012f, .sleeve_ease = 0.004f, .flare = 0.002f, .neck = Top::CREW}, hips);
     p.parts.push_back(worn("Dre_Tee", tee, TOP_BOX, 0.13f, plain(hex(0xf2f0ea))));
     Part jacket = worn("Dre_Track", top(body, {.hem = 0.88f, .sleeve = 1.93f, .ease = 0.024f, .loose = 0.014f, .sleeve_ease = 0.020f, .flare = 0.014f, .neck = Top::ROUND, .gap = 0.075f, .gap_low = 0.090f, .cuffs = true}, tee), TOP_BOX, 0.26f,
                        [body](Vec3 q, Vec3 n) {    // red, three pale stripes down the sleeves

@@ -161,7 +161,7 @@ Field top(Body body, const Top& cut, Field inner) {
                 if (p.z > 0) {
                     const float width = cut.lapels * step_up(1.06f, 1.36f, p.y), notch = std::abs(p.y - 1.395f + (slit - 0.03f) * 0.6f);
                     const float leaf = std::min(width - slit, notch - (slit > cut.lapels * 0.45f ? 0.004f : -0.01f));
-                    d -= 0.0045f * step_up(-0.002f, 0.006f, leaf) * step_up(1.05f, 1.08f, p.y);
+                    d -= 0.0028f * step_up(-0.002f, 0.006f, leaf) * step_up(1.05f, 1.08f, p.y);
                 }
             }
             if (p.z > 0) d = without(d, std::max(slit, -p.z), 0.004f);
