@@ -153,11 +153,12 @@ private:
     int _slow_frames = 0, _slow_windows = 0, _perf_frames = 0;
 
     // core/game_pause.cpp
-    void _close_pause(), _show_controls();
+    void _close_pause(), _show_controls(), _open_settings();
 
     // diagnostics/capture.cpp
     void _shot_setup(), _shot_tick();
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
+    bool _takes_itself() const;
     void _look_at_coast(std::vector<float> at);
     Task _save_shot(std::string file, bool last), _take_looks(), _take_pause();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends

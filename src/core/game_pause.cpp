@@ -2,6 +2,8 @@
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
+#include "core/settings.h"
+#include "core/settings_menu.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
 
@@ -64,6 +66,7 @@ void Game::open_pause() {
     add_button(column, "RESUME", [this] { _close_pause(); })->focus();
     add_button(column, "CONTROLS", [this] { _show_controls(); });
     if (mode != "free") add_button(column, "RESTART", [this] { restart_mode(); });
+    add_button(column, "SETTINGS", [this] { _open_settings(); });
     if (ScreenFilter::I) {
         const auto shown = [] { return "FILTER: " + capitals(std::string(ScreenFilter::NAMES[ScreenFilter::I->mode])); };
         Button* const filter = add_button(column, shown(), [] {}, UiKit::CYAN);
@@ -80,6 +83,14 @@ void Game::_close_pause() {
     if (Node* const layer = pause_layer.get()) layer->retire();
     scene::paused = false;
     input::capture_mouse(true);
+}
+
+void Game::_open_settings() {
+    SettingsMenu::open(pause_layer.get(), [this] {
+        _forced_quality = -1;                    // what the player chooses now counts for more than the command line
+        Settings::apply_global();
+        apply_settings();
+    });
 }
 
 void Game::_show_controls() {

@@ -30,8 +30,8 @@ constexpr float AFTER_LOWERING = 20;             // s without another try
 constexpr float TELL_EVERY = 5;                  // s
 
 Quality::Edges edges(int choice) {
-    constexpr Quality::Edges ALL[] = {Quality::RAW, Quality::FXAA, Quality::MSAA2, Quality::MSAA4, Quality::TAA, Quality::MSAA4};
-    return Settings::aa_supported(choice) ? ALL[choice] : Quality::RAW;
+    constexpr Quality::Edges ALL[] = {Quality::RAW, Quality::FXAA, Quality::MSAA2, Quality::MSAA4, Quality::MSAA4, Quality::MSAA4};
+    return Settings::compat() && !Settings::aa_supported(choice) ? Quality::RAW : ALL[choice];
 }
 
 }  // namespace

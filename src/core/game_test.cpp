@@ -2,6 +2,7 @@
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/settings.h"
+#include "core/settings_menu.h"
 
 #include "platform/control.h"
 #include "platform/files.h"
@@ -58,6 +59,22 @@ struct Somebody : Node {
         tap(Key::G);
         co_await next_frame(2);
         expect(game()->quality == 3 && Settings::get_v("preset") == 3, "G takes the next preset, and it is kept");
+
+        tap(Key::ESCAPE);
+        co_await next_frame(2);
+        for (Button* button : game()->pause_layer.get()->all<Button>())
+            if (button->text == "SETTINGS") button->press();
+        co_await next_frame(2);
+        tap(Key::RIGHT);                         // the first row, the preset, has the focus: on from Ultra comes Custom, which changes nothing
+        tap(Key::RIGHT);
+        co_await next_frame(2);
+        expect(Settings::get_v("draw") == 60, "the settings screen changes the preset");
+        tap(Key::ESCAPE);
+        co_await next_frame(2);
+        expect(scene::paused && game()->pause_layer && !game()->find<SettingsMenu>("SettingsMenu"), "Esc closes the settings alone");
+        expect(game()->quality == 0, "and no change waits for longer than that");
+        tap(Key::ESCAPE);
+        co_await next_frame(2);
 
         const Handle<Game> old = game();
         game()->open_pause();

@@ -64,6 +64,7 @@ Config read_file() {
 
 Settings::Store Settings::d;
 bool Settings::emu_web = false;
+bool Settings::saved = true;
 
 bool Settings::preset_key(std::string_view key) { return preset_row(key); }
 
@@ -91,14 +92,19 @@ void Settings::forget() {
     lent.clear();
 }
 
+std::pair<float, float> Settings::range(std::string_view key) {
+    if (const PresetRow* const row = preset_row(key)) return {float(row->least), float(row->most)};
+    const SettingRow* const row = other_row(key);
+    return row ? std::pair{row->least, row->most} : std::pair{0.0f, 0.0f};
+}
+
 float Settings::get_v(std::string_view key) {
     ensure();
     const auto found = d.find(key);
-    const PresetRow* const preset = preset_row(key);
-    const SettingRow* const other = other_row(key);
-    if (found == d.end()) return preset || other ? d[std::string(key)] = defaults()[std::string(key)] : 0;
-    if (preset) return std::clamp(found->second, float(preset->least), float(preset->most));
-    return other ? std::clamp(found->second, other->least, other->most) : found->second;
+    const bool known = preset_row(key) || other_row(key);
+    if (found == d.end()) return known ? d[std::string(key)] = defaults()[std::string(key)] : 0;
+    const auto [least, most] = range(key);
+    return known ? std::clamp(found->second, least, most) : found->second;
 }
 
 void Settings::set_v(std::string_view key, float value) {
@@ -136,9 +142,9 @@ bool Settings::save() {
         file.set(key == "filter" ? "video" : "gfx", key, chosen == lent.end() ? value : chosen->second);
     }
     for (const char* mark : MIGRATIONS) file.set("gfx", mark, true);
-    if (file.save(FILE_NAME)) return true;
-    warn("The settings could not be saved.");
-    return false;
+    saved = file.save(FILE_NAME);
+    if (!saved) warn("The settings could not be saved.");
+    return saved;
 }
 
 bool Settings::web() { return emu_web || web::here(); }
@@ -161,7 +167,8 @@ bool Settings::web_unsupported(std::string_view key) {
     return key == "vsync" || key == "ssao" || key == "ssr" || key == "vol_fog" || key == "gi";
 }
 
-bool Settings::aa_supported(int index) { return !compat() || index == 0 || index == 2 || index == 3; }
+// The last two of the list are drawn as the fourth, so nobody is offered them.
+bool Settings::aa_supported(int index) { return index == 0 || index == 2 || index == 3 || (index == 1 && !compat()); }
 
 bool Settings::url_flag(std::string_view name) {
     const std::string value = web::query(name);

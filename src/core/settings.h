@@ -21,6 +21,8 @@ struct Settings {
     static void set_soon(std::string_view key, float value);      // saves once it rests: sliders, pinching
     static void take_preset(int preset);                // 0 to 3, for this run alone: the file keeps what the player chose
     static bool save();                                 // false, with a warning: nothing could be written
+    static bool saved;                                  // how the last try ended
+    static std::pair<float, float> range(std::string_view key);   // least and most
 
     static bool web(), android(), compat();             // compat: either of them, the plainer renderer
     static bool mobile();                               // a phone or tablet, in a browser too

@@ -79,12 +79,17 @@ void Game::_shot_setup() {
     if (shot_args.name == "behind") return;      // as the player sees it
     Control* const shown = find<Control>("HudLayer");
     if (shown) shown->visible = shot_args.name == "player" || shot_args.name == "street";
-    if (shot_args.name == "looks" || shot_args.name == "pause") {
+    if (_takes_itself()) {
         _look_from(shot_args.at.empty() ? "street" : "free");
         shot_args.name == "looks" ? _take_looks() : _take_pause();
         return;
     }
     _look_from(shot_args.name);
+}
+
+// These views wait for more than a number of frames.
+bool Game::_takes_itself() const {
+    return shot_args.name == "looks" || shot_args.name == "pause" || shot_args.name == "settings";
 }
 
 // Every filter and every preset on one sheet, wherever the picture was to be taken.
@@ -115,6 +120,7 @@ Task Game::_take_looks() {
 
 Task Game::_take_pause() {
     open_pause();
+    if (shot_args.name == "settings") _open_settings();
     co_await drawn(30);                          // it fades in
     _save_picture(view::picture(), shot_args.name, true);
 }
@@ -166,7 +172,7 @@ void Game::_shot_tick() {
 
     const auto& extra = shot_args.capture;
     if (std::find(extra.begin(), extra.end(), shot_frames) != extra.end()) _save_shot(name + format("_f%d", shot_frames), false);
-    if (shot_frames == shot_args.frames && name != "game" && name != "test" && name != "looks" && name != "pause") _save_shot(name, true);
+    if (shot_frames == shot_args.frames && name != "game" && name != "test" && !_takes_itself()) _save_shot(name, true);
 }
 
 // Waits for this very frame to be drawn.

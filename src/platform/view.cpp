@@ -12,6 +12,8 @@ float view::ui_scale = 1;
 
 Vec2 view::size() { return window::pixels() / std::max(ui_scale, 0.01f); }
 
+bool view::has_card() { return window::open() && !gl::software(); }
+
 Image view::picture() {
     if (!window::open()) return Image();
     const gl::Target& from = gl::picture();

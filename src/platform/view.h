@@ -41,6 +41,7 @@ namespace view {
     extern Quality quality;
     extern float ui_scale;                                       // pixels a canvas unit
     Vec2 size();                                                 // canvas units
+    bool has_card();                                             // without one, corners, bounce, thick fog and sharpness do nothing
     Image picture();                                             // the last frame in real pixels; empty in blind runs
     void warm(const Visual& visual);                             // prepares its shaders now
 }
