@@ -3,6 +3,7 @@
 #include "player/player.h"
 
 #include "platform/input.h"
+#include "platform/run.h"
 #include "platform/stage.h"
 
 #include <gtest/gtest.h>
@@ -13,6 +14,7 @@ protected:
     static constexpr Vec3 SQUARE{-10, 0.2f, -6.5f};
 
     static void SetUpTestSuite() {
+        start("--blind");                        // without a window the mouse is always the game's
         stage = new Stage;
         game = stage->top()->add<Game>("Game");
         for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
@@ -21,6 +23,7 @@ protected:
         delete stage;
         stage = nullptr;
         game = nullptr;
+        start("");
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
@@ -43,6 +46,12 @@ protected:
     }
     static void press(Key key, bool on) { input::send({.kind = Event::KEY, .key = key, .pressed = on}); }
     static void play(float seconds) { stage->frame(1 / 60.0f, int(seconds * 60)); }
+
+    static void start(const char* option) {
+        std::string words[] = {"test", option};
+        char* list[] = {words[0].data(), words[1].data()};
+        run::start(*option ? 2 : 1, list);
+    }
 
     static inline Stage* stage = nullptr;
     static inline Game* game = nullptr;

@@ -80,6 +80,10 @@ Task Script::_play() {
         } else if (what == "hour") {
             words >> a;
             if (game->city) game->city->tod = a, game->city->_apply(true);
+        } else if (what == "down" || what == "up") {
+            words >> name;
+            if (!_hold(name, what == "down")) warn("The script knows no \"%s\"", name.c_str());
+            co_await next_tick();
         } else if (what == "pic") {
             words >> name;
             co_await drawn();

@@ -11,6 +11,7 @@ class Game;
 //   tolvgame --headless --film=30 --outdir=/tmp/look --script='at -35 -20 0; W+SHIFT 2; pic sprint; tell; SPACE+W 0.5; 3; RIGHT+LEFT 1; pic fire'
 //
 //   W+SHIFT 2        holds keys for seconds of game time; LEFT, RIGHT, MIDDLE are mouse buttons; without a time: a tap
+//   down W+SHIFT     holds them until  up W+SHIFT
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes

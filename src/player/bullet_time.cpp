@@ -14,7 +14,7 @@ namespace {
 constexpr float SLOW = 0.25f, PLAYER_K = 2;      // speed of the world, and of the player in it
 constexpr float DRAIN_S = 7, RECHARGE_S = 12;    // s of true time for a whole bar
 constexpr float LEAST_ENERGY = 0.15f;
-constexpr float RING_EVERY = 0.9f;               // m
+constexpr float RING_EVERY = 0.9f, TRAIL = 1.6f; // m
 
 // The world loses its colour, splits at the edges and rushes past the middle.
 const char* const SCREEN = R"(
@@ -160,20 +160,29 @@ void BulletTime::step(float) {
 
 void BulletTime::bullet(Vec3 from, Vec3 to, std::function<void()> arrived, float speed) {
     if (!_game || !somewhere(from) || !somewhere(to)) return arrived();
-    static const auto slug = Mesh::capsule(0.012f, 0.09f), trail = Mesh::tube(0, 0.004f, 1.6f, 6, false);
+    static const auto slug = Mesh::capsule(0.012f, 0.09f), trail = Mesh::tube(0, 0.004f, TRAIL, 6, false);
     static const auto hot = glowing({1, 0.85f, 0.5f}), air = glowing({0.85f, 1, 0.85f, 0.35f});
     const Vec3 dir = unit(to - from);
     Node* const carrier = _game->add("Bullet");
     carrier->set_world({facing(dir), from});
-    for (const auto& [mesh, look, behind] : {std::tuple{slug, hot, 0.0f}, std::tuple{trail, air, 0.8f}}) {
-        Visual* const part = carrier->add<Visual>();
+    for (const auto& [name, mesh, look] : {std::tuple{"Slug", slug, hot}, std::tuple{"Trail", trail, air}}) {
+        Visual* const part = carrier->add<Visual>(name);
         part->mesh = mesh;
         part->material = look;
         part->shadow = Visual::NONE;
         part->rotation = {PI / 2, 0, 0};         // both are made upright
-        part->position = {0, 0, -behind};
     }
+    _draw_trail(*carrier, 0);
     _bullets.push_back({carrier, from, dir, length(to - from), 0, 0, speed, std::move(arrived)});
+}
+
+// It grows out of the muzzle and never reaches back past it.
+void BulletTime::_draw_trail(Node& carrier, float gone) {
+    Node* const trail = carrier.find("Trail");
+    if (!trail) return;
+    const float length = std::min(gone, TRAIL);
+    trail->scale.y = std::max(length / TRAIL, 0.001f);
+    trail->position.z = -length / 2;
 }
 
 void BulletTime::fixed_step(float dt) {
@@ -186,7 +195,10 @@ void BulletTime::fixed_step(float dt) {
         Node* const carrier = bullet.carrier.get();
         for (; bullet.ring > RING_EVERY; bullet.ring -= RING_EVERY)
             if (carrier) _leave_ring(carrier->position - bullet.dir * bullet.ring, bullet.dir);
-        if (carrier) carrier->position = bullet.from + bullet.dir * std::min(bullet.gone, bullet.far);
+        if (carrier) {
+            carrier->position = bullet.from + bullet.dir * std::min(bullet.gone, bullet.far);
+            _draw_trail(*carrier, bullet.gone);
+        }
         if (bullet.gone < bullet.far) continue;
         const auto arrived = std::move(bullet.arrived);
         if (carrier) carrier->retire();

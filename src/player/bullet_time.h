@@ -34,6 +34,7 @@ private:
     struct Flying { Handle<Node> carrier; Vec3 from, dir; float far = 0, gone = 0, ring = 0, speed = 0; std::function<void()> arrived; };
     struct Ring { Handle<Visual> look; float age = 0; };
     void _leave_ring(Vec3 at, Vec3 dir);
+    static void _draw_trail(Node& carrier, float gone);
 
     Game* _game = nullptr;
     Handle<Control> _effect;

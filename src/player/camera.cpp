@@ -50,6 +50,7 @@ void Player::_build_camera() {
     _insp_light->color = {1, 0.92f, 0.82f};
     _insp_light->energy = 0;
     _insp_light->visible = false;
+    _build_blur();
 
     zoom_k = std::clamp(Settings::get_v("cam_zoom"), ZOOM_MIN, ZOOM_MAX);
     if (Settings::get_v("cam_zoom_v") < 2) {     // settings from before the camera came closer
@@ -80,7 +81,14 @@ void Player::_camera(float dt) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
-    if (!vehicle && !aiming && inspect <= 0) {               // a head that bobs, and knees that give
+    kc_t = std::max(kc_t - dt, 0.0f);
+    const Node* const victim = kc_t > 0 && !vehicle ? kc_node.get() : nullptr;
+    const Vec3 fallen = victim ? victim->world_place().origin + UP * 0.9f : Vec3{};
+    if (victim) {                                // slowly round the last rival
+        follow = lerp(position, fallen, 0.65f) + UP;
+        pivot->position = lerp(pivot->position, follow, share(6 * dt));
+        cam_yaw += 0.7f * dt;
+    } else if (!vehicle && !aiming && inspect <= 0) {        // a head that bobs, and knees that give
         const float pace = _on_floor ? speed : 0;
         _bob_ph += pace * dt / 0.75f * PI;
         follow.y += std::abs(std::sin(_bob_ph)) * 0.035f * std::min(pace / SPRINT, 1.0f) + 0.7f * std::min(hum->position.y, 0.0f);
@@ -89,12 +97,13 @@ void Player::_camera(float dt) {
     } else {
         pivot->position = lerp(pivot->position, follow, share(18 * dt));
     }
-    if (length(pivot->position - follow) >= 8) pivot->position = follow;
+    if (!victim && length(pivot->position - follow) >= 8) pivot->position = follow;
 
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (aiming) away = 1.78f * std::clamp(zoom_k, 0.85f, 1.25f), side = -0.34f;
     if (vehicle) away = (7.5f + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
+    if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
     _insp_light->visible = inspect > 0;
     _insp_light->energy = 0.55f * inspect;
 
@@ -104,8 +113,10 @@ void Player::_camera(float dt) {
     const float g = gun_shake * gun_shake * 0.05f, t = _gs_t;
     const float first = luck.uniform(-1, 1) * shake * 0.03f + (std::sin(61 * t) + 0.6f * std::sin(97 * t + 1.3f)) * g;
     const float second = luck.uniform(-1, 1) * shake * 0.03f + (std::sin(53 * t + 0.7f) + 0.6f * std::sin(89 * t + 2.1f)) * g;
+    const bool flies = vehicle && vehicle->kind == "heli" && vehicle->model;   // the view hangs from the rotor too
+    const Vec3 tilt = flies ? vehicle->model->rotation : Vec3{};
     const float sway = weapon() == "sniper" ? scope_sway * std::sin(9.5f * _gs_t) : 0;
-    pivot->rotation = {cam_pitch + cam_kick + second + 0.55f * sway, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.18f * sway};
+    pivot->rotation = {cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
 
     const float fov = Settings::get_v("fov");
     const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : vehicle ? fov + vehicle->kmh() / 12 : fov + 9 * run;

@@ -25,6 +25,7 @@ constexpr float COYOTE = 0.12f;                                        // s afte
 constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
+const char* const ROLL_CLIP = "mx_land_roll";
 
 Vec3 left_of(Vec3 forward) { return {forward.z, 0, -forward.x}; }
 
@@ -93,6 +94,7 @@ void Player::_walk(float dt) {
         _land_dip -= dt;
         flat *= std::max(1 - 0.5f * (_land_dip / 0.48f) * 12 * dt, 0.0f);
     }
+    if (_rolls()) flat = _roll_v;                // whoever lands in a run rolls on at that speed
     if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) mask |= C::L_CAR;
     if (_bail_t > 0) {                           // thrown out of a car he rolls on, whatever he wants
         _bail_t -= dt;
@@ -188,9 +190,17 @@ void Player::_jump_and_fall(float dt) {
     _say_at("whoosh", 0.3f, -18, 0.1f, 2, 1.3f);
 }
 
+bool Player::_rolls() const { return hum->act_clip == ROLL_CLIP && hum->act_t >= 0; }
+
+void Player::_roll(Vec3 at_speed) {
+    _roll_v = at_speed;
+    hum->action(ROLL_CLIP, 0.25f, 1, 1.6f);
+}
+
 void Player::_land(float fell_at) {
     const float peak = std::exchange(_air_peak_v, 0.0f);
-    if (peak < -9.5f && length(level(velocity)) > 3 && hum->has_clip("mx_land_roll")) hum->action("mx_land_roll");
+    const bool rolls = peak < -9.5f && length(level(velocity)) > 3 && hum->has_clip(ROLL_CLIP);
+    if (rolls) _roll(level(velocity));
     else if (peak < -5) _land_dip = 0.48f;
     if (peak < -6) {
         const float hard = std::min((-peak - 6) / 10, 1.0f);
@@ -198,7 +208,7 @@ void Player::_land(float fell_at) {
         shake = std::max(shake, 0.08f + 0.25f * hard);
         _say_at("melee_thud", 0, -14 + 8 * hard, 0.1f, 3, 0.7f);
     }
-    if (fell_at < HARD_LANDING) damage((HARD_LANDING - fell_at) * FALL_HARM);
+    if (fell_at < HARD_LANDING && !rolls) damage((HARD_LANDING - fell_at) * FALL_HARM);
 }
 
 // The map's edge and what is no ground to walk on turn him back; whoever is lost below the city begins anew.
@@ -224,7 +234,7 @@ void Player::_feed_body(Vec3 real) {
     hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
     hum->pose->set_speed(hum->speed);
     hum->pose->airborne = _air_t > 0.35f;
-    hum->pose->acro_on = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming;
+    hum->pose->acro_on = _rolls() || (hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming);
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
     if (_stop_lock_on) velocity = {0, velocity.y, 0};
 }

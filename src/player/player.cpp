@@ -46,7 +46,7 @@ Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
 
     if (Settings::get_v("char_picked") == 0 && Settings::get_v("character") == 3) Settings::set_v("character", 0);
     char_id = char_setting = int(Settings::get_v("character"));
-    char_id = std::clamp(int(number_after("--char=", float(char_id))), 0, LAST_CHARACTER);
+    char_id = int(std::min(std::max(0.0f, number_after("--char=", float(char_id))), float(LAST_CHARACTER)));
     _build_body();
     _build_camera();
     return this;
@@ -59,6 +59,7 @@ void Player::_build_body() {
     hum->give_weapons();
     hum->set_weapon(weapon());
     _skin_pistol();
+    for (Visual* part : hum->all<Visual>()) part->detail = 8;          // always seen, and from nearby: never a plainer mesh
 }
 
 void Player::set_character(int row) {
@@ -141,7 +142,8 @@ void Player::_recover(float dt) {
     shake = std::max(shake - dt, 0.0f);
 }
 
-void Player::step(float) {
+void Player::step(float dt) {
     _t529_stop_hold();
-    if (death_t >= 0) _death_camera(real_dt);
+    _mb_tick(dt);
+    if (death_t >= 0) _death_camera(dt / std::max(scene::time_scale, 0.0001f));
 }

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class World;
+class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
@@ -58,6 +58,8 @@ public:
     void touch_look(Vec2 moved);                 // pixels
     float death_t = -1;                          // s of true time since the camera turns round the dead; -1: it doesn't
     void start_death_cam(), stop_death_cam();
+    float kc_t = 0;                              // s of true time that the camera circles whom he has killed
+    Handle<Node> kc_node;
 
     // Harm: harm.cpp
     void damage(float amount, Vec3 hit_dir = {});
@@ -74,6 +76,7 @@ public:
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     void bike_throw(Vec3 at_speed);
+    void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
     // Where it steps off a boat: boat_landing.cpp
     Vec3 _boat_landing(const Node* boat) const, _boat_nearest_land(Vec3 boat) const, _boat_water_exit(Vec3 boat, float heading) const;
@@ -108,14 +111,15 @@ private:
     Vec3 _hold_the_stop(Vec3 flat);
     void _turn(const Wish& wish, Vec3 flat, float dt);
     void _jump_and_fall(float dt);
-    void _land(float fell_at);
+    void _land(float fell_at), _roll(Vec3 at_speed);
+    bool _rolls() const;
     void _stay_in_town(Vec3 before);
     void _feed_body(Vec3 real);
     void _unstick_car_roof(const Moved& moved);
     void _say_at(std::string_view sound, float height, float db, float spread = 0.05f, float size = 2, float pitch = 1) const;
     bool _on_floor = false, _was_fast = false, _stop_lock_on = false;
     float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _stumble_t = 0, _body_dip = 0;
-    Vec3 _stumble_v;
+    Vec3 _stumble_v, _roll_v;
     std::vector<std::pair<int, Transform>> _leg_hold;
     void _t529_stop_hold();
 
@@ -158,4 +162,9 @@ private:
     void _gun_wall(float dt);
     float _gs_t = 0, _bob_ph = 0, _lean_x = 0, _lean_z = 0, _prev_heading = 0, _prev_spd = 0, _acc_f = 0, _wall_k = 0, _inspect_t = -1;
     Light* _insp_light = nullptr;
+
+    // motion_blur.cpp
+    void _build_blur(), _mb_tick(float dt);
+    Visual* _mb = nullptr;
+    std::array<float, 16> _seen_from{};          // the last picture's view
 };

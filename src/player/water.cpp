@@ -5,6 +5,7 @@
 #include "effects/fx.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "vehicles/car.h"
 
 #include "platform/scene.h"
 
@@ -75,6 +76,21 @@ void Player::_swim_tick(float dt, const Wish& wish) {
     hum->speed = length(level(velocity));
     hum->swim_hold = 0.2f;
     hum->position.y = SWIM_CRAWL_LIFT * std::min(hum->speed / 2.2f, 1.0f);
+}
+
+void Player::drown_out() {
+    Car* const vehicle = car.get();
+    if (!vehicle) return;
+    vehicle->mode = "parked";
+    vehicle->driver = {};
+    car = door_car = {};
+    enter_t = exit_t = 0;
+    _solid(true);
+    hum->unmark("t566_entering");
+    hum->pose->sitting = false;
+    hum->visible = false;
+    position = vehicle->position;
+    velocity = {};
 }
 
 // A shore, a quay or a boat right ahead is climbed.

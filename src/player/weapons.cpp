@@ -21,6 +21,7 @@
 namespace {
 
 constexpr float DRAW = 0.55f, THROW = 0.82f;     // s
+const char* const DRAW_CLIP = "draw_pistol";
 constexpr float MOST_BLOOM = 3.5f;               // degrees
 
 float now() { return float(double(scene::clock_us()) / 1e6); }
@@ -55,15 +56,22 @@ void Player::select_weapon(int slot, int direction) {
     for (int tried = 0; direction != 0 && tried < count && !has_weapon(weapon_list[size_t(slot)]); ++tried) slot = (slot + direction + count) % count;
     if (!has_weapon(weapon_list[size_t(slot)])) return;
     const bool change = slot != weapon_idx;
+    Node* const before = hum->pose->held.get();
     weapon_idx = slot;
     _reload_vis = 0;
     hum->pose->reload_k = -1;
     if (swim_t < 0) hum->set_weapon(weapon());
     if (!change) return;
     _trigger_left = 0;
+    if (car.get()) return;
     _draw_t = DRAW;
     _burst_n = 0;
     hum->pose->draw_k = 1;
+    if (before != hum->pose->held.get()) hum->pose->start_switch(before);      // seen on its way to the hip or the back
+    if (weapon() == "pistol" && hum->has_clip(DRAW_CLIP) && length(level(velocity)) < 0.8f && !aiming && _on_floor) {
+        const float whole = hum->ap->find(DRAW_CLIP)->second->length;
+        hum->action(DRAW_CLIP, 0.15f * whole, 1.6f, 0.85f * whole, 0.1f);
+    }
     if (weapon() != "none" && weapon() != "phone") _say_at("whoosh", 1.3f, -10, 0.08f);
 }
 

@@ -5,6 +5,7 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ Vec3 pen_impulse(const Player& shooter, Vec3 dir) {
 Vec3 ray_water(const World& world, Vec3 from, Vec3 end) {
     const float fall = end.y - from.y;
     if (std::abs(fall) < 0.0001f) {
-        if (std::abs(from.y - C::SEA_Y) > 0.45f) return NOWHERE;
+        if (from.y - C::SEA_Y > 0.45f || C::SEA_Y - from.y > 0.5f) return NOWHERE;
         for (int k = 1; k <= 8; ++k) {
             const Vec3 at = lerp(from, end, float(k) / 8);
             if (world.is_water(at.x, at.z)) return {at.x, C::SEA_Y, at.z};
@@ -79,6 +80,14 @@ void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, floa
             if (fx) fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
             return go_on(pen_factor("", kind));
         }
+    }
+    if (Car* const car = dynamic_cast<Car*>(surface.body)) {
+        const CarKind* const kind = car_kind(car->kind);
+        const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
+        if (fx) fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
+        car->damage(damage, "bullet", shooter->weapon());
+        if (car->mode == "ai") car->ai.speed = 16;             // its driver gets away from here
+        return;
     }
     const std::string made_of = FX::surface_of(surface.body);
     const bool loose = surface.body->moves == Body::BY_PHYSICS;

@@ -1,0 +1,126 @@
+#include "city/world.h"
+#include "core/played_game.h"
+#include "effects/breakables.h"
+#include "effects/boom.h"
+#include "characters/humanoid.h"
+#include "core/constants.h"
+#include "player/bullet_time.h"
+
+#include "platform/camera.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+// One way through the city as somebody plays it, by keys and mouse alone: from the square to the beach, into the sea and back,
+// then everything that he carries. Whatever he does, his feet stay on the ground and the camera out of walls.
+class JourneyTest : public PlayedGame {
+protected:
+    static void hold(Mouse button, bool on) { input::send({.kind = Event::BUTTON, .button = button, .pressed = on}); }
+    static void tap(Key key) { press(key, true), tick(), press(key, false), tick(); }
+
+    static void tick() {
+        const Vec3 was = me().position, eye_was = me().cam->world_place().origin;
+        play(1 / 59.0f);
+        const Vec3 at = me().position, eye = me().cam->world_place().origin;
+        const bool climbs = std::abs(at.y - was.y) > 0.2f;
+        ASSERT_TRUE(climbs || length(at - was) < 0.2f) << "he jumps " << length(at - was) << " m at " << at.x << " " << at.z;
+        ASSERT_LT(length(eye - eye_was), climbs ? 1.5f : 0.5f) << "the camera jumps at " << at.x << " " << at.z;
+        ASSERT_TRUE(physics::overlaps(Solid::sphere(0.08f), {{}, eye}, C::L_WORLD).empty()) << "the camera is in a wall at " << at.x << " " << at.z;
+        ASSERT_TRUE(me().swim_t >= 0 || at.y > game->world->ground_base(at.x, at.z) - 0.06f) << "he sinks in at " << at.x << " " << at.z;
+    }
+    static void wait(float seconds) {
+        for (int i = 0; i < int(seconds * 60) && !HasFatalFailure(); ++i) tick();
+    }
+
+    // The mouse brings the middle of the picture there.
+    static void look_at(Vec3 point) {
+        const Transform eye = me().cam->world_place();
+        const Vec3 want = unit(point - eye.origin), now = -unit(eye.basis.z);
+        const float k = game->mouse_sens * (me().aiming ? 0.55f : 1.0f);
+        const float yaw = angle_between(std::atan2(now.x, now.z), std::atan2(want.x, want.z)), pitch = std::asin(want.y) - std::asin(now.y);
+        const auto hand = [&](float off) { return -std::clamp(off / 4, -0.08f, 0.08f) / k; };          // quick, but no whip
+        input::send({.kind = Event::MOTION, .moved = {hand(yaw), hand(pitch)}});
+    }
+    static bool go(Vec3 to, float seconds) {
+        press(Key::W, true);
+        for (int i = 0; i < int(seconds * 60) && !HasFatalFailure(); ++i) {
+            if (length(level(to - me().position)) < 1.5f) return true;
+            look_at({to.x, me().position.y + 1, to.z});
+            tick();
+        }
+        return false;
+    }
+    static int nearest(std::string_view kind, Vec3 at) {
+        const auto& items = Breakables::I->items;
+        int best = -1;
+        for (int i = 0; i < int(items.size()); ++i)
+            if (items[size_t(i)].kind == kind && !items[size_t(i)].broken && (best < 0 || length(items[size_t(i)].pos - at) < length(items[size_t(best)].pos - at))) best = i;
+        return best;
+    }
+};
+
+TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
+    ASSERT_TRUE(go({-35, 0, -5}, 12)) << "across the square";
+    press(Key::SHIFT, true);
+    ASSERT_TRUE(go({-35, 0, 60}, 15)) << "down the street";
+    press(Key::SPACE, true);
+    float top = 0;
+    for (int i = 0; i < 40 && !HasFatalFailure(); ++i) tick(), top = std::max(top, me().position.y);
+    press(Key::SPACE, false);
+    EXPECT_NEAR(top - game->world->ground_base(me().position.x, me().position.z), 0.6f, 0.08f) << "a jump in a sprint";
+    ASSERT_TRUE(go({-35, 0, 120}, 15));
+    EXPECT_TRUE(game->world->is_sand(me().position.x, me().position.z));
+    ASSERT_TRUE(go({-35, 0, 165}, 25)) << "out to sea";
+    EXPECT_GE(me().swim_t, 0);
+    EXPECT_NEAR(me().position.y, C::SEA_Y - 1.42f, 0.2f) << "his head is above the water";
+    ASSERT_TRUE(go({-35, 0, 130}, 25)) << "back to the beach";
+    EXPECT_LT(me().swim_t, 0);
+    EXPECT_EQ(me().health, 100);
+}
+
+TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
+    me().owned["uzi"] = me().owned["sniper"] = me().owned["rpg"] = true;
+    for (auto& [name, rounds] : me().ammo) rounds = {gun_of(name) ? gun_of(name)->mag : 4, 90};
+    for (const Gun& gun : GUNS) {
+        const int target = nearest(&gun - GUNS < 5 ? "StreetLamp" : "Hydrant", me().position);
+        ASSERT_GE(target, 0) << gun.name;
+        const auto& item = Breakables::I->items[size_t(target)];
+        put(game->world->free_ground(item.base + Vec3{0, 0, gun.rocket ? -14.0f : -6.0f}, 8, true) + UP * 0.1f, 0);
+        play(0.5f);
+        while (me().weapon() != gun.name) me().select_weapon(me().weapon_idx + 1, 1);
+        hold(Mouse::RIGHT, true);
+        for (int i = 0; i < 60; ++i) look_at(item.base + UP * 0.6f), play(1 / 59.0f);
+        const Vec3 muzzle = me().hum->muzzle() ? me().hum->muzzle()->world_place().origin : NOWHERE;
+        EXPECT_LT(length(muzzle - me().position - UP * 1.4f), 1.3f) << gun.name << " shoots from where he holds it";
+        hold(Mouse::LEFT, true);
+        for (int i = 0; i < 600 && !item.broken; ++i) look_at(item.base + UP * 0.6f), play(1 / 59.0f);
+        hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
+        EXPECT_TRUE(item.broken) << gun.name << " at a " << item.kind << " from " << length(item.pos - me().position) << " m";
+        me().health = 100;
+    }
+}
+
+TEST_F(JourneyTest, ThrowsAGrenadeAndSlowsTime) {
+    me().ammo["grenade"] = {2, 0};
+    tap(Key::N6);
+    ASSERT_EQ(me().weapon(), "grenade");
+    wait(0.6f);
+    hold(Mouse::LEFT, true), wait(0.1f), hold(Mouse::LEFT, false);
+    wait(0.7f);
+    EXPECT_EQ(me().ammo["grenade"].loaded, 1);
+    const Node* const thrown = game->boom->find("grenade");
+    ASSERT_TRUE(thrown);
+    wait(1.5f);
+    EXPECT_GT(length(thrown->world_place().origin - me().position), 10);
+    wait(1);
+    EXPECT_FALSE(game->boom->find("grenade")) << "it has gone off";
+    EXPECT_EQ(me().health, 100) << "far enough away";
+
+    tap(Key::CAPS_LOCK);
+    wait(0.5f);
+    EXPECT_NEAR(scene::time_scale, 0.25f, 0.01f);
+    EXPECT_LT(BulletTime::I->energy, 1);
+    tap(Key::CAPS_LOCK);
+    wait(0.5f);
+    EXPECT_EQ(scene::time_scale, 1);
+}
