@@ -11,9 +11,10 @@
 namespace {
 
 struct Person {
+    explicit Person(float height = 1.8f) : body(stage.top()->add<Humanoid>()->setup("tb_tolv", {.height = height})), pose(body->pose) {}
     Stage stage;
-    Humanoid* body = stage.top()->add<Humanoid>()->setup("tb_tolv");
-    PoseMod* pose = body->pose;
+    Humanoid* body;
+    PoseMod* pose;
 
     Vec3 at(const char* bone) const { return pose->_wpos(bone); }
     float bent(const char* a, const char* b, const char* c) const {      // degrees; 0 is straight
@@ -23,8 +24,11 @@ struct Person {
 
 }  // namespace
 
-TEST(PoseMod, HandsAreOnEveryGun) {
-    Person p;
+class PoseModOfHeight : public testing::TestWithParam<float> {};
+INSTANTIATE_TEST_SUITE_P(Metres, PoseModOfHeight, testing::Values(1.62f, 1.8f, 2.0f));
+
+TEST_P(PoseModOfHeight, HandsAreOnEveryGun) {
+    Person p(GetParam());
     p.body->give_weapons();
     for (const char* weapon : {"pistol", "smg", "rifle", "shotgun", "uzi", "sniper", "rpg"}) {
         if (!p.body->weapons.contains(weapon)) continue;
