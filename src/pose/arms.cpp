@@ -52,7 +52,7 @@ void PoseMod::_t721_relaxed_idle_arms(float dt) {
     if (hum->act_t >= 0 || sitting || swimming || airborne || riding > 0 || sd_lay > 0.01f || acro_k > 0.2f || canopy > 0.1f ||
         skydiving > 0.1f || zombie > 0.1f || aim_w > 0.15f || (held && !weapon.empty()))
         return;
-    const float w = smoothstep(0, 1, _arms_hang);
+    const float w = smoothstep(0, 1, _arms_hang) * (act.empty() ? 1 : 1 - act_w);
     if (w < 0.05f) return;
     const Basis body = _body();
     const Vec3 fw = unit(level(body.z));

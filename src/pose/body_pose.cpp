@@ -31,7 +31,7 @@ void PoseMod::_body_mods(float) {
     if (sitting && riding > 0) _ride_pose(fw, rt, up);
     else if (sitting) _seat_pose(fw, rt, up);
     else if (hum->tb) return _tb_pose(fw, rt, up);
-    else _single_arms(fw, rt, up);
+    else _single_arms(fw, rt, up), _act_pose();
     _attach();
 }
 
@@ -78,6 +78,7 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         if (zombie > 0 && hum->act_t < 0) _shamble(fw, rt, up);
         if (swing > 0) _punch(fw, rt, up);
     }
+    _act_pose();
     _attach();
 }
 

@@ -139,7 +139,7 @@ void PoseMod::_clamp_spine() {
         const Vec3 below = _shaft(chain[i - 1], chain[i]), own = _shaft(chain[i], chain[i + 1]);
         if (below == Vec3{} || own == Vec3{}) continue;
         const float bend = angle(below, own);
-        total += bend;
+        total += std::min(bend, SPINE_BONE_MAX);
         const Vec3 hinge = cross(below, own);
         if (bend > SPINE_BONE_MAX && length(hinge) > 0.001f) _rot_local(chain[i], hinge, SPINE_BONE_MAX - bend);
     }

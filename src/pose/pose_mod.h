@@ -176,6 +176,7 @@ private:
     void _cap_lean(Vec3 fw, Vec3 bu), _narrow_gait(Vec3 up);
     void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
     void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
+    void _act_pose(), _place_act_prop();         // acts.cpp
     void _ride_pose(Vec3 fw, Vec3 rt, Vec3 up), _seat_pose(Vec3 fw, Vec3 rt, Vec3 up);
     void _ride_bar_grip(const Side& side, size_t index), _orient_ride_foot(const Side& side);
 

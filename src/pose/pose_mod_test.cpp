@@ -166,3 +166,20 @@ TEST(PoseMod, NothingLeaps) {
         }
     }
 }
+
+TEST(PoseMod, PeopleDoThingsInTheStreet) {
+    struct { const char* act; bool (*shows)(const Person& p); } const CASES[] = {
+        {"hands_up", [](const Person& p) { return p.at("LeftHand").y > p.at("Head").y && p.at("RightHand").y > p.at("Head").y; }},
+        {"cower", [](const Person& p) { return p.at("Head").z > p.at("Hips").z + 0.1f && p.at("LeftHand").y > p.at("Neck").y; }},
+        {"film", [](const Person& p) { return length(p.at("LeftHand") - p.at("RightHand")) < 0.3f && p.at("RightHand").y > p.at("Spine2").y; }},
+        {"sit", [](const Person& p) { return p.at("LeftLeg").z > p.at("Hips").z + 0.3f; }},
+        {"", [](const Person& p) { return p.at("LeftHand").y < p.at("Hips").y; }},
+    };
+    for (const auto& c : CASES) {
+        Person p;
+        p.pose->act = c.act;
+        p.pose->act_w = 1;
+        p.stage.frame(1 / 60.0f, 30);
+        EXPECT_TRUE(c.shows(p)) << c.act;
+    }
+}
