@@ -21,7 +21,7 @@ float hull(Vec3 p) {
     const float flare = 0.20f + 0.25f * smoothstep(0.5f, 2.8f, p.z);
     const float bottom = (keel + rise * x - p.y) / std::sqrt(1 + rise * rise), flank = (x - beam + flare * (deck - p.y)) / std::sqrt(1 + flare * flare);
     const float top = p.y - deck + 0.05f * x * x, end = -3.53f - p.z + 0.12f * (p.y - 0.4f);
-    return std::max(common(common(std::max(bottom, flank), top, 0.05f), p.z - 3.57f, 0.03f), end);
+    return std::max(common(common(common(bottom, flank, 0.03f), top, 0.05f), p.z - 3.57f, 0.03f), end);
 }
 
 float cockpit(Vec3 p) { return common(box(p - Vec3{0, FLOOR + 1.0f, -0.78f}, {0.88f, 1.0f, 0.98f}, 0.10f), -1, 0.01f); }
@@ -44,18 +44,16 @@ gltf::Model boat(std::string_view, Tier tier) {
     zones.push_back({"Gelcoat", [](Vec3) { return -1.0f; }});
     panel(model, form, room, zones, detail);
 
-    // A low screen around the dashboard.
-    const Form glass = [](Vec3 p) {
-        const float lean = 0.75f * (p.y - 1.0f), r = 0.90f - lean * 0.55f;
-        return std::max({std::abs(std::sqrt(p.x * p.x + (p.z + 0.62f + lean * 0.4f) * (p.z + 0.62f + lean * 0.4f) * 0.62f) - r) - 0.010f, 0.96f - p.y, p.y - 1.42f + 0.10f * std::abs(p.x), -0.02f - p.z});
+    // A wrapped screen stands on the dashboard: one sheet of a leaning cone.
+    const Form cone = [](Vec3 p) {
+        const float up = p.y - 1.0f, z = p.z + 0.62f + 0.34f * up;
+        return std::max({std::sqrt(p.x * p.x + 0.62f * z * z) - 0.93f + 0.40f * up, 0.95f - p.y, p.y - 1.80f});
     };
-    panel(model, [=](Vec3 p) { const float lean = 0.75f * (p.y - 1.0f), z = p.z + 0.62f + lean * 0.4f;
-                               return std::max({std::sqrt(p.x * p.x + z * z * 0.62f) - 0.90f + lean * 0.55f, 0.90f - p.y, p.y - 1.60f}); },
-          {{-0.05f, 0.88f, -0.60f}, {1.05f, 0.76f, 1.30f}},
-          {{"", [](Vec3 p) { return std::max({-0.02f - p.z, p.y - 1.42f + 0.16f * std::abs(p.x)}) * -1.0f; }},
-           {"Chrome", [](Vec3 p) { return std::max(-(p.y - 1.395f + 0.16f * std::abs(p.x)), 0.0f) - 0.0001f; }},
+    const auto rim = [](Vec3 p) { return p.y - 1.60f + 0.22f * std::abs(p.x); };      // it is lower at the sides
+    panel(model, cone, {{-0.05f, 0.90f, -0.60f}, {1.05f, 0.96f, 1.30f}},
+          {{"", [=](Vec3 p) { return -std::max(rim(p), -0.02f - p.z); }},
+           {"Chrome", [=](Vec3 p) { return -0.022f - rim(p); }, PLAIN, "Body", 0.004f},
            {"Glass", [](Vec3) { return -1.0f; }, GLASS_FRONT}}, detail);
-    (void)glass;
 
     const Piece pad{"Canvas", "Body", PLAIN, false}, dark{"Trim", "Body", PLAIN, false}, bright{"Chrome", "Body", PLAIN, false};
     for (const float side : {1.0f, -1.0f}) {
@@ -63,7 +61,7 @@ gltf::Model boat(std::string_view, Tier tier) {
         tube(model, bright, {{SEAT.x * side, FLOOR, SEAT.z}, {SEAT.x * side, 1.02f, SEAT.z}}, 0.045f, 8);
         slab(model, dark, {SEAT.x * side, FLOOR + 0.05f, -0.10f}, {0.36f, 0.03f, 0.24f}, {-0.2f, 0, 0});
     }
-    const Form dash = [](Vec3 p) { return box(tilted(p, {0, 1.10f, 0.13f}, 0.35f), {0.82f, 0.20f, 0.10f}, 0.05f); };
+    const Form dash = [](Vec3 p) { return box(tilted(p, {0, 1.10f, 0.10f}, 0.45f), {0.74f, 0.17f, 0.09f}, 0.07f); };
     shape(model, {"Gelcoat", "Body", PLAIN, false}, dash, {{-0.88f, 0.80f, -0.10f}, {1.76f, 0.56f, 0.46f}}, detail, 0.003f);
     steering_wheel(model, WHEEL, 0.55f, detail);
     const Form sunbed = [](Vec3 p) { return box(p - Vec3{0, 0.99f, -2.45f}, {0.86f, 0.07f, 0.62f}, 0.06f); };
