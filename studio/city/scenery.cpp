@@ -245,7 +245,7 @@ void add_sailing_boats(gltf::Model& model) {
         const auto before = s.mark();
         constexpr Vec2 RING[] = {{0, 4}, {1.0f, 1.8f}, {1.2f, -0.8f}, {0.95f, -3.6f}};       // half the deck: x, z
         for (int k = 0; k < 3; ++k) {
-            const Vec2 a = RING[k], b = RING[k + 1];
+            const Vec2 a = RING[k + 1], b = RING[k];
             s.with(PLAIN, paint, 0, 210).quad({b.x * 0.5f, -0.2f, b.y}, {a.x * 0.5f, -0.2f, a.y}, {a.x, 0.9f, a.y}, {b.x, 0.9f, b.y});
             s.quad({-a.x * 0.5f, -0.2f, a.y}, {-b.x * 0.5f, -0.2f, b.y}, {-b.x, 0.9f, b.y}, {-a.x, 0.9f, a.y});
             s.with(WOOD, TEAK).quad({-a.x, 0.9f, a.y}, {-b.x, 0.9f, b.y}, {b.x, 0.9f, b.y}, {a.x, 0.9f, a.y});
