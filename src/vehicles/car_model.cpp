@@ -40,6 +40,10 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     if (model) model->retire();
     model = add(std::move(loaded));
     car_art_of::configure(*this);
+    for (Node* part : model->all<Node>()) {      // what only some vans wear
+        if (part->name.starts_with("KitSWAT")) part->visible = has_mark("swat");
+        if (part->name.starts_with("LiveryDelivery")) part->visible = !has_mark("swat");
+    }
     for (auto& [name, wheel] : wheels) {
         Wheel& known = _wheel_of[name];
         const Vec3 size = wheel->mesh->box().size;
@@ -67,12 +71,12 @@ void Car::_lay_shadow() {
         dark->picture = texture(soft);
         dark->unlit = true;
         dark->way = Material::BLEND;
+        dark->priority = -10;                    // under smoke and glass
         return dark;
     }();
-    const bool tank = kind == "tank";
     static const auto cars = Mesh::quad({2.3f, 4.9f}), tanks = Mesh::quad({3.8f, 7.6f});
     Visual* const shadow = add<Visual>("BlobShadow");
-    shadow->mesh = tank ? tanks : cars;
+    shadow->mesh = kind == "tank" ? tanks : cars;
     shadow->material = material;
     shadow->position.y = 0.03f;
     shadow->rotation.x = -PI / 2;                // flat on the ground
