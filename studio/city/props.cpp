@@ -152,15 +152,42 @@ void add_to_squares(Placer& placer) {
     }
 }
 
+void add_umbrella(Placer& placer, Vec2 at, Vec2 to_sea) {
+    if (!placer.add({"Umbrella", at}, 0.4f)) return;
+    for (const float side : {-1.9f, 1.9f}) placer.add({"Lounger", at + right_of(to_sea) * side + to_sea * 0.3f, heading_of(to_sea * -1)}, 0.2f);
+}
+
+// Umbrellas in groups, as hotels rent them out, above the line that the waves reach. Where cars jump the sand stays free.
+void add_to_beaches(Placer& placer) {
+    constexpr float GROUP = 36, EVERY = 70, APART = 8.5f, DRY = 11, ROWS_APART = 8, RUN_UP = 45, BESIDE_RAMP = 7;      // m
+    const auto before_a_ramp = [](Vec2 at) {
+        return std::any_of(plan_json()["ramps"].begin(), plan_json()["ramps"].end(), [&](const Json& ramp) {
+            const Vec2 off = at - point(ramp["p"]), way = point(ramp["d"]);
+            return std::abs(dot(off, way)) < RUN_UP && std::abs(dot(off, right_of(way))) < BESIDE_RAMP;
+        });
+    };
+    for (const Json& shore : plan_json()["shore"]) {
+        if (shore["kind"] != "sand") continue;
+        const Outline line = outline(shore["pts"]);
+        int number = 0;
+        for (float s = 20; s < length(line) - 20; s += APART) {
+            if (std::fmod(s, EVERY) > GROUP) continue;
+            const Station edge = along(line, s);
+            const Vec2 side = right_of(edge.way), to_sea = cells().water(edge.at + side * 4) ? side : side * -1;
+            for (const float row : {0.0f, ROWS_APART}) {
+                const Vec2 at = edge.at - to_sea * (DRY + row + 2.5f * float(number % 2));
+                if (cells().at(at) == Cells::BEACH && cells().at(at - to_sea * 4) == Cells::BEACH && !before_a_ramp(at)) add_umbrella(placer, at, to_sea);
+            }
+            ++number;
+        }
+    }
+}
+
 // Around the start there is more to break: windbreaks before the plaza's cafe, loungers on the hotel's beach.
 void add_by_the_hotel(Placer& placer) {
     for (int k = 0; k < 5; ++k) placer.add({"Glass", {20 + float(k) * 2.6f, -12}, 0}, 0.2f);
     for (int k = 0; k < 3; ++k) placer.add({"Glass", {18.6f, -13.4f - float(k) * 2.6f}, PI / 2}, 0.2f);
-    for (int k = 0; k < 9; ++k) {
-        const Vec2 at{-72 + float(k) * 11, 112 + float(k % 3) * 4};
-        placer.add({"Umbrella", at}, 0.4f);
-        for (const float side : {-1.9f, 1.9f}) placer.add({"Lounger", at + Vec2{side, 0.3f}, PI}, 0.2f);
-    }
+    for (int k = 0; k < 9; ++k) add_umbrella(placer, {-72 + float(k) * 11, 112 + float(k % 3) * 4}, {0, 1});
 }
 
 }  // namespace
@@ -173,6 +200,7 @@ const std::vector<Prop>& props() {
         add_signals(placer);
         add_rows(placer);
         add_by_the_hotel(placer);
+        add_to_beaches(placer);
         return std::move(placer.props);
     }();
     return all;
