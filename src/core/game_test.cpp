@@ -107,6 +107,7 @@ TEST(GameDeathTest, EndsWithAStatusThatScriptsCanTrust) {
     struct { const char* what; std::vector<std::string> words; int status; } const CASES[] = {
         {"a simulation that came to its end", {"--sim=5"}, 0},
         {"a number of frames that is none", {"--shot=aerial", "--frames=many"}, 1},
+        {"a test drive in no vehicle", {"--cartest=zebra"}, 1},
         {"a picture that could not be taken", {"--shot=aerial", "--frames=2"}, 1},
     };
     for (const auto& c : CASES) EXPECT_EXIT(std::_Exit(run_with(c.words)), testing::ExitedWithCode(c.status), "") << c.what;
