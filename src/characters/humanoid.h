@@ -9,6 +9,7 @@
 #include <optional>
 
 class PoseMod;
+class Ragdoll;
 struct ClipInfo;
 
 // What a body is asked to look like. All of it is optional.
@@ -85,7 +86,7 @@ public:
     float aim_fwd_k = 0;                         // how much of the aim a forward walk takes away
     std::string stance = "un";                   // un, pistol, rifle
     std::map<std::string, float, std::less<>> spd_ref;   // m/s of its moving clips
-    Node* ragdoll = nullptr;                     // while one drives the body
+    Ragdoll* ragdoll = nullptr;                  // while one drives the body
 
     // Things in hand: humanoid_items.cpp
     void give_weapons();

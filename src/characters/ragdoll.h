@@ -1,0 +1,71 @@
+#pragma once
+#include "platform/body.h"
+#include "platform/skeleton.h"
+
+#include <set>
+
+class Humanoid;
+
+// A body without a will: eleven capsules on joints, thrown by whatever knocked the person over, and the skeleton follows
+// them. It comes to rest and then costs nothing. Whoever lives gets up with hand_off().
+//
+//   if (Ragdoll* falls = Ragdoll::start(ped->hum, ped, car->velocity)) ...
+//   ped->hum->action(falls->hand_off(), ...);
+//
+// What a joint can do is in ragdoll_joints.cpp.
+class Ragdoll : public Node {
+public:
+    static constexpr int MAX_LIVE = 8;                     // then older ones are frozen
+    static std::vector<Handle<Ragdoll>> live;              // oldest first
+
+    // Null when it can't be: no rig, hidden, or limp already. `blend`: lets go of the playing clip limb by limb.
+    static Ragdoll* start(Humanoid* body, Node* owner, Vec3 velocity, float spin = 3, bool blend = false);
+
+    Vec3 vel() const;                                      // of the pelvis
+    void freeze();                                         // keeps the pose, ends the physics
+    void release();                                        // gives the body back to its clips
+    std::string hand_off(float blend = 0.4f);              // the same, turned for the clip to get up with, which it tells
+    std::string getup_clip() const;
+    Vec3 front() const;                                    // out of the chest
+
+    struct Window { std::string_view clip; float from, to; };
+    static constexpr Window GETUP_WIN[] = {{"x_getup_back", 0, 1.95f}, {"x_getup_front", 1.9f, 5.9f}};      // s of the clip
+
+    // For limbs that come off
+    std::vector<Handle<Body>> bodies;                      // pelvis, chest, head, left arm, right arm, left leg, right leg
+    std::vector<int> bone_part;                            // by bone: the body that carries it,
+    std::vector<Transform> bone_off;                       // and where it is on that
+    std::set<int> skip;                                    // bones that it no longer moves
+    bool frozen = false;
+
+    Ragdoll();
+    void step(float dt) override, fixed_step(float dt) override;
+    void leaving() override;
+
+private:
+    struct StartPose { Vec3 hips, neck, front; bool known = false; };
+    static StartPose clip_t0(const Humanoid& body, std::string_view clip);
+
+    void _build(Vec3 velocity, float spin);
+    void _join(int part);
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split();      // ragdoll_joints.cpp
+    void _turn(Body& body, Quat by);
+    void _write_pose();
+    void _ramp(float dt), _let_go(int part, bool with_clip);
+    void _lift_out();
+    float _ground(Vec3 below) const, _lowest(const Body& body) const;        // m
+    bool _slower(float speed, float spin) const;
+
+    struct Link {                                          // by part, against its parent as they were joined
+        Vec3 axis, bone;                                   // the hinge; the bone's direction
+        Quat turn;
+    };
+    struct Ramp { Vec3 velocity, spin; Transform before; bool released = true; };
+    Handle<Humanoid> _hum;
+    Handle<Node> _owner;
+    Handle<Skeleton> _skel;
+    std::vector<Link> _links;
+    std::vector<Ramp> _ramps;
+    std::vector<int> _anchors;                             // by part: the bone at its upper end
+    float _age = 0, _ramp_t = -1;                          // s
+};

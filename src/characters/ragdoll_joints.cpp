@@ -1,0 +1,84 @@
+// What the physics' joints let through, corrected after every tick: no knee bends forward, no arm turns round itself.
+#include "characters/ragdoll.h"
+
+#include "characters/ragdoll_parts.h"
+
+#include <algorithm>
+
+namespace {
+
+float wrapped(float angle) { return angle_between(0, angle); }
+float outside(float value, float low, float high) { return value - std::clamp(value, low, high); }
+
+// The share of a turn that goes about an axis.
+Quat about(Quat q, Vec3 axis) {
+    const float along = dot(Vec3{q.x, q.y, q.z}, axis);
+    if (along == 0 && q.w == 0) return {};
+    return unit(Quat{axis.x * along, axis.y * along, axis.z * along, q.w});
+}
+
+}  // namespace
+
+void Ragdoll::_turn(Body& body, Quat by) { body.set_local({basis(unit(by * quat(body.world_place().basis))), body.position}); }
+
+void Ragdoll::_limit_hinge(int part) {
+    Body &above = *bodies[size_t(RAG_PARTS[part].parent)].get(), &body = *bodies[size_t(part)].get();
+    const Link& link = _links[size_t(part)];
+    const Quat parent = quat(above.world_place().basis);
+    const Vec3 axis = parent * link.axis;
+    if (length(axis) < 0.3f) return;
+
+    // It may only turn about its hinge.
+    const Quat change = unit(inverse(parent) * quat(body.world_place().basis) * inverse(link.turn)), hinged = about(change, link.axis);
+    if (2 * std::acos(std::min(1.0f, std::abs(dot(change, hinged)))) > 0.035f) {
+        body.set_local({basis(unit(parent * hinged * link.turn)), body.position});
+        body.spin = above.spin + axis * dot(body.spin - above.spin, axis);
+    }
+    const Vec3 ya = above.world_place().basis.y, yb = body.world_place().basis.y;
+    const float too_far = outside(std::atan2(dot(cross(ya, yb), axis), dot(ya, yb)), STRAIGHT, FOLDED);
+    if (too_far == 0) return;
+    _turn(body, turn_about(axis, -too_far));
+    const float onward = dot(body.spin, axis);
+    if (onward * too_far > 0) body.spin -= axis * onward;
+}
+
+void Ragdoll::_limit_cone(int part) {
+    Body &above = *bodies[size_t(RAG_PARTS[part].parent)].get(), &body = *bodies[size_t(part)].get();
+    const Link& link = _links[size_t(part)];
+    const Transform a = above.world_place();
+    const Quat parent = quat(a.basis);
+
+    const Quat change = unit(inverse(link.turn) * inverse(parent) * quat(body.world_place().basis));
+    const float twist = outside(wrapped(2 * std::atan2(change.y, change.w)), -RAG_PARTS[part].twist - 0.05f, RAG_PARTS[part].twist + 0.05f);
+    const Vec3 bone = body.world_place().basis.y;
+    if (twist != 0) {
+        _turn(body, turn_about(bone, -twist));
+        body.spin -= bone * dot(body.spin - above.spin, bone);
+    }
+
+    // Arms hang from the shoulders and are brought there gently, however they were held when the person fell.
+    const bool arm = part == LEFT_ARM || part == RIGHT_ARM;
+    Vec3 rest = parent * link.bone;
+    if (arm) {
+        Vec3 out = body.world_place().origin - a.origin;
+        out = out - a.basis.y * dot(out, a.basis.y);
+        rest = unit(a.basis.y * -0.88f + (length(out) < 0.01f ? Vec3{} : unit(out) * 0.42f));
+    }
+    const Vec3 hinge = cross(rest, bone);
+    const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - RAG_PARTS[part].swing;
+    if (too_far <= 0.02f || length(hinge) < 0.04f) return;
+    const Vec3 axis = unit(hinge);
+    _turn(body, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));
+    if (const float onward = dot(body.spin, axis); onward > 0) body.spin -= axis * onward;
+}
+
+void Ragdoll::_limit_split() {
+    constexpr float WIDEST = 1.75f;              // rad between the thighs
+    Body *const left = bodies[LEFT_THIGH].get(), *const right = bodies[RIGHT_THIGH].get();
+    if (!left || !right) return;
+    const Vec3 a = left->world_place().basis.y, b = right->world_place().basis.y, hinge = cross(a, b);
+    const float too_wide = std::atan2(length(hinge), dot(a, b)) - WIDEST;
+    if (too_wide <= 0 || length(hinge) < 0.04f) return;
+    _turn(*left, turn_about(unit(hinge), too_wide / 2));
+    _turn(*right, turn_about(unit(hinge), -too_wide / 2));
+}

@@ -1,0 +1,91 @@
+#include "characters/ragdoll.h"
+
+#include "characters/humanoid.h"
+
+#include "platform/random.h"
+#include "platform/stage.h"
+
+#include "pose/pose_mod.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Yard {
+    Stage stage;
+    Yard() {
+        luck = Random(1986);
+        auto floor = std::make_unique<Body>();
+        floor->moves = Body::NEVER;
+        floor->add_shape("Floor", Solid::box({60, 1, 60}), {0, -0.5f, 0});
+        stage.top()->add(std::move(floor));
+    }
+    Humanoid* person(Vec3 at = {}) {
+        Node* const owner = stage.top()->add("Owner");
+        owner->position = at;
+        Humanoid* const body = owner->add<Humanoid>()->setup("tb_street", {.authored = true});
+        stage.frame();
+        return body;
+    }
+};
+
+}  // namespace
+
+TEST(Ragdoll, FallsLikeAPerson) {
+    struct { const char* what; Vec3 push; bool blend; } const CASES[] = {
+        {"on the spot", {}, false}, {"hit by a car", {0, 3, 10}, false}, {"shot from ahead", {0.5f, 0, -2.5f}, true}, {"from the side", {4, 1, 0}, false},
+    };
+    for (const auto& c : CASES) {
+        Yard yard;
+        Humanoid* const body = yard.person();
+        Ragdoll* const falls = Ragdoll::start(body, body->parent(), c.push, 3, c.blend);
+        ASSERT_TRUE(falls) << c.what;
+        EXPECT_FALSE(Ragdoll::start(body, body->parent(), {})) << "once is enough";
+        float fastest = 0;
+        for (int frame = 0; frame < 300; ++frame) {
+            yard.stage.frame();
+            fastest = std::max(fastest, length(falls->vel()));
+            const auto at = [&](const char* bone) { return body->pose->_wpos(bone); };
+            for (const char* bone : {"Head", "Hips", "LeftHand", "RightFoot"}) ASSERT_GT(at(bone).y, -0.1f) << c.what << ": " << bone << " in frame " << frame;
+            ASSERT_NEAR(length(at("LeftHand") - at("LeftForeArm")), 0.27f, 0.05f) << c.what << ": arms stay whole in frame " << frame;
+        }
+        EXPECT_LT(fastest, length(c.push) * 1.5f + 8) << c.what;
+        EXPECT_LT(body->bone_pos("Hips").y, 0.45f) << c.what;
+        EXPECT_LT(body->bone_pos("Head").y, 0.6f) << c.what;
+        EXPECT_LT(length(falls->vel()), 0.5f) << c.what << ": lies still after 5 s";
+    }
+}
+
+TEST(Ragdoll, GetsUpWhereItLay) {
+    Yard yard;
+    Humanoid* const body = yard.person();
+    Ragdoll* const falls = Ragdoll::start(body, body->parent(), {0, 1, 4});
+    yard.stage.frame(1 / 60.0f, 240);
+    const Vec3 lay = body->bone_pos("Hips");
+    const bool face_up = falls->front().y > 0;
+    const std::string clip = falls->hand_off();
+    EXPECT_EQ(clip, face_up ? "x_getup_back" : "x_getup_front");
+    EXPECT_FALSE(body->ragdoll);
+    const Ragdoll::Window window = Ragdoll::GETUP_WIN[face_up ? 0 : 1];
+    body->parent()->position.y = 0;              // its owner stands on the ground
+    body->action(clip, window.from, 1, window.to);
+    yard.stage.frame();
+    EXPECT_LT(length(level(body->bone_pos("Hips") - lay)), 0.1f) << "no jump";
+    yard.stage.frame(1 / 60.0f, int((window.to - window.from + 0.6f) * 60));
+    EXPECT_GT(body->bone_pos("Head").y, 1.5f) << "stands";
+    EXPECT_TRUE(body->pose->active);
+}
+
+TEST(Ragdoll, OnlyAFewFallAtOnce) {
+    Yard yard;
+    std::vector<Humanoid*> people;
+    for (int i = 0; i < 14; ++i) people.push_back(yard.person({float(i) * 2 - 14, 0, 0}));
+    for (Humanoid* body : people) {
+        ASSERT_TRUE(Ragdoll::start(body, body->parent(), {0, 0, 2}));
+        yard.stage.frame();
+    }
+    EXPECT_EQ(Ragdoll::live.size(), 12u);
+    EXPECT_TRUE(people[0]->ragdoll->frozen);
+    yard.stage.frame(1 / 60.0f, 540);
+    EXPECT_TRUE(Ragdoll::live.empty()) << "all have come to rest";
+}
