@@ -1,15 +1,24 @@
 // Prints what can be measured here: name, figure, budget, "ok" or "over".  tolvgame_bench [part of a name]
 #include "platform/bench.h"
+#include "platform/main.h"
 #include "platform/print.h"
+#include "platform/run.h"
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstring>
 #include <vector>
 
 namespace {
 
-struct Line { const char* name; float budget_ms; std::function<std::function<void()>()> prepare; };
+struct Line {
+    const char* name;
+    float budget_ms;
+    std::function<std::function<void()>()> prepare;
+    const char* words;                           // of a program of its own
+    std::function<std::unique_ptr<Node>()> scene;
+};
 
 std::vector<Line>& lines() {
     static std::vector<Line> all;
@@ -32,22 +41,47 @@ double ms_of(const std::function<void()>& work) {
     return runs[25];
 }
 
+constexpr const char* SCENE = "--bench=";        // which of the programs this one is
+int over = 0;                                    // figures that miss their budget
+
+// Programs say much; their figures are what holds a tab.
+void run_program(const Line& line, const char* self) {
+    FILE* const output = popen(format("'%s' '%s%s' %s", self, SCENE, line.name, line.words).c_str(), "r");
+    if (!output) return Bench::tell(format("%s, programs that started", line.name).c_str(), 0, 1, Bench::AT_LEAST);
+    for (char text[500]; std::fgets(text, sizeof text, output);) {
+        if (!std::strchr(text, '\t')) continue;
+        over += std::string_view(text).ends_with("\tover\n");
+        std::fputs(text, stdout);
+        std::fflush(stdout);
+    }
+    if (pclose(output)) Bench::tell(format("%s, programs that ended well", line.name).c_str(), 0, 1, Bench::AT_LEAST);
+}
+
 }  // namespace
 
 Bench::Bench(const char* name, float budget_ms, std::function<std::function<void()>()> prepare) {
-    lines().push_back({name, budget_ms, std::move(prepare)});
+    lines().push_back({name, budget_ms, std::move(prepare), nullptr, nullptr});
 }
 
-int Bench::run_all(const char* only) {
-    int over = 0;
+Bench::Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene) {
+    lines().push_back({name, 0, nullptr, words, std::move(scene)});
+}
+
+void Bench::tell(const char* name, double figure, double budget, Good good) {
+    const bool fits = good == AT_MOST ? figure <= budget : figure >= budget;
+    over += !fits;
+    say("%s\t%.4g\t%g\t%s", name, figure, budget, fits ? "ok" : "over");
+}
+
+int main(int count, char** words) {
+    run::start(count, words);
+    if (const auto name = run::option(SCENE))
+        for (const Line& line : lines())
+            if (line.scene && *name == line.name) return play(count, words, line.scene);
     for (const Line& line : lines()) {
-        if (only && !std::strstr(line.name, only)) continue;
-        const double ms = ms_of(line.prepare());
-        const bool fits = ms <= line.budget_ms;
-        over += !fits;
-        say("%-46s %9.4f ms   of %8.4f   %s", line.name, ms, line.budget_ms, fits ? "ok" : "over");
+        if (count > 1 && !std::strstr(line.name, words[1])) continue;
+        if (line.scene) run_program(line, words[0]);
+        else Bench::tell(format("%s, ms", line.name).c_str(), ms_of(line.prepare()), double(line.budget_ms));
     }
-    return over;
+    return over > 0;
 }
-
-int main(int count, char** words) { return Bench::run_all(count > 1 ? words[1] : nullptr) > 0; }

@@ -1,0 +1,155 @@
+// What the whole game takes: its start, a busy street to look at, and a campaign that nobody looks at.
+#include "characters/humanoid.h"
+#include "core/game.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+
+#include "platform/bench.h"
+#include "platform/counters.h"
+#include "platform/print.h"
+#include "platform/scene.h"
+#include "platform/task.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+const Clock::time_point BEGUN = Clock::now();    // of this program
+double seconds_since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
+
+// Somebody who walks up and down, so that as many are there as the budget says.
+struct Stroller : Node {
+    Humanoid* body = nullptr;
+    int every = 1;                               // frames between two steps of the body: far people take fewer
+    float walked = 0, saved = 0;
+
+    void set_out(Vec3 from, int number) {
+        constexpr const char* KINDS[] = {"tb_street", "tb_tourist", "tb_business", "tb_beach_w", "tb_hoody"};
+        position = from;
+        rotation.y = float(number) * 2.4f;
+        body = add<Humanoid>()->setup(KINDS[number % 5]);
+        body->speed = 1.3f;
+        body->steps = false;
+        every = 1 + number % 4;
+        saved = 0.01f * float(number);
+    }
+    void step(float dt) override {
+        position += basis(rotation).z * (body->speed * dt);
+        walked += body->speed * dt;
+        if (walked > 12) walked = 0, rotation.y += PI;
+        saved += dt;
+        if (scene::frames() % every == 0) body->step(std::exchange(saved, 0.0f));
+    }
+};
+
+struct Run : Node {
+    Game* game = nullptr;
+    std::vector<Handle<Node>> people;
+
+    void entered() override {
+        game = add<Game>("Game");
+        _measure();
+    }
+    virtual Task _measure() = 0;
+
+    void _add_people(int most, Vec3 around, Vec2 reach) {
+        for (int i = 0; i < most; ++i) {
+            auto* const one = add<Stroller>();
+            const float along = float(i % 10) / 10 - 0.45f, aside = float(i / 10) / float((most + 9) / 10) - 0.4f;
+            one->set_out(around + Vec3{reach.x * aside, 0, reach.y * along}, i);
+            people.push_back(one);
+        }
+    }
+};
+
+float part_of(std::vector<float> times, float part) {
+    const auto at = times.begin() + std::ptrdiff_t(float(times.size() - 1) * part);
+    std::nth_element(times.begin(), at, times.end());
+    return *at;
+}
+
+struct Start : Run {
+    Task _measure() override {
+        while (!game->started) co_await next_frame();
+        co_await drawn();
+        Bench::tell("start to playable, s", seconds_since(BEGUN), 5);
+        scene::quit();
+    }
+};
+Bench start("start", "--headless --size=1280x720", [] { return std::make_unique<Start>(); });
+
+// Down the street from the hotel, with 11 cars and 20 people in view.
+struct Street : Run {
+    const char* what;
+    float ms;
+    bool low;
+    Street(const char* what, float ms, bool low) : what(what), ms(ms), low(low) {}
+
+    Task _measure() override {
+        while (!game->started) co_await next_frame();
+        game->steps = false;                     // no others turn up
+        for (Car* car : alive(std::vector(game->cars))) game->_remove_car(car);
+        for (int i = 0; i < 11; ++i)
+            game->_add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
+        _add_people(20, {-35, 0.1f, -5}, {18, 60});
+        co_await drawn(60);
+
+        std::vector<float> times;
+        for (int i = 0; i < 200; ++i) {
+            co_await drawn();
+            times.push_back(counters().frame_ms);
+        }
+        const Counters all = counters();
+        const float median = part_of(times, 0.5f);
+        if (ms > 0) Bench::tell(format("%s, ms", what).c_str(), double(median), double(ms));
+        if (ms > 0) Bench::tell(format("%s, slowest 5 %% by the median", what).c_str(), double(part_of(times, 0.95f) / median), 1.5);
+        if (!low) Bench::tell(format("%s, draw calls", what).c_str(), all.draws, 1500);
+        Bench::tell(format("%s, triangles", what).c_str(), all.triangles, low ? 150000 : 1.5e6);
+        if (low) {
+            for (Car* car : alive(game->cars)) car->visible = false;
+            for (Node* one : alive(people)) one->visible = false;
+            co_await drawn(2);
+            Bench::tell(format("%s, triangles of cars and people", what).c_str(), all.triangles - counters().triangles, 50000);
+        }
+        scene::quit();
+    }
+};
+#define STREET "--headless --film=60 --shot=street --nomusic "
+Bench large("street", STREET "--q=0 --size=1280x720", [] { return std::make_unique<Street>("street, Low, 1280 x 720", 29.0f, true); });
+Bench small("street, small", STREET "--q=0 --size=640x360", [] { return std::make_unique<Street>("street, Low, 640 x 360", 23.0f, true); });
+Bench high("street, High", STREET "--q=2 --size=1280x720", [] { return std::make_unique<Street>("street, High", 0.0f, false); });
+
+struct Campaign : Run {
+    Task _measure() override {
+        while (!game->started) co_await next_frame();
+        const Vec3 here = game->player->position;
+        _add_people(std::max(0, 90 - int(game->peds.size())), here, {120, 120});
+        co_await next_frame(300);                // the traffic comes one by one
+        co_await _play("campaign, blind", 2, true);
+        game->_defer_ai += 60 - _driving();
+        co_await next_frame(120);
+        co_await _play("campaign with 60 cars", 4, false);
+        scene::quit();
+    }
+    int _driving() const {
+        int found = 0;
+        for (const Car* car : alive(game->cars)) found += car->mode == "ai";
+        return found;
+    }
+    Task _play(const char* what, double tick_ms, bool tell_pace) {
+        constexpr int FRAMES = 600;
+        std::vector<float> ticks;
+        const auto began = Clock::now();
+        for (int i = 0; i < FRAMES; ++i) {
+            co_await next_frame();
+            ticks.push_back(counters().tick_ms);
+        }
+        if (tell_pace) Bench::tell(format("%s, times real time", what).c_str(), FRAMES / 60.0 / seconds_since(began), 4, Bench::AT_LEAST);
+        Bench::tell(format("%s, a tick, ms", what).c_str(), double(part_of(ticks, 0.5f)), tick_ms);
+    }
+};
+Bench campaign("campaign", "--blind --nomusic", [] { return std::make_unique<Campaign>(); });
+
+}  // namespace
