@@ -49,6 +49,7 @@ void Daylight::set(Light* sun, Time time) {
     for (int side = 0; side < 6; ++side) view::air.around[side] = side == 2 ? hour.up : side == 3 ? hour.down : hour.around;
     view::air.fog_color = hour.fog;
     view::air.fog = 0.12f;
+    view::air.thick_fog = 0.75f;
     view::air.lamps = hour.lamps;
     view::air.exposure = hour.exposure;
     Material::everywhere("night", hour.night);

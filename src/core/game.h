@@ -160,7 +160,7 @@ private:
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
     bool _takes_itself() const;
     void _look_at_coast(std::vector<float> at);
-    Task _save_shot(std::string file, bool last), _take_looks(), _take_pause();
+    Task _save_shot(std::string file, bool last), _take_looks(), _take_pause(), _try_settings();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
     // rules/

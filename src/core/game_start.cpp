@@ -204,6 +204,7 @@ Task Game::_start_up() {
     started = true;
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
+    if (run::flag("--settest")) _try_settings();
     if (const auto text = run::option("--script=")) {
         auto script = std::make_unique<Script>();
         script->game = this;

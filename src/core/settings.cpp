@@ -1,5 +1,7 @@
 #include "core/settings.h"
 
+#include "core/screen_filter.h"
+
 #include "platform/json.h"
 #include "platform/node.h"
 #include "platform/print.h"
@@ -190,6 +192,7 @@ void Settings::apply_global() {
     ensure();
     ui_scale();
     if (!scene::root()->child("Resizer")) scene::root()->add<Resizer>("Resizer")->runs = Node::ALWAYS;
+    if (ScreenFilter::I) ScreenFilter::I->set_mode(int(get_v("filter")), false);
     if (!run::draws() || run::headless()) return;
     constexpr int LIMITS[] = {30, 60, 120, 0};
     const auto& words = run::arguments();

@@ -6,6 +6,7 @@
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
+#include "core/settings_menu.h"
 
 #include "player/player.h"
 
@@ -55,6 +56,21 @@ std::vector<float> numbers(const std::string& text) {
         at = *end == ',' ? end + 1 : end;
     }
     return found;
+}
+
+// The part of the pixels, in %, that anybody could tell apart; grain stays below that.
+float difference(const Image& one, const Image& other) {
+    constexpr int VISIBLE = 10;
+    const int bytes = one.width() * one.height() * 4;
+    if (!bytes || other.width() != one.width() || other.height() != one.height()) return 0;
+    int count = 0;
+    for (int k = 0; k < bytes; k += 4)
+        for (int channel = 0; channel < 3; ++channel)
+            if (std::abs(one.bytes()[k + channel] - other.bytes()[k + channel]) > VISIBLE) {
+                ++count;
+                break;
+            }
+    return 400.0f * float(count) / float(bytes);
 }
 
 void look(Camera& eye, Vec3 from, Vec3 at) {
@@ -123,6 +139,33 @@ Task Game::_take_pause() {
     if (shot_args.name == "settings") _open_settings();
     co_await drawn(30);                          // it fades in
     _save_picture(view::picture(), shot_args.name, true);
+}
+
+// --settest: each row of the settings at its least and at its most, and how much of a still picture that changes.
+Task Game::_try_settings() {
+    scene::paused = true;                        // nothing else may change the picture
+    const auto seen_with = [&](std::string_view key, float value) {
+        if (key == "preset") Settings::take_preset(int(value));
+        else Settings::d[std::string(key)] = value;
+        Settings::apply_global();
+        apply_settings();
+    };
+    for (const SettingsMenu::Row& row : SettingsMenu::rows()) {
+        if (row.key.empty()) continue;
+        const Settings::Store before = Settings::d;
+        const auto [least, most] = Settings::range(row.key);
+        const float last = row.key == "preset" ? CUSTOM - 1 : most;
+        seen_with(row.key, least);
+        co_await drawn(4);
+        const Image plain = view::picture();
+        seen_with(row.key, last);
+        co_await drawn(4);
+        say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(difference(plain, view::picture())),
+            SettingsMenu::offered(row) ? "" : ", not offered here");
+        Settings::d = before;
+        apply_settings();
+    }
+    scene::quit();
 }
 
 // A place on the shore, given as x, z and the way out to sea, and perhaps a height and a distance.
