@@ -1,12 +1,19 @@
 // Time as a player and the game's own code see it: ticks, steps, pause, and who comes when.
+#include "platform/body.h"
+#include "platform/counters.h"
+#include "platform/frame.h"
 #include "platform/input.h"
 #include "platform/scene.h"
+#include "platform/skeleton.h"
 #include "platform/stage.h"
 #include "platform/task.h"
+#include "platform/visual.h"
+#include "platform/voice.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdio>
 
 namespace {
 
@@ -139,6 +146,35 @@ TEST(Frame, PauseStopsAllThatDoesNotAlwaysRun) {
             EXPECT_EQ(heard, c.running) << c.who;
         }
     }
+}
+
+// A game of hours makes and drops as many every few minutes.
+TEST(Frame, TenThousandNodesComeAndGoTenTimesWithoutGrowth) {
+    Stage stage;
+    stage.frame();
+    const int nodes = counters().nodes, objects = counters().objects;
+    float memory = 0;
+    for (int round = 0; round < 10; ++round) {
+        Node* const crowd = stage.top()->add();
+        for (int i = 0; i < 2000; ++i) {
+            Body* const body = crowd->add<Body>("body");
+            body->add_shape("box", Solid::box({1, 1, 1}), {float(i), 0, 0});
+            body->mark("dyn");
+            body->after(60, [body] { body->retire(); });
+            body->add<Visual>();
+            body->add<Voice>();
+            body->add<Skeleton>();
+        }
+        stage.frame(1 / 60.0f, 2);
+        EXPECT_EQ(counters().nodes, nodes + 10001) << round;
+        crowd->retire();
+        stage.frame(1 / 60.0f, 2);
+        EXPECT_EQ(counters().nodes, nodes) << round;
+        EXPECT_EQ(counters().objects, objects) << round;
+        if (round == 1) memory = frame::memory_used();       // the lists have found their size
+    }
+    std::printf("10,000 nodes: %.3f MB more after eight further rounds, %.1f MB in all\n", double(frame::memory_used() - memory), double(memory));
+    EXPECT_LT(frame::memory_used() - memory, 0.1f);
 }
 
 TEST(Frame, NodesAreToldWhenTheyEnterAndLeave) {
