@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -49,6 +50,7 @@ Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
     char_id = int(std::min(std::max(0.0f, number_after("--char=", float(char_id))), float(LAST_CHARACTER)));
     _build_body();
     _build_camera();
+    _aim_mark = game->add<AimMarker>("AimMarker");
     return this;
 }
 

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Visual; class World;
+class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
@@ -43,6 +43,8 @@ public:
     void on_kill_feedback(bool head = false);
     bool aiming = false;
     float recoil = 0, bloom = 0;                 // 0 to 1; degrees
+    bool on_target = false;                      // his next shot would hit somebody: aim_ped
+    Handle<Node> aim_ped;
 
     // Scripted runs write these
     Vec2 force_inp;                              // x left, y forward
@@ -140,6 +142,7 @@ private:
     bool _swim_check();
     void _swim_tick(float dt, const Wish& wish);
     bool _climb_out();
+    void _splash(Vec3 at) const;
     void _leave_water();
 
     // harm.cpp
@@ -155,6 +158,7 @@ private:
     float _fire_cd = 0, _reload_vis = 0, _reload_dur = 1.1f, _draw_t = 0, _last_shot = -10, _kick_hz = 7;
     float _swing_t = 0, _swing_rate = 2.6f;
     int _burst_n = 0;
+    AimMarker* _aim_mark = nullptr;
 
     // camera.cpp
     void _camera(float dt), _death_camera(float dt);

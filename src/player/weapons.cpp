@@ -5,6 +5,7 @@
 #include "core/screen_filter.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
+#include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -116,6 +117,7 @@ void Player::_aim_update(float dt) {
     pose.aim_w = approach(pose.aim_w, aiming || shot_lately ? 1.0f : 0.0f, 8 * dt);
     if (_wall_k > 0.3f) pose.aim_w = std::min(pose.aim_w, lerp(1.0f, 0.18f, std::min((_wall_k - 0.3f) / 0.7f, 1.0f)));
 
+    _aim_mark->show_over(on_target ? aim_ped.get() : nullptr);
     pose.aim_point = NOWHERE;
     if (!gun) return;
     // What stands between the camera and him is behind him, and not his aim.
