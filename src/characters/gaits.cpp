@@ -23,7 +23,8 @@ Gaits::Fit Gaits::fit(float speed) const {
         if (speed > b.speed) continue;
         // The blended stride over the blended length of a cycle must be the speed.
         const float stride_a = a.speed * a.length, stride_b = b.speed * b.length;
-        const float w = std::clamp((speed * a.length - stride_a) / std::max(0.0001f, (stride_b - stride_a) - speed * (b.length - a.length)), 0.0f, 1.0f);
+        const float gap = std::max(0.0001f, (stride_b - stride_a) - speed * (b.length - a.length));
+        const float w = std::clamp((speed * a.length - stride_a) / gap, 0.0f, 1.0f);
         return {float(i) + w, tc / std::lerp(a.length, b.length, w)};
     }
     const Row& fastest = rows.back();

@@ -111,7 +111,8 @@ private:
     void _build_graph();
     Mixer::Part* _bs_sync(const char* name, std::string_view idle, std::initializer_list<const char*> moving);
     float _vref(std::string_view clip, float absent) const;
-    void _drive(float dt), _drive_action(float dt), _drive_throw(float dt), _drive_swim(float dt), _drive_gaits(float dt), _drive_strafe(), _drive_aim();
+    void _drive(float dt), _drive_action(float dt), _drive_throw(float dt), _drive_swim(float dt);
+    void _drive_gaits(float dt), _drive_strafe(), _drive_aim();
     Vec3 _root_at(float clip_time) const;
     std::map<std::string, Gaits, std::less<>> _loco;
     float _w_pi = 0, _w_ri = 0, _w_dir = 0;      // eased weights: pistol, rifle, strafing

@@ -122,7 +122,8 @@ void Humanoid::set_loco_variant(std::string_view idle, std::string_view walk) {
     if (has_clip(walk) && points.size() > 1) points[1].clip = walk;
 }
 
-void Humanoid::set_armed_variant(std::string_view pistol_idle, std::string_view pistol_walk, std::string_view rifle_idle, std::string_view rifle_walk) {
+void Humanoid::set_armed_variant(std::string_view pistol_idle, std::string_view pistol_walk, std::string_view rifle_idle,
+                                 std::string_view rifle_walk) {
     if (!tb) return;
     const auto swap = [&](const char* row, std::string_view idle, std::string_view walk) {
         std::vector<Mixer::Point>& points = tree->part(row)->points;

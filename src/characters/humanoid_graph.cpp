@@ -54,7 +54,8 @@ void Humanoid::_build_graph() {
     };
 
     const bool brawl = run::flag("--brawlidle"), old = run::flag("--oldidle") || brawl;
-    const char* const idle = brawl ? "breathing_idle" : old ? first_of({"mx_idle", "breathing_idle"}) : first_of({"mx_idle_cool", "mx_idle", "breathing_idle"});
+    const char* const idle = brawl ? "breathing_idle" : old ? first_of({"mx_idle", "breathing_idle"})
+                                                            : first_of({"mx_idle_cool", "mx_idle", "breathing_idle"});
     Mixer::Part* unarmed = has_clip("mx_run") ? _bs_sync("bs_un", idle, {"walk", "mx_run", "mx_sprint"}) : _bs_sync("bs_un", idle, {"walk", "run"});
     const char* const pistol_walk = first_of({"mx_walk", "pistol_walk"});
     const char* const rifle_walk = first_of({"mx_walk", "rifle_walk"});

@@ -167,8 +167,10 @@ TEST(Humanoid, IsHitWhereItIs) {
 TEST(Humanoid, RaysMeetCapsules) {
     constexpr Vec3 A{0, 0, 0}, B{0, 1, 0};
     struct { const char* where; Vec3 from, dir; float t; } const CASES[] = {
-        {"the side", {0, 0.5f, 3}, {0, 0, -1}, 2.9f}, {"past it", {0.2f, 0.5f, 3}, {0, 0, -1}, -1}, {"along the axis, from above", {0, 3, 0}, {0, -1, 0}, 1.9f},
-        {"the lower end", {0, -0.05f, 3}, {0, 0, -1}, 2.9134f}, {"from inside", {0, 0.5f, 0}, {0, 0, -1}, -1}, {"behind", {0, 0.5f, -3}, {0, 0, -1}, -1},
+        {"the side", {0, 0.5f, 3}, {0, 0, -1}, 2.9f}, 
+        {"past it", {0.2f, 0.5f, 3}, {0, 0, -1}, -1}, {"along the axis, from above", {0, 3, 0}, {0, -1, 0}, 1.9f},
+        {"the lower end", {0, -0.05f, 3}, {0, 0, -1}, 2.9134f}, 
+        {"from inside", {0, 0.5f, 0}, {0, 0, -1}, -1}, {"behind", {0, 0.5f, -3}, {0, 0, -1}, -1},
     };
     for (const auto& c : CASES) EXPECT_NEAR(Humanoid::ray_capsule(c.from, c.dir, A, B, 0.1f), c.t, 0.001f) << c.where;
 }
@@ -181,7 +183,8 @@ TEST(Humanoid, HoldsWhatItIsGiven) {
     EXPECT_FALSE(body->pose->held) << "it has none yet";
     body->give_weapons();
     struct { const char *name, *held_as, *stance; } const CASES[] = {
-        {"pistol", "pistol", "pistol"}, {"rifle", "rifle", "rifle"}, {"uzi", "smg", "rifle"}, {"katana", "bat", "un"}, {"grenade", "grenade", "un"}, {"none", "none", "un"},
+        {"pistol", "pistol", "pistol"}, {"rifle", "rifle", "rifle"}, {"uzi", "smg", "rifle"}, 
+        {"katana", "bat", "un"}, {"grenade", "grenade", "un"}, {"none", "none", "un"},
     };
     for (const auto& c : CASES) {
         body->set_weapon(c.name);

@@ -71,7 +71,8 @@ Image weave(Color color) {
 
 Image stripes(Color color, Color accent) {
     Image cloth(4, 128);
-    for (int y = 0; y < 128; ++y) cloth.fill({{0, float(y)}, {4, 1}}, y % 32 >= 3 ? Color{color.r, color.g, color.b, 0.76f} : Color{accent.r, accent.g, accent.b, 0.8f});
+    color.a = 0.76f, accent.a = 0.8f;
+    for (int y = 0; y < 128; ++y) cloth.fill({{0, float(y)}, {4, 1}}, y % 32 >= 3 ? color : accent);
     return cloth;
 }
 
@@ -93,7 +94,8 @@ Image leaf(int r, Color color, float turn) {
     for (int y = 0; y < 2 * r; ++y)
         for (int x = 0; x < 2 * r; ++x) {
             const float u = float(x - r) + 0.5f, v = float(y - r) + 0.5f, along = u * c + v * s, across = v * c - u * s;
-            if (along * along / length + across * across / (0.09f * length) < 1) stamp.set(x, y, std::abs(across) < 0.8f ? lerp(color, {1, 1, 1}, 0.25f) : color);
+            if (along * along / length + across * across / (0.09f * length) >= 1) continue;
+            stamp.set(x, y, std::abs(across) < 0.8f ? lerp(color, {1, 1, 1}, 0.25f) : color);
         }
     return stamp;
 }
@@ -125,7 +127,10 @@ std::shared_ptr<Texture> fabric(const Garment& garment) {
     static std::map<std::string, std::shared_ptr<Texture>> woven;
     const auto bytes = [](Color c) { return Image::as_byte(c.r) << 16 | Image::as_byte(c.g) << 8 | Image::as_byte(c.b); };
     auto& cloth = woven[format("%06x_%d_%06x", bytes(garment.color), garment.print, bytes(garment.accent))];
-    if (!cloth) cloth = texture(garment.print == Garment::HAWAII ? hawaii(garment.color) : garment.print == Garment::STRIPE ? stripes(garment.color, garment.accent) : weave(garment.color));
+    if (cloth) return cloth;
+    if (garment.print == Garment::HAWAII) cloth = texture(hawaii(garment.color));
+    else if (garment.print == Garment::STRIPE) cloth = texture(stripes(garment.color, garment.accent));
+    else cloth = texture(weave(garment.color));
     return cloth;
 }
 
@@ -149,7 +154,8 @@ std::shared_ptr<Mesh> dome() {
     std::vector<uint32_t> kept;
     for (size_t i = 0; i + 2 < half.indices.size(); i += 3) {
         const uint32_t* const corner = &half.indices[i];
-        if (std::min({half.points[corner[0]].y, half.points[corner[1]].y, half.points[corner[2]].y}) > -0.01f) kept.insert(kept.end(), corner, corner + 3);
+        const float lowest = std::min({half.points[corner[0]].y, half.points[corner[1]].y, half.points[corner[2]].y});
+        if (lowest > -0.01f) kept.insert(kept.end(), corner, corner + 3);
     }
     half.indices = std::move(kept);
     return std::make_shared<Mesh>(std::vector<Surface>{std::move(half)});

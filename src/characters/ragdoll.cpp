@@ -12,6 +12,7 @@
 
 #include "platform/random.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -53,7 +54,9 @@ Ragdoll* Ragdoll::start(Humanoid* body, Node* owner, Vec3 velocity, float spin, 
         return nullptr;
     std::erase_if(live, [](const Handle<Ragdoll>& one) { return !one; });
     while (live.size() >= MAX_LIVE) {
-        const auto rests = std::find_if(live.begin(), live.end(), [](const Handle<Ragdoll>& one) { return one.get()->_age > 1 && one.get()->_slower(0.2f, 1); });
+        const auto rests = std::find_if(live.begin(), live.end(), [](const Handle<Ragdoll>& one) {
+            return one.get()->_age > 1 && one.get()->_slower(0.2f, 1);
+        });
         Ragdoll* const oldest = live.front().get();
         if (rests != live.end()) rests->get()->freeze();
         else if (oldest->_age > 2.5f || live.size() >= 12) oldest->freeze();
@@ -125,7 +128,8 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     const std::vector<Bone>& bones = *skel.bones;
     for (size_t bone = 0; bone < bones.size(); ++bone) {
         const auto own = std::find(_anchors.begin(), _anchors.end(), int(bone));
-        bone_part.push_back(own != _anchors.end() ? int(own - _anchors.begin()) : bones[bone].parent < 0 ? int(PELVIS) : bone_part[size_t(bones[bone].parent)]);
+        const int inherited = bones[bone].parent < 0 ? int(PELVIS) : bone_part[size_t(bones[bone].parent)];
+        bone_part.push_back(own != _anchors.end() ? int(own - _anchors.begin()) : inherited);
         bone_off.push_back(inverse(place_of(*bodies[size_t(bone_part[bone])].get())) * at * skel.global(int(bone)));
     }
 
@@ -137,7 +141,8 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
 void Ragdoll::_join(int part) {
     Body *const a = bodies[size_t(RAG_PARTS[part].parent)].get(), *const b = bodies[size_t(part)].get();
     const Transform at_a = place_of(*a), at_b = place_of(*b);
-    const Vec3 ya = at_a.basis.y, yb = at_b.basis.y, joint = _anchors[size_t(part)] < 0 ? at_b.origin : _hum.get()->pose->_wpos(_anchors[size_t(part)]);
+    const int anchor = _anchors[size_t(part)];
+    const Vec3 ya = at_a.basis.y, yb = at_b.basis.y, joint = anchor < 0 ? at_b.origin : _hum.get()->pose->_wpos(anchor);
     const Quat back = inverse(quat(at_a.basis));
     Link& link = _links[size_t(part)];
     link.turn = unit(back * quat(at_b.basis));
@@ -307,7 +312,7 @@ std::string Ragdoll::hand_off(float blend) {
     if (owner && start.known) {
         const Vec3 clip_along = level(skel.world_place().basis * (start.neck - start.hips));
         if (length(lay_along) > 0.05f && length(clip_along) > 0.05f)
-            owner->rotation = {0, owner->rotation.y + std::atan2(clip_along.z * lay_along.x - clip_along.x * lay_along.z, dot(clip_along, lay_along)), 0};
+            owner->rotation = {0, owner->rotation.y + yaw_between(clip_along, lay_along), 0};
         owner->position += level(lay - skel.world_place() * start.hips);
     }
     skel.add(std::move(eased))->move_to(&skel, 0);
@@ -321,8 +326,9 @@ Vec3 Ragdoll::front() const {
 
 std::string Ragdoll::getup_clip() const {
     const bool face_up = front().y > 0;
+    const Basis turned = _skel.get()->world_place().basis;
     for (const Window& window : GETUP_WIN)
-        if (const StartPose start = clip_t0(*_hum.get(), window.clip); start.known && ((_skel.get()->world_place().basis * start.front).y > 0) == face_up)
+        if (const StartPose start = clip_t0(*_hum.get(), window.clip); start.known && ((turned * start.front).y > 0) == face_up)
             return std::string(window.clip);
     return face_up ? "x_getup_back" : "x_getup_front";
 }

@@ -33,7 +33,8 @@ struct Yard {
 
 TEST(Ragdoll, FallsLikeAPerson) {
     struct { const char* what; Vec3 push; bool blend; } const CASES[] = {
-        {"on the spot", {}, false}, {"hit by a car", {0, 3, 10}, false}, {"shot from ahead", {0.5f, 0, -2.5f}, true}, {"from the side", {4, 1, 0}, false},
+        {"on the spot", {}, false}, {"hit by a car", {0, 3, 10}, false}, 
+        {"shot from ahead", {0.5f, 0, -2.5f}, true}, {"from the side", {4, 1, 0}, false},
     };
     for (const auto& c : CASES) {
         Yard yard;
@@ -46,7 +47,8 @@ TEST(Ragdoll, FallsLikeAPerson) {
             yard.stage.frame();
             fastest = std::max(fastest, length(falls->vel()));
             const auto at = [&](const char* bone) { return body->pose->_wpos(bone); };
-            for (const char* bone : {"Head", "Hips", "LeftHand", "RightFoot"}) ASSERT_GT(at(bone).y, -0.1f) << c.what << ": " << bone << " in frame " << frame;
+            for (const char* bone : {"Head", "Hips", "LeftHand", "RightFoot"})
+                ASSERT_GT(at(bone).y, -0.1f) << c.what << ": " << bone << " in frame " << frame;
             ASSERT_NEAR(length(at("LeftHand") - at("LeftForeArm")), 0.27f, 0.05f) << c.what << ": arms stay whole in frame " << frame;
         }
         EXPECT_LT(fastest, length(c.push) * 1.5f + 8) << c.what;

@@ -82,7 +82,8 @@ Transform Retarget::chain_xf(const Node* root, const Node* node) { return Kit::_
 
 int Retarget::primary_child(const std::vector<Bone>& bones, int bone) {
     static const std::map<std::string, const char*, std::less<>> WANTED{
-        {"Hips", "Spine"}, {"Spine2", "Neck"}, {"LeftHand", "LeftHandMiddle1"}, {"RightHand", "RightHandMiddle1"}, {"Neck", "Head"}, {"Head", "HeadTop_End"}};
+        {"Hips", "Spine"}, {"Spine2", "Neck"}, {"LeftHand", "LeftHandMiddle1"}, {"RightHand", "RightHandMiddle1"},
+        {"Neck", "Head"}, {"Head", "HeadTop_End"}};
     const auto wanted = WANTED.find(strip(bones[size_t(bone)].name));
     int first = -1;
     for (size_t i = 0; i < bones.size(); ++i) {
@@ -93,7 +94,8 @@ int Retarget::primary_child(const std::vector<Bone>& bones, int bone) {
     return first;
 }
 
-RestRetarget::Pair RestRetarget::pair(const std::vector<Bone>& source, const Transform& source_at, const std::vector<Bone>& target, const Transform& target_at) {
+RestRetarget::Pair RestRetarget::pair(const std::vector<Bone>& source, const Transform& source_at, const std::vector<Bone>& target,
+                                      const Transform& target_at) {
     const std::vector<Quat> from = rest_turns(source, source_at), to = rest_turns(target, target_at);
     const Quat source_turn = quat(source_at.basis), target_turn = quat(target_at.basis);
     Pair found;

@@ -190,7 +190,8 @@ const TbAnim::Shared& TbAnim::shared_for(const Node* model, const Skeleton* skel
     // Equal rests need no file name to be told apart: what differs is the turn of every bone.
     std::string key = format("%d|", bucket);
     if (!same)
-        for (const auto& [bone, turns] : pair.ab) key += format("%.2f,%.2f,%.2f,%.2f ", double(turns.a.x), double(turns.a.w), double(turns.b.y), double(turns.b.w));
+        for (const auto& [bone, turns] : pair.ab)
+            key += format("%.2f,%.2f,%.2f,%.2f ", double(turns.a.x), double(turns.a.w), double(turns.b.y), double(turns.b.w));
     if (const auto found = known.find(key); found != known.end()) return found->second;
 
     Shared made = from.shared;

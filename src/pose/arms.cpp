@@ -1,5 +1,6 @@
 // Arms at rest, twisted no further than arms twist, and stretched out behind a pistol.
 #include "pose/curls.h"
+#include "pose/directions.h"
 #include "pose/gun_hold.h"
 
 #include "characters/humanoid.h"
@@ -8,10 +9,8 @@
 
 namespace {
 
-constexpr float GUN_CONE = 0.3f;                 // rad that a pistol may turn away from the chest
 constexpr float WRIST_TWIST = 0.7f, ELBOW_TWIST = 1.13f;         // rad kept there; more goes up the arm
 constexpr float FOREARM_SHARE = 0.55f;           // of a wrist's twist that the forearm really makes
-constexpr Vec3 PISTOL_SUPPORT{0.034f, -0.055f, -0.048f};         // the left wrist at a pistol, in its space
 
 // An arm that hangs: how far from the body, how bent, and how clear of the thigh.
 struct Hanging {
@@ -20,18 +19,12 @@ struct Hanging {
 constexpr Hanging EASY{11 * PI_DEG, 12 * PI_DEG, 0.08f}, SLIM{10 * PI_DEG, 15 * PI_DEG, 0.07f};
 constexpr Curl LOOSE{{16, 20, 10}, {20, 24, 12}, {22, 26, 12}, {24, 28, 12}};
 
-Vec3 toward(Vec3 from, Vec3 to, float k) { return slerp({}, shortest_turn(from, to), k) * from; }
-Vec3 without(Vec3 v, Vec3 axis) { return v - axis * dot(v, axis); }
-float outside(float value, float most) { return value - std::clamp(value, -most, most); }
-
 }  // namespace
-
-void PoseMod::_t694_share(int upper, int lower, float amount) { _share_twist(upper, lower, amount); }
 
 void PoseMod::_t694_unwrap(const Side& side) {
     if (side.fore < 0 || side.hand < 0) return;
-    _share_twist(side.fore, side.hand, outside(_rel_twist(side.fore, side.hand), WRIST_TWIST));
-    _share_twist(side.arm, side.fore, outside(_rel_twist(side.arm, side.fore), ELBOW_TWIST));
+    _share_twist(side.fore, side.hand, beyond(_rel_twist(side.fore, side.hand), WRIST_TWIST));
+    _share_twist(side.arm, side.fore, beyond(_rel_twist(side.arm, side.fore), ELBOW_TWIST));
 }
 
 void PoseMod::_t696_spread_forearm(const Side& side) {
@@ -83,7 +76,8 @@ void PoseMod::_t721_relaxed_idle_arms(float dt) {
 void PoseMod::_t694_curl(const Side& side, const Curl& curl, float w) {
     if (w <= 0.001f || side.finger[INDEX][0] < 0 || side.finger[PINKY][0] < 0) return;
     const Vec3 hand = _wpos(side.hand), row = _wpos(side.finger[INDEX][0]) - _wpos(side.finger[PINKY][0]);
-    constexpr struct { Finger finger; Vec3 Curl::*bends; } DIGITS[] = {{INDEX, &Curl::index}, {MIDDLE, &Curl::middle}, {RING, &Curl::ring}, {PINKY, &Curl::pinky}};
+    constexpr struct { Finger finger; Vec3 Curl::*bends; } DIGITS[] = {
+        {INDEX, &Curl::index}, {MIDDLE, &Curl::middle}, {RING, &Curl::ring}, {PINKY, &Curl::pinky}};
     for (const auto& digit : DIGITS) {
         const int* const joints = side.finger[digit.finger];
         const Vec3 bends = curl.*digit.bends * PI_DEG;
@@ -108,20 +102,21 @@ Transform PoseMod::_t693_pistol_isosceles(const Hold& hold, Vec3 wrist) const {
 
     Vec3 aim = length(hold.target - middle) < 0.01f ? hold.fw : unit(hold.target - middle);
     if (length(level(aim)) > 0.01f) {
-        const float yaw = std::atan2(hold.fw.z * aim.x - hold.fw.x * aim.z, hold.fw.x * aim.x + hold.fw.z * aim.z);
-        aim = turn_about(UP, -outside(yaw, GUN_CONE)) * aim;
+        aim = turn_about(UP, -beyond(yaw_between(hold.fw, aim), GUN_CONE)) * aim;
     }
     const Vec3 way = toward(unit(hold.fw * 0.94f - UP * 0.18f), aim, hold.aw);
     const Vec3 face = head + hold.fw * 0.09f;
     const float nearest = std::max(0.3f, 0.58f * reach);
-    const float far = std::clamp(lerp(std::max(nearest, 0.64f * reach), std::min(0.86f * reach, 0.64f), hold.aw), nearest, std::max(nearest, 0.9f * reach));
+    const float farthest = std::max(nearest, 0.9f * reach);
+    const float far = std::clamp(lerp(std::max(nearest, 0.64f * reach), std::min(0.86f * reach, 0.64f), hold.aw), nearest, farthest);
 
     Vec3 grip = middle + way * far;
     grip.y = lerp(lerp(middle.y, _wpos(_spine2).y, 0.4f), head.y, hold.aw);
     grip += way * std::max(0.0f, nearest - dot(grip - face, way));
     const Basis frame = gun_frame(way, hold.grip.bore_pitch);
     for (int i = 0; i < 4; ++i) {                // nearer, until both hands reach it
-        const float beyond = std::max(length(grip + frame * wrist - rs) - 0.95f * right_arm, length(grip + frame * PISTOL_SUPPORT - ls) - 0.95f * left_arm);
+        const float beyond = std::max(length(grip + frame * wrist - rs) - 0.95f * right_arm,
+                                      length(grip + frame * PISTOL_SUPPORT - ls) - 0.95f * left_arm);
         const float room = dot(grip - face, way) - nearest;
         if (beyond <= 0 || room <= 0.001f) break;
         grip -= way * std::min(beyond, room);

@@ -1,6 +1,7 @@
 // The body below everything else: how it stands, leans, strides and carries what is no gun.
 #include "characters/humanoid.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -9,8 +10,6 @@ namespace {
 
 constexpr float LEAN_MOST = 0.17453f;            // rad forward of upright: 10 degrees
 constexpr float LEAVES_HAND = 0.34f / 0.82f;     // of a throw without a clip
-
-float angle(Vec3 a, Vec3 b) { return std::acos(std::clamp(dot(unit(a), unit(b)), -1.0f, 1.0f)); }
 
 }  // namespace
 

@@ -16,7 +16,8 @@ constexpr float SHUFFLES = 0.6f;                 // m/s at which feet slide back
 
 // Clips that step, slide or jump by themselves.
 bool steps_by_itself(std::string_view clip) {
-    constexpr std::string_view OTHERS[] = {"mx_run_to_stop", "mx_vault", "mx_slide", "mx_land_roll", "mx_run_jump", "mx_jump_up", "mx_hook", "mx_punch", "mx_jab"};
+    constexpr std::string_view OTHERS[] = {"mx_run_to_stop", "mx_vault", "mx_slide", "mx_land_roll",
+                                           "mx_run_jump",    "mx_jump_up", "mx_hook", "mx_punch", "mx_jab"};
     return clip.starts_with("mx_hit") || clip.starts_with("x_") || std::find(std::begin(OTHERS), std::end(OTHERS), clip) != std::end(OTHERS);
 }
 

@@ -27,19 +27,23 @@ struct GunGrip {
 inline constexpr float PI_DEG = PI / 180;
 inline constexpr GunGrip GUN_GRIPS[] = {
     {.item = "TB_Rifle", .wrist = {-0.025f, -0.027f, -0.088f}},
-    {.item = "TB_Pistol", .stock = 0, .blade = 0, .support = GunGrip::FIST, .wrist = {-0.025f, -0.045f, -0.08f}, .trigger = {0.004f, -0.003f, 0.038f}},
-    {.item = "ZG_PistolHQ", .stock = 0, .blade = 0, .support = GunGrip::FIST, .wrist = {-0.025f, -0.045f, -0.08f}, .trigger = {0.004f, -0.003f, 0.038f}},
+    {.item = "TB_Pistol", .stock = 0, .blade = 0, .support = GunGrip::FIST, .wrist = {-0.025f, -0.045f, -0.08f},
+     .trigger = {0.004f, -0.003f, 0.038f}},
+    {.item = "ZG_PistolHQ", .stock = 0, .blade = 0, .support = GunGrip::FIST, .wrist = {-0.025f, -0.045f, -0.08f},
+     .trigger = {0.004f, -0.003f, 0.038f}},
     {.item = "TB_SMG", .stock = 0.355292f, .butt_y = -0.072708f, .pocket_y = 0.07f, .medial = 0.23f, .blade = -0.38f, .support = GunGrip::VERTICAL,
      .fore = {0, 0.012f, 0.13f}, .wrist = {-0.025f, -0.055f, -0.088f}, .trigger = {0.004f, 0.030f, 0.034f}, .bore_pitch = 13.391647f * PI_DEG},
     {.item = "ZG_Uzi", .stock = 0.291f, .butt_y = 0.03f, .pocket_y = 0.04f, .blade = -0.36f, .fore = {0, 0.063f, 0.085f}, .support_x = 0.071f,
      .thumb = {0.036f, 0.058f, 0.15f}, .wrist = {-0.027f, -0.045f, -0.074f}, .trigger = {0.004f, 0.045f, 0.036f}, .short_oval = true},
     {.item = "ZG_RifleHQ", .pocket_y = 0.06f, .support_x = 0.07f, .short_oval = true},
     {.item = "ZG_Sniper", .stock = 0.46f, .butt_y = 0, .pocket_y = 0.02f, .medial = 0.26f, .blade = -0.48f, .fore = {0, 0.035f, 0.075f},
-     .support_x = 0.063f, .thumb = {0.039f, 0.04f, 0.14f}, .wrist = {-0.028f, -0.063f, -0.127f}, .trigger = {0.004f, 0.002f, 0.033f}, .short_oval = true},
+     .support_x = 0.063f, .thumb = {0.039f, 0.04f, 0.14f}, .wrist = {-0.028f, -0.063f, -0.127f}, .trigger = {0.004f, 0.002f, 0.033f},
+     .short_oval = true},
     {.item = "ZG_RPG", .stock = 0.17f, .butt_y = 0.06f, .pocket_y = 0.045f, .medial = 0.18f, .blade = -0.36f, .support = GunGrip::VERTICAL,
      .fore = {0, 0, 0.28f}, .wrist = {-0.027f, -0.035f, -0.08f}, .trigger = {0.004f, 0.048f, 0.045f}},
     {.item = "TB_Shotgun", .stock = 0.318f, .butt_y = -0.02f, .pocket_y = 0.04f, .medial = 0.23f, .blade = -0.65f, .fore = {0, 0.045f, 0.35f},
-     .support_x = 0.069f, .thumb = {0.038f, 0.034f, 0.415f}, .wrist = {-0.027f, -0.045f, -0.1f}, .trigger = {0.004f, 0.022f, 0.042f}, .short_oval = true},
+     .support_x = 0.069f, .thumb = {0.038f, 0.034f, 0.415f}, .wrist = {-0.027f, -0.045f, -0.1f}, .trigger = {0.004f, 0.022f, 0.042f},
+     .short_oval = true},
 };
 
 // By the item's name, and by its own hold points where a finer model brings some. Unknown ones are held like a rifle.

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr Vec3 PISTOL_SUPPORT{0.034f, -0.055f, -0.048f};         // the left wrist at a pistol, in its space
 constexpr Curl GUARD_CURL{.index = {38, 62, 35}, .middle = {45, 70, 38}, .ring = {52, 74, 38}, .pinky = {60, 76, 36}};     // below a fore-end
 constexpr float CHEEK_WELD = 0.45f;              // how far the head follows the sights where a clip aims
 constexpr float HEAD_ROLL_MAX = 0.24f, HEAD_PITCH_MAX = 0.3f;    // rad

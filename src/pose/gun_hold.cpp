@@ -5,6 +5,7 @@
 
 #include "platform/run.h"
 
+#include "pose/directions.h"
 #include "pose/recoil.h"
 
 #include <algorithm>
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr float PITCH_LIM = 1.05f;               // rad that the chest bends to the aim
-constexpr float GUN_CONE = 0.3f;                 // rad that the gun may turn away from the chest
 constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behind an aimed long gun
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
 constexpr float SWINGS = 14;                     // rad/s that the aim follows
@@ -22,15 +22,9 @@ constexpr float SPINE_W[] = {0.3f, 0.3f, 0.25f, 0.15f};          // shares of Sp
 // m from the right shoulder joint, within which the butt of an aimed long gun lies
 constexpr float POCKET_FORWARD = 0.045f, POCKET_ABOVE = 0.005f, POCKET_BELOW = 0.025f, SMG_BELOW = 0.06f;
 
-Vec3 toward(Vec3 from, Vec3 to, float k) { return slerp({}, shortest_turn(from, to), k) * from; }
-
-float yaw_between(Vec3 from, Vec3 to) { return std::atan2(from.z * to.x - from.x * to.z, from.x * to.x + from.z * to.z); }
-
 float pitch_of(Vec3 way) { return std::asin(std::clamp(way.y, -0.95f, 0.95f)); }
 
 float ease(float k) { return smoothstep(0, 1, k); }
-
-float outside(float value, float most) { return value - std::clamp(value, -most, most); }
 
 }  // namespace
 
@@ -130,7 +124,8 @@ void PoseMod::_steady(Hold& hold) {
     const Transform body = hum->world_place();
     const Transform now = inverse(body) * hold.gun;
     if (!hold.first) {
-        const float far = length(now.origin - _gun_was.origin), turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
+        const float far = length(now.origin - _gun_was.origin);
+        const float turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
         const float k = std::min({1.0f, FASTEST * _dt / std::max(far, 1e-5f), FASTEST_TURN * _dt / std::max(turned, 1e-5f)});
         if (k < 1 && _dt > 0) hold.gun = body * blend(_gun_was, now, k);
     }
@@ -208,7 +203,7 @@ void PoseMod::_lower_gun(Hold& hold) {
     }
 
     Vec3 aim = unit(hold.target - base);
-    if (length(level(aim)) >= 0.01f) aim = turn_about(UP, -outside(yaw_between(hold.fw, aim), GUN_CONE)) * aim;
+    if (length(level(aim)) >= 0.01f) aim = turn_about(UP, -beyond(yaw_between(hold.fw, aim), GUN_CONE)) * aim;
     Vec3 way = aw >= 0.999f ? aim : toward(ready, aim, aw);
     if (!hold.pistol && !hold.busy() && aw < 0.999f) way = toward(way, _t694_ready_reach(hold, way, base, reach), 1 - aw);
 
@@ -240,7 +235,8 @@ void PoseMod::_gun_from_clip(Hold& hold) {
         const Vec3 rs = _wpos(_right.arm), ls = _wpos(_left.arm), butt{0, grip.butt_y, -grip.stock};
         const float arm = length(_wpos(_left.fore) - ls) + length(_wpos(_left.hand) - _wpos(_left.fore));
         const auto left_wrist = [&] {
-            return gun * grip.fore + gun.basis * (grip.support == GunGrip::VERTICAL ? Vec3{0.025f, -0.045f, -0.095f} : Vec3{grip.support_x, -0.041f, -0.045f});
+            const bool upright = grip.support == GunGrip::VERTICAL;
+            return gun * grip.fore + gun.basis * (upright ? Vec3{0.025f, -0.045f, -0.095f} : Vec3{grip.support_x, -0.041f, -0.045f});
         };
         const float gap = smg ? 0.07f : 0.03f;
         float behind = dot(gun * butt - rs, way);

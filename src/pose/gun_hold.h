@@ -2,6 +2,9 @@
 #include "pose/gun_grips.h"
 #include "pose/pose_mod.h"
 
+inline constexpr float GUN_CONE = 0.3f;                      // rad that a gun may turn away from the chest
+inline constexpr Vec3 PISTOL_SUPPORT{0.034f, -0.055f, -0.048f};      // the left wrist at a pistol, in its space
+
 // What one frame of holding a gun works out, from the chest down to the fingers. In the world.
 struct PoseMod::Hold {
     GunGrip grip;

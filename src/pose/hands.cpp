@@ -1,5 +1,6 @@
 // Fingers: round a grip, on a trigger, and loose.
 #include "pose/curls.h"
+#include "pose/directions.h"
 #include "pose/gun_hold.h"
 
 #include "characters/humanoid.h"
@@ -18,9 +19,6 @@ constexpr Curl ROUND_THE_GRIP{{}, {72, 82, 42}, {76, 82, 42}, {80, 80, 40}},
 
 // An empty hand
 constexpr struct { Vec3 bends; } RELAXED[] = {{{16, 24, 14}}, {{20, 28, 16}}, {{24, 31, 17}}, {{28, 33, 17}}};
-
-Vec3 without(Vec3 v, Vec3 axis) { return v - axis * dot(v, axis); }
-Vec3 toward(Vec3 from, Vec3 to, float k) { return slerp({}, shortest_turn(from, to), k) * from; }
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // Where things in hand are when no hold of a gun places them.
 #include "characters/humanoid.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -15,8 +16,6 @@ constexpr std::string_view STRIKES[] = {
     "mx_side_kick", "mx_body_jab_cross", "mx_punch_combo", "mx_quad_punch", "mx_headbutt", "mx_hurricane_kick", "mx_flying_knee",
     "mx_bat_strike", "mx_bat_hit", "mx_bat_swing", "mx_melee_horiz", "mx_melee_down", "mx_knife_stab", "mx_melee_backhand",
     "mx_block", "mx_block_body"};
-
-Vec3 without(Vec3 v, Vec3 axis) { return v - axis * dot(v, axis); }
 
 // y and z as given, and at right angles.
 Transform standing(Vec3 z, Vec3 up, Vec3 at) {

@@ -1,6 +1,7 @@
 // Keeps every joint within what a person can do.
 #include "characters/humanoid.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -14,10 +15,6 @@ constexpr float SPINE_BONE_MAX = 0.55f, SPINE_TOTAL_MAX = 1.05f;
 constexpr float NECK_YAW_MAX = 0.87f, NECK_ROLL_MAX = 0.44f, NECK_PITCH_MAX = 0.7f;
 
 float wrapped(float angle) { return angle_between(0, angle); }
-
-float beyond(float value, float most) { return value - std::clamp(value, -most, most); }
-
-float angle(Vec3 a, Vec3 b) { return std::acos(std::clamp(dot(unit(a), unit(b)), -1.0f, 1.0f)); }
 
 float angle_about(Vec3 axis, Vec3 from, Vec3 to) { return std::atan2(dot(cross(from, to), axis), dot(from, to)); }
 

@@ -2,6 +2,7 @@
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -9,8 +10,6 @@
 namespace {
 
 constexpr float WRIST_BENDS = 0.78f;             // rad, against the forearm
-
-Vec3 without(Vec3 v, Vec3 axis) { return v - axis * dot(v, axis); }
 
 }  // namespace
 

@@ -98,7 +98,9 @@ public:
     int _bone(std::string_view name) const;      // -1 without it
     Vec3 _wpos(std::string_view bone) const { return _wpos(_bone(bone)); }       // in the world
     Vec3 _to_skel(Vec3 world_dir) const;         // a unit vector in the skeleton's space
-    void _aim(std::string_view bone, std::string_view child, Vec3 dir, float w, Vec3 twist_up = {}) { _aim(_bone(bone), _bone(child), dir, w, twist_up); }
+    void _aim(std::string_view bone, std::string_view child, Vec3 dir, float w, Vec3 twist_up = {}) {
+        _aim(_bone(bone), _bone(child), dir, w, twist_up);
+    }
     void _rot_local(std::string_view bone, Vec3 axis, float angle) { _rot_local(_bone(bone), axis, angle); }
     void _ik(std::string_view upper, std::string_view lower, std::string_view end, Vec3 target, Vec3 pole, float w, float reach = 0.94f) {
         _ik(_bone(upper), _bone(lower), _bone(end), target, pole, w, reach);
@@ -165,7 +167,8 @@ private:
     float _flexion(int a, int b, int c) const;
     Vec3 _shaft(int upper, int lower) const;
     float _abs_twist(int upper, int lower, bool rest) const, _rel_twist(int upper, int lower) const;
-    void _share_twist(int upper, int lower, float amount), _spread_twist(int upper, int lower, float most), _hard_clamp_twist(int upper, int lower, float most);
+    void _share_twist(int upper, int lower, float amount), _spread_twist(int upper, int lower, float most);
+    void _hard_clamp_twist(int upper, int lower, float most);
     void _spread_arm_chain(const Side& side);
     void _clamp_flexion(int a, int b, int c, float low, float high);
     void _clamp_spine(), _clamp_neck(), _loco_head_stab();
@@ -219,7 +222,7 @@ private:
     void _feet_restore(const Feet& feet);
 
     // Arms and fingers: arms.cpp, hands.cpp
-    void _t694_share(int upper, int lower, float amount), _t694_unwrap(const Side& side);
+    void _t694_unwrap(const Side& side);
     void _t696_spread_forearm(const Side& side), _t696_spread_both();
     void _t721_relaxed_idle_arms(float dt);
     float _arms_hang = 1;                        // 0 to 1
