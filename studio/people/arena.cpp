@@ -19,25 +19,33 @@ Field torn(Field cloth, float hem, float deep) {
 }  // namespace
 
 Person mutant() {
-    const Body body = std::make_shared<Figure>(Build{.muscle = 1.6f, .shoulders = 1.20f, .waist = 0.98f, .arms = 1.06f, .neck = 1.3f, .face = {.wide = 1.06f, .jaw = 1.22f, .chin = 1.2f, .cheeks = 1.15f, .brow = 2.0f, .nose = 1.25f, .nose_long = 0.85f, .age = 1}});
-    Person p = someone("tb_mutant", "Mutant", body, {.skin = 0x7f9a62, .hair = 0x2a3a20, .eyes = 0xe0b020, .brows = 0.4f, .blush = 0}, {.locks = 0, .cap = 0}, 0.01f);
+    const Body body = std::make_shared<Figure>(Build{.muscle = 1.6f, .shoulders = 1.20f, .waist = 0.98f, .arms = 1.06f,
+        .neck = 1.3f, .face = {.wide = 1.06f, .jaw = 1.22f, .chin = 1.2f, .cheeks = 1.15f, .brow = 2.0f, .nose = 1.25f,
+            .nose_long = 0.85f, .age = 1}});
+    Person p = someone("tb_mutant", "Mutant", body, {.skin = 0x7f9a62, .hair = 0x2a3a20, .eyes = 0xe0b020, .brows = 0.4f,
+        .blush = 0}, {.locks = 0, .cap = 0}, 0.01f);
     p.parts[0].share = 0.62f;
     const auto skin = p.parts[0].paint;
-    p.parts[0].paint = [=](Vec3 q, Vec3 n) { return mixed(skin(q, n), hex(0x55307a), 0.55f * step_up(0.62f, 0.85f, 1 - std::abs(noise(q * 16.0f)))); };    // veins
+    p.parts[0].paint = [=](Vec3 q, Vec3 n) { return mixed(skin(q, n), hex(0x55307a),
+        0.55f * step_up(0.62f, 0.85f, 1 - std::abs(noise(q * 16.0f)))); };    // veins
     const Field pants = trousers(body, {.hem = 0.45f, .knee = 0.024f, .ankle = 0.03f, .wrinkles = 1.4f, .belt = true});
     p.parts.push_back(trim_part("Mutant_Rags", torn(pants, 0.46f, 0.14f), LEGS_BOX, hex(0x4a3a5a), 0.24f, 0.9f, 0));
     return p;
 }
 
 Person zombie() {
-    const Body body = std::make_shared<Figure>(Build{.waist = 0.92f, .arms = 0.84f, .legs = 0.90f, .neck = 0.9f, .face = {.wide = 0.96f, .jaw = 0.9f, .cheeks = 1.2f, .nose = 0.85f, .lips = 0.7f, .age = 1}});
+    const Body body = std::make_shared<Figure>(Build{.waist = 0.92f, .arms = 0.84f, .legs = 0.90f, .neck = 0.9f,
+        .face = {.wide = 0.96f, .jaw = 0.9f, .cheeks = 1.2f, .nose = 0.85f, .lips = 0.7f, .age = 1}});
     const Looks looks{.skin = 0x9fae8c, .hair = 0x4a4638, .eyes = 0xd8dcc8, .brows = 0.6f, .blush = 0, .scar = 0x7a1e22};
-    Person p = someone("tb_zombie", "Zombie", body, looks, {.length = 10, .thick = 0.7f, .locks = 45, .comb = {0.2f, 0, -0.4f}, .part = 0.5f, .lift = 0.4f, .fall = 0.9f, .recede = 1, .cap = 0.1f}, 0.40f);
+    Person p = someone("tb_zombie", "Zombie", body, looks, {.length = 10, .thick = 0.7f, .locks = 45,
+        .comb = {0.2f, 0, -0.4f}, .part = 0.5f, .lift = 0.4f, .fall = 0.9f, .recede = 1, .cap = 0.1f}, 0.40f);
     const Trousers cut{.knee = 0.024f, .ankle = 0.038f, .wrinkles = 1.4f, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 1.5f, .ease = 0.010f, .loose = 0.010f, .neck = Top::OPEN, .depth = 0.12f, .wrinkles = 1.3f}, hips);
+    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 1.5f, .ease = 0.010f, .loose = 0.010f, .neck = Top::OPEN,
+        .depth = 0.12f, .wrinkles = 1.3f}, hips);
     const auto filth = [](Color cloth) {
-        return [=](Vec3 q, Vec3) { return mixed(mixed(cloth, hex(0x4a4030), 0.5f + 0.5f * noise(q * 9.0f)), hex(0x5a1214), step_up(0.25f, 0.5f, noise(q * 6.0f + Vec3{5, 1, 2}))); };
+        return [=](Vec3 q, Vec3) { return mixed(mixed(cloth, hex(0x4a4030), 0.5f + 0.5f * noise(q * 9.0f)), hex(0x5a1214),
+            step_up(0.25f, 0.5f, noise(q * 6.0f + Vec3{5, 1, 2}))); };
     };
     Part rags = trim_part("Zombie_Rags", torn(shirt, 0.88f, 0.09f), TOP_BOX, {}, 0.24f, 0.95f, 0);
     rags.cell = 0.0045f, rags.paint = filth(hex(0xc8c2ae));

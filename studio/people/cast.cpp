@@ -7,11 +7,19 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
     Person person{.kind = kind, .triangles = 9000, .middle = 2600};
     person.parts.push_back(skin_part(body, looks, name + "_Skin", name + "_Skin", skin_from < 0.5f ? 0.36f : 0.30f, skin_from));
     person.parts.push_back(eyes_part(body, looks, name + "_Eyes", name + "_Eyes"));
-    if (style.locks || style.cap > 0) person.parts.push_back(hair_part(body, looks, style, name + "_Hair", name + "_Hair"));
+    if (style.locks || style.cap > 0) {
+        person.parts.push_back(hair_part(body, looks, style, name + "_Hair", name + "_Hair"));
+        const auto bare = person.parts[0].paint;    // between the locks one sees roots, not skin
+        person.parts[0].paint = [=](Vec3 p, Vec3 n) {
+            const Color skin = bare(p, n);
+            return p.y < 1.55f ? skin : mixed(skin, hex(looks.hair) * 0.6f, scalp(style, body->in_face(p)));
+        };
+    }
     return person;
 }
 
-Part dyed(const std::string& mesh, Field form, const Box& box, float share, Color color) { return cloth_part(mesh, std::move(form), box, color, share); }
+Part dyed(const std::string& mesh, Field form, const Box& box, float share,
+    Color color) { return cloth_part(mesh, std::move(form), box, color, share); }
 
 void add_halves(Person& person, const Part& coat, const std::string& left, const std::string& right) {
     for (const bool is_left : {true, false}) {

@@ -12,7 +12,8 @@ Person tourist_woman(), beach_woman(), business_woman(), michelle();            
 Person police(), cop(), swat(), swat_two(), mutant(), zombie();                    // uniforms.cpp, arena.cpp
 
 // Skin, eyes and hair; clothes follow. `name` begins the names of all meshes.
-Person someone(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, float skin_from = 0.77f);
+Person someone(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style,
+    float skin_from = 0.77f);
 
 // Cloth that the game dyes and prints: nearly white, with its folds.
 Part dyed(const std::string& mesh, Field form, const Box& box, float share, Color color = {0.93f, 0.93f, 0.94f, 1});

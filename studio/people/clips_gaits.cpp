@@ -47,12 +47,14 @@ void drunk(Stance& s, float phase) {
 void strut(Stance& s, float phase) {    // shoulders roll, chin up
     s.chest.z += 4 * wave(phase + 0.25f), s.chest.x -= 3;
     s.head = {-5 + 3 * wave(2 * phase), 0, 3 * wave(phase + 0.25f)};
-    for (int side : {LEFT, RIGHT}) s.arm[side].hand.x += side == LEFT ? 0.035f : -0.035f, s.arm[side].shrug = 3 + 4 * wave(phase + 0.5f * side);
+    for (int side : {LEFT, RIGHT}) s.arm[side].hand.x += side == LEFT ? 0.035f : -0.035f,
+        s.arm[side].shrug = 3 + 4 * wave(phase + 0.5f * side);
 }
 
 void reads(Stance& s, float phase) {    // a phone before the chest
     s.head = {27, -6, 0};
-    s.arm[RIGHT] = {{-0.055f, 1.235f + 0.004f * wave(2 * phase), 0.270f}, {0.45f, 0.60f, 0.55f}, {0.35f, 0.35f, -0.85f}, {-0.8f, -1, 0}, 0.55f, 0.25f, 0, 0};
+    s.arm[RIGHT] = {{-0.055f, 1.235f + 0.004f * wave(2 * phase), 0.270f}, {0.45f, 0.60f, 0.55f}, {0.35f, 0.35f, -0.85f},
+        {-0.8f, -1, 0}, 0.55f, 0.25f, 0, 0};
 }
 
 void limps(Stance& s, float phase) {    // a hand on the wound, weight off the right leg
@@ -73,7 +75,8 @@ Clip swim() {
             const float x = side == LEFT ? 1 : -1, own = phase + 0.5f * side, turn = 2 * PI * own;
             // Over the water and forward, then down and back under the body
             const Vec3 shoulder{x * 0.20f, 1.45f, 0};
-            s.arm[side].hand = shoulder + Vec3{x * (0.08f + 0.05f * std::sin(turn)), 0.47f * std::cos(turn), -0.36f * std::sin(turn) + 0.04f};
+            s.arm[side].hand = shoulder + Vec3{x * (0.08f + 0.05f * std::sin(turn)), 0.47f * std::cos(turn),
+                -0.36f * std::sin(turn) + 0.04f};
             s.arm[side].fingers = {0, std::cos(turn + 0.5f), 0.4f - 0.6f * std::sin(turn)};
             s.arm[side].palm = {-x * 0.3f, -0.4f, 0.8f}, s.arm[side].elbow = {x, 0.2f, -0.9f}, s.arm[side].fist = 0.05f;
             const float kick = std::sin(3 * turn);

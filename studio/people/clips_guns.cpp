@@ -66,7 +66,8 @@ Clip throws(const char* name, float starts, float leaves, float ends, bool over)
     });
     m.key(lerp(starts, leaves, 0.62f), [&](Stance& s) {
         s.hips = {-0.05f, 0.89f, -0.10f}, s.lean = {-8, -52, 6}, s.chest = {-12, -26, 8}, s.head = {0, 0, 0};
-        s.arm[RIGHT] = {{-0.40f, over ? 1.62f : 1.00f, -0.30f}, {0, over ? 0.9f : -0.9f, -0.5f}, {0.2f, 0, 1}, {-1, -0.5f, -0.3f}, 0.55f, 0, 0, 6};
+        s.arm[RIGHT] = {{-0.40f, over ? 1.62f : 1.00f, -0.30f}, {0, over ? 0.9f : -0.9f, -0.5f}, {0.2f, 0, 1},
+            {-1, -0.5f, -0.3f}, 0.55f, 0, 0, 6};
         s.arm[LEFT] = {{0.22f, 1.55f, 0.46f}, {0.2f, 0.3f, 1}, {0, -1, 0}, {1, -0.5f, 0}, 0.1f, 0, 0, 0};
         s.leg[LEFT].foot = {0.11f, ANKLE + 0.08f, 0.30f}, s.leg[LEFT].pitch = 12, s.leg[RIGHT].yaw = -60;
     });
@@ -103,7 +104,8 @@ Clip draw() {
 
 std::vector<Clip> gun_clips() {
     std::vector<Clip> clips;
-    for (const char* name : {"pistol_idle", "pistol_aim", "mx_pistol_idle", "mx_pistol_aim_idle"}) clips.push_back(held(name, pistol_up(), 2.1f, 0.5f));
+    for (const char* name : {"pistol_idle", "pistol_aim", "mx_pistol_idle", "mx_pistol_aim_idle"}) clips.push_back(held(name,
+        pistol_up(), 2.1f, 0.5f));
     for (const char* name : {"rifle_idle", "mx_rifle_idle"}) clips.push_back(held(name, rifle_low(), 2.1f, 0.8f));
     clips.push_back(held("rifle_aim", rifle_aimed(30), 2.1f, 0.3f));
     const Stance bladed = rifle_aimed(0.85f * 180 / PI);

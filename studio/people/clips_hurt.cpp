@@ -36,7 +36,8 @@ Clip flinch(const Flinch& f) {
     }).hits();
     m.key(f.peak + 0.22f, [&](Stance& s) {
         s.chest = lerp(start.chest, s.chest, 0.70f), s.head = lerp(start.head, s.head, 0.55f), s.hips = lerp(start.hips, s.hips, 0.8f);
-        if (length(f.hand) > 0) s.arm[RIGHT].hand = f.hand, s.arm[RIGHT].fingers = {0.6f, 0.5f, 0.2f}, s.arm[RIGHT].palm = {0.4f, 0, -1}, s.arm[RIGHT].fist = 0.2f;
+        if (length(f.hand) > 0) s.arm[RIGHT].hand = f.hand, s.arm[RIGHT].fingers = {0.6f, 0.5f, 0.2f},
+            s.arm[RIGHT].palm = {0.4f, 0, -1}, s.arm[RIGHT].fist = 0.2f;
     });
     m.key(lerp(f.peak, f.length, 0.45f), [&](Stance& s) { s.chest = lerp(start.chest, s.chest, 0.45f), s.head.x += 6, s.looks = 0.8f; });
     m.key(f.length, start);
@@ -56,7 +57,8 @@ void steps_back(Motion& m, float from, float to, float way, int steps, const Sta
             s.hips = {0, 0.875f, z + 0.06f}, s.lean.x = -6 + 10.0f * i / steps;
             s.leg[moves].foot = {moves == LEFT ? 0.12f : -0.12f, ANKLE, z - 0.13f}, s.leg[moves].pitch = -10;
             s.leg[stays].pitch = 8;
-            for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.36f : -0.36f, 1.10f + 0.05f * (i % 2), 0.20f - 0.12f * (i % 2)};
+            for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.36f : -0.36f, 1.10f + 0.05f * (i % 2),
+                0.20f - 0.12f * (i % 2)};
         });
     }
 }
@@ -75,7 +77,8 @@ Clip stagger(const char* name, float hit, float length, float way, int steps, Ve
 Clip stun() {    // sways on the spot, seeing stars
     Motion m;
     m.key(0, guard(), [](Stance& s) { s.chest = {-6, 0, 8}, s.head = {-12, 10, 16}, s.looks = 0.2f; });
-    m.key(0.35f, [](Stance& s) { s.hips = {0.05f, 0.87f, -0.05f}, s.chest = {12, 8, -10}, s.head = {18, -10, -18}; for (Stance::Arm& a : s.arm) a.hand.y -= 0.22f, a.fist = 0.4f; });
+    m.key(0.35f, [](Stance& s) { s.hips = {0.05f, 0.87f, -0.05f}, s.chest = {12, 8, -10},
+        s.head = {18, -10, -18}; for (Stance::Arm& a : s.arm) a.hand.y -= 0.22f, a.fist = 0.4f; });
     m.key(0.75f, [](Stance& s) { s.hips = {-0.05f, 0.86f, 0}, s.chest = {10, -8, 9}, s.head = {20, 8, 14}; });
     m.key(1.2f, guard());
     return clip_of("x_stun", m);
@@ -137,7 +140,8 @@ Clip fall(const Fall& f) {
     Motion m;
     m.key(0, at_ease());
     m.key(f.down * 0.24f, [&](Stance& s) {    // the blow
-        s.chest = {f.face ? 10.0f - 26 * (1 - sinks) : -18.0f + 34 * sinks, 10, 0}, s.head = {f.face ? -14.0f : 12.0f, 8, 6}, s.looks = 0.2f;
+        s.chest = {f.face ? 10.0f - 26 * (1 - sinks) : -18.0f + 34 * sinks, 10, 0}, s.head = {f.face ? -14.0f : 12.0f, 8, 6},
+            s.looks = 0.2f;
         s.hips = {0, 0.92f - 0.05f * sinks + f.up * 0.4f, way * 0.12f}, s.lean = {8 * ahead, 0, 3};
         s.arm[LEFT].hand += Vec3{0.10f, 0.16f, 0.16f}, s.arm[RIGHT].hand += Vec3{-0.12f, 0.10f, 0.12f};
         turned(s, 0.12f);
@@ -150,7 +154,8 @@ Clip fall(const Fall& f) {
         for (int side : {LEFT, RIGHT}) {
             Stance::Leg& leg = s.leg[side];
             if (f.up > 0.05f) leg = {{side == LEFT ? 0.13f : -0.13f, side == LEFT ? 0.20f : 0.30f, 0.10f * -ahead}, {0, 0, 1}, -35, 0, 1};
-            else if (knees > 0.6f) leg = {{side == LEFT ? 0.13f : -0.13f, 0.11f, way * 0.5f - 0.30f}, {0, 0.2f, 1}, -62, 0, 0};    // on the knees
+            else if (knees > 0.6f) leg = {{side == LEFT ? 0.13f : -0.13f, 0.11f, way * 0.5f - 0.30f}, {0, 0.2f, 1}, -62, 0,
+                0};    // on the knees
             else leg.pitch = f.face ? -40.0f : 18.0f;
         }
         turned(s, 0.55f);
@@ -168,12 +173,14 @@ Clip to_the_knees() {    // a fist to the liver: down, breathless, up again
     m.key(0, guard()).key(0.16f, [](Stance& s) { s.chest = {30, -10, -10}, s.hips.y = 0.84f, s.looks = 0.3f; }).hits();
     const auto kneels = [](Stance& s) {
         s.hips = {0, 0.52f, -0.04f}, s.lean = {22, 0, -4}, s.chest = {34, 0, -8}, s.head = {16, 0, 0}, s.looks = 0;
-        s.leg[LEFT] = {{0.13f, 0.11f, -0.38f}, {0.1f, 0.1f, 1}, -62, 0, 0}, s.leg[RIGHT] = {{-0.13f, 0.11f, -0.38f}, {-0.1f, 0.1f, 1}, -62, 0, 0};
+        s.leg[LEFT] = {{0.13f, 0.11f, -0.38f}, {0.1f, 0.1f, 1}, -62, 0, 0},
+            s.leg[RIGHT] = {{-0.13f, 0.11f, -0.38f}, {-0.1f, 0.1f, 1}, -62, 0, 0};
         s.arm[RIGHT] = {{-0.08f, 1.13f, 0.16f}, {0.8f, 0, 0.2f}, {0.2f, 0, -1}, {-1, -0.2f, 0}, 0.4f, 0, 0, 0};
         s.arm[LEFT] = {{0.26f, 0.075f, 0.40f}, {0, 0, 1}, {0, -1, 0}, {1, 0.3f, -0.4f}, 0.05f, 0, 1, 0};
     };
     m.key(0.70f, kneels).hits();
-    m.key(1.30f, [](Stance& s) { s.chest.x += 8, s.head.x += 8; }).key(1.75f, [](Stance& s) { s.chest.x -= 10, s.head.x = -6, s.looks = 0.4f; });
+    m.key(1.30f, [](Stance& s) { s.chest.x += 8, s.head.x += 8; }).key(1.75f,
+        [](Stance& s) { s.chest.x -= 10, s.head.x = -6, s.looks = 0.4f; });
     m.key(2.25f, [](Stance& s) {
         s.hips = {0, 0.60f, -0.06f}, s.lean = {20, 0, 0}, s.leg[RIGHT] = {{-0.13f, ANKLE, 0.10f}, {-0.3f, 0.2f, 1}, 0, -8, 0};
         s.arm[LEFT] = at_ease().arm[LEFT];

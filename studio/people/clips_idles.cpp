@@ -16,8 +16,10 @@ Clip idle(const char* name, Motion& motion, float breath, float strength = 1) {
 // The other leg takes the weight; the feet stay.
 void onto_left(Stance& s) { s.hips.x = 0.030f, s.lean.z = -2.5f, s.chest.z = 4, s.head.z = -1; }
 
-Stance::Arm phone_at_ear() { return {{-0.155f, 1.575f, 0.075f}, {0.30f, 0.90f, -0.10f}, {0.95f, -0.2f, -0.1f}, {-0.8f, -1, 0.35f}, 0.55f, 0.2f, 0, 5}; }
-Stance::Arm phone_to_read() { return {{-0.060f, 1.225f, 0.265f}, {0.45f, 0.60f, 0.55f}, {0.35f, 0.35f, -0.85f}, {-0.8f, -1, 0}, 0.55f, 0.25f, 0, 0}; }
+Stance::Arm phone_at_ear() { return {{-0.155f, 1.575f, 0.075f}, {0.30f, 0.90f, -0.10f}, {0.95f, -0.2f, -0.1f},
+    {-0.8f, -1, 0.35f}, 0.55f, 0.2f, 0, 5}; }
+Stance::Arm phone_to_read() { return {{-0.060f, 1.225f, 0.265f}, {0.45f, 0.60f, 0.55f}, {0.35f, 0.35f, -0.85f},
+    {-0.8f, -1, 0}, 0.55f, 0.25f, 0, 0}; }
 Stance::Arm hand_on_hip(Side side) {
     const float x = side == LEFT ? 1 : -1;
     return {{x * 0.205f, 1.030f, 0.035f}, {-x * 0.30f, -0.45f, 0.85f}, {-x, -0.2f, -0.2f}, {x, 0, -0.55f}, 0.25f, 0, 0, 3};
@@ -54,7 +56,8 @@ std::vector<Clip> idle_clips() {
     clips.push_back(idle("mx_idle_breath", deep, 1.4f, 2.6f));
 
     Motion happy;    // rocks to a song in the head
-    happy.key(0, at_ease(), [](Stance& s) { s.arm[LEFT].hand += Vec3{0, 0.10f, 0.10f}, s.arm[RIGHT].hand += Vec3{0, 0.08f, 0.09f}, s.head = {-6, 8, 5}; });
+    happy.key(0, at_ease(), [](Stance& s) { s.arm[LEFT].hand += Vec3{0, 0.10f, 0.10f},
+        s.arm[RIGHT].hand += Vec3{0, 0.08f, 0.09f}, s.head = {-6, 8, 5}; });
     for (int beat = 1; beat < 8; ++beat)
         happy.key(beat * 0.52f, [beat](Stance& s) {
             const float side = beat % 2 ? 1.0f : -1.0f;
@@ -68,7 +71,8 @@ std::vector<Clip> idle_clips() {
     Motion bored;    // sags, sighs, scratches the neck
     bored.key(0, at_ease(), [](Stance& s) { s.chest.x = 8, s.head = {10, -8, 5}; });
     bored.key(1.6f, [](Stance& s) { onto_left(s), s.head = {-10, 22, 8}, s.chest.x = 3; });
-    bored.key(2.5f, [](Stance& s) { s.arm[RIGHT] = {{-0.105f, 1.560f, -0.020f}, {0.55f, 0.45f, -0.65f}, {0.4f, -0.4f, 0.5f}, {-0.9f, 0.5f, 0.6f}, 0.30f, 0, 0, 6}, s.head = {12, 14, 10}; });
+    bored.key(2.5f, [](Stance& s) { s.arm[RIGHT] = {{-0.105f, 1.560f, -0.020f}, {0.55f, 0.45f, -0.65f}, {0.4f, -0.4f, 0.5f},
+        {-0.9f, 0.5f, 0.6f}, 0.30f, 0, 0, 6}, s.head = {12, 14, 10}; });
     bored.key(3.0f, [](Stance& s) { s.arm[RIGHT].hand.y += 0.025f; }).key(3.4f, [](Stance& s) { s.arm[RIGHT].hand.y -= 0.025f; });
     bored.key(4.6f, at_ease(), [](Stance& s) { s.chest.x = 10, s.head = {14, -14, 2}; }).back(6.0f);
     clips.push_back(idle("mx_idle_bored", bored, 3.0f, 1.4f));
@@ -86,22 +90,26 @@ std::vector<Clip> idle_clips() {
 
     Motion text;
     text.key(0, at_ease(), [](Stance& s) { s.arm[RIGHT] = phone_to_read(), s.head = {30, -4, 0}; });
-    text.key(1.1f, [](Stance& s) { s.arm[RIGHT].index = 0.5f, s.arm[RIGHT].hand.y += 0.008f; }).key(1.5f, [](Stance& s) { s.arm[RIGHT].index = 0.1f; });
+    text.key(1.1f, [](Stance& s) { s.arm[RIGHT].index = 0.5f, s.arm[RIGHT].hand.y += 0.008f; }).key(1.5f,
+        [](Stance& s) { s.arm[RIGHT].index = 0.1f; });
     text.key(2.6f, [](Stance& s) { s.head = {4, 20, 0}; }).key(3.3f, [](Stance& s) { s.head = {28, -2, 3}; }).back(4.4f);
     clips.push_back(idle("mx_idle_text", text, 2.2f));
 
     Motion phone;
     phone.key(0, at_ease(), [](Stance& s) { s.arm[RIGHT] = phone_at_ear(), s.head = {4, -6, 7}; });
     phone.key(1.3f, [](Stance& s) { s.arm[LEFT] = hand_open(LEFT, {0.27f, 1.13f, 0.27f}), s.head = {-4, 8, 7}; });
-    phone.key(1.9f, [](Stance& s) { s.arm[LEFT].hand.y += 0.05f; }).key(2.4f, [](Stance& s) { s.arm[LEFT].hand.y -= 0.05f, s.head.x = 6; });
+    phone.key(1.9f, [](Stance& s) { s.arm[LEFT].hand.y += 0.05f; }).key(2.4f,
+        [](Stance& s) { s.arm[LEFT].hand.y -= 0.05f, s.head.x = 6; });
     phone.key(3.5f, [](Stance& s) { s.arm[LEFT] = at_ease().arm[LEFT], onto_left(s), s.head = {8, 16, 7}; }).back(5.4f);
     clips.push_back(idle("mx_idle_phone", phone, 2.7f));
 
     Motion argue;    // chops the air with both hands
-    argue.key(0, at_ease(), [](Stance& s) { s.arm[LEFT] = hand_open(LEFT, {0.26f, 1.18f, 0.30f}), s.arm[RIGHT] = hand_open(RIGHT, {-0.26f, 1.18f, 0.30f}), s.chest.x = 6, s.head = {4, 0, 0}; });
+    argue.key(0, at_ease(), [](Stance& s) { s.arm[LEFT] = hand_open(LEFT, {0.26f, 1.18f, 0.30f}),
+        s.arm[RIGHT] = hand_open(RIGHT, {-0.26f, 1.18f, 0.30f}), s.chest.x = 6, s.head = {4, 0, 0}; });
     argue.key(0.45f, [](Stance& s) { s.arm[RIGHT].hand = {-0.20f, 1.40f, 0.34f}, s.arm[RIGHT].palm = {1, 0, 0}, s.chest.y = 8; });
     argue.key(0.70f, [](Stance& s) { s.arm[RIGHT].hand = {-0.16f, 1.16f, 0.42f}, s.chest.x = 11; }).hits();
-    argue.key(1.20f, [](Stance& s) { s.arm[RIGHT].hand.y = 1.36f, s.chest.x = 5; }).key(1.42f, [](Stance& s) { s.arm[RIGHT].hand.y = 1.15f, s.head.x = 9; }).hits();
+    argue.key(1.20f, [](Stance& s) { s.arm[RIGHT].hand.y = 1.36f, s.chest.x = 5; }).key(1.42f,
+        [](Stance& s) { s.arm[RIGHT].hand.y = 1.15f, s.head.x = 9; }).hits();
     argue.key(2.2f, [](Stance& s) {    // well?
         s.arm[LEFT] = hand_open(LEFT, {0.42f, 1.24f, 0.24f}), s.arm[RIGHT] = hand_open(RIGHT, {-0.42f, 1.24f, 0.24f});
         s.arm[LEFT].shrug = s.arm[RIGHT].shrug = 14, s.chest = {-2, 0, 0}, s.head = {-6, 0, 12};

@@ -93,13 +93,15 @@ std::vector<Clip> rise_clips() {
             s.arm[side] = {{x * 0.20f, 1.62f, -0.05f}, {0, -0.5f, -0.8f}, {0, 0.6f, -0.7f}, {x, 0.6f, 0.4f}, 0.1f, 0, 0, 0};
         }
     });
-    kip.key(0.80f, [](Stance& s) { s.hips = {0, 0.66f, 0.10f}, s.lean.x = -88, s.chest.x = -14; for (Stance::Leg& leg : s.leg) leg.foot.y = 0.18f, leg.foot.z = -0.10f; });
+    kip.key(0.80f, [](Stance& s) { s.hips = {0, 0.66f, 0.10f}, s.lean.x = -88,
+        s.chest.x = -14; for (Stance::Leg& leg : s.leg) leg.foot.y = 0.18f, leg.foot.z = -0.10f; });
     kip.key(1.08f, [](Stance& s) {
         s.hips = {0, 0.62f, 0.46f}, s.lean = {-30, 0, 0}, s.chest = {8, 0, 0}, s.looks = 0.6f, s.head = {};
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1;
             s.leg[side] = {{x * 0.15f, ANKLE, 0.56f}, {x * 0.3f, 0.3f, 1}, 0, x * 10, 0};
-            s.arm[side].hand = {x * 0.30f, 1.20f, 0.34f}, s.arm[side].fingers = {0, 0, 1}, s.arm[side].palm = {-x, -0.3f, 0}, s.arm[side].elbow = {x, -0.5f, -0.5f};
+            s.arm[side].hand = {x * 0.30f, 1.20f, 0.34f}, s.arm[side].fingers = {0, 0, 1}, s.arm[side].palm = {-x, -0.3f, 0},
+                s.arm[side].elbow = {x, -0.5f, -0.5f};
         }
     }).hits();
     kip.key(1.45f, guard(), [](Stance& s) { s.hips.z += 0.52f; for (Stance::Leg& leg : s.leg) leg.foot.z += 0.52f; }).key(2.03f);

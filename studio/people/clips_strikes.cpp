@@ -34,10 +34,14 @@ Stance landed(Blow blow, Side hand) {
     switch (blow) {
     case JAB: case CROSS: break;
     case BODY: s.hips.y = 0.80f, s.chest.x = 22, arm.hand = {x * 0.02f, BELLY, FAR - 0.04f}; break;
-    case HAYMAKER: s.lean.y -= x * 16, s.chest.y -= x * 12, arm.hand = {-x * 0.06f, FACE, FAR - 0.12f}, arm.fingers = {-x * 0.6f, 0, 0.8f}, arm.elbow = {x, 0.2f, 0}; break;
-    case HOOK: s.lean.y -= x * 14, arm.hand = {-x * 0.03f, FACE, FAR - 0.22f}, arm.fingers = {-x, 0, 0.25f}, arm.elbow = {x, 0.15f, 0.2f}; break;
-    case UPPERCUT: s.hips = {0, 0.93f, 0.12f}, s.chest.x = -6, arm.hand = {0, 1.50f, 0.44f}, arm.fingers = {0, 1, 0.15f}, arm.palm = {0, 0, -1}, arm.elbow = {x * 0.3f, -1, 0.2f}; break;
-    case ELBOW: s.chest.y -= x * 20, arm = {{-x * 0.06f, 1.42f, 0.22f}, {-x, 0.05f, -0.1f}, {0, -1, 0}, {x * 0.15f, 0.15f, 1}, 0.9f, 0, 0, 10}; break;
+    case HAYMAKER: s.lean.y -= x * 16, s.chest.y -= x * 12, arm.hand = {-x * 0.06f, FACE, FAR - 0.12f},
+        arm.fingers = {-x * 0.6f, 0, 0.8f}, arm.elbow = {x, 0.2f, 0}; break;
+    case HOOK: s.lean.y -= x * 14, arm.hand = {-x * 0.03f, FACE, FAR - 0.22f}, arm.fingers = {-x, 0, 0.25f},
+        arm.elbow = {x, 0.15f, 0.2f}; break;
+    case UPPERCUT: s.hips = {0, 0.93f, 0.12f}, s.chest.x = -6, arm.hand = {0, 1.50f, 0.44f}, arm.fingers = {0, 1, 0.15f},
+        arm.palm = {0, 0, -1}, arm.elbow = {x * 0.3f, -1, 0.2f}; break;
+    case ELBOW: s.chest.y -= x * 20, arm = {{-x * 0.06f, 1.42f, 0.22f}, {-x, 0.05f, -0.1f}, {0, -1, 0}, {x * 0.15f, 0.15f, 1},
+        0.9f, 0, 0, 10}; break;
     }
     return s;
 }
@@ -108,9 +112,11 @@ const Kick KICKS[] = {
     {"mx_knee",              0.35f, 0.70f, 1.30f, RIGHT, {-0.06f, 0.62f, 0.12f}, {0, 0.9f, 1},    -40,  0, {-14, 22, 0}},
     {"x_push_kick",          0.00f, 0.41f, 1.50f, RIGHT, {-0.02f, 1.10f, 0.74f}, {-0.1f, 0.8f, 1},  62,  0, {-24, 24, 0}, 0, 0, 0.12f},
     {"x_kick_spin",          0.30f, 0.87f, 1.70f, RIGHT, {0.06f, 1.36f, 0.62f}, {0.3f, 0.6f, 1},  -50, 62, {-10, 74, -34}, 1, 0, 0.10f},
-    {"x_atk_flying_kick_mx", 0.00f, 0.47f, 1.25f, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0, 0.34f, 1.70f},
+    {"x_atk_flying_kick_mx", 0.00f, 0.47f, 1.25f, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0,
+        0.34f, 1.70f},
     {"mx_flying_knee",       0.20f, 0.90f, 1.90f, RIGHT, {-0.07f, 0.95f, 0.20f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},
-    {"x_sweep",              0.20f, 0.90f, 1.60f, RIGHT, {0.10f, 0.13f, 0.74f}, {-0.2f, 0.2f, 1}, -20, 60, {26, 66, -6}, 1, -0.42f, 0.10f},
+    {"x_sweep",              0.20f, 0.90f, 1.60f, RIGHT, {0.10f, 0.13f, 0.74f}, {-0.2f, 0.2f, 1}, -20, 60, {26, 66, -6}, 1,
+        -0.42f, 0.10f},
 };
 
 Clip kick(const Kick& k) {
@@ -122,7 +128,8 @@ Clip kick(const Kick& k) {
     if (k.start > 0.1f) m.key(k.start, guard(), [&](Stance& s) { s.hips.y -= 0.05f + 0.07f * (k.jump > 0), s.chest.x += 6; });
     m.key(lerp(k.start, k.contact, 0.60f), [&](Stance& s) {    // the knee comes up, the body turns in
         s.hips = {0.03f, 0.90f + 0.8f * k.jump, 0.02f + k.step * 0.42f};
-        s.lean = {k.lean.x * 0.5f, lerp(s.lean.y, k.lean.y + whole, k.turns > 0 ? 0.62f : 0.55f), k.lean.z * 0.4f}, s.chest = {10, 6, -k.lean.z * 0.3f};
+        s.lean = {k.lean.x * 0.5f, lerp(s.lean.y, k.lean.y + whole, k.turns > 0 ? 0.62f : 0.55f), k.lean.z * 0.4f},
+            s.chest = {10, 6, -k.lean.z * 0.3f};
         s.looks = k.turns > 0 ? 0.3f : 1;
         s.leg[k.leg] = {{-0.10f, 0.52f, 0.16f}, {-0.1f, 0.7f, 1}, -40, 0, 1};
         s.leg[stands].yaw = k.lean.y * 0.6f + whole * 0.62f, s.leg[stands].pitch = -16;
@@ -197,7 +204,8 @@ Clip swing(const Swing& w) {
 
 Clip stab() {
     Motion m;
-    m.key(0, guard()).key(0.26f, cocked(BODY, RIGHT), [](Stance& s) { s.arm[RIGHT].hand = {-0.22f, 1.10f, 0.02f}, s.arm[RIGHT].fingers = {0, 0, 1}; });
+    m.key(0, guard()).key(0.26f, cocked(BODY, RIGHT), [](Stance& s) { s.arm[RIGHT].hand = {-0.22f, 1.10f, 0.02f},
+        s.arm[RIGHT].fingers = {0, 0, 1}; });
     m.key(0.53f, landed(BODY, RIGHT), [](Stance& s) { s.arm[RIGHT].palm = {1, -0.3f, 0}; }).hits();
     m.key(0.70f).key(1.13f, guard()).key(1.3f);
     return clip_of("mx_knife_stab", m);
@@ -208,7 +216,8 @@ Clip headbutt() {
     m.key(0, guard()).key(0.50f, guard());
     m.key(0.72f, [](Stance& s) {    // takes hold, leans back
         s.hips.z = -0.06f, s.chest = {-14, 12, 0}, s.head = {-26, 0, 0}, s.looks = 0.3f;
-        for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.17f : -0.17f, 1.42f, 0.42f}, s.arm[side].fingers = {0, 0.3f, 1};
+        for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.17f : -0.17f, 1.42f, 0.42f},
+            s.arm[side].fingers = {0, 0.3f, 1};
     });
     m.key(0.90f, [](Stance& s) {
         s.hips = {0, 0.88f, 0.14f}, s.chest = {30, 16, 0}, s.head = {26, 0, 0}, s.leg[RIGHT].pitch = -34;
@@ -226,7 +235,8 @@ Clip block(const char* name, float from, float to, bool body) {
         s.hips = {0, 0.86f, -0.06f}, s.chest = {body ? 24.0f : 16.0f, 10, 0}, s.head = {12, 0, 0};
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1;
-            s.arm[side] = {{x * 0.085f, body ? 1.36f : 1.60f, body ? 0.22f : 0.24f}, {-x * 0.15f, 1, 0.1f}, {-x * 0.3f, 0, -1}, {x * 0.35f, -1, 0.25f}, 1, 0, 0, 8};
+            s.arm[side] = {{x * 0.085f, body ? 1.36f : 1.60f, body ? 0.22f : 0.24f}, {-x * 0.15f, 1, 0.1f},
+                {-x * 0.3f, 0, -1}, {x * 0.35f, -1, 0.25f}, 1, 0, 0, 8};
         }
     });
     m.key(lerp(from, to, 0.45f), [](Stance& s) { s.hips.z = -0.10f, s.chest.x += 6; }).key(to);
@@ -236,7 +246,8 @@ Clip block(const char* name, float from, float to, bool body) {
 
 Clip flip_kick() {    // over backwards, the foot goes first
     Motion m;
-    m.key(0, guard()).key(0.35f, [](Stance& s) { s.hips.y = 0.70f, s.chest.x = 20, s.arm[LEFT].hand = {0.30f, 0.95f, -0.15f}, s.arm[RIGHT].hand = {-0.30f, 0.95f, -0.15f}; });
+    m.key(0, guard()).key(0.35f, [](Stance& s) { s.hips.y = 0.70f, s.chest.x = 20, s.arm[LEFT].hand = {0.30f, 0.95f, -0.15f},
+        s.arm[RIGHT].hand = {-0.30f, 0.95f, -0.15f}; });
     m.key(0.72f, [](Stance& s) {
         s.hips = {0, 1.10f, 0.12f}, s.lean = {-40, 0, 0}, s.chest = {-8, 0, 0}, s.looks = 0.2f;
         s.leg[RIGHT] = {{-0.08f, 0.42f, 0.34f}, {0, 0.4f, 1}, -40, 0, 1}, s.leg[LEFT] = {{0.10f, 0.16f, -0.08f}, {0.1f, 0, 1}, -50, 0, 1};
@@ -246,16 +257,20 @@ Clip flip_kick() {    // over backwards, the foot goes first
         s.hips = {0, 1.36f, 0.10f}, s.lean.x = -112;
         s.leg[RIGHT] = {{-0.08f, 0.40f, 0.60f}, {0, 0.5f, 1}, -40, 0, 1}, s.leg[LEFT].foot = {0.10f, 0.34f, 0.06f};
     }).hits();
-    m.key(1.35f, [](Stance& s) { s.hips = {0, 1.12f, -0.30f}, s.lean.x = -250, s.leg[RIGHT].foot = {-0.11f, 0.40f, 0.26f}, s.leg[LEFT].foot = {0.11f, 0.40f, 0.26f}; });
-    m.key(1.62f, guard(), [](Stance& s) { s.hips = {0, 0.66f, -0.62f}, s.lean.x = -340, s.chest.x = 30; for (Stance::Leg& leg : s.leg) leg.foot.z -= 0.62f; }).hits();
-    m.key(1.95f, guard(), [](Stance& s) { s.hips.z -= 0.62f, s.lean.x = -356; for (Stance::Leg& leg : s.leg) leg.foot.z -= 0.62f; }).key(2.1f);
+    m.key(1.35f, [](Stance& s) { s.hips = {0, 1.12f, -0.30f}, s.lean.x = -250, s.leg[RIGHT].foot = {-0.11f, 0.40f, 0.26f},
+        s.leg[LEFT].foot = {0.11f, 0.40f, 0.26f}; });
+    m.key(1.62f, guard(), [](Stance& s) { s.hips = {0, 0.66f, -0.62f}, s.lean.x = -340,
+        s.chest.x = 30; for (Stance::Leg& leg : s.leg) leg.foot.z -= 0.62f; }).hits();
+    m.key(1.95f, guard(), [](Stance& s) { s.hips.z -= 0.62f, s.lean.x = -356; for (Stance::Leg& leg :
+        s.leg) leg.foot.z -= 0.62f; }).key(2.1f);
     return clip_of("x_flip_kick_mx", m);
 }
 
 Clip ground_slam() {    // a great leap, both fists into the ground
     Motion m;
     m.key(0, guard()).key(0.35f, guard()).key(0.72f, [](Stance& s) {
-        s.hips = {0, 0.58f, 0}, s.lean.x = 22, s.chest.x = 26, s.arm[LEFT].hand = {0.34f, 0.95f, -0.20f}, s.arm[RIGHT].hand = {-0.34f, 0.95f, -0.20f};
+        s.hips = {0, 0.58f, 0}, s.lean.x = 22, s.chest.x = 26, s.arm[LEFT].hand = {0.34f, 0.95f, -0.20f},
+            s.arm[RIGHT].hand = {-0.34f, 0.95f, -0.20f};
         for (Stance::Leg& leg : s.leg) leg.pitch = -20;
     });
     m.key(1.15f, [](Stance& s) {
@@ -269,7 +284,8 @@ Clip ground_slam() {    // a great leap, both fists into the ground
     m.key(1.62f, guard(), [](Stance& s) {
         s.hips = {0, 0.46f, 2.00f}, s.lean = {46, 0, 0}, s.chest = {30, 0, 0}, s.head = {-10, 0, 0}, s.looks = 0.5f;
         s.leg[LEFT].foot = {0.19f, ANKLE, 2.20f}, s.leg[RIGHT].foot = {-0.19f, ANKLE, 1.72f}, s.leg[RIGHT].pitch = -44;
-        for (int side : {LEFT, RIGHT}) s.arm[side] = {{side == LEFT ? 0.10f : -0.10f, 0.13f, 2.58f}, {0, -0.6f, 0.8f}, {0, -0.8f, -0.6f}, {side == LEFT ? 1.0f : -1.0f, 0.3f, 0}, 1, 0, 1, 0};
+        for (int side : {LEFT, RIGHT}) s.arm[side] = {{side == LEFT ? 0.10f : -0.10f, 0.13f, 2.58f}, {0, -0.6f, 0.8f},
+            {0, -0.8f, -0.6f}, {side == LEFT ? 1.0f : -1.0f, 0.3f, 0}, 1, 0, 1, 0};
     }).hits();
     m.key(1.85f, [](Stance& s) { s.hips.y = 0.43f, s.chest.x = 36; });
     m.key(2.60f, guard(), [](Stance& s) { s.hips.z += 2.0f; for (Stance::Leg& leg : s.leg) leg.foot.z += 2.0f; }).key(2.75f);

@@ -19,7 +19,8 @@ void tucked(Stance& s, float tight) {    // knees to the chest
 }
 
 void swung(Stance& s, float up, float z) {    // both arms
-    for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.28f : -0.28f, up, z}, s.arm[side].fingers = {0, up > 1.3f ? 1.0f : -1.0f, 0.2f};
+    for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.28f : -0.28f, up, z},
+        s.arm[side].fingers = {0, up > 1.3f ? 1.0f : -1.0f, 0.2f};
 }
 
 Vec3 squat() { return {0, 0.62f, -0.05f}; }
@@ -28,7 +29,8 @@ Vec3 squat() { return {0, 0.62f, -0.05f}; }
 Clip roll(const char* name, float from, float to, float far, float tail, float drop) {
     const auto at = [&](float k) { return lerp(from, to, k); };
     Motion m;
-    m.key(0, Stance(), [&](Stance& s) { if (drop > 0) s.hips.y = 0.86f, swung(s, 1.25f, 0.15f); else s.lean.x = 14, swung(s, 1.10f, 0.20f); });
+    m.key(0, Stance(), [&](Stance& s) { if (drop > 0) s.hips.y = 0.86f, swung(s, 1.25f, 0.15f); else s.lean.x = 14,
+        swung(s, 1.10f, 0.20f); });
     if (from > 0.05f) m.key(from, [&](Stance& s) { s.hips = squat(), s.lean.x = 26, s.chest.x = 22; });
     m.key(at(0.24f), [&](Stance& s) {    // hands reach for the floor
         s.hips = {0, 0.60f, far * 0.24f}, s.lean = {78, 0, 0}, s.chest = {30, 10, 0}, s.head = {34, 0, 0}, s.looks = 0;
@@ -44,7 +46,8 @@ Clip roll(const char* name, float from, float to, float far, float tail, float d
         s.hips = {0, 0.46f, far * 0.84f}, s.lean = {356, 0, 0}, s.chest = {26, 0, 0}, swung(s, 1.10f, 0.36f);
         s.leg[LEFT].foot = {0.14f, ANKLE, far * 0.92f}, s.leg[RIGHT].foot = {-0.13f, ANKLE, far * 0.80f}, s.leg[RIGHT].pitch = -36;
     });
-    m.key(at(1), Stance(), [&](Stance& s) { s.lean = {364, 0, 0}, s.chest.x = 6, move(s, {0, -0.03f, far}), s.leg[LEFT].foot.z += 0.14f, s.leg[RIGHT].foot.z -= 0.14f, s.leg[RIGHT].pitch = -18; });
+    m.key(at(1), Stance(), [&](Stance& s) { s.lean = {364, 0, 0}, s.chest.x = 6, move(s, {0, -0.03f, far}),
+        s.leg[LEFT].foot.z += 0.14f, s.leg[RIGHT].foot.z -= 0.14f, s.leg[RIGHT].pitch = -18; });
     m.key(at(1) + tail, Stance(), [&](Stance& s) { s.lean.x = 360, move(s, {0, 0, far}); });
     return clip_of(name, m);
 }
@@ -75,7 +78,8 @@ Clip flip(const Flip& f) {
         s.hips = place(0.90f, 0.98f), s.lean = spin(326), s.looks = 0.4f, swung(s, 1.35f, 0.30f);
         for (int side : {LEFT, RIGHT}) s.leg[side] = {{side == LEFT ? 0.14f : -0.14f, 0.20f, 0.06f}, {0, 0.2f, 1}, -30, 0, 1};
     });
-    m.key(at(1), Stance(), [&](Stance& s) { move(s, place(1, 0)), s.hips.y = 0.64f, s.lean = spin(360) + Vec3{22, 0, 0}, s.chest.x = 20, swung(s, 1.05f, 0.34f); }).hits();
+    m.key(at(1), Stance(), [&](Stance& s) { move(s, place(1, 0)), s.hips.y = 0.64f, s.lean = spin(360) + Vec3{22, 0, 0},
+        s.chest.x = 20, swung(s, 1.05f, 0.34f); }).hits();
     m.key(at(1) + 0.38f, Stance(), [&](Stance& s) { move(s, place(1, 0)), s.lean = spin(360); }).key(f.length);
     return clip_of(f.clip, m);
 }
@@ -111,7 +115,8 @@ Clip dodge(const char* name, Vec3 way, float length) {
         s.hips = {x * 0.45f, 0.97f, z * 0.45f}, s.chest.z = x * 8;
         for (Stance::Leg& leg : s.leg) leg.foot += Vec3{x * 0.45f, 0.11f, z * 0.45f}, leg.pitch = -26;
     });
-    m.key(0.56f, guard(), [&](Stance& s) { move(s, way * 0.92f), s.hips.y = 0.74f, s.lean.z += x * 6; s.lean.x -= z * 5, s.chest.x = 18; }).hits();
+    m.key(0.56f, guard(), [&](Stance& s) { move(s, way * 0.92f), s.hips.y = 0.74f, s.lean.z += x * 6; s.lean.x -= z * 5,
+        s.chest.x = 18; }).hits();
     m.key(0.95f, guard(), [&](Stance& s) { move(s, way); });
     m.key(length);
     return clip_of(name, m);
@@ -130,7 +135,8 @@ Clip slide() {    // on one thigh, the other leg ahead
     m.key(0.42f, low).key(1.00f, [](Stance& s) { s.lean.x = -38, s.hips.y = 0.23f; });
     m.key(1.25f, [](Stance& s) {
         s.hips = {0, 0.52f, 0.02f}, s.lean = {14, 8, 0}, s.chest = {22, 0, 0};
-        s.leg[LEFT] = {{0.13f, ANKLE, 0.26f}, {0.3f, 0.2f, 1}, 0, 8, 0}, s.leg[RIGHT] = {{-0.13f, 0.11f, -0.24f}, {-0.2f, 0, 1}, -50, -8, 0};
+        s.leg[LEFT] = {{0.13f, ANKLE, 0.26f}, {0.3f, 0.2f, 1}, 0, 8, 0},
+            s.leg[RIGHT] = {{-0.13f, 0.11f, -0.24f}, {-0.2f, 0, 1}, -50, -8, 0};
         s.arm[RIGHT] = {{-0.30f, 1.02f, 0.20f}, {0, -0.6f, 0.7f}, {1, 0, 0}, {-0.8f, 0, -1}, 0.3f, 0, 0, 0};
     });
     m.key(1.50f, Stance()).key(1.60f);
@@ -140,19 +146,23 @@ Clip slide() {    // on one thigh, the other leg ahead
 Clip vault() {    // a hand on the wall, the legs swing over to the left; the code moves the body
     Motion m;
     m.key(0, Stance(), [](Stance& s) { s.lean.x = 8; }).key(0.30f);
-    m.key(0.50f, [](Stance& s) { s.hips = {0, 0.80f, 0}, s.lean.x = 20, s.chest.x = 12, s.arm[RIGHT].hand = {-0.22f, 1.15f, 0.42f}, s.arm[RIGHT].fingers = {0, 0, 1}, s.arm[RIGHT].palm = {0, -1, 0}; });
+    m.key(0.50f, [](Stance& s) { s.hips = {0, 0.80f, 0}, s.lean.x = 20, s.chest.x = 12,
+        s.arm[RIGHT].hand = {-0.22f, 1.15f, 0.42f}, s.arm[RIGHT].fingers = {0, 0, 1}, s.arm[RIGHT].palm = {0, -1, 0}; });
     m.key(0.78f, [](Stance& s) {
         s.hips = {0.12f, 1.24f, 0}, s.lean = {26, -14, -34}, s.chest = {8, 10, 18}, s.looks = 0.8f;
         s.arm[RIGHT] = {{-0.22f, 1.02f, 0.16f}, {0, 0, 1}, {0, -1, 0}, {-0.7f, 0, -1}, 0.1f, 0, 1, 4};
         s.arm[LEFT].hand = {0.44f, 1.35f, 0.10f};
-        s.leg[LEFT] = {{0.14f, 0.46f, 0.22f}, {0.2f, 0.6f, 1}, -30, 0, 1}, s.leg[RIGHT] = {{-0.04f, 0.40f, 0.04f}, {0, 0.5f, 1}, -40, 0, 1};
+        s.leg[LEFT] = {{0.14f, 0.46f, 0.22f}, {0.2f, 0.6f, 1}, -30, 0, 1},
+            s.leg[RIGHT] = {{-0.04f, 0.40f, 0.04f}, {0, 0.5f, 1}, -40, 0, 1};
     });
     m.key(1.08f, [](Stance& s) {
         s.hips = {0.06f, 1.16f, 0}, s.lean = {6, -6, -14}, s.chest = {10, 4, 6};
         s.arm[RIGHT].hand = {-0.24f, 1.02f, -0.20f};
-        s.leg[LEFT] = {{0.13f, 0.26f, 0.22f}, {0.1f, 0.3f, 1}, -10, 0, 1}, s.leg[RIGHT] = {{-0.11f, 0.32f, 0.06f}, {0, 0.4f, 1}, -30, 0, 1};
+        s.leg[LEFT] = {{0.13f, 0.26f, 0.22f}, {0.1f, 0.3f, 1}, -10, 0, 1},
+            s.leg[RIGHT] = {{-0.11f, 0.32f, 0.06f}, {0, 0.4f, 1}, -30, 0, 1};
     });
-    m.key(1.38f, Stance(), [](Stance& s) { s.hips.y = 0.72f, s.lean.x = 20, s.chest.x = 14, swung(s, 1.05f, 0.28f), s.leg[LEFT].foot.z = 0.20f, s.leg[RIGHT].foot.z = -0.14f, s.leg[RIGHT].pitch = -24; }).hits();
+    m.key(1.38f, Stance(), [](Stance& s) { s.hips.y = 0.72f, s.lean.x = 20, s.chest.x = 14, swung(s, 1.05f, 0.28f),
+        s.leg[LEFT].foot.z = 0.20f, s.leg[RIGHT].foot.z = -0.14f, s.leg[RIGHT].pitch = -24; }).hits();
     m.key(1.70f, Stance()).key(1.80f);
     return clip_of("mx_vault", m);
 }
@@ -162,15 +172,19 @@ Clip run_to_stop() {
     Motion m;
     const auto brakes = [](Stance& s) {
         s.hips = {0, 0.885f, 0.26f}, s.lean = {-2, 0, 0}, s.chest = {2, 0, 0};
-        s.leg[LEFT] = {{0.115f, ANKLE, 0.46f}, {0.14f, 0, 1}, 0, 8, 0}, s.leg[RIGHT] = {{-0.120f, ANKLE, 0.10f}, {-0.18f, 0, 1}, 0, -12, 0};
+        s.leg[LEFT] = {{0.115f, ANKLE, 0.46f}, {0.14f, 0, 1}, 0, 8, 0},
+            s.leg[RIGHT] = {{-0.120f, ANKLE, 0.10f}, {-0.18f, 0, 1}, 0, -12, 0};
     };
     m.key(0, Stance(), [&](Stance& s) {
         brakes(s), s.hips.z = 0, s.lean.x = 2, s.chest.x = 4;
         s.arm[LEFT].hand = {0.28f, 1.12f, -0.12f}, s.arm[RIGHT].hand = {-0.24f, 1.22f, 0.32f}, s.arm[RIGHT].fingers = {0, 0.4f, 1};
     });
-    m.key(0.12f, [&](Stance& s) { brakes(s), s.arm[LEFT].hand = {0.32f, 1.08f, 0.06f}, s.arm[RIGHT].hand = {-0.30f, 1.12f, 0.24f}; }).hits();
-    m.key(0.34f, [](Stance& s) { s.chest.x = 6, s.head.x = 6, s.arm[LEFT].hand = {0.33f, 1.02f, 0.24f}, s.arm[RIGHT].hand = {-0.33f, 1.00f, 0.22f}; });
-    m.key(0.95f, [](Stance& s) { s.chest.x = 1, s.head.x = 0, s.arm[LEFT] = Stance().arm[LEFT], s.arm[RIGHT] = Stance().arm[RIGHT]; }).key(1.10f);
+    m.key(0.12f, [&](Stance& s) { brakes(s), s.arm[LEFT].hand = {0.32f, 1.08f, 0.06f},
+        s.arm[RIGHT].hand = {-0.30f, 1.12f, 0.24f}; }).hits();
+    m.key(0.34f, [](Stance& s) { s.chest.x = 6, s.head.x = 6, s.arm[LEFT].hand = {0.33f, 1.02f, 0.24f},
+        s.arm[RIGHT].hand = {-0.33f, 1.00f, 0.22f}; });
+    m.key(0.95f, [](Stance& s) { s.chest.x = 1, s.head.x = 0, s.arm[LEFT] = Stance().arm[LEFT],
+        s.arm[RIGHT] = Stance().arm[RIGHT]; }).key(1.10f);
     return clip_of("mx_run_to_stop", m);
 }
 
@@ -180,7 +194,8 @@ Clip jump(const char* name, float length, float high, bool runs) {
     m.key(length * 0.24f, [](Stance& s) { s.hips = squat(), s.lean.x = 18, s.chest.x = 14, swung(s, 0.98f, -0.20f); });
     m.key(length * 0.50f, [&](Stance& s) {
         s.hips = {0, 0.96f + high, 0}, s.lean.x = 6, s.chest.x = 0, swung(s, 1.62f, 0.24f);
-        s.leg[LEFT] = {{0.12f, 0.36f, 0.18f}, {0.1f, 0.5f, 1}, -30, 0, 1}, s.leg[RIGHT] = {{-0.12f, 0.22f, -0.16f}, {0, 0.1f, 1}, -45, 0, 1};
+        s.leg[LEFT] = {{0.12f, 0.36f, 0.18f}, {0.1f, 0.5f, 1}, -30, 0, 1},
+            s.leg[RIGHT] = {{-0.12f, 0.22f, -0.16f}, {0, 0.1f, 1}, -45, 0, 1};
     });
     m.key(length * 0.76f, Stance(), [](Stance& s) { s.hips.y = 0.68f, s.lean.x = 18, s.chest.x = 14, swung(s, 1.05f, 0.28f); }).hits();
     m.key(length, Stance());

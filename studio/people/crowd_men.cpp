@@ -21,7 +21,8 @@ Person tourist() {
                        {.length = 5, .thick = 0.8f, .locks = 80, .part = 99, .lift = 0.4f, .line = 7.8f, .recede = 0.9f}, 0.04f);
     const Trousers cut{.hem = 0.545f, .knee = 0.045f, .ankle = 0.045f, .cuffs = true};
     const Field shorts = trousers(body, cut), hips = lining(body, cut);
-    p.parts.push_back(dyed("Tourist_Shirt", top(body, {.hem = 0.85f, .sleeve = 0.66f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.12f, .pockets = true, .buttons = true}, hips), TOP_BOX, 0.21f));
+    p.parts.push_back(dyed("Tourist_Shirt", top(body, {.hem = 0.85f, .sleeve = 0.66f, .loose = 0.018f, .neck = Top::OPEN,
+        .depth = 0.12f, .pockets = true, .buttons = true}, hips), TOP_BOX, 0.21f));
     p.parts.push_back(dyed("Tourist_Shorts", shorts, LEGS_BOX, 0.11f));
     p.parts.push_back(dyed("Tourist_Shoe", shoes(body, LOAFER), FEET_BOX, 0.06f));
     for (Part& part : glasses(body, WAYFARERS, "Tourist_Lens", "Tourist_Frame", hex(0x191420), hex(0x2a1a14))) p.parts.push_back(part);
@@ -34,15 +35,19 @@ Person business() {
                        {.length = 9, .locks = 100, .comb = {0, 0.2f, -1}, .part = 99, .lift = 0.9f, .recede = 0.3f});
     const Trousers cut{.knee = 0.024f, .ankle = 0.040f, .crease = true, .belt = true, .cuffs = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f, .flare = 0.002f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
-    Part coat = dyed("", top(body, {.hem = 0.80f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f, .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f, .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.27f);
+    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f,
+        .flare = 0.002f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
+    Part coat = dyed("", top(body, {.hem = 0.80f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f,
+        .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f,
+            .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.27f);
     add_halves(p, coat, "Business_Coat", "Business_Jacket");
     Part blouse = dyed("Business_Shirt", shirt, {{-0.16f, 0.92f, -0.14f}, {0.32f, 0.66f, 0.34f}}, 0.07f);
     p.parts.push_back(blouse);
     p.parts.push_back(trim_part("Business_Tie", [=](Vec3 q) {
         const float wide = lerp(0.034f, 0.016f, step_up(1.10f, 1.42f, q.y));
         const float knot = block(q - Vec3{0, 1.462f, 0.066f}, {0.017f, 0.016f, 0.012f}, 0.008f);
-        return std::min(knot, std::max(std::max(std::abs(q.x) - wide, std::abs(shirt(q) - 0.003f) - 0.004f), std::max(1.04f + std::abs(q.x) - q.y, q.y - 1.46f)));
+        return std::min(knot, std::max(std::max(std::abs(q.x) - wide, std::abs(shirt(q) - 0.003f) - 0.004f),
+            std::max(1.04f + std::abs(q.x) - q.y, q.y - 1.46f)));
     }, {{-0.05f, 1.02f, 0.02f}, {0.10f, 0.48f, 0.14f}}, hex(0x9a2b4a), 0.03f, 0.5f, 0));
     p.parts.push_back(dyed("Business_Pants", pants, LEGS_BOX, 0.14f));
     p.parts.push_back(dyed("Business_Shoe", shoes(body, LOAFER), FEET_BOX, 0.06f));
@@ -50,13 +55,17 @@ Person business() {
 }
 
 Person boss() {
-    const Body body = std::make_shared<Figure>(Build{.belly = 0.75f, .shoulders = 1.04f, .neck = 1.1f, .face = {.wide = 1.05f, .jaw = 1.08f, .nose = 1.25f, .bridge = 0.3f, .full = 0.9f, .age = 0.8f}});
+    const Body body = std::make_shared<Figure>(Build{.belly = 0.75f, .shoulders = 1.04f, .neck = 1.1f,
+        .face = {.wide = 1.05f, .jaw = 1.08f, .nose = 1.25f, .bridge = 0.3f, .full = 0.9f, .age = 0.8f}});
     Person p = someone("tb_boss", "Boss", body, {.skin = 0xc98e66, .hair = 0x6a635c, .eyes = 0x4a3424, .stubble = 0.7f, .blush = 0.5f},
                        {.length = 5, .thick = 0.8f, .locks = 70, .part = 99, .lift = 0.3f, .line = 7.6f});
     const Trousers cut{.knee = 0.028f, .ankle = 0.045f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f, .flare = 0.002f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
-    Part linen = dyed("", top(body, {.hem = 0.81f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f, .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt), TOP_BOX, 0.24f);
+    const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f,
+        .flare = 0.002f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
+    Part linen = dyed("", top(body, {.hem = 0.81f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f,
+        .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt),
+            TOP_BOX, 0.24f);
     add_halves(p, linen, "Boss_Coat", "Boss_Jacket");
     p.parts.push_back(dyed("Boss_Shirt", shirt, TOP_BOX, 0.09f, hex(0xf6e3e4)));
     p.parts.push_back(dyed("Boss_Pants", pants, LEGS_BOX, 0.13f));
@@ -68,14 +77,17 @@ Person boss() {
 }
 
 Person brute() {
-    const Body body = std::make_shared<Figure>(Build{.belly = 0.35f, .muscle = 1.15f, .shoulders = 1.16f, .neck = 1.25f, .face = {.wide = 1.04f, .jaw = 1.15f, .chin = 1.15f, .brow = 1.4f, .nose = 1.25f, .full = 0.2f}});
-    const Looks looks{.skin = 0xb07a56, .hair = 0x1e1612, .eyes = 0x3e2c1e, .stubble = 0.9f, .brows = 1.3f, .shaved = 0.7f, .scar = 0xd29a84};
+    const Body body = std::make_shared<Figure>(Build{.belly = 0.35f, .muscle = 1.15f, .shoulders = 1.16f, .neck = 1.25f,
+        .face = {.wide = 1.04f, .jaw = 1.15f, .chin = 1.15f, .brow = 1.4f, .nose = 1.25f, .full = 0.2f}});
+    const Looks looks{.skin = 0xb07a56, .hair = 0x1e1612, .eyes = 0x3e2c1e, .stubble = 0.9f, .brows = 1.3f, .shaved = 0.7f,
+        .scar = 0xd29a84};
     Person p = someone("tb_brute", "Brute", body, looks, {.locks = 0, .cap = 0});
     p.parts[0].share = 0.40f;
     p.parts.push_back(beard(body, looks, 1.6f, "Brute_Beard", "Brute_Hair"));
     const Trousers cut{.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true};
     const Field pants = trousers(body, cut);
-    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.004f, .loose = 0.000f, .falls = 0.3f, .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.040f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
+    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.004f, .loose = 0.000f, .falls = 0.3f,
+        .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.040f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
     vest.cell = 0.0045f;
     p.parts.push_back(vest);
     p.parts.push_back(dyed("Brute_Bottoms", pants, LEGS_BOX, 0.20f));
@@ -86,7 +98,8 @@ Person brute() {
 namespace {
 
 Field track_top(Body body, Field over) {
-    const Field cloth = top(body, {.hem = 0.90f, .sleeve = 1.93f, .ease = 0.015f, .loose = 0.016f, .sleeve_ease = 0.016f, .flare = 0.016f, .neck = Top::HIGH, .cuffs = true}, over);
+    const Field cloth = top(body, {.hem = 0.90f, .sleeve = 1.93f, .ease = 0.015f, .loose = 0.016f, .sleeve_ease = 0.016f,
+        .flare = 0.016f, .neck = Top::HIGH, .cuffs = true}, over);
     return [=](Vec3 p) {    // zip, and piping down the sleeves
         float d = cloth(p);
         if (p.z > 0) d -= 0.0022f * step_up(0.0045f, 0.003f, std::abs(p.x));
@@ -123,7 +136,8 @@ Person in_tracksuit(const std::string& kind, const std::string& name, Body body,
 }  // namespace
 
 Person gang() {
-    const Body body = std::make_shared<Figure>(Build{.muscle = 0.25f, .face = {.jaw = 0.96f, .brow = 1.1f, .nose = 1.05f, .lips = 1.15f}});
+    const Body body = std::make_shared<Figure>(Build{.muscle = 0.25f, .face = {.jaw = 0.96f, .brow = 1.1f, .nose = 1.05f,
+        .lips = 1.15f}});
     Person p = in_tracksuit("tb_gang", "Gang", body, {.skin = 0x9a6844, .hair = 0x17110e, .eyes = 0x36251a, .stubble = 0.6f},
                             {.length = 6, .thick = 0.9f, .locks = 90, .comb = {0, 0, -1}, .part = 99, .lift = 0.6f}, false);
     p.parts.push_back(headband(body, hex(0xb3242e)));

@@ -9,7 +9,8 @@ Box face_box(const Figure& body, Vec3 low, Vec3 high) {
     return {a, body.from_face(high) - a};
 }
 
-Part on_head(Body body, const std::string& mesh, const std::function<float(Vec3 p, Vec3 q)>& form, Vec3 low, Vec3 high, Color color, float share, float rough, float metal, float cell) {
+Part on_head(Body body, const std::string& mesh, const std::function<float(Vec3 p, Vec3 q)>& form, Vec3 low, Vec3 high,
+    Color color, float share, float rough, float metal, float cell) {
     Part part = trim_part(mesh, [body, form](Vec3 point) {
         const Vec3 p = body->in_face(point);
         return form(p, folded(p)) * body->cm;
@@ -24,15 +25,18 @@ float weave(Vec3 p, float size) { return std::sin(p.x / size) * std::sin(p.y / s
 
 }  // namespace
 
-std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, const std::string& frame, Color lens_color, Color frame_color) {
+std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, const std::string& frame, Color lens_color,
+    Color frame_color) {
     const auto rim = [kind](Vec3 q) {    // distance to the outline of a lens
-        static const std::vector<Vec2> DROP{{0.95f, 1.35f}, {4.9f, 1.45f}, {5.5f, 0.6f}, {5.0f, -1.3f}, {3.9f, -2.25f}, {2.4f, -2.0f}, {1.2f, -0.6f}};
+        static const std::vector<Vec2> DROP{{0.95f, 1.35f}, {4.9f, 1.45f}, {5.5f, 0.6f}, {5.0f, -1.3f}, {3.9f, -2.25f},
+            {2.4f, -2.0f}, {1.2f, -0.6f}};
         static const std::vector<Vec2> BOX{{0.95f, 1.15f}, {5.6f, 1.45f}, {5.5f, -0.2f}, {4.7f, -1.45f}, {1.9f, -1.45f}, {1.1f, -0.5f}};
         return outline(kind == AVIATORS ? DROP : BOX, q.x, q.y) - 0.25f;
     };
     const auto bow = [](Vec3 q) { return q.z - (9.35f - 0.045f * q.x * q.x); };    // they bend around the face
     std::vector<Part> parts;
-    parts.push_back(on_head(body, lens, [=](Vec3, Vec3 q) { return std::max(rim(q) + 0.08f, std::abs(bow(q)) - 0.10f); }, {-6.6f, -3.4f, 6.8f}, {6.6f, 2.6f, 10.2f}, lens_color, 0.016f, 0.10f, 0.1f, 0.0014f));
+    parts.push_back(on_head(body, lens, [=](Vec3, Vec3 q) { return std::max(rim(q) + 0.08f, std::abs(bow(q)) - 0.10f); },
+        {-6.6f, -3.4f, 6.8f}, {6.6f, 2.6f, 10.2f}, lens_color, 0.016f, 0.10f, 0.1f, 0.0014f));
     const float wire = kind == AVIATORS ? 0.17f : 0.32f;
     parts.push_back(on_head(body, frame, [=](Vec3 p, Vec3 q) {
         const float around = rim(q), off = bow(q);
@@ -136,10 +140,13 @@ Part helmet(Body body, bool goggles) {
         float d = ball(p - Vec3{0, 3.4f, -1.2f}, {9.9f, 10.4f, 12.0f});
         const float rim = p.z > 1 ? 3.4f + 0.10f * std::max(0.0f, p.z - 6) : -3.6f + 1.4f * std::max(0.0f, p.z + 1.5f);
         d = cut_off(d, std::min(rim, 3.6f) - p.y, 0.5f);
-        d = join(d, std::max(ball(p - Vec3{0, 3.4f, -1.2f}, {10.6f, 11.0f, 12.7f}), std::abs(p.y - std::min(rim, 3.6f) - 0.45f) - 0.35f), 0.3f);
-        d = std::min(d, std::max(std::abs(ball(p - Vec3{0, -1.0f, 0.5f}, {8.2f, 12.3f, 10.0f})) - 0.22f, std::max(std::abs(p.z - 0.4f) - 0.7f, p.y - 3)));    // strap
+        d = join(d, std::max(ball(p - Vec3{0, 3.4f, -1.2f}, {10.6f, 11.0f, 12.7f}),
+            std::abs(p.y - std::min(rim, 3.6f) - 0.45f) - 0.35f), 0.3f);
+        d = std::min(d, std::max(std::abs(ball(p - Vec3{0, -1.0f, 0.5f}, {8.2f, 12.3f, 10.0f})) - 0.22f,
+            std::max(std::abs(p.z - 0.4f) - 0.7f, p.y - 3)));    // strap
         if (goggles) {
-            d = join(d, std::max(std::abs(ball(p - Vec3{0, 3.4f, -1.2f}, {10.6f, 11.0f, 12.9f})) - 0.4f, std::abs(p.y - 6.6f) - 0.9f), 0.2f);
+            d = join(d, std::max(std::abs(ball(p - Vec3{0, 3.4f, -1.2f}, {10.6f, 11.0f, 12.9f})) - 0.4f,
+                std::abs(p.y - 6.6f) - 0.9f), 0.2f);
             d = join(d, block(q - Vec3{3.0f, 6.9f, 9.9f}, {3.1f, 1.9f, 1.6f}, 1.0f), 0.3f);
         }
         return d;
@@ -156,12 +163,14 @@ Part headphones(Body body) {    // around the neck, for when nobody talks
     Part part = trim_part("Headphones", [body](Vec3 p) {
         const Vec3 q = folded(p), r = p - Vec3{0, 1.490f, -0.012f};
         const float around = std::sqrt(r.x * r.x + r.z * r.z);
-        float d = std::max(std::sqrt((around - 0.086f) * (around - 0.086f) + (r.y + 0.30f * r.z) * (r.y + 0.30f * r.z)) - 0.0065f, r.z - 0.045f);
+        float d = std::max(std::sqrt((around - 0.086f) * (around - 0.086f) +
+            (r.y + 0.30f * r.z) * (r.y + 0.30f * r.z)) - 0.0065f, r.z - 0.045f);
         const Vec3 cup = q - Vec3{0.070f, 1.468f, 0.062f}, way = unit(Vec3{0.75f, 0.15f, 0.65f});
         const float along = dot(cup, way), off = length(cup - way * along);
         return join(d, std::max(off - 0.034f, std::abs(along) - 0.013f) - 0.004f, 0.006f);
     }, {{-0.14f, 1.40f, -0.13f}, {0.28f, 0.17f, 0.28f}}, {}, 0.05f, 0.5f, 0);
-    part.paint = [](Vec3 p, Vec3 n) { return p.z > 0.03f && dot(n, unit(Vec3{std::copysign(0.75f, p.x), 0.15f, 0.65f})) < -0.4f ? hex(0xd8582a) : hex(0x26262b); };
+    part.paint = [](Vec3 p, Vec3 n) { return p.z > 0.03f && dot(n, unit(Vec3{std::copysign(0.75f, p.x), 0.15f,
+        0.65f})) < -0.4f ? hex(0xd8582a) : hex(0x26262b); };
     return part;
 }
 
@@ -194,10 +203,12 @@ Part belt(Body, Field over, float low, float high, Color color, bool holster) {
         float d = std::max(std::abs(on - 0.005f) - 0.0055f, std::max(p.y - high, low - p.y));
         if (!holster) return d;
         d = join(d, block(p - Vec3{-0.196f, low - 0.035f, -0.015f}, {0.020f, 0.085f, 0.034f}, 0.010f), 0.006f);    // on the right hip
-        for (const float x : {-0.09f, 0.075f, 0.135f}) d = join(d, block(p - Vec3{x, (low + high) / 2 - 0.008f, 0.118f - 2.2f * x * x}, {0.024f, 0.034f, 0.018f}, 0.007f), 0.004f);
+        for (const float x : {-0.09f, 0.075f, 0.135f}) d = join(d, block(p - Vec3{x, (low + high) / 2 - 0.008f,
+            0.118f - 2.2f * x * x}, {0.024f, 0.034f, 0.018f}, 0.007f), 0.004f);
         return join(d, tube(p, {0.198f, low - 0.12f, -0.03f}, {0.196f, high, -0.02f}, 0.014f), 0.004f);               // and a stick on the left
     }, {{-0.26f, low - 0.16f, -0.20f}, {0.52f, high - low + 0.20f, 0.42f}}, color, 0.055f, 0.55f, 0);
     part.cell = 0.0032f;
-    part.paint = [=](Vec3 p, Vec3) { return std::abs(p.x) < 0.024f && p.z > 0.05f && p.y > low ? hex(0xc9ad62) : color * (1 + 0.08f * noise(p * 90.0f)); };
+    part.paint = [=](Vec3 p, Vec3) { return std::abs(p.x) < 0.024f && p.z > 0.05f &&
+        p.y > low ? hex(0xc9ad62) : color * (1 + 0.08f * noise(p * 90.0f)); };
     return part;
 }

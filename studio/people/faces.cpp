@@ -5,9 +5,6 @@
 
 // Hair, skin and eyes: what makes a face somebody's. Places are in head centimetres, as in Figure::head.
 
-namespace {
-
-// 1 where hair grows, 0 on the face, soft in between.
 float scalp(const Hair& style, Vec3 p) {
     const Vec3 q = folded(p);
     const float temple = style.recede * 2.2f * step_up(1.5f, 4.0f, q.x) * step_up(7.5f, 5.5f, q.x);
@@ -23,6 +20,8 @@ float scalp(const Hair& style, Vec3 p) {
     return grows;
 }
 
+namespace {
+
 struct Lock { std::vector<Vec3> path; float thick; };
 
 // A piece of a lock, and for every corner of the air around the head the pieces that are near.
@@ -34,7 +33,8 @@ struct Strands {
     std::vector<std::vector<int>> near = std::vector<std::vector<int>>(SIDE * SIDE * SIDE);
 
     static int cell(Vec3 p) {
-        const int x = int((p.x + SIDE * CELL / 2) / CELL), y = int((p.y + SIDE * CELL * 0.72f) / CELL), z = int((p.z + SIDE * CELL / 2) / CELL);
+        const int x = int((p.x + SIDE * CELL / 2) / CELL), y = int((p.y + SIDE * CELL * 0.72f) / CELL),
+            z = int((p.z + SIDE * CELL / 2) / CELL);
         return x < 0 || y < 0 || z < 0 || x >= SIDE || y >= SIDE || z >= SIDE ? -1 : (z * SIDE + y) * SIDE + x;
     }
     float melt;
@@ -42,7 +42,8 @@ struct Strands {
     Strands(const std::vector<Lock>& locks, float melt) : melt(melt) {
         for (const Lock& lock : locks) {
             const int count = int(lock.path.size());
-            const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.42f + 1.5f * t - 1.7f * t * t); };
+            const auto thick = [&](int i) { const float t = float(i) / (count - 1); return lock.thick * (0.42f +
+                1.5f * t - 1.7f * t * t); };
             for (int k = 0; k + 1 < count; ++k) all.push_back({lock.path[k], lock.path[k + 1], thick(k), thick(k + 1)});
         }
         for (int z = 0; z < SIDE; ++z)
@@ -50,7 +51,8 @@ struct Strands {
                 for (int x = 0; x < SIDE; ++x) {
                     const Vec3 at = Vec3{x + 0.5f - SIDE / 2.0f, y + 0.5f - SIDE * 0.72f, z + 0.5f - SIDE / 2.0f} * CELL;
                     for (size_t i = 0; i < all.size(); ++i)
-                        if (tube(at, all[i].from, all[i].to, all[i].thick, all[i].thin) < CELL * 0.87f + REACH) near[(z * SIDE + y) * SIDE + x].push_back(int(i));
+                        if (tube(at, all[i].from, all[i].to, all[i].thick, all[i].thin) < CELL * 0.87f +
+                            REACH) near[(z * SIDE + y) * SIDE + x].push_back(int(i));
                 }
     }
     float distance(Vec3 p) const {
@@ -80,10 +82,12 @@ std::vector<Lock> combed(const Figure& body, const Hair& style) {
 
         Lock lock;
         const float side = p.x - style.part;
-        Vec3 way = style.part > 50 ? style.comb : unit(style.comb + Vec3{side > 0 ? 1.0f : -1.0f, 0, 0} * (0.9f * step_up(0, 2.5f, std::abs(side)) * step_up(-2, 5, p.y)));
+        Vec3 way = style.part > 50 ? style.comb : unit(style.comb + Vec3{side > 0 ? 1.0f : -1.0f, 0,
+            0} * (0.9f * step_up(0, 2.5f, std::abs(side)) * step_up(-2, 5, p.y)));
         if (p.z < -5 || p.y < 2) way = unit(way * 0.35f + Vec3{0, -1, 0});
         const float low = step_up(6, -2, p.y);
-        const float far = style.length * size * lerp(1.0f, style.sides, low) * (style.length < 14 ? lerp(0.4f, 1.0f, step_up(1, 6, p.y)) : 1);
+        const float far = style.length * size * lerp(1.0f, style.sides,
+            low) * (style.length < 14 ? lerp(0.4f, 1.0f, step_up(1, 6, p.y)) : 1);
         constexpr int STEPS = 6;
         const float stride = far / STEPS;
         lock.path.push_back(p - unit(slope_of(head, p, 0.1f)) * 0.2f);
@@ -115,7 +119,8 @@ Field hair(Body body, const Hair& style) {
         float d = head - lerp(-1.3f, style.cap, scalp(style, p));
         d = join(d, locks->distance(p), 0.1f + style.melt);
         if (d > -0.5f && d < 0.5f)    // strands
-            d += (0.05f + 0.09f * style.melt) * noise({p.x * 4.5f, p.y * 0.7f, p.z * 1.8f}) + 0.04f * noise({p.x * 11, p.y * 1.5f, p.z * 4});
+            d += (0.05f + 0.09f * style.melt) * noise({p.x * 4.5f, p.y * 0.7f, p.z * 1.8f}) +
+                0.04f * noise({p.x * 11, p.y * 1.5f, p.z * 4});
         return d * body->cm * 0.85f;
     };
 }
@@ -137,12 +142,14 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         const Pose& pose = sculpting_pose();
         static const Vec3 knuckles = pose.at[rig_bone("LeftHandMiddle1")], elbow = body.elbow;
         const Vec3 s = folded(point);
-        return mixed(c, red, 0.35f * std::exp(-dot(s - knuckles, s - knuckles) / 0.0012f) + 0.25f * std::exp(-dot(s - elbow, s - elbow) / 0.0016f));
+        return mixed(c, red, 0.35f * std::exp(-dot(s - knuckles, s - knuckles) / 0.0012f) +
+            0.25f * std::exp(-dot(s - elbow, s - elbow) / 0.0016f));
     }
 
     const Face& f = body.build.face;
     const float w = body.build.woman;
-    c = mixed(c, red, looks.blush * (spot({4.6f, -2.8f, 6.6f}, 2.4f) + 0.8f * spot({0, -3.2f * f.nose_long, 10.0f}, 1.7f) + 0.8f * spot({7.6f, -0.9f, -1}, 2.6f)));
+    c = mixed(c, red, looks.blush * (spot({4.6f, -2.8f, 6.6f}, 2.4f) + 0.8f * spot({0, -3.2f * f.nose_long, 10.0f}, 1.7f) +
+        0.8f * spot({7.6f, -0.9f, -1}, 2.6f)));
     c = mixed(c, c * 0.86f, 0.6f * spot({3.1f, -1.35f, 7.7f}, 1.1f));    // below the eyes
     c = mixed(c, lerp(c, Color{1, 0.93f, 0.8f, 1}, 0.12f), spot({0, 4.5f, 8.5f}, 3.5f));
 
@@ -157,9 +164,11 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         // Lids: shadow, crease, lashes
         const Vec3 e = q - Figure::EYE;
         const float x = e.x, open = lerp(1.08f, 1.26f, w), tilt = f.slant * x * 0.4f;
-        const float upper = (0.50f - 0.150f * x * x - 0.020f * x) * open + tilt, lower = (-0.40f + 0.125f * x * x + 0.02f * x) * open + tilt;
+        const float upper = (0.50f - 0.150f * x * x - 0.020f * x) * open + tilt,
+            lower = (-0.40f + 0.125f * x * x + 0.02f * x) * open + tilt;
         const float wide = step_up(2.3f, 1.6f, std::abs(x));
-        if (looks.shadow) c = mixed(c, hex(looks.shadow), 0.55f * step_up(1.55f, 0.7f, e.y - 0.25f * x) * step_up(upper - 0.05f, upper + 0.1f, e.y) * step_up(2.7f, 1.7f, std::abs(x)));
+        if (looks.shadow) c = mixed(c, hex(looks.shadow), 0.55f * step_up(1.55f, 0.7f,
+            e.y - 0.25f * x) * step_up(upper - 0.05f, upper + 0.1f, e.y) * step_up(2.7f, 1.7f, std::abs(x)));
         const float lash = lerp(0.10f, 0.19f, w);
         c = mixed(c, {0.09f, 0.06f, 0.05f, 1}, 0.9f * wide * step_up(lash, lash * 0.3f, std::abs(e.y - upper - lash * 0.4f)));
         c = mixed(c, c * 0.55f, 0.6f * wide * step_up(0.10f, 0.03f, std::abs(e.y - lower + 0.03f)));
@@ -176,7 +185,8 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         }
         c = mixed(c, {0.12f, 0.05f, 0.04f, 1}, 0.7f * step_up(0.5f, 0.25f, length(q - Vec3{0.55f * f.nose, -4.15f * f.nose_long, 9.2f})));
     }
-    if (looks.shaved > 0) c = mixed(c, mixed(hex(looks.hair), base * 0.5f, 0.25f), 0.85f * looks.shaved * scalp({}, p) * (0.85f + 0.15f * noise(p * 9.0f)));
+    if (looks.shaved > 0) c = mixed(c, mixed(hex(looks.hair), base * 0.5f, 0.25f),
+        0.85f * looks.shaved * scalp({}, p) * (0.85f + 0.15f * noise(p * 9.0f)));
     if (looks.stubble > 0) {    // beard shade: chin, jaw, upper lip
         float beard = step_up(-4.2f, -6.6f, p.y) * step_up(-0.5f, 1.8f, p.z + 0.3f * q.x);
         beard *= 1 - spot({0, -5.3f, 10.4f}, 0.8f) * 0.2f;
@@ -184,7 +194,8 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         const float grain = 0.8f + 0.2f * noise(p * 9.0f);
         c = mixed(c, mixed(hex(looks.hair), base * 0.55f, 0.4f), 0.42f * looks.stubble * beard * grain);
     }
-    if (looks.scar) c = mixed(c, hex(looks.scar), 0.7f * step_up(0.16f, 0.05f, std::abs(p.x + 3.6f - 0.25f * p.y)) * step_up(3.6f, 2.6f, std::abs(p.y + 0.6f)));
+    if (looks.scar) c = mixed(c, hex(looks.scar), 0.7f * step_up(0.16f, 0.05f,
+        std::abs(p.x + 3.6f - 0.25f * p.y)) * step_up(3.6f, 2.6f, std::abs(p.y + 0.6f)));
     return c;
 }
 
@@ -226,7 +237,8 @@ Part hair_part(Body body, const Looks& looks, const Hair& style, const std::stri
     part.mesh = mesh, part.material = material, part.share = style.length > 12 ? 0.21f : 0.15f;
     part.form = hair(body, style);
     const float long_ = std::max(0.0f, style.length - 7) * 0.011f;
-    part.box = {{-0.17f - long_ * 0.35f, 1.50f - long_, -0.19f - long_ * 0.3f}, {0.34f + long_ * 0.7f, 0.40f + long_, 0.38f + long_ * 0.3f}};
+    part.box = {{-0.17f - long_ * 0.35f, 1.50f - long_, -0.19f - long_ * 0.3f},
+        {0.34f + long_ * 0.7f, 0.40f + long_, 0.38f + long_ * 0.3f}};
     part.cell = 0.0030f, part.rough = 0.62f, part.on_head = true, part.hair = true;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [looks](Vec3 p, Vec3) { return hair_color(looks, p); };
@@ -271,7 +283,8 @@ void add_hair_cards(gltf::Model& model, Body body, const Hair& style, const std:
         }
     }
     s.coarser = {{}, {}};    // far away the solid hair does
-    for (size_t i = 0; i < s.indices.size(); i += 60) for (size_t k = i; k < std::min(i + 30, s.indices.size()); ++k) s.coarser[0].push_back(s.indices[k]);
+    for (size_t i = 0; i < s.indices.size(); i += 60) for (size_t k = i; k < std::min(i + 30,
+        s.indices.size()); ++k) s.coarser[0].push_back(s.indices[k]);
     s.coarser[1].assign(s.indices.begin(), s.indices.begin() + 3);
     const int mesh = int(model.meshes.size());
     model.meshes.push_back({.name = name});

@@ -24,7 +24,8 @@ const Curve<4> UPPER_ARM{{{-.15f, .048f, .050f, 0, 0}, {0.05f, .057f, .058f, .00
                           {.55f, .046f, .050f, 0, .005f}, {.85f, .040f, .043f, 0, 0}, {1, .039f, .041f, 0, 0}}};
 const Curve<4> FOREARM{{{0, .039f, .041f, 0, 0}, {.2f, .042f, .045f, 0, 0}, {.5f, .035f, .040f, 0, 0},
                         {.85f, .024f, .031f, 0, 0}, {1, .021f, .029f, 0, 0}}};
-const Curve<4> THIGH{{{-.10f, .070f, .080f, -.010f, -.006f}, {.06f, .087f, .094f, -.004f, -.003f}, {.25f, .083f, .090f, 0, .002f}, {.6f, .067f, .073f, 0, .006f},
+const Curve<4> THIGH{{{-.10f, .070f, .080f, -.010f, -.006f}, {.06f, .087f, .094f, -.004f, -.003f},
+    {.25f, .083f, .090f, 0, .002f}, {.6f, .067f, .073f, 0, .006f},
                       {1, .052f, .056f, 0, .004f}}};
 const Curve<4> SHIN{{{0, .052f, .056f, 0, .004f}, {.25f, .053f, .058f, .002f, -.014f}, {.55f, .043f, .047f, 0, -.012f},
                      {.85f, .032f, .038f, 0, -.003f}, {1, .031f, .038f, 0, 0}}};
@@ -120,7 +121,8 @@ float Figure::trunk(Vec3 p, float ease) const {
         d = join(d, ball(side - Vec3{0.066f, 1.275f, 0.058f + 0.012f * build.bust}, {r * 1.12f, r * 1.12f, r * 1.05f}), 0.045f);
     }
     if (build.woman < 1)    // breast muscles
-        d = join(d, ball(side - Vec3{0.078f, 1.330f, 0.058f}, Vec3{0.076f, 0.050f, 0.040f + 0.014f * build.muscle} + Vec3{ease, ease, ease}), 0.03f);
+        d = join(d, ball(side - Vec3{0.078f, 1.330f, 0.058f}, Vec3{0.076f, 0.050f, 0.040f + 0.014f * build.muscle} +
+            Vec3{ease, ease, ease}), 0.03f);
     return d;
 }
 
@@ -137,7 +139,8 @@ float Figure::neck(Vec3 p, float ease) const {
 
 float Figure::slope(Vec3 q, float ease) const {
     const float thick = lerp(0.035f, 0.024f, build.woman) * (1 + 0.45f * build.muscle) + ease;
-    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.010f * build.woman, -0.024f}, thick, thick * lerp(0.76f, 0.62f, build.woman));
+    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.010f * build.woman,
+        -0.024f}, thick, thick * lerp(0.76f, 0.62f, build.woman));
 }
 
 Vec4 Figure::leg_section(float along) const {
@@ -202,8 +205,10 @@ float Figure::hand(Vec3 q) const {
 float Figure::foot(Vec3 q, float ease) const {
     const float r = lerp(1.0f, 0.88f, build.woman);
     float d = tube(q, {ankle.x + 0.002f, 0.040f, -0.045f}, {ankle.x + 0.010f, 0.030f, 0.120f}, 0.034f * r + ease, 0.024f * r + ease);
-    d = join(d, tube(q, {ankle.x - 0.012f, 0.024f, 0.080f}, {ankle.x - 0.004f, 0.018f, 0.168f}, 0.026f * r + ease, 0.016f * r + ease), 0.02f);
-    d = join(d, tube(q, {ankle.x + 0.024f, 0.020f, 0.070f}, {ankle.x + 0.026f, 0.015f, 0.140f}, 0.022f * r + ease, 0.013f * r + ease), 0.02f);
+    d = join(d, tube(q, {ankle.x - 0.012f, 0.024f, 0.080f}, {ankle.x - 0.004f, 0.018f, 0.168f}, 0.026f * r + ease,
+        0.016f * r + ease), 0.02f);
+    d = join(d, tube(q, {ankle.x + 0.024f, 0.020f, 0.070f}, {ankle.x + 0.026f, 0.015f, 0.140f}, 0.022f * r + ease,
+        0.013f * r + ease), 0.02f);
     d = join(d, tube(q, ankle, {ankle.x + 0.004f, 0.045f, 0.060f}, 0.036f * r + ease, 0.026f * r + ease), 0.03f);
     return std::max(d, -q.y);
 }
@@ -257,7 +262,8 @@ float Figure::head(Vec3 point) const {
     const float lx = std::abs(l.x);
     d = join(d, ball({lx - 0.72f, l.y + 6.02f + 0.14f * lx, l.z - 8.62f}, {1.70f, 0.46f * lips, 0.62f * lerp(0.6f, 1.0f, lips)}), 0.45f);
     d = join(d, ball({l.x, l.y + 7.12f, l.z - 8.50f}, {1.90f, 0.68f * lips, 0.76f * lerp(0.6f, 1.0f, lips)}), 0.45f);
-    d = without(d, ball({l.x, l.y + 6.52f + 0.030f * l.x * l.x - 0.05f * std::cos(l.x * 1.9f), l.z - 9.3f}, {2.45f, 0.10f, 0.95f}), 0.22f);
+    d = without(d, ball({l.x, l.y + 6.52f + 0.030f * l.x * l.x - 0.05f * std::cos(l.x * 1.9f), l.z - 9.3f},
+        {2.45f, 0.10f, 0.95f}), 0.22f);
     d = without(d, ball(p - Vec3{0, -8.45f, 9.3f}, {1.7f, 0.42f, 0.9f}), 0.9f);                     // under the lip
     d = without(d, tube(p, {0, -4.6f, 9.75f}, {0, -5.5f, 9.75f}, 0.20f), 0.55f);                    // groove under the nose
     if (f.age > 0) {    // furrows from nose to mouth, under the eyes, across the forehead

@@ -15,7 +15,8 @@ Field hockey_mask(Body body) {
         float d = std::max(shell, 2.4f - p.z);
         d = cut_off(d, std::abs(p.y + 1.9f) - 9.6f + 0.05f * q.x * q.x, 0.3f);
         d = without(d, ball(q - Vec3{3.3f, 0.1f, 9}, {1.65f, 0.95f, 8}), 0.15f);                    // eyes
-        const float strap = std::max(std::abs(body->head(point) / body->cm - 0.75f) - 0.16f, std::abs(p.y - 2.2f - 0.10f * (2.6f - p.z)) - 0.8f);
+        const float strap = std::max(std::abs(body->head(point) / body->cm - 0.75f) - 0.16f,
+            std::abs(p.y - 2.2f - 0.10f * (2.6f - p.z)) - 0.8f);
         d = std::min(d, std::max(strap, p.z - 3.4f));
         return d * body->cm;
     };
@@ -47,11 +48,13 @@ Part mask_part(Body body) {
 using Paint = std::function<Color(Vec3, Vec3)>;
 
 Paint plain(Color color) { return [=](Vec3 p, Vec3) { return color * (1 + 0.03f * noise(p * 320.0f)); }; }
-Paint leather(Color dark, Color worn) { return [=](Vec3 p, Vec3) { return mixed(dark, worn, 0.30f + 0.40f * noise(p * 55.0f) * noise(p * 13.0f) + 0.15f * noise(p * 160.0f)); }; }
+Paint leather(Color dark, Color worn) { return [=](Vec3 p, Vec3) { return mixed(dark, worn,
+    0.30f + 0.40f * noise(p * 55.0f) * noise(p * 13.0f) + 0.15f * noise(p * 160.0f)); }; }
 Paint denim(Color blue, Color pale) {
     return [=](Vec3 p, Vec3 n) {
         const Vec3 q = folded(p);
-        const float thigh = std::exp(-std::pow((q.x - 0.11f) * 18, 2.0f)) * step_up(-0.02f, 0.05f, p.z) * step_up(0.30f, 0.55f, p.y) * step_up(0.95f, 0.75f, p.y);
+        const float thigh = std::exp(-std::pow((q.x - 0.11f) * 18, 2.0f)) * step_up(-0.02f, 0.05f, p.z) * step_up(0.30f,
+            0.55f, p.y) * step_up(0.95f, 0.75f, p.y);
         const Color c = mixed(blue, pale, 0.65f * thigh + 0.10f * noise(p * 300.0f) + 0.08f * n.y);
         return p.y > 0.976f ? (std::abs(p.x) < 0.022f && p.z > 0 ? hex(0xc9a24b) : hex(0x3a2418)) : c;
     };
@@ -74,9 +77,11 @@ void rename(Person& p, const std::string& name) {
     p.parts[0].material = name + "_SkinHead", p.parts[1].material = name + "_M_Eyes";
 }
 
-Build roxy_build() { return {.woman = 1, .waist = 0.96f, .face = {.cheeks = 1.10f, .nose = 0.95f, .lips = 1.25f, .eyes = 1.05f, .slant = 0.12f}}; }
+Build roxy_build() { return {.woman = 1, .waist = 0.96f, .face = {.cheeks = 1.10f, .nose = 0.95f, .lips = 1.25f,
+    .eyes = 1.05f, .slant = 0.12f}}; }
 Hair big_hair() {
-    return {.length = 23, .thick = 1.9f, .locks = 190, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 2.6f, .fall = 0.55f, .curl = 0.8f, .melt = 0.55f, .line = 6.7f, .cap = 0.6f, .seed = 5};
+    return {.length = 23, .thick = 1.9f, .locks = 190, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 2.6f, .fall = 0.55f,
+        .curl = 0.8f, .melt = 0.55f, .line = 6.7f, .cap = 0.6f, .seed = 5};
 }
 
 }  // namespace
@@ -92,11 +97,13 @@ Color tropical(Vec3 p, Vec3 n, Color ground, Color petal, Color petal2, Color le
             const float dx = u - (cx + 0.22f + 0.56f * chance(cx, cy, 1)), dy = v - (cy + 0.22f + 0.56f * chance(cx, cy, 2));
             const float far = std::sqrt(dx * dx + dy * dy), turn = std::atan2(dy, dx) + 6.28f * chance(cx, cy, 3);
             const bool flower = chance(cx, cy, 4) > 0.40f;
-            const float edge = flower ? 0.36f * (0.70f + 0.30f * std::cos(5 * turn)) : 0.52f * std::pow(std::abs(std::cos(turn * 1.5f)), 2.5f);
+            const float edge = flower ? 0.36f * (0.70f + 0.30f * std::cos(5 * turn)) :
+                0.52f * std::pow(std::abs(std::cos(turn * 1.5f)), 2.5f);
             const float inside = step_up(edge + 0.025f, edge - 0.025f, far);
             if (inside <= best) continue;
             best = inside;
-            Color f = flower ? (chance(cx, cy, 5) > 0.5f ? petal : petal2) * (0.82f + 0.5f * far) : leaf * (0.9f + 0.6f * std::abs(dx - dy) * 0.5f);
+            Color f = flower ? (chance(cx, cy, 5) > 0.5f ? petal : petal2) * (0.82f + 0.5f * far) :
+                leaf * (0.9f + 0.6f * std::abs(dx - dy) * 0.5f);
             if (flower && far < 0.075f) f = {1, 0.9f, 0.45f, 1};
             c = mixed(ground, f, inside);
         }
@@ -105,12 +112,17 @@ Color tropical(Vec3 p, Vec3 n, Color ground, Color petal, Color petal2, Color le
 
 Person ray() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.35f, .shoulders = 1.04f});
-    Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8}, {.length = 9, .thick = 1.1f, .locks = 100, .comb = {0.1f, 0.3f, -1}, .part = 99, .lift = 1.3f});
+    Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8},
+        {.length = 9, .thick = 1.1f, .locks = 100, .comb = {0.1f, 0.3f, -1}, .part = 99, .lift = 1.3f});
     const Trousers cut{.waist = 1.02f, .knee = 0.017f, .ankle = 0.032f, .jeans = true, .belt = true};
     const Field jeans = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.84f, .sleeve = 0.62f, .ease = 0.010f, .loose = 0.016f, .neck = Top::OPEN, .depth = 0.15f, .buttons = true}, hips);
-    p.parts.push_back(worn("Ray_Shirt", shirt, TOP_BOX, 0.17f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0xd8443f), hex(0xfff1d8), hex(0xffc24a), hex(0x1f7f6d)); }));
-    Part vest = worn("Ray_Vest", top(body, {.hem = 0.93f, .sleeve = 0, .ease = 0.021f, .loose = 0.010f, .falls = 0.7f, .neck = Top::ROUND, .gap = 0.085f, .gap_low = 0.105f, .armhole = 0.032f, .wrinkles = 0.6f}, shirt), TOP_BOX, 0.11f, leather(hex(0x2c1f19), hex(0x5a4031)));
+    const Field shirt = top(body, {.hem = 0.84f, .sleeve = 0.62f, .ease = 0.010f, .loose = 0.016f, .neck = Top::OPEN,
+        .depth = 0.15f, .buttons = true}, hips);
+    p.parts.push_back(worn("Ray_Shirt", shirt, TOP_BOX, 0.17f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0xd8443f),
+        hex(0xfff1d8), hex(0xffc24a), hex(0x1f7f6d)); }));
+    Part vest = worn("Ray_Vest", top(body, {.hem = 0.93f, .sleeve = 0, .ease = 0.021f, .loose = 0.010f, .falls = 0.7f,
+        .neck = Top::ROUND, .gap = 0.085f, .gap_low = 0.105f, .armhole = 0.032f, .wrinkles = 0.6f}, shirt), TOP_BOX, 0.11f,
+            leather(hex(0x2c1f19), hex(0x5a4031)));
     vest.rough = 0.45f;
     p.parts.push_back(vest);
     p.parts.push_back(worn("Ray_Jeans", jeans, LEGS_BOX, 0.13f, denim(hex(0x4a6488), hex(0x93aac4))));
@@ -123,14 +135,18 @@ Person ray() {
 
 // Never without gold.
 Person nico() {
-    const Body body = std::make_shared<Figure>(Build{.muscle = 0.1f, .waist = 0.97f, .face = {.wide = 0.98f, .jaw = 0.96f, .chin = 1.04f, .cheeks = 1.06f, .nose = 1.10f, .bridge = 0.15f, .lips = 1.1f}});
+    const Body body = std::make_shared<Figure>(Build{.muscle = 0.1f, .waist = 0.97f,
+        .face = {.wide = 0.98f, .jaw = 0.96f, .chin = 1.04f, .cheeks = 1.06f, .nose = 1.10f, .bridge = 0.15f, .lips = 1.1f}});
     const Looks looks{.skin = 0xbd8257, .hair = 0x15100d, .eyes = 0x4a301c, .stubble = 0.55f, .brows = 1.25f};
-    Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1}, .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
+    Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1},
+        .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
     rename(p, "nico");
     const Trousers cut{.knee = 0.024f, .ankle = 0.042f, .crease = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
-    const Field shirt = top(body, {.hem = 0.85f, .sleeve = 0.64f, .ease = 0.011f, .loose = 0.018f, .neck = Top::OPEN, .depth = 0.20f, .buttons = true}, hips);
-    p.parts.push_back(worn("nico_Shirt", shirt, TOP_BOX, 0.20f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0x1c2f6b), hex(0xff6f8e), hex(0xffd15a), hex(0x2fa08c)); }));
+    const Field shirt = top(body, {.hem = 0.85f, .sleeve = 0.64f, .ease = 0.011f, .loose = 0.018f, .neck = Top::OPEN,
+        .depth = 0.20f, .buttons = true}, hips);
+    p.parts.push_back(worn("nico_Shirt", shirt, TOP_BOX, 0.20f, [](Vec3 q, Vec3 n) { return tropical(q, n, hex(0x1c2f6b),
+        hex(0xff6f8e), hex(0xffd15a), hex(0x2fa08c)); }));
     p.parts.push_back(worn("nico_Pants", pants, LEGS_BOX, 0.14f, plain(hex(0xf0e8d8))));
     p.parts.push_back(worn("nico_Loafers", shoes(body, LOAFER), FEET_BOX, 0.06f, leather(hex(0x6a3320), hex(0x94533a))));
     p.parts.push_back(chain(body, 0.080f, 0.0034f, "nico_Chain", "nico_GoldM"));
@@ -139,14 +155,20 @@ Person nico() {
 }
 
 Person deacon() {
-    const Body body = std::make_shared<Figure>(Build{.belly = 0.15f, .muscle = 0.15f, .shoulders = 1.03f, .face = {.wide = 1.01f, .jaw = 1.06f, .chin = 1.06f, .brow = 1.2f, .nose = 1.15f, .age = 0.6f}});
+    const Body body = std::make_shared<Figure>(Build{.belly = 0.15f, .muscle = 0.15f, .shoulders = 1.03f,
+        .face = {.wide = 1.01f, .jaw = 1.06f, .chin = 1.06f, .brow = 1.2f, .nose = 1.15f, .age = 0.6f}});
     const Looks looks{.skin = 0xcf9a78, .hair = 0x4a3322, .eyes = 0x5a6a70, .stubble = 0.5f, .brows = 1.2f};
-    Person p = hero("tb_deacon", "deacon", body, looks, {.length = 12, .thick = 1.2f, .locks = 130, .comb = {0, 0.25f, -0.9f}, .part = 2.4f, .lift = 1.2f, .fall = 0.5f, .melt = 0.45f});
+    Person p = hero("tb_deacon", "deacon", body, looks, {.length = 12, .thick = 1.2f, .locks = 130, .comb = {0, 0.25f, -0.9f},
+        .part = 2.4f, .lift = 1.2f, .fall = 0.5f, .melt = 0.45f});
     rename(p, "deacon");
     const Trousers cut{.hem = 0.030f, .knee = 0.012f, .ankle = 0.082f, .crease = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);    // flares
-    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f, .flare = 0.002f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
-    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f, .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f, .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
+    const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f,
+        .flare = 0.002f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
+    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f,
+        .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f,
+            .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }),
+            TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
     jacket.rough = 0.42f;
     p.parts.push_back(jacket);
     p.parts.push_back(worn("deacon_Shirt", shirt, {{-0.17f, 0.92f, -0.14f}, {0.34f, 0.66f, 0.36f}}, 0.08f, plain(hex(0xd9b45c))));
@@ -159,13 +181,18 @@ Person deacon() {
 
 // The cap is the game's; here is what the cap goes on.
 Person dre() {
-    const Body body = std::make_shared<Figure>(Build{.muscle = 0.15f, .arms = 0.97f, .face = {.jaw = 0.95f, .nose = 1.12f, .lips = 1.25f}});
-    Person p = hero("tb_dre", "Dre", body, {.skin = 0x6e4630, .hair = 0x120d0b, .eyes = 0x2e1d13, .stubble = 0.5f, .shaved = 0.95f}, {.locks = 0, .cap = 0});
+    const Body body = std::make_shared<Figure>(Build{.muscle = 0.15f, .arms = 0.97f,
+        .face = {.jaw = 0.95f, .nose = 1.12f, .lips = 1.25f}});
+    Person p = hero("tb_dre", "Dre", body, {.skin = 0x6e4630, .hair = 0x120d0b, .eyes = 0x2e1d13, .stubble = 0.5f,
+        .shaved = 0.95f}, {.locks = 0, .cap = 0});
     const Trousers cut{.knee = 0.030f, .ankle = 0.044f, .wrinkles = 1.3f, .jeans = true};
     const Field jeans = trousers(body, cut), hips = lining(body, cut);
-    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.3f, .ease = 0.010f, .loose = 0.012f, .sleeve_ease = 0.004f, .flare = 0.002f, .neck = Top::CREW}, hips);
+    const Field tee = top(body, {.hem = 0.86f, .sleeve = 0.3f, .ease = 0.010f, .loose = 0.012f, .sleeve_ease = 0.004f,
+        .flare = 0.002f, .neck = Top::CREW}, hips);
     p.parts.push_back(worn("Dre_Tee", tee, TOP_BOX, 0.13f, plain(hex(0xf2f0ea))));
-    Part jacket = worn("Dre_Track", top(body, {.hem = 0.88f, .sleeve = 1.93f, .ease = 0.024f, .loose = 0.014f, .sleeve_ease = 0.020f, .flare = 0.014f, .neck = Top::ROUND, .gap = 0.075f, .gap_low = 0.090f, .cuffs = true}, tee), TOP_BOX, 0.26f,
+    Part jacket = worn("Dre_Track", top(body, {.hem = 0.88f, .sleeve = 1.93f, .ease = 0.024f, .loose = 0.014f,
+        .sleeve_ease = 0.020f, .flare = 0.014f, .neck = Top::ROUND, .gap = 0.075f, .gap_low = 0.090f, .cuffs = true}, tee),
+            TOP_BOX, 0.26f,
                        [body](Vec3 q, Vec3 n) {    // red, three pale stripes down the sleeves
                            const Vec3 s = folded(q);
                            const bool sleeve = body->along_arm(s) > 0.05f && body->arm(s) < 0.06f && s.x > 0.17f;
@@ -175,7 +202,9 @@ Person dre() {
                        });
     p.parts.push_back(jacket);
     p.parts.push_back(worn("Dre_Jeans", jeans, LEGS_BOX, 0.15f, denim(hex(0x27324a), hex(0x5a6c8a))));
-    p.parts.push_back(worn("Dre_Kicks", shoes(body, SNEAKER), FEET_BOX, 0.08f, [](Vec3 q, Vec3) { return q.y < 0.022f ? hex(0xf4f1ea) : std::abs(std::abs(q.z - 0.02f + q.y * 0.6f) - 0.012f) < 0.005f ? hex(0xb02430) : hex(0xf0ece2); }));
+    p.parts.push_back(worn("Dre_Kicks", shoes(body, SNEAKER), FEET_BOX, 0.08f,
+        [](Vec3 q, Vec3) { return q.y < 0.022f ? hex(0xf4f1ea) : std::abs(std::abs(q.z - 0.02f +
+            q.y * 0.6f) - 0.012f) < 0.005f ? hex(0xb02430) : hex(0xf0ece2); }));
     p.parts.push_back(headphones(body));
     p.parts.push_back(chain(body, 0.095f, 0.0045f, "Dre_Chain", "Dre_Gold"));
     return p;
@@ -187,8 +216,10 @@ Person roxy() {
     Person p = hero("tb_roxy", "roxy", body, looks, big_hair(), 0.04f);
     rename(p, "roxy");
     p.parts[2].mesh = p.parts[2].material = "roxy_Coif";
-    const Field jeans = trousers(body, {.waist = 1.050f, .hem = 0.735f, .knee = 0.020f, .ankle = 0.020f, .ease = 0.004f, .wrinkles = 0.6f, .jeans = true, .belt = true, .cuffs = true});
-    p.parts.push_back(worn("roxy_Top", top(body, {.hem = 1.120f, .sleeve = 0.36f, .ease = 0.006f, .loose = 0.014f, .flare = 0.018f, .falls = 0.75f, .neck = Top::SCOOP, .depth = 0.115f}), TOP_BOX, 0.13f, plain(hex(0xff3f97))));
+    const Field jeans = trousers(body, {.waist = 1.050f, .hem = 0.735f, .knee = 0.020f, .ankle = 0.020f, .ease = 0.004f,
+        .wrinkles = 0.6f, .jeans = true, .belt = true, .cuffs = true});
+    p.parts.push_back(worn("roxy_Top", top(body, {.hem = 1.120f, .sleeve = 0.36f, .ease = 0.006f, .loose = 0.014f,
+        .flare = 0.018f, .falls = 0.75f, .neck = Top::SCOOP, .depth = 0.115f}), TOP_BOX, 0.13f, plain(hex(0xff3f97))));
     p.parts.push_back(worn("roxy_Jeans", jeans, LEGS_BOX, 0.09f, [](Vec3 q, Vec3) {    // acid wash
         const float blot = noise(q * 42.0f) * 0.6f + noise(q * 95.0f) * 0.4f;
         return mixed(hex(0x6f8fb4), hex(0xe6edf4), step_up(-0.15f, 0.35f, blot));

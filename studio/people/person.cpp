@@ -94,7 +94,8 @@ void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<in
     std::vector<Vec2>& in_picture = s.uv2.empty() ? s.uv : s.uv2;
     const auto strays = [&](const uint32_t* corner) {
         if (chart[corner[0]] != chart[corner[1]] || chart[corner[1]] != chart[corner[2]]) return true;
-        constexpr float INSIDE[][2] = {{0.33f, 0.33f}, {0.6f, 0.2f}, {0.2f, 0.6f}, {0.2f, 0.2f}, {0.48f, 0.04f}, {0.04f, 0.48f}, {0.48f, 0.48f}};
+        constexpr float INSIDE[][2] = {{0.33f, 0.33f}, {0.6f, 0.2f}, {0.2f, 0.6f}, {0.2f, 0.2f}, {0.48f, 0.04f},
+            {0.04f, 0.48f}, {0.48f, 0.48f}};
         const Vec2 a = in_picture[corner[0]], b = in_picture[corner[1]], c = in_picture[corner[2]];
         int foreign = 0;
         for (const auto& k : INSIDE) {
@@ -273,7 +274,8 @@ gltf::Model model_of(const Person& person) {
         s.coarser.push_back(std::move(far));
 
         gltf::Mesh shadow = shadow_of(s, std::max(least, size_t(person.shadow * part.share)));
-        const auto known = std::find_if(model.meshes.begin(), model.meshes.end(), [&](const gltf::Mesh& m) { return m.name == part.mesh; });
+        const auto known = std::find_if(model.meshes.begin(), model.meshes.end(),
+            [&](const gltf::Mesh& m) { return m.name == part.mesh; });
         if (known != model.meshes.end()) {    // another piece of the same mesh
             append(known->surfaces[0], s);
             append(model.meshes[known->shadow].surfaces[0], shadow.surfaces[0]);

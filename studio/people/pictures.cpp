@@ -44,7 +44,8 @@ std::vector<Chart> charts_of(int number, const Skinned& shape) {
         return (form.points[form.indices[t * 3]] + form.points[form.indices[t * 3 + 1]] + form.points[form.indices[t * 3 + 2]]) / 3;
     };
     for (int t = 0; t < count; ++t) {
-        const Vec3 a = form.points[form.indices[t * 3]], b = form.points[form.indices[t * 3 + 1]], c = form.points[form.indices[t * 3 + 2]];
+        const Vec3 a = form.points[form.indices[t * 3]], b = form.points[form.indices[t * 3 + 1]],
+            c = form.points[form.indices[t * 3 + 2]];
         const Quat frame = frame_of(middle(t));
         on_arm[t] = frame.w < 0.999f;
         normal[t] = unit(inverse(frame) * cross(b - a, c - a));
@@ -59,7 +60,8 @@ std::vector<Chart> charts_of(int number, const Skinned& shape) {
     std::unordered_map<uint64_t, int> edges;
     for (int t = 0; t < count; ++t)
         for (int k = 0; k < 3; ++k) {
-            const uint64_t a = form.indices[t * 3 + k], b = form.indices[t * 3 + (k + 1) % 3], key = std::min(a, b) << 32 | std::max(a, b);
+            const uint64_t a = form.indices[t * 3 + k], b = form.indices[t * 3 + (k + 1) % 3],
+                key = std::min(a, b) << 32 | std::max(a, b);
             const auto [other, fresh] = edges.try_emplace(key, t * 3 + k);
             if (fresh) continue;
             beside[t][k] = other->second / 3;
@@ -258,7 +260,8 @@ std::string normal_file(const std::vector<Skinned*>& shapes, int size) {
             Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
             if (dot(n, mesh) < 0.2f) n = mesh;
             const Vec4 t = shape->tangents[i[0]] * a + shape->tangents[i[1]] * b + shape->tangents[i[2]] * c;
-            const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)), up = cross(mesh, right) * shape->tangents[i[0]].w;
+            const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)),
+                up = cross(mesh, right) * shape->tangents[i[0]].w;
             image.set(x, y, {dot(n, right) * 0.5f + 0.5f, dot(n, up) * 0.5f + 0.5f, dot(n, mesh) * 0.5f + 0.5f, 1});
             full[y * size + x] = true;
         });
@@ -275,7 +278,8 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
         for (const Skinned& shape : shapes) {
             const Box& box = shape.part->box;
             const Vec3 d = at - middle(box);
-            if (std::abs(d.x) > box.size.x / 2 + far || std::abs(d.y) > box.size.y / 2 + far || std::abs(d.z) > box.size.z / 2 + far) continue;
+            if (std::abs(d.x) > box.size.x / 2 + far || std::abs(d.y) > box.size.y / 2 + far ||
+                std::abs(d.z) > box.size.z / 2 + far) continue;
             nearest = std::min(nearest, std::max(0.0f, shape.part->form(at)));
         }
         shade += (far - nearest) / far * 0.30f;
@@ -288,7 +292,8 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
 std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
     for (Skinned& shape : shapes)
         for (size_t i = 0; i < shape.form.points.size(); ++i)
-            shape.light.push_back(lerp(shape.part->hair ? 0.5f : 0.0f, 1.0f, openness(shape.form.points[i], shape.form.normals[i], shapes)));
+            shape.light.push_back(lerp(shape.part->hair ? 0.5f : 0.0f, 1.0f,
+                openness(shape.form.points[i], shape.form.normals[i], shapes)));
 
     for (Skinned& shape : shapes)    // a single point in a pit would spread a dark blot
         for (int round = 0; round < 2; ++round) {

@@ -115,7 +115,8 @@ void check_contact(const Clip& clip, float contact) {
     const auto reach = [&](float time) {
         const Pose pose = pose_of(clip, time);
         float far = -9;
-        for (const char* tip : {"LeftHand", "RightHand", "LeftFoot", "RightFoot"}) far = std::max(far, pose.at[rig_bone(tip)].z - pose.at[0].z);
+        for (const char* tip : {"LeftHand", "RightHand", "LeftFoot", "RightFoot"}) far = std::max(far,
+            pose.at[rig_bone(tip)].z - pose.at[0].z);
         return far;
     };
     const float there = reach(contact);
@@ -130,8 +131,10 @@ void check_end(const Clip& clip, const Rule& rule) {
     const Pose end = pose_of(clip, clip.length);
     const Vec3 hips = end.at[0], neck = end.at[rig_bone("Neck")], ahead = end.turn[rig_bone("Spine2")] * Vec3{0, 0, 1};
     if (rule.ends == STANDING)
-        return must(hips.y > 0.80f && neck.y - hips.y > 0.42f, "%s doesn't end standing: hips %.2f m, neck %.2f m", clip.name.c_str(), hips.y, neck.y);
-    must(hips.y < 0.17f && std::abs(neck.y - hips.y) < 0.12f, "%s doesn't end lying: hips %.2f m, neck %.2f m", clip.name.c_str(), hips.y, neck.y);
+        return must(hips.y > 0.80f && neck.y - hips.y > 0.42f, "%s doesn't end standing: hips %.2f m, neck %.2f m",
+            clip.name.c_str(), hips.y, neck.y);
+    must(hips.y < 0.17f && std::abs(neck.y - hips.y) < 0.12f, "%s doesn't end lying: hips %.2f m, neck %.2f m",
+        clip.name.c_str(), hips.y, neck.y);
     must(rule.ends == FACE_UP ? ahead.y > 0.7f : ahead.y < -0.7f, "%s ends on the wrong side", clip.name.c_str());
     for (float time = rule.still; time < clip.length; time += 0.1f)
         must(length(at(clip, "Hips", time) - hips) < 0.06f, "%s still moves at %.1f s", clip.name.c_str(), time);
@@ -145,13 +148,17 @@ void check_holds(const Clip& clip) {
     if (clip.name == "mx_rifle_aim_idle") {
         const Vec3 ahead = pose.turn[rig_bone("Spine2")] * Vec3{0, 0, 1}, line = left - right, out = right - shoulder;
         const float turned = std::atan2(-ahead.x, ahead.z);
-        must(std::abs(turned - 0.85f) < 0.05f, "%s: the spine is turned %.2f rad to the right instead of 0.85", clip.name.c_str(), turned);
-        must(std::abs(line.y) < 0.02f && std::abs(line.x) < 0.02f && line.z > 0.2f, "%s: the hands don't lie on a level line ahead", clip.name.c_str());
-        must(length(out - Vec3{-0.100f, -0.050f, 0.195f}) < 0.02f, "%s: the right hand is %.0f mm off its place", clip.name.c_str(), length(out - Vec3{-0.100f, -0.050f, 0.195f}) * 1000);
+        must(std::abs(turned - 0.85f) < 0.05f, "%s: the spine is turned %.2f rad to the right instead of 0.85",
+            clip.name.c_str(), turned);
+        must(std::abs(line.y) < 0.02f && std::abs(line.x) < 0.02f && line.z > 0.2f,
+            "%s: the hands don't lie on a level line ahead", clip.name.c_str());
+        must(length(out - Vec3{-0.100f, -0.050f, 0.195f}) < 0.02f, "%s: the right hand is %.0f mm off its place",
+            clip.name.c_str(), length(out - Vec3{-0.100f, -0.050f, 0.195f}) * 1000);
     }
     if (clip.name == "pistol_idle") {
         const Vec3 hands = (left + right) / 2, shoulders = (bone("LeftArm") + shoulder) / 2;
-        must(std::abs(hands.x - shoulders.x) < 0.04f, "%s: the hands are %.0f mm beside the middle", clip.name.c_str(), (hands.x - shoulders.x) * 1000);
+        must(std::abs(hands.x - shoulders.x) < 0.04f, "%s: the hands are %.0f mm beside the middle", clip.name.c_str(),
+            (hands.x - shoulders.x) * 1000);
         must(length(left - right) < 0.14f, "%s: the hands are %.2f m apart", clip.name.c_str(), length(left - right));
     }
 }
@@ -160,13 +167,15 @@ void check_heights(const Clip& clip) {
     if (clip.name == "mx_crouch_idle")
         for (float time = 1.45f; time < 2.4f; time += 0.05f) {
             const float head = at(clip, "HeadTop_End", time).y;
-            if (time < 1.70f) must(head > 1.0f && head < 1.25f, "%s: the head is at %.2f m when it should look over", clip.name.c_str(), head);
+            if (time < 1.70f) must(head > 1.0f && head < 1.25f, "%s: the head is at %.2f m when it should look over",
+                clip.name.c_str(), head);
             if (time > 1.87f) must(head < 0.9f, "%s: the head is at %.2f m when it should hide", clip.name.c_str(), head);
         }
     if (clip.name == "mx_run_to_stop") {
         const Pose pose = pose_of(clip, 0.12f);
         const Vec3 trunk = unit(pose.at[rig_bone("Neck")] - pose.at[0]);
-        must(pose.at[0].z > 0.15f && at(clip, "Hips", clip.length).z - pose.at[0].z < 0.03f, "%s doesn't do all its way before 0.12 s", clip.name.c_str());
+        must(pose.at[0].z > 0.15f && at(clip, "Hips", clip.length).z - pose.at[0].z < 0.03f,
+            "%s doesn't do all its way before 0.12 s", clip.name.c_str());
         must(trunk.y > std::cos(5 * PI / 180), "%s leans %.0f degrees at 0.12 s", clip.name.c_str(), std::acos(trunk.y) * 180 / PI);
     }
 }
@@ -197,7 +206,8 @@ void check_clip(const Clip& clip) {
     if (clip.loops) {
         const Pose first = pose_of(clip, 0), last = pose_of(clip, clip.length);
         for (int i = 0; i < BONES; ++i)
-            must(length(first.at[i] - last.at[i]) < 0.002f, "%s: %s jumps where the loop closes", clip.name.c_str(), rig()[i].name.c_str());
+            must(length(first.at[i] - last.at[i]) < 0.002f, "%s: %s jumps where the loop closes", clip.name.c_str(),
+                rig()[i].name.c_str());
     }
 }
 
@@ -206,8 +216,10 @@ void check_clip_names(const std::vector<std::string>& names) {
     for (const Rule& rule : RULES) must(there.contains(rule.clip), "there is no clip %s", rule.clip);
     for (const Speed& row : SPEEDS)
         if (row.clip[0] != 'W' && row.clip[0] != 'R') must(there.contains(row.clip), "there is no clip %s", row.clip);
-    for (const char* name : {"breathing_idle", "pistol_idle", "rifle_idle", "pistol_aim", "rifle_aim", "mx_idle_cool", "mx_idle", "mx_idle_breath",
-                             "mx_idle_happy", "mx_idle_bored", "mx_idle_look", "mx_idle_text", "mx_idle_phone", "mx_idle_argue", "mx_fight_idle",
+    for (const char* name : {"breathing_idle", "pistol_idle", "rifle_idle", "pistol_aim", "rifle_aim", "mx_idle_cool",
+        "mx_idle", "mx_idle_breath",
+                             "mx_idle_happy", "mx_idle_bored", "mx_idle_look", "mx_idle_text", "mx_idle_phone",
+                                 "mx_idle_argue", "mx_fight_idle",
                              "mx_pistol_idle", "mx_rifle_idle", "mx_pistol_aim_idle", "mx_rifle_aim_idle", "mx_tread_water", "mx_swim"})
         must(there.contains(name), "there is no clip %s", name);
 }

@@ -214,7 +214,8 @@ void keep_above_floor(Stance& s) {
             Stance::Leg& leg = s.leg[side];
             const Vec3 above = lerp(UP, inverse(pose.turn[0]) * UP, leg.flies), hips_up = inverse(pose.turn[0]) * UP;
             const float knee = sunk(pose, name + "Leg", 0.058f);
-            const float foot = std::max({sunk(pose, name + "Foot", 0.045f), sunk(pose, name + "ToeBase", 0.0215f), sunk(pose, name + "Toe_End", 0.013f)});
+            const float foot = std::max({sunk(pose, name + "Foot", 0.045f), sunk(pose, name + "ToeBase", 0.0215f),
+                sunk(pose, name + "Toe_End", 0.013f)});
             if (knee > 0.002f) leg.knee = unit(unit(leg.knee) + hips_up * std::min(0.5f, knee * 6));
             if (foot > 0.002f) leg.foot += above * foot;
             worst = std::max({worst, elbow, hand, knee, foot});

@@ -42,7 +42,8 @@ public:
             if (site[i] == int(_place.size())) _place.push_back(points[i]);
         }
         const size_t sites = _place.size();
-        _planes.resize(sites), _around.resize(sites), _stamp.resize(sites), _gone.resize(sites), _stuck.resize(sites), _fine.resize(sites, 1);
+        _planes.resize(sites), _around.resize(sites), _stamp.resize(sites), _gone.resize(sites), _stuck.resize(sites),
+            _fine.resize(sites, 1);
         if (how.fine)
             for (size_t i = 0; i < sites; ++i) _fine[i] = std::pow(how.fine(_place[i]), 5.0f);
         for (size_t i = 0; i < indices.size(); ++i) _site.push_back(site[indices[i]]);

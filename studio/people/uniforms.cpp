@@ -5,10 +5,12 @@
 
 namespace {
 
-Person officer(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, Color shirt_color, Color pants_color) {
+Person officer(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style,
+    Color shirt_color, Color pants_color) {
     Person p = someone(kind, name, body, looks, style);
     const Field pants = trousers(body, {.knee = 0.020f, .ankle = 0.036f, .crease = true});
-    const Field shirt = top(body, {.hem = 0.98f, .sleeve = 0.62f, .ease = 0.009f, .loose = 0.004f, .falls = 0.35f, .neck = Top::OPEN, .depth = 0.05f, .wrinkles = 0.8f, .pockets = true, .buttons = true});
+    const Field shirt = top(body, {.hem = 0.98f, .sleeve = 0.62f, .ease = 0.009f, .loose = 0.004f, .falls = 0.35f,
+        .neck = Top::OPEN, .depth = 0.05f, .wrinkles = 0.8f, .pockets = true, .buttons = true});
     Part blouse = trim_part(name + "_Uniform", shirt, TOP_BOX, shirt_color, 0.19f, 0.85f, 0);
     blouse.cell = 0.0045f;
     blouse.paint = [=](Vec3 q, Vec3 n) {
@@ -17,12 +19,14 @@ Person officer(const std::string& kind, const std::string& name, Body body, cons
         const Vec3 s = folded(q);
         const float patch = length(Vec2{q.z - 0.002f, (s.y - 1.345f) * 0.9f}) - 0.030f;
         if (s.x > 0.215f && n.y > -0.2f && std::abs(n.x) > 0.4f && patch < 0) return patch < -0.006f ? hex(0x2a4a8c) : hex(0xe4c35c);
-        return q.y > 1.47f || (s.x > 0.05f && q.y > 1.455f && s.x < 0.17f && std::abs(q.z + 0.015f) < 0.022f) ? shirt_color * 0.8f : shirt_color * (1 + 0.03f * noise(q * 300.0f));
+        return q.y > 1.47f || (s.x > 0.05f && q.y > 1.455f && s.x < 0.17f && std::abs(q.z + 0.015f) < 0.022f) ?
+            shirt_color * 0.8f : shirt_color * (1 + 0.03f * noise(q * 300.0f));
     };
     p.parts.push_back(blouse);
     Part legs = trim_part(name + "_Legs", pants, LEGS_BOX, pants_color, 0.15f, 0.85f, 0);
     legs.cell = 0.0045f;
-    legs.paint = [=](Vec3 q, Vec3 n) { return std::abs(n.x) > 0.93f && std::abs(q.z - 0.002f) < 0.010f && std::abs(q.x) > 0.13f ? hex(0xc9a94e) : pants_color * (1 + 0.04f * noise(q * 300.0f)); };
+    legs.paint = [=](Vec3 q, Vec3 n) { return std::abs(n.x) > 0.93f && std::abs(q.z - 0.002f) < 0.010f &&
+        std::abs(q.x) > 0.13f ? hex(0xc9a94e) : pants_color * (1 + 0.04f * noise(q * 300.0f)); };
     p.parts.push_back(legs);
     p.parts.push_back(belt(body, pants, 0.985f, 1.035f, hex(0x17151a), true));
     p.parts.push_back(trim_part(name + "_Feet", shoes(body, LOAFER), FEET_BOX, hex(0x15141a), 0.05f, 0.25f, 0));
@@ -50,13 +54,16 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
         return join(pants(q), block(s, {0.052f, 0.070f, 0.020f}, 0.018f), 0.008f);
     }, LEGS_BOX, cloth, 0.16f, 0.9f, 0);
     legs.cell = 0.0045f;
-    legs.paint = [=](Vec3 q, Vec3) { return q.z > 0.072f && std::abs(q.y - body->knee.y) < 0.074f ? gear * 0.7f : cloth * (1 + 0.05f * noise(q * 260.0f)); };
+    legs.paint = [=](Vec3 q, Vec3) { return q.z > 0.072f && std::abs(q.y - body->knee.y) < 0.074f ? gear * 0.7f :
+        cloth * (1 + 0.05f * noise(q * 260.0f)); };
     p.parts.push_back(legs);
-    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.012f, .loose = 0.008f, .sleeve_ease = 0.014f, .flare = 0.010f, .neck = Top::HIGH, .wrinkles = 1.3f, .cuffs = true}, hips);
+    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.012f, .loose = 0.008f, .sleeve_ease = 0.014f,
+        .flare = 0.010f, .neck = Top::HIGH, .wrinkles = 1.3f, .cuffs = true}, hips);
     Part sleeves = trim_part(name + "_Uniform", shirt, TOP_BOX, cloth, 0.16f, 0.9f, 0);
     sleeves.cell = 0.0045f;
     p.parts.push_back(sleeves);
-    const Field plates = top(body, {.hem = 1.00f, .sleeve = 0, .ease = 0.032f, .loose = 0.004f, .falls = 0.6f, .neck = Top::ROUND, .armhole = 0.036f, .wrinkles = 0.25f}, shirt);
+    const Field plates = top(body, {.hem = 1.00f, .sleeve = 0, .ease = 0.032f, .loose = 0.004f, .falls = 0.6f,
+        .neck = Top::ROUND, .armhole = 0.036f, .wrinkles = 0.25f}, shirt);
     Part armour = trim_part(name + "_Armour", [=](Vec3 q) {
         float d = plates(q);
         if (q.z > 0.03f)
@@ -68,7 +75,8 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
     armour.cell = 0.0042f;
     armour.paint = [=](Vec3 q, Vec3 n) {
         // Letters would be too small for the pictures: a pale bar on chest and back says as much.
-        const bool bar = std::abs(n.z) > 0.6f && std::abs(q.y - (q.z > 0 ? 1.245f : 1.30f)) < (q.z > 0 ? 0.016f : 0.030f) && std::abs(q.x) < (q.z > 0 ? 0.060f : 0.105f);
+        const bool bar = std::abs(n.z) > 0.6f && std::abs(q.y - (q.z > 0 ? 1.245f : 1.30f)) < (q.z > 0 ? 0.016f : 0.030f) &&
+            std::abs(q.x) < (q.z > 0 ? 0.060f : 0.105f);
         return bar ? hex(0xd8d6cc) : gear * (1 + 0.06f * noise(q * 200.0f));
     };
     p.parts.push_back(armour);
@@ -81,7 +89,8 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
 
 Person police() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.2f, .face = {.jaw = 1.05f, .chin = 1.08f}});
-    Person p = officer("tb_police", "Police", body, {.skin = 0xd59f7a, .hair = 0x3a2a1e, .eyes = 0x5a6e80, .stubble = 0.25f}, {.length = 5, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f, .cap = 0.4f}, hex(0x6f8fc0), hex(0x232b45));
+    Person p = officer("tb_police", "Police", body, {.skin = 0xd59f7a, .hair = 0x3a2a1e, .eyes = 0x5a6e80, .stubble = 0.25f},
+        {.length = 5, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f, .cap = 0.4f}, hex(0x6f8fc0), hex(0x232b45));
     p.parts.push_back(police_cap(body));
     for (Part& part : glasses(body, AVIATORS, "Police_Lens", "Police_Frame", hex(0x1a1712), hex(0xd8b860))) p.parts.push_back(part);
     return p;
@@ -90,7 +99,8 @@ Person police() {
 Person cop() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.5f, .face = {.wide = 1.04f, .nose = 1.15f, .full = 0.7f, .age = 0.6f}});
     const Looks looks{.skin = 0xdda182, .hair = 0x6a4a30, .eyes = 0x5a7088, .stubble = 0.3f, .blush = 0.6f};
-    Person p = officer("tb_cop", "Cop", body, looks, {.length = 4, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f, .recede = 0.8f}, hex(0xc9b48a), hex(0x5a4a34));
+    Person p = officer("tb_cop", "Cop", body, looks, {.length = 4, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f,
+        .recede = 0.8f}, hex(0xc9b48a), hex(0x5a4a34));
     p.parts.push_back(moustache(body, looks, 1, "Cop_Lip", "Cop_Hair"));
     p.parts.push_back(police_cap(body));
     return p;
@@ -103,7 +113,8 @@ Person swat() {
 
 Person swat_two() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.3f, .face = {.jaw = 1.08f, .chin = 1.08f, .nose = 1.1f, .lips = 1.1f}});
-    return pointman("tb_swat2", "Swat", body, {.skin = 0x7a4e34, .hair = 0x120d0b, .eyes = 0x2e1e14, .stubble = 0.7f, .shaved = 0.9f}, false, hex(0x4a5038), hex(0x2c3024));
+    return pointman("tb_swat2", "Swat", body, {.skin = 0x7a4e34, .hair = 0x120d0b, .eyes = 0x2e1e14, .stubble = 0.7f,
+        .shaved = 0.9f}, false, hex(0x4a5038), hex(0x2c3024));
 }
 
 void uniform_recipes(OrderBook& book) {

@@ -101,7 +101,8 @@ Field top(Body body, const Top& cut, Field inner) {
         float d = section(p, rows);
         d = std::max(d, p.y - 1.490f);
         d = join(d, b.slope(q, cut.ease + cut.pads * 0.5f), 0.03f);
-        if (cut.pads > 0) d = join(d, tube(q, {0.08f, 1.470f, -0.02f}, b.shoulder + Vec3{0.012f, 0.024f, -0.002f}, 0.030f, 0.030f + cut.pads), 0.05f);
+        if (cut.pads > 0) d = join(d, tube(q, {0.08f, 1.470f, -0.02f}, b.shoulder + Vec3{0.012f, 0.024f, -0.002f}, 0.030f,
+            0.030f + cut.pads), 0.05f);
         const bool close = std::abs(d) < 0.03f;    // folds only matter near the cloth
         const float folds = !close ? 0.5f : creases({p.x, p.y, p.z}, unit(Vec3{0.25f, 1, 0.1f}), 0.055f, 0.30f);
         d += w * 0.0045f * folds * step_up(1.36f, 1.15f, p.y) + w * 0.002f * (folds - 0.5f);
@@ -110,10 +111,12 @@ Field top(Body body, const Top& cut, Field inner) {
             const float room = cut.sleeve_ease + cut.flare * clamped(along / std::max(cut.sleeve, 0.3f));
             float sleeve = b.arm(q, room);
             const float pull = step_up(0.55f, 0.95f, along) * step_up(1.5f, 1.1f, along) + 0.35f;    // most at the elbow
-            if (std::abs(sleeve) < 0.03f) sleeve += w * 0.0055f * pull * (creases(q, unit(cross(arm_way, Vec3{0.2f, 0.2f, 1})), 0.035f, 0.11f) - 0.35f);
+            if (std::abs(sleeve) < 0.03f) sleeve += w * 0.0055f * pull * (creases(q,
+                unit(cross(arm_way, Vec3{0.2f, 0.2f, 1})), 0.035f, 0.11f) - 0.35f);
             const float end = cut.sleeve < 1 ? 0.29f : 0.27f, past = (along - cut.sleeve) * end;
             if (cut.rolled > 0) sleeve -= 0.0045f * step_up(-cut.rolled, -cut.rolled + 0.003f, past);
-            if (cut.cuffs) sleeve += 0.006f * step_up(-0.055f, -0.045f, past) + 0.001f * std::sin(q.z * 900) * step_up(-0.05f, -0.045f, past);
+            if (cut.cuffs) sleeve += 0.006f * step_up(-0.055f, -0.045f, past) + 0.001f * std::sin(q.z * 900) * step_up(-0.05f,
+                -0.045f, past);
             sleeve = cut_off(sleeve, past, 0.004f);
             d = join(d, sleeve, 0.035f);
         }
@@ -137,7 +140,8 @@ Field top(Body body, const Top& cut, Field inner) {
         switch (cut.neck) {
         case Top::CREW: d = without(d, ball(throat, {neck + 0.010f, 0.052f, neck + 0.012f}), 0.005f); break;
         case Top::ROUND: d = without(d, ball(throat + Vec3{0, 0, -0.012f}, {neck + 0.022f, 0.075f, neck + 0.022f}), 0.005f); break;
-        case Top::SCOOP: d = without(d, ball(throat + Vec3{0, 0.010f, -0.030f}, {neck + 0.030f, cut.depth, neck + 0.030f}), 0.005f); break;
+        case Top::SCOOP: d = without(d, ball(throat + Vec3{0, 0.010f, -0.030f}, {neck + 0.030f, cut.depth, neck + 0.030f}),
+            0.005f); break;
         case Top::HIGH: {
             const float high = 1.548f - 0.3f * std::max(p.z, 0.0f);
             d = join(d, std::max(round - neck - 0.012f, std::max(p.y - high, 1.40f - p.y)), 0.014f);
@@ -154,7 +158,8 @@ Field top(Body body, const Top& cut, Field inner) {
         }
         if (cut.gap > 0) {    // hangs open, with or without lapels
             const float k = clamped((p.y - 1.05f) / 0.42f, 0, 1.1f);
-            const float open = p.y > 1.05f ? lerp(cut.gap * 0.12f + 0.004f, cut.gap, std::pow(k, 0.8f)) : lerp(cut.gap * 0.12f + 0.004f, cut.gap_low, clamped((1.05f - p.y) / 0.2f));
+            const float open = p.y > 1.05f ? lerp(cut.gap * 0.12f + 0.004f, cut.gap, std::pow(k, 0.8f)) :
+                lerp(cut.gap * 0.12f + 0.004f, cut.gap_low, clamped((1.05f - p.y) / 0.2f));
             const float slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
             if (cut.lapels > 0) {
                 d = join(d, collar(b, p, open * 0.9f, 0.004f, 0.040f), 0.008f);
@@ -172,7 +177,8 @@ Field top(Body body, const Top& cut, Field inner) {
             d -= 0.0018f * step_up(0.0062f, 0.0045f, std::sqrt(p.x * p.x + at * at));
         }
         if (p.z > 0 && cut.pockets) {
-            const float pocket = outline({{0.052f, 1.335f}, {0.128f, 1.335f}, {0.128f, 1.250f}, {0.090f, 1.238f}, {0.052f, 1.250f}}, q.x, p.y);
+            const float pocket = outline({{0.052f, 1.335f}, {0.128f, 1.335f}, {0.128f, 1.250f}, {0.090f, 1.238f},
+                {0.052f, 1.250f}}, q.x, p.y);
             d -= 0.0022f * step_up(0.0015f, -0.0015f, pocket) + 0.0016f * step_up(0.0015f, -0.0015f, std::max(pocket, 1.310f - p.y));
         }
         return d;
@@ -196,12 +202,14 @@ Field trousers(Body body, const Trousers& cut) {
         float leg = (std::sqrt(u * u + v * v) - 1) * std::min(wide, deep) * 0.95f;
         leg = std::max(leg, p.y - 0.97f);
         const float stack = step_up(1.55f, 1.95f, along), behind = step_up(0.75f, 0.95f, along) * step_up(1.3f, 1.1f, along);
-        if (std::abs(leg) < 0.03f) leg += cut.wrinkles * (0.0020f + 0.0045f * stack + 0.0030f * behind) * (creases(q, unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
+        if (std::abs(leg) < 0.03f) leg += cut.wrinkles * (0.0020f + 0.0045f * stack + 0.0030f * behind) * (creases(q,
+            unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
         if (cut.crease) leg -= 0.006f * std::exp(-u * u * 90) * step_up(0.25f, 0.6f, along);
 
         float d = std::max(std::min(section(p, measures, cut.ease), 0.03f), std::max(0.86f - p.y, p.y - 1.2f));
         d = join(d, b.trunk(p, cut.ease), 0.02f);
-        if (std::abs(d) < 0.03f) d += cut.wrinkles * 0.003f * (creases(q, unit(Vec3{0.7f, 1, 0.3f}), 0.04f, 0.12f) - 0.5f) * step_up(0.99f, 0.93f, p.y);
+        if (std::abs(d) < 0.03f) d += cut.wrinkles * 0.003f * (creases(q, unit(Vec3{0.7f, 1, 0.3f}), 0.04f,
+            0.12f) - 0.5f) * step_up(0.99f, 0.93f, p.y);
         d = join(d, leg, 0.030f);
         if (cut.belt) d -= 0.0045f * step_up(cut.waist - 0.046f, cut.waist - 0.044f, p.y);
         d = cut_off(d, p.y - cut.waist, 0.004f);
@@ -211,8 +219,10 @@ Field trousers(Body body, const Trousers& cut) {
         if (cut.jeans) {
             const float side = std::abs(v) * deep;
             d += 0.0016f * step_up(0.0022f, 0, side) * (u > 0 ? 1.0f : 0.6f);                        // seams
-            if (p.z > 0) d += 0.002f * step_up(0.002f, 0, std::abs(outline({{0.07f, 1.03f}, {0.10f, 0.94f}, {0.20f, 0.92f}, {0.20f, 1.05f}}, q.x, p.y)));
-            else d -= 0.0022f * step_up(0.0015f, -0.0015f, outline({{0.035f, 0.975f}, {0.125f, 0.975f}, {0.122f, 0.875f}, {0.080f, 0.855f}, {0.038f, 0.875f}}, q.x, p.y));
+            if (p.z > 0) d += 0.002f * step_up(0.002f, 0, std::abs(outline({{0.07f, 1.03f}, {0.10f, 0.94f}, {0.20f, 0.92f},
+                {0.20f, 1.05f}}, q.x, p.y)));
+            else d -= 0.0022f * step_up(0.0015f, -0.0015f, outline({{0.035f, 0.975f}, {0.125f, 0.975f}, {0.122f, 0.875f},
+                {0.080f, 0.855f}, {0.038f, 0.875f}}, q.x, p.y));
         }
         return d;
     };
@@ -233,9 +243,11 @@ Field shoes(Body body, Shoe kind) {
             const Vec3 flat{q.x, 0, q.z};
             float s = tube(flat, {x - 0.002f, 0, -0.052f}, {x + 0.002f, 0, 0.010f}, 0.033f * w + more, 0.031f * w + more);
             s = join(s, tube(flat, {x + 0.002f, 0, 0.010f}, {x + 0.010f, 0, 0.105f}, 0.031f * w + more, 0.044f * w + more), 0.02f);
-            return join(s, tube(flat, {x + 0.010f, 0, 0.105f}, {x + (kind == PUMP ? 0.000f : 0.002f), 0, kind == PUMP ? 0.188f : 0.165f}, 0.043f * w + more, (kind == PUMP ? 0.014f : 0.030f) * w + more), 0.02f);
+            return join(s, tube(flat, {x + 0.010f, 0, 0.105f}, {x + (kind == PUMP ? 0.000f : 0.002f), 0,
+                kind == PUMP ? 0.188f : 0.165f}, 0.043f * w + more, (kind == PUMP ? 0.014f : 0.030f) * w + more), 0.02f);
         };
-        const float heel = kind == PUMP ? 0.034f : kind == BOOT ? 0.024f : 0.020f, step = kind == PUMP ? 0.006f : kind == SNEAKER ? 0.020f : 0.010f;
+        const float heel = kind == PUMP ? 0.034f : kind == BOOT ? 0.024f : 0.020f,
+            step = kind == PUMP ? 0.006f : kind == SNEAKER ? 0.020f : 0.010f;
         const float floor = lerp(heel, step, step_up(-0.02f, 0.05f, q.z));
         float d = std::max(sole(kind == SNEAKER ? 0.005f : 0.002f), std::max(p.y - floor, -p.y));
         if (kind == PUMP) {
@@ -246,11 +258,14 @@ Field shoes(Body body, Shoe kind) {
         // The upper: high over the toes, higher at the instep
         const float r = w;
         float upper = tube(q, {x, 0.030f + floor * 0.4f, -0.045f}, {x + 0.006f, 0.040f, 0.060f}, 0.036f * r, 0.040f * r);
-        upper = join(upper, tube(q, {x + 0.006f, 0.036f, 0.060f}, {x + 0.004f, 0.022f, 0.160f}, 0.042f * r, (kind == PUMP ? 0.016f : 0.026f) * r), 0.025f);
+        upper = join(upper, tube(q, {x + 0.006f, 0.036f, 0.060f}, {x + 0.004f, 0.022f, 0.160f}, 0.042f * r,
+            (kind == PUMP ? 0.016f : 0.026f) * r), 0.025f);
         upper = join(upper, tube(q, {x, 0.060f, -0.030f}, {x + 0.003f, 0.055f, 0.060f}, 0.036f * r, 0.030f * r), 0.03f);
         float open = 0.085f;
-        if (kind == BOOT) open = 0.215f, upper = join(upper, tube(q, b.ankle + Vec3{0, -0.02f, 0}, lerp(b.ankle, b.knee, 0.42f), 0.046f * r, 0.056f * r), 0.03f);
-        if (kind == SNEAKER) open = 0.098f, upper = join(upper, tube(q, {x, 0.070f, -0.020f}, {x, 0.100f, -0.016f}, 0.043f * r, 0.042f * r), 0.02f);
+        if (kind == BOOT) open = 0.215f, upper = join(upper, tube(q, b.ankle + Vec3{0, -0.02f, 0},
+            lerp(b.ankle, b.knee, 0.42f), 0.046f * r, 0.056f * r), 0.03f);
+        if (kind == SNEAKER) open = 0.098f, upper = join(upper, tube(q, {x, 0.070f, -0.020f}, {x, 0.100f, -0.016f},
+            0.043f * r, 0.042f * r), 0.02f);
         upper = std::max(upper, 0.006f - p.y);
         if (kind == PUMP || kind == LOAFER) {    // cut out over the instep
             const float low = kind == PUMP ? 0.040f : 0.070f;
@@ -260,8 +275,10 @@ Field shoes(Body body, Shoe kind) {
         upper = std::max(upper, p.y - open);
         if (p.y > open - 0.02f) upper = without(upper, std::min(b.leg(q, 0.002f), b.foot(q, 0.002f)), 0.002f);
         if (kind == SNEAKER) {
-            upper -= 0.0016f * step_up(0.002f, -0.001f, std::abs(std::abs(q.z - 0.02f + p.y * 0.6f) - 0.012f) - 0.004f) * step_up(0.028f, 0.032f, p.y);    // side stripes
-            if (std::abs(q.x - x) < 0.022f && q.z > 0.03f && q.z < 0.10f) upper -= 0.003f * step_up(0.3f, 0.8f, std::sin(q.z * 520));                          // laces
+            upper -= 0.0016f * step_up(0.002f, -0.001f, std::abs(std::abs(q.z - 0.02f +
+                p.y * 0.6f) - 0.012f) - 0.004f) * step_up(0.028f, 0.032f, p.y);    // side stripes
+            if (std::abs(q.x - x) < 0.022f && q.z > 0.03f && q.z < 0.10f) upper -= 0.003f * step_up(0.3f, 0.8f,
+                std::sin(q.z * 520));                          // laces
         }
         return join(d, upper, 0.003f);
     };

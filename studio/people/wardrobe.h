@@ -63,6 +63,7 @@ struct Hair {
     int seed = 1;
 };
 Field hair(Body body, const Hair& style);
+float scalp(const Hair& style, Vec3 in_face);            // 1 where hair grows, 0 on the face, soft in between
 
 // How skin, hair and eyes are painted.
 struct Looks {
@@ -91,11 +92,13 @@ inline const Box HEAD_BOX{{-0.24f, 1.38f, -0.26f}, {0.48f, 0.56f, 0.50f}};
 
 // What people wear on head and neck (extras.cpp). Each is a part of its own, in the colours given.
 enum Glasses { AVIATORS, WAYFARERS };
-std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, const std::string& frame, Color lens_color, Color frame_color);
+std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, const std::string& frame, Color lens_color,
+    Color frame_color);
 Part moustache(Body body, const Looks& looks, float size, const std::string& mesh, const std::string& material);
 Part beard(Body body, const Looks& looks, float length, const std::string& mesh, const std::string& material);
 Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material);
 Part earrings(Body body, float radius, const std::string& mesh, const std::string& material);
-Part straw_hat(Body body), police_cap(Body body), helmet(Body body, bool goggles), headphones(Body body), headband(Body body, Color color);
+Part straw_hat(Body body), police_cap(Body body), helmet(Body body, bool goggles), headphones(Body body),
+    headband(Body body, Color color);
 Part cigar(Body body);
 Part belt(Body body, Field over, float low, float high, Color color, bool holster);

@@ -30,7 +30,8 @@ std::vector<Vec2> inset(const std::vector<Vec2>& outline, float far) {
 
 float tiling_noise(float x, float y, int cells, int seed) {
     const auto value = [&](int i, int j) {
-        uint32_t h = uint32_t((i % cells + cells) % cells) * 374761393u + uint32_t((j % cells + cells) % cells) * 668265263u + uint32_t(seed) * 974634777u;
+        uint32_t h = uint32_t((i % cells + cells) % cells) * 374761393u + uint32_t((j % cells + cells) % cells) * 668265263u +
+            uint32_t(seed) * 974634777u;
         h = (h ^ (h >> 13)) * 1274126177u;
         return float((h ^ (h >> 16)) & 0xffff) / 65535.0f;
     };
@@ -77,7 +78,8 @@ Forge& Forge::plate(const std::vector<Vec2>& drawn, float half, Color color, flo
 }
 
 Forge& Forge::block(Vec3 low, Vec3 high, Color color, float bevel) {
-    return plate({{low.z, low.y}, {high.z, low.y}, {high.z, high.y}, {low.z, high.y}}, (high.x - low.x) / 2, color, bevel, (low.x + high.x) / 2);
+    return plate({{low.z, low.y}, {high.z, low.y}, {high.z, high.y}, {low.z, high.y}}, (high.x - low.x) / 2, color, bevel,
+        (low.x + high.x) / 2);
 }
 
 Forge& Forge::rod(Vec3 at, const std::vector<Vec2>& rings, Color color, int sides, bool up) {
