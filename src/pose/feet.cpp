@@ -26,6 +26,7 @@ bool steps_by_itself(std::string_view clip) {
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
 // given back while the foot swings.
 void PoseMod::_loco_plant_ik(float dt) {
+    dt *= hum->time_k;                           // in slow motion the player walks faster than the world
     const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
     const bool carried = length(level(moved)) > (speed + 1.5f) * dt + 0.01f;         // by a boat, a lift, a blow
     if (carried || sitting || riding > 0 || swimming || airborne || steps_by_itself(hum->act_clip) || _m195_attack() || stumble_k > 0.05f ||

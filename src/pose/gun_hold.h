@@ -16,7 +16,7 @@ struct PoseMod::Hold {
     Vec3 fw, rt;                                 // forward and right of the turned chest
     Vec3 right_elbow, left_elbow;                // from the shoulders to where the clip had them
     const Recoil* recoil = nullptr;
-    float dt = 0;                                // s
+    float dt = 0;                                // s on the true clock
     bool first = false;                          // of this gun: it comes from nowhere
     Vec3 wrist, left_wrist;                      // the right one in the gun's space; the left one in the world
     Transform gun;

@@ -4,6 +4,8 @@
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 
+#include "platform/scene.h"
+
 #include <algorithm>
 
 void PoseMod::setup(Skeleton* skeleton) {
@@ -36,7 +38,7 @@ void PoseMod::modify(Skeleton&, float dt) { _frame(dt); }
 
 void PoseMod::_frame(float dt) {
     t += dt;
-    _dt = dt;
+    _dt = dt / std::max(scene::time_scale, 0.0001f);
     _count_shot(dt);
     if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;

@@ -143,7 +143,7 @@ private:
     void _turn(int bone, Vec3 axis, float angle) { _rot_local(bone, _to_skel(axis), angle); }            // in the world
     Quat _turn_of(int bone) const;               // in the skeleton's space
     void _set_turn(int bone, Quat global);
-    float _dt = 0;                               // s of this frame
+    float _dt = 0;                               // s of this frame on the true clock: aims follow the mouse in slow motion too
     float fire_t = -1, _kick_prev = 0;           // s since the last shot; -1 before the first
     int _turns = 0;                              // how often anything was turned: who limits joints stops when nothing moves
     float _stumble_was = 0, stumble_age = 0;
