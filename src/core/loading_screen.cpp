@@ -2,7 +2,9 @@
 
 #include "core/ui_kit.h"
 
+#include "platform/json.h"
 #include "platform/print.h"
+#include "platform/web.h"
 
 #include <algorithm>
 #include <cmath>
@@ -76,7 +78,15 @@ LoadingScreen::LoadingScreen() {
     runs = ALWAYS;
 }
 
-void LoadingScreen::raise(float to) { _progress = std::max(_progress, std::clamp(to, 0.0f, 1.0f)); }
+// A page shows its own progress, a legal notice and links while the game comes over the wire.
+void LoadingScreen::entered() {
+    if (!web::here()) return;
+    web::call("zg-legal.setAttribute", {"style", "display: none"});
+    _begun = std::clamp(value_as<float>(web::read("zgLoadProgress")).value_or(0), 0.0f, 0.9f);
+    _progress = _shown = _begun;
+}
+
+void LoadingScreen::raise(float to) { _progress = std::max(_progress, lerp(_begun, 1.0f, std::clamp(to, 0.0f, 1.0f))); }
 
 void LoadingScreen::leave() {
     _shown = 1;

@@ -9,9 +9,11 @@ public:
     int percent() const { return int(_progress * 100); }
     void leave();                                // fades out and is gone
 
+    void entered() override;
     void draw(Canvas& canvas) override;
     void step(float dt) override;
 
 private:
     float _progress = 0, _shown = 0, _time = 0;
+    float _begun = 0;                            // what the page around the game had done before it started
 };

@@ -3,6 +3,7 @@
 #include "core/game.h"
 #include "core/loading_screen.h"
 
+#include "platform/camera.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/visual.h"
@@ -12,6 +13,12 @@
 namespace { constexpr int64_t SHARE = 40000; }    // us of each frame; the bar may jerk a little
 
 Task Game::_warm_up() {
+    // Behind the loading screen the scene would be drawn for nobody, at the price of the warm-up itself.
+    const Handle<Camera> eye = Camera::current();
+    Camera* const shut = add<Camera>("Shut");
+    shut->look_through();
+    shut->retire();
+
     std::set<std::pair<const Mesh*, const Material*>> seen;
     std::vector<Handle<Visual>> waiting;
     for (Visual* visual : all<Visual>())
@@ -25,5 +32,6 @@ Task Game::_warm_up() {
         co_await next_frame();
         began = scene::clock_us();
     }
+    if (Camera* const open = eye.get()) open->look_through();
     _sub("warm-up");
 }
