@@ -24,6 +24,7 @@ constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float SPRINT = 6.7f;                   // m/s
+constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
 float eased(float rate, float dt) { return 1 - std::exp(-rate * dt); }
@@ -126,6 +127,7 @@ void Player::_camera(float dt) {
 // Round the fallen, slowly, from ever farther away.
 void Player::_death_camera(float dt) {
     death_t += dt;
+    if (swim_t >= 0) hum->position.y = lerp(hum->position.y, AFLOAT, share(2 * dt));       // the sea gives the drowned back
     pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * 0.25f, share(5 * dt));
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
     cam_pitch = lerp(cam_pitch, -0.62f, share(1.8f * dt));

@@ -67,10 +67,4 @@ void Player::start_death_cam() {
     if (death_t < 0) death_t = 0;
 }
 
-// He wakes up with the camera behind him.
-void Player::stop_death_cam() {
-    if (death_t < 0) return;
-    death_t = -1;
-    cam_yaw = heading + PI;
-    cam_pitch = -0.18f;
-}
+void Player::stop_death_cam() { death_t = -1; }

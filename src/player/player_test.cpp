@@ -1,3 +1,4 @@
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/played_game.h"
 #include "player/bullet_time.h"
@@ -50,6 +51,26 @@ TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
     EXPECT_EQ(me().cash, 734);
     const Layout::Special* hospital = game->_nearest_special("hospital", me().position);
     EXPECT_LT(length(level(me().position - hospital->door)), 1);
+}
+
+TEST_F(PlayerTest, FallsHurtWhoDoesNotRoll) {
+    struct { const char* when; float height, run, harm; } const CASES[] = {
+        {"off a wall", 3, 0, 0},
+        {"off a house", 5.5f, 0, 27},
+        {"off a house in a run: he rolls", 5.5f, 6, 0},
+    };
+    for (const auto& c : CASES) {
+        put(SQUARE + UP * c.height, 2.1f);
+        me().velocity = C::fwd(2.1f) * c.run;
+        press(Key::W, c.run > 0);
+        me().health = 100, me().armor = 0;
+        while (me().position.y > 1) stage->frame();
+        play(0.3f);
+        EXPECT_NEAR(100 - me().health, c.harm, 4) << c.when;
+        EXPECT_EQ(me().hum->act_clip == "mx_land_roll", c.run > 0) << c.when;
+        press(Key::W, false);
+        play(2);
+    }
 }
 
 TEST_F(PlayerTest, GunsEmptyLoadAndSpread) {

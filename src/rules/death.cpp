@@ -43,6 +43,12 @@ void Game::_live_and_die(float dt) {
     const Layout::Special* const hospital = _nearest_special("hospital", player_world_pos());
     player->position = (hospital ? hospital->door : Vec3{-10, 0.3f, -6.5f}) + Vec3{0, 0.1f, 0};
     if (world) player->position.y = std::max(player->position.y, world->ground_base(player->position.x, player->position.z) + 0.1f);
+    if (hospital) {                              // out of the door, into the street
+        const Vec3 out = hospital->door - hospital->pos;
+        player->heading = std::atan2(out.x, out.z);
+    }
+    player->cam_yaw = player->heading + PI;
+    player->cam_pitch = -0.18f;
     player->velocity = {};
     player->health = 100;
     player->swim_t = -1;
