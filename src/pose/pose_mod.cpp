@@ -52,6 +52,7 @@ void PoseMod::_frame(float dt) {
     const Node* const item = held.get();
     _late_gun = item && item->visible && _holds_gun() && hum->tb;        // its hold comes last, on top of everything else
     _body_mods(dt);
+    _hit_lean_ik(dt);
     if (!_late_gun) {
         _sanitize_body();
         _t696_spread_both();

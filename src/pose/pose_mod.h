@@ -188,6 +188,10 @@ private:
     float _t566_reach_gap() const, _arm_length(const Side& side) const;          // m
     Vec3 _t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const;
 
+    // Struck: hits.cpp
+    void _hit_lean_ik(float dt);
+    float _hit_lean = 0;                         // 0 to 1
+
     // Feet on the ground: feet.cpp
     void _loco_plant_ik(float dt);
     void _t558_leg_ik(const Side& side, Vec3 target);

@@ -183,3 +183,17 @@ TEST(PoseMod, PeopleDoThingsInTheStreet) {
         EXPECT_TRUE(c.shows(p)) << c.act;
     }
 }
+
+TEST(PoseMod, GivesWayToABlow) {
+    for (const Vec3 push : {Vec3{0, 0, -1}, Vec3{1, 0, 0}}) {
+        Person p;
+        p.stage.frame(1 / 60.0f, 10);
+        const auto lean = [&] { return dot(unit(p.at("Neck") - p.at("Hips")), push) * 57.3f; };
+        const float before = lean();
+        p.body->hit_react("upper", true, push);
+        p.stage.frame(1 / 60.0f, 8);
+        EXPECT_GT(lean(), 5) << "degrees, from " << before;
+        p.stage.frame(1 / 60.0f, 90);
+        EXPECT_NEAR(lean(), before, 3) << "upright again";
+    }
+}
