@@ -39,7 +39,7 @@ void helicopter(gltf::Model& model, const Detail& detail) {
         {"Teal", [](Vec3 p) { return std::abs(p.y - 0.98f - 0.06f * p.z) - 0.055f; }},
         {"PoliceWhite", [](Vec3 p) { return std::abs(p.y - 0.98f - 0.06f * p.z) - 0.085f; }},
         {"Paint", [](Vec3) { return -1.0f; }}};
-    if (!detail.plain()) zones.insert(zones.begin() + 3, {"Seal", seam_of(pane(Outline({{0.92f, 0.60f}, {0.90f, 1.98f}, {0.04f, 2.03f}, {0.04f, 0.60f}}, 0.08f))), PLAIN, "Body", -0.003f});
+    if (!detail.plain()) zones.insert(zones.begin() + 3, seam(pane(Outline({{0.92f, 0.60f}, {0.90f, 1.98f}, {0.04f, 2.03f}, {0.04f, 0.60f}}, 0.08f))));
     panel(model, cabin, room, zones, detail);
     const Form inside = [=](Vec3 p) { return -std::max({cabin(p) + 0.05f, 0.665f - p.y, -0.80f - p.z}); };
     Detail plain = detail;
@@ -116,7 +116,7 @@ void plane(gltf::Model& model, const Detail& detail) {
         {"Paint", [](Vec3 p) { return std::abs(p.y - 1.20f - 0.03f * p.z) - 0.10f; }},
         {"Teal", [](Vec3 p) { return std::abs(p.y - 1.06f - 0.03f * p.z) - 0.025f; }},
         {"PoliceWhite", [](Vec3) { return -1.0f; }}};
-    if (!detail.plain()) zones.insert(zones.begin() + 3, {"Seal", seam_of(window(Outline({{1.40f, 0.78f}, {1.40f, 1.55f}, {1.02f, 2.24f}, {0.29f, 2.26f}, {0.29f, 0.78f}}, 0.06f))), PLAIN, "Body", -0.003f});
+    if (!detail.plain()) zones.insert(zones.begin() + 3, seam(window(Outline({{1.40f, 0.78f}, {1.40f, 1.55f}, {1.02f, 2.24f}, {0.29f, 2.26f}, {0.29f, 0.78f}}, 0.06f))));
     panel(model, body, room, zones, detail);
     const Form inside = [=](Vec3 p) { return -std::max({body(p) + 0.04f, 0.63f - p.y, -0.85f - p.z, std::min(p.z - 1.95f, 1.55f - p.y)}); };
     const auto hole = [](Form f) { return [=](Vec3 p) { return f(p) - 0.01f; }; };

@@ -98,7 +98,11 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) 
 
 }    // namespace
 
-Form seam_of(Form where) { return [=](Vec3 p) { return std::abs(where(p)) - 0.004f; }; }
+Zone seam(Form around) {
+    Zone line{"Seal", [=](Vec3 p) { return std::abs(around(p)) - 0.004f; }};
+    line.lift = -0.004f, line.along = around;
+    return line;
+}
 
 const Detail& detail_of(Tier tier) {
     static const Detail DETAILS[] = {
@@ -129,7 +133,10 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
         skin.cut([](Vec3 p) { return p.x; }, OTHER_HALF, form);
         skin.drop(OTHER_HALF);
     }
-    for (size_t i = 0; i < zones.size(); i++) skin.cut(zones[i].where, int(i), form);
+    for (size_t i = 0; i < zones.size(); i++) {
+        if (zones[i].along) skin.cut(zones[i].along, -1, form);
+        skin.cut(zones[i].where, int(i), form);
+    }
     skin.drop(-1);
     for (Skin::Face& f : skin.faces) if (zones[f.zone].material.empty()) f.zone = NOWHERE_ELSE;
     skin.drop(NOWHERE_ELSE);

@@ -35,11 +35,12 @@ struct Zone {
     float lift = 0;                  // m out of the skin
     float gap = 0;                   // m of open joint around what opens or comes off
     float edge = 0;                  // m that its edge is turned in where nothing follows
+    Form along{};                    // of a drawn line: its middle, which the skin must have points on
     std::function<Vec2(Vec3)> uv{};  // where its picture lies; none: it repeats every ten centimetres
     float reads_until = 0;           // twice the middle of a text's u: on the right it must read the same way
 };
 
-Form seam_of(Form where);            // a drawn line, 8 mm wide, where sheets meet that never part
+Zone seam(Form around);              // a drawn line, 8 mm wide, where sheets meet that never part
 
 // Puts the surface of a form into the model, zone by zone, left and right.
 void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zone>& zones, const Detail& detail);

@@ -48,7 +48,7 @@ gltf::Model van(std::string_view kind, Tier tier) {
     const RoadMeasures& m = road_measures(kind);
     const bool ambulance = kind == "ambulance";
     const float f = ambulance ? 0.30f : 0, b = f, w = ambulance ? 0.05f : 0;      // m longer in front and behind, wider
-    const Greenhouse house{.belt = 1.15f, .half = 0.988f + w, .lean = 0.085f, .roof = 1.958f, .roof_z = 0, .bow = 0.001f,
+    const Greenhouse house{.belt = 1.15f, .half = 1.002f + w, .lean = 0.085f, .roof = 1.958f, .roof_z = 0, .bow = 0.001f,
                            .screen_foot = {2.27f + f, 1.14f}, .screen_top = {1.72f + f, 1.86f}, .back_foot = {-2.520f - b, 1.14f}, .back_top = {-2.470f - b, 1.90f},
                            .screen_bow = 0.07f, .back_bow = 0.02f, .crown = 0.035f, .soft = 0.10f};
     const Form high_top = [=](Vec3 p) {      // a shell of its own, set onto the roof
@@ -66,7 +66,7 @@ gltf::Model van(std::string_view kind, Tier tier) {
             .nose_lean = {0.90f, 0.45f}, .tail_lean = {9, 0}, .crown = 0.02f, .soft = 0.06f, .soft_ends = 0.07f,
         },
         .cabin = !ambulance ? greenhouse(house) : Form([=, low = greenhouse(house)](Vec3 p) { return joined(low(p), high_top(p), 0.03f); }),
-        .soft = 0.025f,
+        .soft = 0.012f,
         .door = Outline({{m.hinge_z, 0.42f}, {m.hinge_z, 1.26f}, {m.hinge_z - 0.06f, 1.40f}, {m.hinge_z - 0.38f, 1.855f}, {m.door_end_z, 1.865f}, {m.door_end_z, 0.42f}}, 0.03f),
         .hood = Outline({{-0.2f, 2.46f + f}, {0.80f, 2.41f + f}, {0.82f, 2.25f + f}, {-0.2f, 2.32f + f}}, 0.01f),
         .windscreen = Outline({{-0.2f, 1.205f}, {0.890f + w, 1.205f}, {0.800f + w, 1.800f}, {-0.2f, 1.820f}}, 0.05f),
@@ -91,8 +91,8 @@ gltf::Model van(std::string_view kind, Tier tier) {
     }
     if (!detail.plain()) {
         const Form load = on_side(Outline::block({-0.62f, 0.42f}, {0.56f, 1.865f}, 0.04f)), doors = on_back(Outline::block({-0.2f, 0.50f}, {0.860f + w, 1.84f}, 0.05f), 2.2f);
-        car.details.push_back({"Seal", seam_of(load), PLAIN, "Body", -0.004f});
-        car.details.push_back({"Seal", seam_of(doors), PLAIN, "Body", -0.004f});
+        car.details.push_back(seam(load));
+        car.details.push_back(seam(doors));
         car.details.push_back({"Seal", [=](Vec3 p) { return std::max({std::abs(p.x) - 0.005f, doors(p)}); }, PLAIN, "Body", -0.004f});
     }
     if (ambulance) car.details.push_back({"Trim", on_back(Outline::block({0.16f, 1.33f}, {0.72f, 1.72f}, 0.04f), 2.2f), PLAIN, "Body", -0.004f});    // frosted from within
