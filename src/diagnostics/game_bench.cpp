@@ -105,7 +105,10 @@ struct Street : Run {
         const float median = part_of(times, 0.5f);
         if (ms > 0) Bench::tell(format("%s, ms", what).c_str(), double(median), double(ms));
         if (ms > 0) Bench::tell(format("%s, slowest 5 %% by the median", what).c_str(), double(part_of(times, 0.95f) / median), 1.5);
-        if (!low) Bench::tell(format("%s, draw calls", what).c_str(), all.draws, 1500);
+        if (!low) {
+            Bench::tell(format("%s, draw calls", what).c_str(), all.draws, 1500);
+            Bench::tell(format("%s, MB of textures", what).c_str(), double(all.texture_mb), 150);
+        }
         Bench::tell(format("%s, triangles", what).c_str(), all.triangles, low ? 150000 : 1.5e6);
         if (low) {
             for (Car* car : alive(game->cars)) car->visible = false;

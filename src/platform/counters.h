@@ -6,6 +6,7 @@ struct Counters {
     float step_ms = 0, tick_ms = 0;              // all frame steps; all fixed steps and loose bodies
     float fps = 0;                               // pictures in the last second
     float memory_mb = 0;                         // of the whole program
+    float texture_mb = 0;                        // of pictures on the graphics card
     int nodes = 0, objects = 0;                  // in the scene; with those outside it
     int visuals = 0, draws = 0, triangles = 0;   // drawn in this picture
 };

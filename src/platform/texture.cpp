@@ -1,4 +1,6 @@
 // Pictures on the graphics card.
+#include "platform/counters.h"
+#include "platform/frame.h"
 #include "platform/gl.h"
 #include "platform/image.h"
 #include "platform/print.h"
@@ -13,9 +15,15 @@ struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
     bool tiles = false;
+    float mb = 0;
     std::vector<Image> kept;
     ~Stored() {
+        frame::counted().texture_mb -= mb;
         if (id && window::open()) glDeleteTextures(1, &id);
+    }
+    void takes(int width, int height, int layers, int levels) {
+        mb = float(width) * float(height) * float(layers) * 4 / 1048576 * (levels > 1 ? 4 / 3.0f : 1);
+        frame::counted().texture_mb += mb;
     }
 };
 
@@ -47,6 +55,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, int 
         return made;
     }
     glTexStorage3D(kind, levels, GL_RGBA8, width, height, std::max<int>(1, int(images.size())));
+    made->takes(width, height, int(images.size()), levels);
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
@@ -64,7 +73,9 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
         made->kept = {image};
         return made;
     }
-    glTexStorage2D(GL_TEXTURE_2D, mipmaps ? levels_of(width, height) : 1, GL_RGBA8, width, height);
+    const int levels = mipmaps ? levels_of(width, height) : 1;
+    glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
+    made->takes(width, height, 1, levels);
     if (image.width() > 0 && image.height() > 0)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
@@ -94,6 +105,7 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.id, from.id);
     std::swap(to.kind, from.kind);
     std::swap(to.kept, from.kept);
+    std::swap(to.mb, from.mb);
     std::swap(to.size, from.size);
 }
 
