@@ -78,4 +78,3 @@ Form from_above(Outline outline, float above_y);
 Form on_front(Outline outline, float beyond = 0);     // m ahead of the car's middle
 Form on_back(Outline outline, float beyond = 0);      // m behind it
 inline Form both(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), b(p)); }; }
-inline Form except(Form a, Form b) { return [=](Vec3 p) { return std::max(a(p), -b(p)); }; }

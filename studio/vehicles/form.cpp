@@ -80,12 +80,6 @@ float Outline::operator()(Vec2 p) const {
     return (inside ? -std::sqrt(nearest) : std::sqrt(nearest)) - _round;
 }
 
-Outline Outline::grown(float by) const {
-    Outline wider = *this;
-    wider._round += by;
-    return wider;
-}
-
 Rect Outline::around() const {
     Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
     for (const Vec2 c : _corners) {

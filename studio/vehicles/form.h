@@ -42,7 +42,6 @@ class Outline {
 public:
     Outline(std::vector<Vec2> corners, float round = 0);
     float operator()(Vec2 p) const;
-    Outline grown(float by) const;
     Rect around() const;
     static Outline block(Vec2 low, Vec2 high, float round = 0.01f) { return Outline({low, {high.x, low.y}, high, {low.x, high.y}}, round); }
 
