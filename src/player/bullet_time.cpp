@@ -160,7 +160,7 @@ void BulletTime::step(float) {
 
 void BulletTime::bullet(Vec3 from, Vec3 to, std::function<void()> arrived, float speed) {
     if (!_game || !somewhere(from) || !somewhere(to)) return arrived();
-    static const auto slug = Mesh::capsule(0.012f, 0.09f), trail = Mesh::tube(0, 0.004f, TRAIL, 6, false);
+    static const auto slug = Mesh::capsule(0.012f, 0.09f), trail = Mesh::tube(0.004f, 0, TRAIL, 6, false);
     static const auto hot = glowing({1, 0.85f, 0.5f}), air = glowing({0.85f, 1, 0.85f, 0.35f});
     const Vec3 dir = unit(to - from);
     Node* const carrier = _game->add("Bullet");

@@ -100,7 +100,8 @@ void Player::_swim_tick(float dt, const Wish& wish) {
 
     hum->speed = length(level(velocity));
     hum->swim_hold = 0.2f;
-    hum->position.y = SWIM_CRAWL_LIFT * std::min(hum->speed / 2.2f, 1.0f);
+    // As slowly as the body lies down and gets up again, or his head goes under.
+    hum->position.y = approach(hum->position.y, SWIM_CRAWL_LIFT * std::min(hum->sm_speed / 1.2f, 1.0f), 2 * SWIM_CRAWL_LIFT * dt);
 }
 
 void Player::drown_out() {
