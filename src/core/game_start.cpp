@@ -133,6 +133,7 @@ Task Game::_start_up() {
     co_await next_frame(breath);
 
     _light_up();
+    BgLoad::begin(50);                           // first, as everything waits for the city
     if (!run::flag("--nopreload") && !web::here() && run::processors() > 1) assets::want(preload_paths());
     co_await _build_world();
     if (!world) {
@@ -251,7 +252,6 @@ void Game::_light_up() {
 
 // The city: restored already behind the title, or now, or built. Without its plan there is no game.
 Task Game::_build_world() {
-    BgLoad::begin(50);
     while (BgLoad::I && !BgLoad::I->over()) co_await next_frame();
     if (BgLoad::I) world = BgLoad::I->hand_over(this);
     if (!world) {

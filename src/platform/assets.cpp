@@ -314,7 +314,7 @@ void assets::aside(std::function<void()> work, Node* owner, std::function<void()
     background::run(std::move(work), [owned = owner != nullptr, owner = Handle<Node>(owner), then = std::move(then)] {
         if (!owned || owner) then();
         return true;
-    });
+    }, true);
 }
 
 void frame::finish_loads() { background::finish_some(); }

@@ -30,12 +30,12 @@ public:
         for (std::thread& thread : _threads) thread.join();
     }
 
-    void add(Job job) {
+    void add(Job job, bool awaited) {
         const auto shared = std::make_shared<Job>(std::move(job));
         {
             const std::lock_guard lock(_mutex);
-            _waiting.push_back(shared);
-            _asked.push_back(shared);
+            _waiting.insert(awaited ? _waiting.begin() : _waiting.end(), shared);
+            _asked.insert(awaited ? _asked.begin() : _asked.end(), shared);
         }
         if (_threads.empty() && !_alone)
             for (int i = std::min(run::processors() - 1, MOST_THREADS); i > 0; --i) _threads.emplace_back([this] { _help(); });
@@ -115,5 +115,7 @@ bool background::alike() {
     return alike;
 }
 
-void background::run(std::function<void()> work, std::function<bool()> hand_over) { crew().add({std::move(work), std::move(hand_over)}); }
+void background::run(std::function<void()> work, std::function<bool()> hand_over, bool awaited) {
+    crew().add({std::move(work), std::move(hand_over)}, awaited);
+}
 void background::finish_some() { crew().finish_some(); }

@@ -5,7 +5,8 @@
 // Work beside the game. With one processor, and in the browser, it is done in turn between frames.
 namespace background {
     // `work` touches no node and no graphics card. Afterwards `hand_over` is called between frames until it returns true.
-    void run(std::function<void()> work, std::function<bool()> hand_over);
+    // `awaited`: somebody can't go on without it, so it comes before everything else.
+    void run(std::function<void()> work, std::function<bool()> hand_over, bool awaited = false);
     void finish_some();                          // once a frame: a few milliseconds of what waits
 
     // Films and blind runs are alike every time, so there no clock decides how much is done in a frame.
