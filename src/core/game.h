@@ -164,7 +164,7 @@ private:
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 
     // rules/
-    void _spawn_cars(), _pump_deferred_spawns(), _stream(float dt), _ob_build();
+    void _spawn_cars(), _apply_density(), _pump_deferred_spawns(), _stream(float dt), _ob_build();
     std::vector<Vec3> _defer_park;     // x, heading, z of cars still to be parked
     float stream_cd = 0;
     int64_t _ob_frame = -1;

@@ -85,6 +85,7 @@ void Game::apply_settings() {
     Breakables::MAX_DEBRIS = std::array{20, 40, 70}[size_t(debris)];
     FX::particle_factor = std::array{0.5f, 0.75f, 1.0f}[size_t(particles)];
     ScreenFilter::refresh();
+    _apply_density();
 }
 
 // Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.

@@ -4,6 +4,8 @@
 #include "core/settings.h"
 #include "core/settings_menu.h"
 
+#include "vehicles/car.h"
+
 #include "platform/control.h"
 #include "platform/files.h"
 #include "platform/input.h"
@@ -75,6 +77,18 @@ struct Somebody : Node {
         expect(game()->quality == 0, "and no change waits for longer than that");
         tap(Key::ESCAPE);
         co_await next_frame(2);
+
+        const auto driving = [] {
+            int count = 0;
+            for (Car* car : alive(game()->cars)) count += car->mode == "ai";
+            return count;
+        };
+        for (const auto& [density, cars] : {std::pair{100, 26}, {50, 13}, {100, 26}}) {
+            Settings::set_v("traffic", float(density));
+            game()->apply_settings();
+            for (int wait = 0; wait < 400 && driving() != cars; ++wait) co_await next_frame();
+            expect(driving() == cars, "as many cars drive as were asked for");
+        }
 
         const Handle<Game> old = game();
         game()->open_pause();

@@ -94,7 +94,21 @@ void Game::_spawn_cars() {
     for (const Layout::Parking* spot : spots) _defer_park.push_back({spot->x, spot->h, spot->z});
     std::reverse(_defer_park.begin(), _defer_park.end());      // taken from the end: the nearest first
     for (int i = 0; i < 10 && !_defer_park.empty(); ++i) _pump_deferred_spawns();
-    _defer_ai = mode == "free" ? std::lround(TRAFFIC * Settings::get_v("traffic") / 100) : 0;
+    _apply_density();
+}
+
+// As many cars as the player wants on the road: those too many go, the farthest first, and those that lack are still to come.
+void Game::_apply_density() {
+    if (mode != "free" || !player) return;
+    std::vector<Car*> driving;
+    for (Car* car : alive(cars))
+        if (car->mode == "ai" && car != player->car.get() && !car->driver) driving.push_back(car);
+    const long wanted = std::lround(TRAFFIC * Settings::get_v("traffic") / 100);
+    _defer_ai = std::max(wanted - long(driving.size()), 0L);
+    if (long(driving.size()) <= wanted) return;
+    const Vec3 p = player_world_pos();
+    std::sort(driving.begin(), driving.end(), [&](const Car* a, const Car* b) { return length(a->position - p) < length(b->position - p); });
+    for (size_t k = size_t(wanted); k < driving.size(); ++k) _remove_car(driving[k]);
 }
 
 void Game::_pump_deferred_spawns() {
