@@ -6,6 +6,7 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 
+#include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
 #include "platform/print.h"
@@ -14,7 +15,8 @@
 #include "platform/view.h"
 
 #include <algorithm>
-#include <sstream>
+#include <cstdlib>
+#include <vector>
 
 namespace {
 
@@ -39,58 +41,61 @@ bool send(std::string_view name, bool pressed) {
     return true;
 }
 
+// The words between the separators, empty ones left out.
+std::vector<std::string> split(const std::string& text, char separator) {
+    std::vector<std::string> parts(1);
+    for (const char letter : text)
+        if (letter == separator) parts.emplace_back();
+        else parts.back() += letter;
+    std::erase(parts, "");
+    return parts;
+}
+
 }  // namespace
 
 void Script::entered() { _play(); }
 
 bool Script::_hold(const std::string& keys, bool pressed) {
-    std::istringstream names(keys);
     bool all = true;
-    for (std::string name; std::getline(names, name, '+');) all &= send(name, pressed);
+    for (const std::string& name : split(keys, '+')) all &= send(name, pressed);
     return all;
 }
 
 Task Script::_play() {
-    std::istringstream parts(text);
-    for (std::string part; std::getline(parts, part, ';');) {
-        std::istringstream words(part);
-        std::string what, name;
-        float a = 0, b = 0, c = 0;
-        if (!(words >> what)) continue;
+    const std::vector<std::string> parts = split(text, ';');
+    for (const std::string& part : parts) {
+        const std::vector<std::string> words = split(part, ' ');
+        if (words.empty()) continue;
+        const std::string what = words[0], name = words.size() > 1 ? words[1] : "";
+        const auto number = [&](size_t i) { return i < words.size() ? std::strtof(words[i].c_str(), nullptr) : 0; };
         Player* const player = game->player;
         if (what == "look") {
-            words >> a >> b;
-            input::send({.kind = Event::MOTION, .moved = {a, b}});
+            input::send({.kind = Event::MOTION, .moved = {number(1), number(2)}});
             co_await next_tick();
         } else if (what == "at") {
-            words >> a >> b >> c;
-            player->position = {a, game->world ? 3.0f : 0.0f, b};
+            player->position = {number(1), game->world ? 3.0f : 0.0f, number(2)};
             player->velocity = {};
-            player->heading = c;
-            player->cam_yaw = c + PI;
+            player->heading = number(3);
+            player->cam_yaw = player->heading + PI;
             co_await seconds(0.5f);
         } else if (what == "car") {
-            words >> name;
             game->_add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             co_await next_tick(2);
         } else if (what == "traffic") {
-            words >> a;
-            game->_defer_ai += int(a);
-            co_await seconds(a / 60 + 0.1f);
+            game->_defer_ai += int(number(1));
+            co_await seconds(number(1) / 60 + 0.1f);
         } else if (what == "hour") {
-            words >> a;
-            if (game->city) game->city->tod = a, game->city->_apply(true);
+            if (game->city) game->city->tod = number(1), game->city->_apply(true);
         } else if (what == "down" || what == "up") {
-            words >> name;
             if (!_hold(name, what == "down")) warn("The script knows no \"%s\"", name.c_str());
             co_await next_tick();
         } else if (what == "pic") {
-            words >> name;
             co_await drawn();
             _save(view::picture(), name);
         } else if (what == "strip") {
-            words >> name >> a >> b;
-            co_await _strip(name, int(a), b);
+            co_await _strip(name, int(number(2)), number(3));
+        } else if (what == "wait") {
+            co_await seconds(number(1));
         } else if (what == "tell") {
             _tell();
         } else {
@@ -99,7 +104,7 @@ Task Script::_play() {
                 _status = 1;
                 break;
             }
-            if (words >> a) co_await seconds(a);
+            if (words.size() > 1) co_await seconds(number(1));
             else co_await next_tick(2);
             _hold(what, false);
             co_await next_tick();
@@ -140,4 +145,5 @@ void Script::_tell() const {
     say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
         double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), std::string(p.weapon()).c_str(),
         double(p.swim_t), double(game->t));
+    say("COUNTS nodes=%d visuals=%d triangles=%d cars=%d", counters().nodes, counters().visuals, counters().triangles, int(game->cars.size()));
 }

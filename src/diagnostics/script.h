@@ -17,7 +17,8 @@ class Game;
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   hour 20          of the clock
-//   tell             prints where he is, how fast, and what he has left
+//   wait 2           seconds of game time
+//   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
     Game* game = nullptr;

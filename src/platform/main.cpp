@@ -1,5 +1,6 @@
 #include "platform/main.h"
 
+#include "platform/files.h"
 #include "platform/frame.h"
 #include "platform/print.h"
 #include "platform/run.h"
@@ -57,6 +58,10 @@ void scene::quit(int with) { status = with; }
 int play(int count, char** words, std::function<std::unique_ptr<Node>()> first) {
     keep_memory();
     run::start(count, words);
+#ifdef __EMSCRIPTEN__
+    files::mount("/game.pack");                  // the page has fetched it
+    files::remove("/game.pack");
+#endif
     status.reset();
     film_step = step_asked();
     if (film_step > 0) frame::restart();         // the clocks begin at 0, before anybody reads them

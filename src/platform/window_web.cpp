@@ -1,0 +1,78 @@
+// The page's canvas as the window.
+#include "platform/window.h"
+
+#include "platform/frame.h"
+#include "platform/input.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <emscripten.h>
+#include <emscripten/html5.h>
+
+namespace {
+
+constexpr const char* CANVAS = "#canvas";
+EMSCRIPTEN_WEBGL_CONTEXT_HANDLE context = 0;
+
+// The canvas has as many pixels as the screen behind it.
+void fit() {
+    double width = 0, height = 0;
+    emscripten_get_element_css_size(CANVAS, &width, &height);
+    const double fine = emscripten_get_device_pixel_ratio();
+    emscripten_set_canvas_element_size(CANVAS, std::max(int(width * fine), 16), std::max(int(height * fine), 16));
+}
+
+}  // namespace
+
+void frame::open_window() {
+    if (!run::draws() || context) return;
+    fit();
+    EmscriptenWebGLContextAttributes how;
+    emscripten_webgl_init_context_attributes(&how);
+    how.majorVersion = 2;
+    how.depth = how.antialias = how.alpha = false;
+    how.powerPreference = EM_WEBGL_POWER_PREFERENCE_HIGH_PERFORMANCE;
+    context = emscripten_webgl_create_context(CANVAS, &how);
+    if (context <= 0 || emscripten_webgl_make_context_current(context) != EMSCRIPTEN_RESULT_SUCCESS) {
+        warn("This browser has no WebGL 2");
+        emscripten_force_exit(1);
+    }
+    emscripten_set_resize_callback(EMSCRIPTEN_EVENT_TARGET_WINDOW, nullptr, true, [](int, const EmscriptenUiEvent*, void*) -> EM_BOOL {
+        fit();
+        input::send({.kind = Event::RESIZED});
+        return true;
+    });
+}
+
+bool window::open() { return context; }
+
+Vec2 window::pixels() {
+    int width = 1280, height = 720;
+    if (context) emscripten_get_canvas_element_size(CANVAS, &width, &height);
+    return {float(width), float(height)};
+}
+
+void window::show() {}                           // the browser does when a frame returns
+
+void window::hand(bool on) {
+    EM_ASM({ Module.canvas.style.cursor = $0 ? "pointer" : "default"; }, on);
+}
+
+run::Window run::window() {
+    EmscriptenFullscreenChangeEvent now;
+    return emscripten_get_fullscreen_status(&now) == EMSCRIPTEN_RESULT_SUCCESS && now.isFullscreen ? FULLSCREEN : WINDOWED;
+}
+
+void run::window(Window how, bool, int) {
+    if (how == window()) return;
+    if (how == WINDOWED) emscripten_exit_fullscreen();
+    else emscripten_request_fullscreen(CANVAS, true);    // at the next click or key: browsers want one
+}
+
+Edges run::safe_area() { return {}; }
+bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) ? 1 : 0; }); }
+bool run::touch_screen() { return EM_ASM_INT({ return navigator.maxTouchPoints > 0 ? 1 : 0; }); }
+
+void run::open_address(std::string_view url) {
+    EM_ASM({ window.open(UTF8ToString($0), "_blank", "noopener"); }, std::string(url).c_str());
+}

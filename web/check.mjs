@@ -1,0 +1,88 @@
+// Opens the game's page in headless Chromium, walks with a real key, takes a picture, and compares what the page counts
+// with what the desktop's game counts:  node web/check.mjs build-web build/tolvgame
+import { execFileSync, spawn } from "node:child_process";
+import { createReadStream, existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { tmpdir } from "node:os";
+import { extname, join, normalize } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const [folder, desktop] = process.argv.slice(2);
+const TIME = 150;                              // s for the whole check, on a machine that draws without a card
+const MIME = { ".html": "text/html", ".js": "text/javascript", ".wasm": "application/wasm" };
+const options = ["--film=10", "--q=0", "--tod=12", "--script=tell; wait 4; tell"];
+
+function fail(why) {
+    console.error(`web: ${why}`);
+    process.exitCode = 1;
+    throw new Error(why);
+}
+
+// The page, as any server would give it.
+const server = createServer((request, answer) => {
+    const path = join(folder, normalize(decodeURIComponent(new URL(request.url, "http://page").pathname)));
+    if (!path.startsWith(normalize(folder)) || !existsSync(path) || !statSync(path).isFile()) return answer.writeHead(404).end();
+    answer.writeHead(200, { "Content-Type": MIME[extname(path)] ?? "application/octet-stream", "Content-Length": statSync(path).size });
+    createReadStream(path).pipe(answer);
+});
+await new Promise((ready) => server.listen(0, "127.0.0.1", ready));
+
+const profile = mkdtempSync(join(tmpdir(), "tolvgame-web-"));
+const driver = spawn("chromedriver", ["--port=0"], { stdio: ["ignore", "pipe", "inherit"] });
+let driver_port = 0;
+driver.stdout.on("data", (text) => driver_port ||= Number(/on port (\d+)/.exec(text)?.[1] ?? 0));
+for (let i = 0; i < 100 && !driver_port; ++i) await sleep(100);
+
+async function ask(method, path, body) {
+    const answer = await fetch(`http://127.0.0.1:${driver_port}${path}`, { method, body: body && JSON.stringify(body) });
+    const { value } = await answer.json();
+    if (value?.error) fail(`${value.error}: ${value.message.split("\n")[0]}`);
+    return value;
+}
+
+const lines = [];
+let session = "";
+async function wait_for(what, count) {
+    for (const until = Date.now() + TIME * 1000; Date.now() < until; await sleep(250)) {
+        for (const { level, message } of await ask("POST", `${session}/se/log`, { type: "browser" })) {
+            const text = message.replace(/^\S+ \S+ /, "").replace(/^"|"$/g, "");
+            lines.push(text);
+            if (level === "SEVERE" && /Uncaught|abort/i.test(text)) fail(text);
+        }
+        const found = lines.filter((line) => line.includes(what));
+        if (found.length >= count) return found[count - 1];
+    }
+    fail(`no "${what}" within ${TIME} s. The page's last lines:\n${lines.slice(-15).join("\n")}`);
+}
+const numbers = (line) => Object.fromEntries([...line.matchAll(/(\w+)=(-?[\d.]+)/g)].map(([, name, value]) => [name, Number(value)]));
+const place = (line) => /AT (\S+) \S+ (\S+)/.exec(line).slice(1).map(Number);
+
+try {
+    const flags = ["--headless=new", "--use-gl=angle", "--use-angle=gl-egl", "--ignore-gpu-blocklist", "--disable-quic", "--no-first-run", "--disable-background-networking",
+        "--disable-component-update", "--disable-sync", "--window-size=640,480", `--user-data-dir=${profile}`];
+    if (process.getuid() === 0) flags.push("--no-sandbox");          // as root it starts in no other way
+    const capabilities = { alwaysMatch: { browserName: "chrome", "goog:chromeOptions": { args: flags }, "goog:loggingPrefs": { browser: "ALL" } } };
+    session = `/session/${(await ask("POST", "/session", { capabilities })).sessionId}`;
+    const query = options.map((option) => `option=${encodeURIComponent(option)}`).join("&");
+    await ask("POST", `${session}/url`, { url: `http://127.0.0.1:${server.address().port}/index.html?${query}` });
+
+    const from = place(await wait_for("AT ", 1)), held = numbers(await wait_for("COUNTS ", 1));
+    await ask("POST", `${session}/actions`, { actions: [{ type: "key", id: "keys", actions: [{ type: "keyDown", value: "w" }] }] });
+    const to = place(await wait_for("AT ", 2));
+    const walked = Math.hypot(to[0] - from[0], to[1] - from[1]);
+    if (walked < 2) fail(`the key W moved the player by ${walked.toFixed(1)} m only`);
+    const picture = Buffer.from(await ask("GET", `${session}/screenshot`), "base64");
+    writeFileSync(join(folder, "check.png"), picture);
+
+    const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
+    const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));
+    for (const name of ["nodes", "cars"]) {
+        if (Math.abs(held[name] - wanted[name]) > 0.02 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
+    }
+    console.log(`web: walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
+} finally {
+    if (session) await ask("DELETE", session).catch(() => {});
+    driver.kill();
+    server.close();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+}
