@@ -4,6 +4,7 @@
 
 #include "platform/json.h"
 #include "platform/print.h"
+#include "platform/run.h"
 #include "platform/web.h"
 
 #include <algorithm>
@@ -55,7 +56,7 @@ void draw_palm(Canvas& canvas, Vec2 foot, float height, float lean, float sway) 
             trunk.push_back({foot.x + (lean + sway) * bend + width, foot.y - height * up});
         }
     canvas.polygon(trunk, DARK);
-    constexpr int FRONDS = 13, STEPS = 14;
+    constexpr int FRONDS = 12, STEPS = 14;      // an even number: none stands upright, where it would be a needle
     for (int frond = 0; frond < FRONDS; ++frond) {
         const float way = -PI - 0.35f + (PI + 0.7f) * float(frond) / (FRONDS - 1), long_ = height * (0.36f + 0.05f * float(frond * 7 % 3));
         std::vector<Vec2> blade;
@@ -76,6 +77,7 @@ LoadingScreen::LoadingScreen() {
     name = "Loading";
     layer = LAYER;
     runs = ALWAYS;
+    _first_hint = size_t(std::atoi(run::local_time("%S").c_str()));      // most starts are too short for a second one
 }
 
 // A page shows its own progress, a legal notice and links while the game comes over the wire.
@@ -134,6 +136,6 @@ void LoadingScreen::draw(Canvas& canvas) {
     canvas.frame({{left - 4, down - 4}, {wide + 8, 18}}, {1, 1, 1, 0.85f}, 2);
     canvas.gradient({{left, down}, {std::max(wide * _shown, 1.0f), 10}}, {UiKit::PINK, UiKit::GOLD});
     canvas.text({left, down - 14}, format("%d %%", percent()), small, 18, {1, 1, 1});
-    const char* const hint = HINTS[size_t(_time / 5) % std::size(HINTS)];
+    const char* const hint = HINTS[(_first_hint + size_t(_time / 5)) % std::size(HINTS)];
     canvas.text({0, down + 40}, hint, *UiKit::font_r(), 18, {1, 1, 1, 0.8f}, 0, Align::CENTER, size.x);
 }

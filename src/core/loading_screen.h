@@ -15,5 +15,6 @@ public:
 
 private:
     float _progress = 0, _shown = 0, _time = 0;
+    size_t _first_hint = 0;
     float _begun = 0;                            // what the page around the game had done before it started
 };
