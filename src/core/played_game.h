@@ -6,6 +6,7 @@
 #include "platform/run.h"
 #include "platform/stage.h"
 
+#include <chrono>
 #include <gtest/gtest.h>
 
 // The whole game without a screen, played by its own keys; each suite of tests starts it once.
@@ -17,7 +18,9 @@ protected:
         start("--blind");                        // without a window the mouse is always the game's
         stage = new Stage;
         game = stage->top()->add<Game>("Game");
-        for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
+        // Frames that wait for another thread to read the city pass in no time.
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        for (int frames = 0; !game->started && (frames < 3000 || std::chrono::steady_clock::now() < limit); ++frames) stage->frame();
     }
     static void TearDownTestSuite() {
         delete stage;

@@ -73,6 +73,21 @@ float Font::Face::top_of(char32_t letter) const {
 
 namespace {
 std::vector<std::unique_ptr<Font>> fonts;
+
+// The library believes every font that all its tables are there; this one asks: their list is 16 bytes each, at 12.
+bool all_there(std::string_view file, size_t start) {
+    const auto number = [&](size_t at, int bytes) {
+        size_t value = 0;
+        for (int i = 0; i < bytes; ++i) value = value << 8 | uint8_t(file[at + size_t(i)]);
+        return value;
+    };
+    if (start + 12 > file.size()) return false;
+    const size_t tables = number(start + 4, 2);
+    if (start + 12 + tables * 16 > file.size()) return false;
+    for (size_t table = start + 12; table < start + 12 + tables * 16; table += 16)
+        if (number(table + 8, 4) + number(table + 12, 4) > file.size()) return false;
+    return true;
+}
 }
 
 Font* Font::first() { return fonts.empty() ? nullptr : fonts.front().get(); }
@@ -90,7 +105,7 @@ Font* Font::load(std::string_view path) {
     face->file = files::read(path).value_or("");
     const auto* bytes = reinterpret_cast<const unsigned char*>(face->file.data());
     const int start = face->file.size() > 12 ? stbtt_GetFontOffsetForIndex(bytes, 0) : -1;
-    face->whole = start >= 0 && stbtt_InitFont(&face->info, bytes, start);
+    face->whole = start >= 0 && all_there(face->file, size_t(start)) && stbtt_InitFont(&face->info, bytes, start);
     if (face->whole) {
         int rise, fall, gap;
         stbtt_GetFontVMetrics(&face->info, &rise, &fall, &gap);
