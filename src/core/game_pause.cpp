@@ -7,8 +7,11 @@
 #include "core/sfx.h"
 #include "core/ui_kit.h"
 
+#include "player/bullet_time.h"
+
 #include "platform/input.h"
 #include "platform/scene.h"
+#include "platform/web.h"
 
 namespace {
 
@@ -53,6 +56,7 @@ void leave_for(const std::string& mode) {
 
 void Game::open_pause() {
     if (pause_layer || !started) return;
+    if (BulletTime::I && BulletTime::I->active) BulletTime::I->toggle();     // its energy would run out unseen
     scene::paused = true;
     input::capture_mouse(false);
     const auto [layer, column] = UiKit::overlay(this);
@@ -76,7 +80,7 @@ void Game::open_pause() {
         };
     }
     add_button(column, "MAIN MENU", [this] { to_menu(); }, UiKit::GOLD);
-    add_button(column, "QUIT GAME", [] { scene::quit(); }, UiKit::GOLD);
+    if (!web::here()) add_button(column, "QUIT GAME", [] { scene::quit(); }, UiKit::GOLD);
 }
 
 void Game::_close_pause() {

@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "core/settings_menu.h"
 
+#include "player/bullet_time.h"
 #include "vehicles/car.h"
 
 #include "platform/control.h"
@@ -48,8 +49,10 @@ struct Somebody : Node {
         co_await next_frame(10);
         expect(game()->t > before, "time passes");
 
+        BulletTime::I->toggle();
         tap(Key::ESCAPE);
         co_await next_frame(2);
+        expect(!BulletTime::I->active, "a pause ends the player's slow motion");
         const float paused_at = game()->t;
         expect(scene::paused && game()->pause_layer, "Esc opens the pause menu");
         co_await next_frame(10);

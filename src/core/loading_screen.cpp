@@ -63,8 +63,8 @@ void draw_palm(Canvas& canvas, Vec2 foot, float height, float lean, float sway) 
         for (int side = 0; side < 2; ++side)
             for (int k = 0; k <= STEPS; ++k) {
                 const float along = float(side ? STEPS - k : k) / STEPS, drop = along * along * long_ * 0.55f;
-                const Vec2 spine{top.x + (std::cos(way) * long_ + sway * 2) * along, top.y + std::sin(way) * long_ * along * 0.6f + drop};
-                const float feathers = side == 0 ? 0.012f : (k % 2 ? 0.13f : 0.05f);         // they hang from its lower side
+                const Vec2 spine{top.x + (std::cos(way) * long_ + sway * 2) * along, top.y + std::sin(way) * long_ * along * 0.95f + drop};
+                const float feathers = side == 0 ? 0.012f : (k % 2 ? 0.10f : 0.03f);         // they hang from its lower side
                 blade.push_back(spine + Vec2{0, (side ? 1.0f : -1.0f) * long_ * feathers * std::sin(along * 2.6f + 0.35f)});
             }
         canvas.polygon(blade, DARK);
