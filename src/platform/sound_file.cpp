@@ -3,6 +3,7 @@
 #include "platform/print.h"
 
 #define STB_VORBIS_HEADER_ONLY
+#include <ogg/ogg.h>
 #include <stb/stb_vorbis.h>
 
 namespace {
@@ -18,22 +19,43 @@ stb_vorbis* open(const std::string& ogg) {
 Sound::Sound(std::vector<int16_t> samples, int rate, int channels)
     : _samples(std::move(samples)), _rate(rate), _channels(channels), _length(float(_samples.size()) / float(rate * channels)) {}
 
-// The last page of a whole file says that it is the last, and is all there.
+namespace {
+// Pages carry checksums, and the last one says that it is the last. The decoder trusts whatever it is given: it gets
+// nothing from a garbled page on, and no cut-off head.
+size_t good_part(std::string_view bytes, bool& whole) {
+    constexpr int HEAD = 3;                      // packets before those that sound
+    ogg_sync_state pages;
+    ogg_sync_init(&pages);
+    bytes.copy(ogg_sync_buffer(&pages, long(bytes.size())), bytes.size());
+    ogg_sync_wrote(&pages, long(bytes.size()));
+    size_t good = 0;
+    int packets = 0;
+    long size;
+    whole = false;
+    for (ogg_page page; (size = ogg_sync_pageseek(&pages, &page)) > 0; good += size_t(size)) {
+        packets += ogg_page_packets(&page);
+        whole = ogg_page_eos(&page);
+    }
+    ogg_sync_clear(&pages);
+    const bool cut_off = size == 0;
+    return cut_off && packets >= HEAD ? bytes.size() : good;
+}
+}  // namespace
+
 bool ogg_is_whole(std::string_view bytes) {
-    const size_t page = bytes.rfind("OggS");
-    if (page == bytes.npos || bytes.size() < page + 27) return false;
-    const size_t pieces = uint8_t(bytes[page + 26]);
-    size_t end = page + 27 + pieces;
-    for (size_t i = 0; i < pieces && end <= bytes.size(); ++i) end += uint8_t(bytes[page + 27 + i]);
-    return (bytes[page + 5] & 4) && end <= bytes.size();
+    bool whole;
+    good_part(bytes, whole);
+    return whole;
 }
 
 std::shared_ptr<Sound> read_sound(const std::string& path) {
     auto bytes = files::read(path);
     if (!bytes) return warn("Sound %s is missing", path.c_str()), nullptr;
+    bool whole;
+    bytes->resize(good_part(*bytes, whole));
     stb_vorbis* const file = open(*bytes);
     if (!file) return warn("Sound %s is no Ogg Vorbis", path.c_str()), nullptr;
-    if (!ogg_is_whole(*bytes)) warn("Sound %s is cut off", path.c_str());
+    if (!whole) warn("Sound %s is cut off", path.c_str());
 
     const int rate = int(stb_vorbis_get_info(file).sample_rate), channels = stb_vorbis_get_info(file).channels == 1 ? 1 : 2;
     const float length = stb_vorbis_stream_length_in_seconds(file);

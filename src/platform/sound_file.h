@@ -4,7 +4,7 @@
 // Ogg Vorbis. Null, and one warning that names the file, when there is nothing to hear. Any thread may read.
 std::shared_ptr<Sound> read_sound(const std::string& path);
 
-bool ogg_is_whole(std::string_view bytes);    // nothing was cut off its end
+bool ogg_is_whole(std::string_view bytes);    // nothing was cut off its end, and nothing garbled
 
 // Unpacks a long sound piece by piece.
 class OggStream {

@@ -85,6 +85,19 @@ TEST(SoundFile, ShortOrLong) {
     EXPECT_LT(loudest(stream.next(RATE / 10), 0), 0.05f) << "quiet again, from the start";
 }
 
+// The decoder alone would believe them, and ask for memory without end.
+TEST(SoundFile, GarbledHeadsAreRefused) {
+    const std::string whole = made_ogg(1);
+    for (size_t at = 0; at < 200; ++at) {
+        std::string garbled = whole;
+        garbled[at] = char(~garbled[at]);
+        files::write(PATH, garbled);
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(read_sound(PATH)) << at;
+        testing::internal::GetCapturedStderr();
+    }
+}
+
 TEST(SoundFile, WhatIsLeftOfACutOffOneIsHeard) {
     const std::string whole = made_ogg(5);
     files::write(PATH, whole.substr(0, whole.size() / 2));
