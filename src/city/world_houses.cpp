@@ -66,7 +66,7 @@ void World::_bld3d() {
             Visual* const visual = parent->add<Visual>(mesh->first);
             visual->mesh = mesh->second;
             visual->set_local(house.xf);
-            (far ? visual->from : visual->to) = NEAR;
+            (far ? visual->from : visual->to) = far ? NEAR - FADE : NEAR;      // the far one stands before the near one goes
             visual->fade = FADE;
             if (!facade_mat) facade_mat = mesh->second->surfaces().front().material;
         }

@@ -4,8 +4,6 @@
 #include "platform/node.h"
 
 // On the desktop no page is there to answer.
-#ifndef __EMSCRIPTEN__
-
 bool web::here() { return false; }
 bool web::has(std::string_view) { return false; }
 Json web::read(std::string_view) { return {}; }
@@ -17,5 +15,3 @@ std::string web::stored(std::string_view) { return {}; }
 void web::promise(std::string_view, const Json&, Node* owner, float, std::function<void(Json)> then) {
     if (owner) owner->after(0, [then = std::move(then)] { then({}); });    // refused, and told so between two frames as in a page
 }
-
-#endif

@@ -110,6 +110,23 @@ Color tropical(Vec3 p, Vec3 n, Color ground, Color petal, Color petal2, Color le
     return c;
 }
 
+// What Ray has on his back, and a player looks at all day: the sun going down behind a palm, sewn on.
+Color sunset_patch(Vec3 p, Color ground) {
+    constexpr float LARGE = 0.112f;              // m
+    const float x = p.x, y = p.y - 1.265f, far = std::hypot(x, y);
+    if (far > LARGE) return ground;
+    if (far > LARGE - 0.008f) return hex(0x46dff0);
+    if (far > LARGE - 0.013f) return hex(0x1c1230);
+    const float up = (y / LARGE + 1) / 2, sun = std::hypot(x, y - 0.012f);
+    Color c = mixed(hex(0x3b1c66), hex(0x8c2c86), up);
+    const bool gap = y < 0.012f && std::fmod(up * 11 + 1, 1.0f) < 0.42f - 0.5f * up;       // wider towards the sea
+    if (sun < 0.066f && !gap) c = mixed(hex(0xff3f8e), hex(0xffd34d), std::clamp((y + 0.045f) / 0.11f, 0.0f, 1.0f));
+    const float trunk = 0.036f + 2.2f * (y + 0.02f) * (y + 0.02f), cx = x - 0.040f, cy = y - 0.036f;
+    const float leaf = 0.052f * (0.25f + 0.75f * std::abs(std::cos(3.5f * std::atan2(cy, cx) + 0.4f)));
+    if ((y < 0.036f && std::abs(x - trunk) < 0.0042f) || std::hypot(cx, cy + 0.25f * std::abs(cx)) < leaf) c = hex(0x140c22);
+    return c;
+}
+
 Person ray() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.35f, .shoulders = 1.04f});
     Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8},
@@ -122,7 +139,15 @@ Person ray() {
         hex(0xfff1d8), hex(0xffc24a), hex(0x1f7f6d)); }));
     Part vest = worn("Ray_Vest", top(body, {.hem = 0.93f, .sleeve = 0, .ease = 0.021f, .loose = 0.010f, .falls = 0.7f,
         .neck = Top::ROUND, .gap = 0.085f, .gap_low = 0.105f, .armhole = 0.032f, .wrinkles = 0.6f}, shirt), TOP_BOX, 0.11f,
-            leather(hex(0x2c1f19), hex(0x5a4031)));
+            leather(hex(0x4b2f22), hex(0x85583d)));
+    vest.paint = [hide = vest.paint](Vec3 q, Vec3 n) {
+        Color c = hide(q, n);
+        const float yoke = std::abs(q.y - 1.405f);
+        if (n.z < 0 && yoke < 0.0025f) c = c * 0.35f;                                      // a seam, and its stitches
+        if (n.z < 0 && std::abs(yoke - 0.006f) < 0.0012f && std::fmod(q.x + 1, 0.008f) < 0.005f) c = hex(0xd9b27a);
+        return n.z < -0.2f ? sunset_patch(q, c) : c;
+    };
+    vest.sharp = 1.6f;
     vest.rough = 0.45f;
     p.parts.push_back(vest);
     p.parts.push_back(worn("Ray_Jeans", jeans, LEGS_BOX, 0.13f, denim(hex(0x4a6488), hex(0x93aac4))));

@@ -41,7 +41,7 @@ void people_recipes(OrderBook& book) {
     book.add({"people/soldier", {}, [](Shelf& shelf) { shelf.put("assets/models/soldier.glb", soldier().bytes()); }});
 
     // The hero's model brings the library from which everybody borrows.
-    book.add({"people/tb_tolv", {}, [](Shelf& shelf) {
+    book.add({"people/tb_tolv", {"studio/people/heroes.cpp"}, [](Shelf& shelf) {
         gltf::Model model = model_of(ray());
         check_body("tb_tolv", model);
         std::vector<std::string> names;
