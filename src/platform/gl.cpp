@@ -48,7 +48,13 @@ gl::Matrix gl::inverse(const Matrix& m) {
 
 bool gl::has_card() {
     static const bool answer = [] {
-        const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+#ifdef __EMSCRIPTEN__
+        constexpr GLenum RENDERER = 0x9246;      // browsers hide the true name behind an extension
+#else
+        constexpr GLenum RENDERER = GL_RENDERER;
+#endif
+        const char* const told = reinterpret_cast<const char*>(glGetString(RENDERER));
+        const std::string name = told ? told : "";
         for (const char* processor : {"llvmpipe", "softpipe", "SwiftShader"})
             if (name.find(processor) != std::string::npos) return false;
         return true;
