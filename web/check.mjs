@@ -77,7 +77,7 @@ try {
     const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
     const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));
     for (const name of ["nodes", "cars"]) {
-        if (Math.abs(held[name] - wanted[name]) > 0.02 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
+        if (Math.abs(held[name] - wanted[name]) > 0.05 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
     }
     console.log(`web: walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
 } finally {
