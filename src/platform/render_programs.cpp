@@ -308,15 +308,16 @@ GLuint sampler(bool sharp) {
     return s.id;
 }
 
-void bind(int unit, GLenum kind, GLuint id) {
+// Not called "bind": with a Texture among the arguments some libraries would take their own for it.
+void wear(int unit, GLenum kind, GLuint id) {
     if (worn.textures[unit & 31] == id) return;
     worn.textures[unit & 31] = id;
     glActiveTexture(GL_TEXTURE0 + GLenum(unit));
     glBindTexture(kind, id);
 }
 
-void bind(int unit, const Texture& texture, bool sharp) {
-    bind(unit, gl::kind_of(texture), gl::id_of(texture));
+void wear(int unit, const Texture& texture, bool sharp) {
+    wear(unit, gl::kind_of(texture), gl::id_of(texture));
     const GLuint how = gl::tiles(texture) ? sampler(sharp) : 0;
     if (worn.samplers[unit & 31] != how) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = how);
 }
@@ -336,7 +337,7 @@ void give(const Dress::InputPlace& to, const Material::Value& value) {
     else if (const auto* map = std::get_if<Material::Map>(&value); map && to.unit >= 0) {
         const GLenum kind = to.input->type == "sampler2DArray" ? GL_TEXTURE_2D_ARRAY : to.input->type == "sampler3D" ? GL_TEXTURE_3D : GL_TEXTURE_2D;
         const bool fits = *map && gl::kind_of(**map) == kind;
-        bind(to.unit, fits ? **map : gl::white(kind), true);
+        wear(to.unit, fits ? **map : gl::white(kind), true);
     }
 }
 }
@@ -367,13 +368,13 @@ void render::put_on(Dress& dress, const Material& m) {
     worn.dress = &dress;
     worn.material = &m;
     for (const auto& [what, unit] : dress.shared) {
-        bind(unit, shared_textures[what].kind, shared_textures[what].id);
+        wear(unit, shared_textures[what].kind, shared_textures[what].id);
         if (worn.samplers[unit & 31]) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = 0);
     }
 
     const Material::Map* maps[] = {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail};
     for (int k = 0; k < 6; ++k)
-        if (dress.maps[k] >= 0 && *maps[k]) bind(dress.maps[k], **maps[k], m.sharp);
+        if (dress.maps[k] >= 0 && *maps[k]) wear(dress.maps[k], **maps[k], m.sharp);
 
     if (dress.numbers >= 0) {
         const Vec3 color = light_of(m.color), glow = light_of(m.glow, m.glow_energy);
