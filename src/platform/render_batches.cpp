@@ -194,7 +194,7 @@ private:
 
 size_t Batch::Hash::operator()(const Kind& k) const {
     const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3;
-    return mixed(mixed(size_t(k.mesh), size_t(k.material)), size_t(k.part) << 40 | size_t(k.level) << 32 | size_t(k.first_bone + 1) << 8 | flags);
+    return mixed(mixed(size_t(k.mesh), size_t(k.material)), mixed(size_t(k.part) << 8 | size_t(k.level), size_t(k.first_bone + 1) << 8 | flags));
 }
 
 void render::gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share) {
