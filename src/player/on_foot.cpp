@@ -218,7 +218,7 @@ void Player::_stay_in_town(Vec3 before) {
     const bool open = world->is_walkable(x, z) || world->in_block(x, z) || world->is_water(x, z) || world->is_sand(x, z) || _water_depth(x, z) > -0.15f;
     if (!World::in_bounds(x, z) || !open) position = {before.x, position.y, before.z};
     // Quays and banks have thin places where water undermines them: nobody ends below the ground that he stands on.
-    if (const float ground = world->ground_base(position.x, position.z); swim_t < 0 && position.y < ground - 1) {
+    if (const float ground = world->ground_base(position.x, position.z); swim_t < 0 && position.y < ground - 0.6f) {
         position.y = ground;
         velocity.y = 0;
     }
