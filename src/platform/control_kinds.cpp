@@ -34,7 +34,7 @@ private:
         for (size_t k = 0; k < count; ++k) _sum = (_sum ^ byte[k]) * 1099511628211u;
         return *this;
     }
-    size_t _sum = 14695981039346656037u;
+    uint64_t _sum = 14695981039346656037u;
 };
 
 void draw_look(Canvas& canvas, const Look& look, Rect area) {

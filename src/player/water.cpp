@@ -3,11 +3,11 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
+#include "effects/fx.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
-#include "platform/emitter.h"
 #include "platform/scene.h"
 
 #include <algorithm>
@@ -43,26 +43,10 @@ bool Player::_swim_check() {
 }
 
 void Player::_splash(Vec3 at) const {
-    static const auto drop = Mesh::ball(0.5f);
-    static const auto water = [] {
-        auto material = std::make_shared<Material>();
-        material->color = {0.85f, 0.95f, 1, 0.85f};
-        material->unlit = true;
-        material->way = Material::BLEND;
-        return material;
-    }();
-    Emitter* const drops = game->add<Emitter>("Splash");
-    drops->mesh = drop, drops->material = water;
-    drops->shadow = Visual::NONE;
-    drops->position = at;
-    drops->once = true;
-    drops->amount = 40;
-    drops->burst = 0.9f;
-    drops->life = 0.9f;
-    drops->spread = 35 * PI / 180;
-    drops->speed = {2.5f, 5.5f};
-    drops->size = {0.06f, 0.16f};
-    drops->after(1.6f, [drops] { drops->retire(); });
+    if (FX* const fx = game->fx) {
+        fx->splash(at);
+        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) drops->amount *= 2, drops->spread = 0.6f;
+    }
     if (Sfx::I) Sfx::I->play("whoosh", at, -4, 0.1f, 3, 0.55f);
 }
 
