@@ -6,7 +6,6 @@
 class Node;
 
 // The page around the browser build. Outside a browser all is null, false or empty.
-// the hosting page; outside a browser all is null, false or empty
 namespace web {
     bool here(), has(std::string_view member);                                   // "ZGWallet.cloudLoad"
     Json read(std::string_view member), call(std::string_view member, const Json& arguments);
