@@ -105,7 +105,7 @@ public:
     PersonHit ray_bodies(Vec3 from, Vec3 dir, float reach, const Ped* skip = nullptr);
     void on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& person = {},
                  int passed = 0, Vec3 dir = {});
-    void kill_cam(Ped* victim);
+    void kill_cam(Node* victim);
     void melee(Player* who, float damage, bool finisher = false);
     void throw_item(Player* who, const std::string& kind);     // "grenade", "molotov"
     void fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power = 1.2f, float speed = 75);

@@ -26,6 +26,8 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 
+#include "frontend/hud.h"
+
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "vehicles/car_kinds.h"
@@ -173,6 +175,7 @@ Task Game::_start_up() {
     Control* const hud_layer = add<Control>("HudLayer");
     hud_layer->layer = 2;
     hud_layer->stops_pointer = false;
+    hud = hud_layer->add<Hud>("Hud")->setup(this);
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
     _spawn_cars();
     if (Breakables::I) Breakables::I->fx = fx;

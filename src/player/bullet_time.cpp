@@ -2,6 +2,7 @@
 
 #include "core/game.h"
 #include "core/sfx.h"
+#include "frontend/hud.h"
 
 #include "platform/scene.h"
 #include "platform/view.h"
@@ -154,6 +155,7 @@ void BulletTime::step(float) {
         meter->inset = {30 * k, screen.y - 318 * k, 0, 0};
         meter->least = {170 * k, std::max(6.0f, 9 * k)};
         meter->value = energy;
+        meter->visible = !_game || !_game->hud || _game->hud->visible;
         meter->opacity = active || energy < 0.999f ? 1.0f : 0.35f;
     }
 }

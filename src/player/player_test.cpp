@@ -1,8 +1,10 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/played_game.h"
+#include "frontend/hud.h"
 #include "player/bullet_time.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
 #include "platform/scene.h"
 
@@ -91,6 +93,8 @@ TEST_F(PlayerTest, GunsEmptyLoadAndSpread) {
     EXPECT_EQ(me().ammo["pistol"].reserve, 3);
     me().select_weapon(9);
     EXPECT_EQ(me().weapon(), "pistol") << "an uzi must be found first";
+    ASSERT_FALSE(game->hud->notes.empty());
+    EXPECT_EQ(game->hud->notes.back().text.find("You don't have the Micro SMG yet"), 0u);
     me().select_weapon(14, 1);
     EXPECT_EQ(me().weapon(), "none") << "the wheel goes round";
 }
@@ -137,11 +141,13 @@ TEST_F(PlayerTest, SlowMotionSlowsTheWorldMoreThanHim) {
 // People press anything. Nobody may leave the city, fall through it or get stuck for good.
 TEST_F(PlayerTest, NobodyIsLostOrStuck) {
     constexpr Key KEYS[] = {Key::W, Key::W, Key::W, Key::A, Key::S, Key::D, Key::SPACE, Key::SHIFT};
+    int from = 0, to = 3;                        // TOLVGAME_PLAYERS=40-60 plays longer, and can be shared among processes
     const char* asked = std::getenv("TOLVGAME_PLAYERS");
-    const int players = asked ? std::atoi(asked) : 3;
+    ASSERT_TRUE(!asked || std::sscanf(asked, "%d-%d", &from, &to) == 2) << asked;
     const float minutes = asked ? 10 : 1;
-    Random hands(7);
-    for (int player = 0; player < players; ++player) {
+    for (int player = from; player < to; ++player) {
+        Random hands(uint64_t(player + 7));
+        if (asked) say("player %d", player);
         const Layout::Lot& lot = game->world->L.lots[size_t(hands.whole(0, int(game->world->L.lots.size()) - 1))];
         put(game->world->free_ground({lot.c.x, 0, lot.c.y}, 60) + UP * 0.3f, hands.uniform(-PI, PI));
         Vec3 last = me().position;

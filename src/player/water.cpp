@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
+#include "frontend/hud.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -39,6 +40,7 @@ bool Player::_swim_check() {
     _air_peak_v = 0;
     hum->set_weapon("none");
     _splash({position.x, C::SEA_Y, position.z});
+    if (game->hud) game->hud->note("You fell in the water – swim to the shore, a pier or a boat!");
     return true;
 }
 
@@ -115,6 +117,7 @@ bool Player::_climb_out() {
         velocity = {};
         rotation = {0, heading, 0};
         _leave_water();
+        if (game->hud) game->hud->note("Climbed out of the water", 1.5f);
         return true;
     }
     return false;

@@ -5,6 +5,7 @@
 #include "core/screen_filter.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
+#include "frontend/hud.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
@@ -12,6 +13,7 @@
 
 #include "platform/camera.h"
 #include "platform/input.h"
+#include "platform/print.h"
 #include "platform/random.h"
 #include "platform/scene.h"
 
@@ -55,13 +57,18 @@ void Player::select_weapon(int slot, int direction) {
     const int count = int(weapon_list.size());
     slot = (slot % count + count) % count;
     for (int tried = 0; direction != 0 && tried < count && !has_weapon(weapon_list[size_t(slot)]); ++tried) slot = (slot + direction + count) % count;
-    if (!has_weapon(weapon_list[size_t(slot)])) return;
+    if (const std::string_view wanted = weapon_list[size_t(slot)]; !has_weapon(wanted)) {
+        const std::string name(Hud::name_of(wanted));
+        if (game->hud) game->hud->note(format("You don't have the %s yet (Gun Lockers / hardware stores, or find one)", name.c_str()), 2);
+        return;
+    }
     const bool change = slot != weapon_idx;
     Node* const before = hum->pose->held.get();
     weapon_idx = slot;
     _reload_vis = 0;
     hum->pose->reload_k = -1;
     if (swim_t < 0) hum->set_weapon(weapon());
+    if (game->hud) game->hud->flash_weapon();
     if (!change) return;
     _trigger_left = 0;
     if (car.get()) return;

@@ -1,6 +1,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "frontend/hud.h"
 #include "player/player.h"
 
 #include "platform/random.h"
@@ -22,6 +23,7 @@ const char* const FALLS[] = {"death_rifle_front", "death_shot_back", "death_fall
 void Game::wasted() {
     if (mode != "free" || wasted_t > 0 || !player) return;
     wasted_t = WAIT;
+    if (hud) hud->banner("FLATLINED", WAIT);
     if (player->car.get()) return;               // he stays in his seat
     player->hum->set_weapon("none");
     player->hum->die(FALLS[luck.whole(0, int(std::size(FALLS)) - 1)]);
@@ -59,4 +61,5 @@ void Game::_live_and_die(float dt) {
     player->fixed_steps = true;
     player->cash = std::max(player->cash - TREATMENT, 0);
     heat = 0, wanted = 0;
+    if (hud) hud->note("Hospital: treatment -$500");
 }

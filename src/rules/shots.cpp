@@ -4,6 +4,8 @@
 #include "core/sfx.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
+#include "frontend/hud.h"
+#include "player/bullet_time.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -85,6 +87,7 @@ void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, floa
         const CarKind* const kind = car_kind(car->kind);
         const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
         if (fx) fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
+        if (hud) hud->hit_marker(false);
         car->damage(damage, "bullet", shooter->weapon());
         if (car->mode == "ai") car->ai.speed = 16;             // its driver gets away from here
         return;
@@ -94,6 +97,14 @@ void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, floa
     if (fx) fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
     if (loose) shove(*surface.body, surface.point, impulse);
     if (made_of != "flesh") go_on(pen_factor(made_of, ""));
+}
+
+// The camera leaves the player for a moment to look at whom he has killed.
+void Game::kill_cam(Node* victim) {
+    if (!player || !victim) return;
+    if (BulletTime::I) BulletTime::I->auto_(1.8f);
+    player->kc_t = 1.6f;
+    player->kc_node = victim;
 }
 
 void Game::_shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
