@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/frame.h"
+#include "platform/memory.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
@@ -13,8 +14,6 @@
 
 #ifdef __EMSCRIPTEN__
 #include <emscripten.h>
-#elif defined(__GLIBC__)
-#include <malloc.h>
 #endif
 
 namespace {
@@ -39,16 +38,6 @@ float step_asked() {
         warn("--film=%s is no number of frames a second from 1 to 1000", rate->c_str());
     }
     return run::draws() ? 0 : 1 / 60.0f;         // blind runs go as fast as they can, and every time alike
-}
-
-void keep_memory() {
-#ifdef __GLIBC__
-    // Drawing without a graphics card asks for megabytes many times a picture. Handing them back each time takes
-    // longer than the drawing.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
-    mallopt(M_TOP_PAD, 64 << 20);
-#endif
 }
 
 }  // namespace

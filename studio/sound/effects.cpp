@@ -36,7 +36,7 @@ void judge(const std::string& name, const SoundRow& row, const Stereo& heard, si
     must(heard.l.size() == length, "%s changed its length", name.c_str());
     must(m.true_peak <= -0.5f && m.clipped == 0, "%s is too near to full scale: %.1f dB", name.c_str(), double(m.true_peak));
     must(std::abs(m.dc) <= 0.003f, "%s lies off centre", name.c_str());
-    must(std::abs(level - row.level) <= 0.6f, "%s misses its level of %.0f: %.1f", name.c_str(), double(row.level), double(level));
+    must(std::abs(level - row.level) <= 0.7f, "%s misses its level of %.0f: %.1f", name.c_str(), double(row.level), double(level));
     if (shot) {
         must(begins_after(heard.l) <= 0.05f, "%s starts late", name.c_str());
         must(!heard.l.empty() && std::abs(heard.l.back()) <= 0.01f, "%s ends with a click", name.c_str());

@@ -1,5 +1,9 @@
 #include "studio/sound/kit.h"
 
+#include <complex>
+#include <deque>
+#include <utility>
+
 namespace synth {
 
 Wave burst(Random& rnd, const Burst& b) {
@@ -86,47 +90,58 @@ Wave noise_loop(Random& rnd, int n) {
     return w;
 }
 
+// A slow sine, one step a sample.
+struct Sway {
+    Sway(float hz, float phase) : _turn(std::polar(1.0, 2 * M_PI * hz / RATE)), _at(std::polar(1.0, double(phase))) {}
+    float next() { const double y = _at.imag(); _at *= _turn; return float(y); }
+private:
+    std::complex<double> _turn, _at;
+};
+
 // Eight delay lines that feed one another; lengths without common divisors keep it from ringing.
 Stereo reverb(const Stereo& in, const ReverbSettings& s, float extra_s) {
     constexpr std::array<float, 8> LENGTH = {1327, 1559, 1801, 2069, 2351, 2647, 2903, 3187};    // samples at size 1
+    constexpr size_t ROOM = 4096;                  // samples of each line, a power of two
     const size_t n = in.l.size() + samples(extra_s);
     Stereo out{Wave(n), Wave(n)};
     std::array<Wave, 8> line;
     std::array<float, 8> back, damp{}, tap;
-    std::array<int, 8> len;
+    std::array<size_t, 8> len;
     for (int k = 0; k < 8; k++) {
-        len[k] = std::max(31, int(LENGTH[k] * s.size) | 1);
-        line[k].assign(len[k] + 64, 0.0f);
+        len[k] = std::clamp(size_t(LENGTH[k] * s.size) | 1, size_t(31), ROOM - 64);
+        line[k].assign(ROOM, 0.0f);
         back[k] = fade60(len[k] * DT, s.t60);
     }
     const float a = 1 - std::exp(-TAU * s.damp_hz / RATE);
     Svf cut_l(s.bottom_hz), cut_r(s.bottom_hz);
     // Four short all-passes smear the input, so that a snare does not rattle.
     constexpr std::array<int, 4> SMEAR = {142, 379, 107, 277};
-    std::array<Wave, 8> ap;
-    for (int k = 0; k < 8; k++) ap[k].assign(SMEAR[k % 4] + (k > 3 ? 23 : 0), 0.0f);
-    const int wait = samples(s.wait_s);
+    struct AllPass { Wave line; size_t at = 0; };
+    std::array<AllPass, 8> smear;
+    for (int k = 0; k < 8; k++) smear[k].line.assign(SMEAR[k % 4] + (k > 3 ? 23 : 0), 0.0f);
+    const size_t wait = samples(s.wait_s);
+    std::array<size_t, 8> sway{};                  // of every other line: it blurs the modes
     for (size_t i = 0; i < n; i++) {
-        float x[2] = {i >= size_t(wait) && i - wait < in.l.size() ? cut_l.hp(in.l[i - wait]) : cut_l.hp(0),
-                      i >= size_t(wait) && i - wait < in.r.size() ? cut_r.hp(in.r[i - wait]) : cut_r.hp(0)};
+        const bool sounds = i >= wait && i - wait < in.l.size();
+        float x[2] = {cut_l.hp(sounds ? in.l[i - wait] : 0), cut_r.hp(sounds ? in.r[i - wait] : 0)};
         for (int c = 0; c < 2; c++)
             for (int k = 0; k < 4; k++) {
-                Wave& b = ap[c * 4 + k];
-                float& m = b[i % b.size()];
+                AllPass& pass = smear[c * 4 + k];
+                float& m = pass.line[pass.at];
+                if (++pass.at == pass.line.size()) pass.at = 0;
                 const float y = m - 0.6f * x[c];
                 m = x[c] + 0.6f * y;
                 x[c] = y;
             }
+        if (i % 32 == 0) for (int k = 1; k < 8; k += 2) sway[k] = size_t(12 + 11 * std::sin(TAU * (0.31f + 0.07f * k) * i * DT));
         float sum = 0;
         for (int k = 0; k < 8; k++) {
-            const int size = int(line[k].size());
-            const int sway = k % 2 ? int(12 + 11 * std::sin(TAU * (0.31f + 0.07f * k) * i * DT)) : 0;   // blurs the modes
-            const float y = line[k][(i + size - len[k] - sway) % size];
+            const float y = line[k][(i - len[k] - sway[k]) % ROOM];
             damp[k] += a * (y - damp[k]);
             tap[k] = damp[k] * back[k];
             sum += tap[k];
         }
-        for (int k = 0; k < 8; k++) line[k][i % line[k].size()] = x[k & 1] * 0.5f + tap[k] - 0.25f * sum;
+        for (int k = 0; k < 8; k++) line[k][i % ROOM] = x[k & 1] * 0.5f + tap[k] - 0.25f * sum;
         out.l[i] = 0.5f * (tap[0] - tap[2] + tap[4] - tap[6]);
         out.r[i] = 0.5f * (tap[1] - tap[3] + tap[5] - tap[7]);
     }
@@ -139,11 +154,12 @@ Stereo chorus(const Stereo& in, float rate_hz, float depth_s, float wet) {
     for (int c = 0; c < 2; c++) {
         const Wave& x = c ? in.r : in.l;
         Wave& y = c ? out.r : out.l;
+        Sway sway(rate_hz, c * 1.9f);
         for (size_t i = 0; i < x.size(); i++) {
-            const float p = i - base - depth * (1 + std::sin(TAU * rate_hz * i * DT + c * 1.9f));
-            if (p < 1) continue;
-            const size_t k = size_t(p);
-            y[i] = x[i] * (1 - 0.3f * wet) + wet * mix(x[k], x[k + 1], p - k);
+            const float behind = base + depth * (1 + sway.next());
+            if (float(i) < behind + 1) continue;
+            const size_t whole = size_t(behind) + 1;          // a float would be coarse so deep in a song
+            y[i] = x[i] * (1 - 0.3f * wet) + wet * mix(x[i - whole], x[i - whole + 1], float(whole) - behind);
         }
     }
     return out;
@@ -186,45 +202,42 @@ void add(Stereo& to, const Stereo& from, float level) {
 
 // Looks 2 ms ahead, so that the gain is down before the peak arrives.
 void limit(Stereo& s, float ceiling, float release_s) {
-    const int n = int(s.l.size()), ahead = samples(0.002f);
-    Wave want(n + ahead, 1.0f);
-    for (int i = 0; i < n; i++) {
-        const float p = std::max(std::abs(s.l[i]), std::abs(s.r.empty() ? 0 : s.r[i]));
-        if (p > ceiling) want[i] = ceiling / p;
-    }
+    const size_t n = s.l.size(), ahead = samples(0.002f);
     const float up = std::exp(-1.0f / (release_s * RATE));
-    Wave low(n);
-    std::vector<int> queue;                        // smallest gain of the next 2 ms
-    size_t head = 0;
-    for (int i = 0; i < n + ahead; i++) {
-        while (queue.size() > head && want[queue.back()] >= want[i]) queue.pop_back();
-        queue.push_back(i);
-        if (i >= ahead) {
-            while (queue[head] < i - ahead) head++;
-            low[i - ahead] = want[queue[head]];
-        }
-    }
+    struct Wish { size_t at; float gain; };
+    std::deque<Wish> wishes;                       // the smallest first: those of the next 2 ms
+    Wave held(ahead);                              // the last 2 ms, as a ring
+    double sum = 0;                                // of them; a float would drift over a song
     float g = 1;
-    Wave held(n);
-    for (int i = 0; i < n; i++) { g = std::min(low[i], 1 - (1 - g) * up); held[i] = g; }
-    const float before = n ? held[0] : 1;          // as if it had been so for ever: a shot begins with its peak
-    double sum = double(before) * ahead;           // a float would drift over a song
-    for (int i = 0; i < n; i++) {                  // a moving mean turns steps into ramps
-        sum += held[i] - (i >= ahead ? held[i - ahead] : before);
-        const float k = float(std::min(sum / ahead, 1.0));
-        s.l[i] *= k;
-        if (!s.r.empty()) s.r[i] *= k;
+    for (size_t i = 0; i < n + ahead; i++) {
+        const float p = i >= n ? 0 : std::max(std::abs(s.l[i]), std::abs(s.r.empty() ? 0 : s.r[i]));
+        const float wish = p > ceiling ? ceiling / p : 1;
+        while (!wishes.empty() && wishes.back().gain >= wish) wishes.pop_back();
+        wishes.push_back({i, wish});
+        if (i < ahead) continue;
+        const size_t now = i - ahead;
+        while (wishes.front().at < now) wishes.pop_front();
+        g = std::min(wishes.front().gain, 1 - (1 - g) * up);
+        if (now == 0) {                            // as if it had been so for ever: a shot begins with its peak
+            std::fill(held.begin(), held.end(), g);
+            sum = double(g) * double(ahead);
+        }
+        sum += g - std::exchange(held[now % ahead], g);       // a moving mean turns steps into ramps
+        const float k = float(std::min(sum / double(ahead), 1.0));
+        s.l[now] *= k;
+        if (!s.r.empty()) s.r[now] *= k;
     }
 }
 
 void compress(Stereo& s, float threshold_db, float ratio, float attack_s, float release_s) {
     const float a = 1 - std::exp(-1 / (attack_s * RATE)), r = 1 - std::exp(-1 / (release_s * RATE));
+    const float from = gain(threshold_db);
     float level = 0;
     for (size_t i = 0; i < s.l.size(); i++) {
         const float x = std::max(std::abs(s.l[i]), std::abs(s.r[i]));
         level += (x > level ? a : r) * (x - level);
-        const float over = 20 * std::log10(level + 1e-9f) - threshold_db;
-        if (over <= 0) continue;
+        if (level <= from) continue;
+        const float over = 20 * std::log10(level) - threshold_db;
         const float k = gain(-over * (1 - 1 / ratio));
         s.l[i] *= k; s.r[i] *= k;
     }

@@ -1,37 +1,47 @@
 #include "studio/sound/measure.h"
 #include <complex>
+#include <map>
 
 namespace synth {
 
 using Complex = std::complex<float>;
 
-static void fft(std::vector<Complex>& a) {
-    const size_t n = a.size();
-    for (size_t i = 1, j = 0; i < n; i++) {
-        size_t bit = n >> 1;
-        for (; j & bit; bit >>= 1) j ^= bit;
-        j ^= bit;
-        if (i < j) std::swap(a[i], a[j]);
+// What every transform of one size shares.
+struct Transform {
+    std::vector<Complex> roots;         // of the first half turn
+    std::vector<uint32_t> place;        // where each sample belongs: its bits in reverse
+    std::vector<float> window;          // Hann's
+
+    explicit Transform(size_t n) : roots(n / 2), place(n), window(n) {
+        for (size_t i = 0; i < n / 2; i++) roots[i] = Complex(std::polar(1.0, -2 * M_PI * double(i) / double(n)));
+        for (size_t i = 1; i < n; i++) place[i] = uint32_t(place[i / 2] / 2 + (i & 1 ? n / 2 : 0));
+        for (size_t i = 0; i < n; i++) window[i] = 0.5f - 0.5f * std::cos(TAU * float(i) / float(n));
     }
-    for (size_t len = 2; len <= n; len <<= 1) {
-        const Complex root = std::polar(1.0f, -TAU / len);
-        for (size_t i = 0; i < n; i += len) {
-            Complex w = 1;
-            for (size_t k = 0; k < len / 2; k++, w *= root) {
-                const Complex u = a[i + k], v = a[i + k + len / 2] * w;
-                a[i + k] = u + v; a[i + k + len / 2] = u - v;
-            }
-        }
+    static const Transform& of(size_t n) {
+        thread_local std::map<size_t, Transform> known;
+        return known.try_emplace(n, n).first->second;
     }
-}
+};
 
 std::vector<float> spectrum(const Wave& w, size_t at, int size) {
-    std::vector<Complex> a(size);
-    for (int i = 0; i < size; i++)
-        a[i] = at + i < w.size() ? w[at + i] * (0.5f - 0.5f * std::cos(TAU * i / size)) : 0.0f;
-    fft(a);
-    std::vector<float> m(size / 2);
-    for (int i = 0; i < size / 2; i++) m[i] = std::abs(a[i]) * 4.0f / size;
+    const size_t n = size_t(size);
+    const Transform& with = Transform::of(n);
+    thread_local std::vector<Complex> a;
+    a.assign(n, 0);
+    for (size_t i = 0; i < n && at + i < w.size(); i++) a[with.place[i]] = w[at + i] * with.window[i];
+
+    for (size_t half = 1; half < n; half *= 2)
+        for (size_t from = 0; from < n; from += 2 * half)
+            for (size_t k = 0, root = 0; k < half; k++, root += n / 2 / half) {
+                Complex &x = a[from + k], &y = a[from + k + half];
+                const Complex r = with.roots[root];
+                const Complex turned(y.real() * r.real() - y.imag() * r.imag(), y.real() * r.imag() + y.imag() * r.real());
+                y = x - turned;
+                x += turned;
+            }
+
+    std::vector<float> m(n / 2);
+    for (size_t i = 0; i < n / 2; i++) m[i] = std::sqrt(std::norm(a[i])) * 4.0f / float(size);
     return m;
 }
 
@@ -45,32 +55,41 @@ struct Biquad {
 };
 
 // The weighting of BS.1770: a shelf for the head, then a high pass for the dull ear.
-static Wave weighted(const Wave& w) {
-    double k = std::tan(M_PI * 1681.974450955533 / RATE), q = 0.7071752369554196;
-    const double vh = std::pow(10.0, 3.999843853973347 / 20), vb = std::pow(vh, 0.4996667741545416);
-    double a0 = 1 + k / q + k * k;
-    Biquad shelf{(vh + vb * k / q + k * k) / a0, 2 * (k * k - vh) / a0, (vh - vb * k / q + k * k) / a0,
+struct Ear {
+    Biquad shelf, high;
+    Ear() {
+        double k = std::tan(M_PI * 1681.974450955533 / RATE), q = 0.7071752369554196;
+        const double vh = std::pow(10.0, 3.999843853973347 / 20), vb = std::pow(vh, 0.4996667741545416);
+        double a0 = 1 + k / q + k * k;
+        shelf = {(vh + vb * k / q + k * k) / a0, 2 * (k * k - vh) / a0, (vh - vb * k / q + k * k) / a0,
                  2 * (k * k - 1) / a0, (1 - k / q + k * k) / a0};
-    k = std::tan(M_PI * 38.13547087602444 / RATE); q = 0.5003270373238773; a0 = 1 + k / q + k * k;
-    Biquad high{1, -2, 1, 2 * (k * k - 1) / a0, (1 - k / q + k * k) / a0};
-    Wave out(w.size());
-    for (size_t i = 0; i < w.size(); i++) out[i] = float(high.step(shelf.step(w[i])));
-    return out;
-}
+        k = std::tan(M_PI * 38.13547087602444 / RATE); q = 0.5003270373238773; a0 = 1 + k / q + k * k;
+        high = {1, -2, 1, 2 * (k * k - 1) / a0, (1 - k / q + k * k) / a0};
+    }
+    double power(float x) { const double y = high.step(shelf.step(x)); return y * y; }
+};
 
-// Mean square of windows, both channels added, so that a mono file counts as it sounds from two speakers (+3 dB).
-static std::vector<double> powers(const Stereo& s, float window_s, float hop_s) {
-    const Wave l = weighted(s.l), r = s.r.empty() ? l : weighted(s.r);
-    const size_t window = samples(window_s), hop = samples(hop_s), n = std::max(l.size(), window);
-    std::vector<double> sum(n + 1), out;
-    for (size_t i = 0; i < n; i++) sum[i + 1] = sum[i] + (i < l.size() ? double(l[i]) * l[i] + double(r[i]) * r[i] : 0);
-    for (size_t i = 0; i + window <= n; i += hop) out.push_back((sum[i + window] - sum[i]) / window);
+// Mean square of windows of so many hops, both channels added, so that a mono file counts as it sounds from two
+// speakers (+3 dB). What is shorter than a window counts as if silence followed.
+static std::vector<double> powers(const Stereo& s, float hop_s, size_t hops) {
+    const size_t hop = samples(hop_s), n = s.l.size();
+    std::vector<double> part(std::max((n + hop - 1) / hop, hops)), out;
+    Ear left, right;
+    for (size_t i = 0; i < n; i++) {
+        const double l = left.power(s.l[i]);
+        part[i / hop] += l + (s.r.empty() ? l : right.power(s.r[i]));
+    }
+    for (size_t i = 0; i + hops <= part.size(); i++) {
+        double sum = 0;
+        for (size_t k = 0; k < hops; k++) sum += part[i + k];
+        out.push_back(sum / double(hops * hop));
+    }
     return out;
 }
 static float lufs_of(double p) { return float(-0.691 + 10 * std::log10(p + 1e-12)); }
 
 float loudness(const Stereo& s) {
-    const auto all = powers(s, 0.4f, 0.1f);
+    const auto all = powers(s, 0.1f, 4);
     double gate = -70;
     for (int pass = 0; pass < 2; pass++) {
         double sum = 0; int n = 0;
@@ -82,12 +101,12 @@ float loudness(const Stereo& s) {
 }
 float loudest(const Stereo& s, float window_s) {
     double best = 0;
-    for (double p : powers(s, window_s, 0.005f)) best = std::max(best, p);
+    for (double p : powers(s, window_s / 20, 20)) best = std::max(best, p);
     return lufs_of(best);
 }
 std::vector<float> loudness_curve(const Stereo& s, float step_s) {
     std::vector<float> out;
-    for (double p : powers(s, step_s, step_s)) out.push_back(lufs_of(p));
+    for (double p : powers(s, step_s, 1)) out.push_back(lufs_of(p));
     return out;
 }
 
