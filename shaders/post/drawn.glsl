@@ -26,11 +26,23 @@ vec3 painted(vec2 px) {
     return best;
 }
 
+// How bright it is around here, without what belongs to another area: grains of sand and tar don't choose a shade.
+float calm(vec2 px, float mid) {
+    float sum = mid, weights = 1.0;
+    for (int k = 0; k < 10; ++k) {
+        float turn = float(k) * 2.4, other = grey(seen(here + vec2(cos(turn), sin(turn)) * px * (2.0 + 1.4 * float(k))));
+        float weight = smoothstep(0.16, 0.04, abs(other - mid));
+        sum += other * weight;
+        weights += weight;
+    }
+    return sum / weights;
+}
+
 void surface(inout Surface s) {
     vec2 px = 1.0 / flat_screen;
     vec3 c = paint > 0.5 ? painted(px) : seen(here);
-    float bright = grey(c), step_at = bright * shades, flat_bright = (floor(step_at) + smoothstep(0.35, 0.65, fract(step_at))) / shades;
-    c *= mix(1.0, (flat_bright + 0.06) / (bright + 0.06), paint > 0.5 ? 0.8 : 0.45);
+    float bright = grey(c), around = paint > 0.5 ? calm(px, bright) : bright, step_at = around * shades, flat_bright = (floor(step_at) + smoothstep(0.35, 0.65, fract(step_at))) / shades;
+    c *= mix(1.0, (flat_bright + 0.06) / (around + 0.06), paint > 0.5 ? 0.8 : 0.45);
     c = mix(vec3(grey(c)), c, 1.35);
 
     // Ink: where the distance jumps, seen against how steeply it changes anyway.

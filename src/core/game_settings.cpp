@@ -49,7 +49,6 @@ void Game::apply_quality(int preset) {
 }
 
 void Game::apply_settings() {
-    const auto on = [](std::string_view key) { return Settings::get_v(key) != 0 && !(Settings::compat() && Settings::web_unsupported(key)); };
     if (_forced_quality >= 0) Settings::take_preset(_forced_quality);
     quality = _forced_quality >= 0 ? _forced_quality : int(Settings::get_v("preset"));
     ArtStyle::anime = run::flag("--anime") || Settings::get_v("art_style") != 0;
@@ -68,12 +67,12 @@ void Game::apply_settings() {
     picture.shadow_reach = _shadow_base = shadows ? Settings::get_v("shadow_dist") : 0;
     picture.sharpness = SHARPNESS[int(Settings::get_v("aniso"))];
     picture.blur = BLUR[int(Settings::get_v("tex"))];
-    picture.corners = on("ssao");
-    picture.mirrors = on("ssr");
-    picture.bounce = on("gi");
-    picture.thick_fog = on("vol_fog");
-    picture.fog = on("fog");
-    picture.bloom = on("glow") && !run::flag("--noglow");
+    picture.corners = Settings::on("ssao");
+    picture.mirrors = Settings::on("ssr");
+    picture.bounce = Settings::on("gi");
+    picture.thick_fog = Settings::on("vol_fog");
+    picture.fog = Settings::on("fog");
+    picture.bloom = Settings::on("glow") && !run::flag("--noglow");
 
     _range_base = std::clamp(Settings::get_v("draw") / 100, 0.3f, 1.5f);
     if (Settings::web()) _range_base *= std::max(Settings::get_v("render_scale") / 100, 0.5f);

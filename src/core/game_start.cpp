@@ -11,6 +11,7 @@
 #include "core/game_mode.h"
 #include "core/lean_scene.h"
 #include "core/loading_screen.h"
+#include "core/pace_line.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
@@ -176,6 +177,7 @@ Task Game::_start_up() {
     hud_layer->layer = 2;
     hud_layer->stops_pointer = false;
     hud = hud_layer->add<Hud>("Hud")->setup(this);
+    hud_layer->add<PaceLine>()->game = this;
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
     _spawn_cars();
     if (Breakables::I) Breakables::I->fx = fx;

@@ -109,6 +109,12 @@ float Settings::get_v(std::string_view key) {
     return known ? std::clamp(found->second, least, most) : found->second;
 }
 
+bool Settings::on(std::string_view key) {
+    if (compat() && web_unsupported(key)) return false;
+    if (key == "motion_blur" && android() && phone_lite()) return false;
+    return get_v(key) != 0;
+}
+
 void Settings::set_v(std::string_view key, float value) {
     change(key, value);
     save();

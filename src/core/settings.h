@@ -17,6 +17,7 @@ struct Settings {
     static void forget();                               // the next use reads the file again
     static Store defaults();
     static float get_v(std::string_view key);           // within its range; 0 for a key that nobody knows
+    static bool on(std::string_view key);               // a switch that is on, and that this machine heeds
     static void set_v(std::string_view key, float value);         // saves at once
     static void set_soon(std::string_view key, float value);      // saves once it rests: sliders, pinching
     static void take_preset(int preset);                // 0 to 3, for this run alone: the file keeps what the player chose

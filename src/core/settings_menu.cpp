@@ -6,6 +6,7 @@
 #include "core/ui_kit.h"
 
 #include "platform/print.h"
+#include "platform/run.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -27,6 +28,7 @@ constexpr Row ROWS[] = {
     {"", "PRESET"},
     {"preset",       "Quality preset",                                       Settings::PRESETS},
     {"auto",         "Auto quality (lower settings when FPS drops)"},
+    {"hd",           "High quality graphics (HD pack ~download, sharper 3D; phones: slower, more data)", {}, 0, "", Row::LATER},
     {"", "DISPLAY"},
     {"window",       "Window mode",                                          Settings::WINDOW},
     {"vsync",        "VSync"},
@@ -41,29 +43,44 @@ constexpr Row ROWS[] = {
     {"art_style",    "Art style",                                            STYLES},
     {"filter",       "Filter",                                               ScreenFilter::NAMES},
     {"ascii_cell",   "ASCII cell size (smaller = sharper)",                  {},                 1,  " px"},
+    {"show_fps",     "Show FPS / quality"},
     {"", "CHARACTER"},
     {"character",    "Character",                                            PEOPLE},
+    {"", "TOUCH CONTROLS"},
+    {"touch_size",   "Button size",                                          {},                 5,  "%", Row::LATER},
+    {"touch_sens",   "Look sensitivity",                                     {},                10,  "%", Row::LATER},
+    {"touch_assist", "Aim assist (touch)",                                   {},                 0,  "", Row::LATER},
+    {"haptics",      "Vibrate (hits, crashes, button taps)",                 {},                 0,  "", Row::LATER},
     {"", "LIGHTING & EFFECTS"},
     {"shadows",      "Shadows",                                              Settings::SHADOWS},
     {"shadow_dist",  "Shadow distance",                                      {},                10,  " m"},
     {"ssao",         "Ambient occlusion (SSAO)",                             {},                 0,  "", Row::CARD},
     {"ssr",          "Screen-space reflections (SSR)"},
     {"glow",         "Glow / bloom"},
+    {"menu_fx",      "Menu effects (particles, live hero, extra glow)",      {},                 0,  "", Row::LATER},
     {"vol_fog",      "Volumetric fog",                                       {},                 0,  "", Row::CARD},
     {"fog",          "Distance fog"},
     {"gi",           "Global illumination",                                  {},                 0,  "", Row::CARD},
+    {"motion_blur",  "Motion blur (APK: High/Ultra)"},
     {"post",         "Neon post-processing (colour grade, vignette, grain)"},
     {"", "WORLD"},
     {"tex",          "Texture quality",                                      Settings::LMH},
     {"aniso",        "Anisotropic filtering",                                Settings::ANISO,    0,  "", Row::CARD},
     {"draw",         "Draw distance / LOD",                                  {},                 5,  "%"},
     {"veg",          "Vegetation density",                                   {},                 5,  "%"},
+    {"npc",          "Pedestrian density",                                   {},                 5,  "%", Row::LATER},
     {"traffic",      "Traffic density",                                      {},                 5,  "%"},
     {"debris",       "Max decals / debris / gore",                           Settings::LMH},
     {"particles",    "Particle quality",                                     Settings::LMH},
 };
 
 std::string shown(const Row& row, float value) { return format("%d", int(value)) + std::string(row.unit); }
+
+const char* why_not(const Row& row) {
+    if (row.needs == Row::LATER) return "   (not yet)";
+    if (Settings::compat()) return "   (desktop only)";
+    return row.needs == Row::CARD ? "   (needs a graphics card)" : "";
+}
 
 void dress(Button& button, float least) {
     UiKit::dress(button, UiKit::PINK);
@@ -83,6 +100,7 @@ bool SettingsMenu::offered(const Row& row) {
     case Row::BROWSER: return Settings::web();
     case Row::PHONE_OR_BROWSER: return Settings::compat();
     case Row::CARD: return view::has_card();
+    case Row::LATER: return false;
     default: return true;
     }
 }
@@ -131,8 +149,9 @@ void SettingsMenu::entered() {
 
     _fit_table();
     _refresh();
-    const Widget& first = _widgets.front();
-    first.choice->focus();
+    const std::string_view first = run::option("--shot=") ? "glow" : "preset";         // pictures show the middle of the table
+    for (const Widget& widget : _widgets)
+        if (widget.row->key == first) (widget.check ? widget.check : static_cast<Control*>(widget.choice))->focus();
 }
 
 void SettingsMenu::_fill(Scroll* table) {
@@ -141,14 +160,14 @@ void SettingsMenu::_fill(Scroll* table) {
     table->gap = {26, 6};
     for (const Row& row : ROWS) {
         if (row.key.empty()) {
-            table->add(UiKit::label(row.label, 20, UiKit::CYAN));
+            table->add(UiKit::label(row.label, 20, UiKit::CYAN))->inset.top = table->children().size() > 1 ? 14 : 0;
             table->add<Control>()->stops_pointer = false;
             continue;
         }
         const bool off = !offered(row);
-        const char* const why = !off ? "" : row.needs == Row::CARD && !Settings::compat() ? "   (needs a graphics card)" : Settings::compat() ? "   (desktop only)" : "";
-        Label* const label = table->add(UiKit::label(std::string(row.label) + why, LETTERS, LILAC, false));
-        label->least.x = 430;
+        Label* const label = table->add(UiKit::label(std::string(row.label) + (off ? why_not(row) : ""), LETTERS, LILAC, false));
+        label->least.x = 540;
+        label->wraps = true;
         if (off) label->opacity = GREY;
         _widgets.push_back(_add_widget(row, table));
     }
@@ -205,6 +224,7 @@ void SettingsMenu::_refresh() {
 void SettingsMenu::_changed(const Row& row, float value, bool moving) {
     if (moving) Settings::set_soon(row.key, value);
     else Settings::set_v(row.key, value);
+    if (row.key == "web_lines" && value >= 900 && !Settings::on("hd")) Settings::set_soon("hd", 1);      // so fine a picture shows what textures lack
     if (Sfx::I && !moving) Sfx::I->play_ui("ui_press");
     _refresh();
     _pending = REST;

@@ -4,11 +4,9 @@
 #include "platform/assets.h"
 #include "platform/camera.h"
 #include "platform/camera_arm.h"
-#include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/visual.h"
-#include "platform/web.h"
 
 #include <algorithm>
 
@@ -54,7 +52,7 @@ void Player::_build_blur() {
 }
 
 void Player::_mb_tick(float dt) {
-    const bool on = Camera::current() == cam && Settings::get_v("motion_blur") != 0 && _mb->material->shader && !web::here() && !run::phone();
+    const bool on = Camera::current() == cam && Settings::on("motion_blur") && _mb->material->shader;
     const bool goes_on = std::exchange(_mb->visible, on) && on;
     if (!on) return;
     const float frame = dt / std::max(scene::time_scale, 0.05f);
