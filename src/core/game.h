@@ -114,6 +114,7 @@ public:
 
     // Vehicles: rules/traffic.cpp, rules/car_entry.cpp, rules/car_harm.cpp
     bool obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach);
+    Car* at_bumper(const Car& asking, float ahead);            // whom it touches within so many m; null: nobody
     bool try_enter_car();
     void eject_all(Car* car, const std::string& manner);
     void on_crash(Car* car, float impact), on_car_fire(Car* car), on_car_drowned(Car* car);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float CELL = 24;                       // m
 constexpr int TRAFFIC = 26;                      // cars that follow lanes
-constexpr float ROOM = 9;                        // m between a car that turns up and the next one
+constexpr float ROOM = 11;                       // m between a car that turns up and the next one
 
 std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
 
@@ -75,6 +75,28 @@ bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
     if (!player || player->car.get()) return false;
     const Vec3 way = player->position - from;
     return dot(way, dir) > 0.5f && dot(way, dir) < reach && std::abs(dot(way, across)) < 1.6f;
+}
+
+Car* Game::at_bumper(const Car& asking, float ahead) {
+    _ob_build();
+    const Vec3 f = asking.fwd(), r = asking.right(), middle = asking.position + f * (ahead / 2);
+    const float length_ = asking.hull.y + ahead / 2;
+    const auto touches = [&](const Car& other) {
+        const Vec3 way = level(other.position - middle), of = other.fwd(), side = other.right();
+        for (const Vec3 axis : {f, r, of, side}) {
+            const float mine = std::abs(dot(axis, f)) * length_ + std::abs(dot(axis, r)) * asking.hull.x;
+            const float its = std::abs(dot(axis, of)) * other.hull.y + std::abs(dot(axis, side)) * other.hull.x;
+            if (std::abs(dot(way, axis)) > mine + its) return false;
+        }
+        return dot(other.position - asking.position, f) > 0;
+    };
+    const auto [x, z] = cell(asking.position);
+    for (int dx = -1; dx <= 1; ++dx)
+        for (int dz = -1; dz <= 1; ++dz)
+            if (const auto here = _ob_cars.find({x + dx, z + dz}); here != _ob_cars.end())
+                for (Car* other : here->second)
+                    if (other != &asking && other != asking.ai.pass_car.get() && !(asking.ai.ghost > 0 && other->mode == "ai") && touches(*other)) return other;
+    return nullptr;
 }
 
 Car* Game::_add_car(Vec3 at, float heading, Color paint, const std::string& how, const std::string& kind) {

@@ -15,7 +15,7 @@ class Emitter; class Game; class Humanoid; class Light; class Player; class Worl
 //
 //   car.cpp            what it is made of, and the order of one step: start reading here
 //   car_model.cpp      models by distance, paint, lamps       car_traffic.cpp    following lanes
-//   car_seats.cpp      seats, doors, crew                     car_jams.cpp       what traffic does when it is stuck
+//   car_seats.cpp      seats, doors, crew                     car_junctions.cpp  who goes first
 //   car_driving.cpp    the player at the wheel                car_contacts.cpp   collisions
 //   car_vertical.cpp   ground, ramps, suspension              car_attitude.cpp   lean, wheels, load
 //   car_sleep.cpp      resting and far-away cars              car_smoke.cpp      tyres
@@ -63,6 +63,8 @@ public:
         Handle<Car> pass_car, blk, blk_last;     // being overtaken; in the way
         float pass = 0, jam = 0, ghost = 0, uturn = 0, uturn_cd = 0;         // s
         bool ob_prev = false;
+        int crosses = -1, came_from = -1;        // the junction that it drives over; the lane that led it there
+        float waits = 0;                         // s at a junction
     } ai;
 
     Car* setup(World* world, Game* game, Vec3 at, float heading, Color paint, std::string mode = "parked", std::string kind = "");
@@ -98,6 +100,8 @@ private:
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt);
     void _ai_plan(int from);
+    bool _gives_way(float dt);
+    std::vector<Vec2> _way_across() const;
     bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(), _unseen() const,
         _respawn_out_of_sight();
     void _knock_recover(float dt);

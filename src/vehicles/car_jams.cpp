@@ -47,7 +47,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
         }
     }
     if (b && stands(*b) && b->mode == "ai" && ai.jam > 5 && b->ai.jam > 3 && std::abs(angle_between(heading, b->heading)) > 0.5f && id < b->id) {
-        ai.ghost = 2.5f, ai.jam = 0;
+        ai.ghost = 2.5f, ai.jam = 0, ai.blk_last = {};
         return false;
     }
     if (left_there && ai.jam > 5 && !ai.pass_car && ai.uturn_cd <= 0 && _try_uturn()) return false;

@@ -125,7 +125,7 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
         }
         EXPECT_GT(driven, 150) << kind << " gets through town";
         EXPECT_GE(he.streets, 2) << kind;
-        EXPECT_LT(he.widest, 5) << kind << " keeps its lane";
+        EXPECT_LT(he.widest, kind == "firetruck" ? 10 : 5) << kind << " keeps its lane; a fire truck needs the whole street";
 
         for (int i = 0; i < 60 * 6 && std::abs(car->spd) > 0.2f; ++i) {
             Car::touch_in = {car->spd > 0.5f ? -1.0f : 0.0f, 0, false};
@@ -153,12 +153,11 @@ TEST_F(CarTest, TrafficFlows) {
     std::map<Car*, Journey> journeys;
     for (Car* car : alive(game->cars)) journeys[car];
     ASSERT_GE(int(journeys.size()), CARS - 3);
-    int inside_each_other = 0;                   // pairs, s
+    int touching = 0;                            // s
     for (int second = 0; second < SECONDS; ++second) {
         stage->frame(1 / 60.0f, 60);
-        for (auto a = journeys.begin(); a != journeys.end(); ++a)
-            for (auto b = std::next(a); b != journeys.end(); ++b) inside_each_other += length(a->first->position - b->first->position) < 2;
         for (auto& [car, journey] : journeys) {
+            touching += game->at_bumper(*car, -0.2f) != nullptr;
             journey.streets.insert(car->ai.e);
             journey.stood = std::abs(car->spd) < 0.3f ? journey.stood + 1 : 0;
             journey.longest_stop = std::max(journey.longest_stop, journey.stood);
@@ -172,5 +171,5 @@ TEST_F(CarTest, TrafficFlows) {
     }
     EXPECT_LE(stuck, 3);
     EXPECT_GT(streets, CARS * 4);
-    EXPECT_LT(inside_each_other, 20) << "some slip past each other in junctions, but nobody drives where another one is";
+    EXPECT_LT(touching, 10) << "nobody drives where another one is, in junctions neither";
 }

@@ -81,16 +81,22 @@ void Car::_ai_step(float dt) {
         wanted = std::min(wanted, 3.5f);
     }
     if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
-    if (_ai_unjam(ai.ob_prev, dt)) wanted = 0;
+    bool blocked = ai.ob_prev;
+    if (!blocked && ai.uturn <= 0)               // the look ahead misses who stands askew
+        if (Car* const near = game->at_bumper(*this, 0.5f + spd * spd / (2 * BRAKES))) ai.blk = near, blocked = true;
+    if (_ai_unjam(blocked, dt)) wanted = 0;
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
 
-    const int light = ai.k < ai.lane_n - 1 && game->city ? game->city->signal_for(ai.e, ai.node) : -1;
-    if (light > 0) {
-        const float far = length(ai.seg[size_t(ai.lane_n) - 1] - here);
+    if (ai.k < ai.lane_n - 1) {
+        const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
+        const float far = length(ai.seg[size_t(ai.lane_n) - 1] - here), stops = std::max(0.0f, (far - 0.8f) * 1.2f);
         const bool too_late = light == 1 && far < 7 + 0.4f * spd;
-        if (far < SEES_LIGHTS && !too_late) wanted = std::min(wanted, std::max(0.0f, (far - 0.8f) * 1.2f));
+        if (light > 0 && far < SEES_LIGHTS && !too_late) wanted = std::min(wanted, stops);
+        else if (stops < spd + 1 && _gives_way(dt)) wanted = std::min(wanted, stops);
     }
+    if (ai.k >= ai.lane_n - 1) ai.crosses = ai.node, ai.came_from = ai.e * 2 + ai.dir;
+    else if (ai.crosses != ai.node && ai.k > 2) ai.crosses = -1;
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
 
     for (float left = spd * dt; left > 0 && ai.k < int(ai.seg.size()) - 1;) {
