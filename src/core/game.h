@@ -154,7 +154,7 @@ private:
     int _slow_frames = 0, _slow_windows = 0, _perf_frames = 0;
 
     // core/game_pause.cpp
-    void _close_pause(), _show_controls(), _open_settings();
+    void _close_pause(), _show_controls(), _open_settings(), _toggle_help();
 
     // diagnostics/capture.cpp
     void _shot_setup(), _shot_tick();

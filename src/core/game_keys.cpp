@@ -1,7 +1,11 @@
 // Keys that belong to the game as a whole, whoever the player is and whatever he does.
+#include "city/city_life.h"
 #include "core/game.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
+#include "core/sfx.h"
+#include "frontend/hud.h"
+#include "player/player.h"
 
 #include "platform/input.h"
 #include "platform/run.h"
@@ -26,6 +30,9 @@ bool Game::hear(const Event& event) {
     if (!started) return false;
     if (event.kind == Event::MOTION) last_mouse = now();
     if (event.kind != Event::KEY || !event.pressed || event.repeat) return false;
+    const auto note = [this](std::string_view text, float seconds) {
+        if (hud) hud->note(text, seconds);
+    };
     switch (event.key) {
     case Key::ESCAPE:
         if (!shot_mode) open_pause();
@@ -34,8 +41,19 @@ bool Game::hear(const Event& event) {
         auto_q_t = AFTER_CHOOSING;
         apply_quality(quality >= CUSTOM - 1 ? 0 : quality + 1);
         return true;
+    case Key::H:
+        _toggle_help();
+        return true;
+    case Key::Q:
+        if (sfx && player && player->car.get()) note(sfx->next_station(), 3.5f);
+        return true;
+    case Key::T:
+        if (!city) return true;
+        city->skip(3);
+        note("Time: " + city->clock_text(), 2);
+        return true;
     case Key::F7:
-        if (ScreenFilter::I) ScreenFilter::I->cycle();
+        if (ScreenFilter::I) note(ScreenFilter::I->cycle(), 2);
         apply_settings();
         return true;
     case Key::F11:

@@ -108,5 +108,18 @@ void Game::_show_controls() {
     add_button(column, "BACK", leave)->focus();
 }
 
+// H: the controls beside the running game.
+void Game::_toggle_help() {
+    Control* const layer = find<Control>("HudLayer");
+    if (!layer) return;
+    if (Node* const open = layer->child("Help")) return open->retire();
+    Stack* const panel = layer->add(UiKit::panel());
+    panel->name = "Help";
+    panel->share = {{0.5f, 0.5f}, {0, 0}};
+    panel->stays = {0.5f, 0.5f};
+    panel->stops_pointer = false;
+    panel->add(UiKit::controls_box());
+}
+
 void Game::restart_mode() { leave_for(mode); }
 void Game::to_menu() { leave_for("free"); }

@@ -9,6 +9,7 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 
+#include "frontend/hud.h"
 #include "player/player.h"
 
 #include "platform/counters.h"
@@ -46,6 +47,7 @@ void Game::apply_quality(int preset) {
     if (_forced_quality >= 0) _forced_quality = preset;
     else Settings::set_v("preset", float(preset));
     apply_settings();
+    if (hud) hud->note("Graphics quality: " + std::string(Settings::PRESETS[preset]), 2);
 }
 
 void Game::apply_settings() {

@@ -210,6 +210,7 @@ Task Game::_start_up() {
     started = true;
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
+    if (mode == "free" && !shot_mode) hud->note("Welcome to Calvessa. H shows the controls.", 6);
     if (run::flag("--settest")) _try_settings();
     if (const auto text = run::option("--script=")) {
         auto script = std::make_unique<Script>();

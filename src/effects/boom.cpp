@@ -6,6 +6,7 @@
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "effects/pictures.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -20,6 +21,7 @@ namespace {
 
 constexpr float RADIUS = 7.5f, DAMAGE = 110;    // m and hit points at power 1
 constexpr float CAR_REACH = 1.7f;               // times as far vehicles feel it
+constexpr float SEEN = 4;                       // times as far people run from it
 
 // A light that flares up and dies.
 void flare(Node* parent, Vec3 at, Color color, float range, float energy, float seconds) {
@@ -60,6 +62,20 @@ void Boom::explode(Vec3 at, float power, Node* source) {
     _hurt_things(at, RADIUS * power, DAMAGE * power, power);
     _hurt_cars(at, CAR_REACH * RADIUS * power, DAMAGE * power, source);
     _hurt_player(at, RADIUS * power, DAMAGE * power);
+    _hurt_people(at, RADIUS * power, DAMAGE * power);
+}
+
+// Whoever is close is thrown up and away; whoever only saw it runs.
+void Boom::_hurt_people(Vec3 at, float radius, float damage) {
+    if (!game) return;
+    const std::vector<Handle<Ped>> people = game->peds;  // somebody may leave the list
+    for (Ped* ped : alive(people)) {
+        if (ped->dead) continue;
+        const Vec3 way = ped->world_place().origin + UP * 0.9f - at;
+        const float near = 1 - length(way) / radius;
+        if (near > 0) ped->hit(20 + damage * near, unit(way) + UP * 0.5f, 2 + 6 * near);
+        if (!ped->dead && near > 1 - SEEN) ped->scare(at);
+    }
 }
 
 // Close to it nearly every car is a wreck; only the tank shrugs it off.

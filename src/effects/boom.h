@@ -25,5 +25,6 @@ private:
     void _show(Vec3 at, float power);
     void _hurt_things(Vec3 at, float radius, float damage, float power);
     void _hurt_cars(Vec3 at, float radius, float damage, const Node* source);
+    void _hurt_people(Vec3 at, float radius, float damage);
     void _hurt_player(Vec3 at, float radius, float damage);
 };

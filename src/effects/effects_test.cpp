@@ -2,6 +2,7 @@
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
+#include "pedestrians/ped.h"
 #include "vehicles/car.h"
 
 #include "platform/light.h"
@@ -49,6 +50,42 @@ TEST_F(EffectsTest, AnExplosionReachesThePlayerAndCars) {
     game->boom->explode(SQUARE + Vec3{30, 0, 0});
     EXPECT_EQ(me().health, left) << "out of reach";
     game->_remove_car(near), game->_remove_car(source);
+}
+
+TEST_F(EffectsTest, PeopleAreThrownBurntAndFrightened) {
+    struct Somebody : Ped {
+        Vec3 thrown, fled_from = NOWHERE;
+        void hit(float damage, Vec3 dir, float push, std::string_view, bool) override {
+            hp -= damage;
+            dead = hp <= 0;
+            thrown = dir * push;
+        }
+        void scare(Vec3 from, bool) override { fled_from = from; }
+    };
+    const auto person = [](float x) {
+        Somebody* const one = game->add<Somebody>("Somebody");
+        one->position = SQUARE + Vec3{x, 0, 60};
+        game->peds.push_back(one);
+        return one;
+    };
+    Somebody *const close = person(2), *const hurt = person(7), *const witness = person(20), *const far = person(40);
+    const Vec3 at = SQUARE + Vec3{0, 0.9f, 60};
+    game->boom->explode(at);
+    EXPECT_TRUE(close->dead);
+    EXPECT_GT(close->thrown.x, 5) << "away from it";
+    EXPECT_GT(close->thrown.y, 2) << "and up";
+    EXPECT_FALSE(hurt->dead);
+    EXPECT_NEAR(hurt->hp, 40 - 20 - 110 * 0.5f / 7.5f, 0.1f);
+    EXPECT_EQ(witness->hp, 40);
+    EXPECT_EQ(witness->fled_from.x, at.x);
+    EXPECT_FALSE(somewhere(far->fled_from)) << "too far away to run";
+
+    game->boom->make_fire(game, witness->position, 1, 1, 1.6f, 14);
+    play(2);
+    EXPECT_NEAR(witness->hp, 40 - 14, 0.5f) << "for as long as it burns";
+    EXPECT_EQ(far->hp, 40);
+    for (Somebody* one : {close, hurt, witness, far}) one->retire();
+    game->peds.clear();
 }
 
 TEST_F(EffectsTest, ABrokenStreetIsGone) {

@@ -1,6 +1,7 @@
 #include "core/game.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 
 #include "platform/assets.h"
@@ -68,7 +69,7 @@ public:
         left -= dt;
         if (left <= -DIES_IN) return retire();
         const bool burns = left > 0;
-        if (burns && reach > 0 && game && game->player_on_foot() && length(game->player->position - world_place().origin) < reach) game->player->damage(harm * dt);
+        if (burns && reach > 0 && game) _burn(harm * dt);
         _flicker = burns ? std::clamp(_flicker + luck.uniform(-9, 9) * dt, 0.6f, 1.0f) : approach(_flicker, 0, 2 * dt);
         if (glow) glow->energy = 2.4f * size * _flicker;
         for (Visual* flame : flames) flame->material->values["strength"] = _flicker;
@@ -78,6 +79,18 @@ public:
     }
 
 private:
+    // Whoever stands in it.
+    void _burn(float damage) {
+        const Vec3 at = world_place().origin;
+        if (game->player_on_foot() && length(game->player->position - at) < reach) game->player->damage(damage);
+        const std::vector<Handle<Ped>> people = game->peds;
+        for (Ped* ped : alive(people)) {
+            if (ped->dead || length(ped->world_place().origin - at) >= reach) continue;
+            ped->hit(damage, UP, 0);
+            ped->scare(at);
+        }
+    }
+
     float _flicker = 1;
 };
 
