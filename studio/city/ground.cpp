@@ -15,6 +15,7 @@ namespace {
 constexpr float KERB_STEP = 0.5f;                    // m between two looks over the kerb
 constexpr float SHORTEST_KERB = 3;                   // m; less between two lowered places is lowered as well
 constexpr float GAP_BESIDE_ZEBRA = 1.5f;             // m that a lowered kerb is longer than the zebra is deep
+constexpr float KERB_DEPTH = 0.3f;                   // m
 
 struct Run { Outline line, normals; };
 
@@ -28,6 +29,14 @@ Outline normals_of(const Outline& line, float side) {
         normals.push_back(unit(right_of(before + after)) * side);
     }
     return normals;
+}
+
+// A kerb turns the corner at both ends, so that nobody looks into it where it is lowered.
+void close_ends(Run& kerb) {
+    const Vec2 begin = unit(kerb.line[0] - kerb.line[1]), end = unit(kerb.line.back() - kerb.line[kerb.line.size() - 2]);
+    kerb.line.insert(kerb.line.begin(), kerb.line.front() - kerb.normals.front() * KERB_DEPTH);
+    kerb.line.push_back(kerb.line.back() - kerb.normals.back() * KERB_DEPTH);
+    kerb.normals.insert(kerb.normals.begin(), begin), kerb.normals.push_back(end);
 }
 
 struct Gap { Vec2 middle, way; float half_length, half_width; };
@@ -74,7 +83,9 @@ void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs
         while (to < begin + whole && has_kerb(to + KERB_STEP)) to = std::min(to + KERB_STEP, begin + whole);
         if (to - from > SHORTEST_KERB) {
             const Outline line = part_of(ring, from, to);
-            runs.push_back(entry(Run{line, normals_of(line, side)}));
+            Run kerb{line, normals_of(line, side)};
+            if (to - from < whole - KERB_STEP) close_ends(kerb);
+            runs.push_back(entry(kerb));
         }
         from = to;
     }

@@ -9,7 +9,7 @@
 const std::vector<std::string> HOUSE_SOURCES = {
     "studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/house.cpp", "studio/city/shops.cpp",
     "studio/city/mason.cpp", "studio/city/shaper.cpp", "studio/city/lettering.cpp", "studio/city/town_houses.cpp", "studio/city/deco_hotel.cpp",
-    "studio/city/motel.cpp", "studio/city/shop_row.cpp", "studio/city/night_life.cpp", "studio/city/small_houses.cpp", "studio/city/towers.cpp",
+    "studio/city/motel.cpp", "studio/city/shop_fronts.cpp", "studio/city/shop_row.cpp", "studio/city/night_life.cpp", "studio/city/small_houses.cpp", "studio/city/towers.cpp",
     "studio/city/halls.cpp", "studio/city/public_buildings.cpp", "studio/city/around_the_start.cpp",
 };
 

@@ -147,45 +147,6 @@ void Mason::far_shops(float height) {
     with(SHOP_FAR, wall_color).quad({-x(), 0, z()}, {x(), 0, z()}, {x(), height, z()}, {-x(), height, z()}, {0, 30}, {float(units), 31});
 }
 
-void Mason::shop_wall(float from, float to, float height) {
-    for (const Shop& shop : shops_in(lot)) {
-        const float half = shop.width / 2 + 0.4f, left = std::max(from, shop.x - half), right = std::min(to, shop.x + half);
-        if (right - left > 0.05f) shop_front(shop, left, right, height);
-    }
-    if (notes.walls.empty()) notes.walls.push_back({"+z", z(), {}, height});
-    notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
-}
-
-void Mason::shop_front(const Shop& shop, float from, float to, float height) {
-    constexpr float DOOR = 1.5f, PANE = 2.6f, NARROW = 1.2f, PIER = 0.25f, BASE = 0.5f, OPEN = 0.85f;      // m
-    const float head = height - 1.05f, front = z() + 0.03f;
-    const Color paint = ::color(shop.awning);
-    const auto part = [&](float a, float b, bool door) {
-        if (b - a < NARROW) {
-            if (b - a > 0.01f) plain({a, z()}, {b, z()}, 0, height, OPEN);
-            return;
-        }
-        const int panes = door ? 1 : bays(b - a, PANE), first = 200 + int(a + x());
-        const Opening o{b - a - 0.16f, door ? 0.02f : BASE, head, door ? SHOP_DOOR : SHOP_WINDOW, door ? 0.5f : 0.16f, panes};
-        windows({a, z()}, {b, z()}, 0, height, 1, 1, o, first, OPEN);
-        if (!door) with(TILES, paint * 0.6f).open(OPEN).quad({a, 0, front}, {b, 0, front}, {b, BASE - 0.06f, front}, {a, BASE - 0.06f, front});
-    };
-    const float a = from + PIER, b = to - PIER, door = std::clamp(shop.x, a + DOOR / 2, std::max(a + DOOR / 2, b - DOOR / 2));
-    plain({from, z()}, {a, z()}, 0, height, OPEN), plain({b, z()}, {to, z()}, 0, height, OPEN);
-    if (shop.x < from || shop.x > to || b - a < DOOR) {
-        part(a, b, false);
-        if (b - a < 4) return;
-    } else {
-        part(a, door - DOOR / 2, false), part(door - DOOR / 2, door + DOOR / 2, true), part(door + DOOR / 2, b, false);
-    }
-    with(PLAIN, paint * 0.8f).open(OPEN).box({a, head + 0.14f, z()}, {b, height - 0.16f, z() + 0.06f}, "z");
-    std::string name = shop.name;
-    for (char& letter : name) letter = char(std::toupper(letter));
-    const float wide = std::min(b - a - 0.4f, float(name.size()) * 0.52f), high = std::min(0.5f, wide / float(name.size()) * 1.3f);
-    letters(fit(block(name, 0), {(a + b) / 2, (head + 0.14f + height - 0.16f - high) / 2}, high, wide), {0, 0, z() + 0.08f}, 0,
-            lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), high * 0.17f, false);
-}
-
 void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     constexpr float THICK = 0.25f;
     wall().moulding(outline, {{0, top - LAP}, {0, top + parapet}}, true, 0.5f);

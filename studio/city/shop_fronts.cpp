@@ -1,0 +1,164 @@
+#include "studio/city/mason.h"
+
+#include "studio/city/noise.h"
+
+#include <algorithm>
+#include <sstream>
+
+// The ground floor of a shop as people on the sidewalk see it: a door set back, goods on show, the name, an awning.
+
+namespace {
+
+constexpr float DOOR = 1.5f, PANE = 2.6f, NARROW = 1.2f, PIER = 0.25f;        // m
+constexpr float SILL = 0.5f, SHOW = 0.7f, ENTRY = 1.0f;                      // m: height and depth of the show window; how far the door is set back
+constexpr float OPEN = 0.85f;
+
+enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, KINDS };
+
+// By a word in the shop's name. Others show whatever comes.
+constexpr struct { Goods goods; std::string_view words; } TRADES[] = {
+    {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun Shoes"},
+    {SLEEVES, "Records Books Tape Video Comic Librairie Travel"},
+    {BOXES,   "Toys Luggage Cigars"},
+    {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters"},
+    {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Fromage Boulangerie Smoothie"},
+};
+
+Goods goods_of(const Shop& shop, float luck) {
+    std::istringstream words(shop.name);
+    for (std::string word; words >> word;)
+        for (const auto& trade : TRADES)
+            if (trade.words.find(word) != trade.words.npos) return trade.goods;
+    return Goods(int(luck * float(KINDS)));
+}
+
+Color bright(int which, int seed) {
+    constexpr Color PAINTS[] = {{0.95f, 0.35f, 0.52f}, {0.18f, 0.70f, 0.68f}, {0.98f, 0.78f, 0.30f}, {0.30f, 0.45f, 0.85f},
+                                {0.93f, 0.90f, 0.84f}, {0.62f, 0.38f, 0.75f}, {0.95f, 0.52f, 0.28f}, {0.25f, 0.25f, 0.30f}};
+    return PAINTS[int(chance(which, seed, 86) * 8)];
+}
+
+// Things stand on the floor of the window and are lit from above when the street is.
+class ShowWindow {
+public:
+    ShowWindow(Mason& m, float from, float to, int seed) : m(m), from(from + 0.25f), to(to - 0.25f), back(m.z() - SHOW), seed(seed) {}
+
+    void fill(Goods goods) {
+        constexpr float APART[] = {1.05f, 0.46f, 0.62f, 0.78f, 0.85f};
+        const int count = std::max(1, int((to - from) / APART[goods]));
+        for (int k = 0; k < count; ++k) {
+            const float x = lerp(from, to, (float(k) + 0.5f) / float(count));
+            if (goods == CLOTHES) _dummy(x, k);
+            if (goods == SLEEVES) _sleeve(x, k, SILL, 0.42f), _sleeve(x, k + 50, SILL + 0.42f, 0.20f);
+            if (goods == BOXES) _box(x, k);
+            if (goods == SCREENS) _screen(x, k);
+            if (goods == CRATES) _crate(x, APART[CRATES] * 0.46f, k);
+        }
+    }
+
+private:
+    Mason& m;
+    const float from, to, back;
+    const int seed;
+    static constexpr int LIT = 14;
+
+    void _dummy(float x, int k) {
+        const Path figure = k % 2 ? Path{{0.16f, 0.30f}, {0.11f, 0.78f}, {0.15f, 1.02f}, {0.04f, 1.16f}, {0.08f, 1.30f}, {0, 1.40f}}
+                                  : Path{{0.24f, 0.22f}, {0.10f, 0.80f}, {0.16f, 1.04f}, {0.04f, 1.18f}, {0.08f, 1.32f}, {0, 1.42f}};
+        m.with(PLAIN, bright(k, seed), LIT).turned({x, SILL, back + 0.34f}, figure, 5, -1);
+    }
+    void _sleeve(float x, int k, float foot, float before) {
+        constexpr float HALF = 0.17f;
+        const float z = back + before;
+        m.with(PLAIN, bright(k, seed), LIT).quad({x - HALF, foot, z}, {x + HALF, foot, z}, {x + HALF, foot + HALF * 2, z - 0.12f}, {x - HALF, foot + HALF * 2, z - 0.12f});
+    }
+    void _box(float x, int k) {
+        const float half = 0.14f + 0.10f * chance(k, seed, 1), high = SILL + 0.18f + 0.5f * chance(k, seed, 2);
+        m.with(PLAIN, bright(k, seed), LIT).box({x - half, SILL, back + 0.12f}, {x + half, high, back + 0.12f + half * 1.6f}, "yz");
+    }
+    void _screen(float x, int k) {
+        const float z = back + 0.46f;
+        for (int row = 0; row <= k % 2; ++row) {
+            const float low = SILL + 0.50f * float(row), high = low + 0.46f;
+            m.with(PLAIN, {0.16f, 0.14f, 0.15f}, 0, 180).box({x - 0.32f, low, back + 0.06f}, {x + 0.32f, high, z}, "yz");
+            m.with(PLAIN, bright(k + row * 9, seed) * 0.8f, 110).quad({x - 0.26f, low + 0.07f, z + 0.01f}, {x + 0.14f, low + 0.07f, z + 0.01f}, {x + 0.14f, high - 0.07f, z + 0.01f}, {x - 0.26f, high - 0.07f, z + 0.01f});
+        }
+    }
+    void _crate(float x, float half, int k) {            // leans towards the street, heaped
+        constexpr Color RIPE[] = {{0.95f, 0.55f, 0.15f}, {0.85f, 0.22f, 0.18f}, {0.50f, 0.68f, 0.20f}, {0.98f, 0.85f, 0.30f}, {0.72f, 0.46f, 0.24f}};
+        const float front = back + 0.56f;
+        m.with(WOOD, {0.80f, 0.62f, 0.42f}, LIT / 2).quad({x - half, SILL, front}, {x + half, SILL, front}, {x + half, SILL + 0.22f, front}, {x - half, SILL + 0.22f, front});
+        m.with(GRAVEL, RIPE[int(chance(k, seed, 3) * 5)] * 1.4f, LIT).quad({x - half, SILL + 0.20f, front}, {x + half, SILL + 0.20f, front}, {x + half, SILL + 0.62f, back + 0.05f}, {x - half, SILL + 0.62f, back + 0.05f});
+    }
+};
+
+void awning(Mason& m, float from, float to, float y, Color c) {
+    constexpr float OUT = 1.25f, DROP = 0.42f, SKIRT = 0.2f;      // m
+    const float back = m.z() + 0.02f, front = m.z() + OUT, low = y - DROP;
+    m.with(CANVAS, c).open(1);
+    m.quad({from, low, front}, {to, low, front}, {to, y, back}, {from, y, back});
+    m.quad({from, low - SKIRT, front}, {to, low - SKIRT, front}, {to, low, front}, {from, low, front});
+    m.open(0.55f).quad({to, low - 0.01f, front}, {from, low - 0.01f, front}, {from, y - 0.01f, back}, {to, y - 0.01f, back});
+    m.quad({to, low - SKIRT, front - 0.01f}, {from, low - SKIRT, front - 0.01f}, {from, low, front - 0.01f}, {to, low, front - 0.01f});
+    for (const float side : {from, to}) {
+        const Vec3 high{side, y, back}, foot{side, low - SKIRT, back}, out{side, low - SKIRT, front}, edge{side, low, front};
+        m.open(0.8f).both_sides(high, foot, out, edge);
+    }
+}
+
+// Slender frames in the plane of the wall, as if glass were in them.
+void frames(Mason& m, float from, float to, float head, int panes) {
+    const float z = m.z() - 0.03f, bar = head - 0.5f;
+    m.with(METAL, lerp(m.trim_color, {0.5f, 0.5f, 0.5f}, 0.4f), 0, 190).open(OPEN);
+    for (int k = 0; k <= panes; ++k) {
+        const float x = std::clamp(lerp(from, to, float(k) / float(panes)), from + 0.03f, to - 0.03f);
+        m.box({x - 0.03f, SILL, z - 0.06f}, {x + 0.03f, head, z}, "zyY");
+    }
+    m.box({from, bar, z - 0.05f}, {to, bar + 0.05f, z - 0.01f}, "zxX");
+}
+
+}  // namespace
+
+void Mason::shop_wall(float from, float to, float height) {
+    for (const Shop& shop : shops_in(lot)) {
+        const float half = shop.width / 2 + 0.4f, left = std::max(from, shop.x - half), right = std::min(to, shop.x + half);
+        if (right - left > 0.05f) shop_front(shop, left, right, height);
+    }
+    if (notes.walls.empty()) notes.walls.push_back({"+z", z(), {}, height});
+    notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
+}
+
+void Mason::shop_front(const Shop& shop, float from, float to, float height) {
+    const float head = height - 1.05f, front = z() + 0.03f;
+    const Color paint = ::color(shop.awning);
+    const int number = int(shop.x + x());
+    const Goods goods = goods_of(shop, luck(90 + number));
+    const auto part = [&](float a, float b, bool door) {
+        if (b - a < NARROW) {
+            if (b - a > 0.01f) plain({a, z()}, {b, z()}, 0, height, OPEN);
+            return;
+        }
+        const int panes = door ? 1 : bays(b - a, PANE), first = 200 + int(a + x());
+        windows({a, z()}, {b, z()}, 0, height, 1, 1, {b - a - 0.16f, door ? 0.02f : SILL, head, door ? SHOP_DOOR : SHOP_WINDOW, door ? ENTRY : SHOW, panes}, first, OPEN);
+        if (door) return;
+        with(TILES, paint * 0.6f).open(OPEN).quad({a, 0, front}, {b, 0, front}, {b, SILL - 0.06f, front}, {a, SILL - 0.06f, front});
+        trim(OPEN).box({a, SILL - 0.06f, z()}, {b, SILL, z() + 0.08f}, "z");
+        frames(*this, a + 0.08f, b - 0.08f, head, panes);
+        ShowWindow(*this, a + 0.08f, b - 0.08f, lot.number + number).fill(goods);
+    };
+    const float a = from + PIER, b = to - PIER, door = std::clamp(shop.x, a + DOOR / 2, std::max(a + DOOR / 2, b - DOOR / 2));
+    plain({from, z()}, {a, z()}, 0, height, OPEN), plain({b, z()}, {to, z()}, 0, height, OPEN);
+    if (shop.x < from || shop.x > to || b - a < DOOR) {
+        part(a, b, false);
+        if (b - a < 4) return;
+    } else {
+        part(a, door - DOOR / 2, false), part(door - DOOR / 2, door + DOOR / 2, true), part(door + DOOR / 2, b, false);
+    }
+    with(PLAIN, paint * 0.8f).open(OPEN).box({a, head + 0.14f, z()}, {b, height - 0.16f, z() + 0.06f}, "z");
+    std::string name = shop.name;
+    for (char& letter : name) letter = char(std::toupper(letter));
+    const float wide = std::min(b - a - 0.4f, float(name.size()) * 0.52f), high = std::min(0.5f, wide / float(name.size()) * 1.3f);
+    letters(fit(block(name, 0), {(a + b) / 2, (head + 0.14f + height - 0.16f - high) / 2}, high, wide), {0, 0, z() + 0.08f}, 0,
+            lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), high * 0.17f, false);
+    if (luck(95 + number) < 0.75f) awning(*this, a, b, head + 0.12f, paint);
+}
