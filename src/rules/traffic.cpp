@@ -24,9 +24,11 @@ std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std:
 
 World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
     for (int i = 0; i < 20; ++i) {
-        const World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
+        World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
         if (!lane) continue;
-        const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+        const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
+        lane.at = std::max(std::min(lane.at, int(way.size()) - 8), 0);     // with time to stop before the junction
+        const Vec2 at = way[size_t(lane.at)];
         const auto cars = alive(game.cars);
         bool taken = false;
         for (const Car* car : cars) taken |= length(Vec2{car->position.x, car->position.z} - at) < ROOM;

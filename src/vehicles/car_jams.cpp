@@ -30,7 +30,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
     }
     Car* b = ai.blk.get();
     if (blocked && b) ai.blk_last = b;
-    if (!blocked && std::abs(spd) < 0.6f && !ai.pass_car)      // a queue does not creep up on who stands just out of sight
+    if (!blocked && std::abs(spd) < 0.6f && !ai.pass_car && ai.ghost <= 0)         // a queue does not creep up on who stands just out of sight
         if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9) b = last, blocked = true;
     if (!blocked || std::abs(spd) > 0.6f) {
         ai.jam = 0;
@@ -47,7 +47,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
         }
     }
     if (b && stands(*b) && b->mode == "ai" && ai.jam > 5 && b->ai.jam > 3 && std::abs(angle_between(heading, b->heading)) > 0.5f && id < b->id) {
-        ai.ghost = 2.5f, ai.jam = 0, ai.blk_last = {};
+        ai.ghost = 2.5f, ai.jam = 0;
         return false;
     }
     if (left_there && ai.jam > 5 && !ai.pass_car && ai.uturn_cd <= 0 && _try_uturn()) return false;

@@ -91,9 +91,9 @@ void Car::_ai_step(float dt) {
     if (ai.k < ai.lane_n - 1) {
         const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
         const float far = length(ai.seg[size_t(ai.lane_n) - 1] - here), stops = std::max(0.0f, (far - 0.8f) * 1.2f);
-        const bool too_late = light == 1 && far < 7 + 0.4f * spd;
-        if (light > 0 && far < SEES_LIGHTS && !too_late) wanted = std::min(wanted, stops);
-        else if (stops < spd + 1 && _gives_way(dt)) wanted = std::min(wanted, stops);
+        const bool too_late = light == 1 && far < 7 + 0.4f * spd, stop = light > 0 && far < SEES_LIGHTS && !too_late;
+        if (stop && ai.crosses == ai.node) ai.crosses = -1;                // it had meant to go
+        if (stop || (stops < spd + 1 && _gives_way(dt))) wanted = std::min(wanted, stops);
     }
     if (ai.k >= ai.lane_n - 1) ai.crosses = ai.node, ai.came_from = ai.e * 2 + ai.dir;
     else if (ai.crosses != ai.node && ai.k > 2) ai.crosses = -1;
