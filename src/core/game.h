@@ -173,6 +173,7 @@ private:
     void _shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed);
     void _rockets_update(float dt);
     void _live_and_die(float dt);      // death, the hospital, slow healing
+    void _run_over(float dt);          // by a car
     void _sim_tick();
     void _car_test_step(float dt);     // diagnostics/test_drive.cpp
     struct TestDrive;

@@ -64,13 +64,14 @@ void Sheet::entered() { _take(); }
 Task Sheet::_take() {
     const std::string asked = run::option("--sheet=").value_or("");
     std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked);
-    std::vector<std::string> effects = Sheet::effects();
-    std::erase_if(effects, [&](const std::string& name) { return !fits(name, asked); });
-    if (models.empty() && clips.empty() && effects.empty()) {
+    std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts();
+    for (auto* names : {&effects, &acts}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
+    if (models.empty() && clips.empty() && effects.empty() && acts.empty()) {
         say("No model or clip is called \"%s\". There are:", asked.c_str());
         for (const std::string& folder : {MODELS, CLIPS})
             for (const std::string& name : names_in(folder, "*")) say("  %s", name.c_str());
-        for (const std::string& name : Sheet::effects()) say("  %s", name.c_str());
+        for (const auto& names : {Sheet::effects(), Sheet::acts()})
+            for (const std::string& name : names) say("  %s", name.c_str());
         scene::quit(1);
         co_return;
     }
@@ -80,6 +81,9 @@ Task Sheet::_take() {
     if (models.size() > 1) co_await _line_up(models);
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);
+    std::vector<std::string> people = names_in(MODELS, run::option("--body=").value_or("tb_*"));
+    std::erase(people, "tb_guns");
+    for (const std::string& name : acts) co_await _act(name, people);
     if (run::option("--clip="))
         for (const std::string& name : models) co_await _strip(name);
     scene::quit(_status);

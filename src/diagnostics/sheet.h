@@ -16,6 +16,7 @@ class Sheet : public Node {
 public:
     void entered() override;
     static std::vector<std::string> effects();   // effect_sheet.cpp
+    static std::vector<std::string> acts();      // people_sheet.cpp
 
 private:
     Task _take();
@@ -24,6 +25,7 @@ private:
     Task _line_up(std::vector<std::string> names);
     Task _strip(std::string name);
     Task _effect(std::string name);
+    Task _act(std::string name, std::vector<std::string> kinds);
     void _save(const Image& sheet, const std::string& name);
 
     class Yard* _yard = nullptr;

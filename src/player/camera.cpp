@@ -76,7 +76,7 @@ void Player::_camera(float dt) {
     if (vehicle) {                               // left alone, the camera swings behind the car
         follow = vehicle->position + UP * 1.6f;
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
-        if (std::abs(vehicle->spd) > 2 && !looked) cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
+        if (std::abs(vehicle->spd) > 2 && !looked && vehicle->kind != "tank") cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
     }
     if (inspect > 0) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));

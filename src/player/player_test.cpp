@@ -3,6 +3,7 @@
 #include "core/played_game.h"
 #include "frontend/hud.h"
 #include "player/bullet_time.h"
+#include "vehicles/car.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
@@ -118,6 +119,17 @@ TEST_F(PlayerTest, SwimsOutAndClimbsBack) {
     play(8);
     EXPECT_LT(me().swim_t, 0) << "climbed out at " << me().position.x << " " << me().position.z;
     EXPECT_TRUE(world.is_walkable(me().position.x, me().position.z));
+}
+
+TEST_F(PlayerTest, ACarThrowsHimAside) {
+    const Vec3 ahead = C::fwd(2.1f);
+    Car* const car = game->_add_car(me().position - ahead * 5, 2.1f, {}, "parked", "sedan");
+    ASSERT_TRUE(car);
+    car->spd = 12;
+    play(0.6f);
+    EXPECT_NEAR(me().health + me().armor, 131.5f, 3) << "once, however long it touches him";
+    EXPECT_GT(dot(me().position - SQUARE, ahead), 1);
+    game->_remove_car(car);
 }
 
 TEST_F(PlayerTest, SlowMotionSlowsTheWorldMoreThanHim) {

@@ -48,9 +48,12 @@ void PoseMod::_hold_arms(Hold& hold) {
     };
 
     // The right hand takes the grip.
-    const Vec3 right_pole = hold.pistol ? -UP + rt * 0.45f - fw * 0.1f : -UP + rt * 0.75f - fw * 0.15f;
-    _c436_ik(_right.arm, _right.fore, _right.hand, gun * hold.wrist, bent_as_in_clip(right_pole, hold.right_elbow, hold.pistol ? 0 : 0.5f), 1);
-    if (hold.inspected) _orient_hand(_right, gz * 0.85f + gy * 0.35f, gy * 0.6f + gl * 0.8f);
+    Vec3 right_pole = hold.pistol ? -UP + rt * 0.45f - fw * 0.1f : -UP + rt * 0.75f - fw * 0.15f;
+    if (hold.pistol) right_pole = lerp(fw + rt * 0.5f - UP * 0.3f, right_pole, hold.drawn);      // to the other hip, before the belly
+    const float rw = smoothstep(0, 1, hold.reached);
+    _c436_ik(_right.arm, _right.fore, _right.hand, gun * hold.wrist, bent_as_in_clip(right_pole, hold.right_elbow, hold.pistol ? 0 : 0.5f), rw);
+    if (rw < 0.5f) {}                            // on its way there
+    else if (hold.inspected) _orient_hand(_right, gz * 0.85f + gy * 0.35f, gy * 0.6f + gl * 0.8f);
     else _weapon_orient_palm(_right, gz * 0.94f + gy * 0.34f, gy * 0.95f + gl * 0.15f);
 
     // The left hand supports it, reloads it, cradles it, or has a pistol of its own.
@@ -89,6 +92,8 @@ void PoseMod::_hold_arms(Hold& hold) {
     const Vec3 in_gun = inverse(gun) * left;
     _left_was = hold.first || hold.dt <= 0 ? in_gun : approach(_left_was, in_gun, 4.5f * hold.dt);
     left = hold.left_wrist = gun * _left_was;
+    const bool hangs = lw < 1 && !cradled && !hold.reloads;
+    if (hangs) left = lerp(_wpos(_hips) - rt * 0.28f + fw * 0.1f - UP * 0.02f, left, lw);
 
     const Vec3 ls = _wpos(_left.arm);
     const float arm = length(_wpos(_left.fore) - ls) + length(_wpos(_left.hand) - _wpos(_left.fore));
@@ -97,7 +102,7 @@ void PoseMod::_hold_arms(Hold& hold) {
         _point(_left.shoulder, _left.arm, ls + unit(left - ls) * std::min(1.15f * beyond, 0.13f) - _wpos(_left.shoulder));
     const Vec3 left_pole = two ? -UP - rt * 0.75f - fw * 0.1f
                                : bent_as_in_clip(hold.pistol ? -UP - rt * 0.45f - fw * 0.1f : -UP - rt * 0.3f - fw * 0.05f, hold.left_elbow, 0);
-    _c436_ik(_left.arm, _left.fore, _left.hand, left, left_pole, lw);
+    _c436_ik(_left.arm, _left.fore, _left.hand, left, left_pole, hangs ? 1 : lw);
 
     if (two) _orient_hand(_left, gz * 0.85f + gy * 0.35f, gy * 0.6f - gl * 0.8f);
     else if (cradled) _orient_hand(_left, rt * 0.85f + fw * 0.35f, fw * 0.6f + UP * 0.8f, lw);

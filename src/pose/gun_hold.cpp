@@ -16,6 +16,7 @@ constexpr float PITCH_LIM = 1.05f;               // rad that the chest bends to 
 constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behind an aimed long gun
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
 constexpr float SWINGS = 14;                     // rad/s that the aim follows
+constexpr float REACHES = 0.25f;                 // part of a draw in which the hand goes to the gun
 constexpr float FASTEST = 4.5f, FASTEST_TURN = 16;               // m/s and rad/s of a gun and the left hand, seen from the body
 constexpr float SPINE_W[] = {0.3f, 0.3f, 0.25f, 0.15f};          // shares of Spine, Spine1, Spine2, Neck
 
@@ -283,10 +284,13 @@ void PoseMod::_kick_gun(Hold& hold) {
     }
 }
 
-// Up from the hip or the back, in a bow around the body.
+// Up from the hip or the back, in a bow around the body; first the hand reaches for it.
 void PoseMod::_draw_gun(Hold& hold) {
-    hold.drawn = 1 - std::min(draw_k, 1.0f);
-    const Transform to = hold.gun, from = _carried(*held.get(), hold.fw, hold.rt), between = _half_carried(*held.get(), to, hold.fw, hold.rt);
+    hold.reached = std::min((1 - std::min(draw_k, 1.0f)) / REACHES, 1.0f);
+    hold.drawn = std::max(1 - draw_k - REACHES, 0.0f) / (1 - REACHES);
+    Transform from = _carried(*held.get(), hold.fw, hold.rt);
+    if (hold.pistol) from.origin += hold.fw * 0.08f;             // room for the hand
+    const Transform to = hold.gun, between = _half_carried(*held.get(), to, hold.fw, hold.rt);
     hold.gun = hold.drawn < 0.5f ? blend(from, between, hold.drawn / 0.5f) : blend(between, to, (hold.drawn - 0.5f) / 0.5f);
 }
 

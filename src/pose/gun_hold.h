@@ -11,7 +11,7 @@ struct PoseMod::Hold {
     bool pistol, inspected, reloads;
     bool by_clip;                                // an aim clip has brought the arms up, and the hold only corrects it
     float aw = 0, rk = 0;                        // 0 to 1: aimed; tilted for a reload
-    float drawn = 1;                             // 0 on the body, 1 in both hands
+    float reached = 1, drawn = 1;                // 0 to 1: the hand goes to the gun on the body; the gun from there into both hands
     Vec3 target, way;                            // aimed at; from the neck to there
     Vec3 fw, rt;                                 // forward and right of the turned chest
     Vec3 right_elbow, left_elbow;                // from the shoulders to where the clip had them

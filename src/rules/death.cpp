@@ -1,8 +1,12 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
+#include "core/constants.h"
 #include "core/game.h"
+#include "core/sfx.h"
+#include "effects/fx.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
 #include "platform/random.h"
 
@@ -32,7 +36,28 @@ void Game::wasted() {
     player->start_death_cam();
 }
 
+// Whoever stands in a car's way is thrown aside.
+void Game::_run_over(float dt) {
+    player_car_cd = std::max(player_car_cd - dt, 0.0f);
+    if (!player_on_foot() || !player->fixed_steps || player->swim_t >= 0) return;
+    for (Car* const car : alive(cars)) {
+        const float pace = std::abs(car->spd);
+        if (player_car_cd > 0 || pace < 2.5f || car->burnt) continue;
+        const Vec3 off = player->position - car->position, ahead = C::fwd(car->heading), right = C::right(car->heading);
+        const float aside = dot(off, right);
+        if (std::abs(dot(off, ahead)) >= car->hull.y + 0.45f || std::abs(aside) >= 1.15f || std::abs(off.y) >= 1.5f) continue;
+        player_car_cd = 0.7f;
+        player->damage(1.8f * pace, ahead * car->spd);
+        player->velocity += (ahead * car->spd + right * car->lat) * 0.8f + right * (aside < -0.1f ? -1.0f : 1.0f) * (0.25f * pace) + UP * (2.5f + 0.15f * pace);
+        player->shake = std::max(player->shake, std::clamp(pace / 25, 0.2f, 0.6f));
+        car->spd *= 0.85f;
+        if (fx) fx->impact(player->position + UP, -ahead, true);
+        if (sfx) sfx->play("melee_thud", player->position, 3, 0.1f), sfx->play("body_fall", player->position, -4, 0.1f);
+    }
+}
+
 void Game::_live_and_die(float dt) {
+    if (started) _run_over(dt);
     if (!player || mode != "free") return;
     if (wasted_t <= 0) {
         if (player->health > 0 && player->health < 100) player->health = std::min(player->health + HEALS * dt, 100.0f);
