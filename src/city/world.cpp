@@ -136,7 +136,7 @@ void World::_gather_buildings() {
             _bld_gf[model].push_back(std::move(wall));
         }
     for (const auto& [model, list] : boxes.items())
-        for (const Json& box : list) _bld_col[model].push_back(box.get<std::array<float, 4>>());
+        for (const Json& box : list) _bld_col[model].push_back(box.get<std::array<float, 6>>());
 
     for (int i = 0; i < int(L.lots.size()); ++i) {
         const Layout::Lot& lot = L.lots[i];

@@ -59,7 +59,7 @@ public:
     std::vector<Yard> yard_lots;                    // lots without a house
     struct Side { std::string name; float d = 0, gf = 0, lip = 0; bool shop = false; std::vector<Vec2> runs; };
     std::map<std::string, std::vector<Side>, std::less<>> _bld_gf;                    // ground floors by model
-    std::map<std::string, std::vector<std::array<float, 4>>, std::less<>> _bld_col;   // x, z, w, d by model
+    std::map<std::string, std::vector<std::array<float, 6>>, std::less<>> _bld_col;   // x, z, w, d, solid from and to, by model
 
     // What the dressing notes down for others
     std::vector<std::pair<Vec3, Vec3>> shop_samples;          // 2 m above a shop front, and the way out of it

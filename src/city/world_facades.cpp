@@ -48,8 +48,8 @@ bool World::_bld_hit(Vec2 point, int skip) const {
             continue;
         }
         const Vec2 at = inside(buildings[i], point);
-        for (const auto& [x, z, w, d] : boxes->second)
-            if (std::abs(at.x - x) <= w / 2 && std::abs(at.y - z) <= d / 2) return true;
+        for (const auto& [x, z, w, d, from, to] : boxes->second)
+            if (from <= 0 && std::abs(at.x - x) <= w / 2 && std::abs(at.y - z) <= d / 2) return true;
     }
     return false;
 }

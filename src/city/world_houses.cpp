@@ -35,12 +35,10 @@ void World::_buildings() {
     constexpr float CELLAR = 0.5f;               // m below the ground, so that nobody slips in under a wall
     for (const Building& house : buildings) {
         const auto blocks = _bld_col.find(house.model);
-        const std::vector<std::array<float, 4>> whole{{0, 0, house.d, house.w}};
-        const auto roof = _roofs.find(house.model);
-        const float high = (roof != _roofs.end() && roof->second > 0 ? roof->second : house.h) + CELLAR;
-        for (const auto& [x, z, w, d] : blocks == _bld_col.end() ? whole : blocks->second) {
-            const Transform place{house.xf.basis, house.xf * Vec3{x, high / 2 - CELLAR, z}};
-            _stand(house.model, Solid::box({w, high, d}), place);
+        const std::vector<std::array<float, 6>> whole{{0, 0, house.d, house.w, 0, house.h}};
+        for (const auto& [x, z, w, d, from, to] : blocks == _bld_col.end() ? whole : blocks->second) {
+            const float low = from > 0 ? from : -CELLAR;
+            _stand(house.model, Solid::box({w, to - low, d}), {house.xf.basis, house.xf * Vec3{x, (low + to) / 2, z}});
         }
     }
 }

@@ -47,6 +47,7 @@ void roof_deck(Mason& m, float top) {
     // The lift's house stands behind whoever steps out of it.
     m.wall().box({lift.x - 1.5f, top, lift.z + 0.9f}, {lift.x + 1.5f, top + 2.8f, lift.z + 3.2f}, "y");
     m.with(METAL, {0.85f, 0.75f, 0.45f}, 0, 220).quad({lift.x + 0.8f, top + 0.02f, lift.z + 0.88f}, {lift.x - 0.8f, top + 0.02f, lift.z + 0.88f}, {lift.x - 0.8f, top + 2.2f, lift.z + 0.88f}, {lift.x + 0.8f, top + 2.2f, lift.z + 0.88f});
+    m.solid({lift.x - 1.5f, lift.z + 0.9f}, {lift.x + 1.5f, lift.z + 3.2f}, top + 2.8f, top);
     m.light({lift.x, top + 2.4f, lift.z - 0.6f}, WARM, 4);
 }
 
@@ -88,7 +89,8 @@ void seaview_hotel(Mason& m, bool far) {
         m.wall_layer = STUCCO, m.wall_color = paint;
         m.notes.walls.push_back({"+z", z, {}, 4.2f, true});
         m.notes.doors.push_back({{0, z}, {0, 1}}), m.notes.doors.push_back({{-6, z}, {0, 1}});
-        m.notes.roof = top, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+        m.notes.roof = top, m.solid({-m.x(), -z}, {m.x(), z}, top);
+        m.solid({-8.5f, z}, {8.5f, z + 3.4f}, 4.8f, 4.35f);
         for (float x = -front; x <= front; x += 3.2f) m.light({x, 3.2f, z + 1.8f}, WARM, 3.2f);
     }
     m.flat_windows(back_right, back_left, GROUND, each, floors, bays(m.lot.width, 2.7f), HOTEL_FAR, 70);

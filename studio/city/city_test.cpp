@@ -76,15 +76,38 @@ TEST(Houses, FarWindowsStandWhereNearOnesDo) {
         };
         int compared = 0;
         for (const gltf::Surface& s : near.mesh.surfaces)
-            for (size_t i = 0; i + 3 < s.points.size(); i += 4) {
-                const Vec3 middle = (s.points[i] + s.points[i + 2]) / 2;
-                const bool dormer = 1 - s.uv[i].y > 19;          // only the near version has them
-                if (!is_window(s.looks[i].layer) || s.normals[i].z < 0.99f || middle.y < 5 || dormer) continue;
-                const Vec3 there = far_place((s.uv[i] + s.uv[i + 2]) / 2);
+            for (size_t k = 0; k + 5 < s.indices.size(); k += 3) {
+                const uint32_t a = s.indices[k], c = s.indices[k + 2];
+                if (s.indices[k + 3] != a || s.indices[k + 4] != c) continue;      // a quad's second triangle, or none
+                const Vec3 middle = (s.points[a] + s.points[c]) / 2;
+                const bool dormer = 1 - s.uv[a].y > 19;          // only the near version has them
+                if (!is_window(s.looks[a].layer) || s.normals[a].z < 0.99f || middle.y < 5 || dormer) continue;
+                const Vec3 there = far_place((s.uv[a] + s.uv[c]) / 2);
                 ASSERT_TRUE(somewhere(there)) << family << " has no far window for " << middle.x << ", " << middle.y;
                 EXPECT_LT(length(Vec2{there.x - middle.x, there.y - middle.y}), 0.9f) << family;
                 ++compared;
             }
         EXPECT_GT(compared, 3) << family;
+    }
+}
+
+// Whoever lands on a roof stands on what he sees, and wings pass beside the upper parts of stepped houses.
+TEST(Houses, SolidWhereOneSeesThem) {
+    struct { const char* family; Vec3 at; bool solid; } const PLACES[] = {    // parts of half the width, of the height, of half the depth
+        {"control_tower", {0.9f, 0.5f, 0.9f}, false}, {"control_tower", {0, 0.5f, 0}, true}, {"control_tower", {0.9f, 0.1f, 0.9f}, true},
+        {"house_1", {0.9f, 0.9f, 0.9f}, false},       {"house_1", {0, 0.9f, 0}, true},
+        {"hangar", {0.95f, 0.8f, 0}, false},          {"hangar", {0, 0.8f, 0}, true},
+        {"motel", {0.5f, 0.1f, 0.97f}, false},        {"motel", {0.5f, 0.9f, 0.97f}, true},
+        {"tower", {0.3f, 0.5f, 0.3f}, true},
+    };
+    for (const auto& place : PLACES) {
+        const Lot& lot = *std::find_if(plan().lots.begin(), plan().lots.end(), [&](const Lot& l) { return l.family == place.family; });
+        const HouseNotes notes = notes_of(lot);
+        const Vec3 at{place.at.x * lot.width / 2, place.at.y * lot.height, place.at.z * lot.depth / 2};
+        const bool solid = std::any_of(notes.blocks.begin(), notes.blocks.end(), [&](const HouseNotes::Block& b) {
+            const Vec2 off = Vec2{at.x, at.z} - b.middle;
+            return std::abs(off.x) <= b.size.x / 2 && std::abs(off.y) <= b.size.y / 2 && at.y >= b.from && at.y <= b.to;
+        });
+        EXPECT_EQ(solid, place.solid) << place.family << " at " << at.x << ", " << at.y << ", " << at.z;
     }
 }

@@ -140,6 +140,8 @@ void deco_hotel(Mason& m, bool far) {
         for (const float side : {-1.0f, 1.0f}) m.neon({{side < 0 ? -h.front : PYLON / 2, m.z()}, {side < 0 ? -PYLON / 2 : h.front, m.z()}}, 0.5f, s.top() - 0.62f, 0.10f, false, false);
         return;
     }
+    m.solid({-PYLON / 2, m.z() - 0.9f}, {PYLON / 2, m.z() + 0.3f}, s.top() + 1.9f, s.ground);
+    m.solid({-PYLON / 2 - 0.7f, m.z()}, {PYLON / 2 + 0.7f, m.z() + 2.1f}, GROUND - 0.12f, GROUND - 0.5f);
     ledges(m, h, s);
     m.trim().moulding(h.outline, {{0, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET + 0.03f}, {0, s.top() + PARAPET + 0.03f}}, true, 0.5f);
 }

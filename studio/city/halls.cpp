@@ -113,7 +113,7 @@ void hangar(Mason& m, bool far) {
     if (far) return;
     painted(m, std::to_string(m.lot.number % 9 + 1), {0, high * 0.75f}, 1.5f, 4, {0.95f, 0.85f, 0.3f}, 0.3f);
     m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
-    m.notes.roof = high, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.notes.roof = high, m.solid({-m.x(), -m.z()}, {m.x(), m.z()}, low), m.solid_slope({m.x(), m.z()}, {0.5f, m.z()}, low, high, true);
     m.light({0, 6, m.z() + 2}, {1, 0.95f, 0.85f}, 6);
 }
 
@@ -128,7 +128,8 @@ void barracks(Mason& m, bool far) {
     if (far) return;
     m.with(METAL, {0.36f, 0.40f, 0.30f}).box({-0.55f, 0, m.z()}, {0.55f, 2.2f, m.z() + 0.07f}, "zy");
     m.notes.walls.push_back({"+z", m.z(), {}, 3.4f}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
-    m.notes.roof = m.lot.height, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.notes.roof = m.lot.height;
+    m.solid({-m.x(), -m.z()}, {m.x(), m.z()}, top), m.solid_slope({m.x(), m.z()}, {0.5f, m.z()}, top, m.lot.height, true);
     m.light({0, 2.4f, m.z() + 0.9f}, WARM, 1.6f);
 }
 
@@ -149,5 +150,6 @@ void control_tower(Mason& m, bool far) {
     if (far) return;
     m.with(METAL, {0.9f, 0.3f, 0.25f}).tube({{0, cab + 3.9f, 0}, {0, cab + 4.8f, 0}}, 0.08f, 4);
     m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
-    m.notes.roof = 4.05f, m.notes.blocks.push_back({{}, {m.lot.width, m.lot.depth}});
+    m.notes.roof = 4.05f, m.solid({-m.x(), -m.z()}, {m.x(), m.z()}, 4);
+    m.solid({-half, -half}, {half, half}, cab, 4), m.solid({-half - 2, -half - 2}, {half + 2, half + 2}, cab + 3.9f, cab);
 }

@@ -19,13 +19,13 @@ struct HouseNotes {
         float height = 3.8f;
         bool own_shop = false;                       // the house has shop windows of its own
     };
-    struct Block { Vec2 middle, size; };             // solid from the ground to the roof
+    struct Block { Vec2 middle, size; float to = 0, from = 0; };         // solid between two heights
     struct Spot { Vec2 at; float room; };            // a free place on the roof and its radius
     struct Window { Vec3 sill; Vec2 out; };
     struct Door { Vec2 at, out; };
 
     std::vector<Wall> walls;
-    std::vector<Block> blocks;
+    std::vector<Block> blocks;                       // what bodies, wheels and wings meet; the first is the house itself
     float roof = 0;
     std::vector<Spot> spots;
     Block billboard{};                               // a large free part of the roof; size 0: none

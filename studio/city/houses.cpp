@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t MOST_NEAR = 6000, MOST_FAR = 360;   // triangles
 
+// `beside`: m that awnings and ledges may reach over the side of the lot.
 void check(const Lot& lot, const gltf::Mesh& mesh, size_t most, float beside) {
     const Box box = mesh.box();
     const Vec3 high = box.low + box.size;
@@ -29,7 +30,7 @@ std::string all_of(const std::string& family) {
         HouseNotes notes, again;
         Mason near(model, lot.model(), lot, notes), far(model, lot.model() + ".far", lot, again);
         builder_of(family)(near, false), builder_of(family)(far, true);
-        check(lot, near.mesh, MOST_NEAR, 0.9f), check(lot, far.mesh, MOST_FAR, 0.9f);
+        check(lot, near.mesh, MOST_NEAR, 1.3f), check(lot, far.mesh, MOST_FAR, 0.9f);
     }
     return file_of(model);
 }

@@ -34,15 +34,18 @@ void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
     wall(open).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y});
 }
 
-void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
+bool Mason::by_a_street(Vec2 a, Vec2 b) const {
     const Vec2 way = unit(b - a), out{-way.y, way.x};
-    bool street = false;
-    for (float away = 2; away <= 12 && !street; away += 2) {
+    for (float away = 2; away <= 12; away += 2) {
         const uint8_t ground = cells().at(lot.at((a + b) / 2 + out * away));
-        if (ground & Cells::BUILT) break;
-        street = ground & Cells::ROAD;
+        if (ground & Cells::BUILT) return false;
+        if (ground & Cells::ROAD) return true;
     }
-    if (street) flat_windows(a, b, 0, top, 1, bays(length(b - a), 3.2f), TOWN_FAR, 100);
+    return false;
+}
+
+void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
+    if (by_a_street(a, b)) flat_windows(a, b, 0, top, 1, bays(length(b - a), 3.2f), TOWN_FAR, 100);
     else plain(a, b, 0, top, 0.8f);
     if (!far) with(STUCCO, lerp(wall_color, trim_color, 0.5f) * 0.75f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.6f}, {0, 0.63f}}, false);
 }
@@ -135,7 +138,9 @@ void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int fla
     flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
     flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
     flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
-    low_wall(right, back_right, s.ground, far), low_wall(back_right, back_left, s.ground, far), low_wall(back_left, left, s.ground, far);
+    const float on_the_right = far ? 0 : round_the_corner(1, s.ground), on_the_left = far ? 0 : round_the_corner(-1, s.ground);
+    low_wall(right - Vec2{0, on_the_right}, back_right, s.ground, far), low_wall(back_right, back_left, s.ground, far);
+    low_wall(back_left, left - Vec2{0, on_the_left}, s.ground, far);
 }
 
 void Mason::cornice(float y, float out, float high) {
@@ -177,7 +182,8 @@ void Mason::roof_board(float y, int picture, float width, bool far) {
 void Mason::note_roof(float y, float inset) {
     const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.6f, half_x * 0.32f, half_z * 0.32f});
     notes.roof = y;
-    notes.blocks.push_back({{0, -porch / 2}, {lot.width, lot.depth - porch}});
+    solid({-x(), -z()}, {x(), z() - porch}, y);
+    if (_hut.y > -z()) solid(_hut - Vec2{1.5f, 1.3f}, _hut + Vec2{1.5f, 1.3f}, y + 2.45f, y);
     constexpr size_t WANTED = 5;
     for (const Vec2 part : {Vec2{-0.62f, -0.58f}, {0.6f, -0.6f}, {0.62f, 0.5f}, {-0.62f, 0.5f}, {0, 0.1f}, {-0.62f, 0}, {0.62f, -0.05f}, {0, 0.6f}}) {
         const Vec2 at{part.x * half_x, part.y * half_z};
@@ -185,6 +191,15 @@ void Mason::note_roof(float y, float inset) {
         if (free && notes.spots.size() < WANTED) notes.spots.push_back({at, room});
     }
     if (half_x > 4.5f) notes.billboard = {{0, half_z * 0.35f}, {half_x * 2 - 1.4f, std::min(3.0f, half_z)}};
+}
+
+void Mason::solid_slope(Vec2 half, Vec2 ridge, float low, float high, bool round) {
+    constexpr int STEPS = 5;
+    for (int k = 0; k < STEPS; ++k) {                // the middle of every step lies on the roof
+        const float t = (float(k) + 0.5f) / STEPS, in = round ? 1 - std::sqrt(1 - t * t) : t;
+        const Vec2 here = lerp(half, ridge, in);
+        solid(here * -1, here, lerp(low, high, float(k + 1) / STEPS), lerp(low, high, float(k) / STEPS));
+    }
 }
 
 void Mason::balcony(float from, float to, float y, float deep, bool solid) {

@@ -55,6 +55,10 @@ public:
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards
+    void solid(Vec2 low, Vec2 high, float to, float from = 0) { notes.blocks.push_back({(low + high) / 2, high - low, to, from}); }
+    void solid_slope(Vec2 half, Vec2 ridge, float low, float high, bool round = false);      // a roof, in steps that one can climb
+    bool by_a_street(Vec2 a, Vec2 b) const;          // before that wall
+    float round_the_corner(int side, float height);  // the shop goes on there, if people see it; m of the side that it takes
     void balcony(float from, float to, float y, float deep, bool solid);
 
     void neon(const Path& path, float out, float y, float thick, bool closed, bool lamps = true);

@@ -50,7 +50,10 @@ void motel(Mason& m, bool far) {
     m.long_wall(right, back_right, s.top(), far), m.long_wall(back_right, back_left, s.top(), far);
     m.long_wall(back_left, {-m.x(), m.z()}, s.top(), far);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.7f, far);
-    if (!far) m.notes.blocks.push_back({{(-m.x() + left) / 2, m.z() - DECK / 2}, {left + m.x(), DECK}});      // the office
+    if (!far) {
+        m.solid({-m.x(), wall}, {left, m.z()}, s.top());         // the office
+        for (int f = 1; f <= s.count; ++f) m.solid({left, wall}, {m.x(), m.z()}, float(f) * s.each, float(f) * s.each - 0.18f);
+    }
     m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, s.top() + 0.2f, 0.1f, false, !far);
     if (shop) return;
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, s.each});

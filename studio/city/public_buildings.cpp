@@ -78,6 +78,7 @@ void fire_station(Mason& m, bool far) {
     fascia(m, "FIRE", std::min(4.25f, m.lot.height - 1.4f), 0.7f, {0.75f, 0.12f, 0.10f}, {1, 0.9f, 0.7f}, far);
     m.wall().box({m.x() - 3, s.top(), -m.z() + 1}, {m.x() - 0.6f, s.top() + 4.5f, -m.z() + 3.4f}, "y");      // where hoses dry
     if (far) return;
+    m.solid({m.x() - 3, -m.z() + 1}, {m.x() - 0.6f, -m.z() + 3.4f}, s.top() + 4.5f, s.top());
     m.notes.doors.push_back({{-m.x() + 0.9f, m.z()}, {0, 1}});
     for (int k = 0; k < doors; ++k) m.light({-m.x() + 1 + (float(k) + 0.5f) * each, 3.4f, m.z() + 1.5f}, {1, 0.75f, 0.6f}, 4);
 }
@@ -92,6 +93,7 @@ void hospital(Mason& m, bool far) {
     if (!far) {
         m.windows({-2.4f, z + 0.02f}, {2.4f, z + 0.02f}, 0, 3.2f, 1, 2, {2, 0.02f, 2.7f, SHOP_DOOR, 0.3f}, 160, 0.8f);
         for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + 3.7f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + 3.9f}, "yY");
+        m.solid({-wide / 2, z}, {wide / 2, z + 4}, 3.7f, 3.3f);
         m.notes.doors.push_back({{0, z}, {0, 1}});
         m.light({-2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5), m.light({2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5);
     }

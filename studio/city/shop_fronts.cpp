@@ -128,11 +128,25 @@ void Mason::shop_wall(float from, float to, float height) {
     notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
 }
 
+float Mason::round_the_corner(int side, float height) {
+    const std::vector<Shop>& shops = shops_in(lot);
+    const Vec2 front{x() * float(side), z()}, back{front.x, -z()};
+    if (shops.empty() || !(side > 0 ? by_a_street(front, back) : by_a_street(back, front))) return 0;
+    const float wide = std::min(6.5f, lot.depth * 0.55f);
+    Shop shop = side > 0 ? shops.back() : shops.front();
+    shop.x = 99;                                     // its door is at the front
+    const Mark before = mark();
+    side > 0 ? shop_front(shop, -z(), wide - z(), height) : shop_front(shop, z() - wide, z(), height);
+    place(before, {float(side) * (x() - z()), 0, 0}, float(side) * PI / 2);
+    return wide;
+}
+
 void Mason::shop_front(const Shop& shop, float from, float to, float height) {
     const float head = height - 1.05f, front = z() + 0.03f;
     const Color paint = ::color(shop.awning);
-    const int number = int(shop.x + x());
-    const Goods goods = goods_of(shop, luck(90 + number));
+    int number = 0;                                  // the same at both fronts of a corner house
+    for (const char letter : shop.name) number = number * 7 + letter;
+    const Goods goods = goods_of(shop, luck(number));
     const auto part = [&](float a, float b, bool door) {
         if (b - a < NARROW) {
             if (b - a > 0.01f) plain({a, z()}, {b, z()}, 0, height, OPEN);
@@ -160,5 +174,5 @@ void Mason::shop_front(const Shop& shop, float from, float to, float height) {
     const float wide = std::min(b - a - 0.4f, float(name.size()) * 0.52f), high = std::min(0.5f, wide / float(name.size()) * 1.3f);
     letters(fit(block(name, 0), {(a + b) / 2, (head + 0.14f + height - 0.16f - high) / 2}, high, wide), {0, 0, z() + 0.08f}, 0,
             lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), high * 0.17f, false);
-    if (luck(95 + number) < 0.75f) awning(*this, a, b, head + 0.12f, paint);
+    if (luck(number + 1) < 0.75f) awning(*this, a, b, head + 0.12f, paint);
 }

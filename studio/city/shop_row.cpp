@@ -70,7 +70,10 @@ void shop_row(Mason& m, bool far) {
     if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * float(NEONS)), 5.5f, far);
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
-    for (size_t k = 1; k < 4; ++k) m.long_wall(ring[k], ring[(k + 1) % 4], m.lot.height - 0.4f, far);
+    const float on_the_right = far ? 0 : m.round_the_corner(1, SHOP), on_the_left = far ? 0 : m.round_the_corner(-1, SHOP), high = m.lot.height - 0.4f;
+    const Vec2 right = ring[1] - Vec2{0, on_the_right}, left = ring[0] - Vec2{0, on_the_left};
+    m.plain(ring[1], right, SHOP, high), m.plain(left, ring[0], SHOP, high);
+    m.long_wall(right, ring[2], high, far), m.long_wall(ring[2], ring[3], high, far), m.long_wall(ring[3], left, high, far);
     m.with(GRAVEL, {1, 1, 1}).open(0.95f).quad({-m.x(), top, z - 0.1f}, {m.x(), top, z - 0.1f}, {m.x(), top, -z}, {-m.x(), top, -z});
     if (!far) m.note_roof(top, 0.3f);
 }

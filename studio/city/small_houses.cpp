@@ -58,6 +58,7 @@ void porch(Mason& m, float half, float back, float high, bool far) {
     m.with(LOUVRE, lerp(TILE_RED, m.trim_color, 0.2f)).quad({-half - 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high + 0.7f, back}, {-half - 0.2f, high + 0.7f, back});
     m.trim(0.5f).quad({-half - 0.2f, high + 0.66f, back}, {half + 0.2f, high + 0.66f, back}, {half + 0.2f, high - 0.04f, m.z() + 0.15f}, {-half - 0.2f, high - 0.04f, m.z() + 0.15f});
     if (far) return;
+    m.solid({-half, back}, {half, m.z()}, high + 0.35f, high);
     const int posts = bays(half * 2, 2.6f);
     for (int k = 0; k <= posts; ++k) {
         const float x = -half + 0.1f + float(k) * (half * 2 - 0.2f) / float(posts);
@@ -69,9 +70,10 @@ void porch(Mason& m, float half, float back, float high, bool far) {
     }
 }
 
-void note_pitched(Mason& m, float ridge) {
-    m.notes.roof = ridge;
-    m.notes.blocks.push_back({{0, -m.porch / 2}, {m.lot.width, m.lot.depth - m.porch}});
+void note_pitched(Mason& m, Vec2 half, float eaves, bool gables) {
+    m.notes.roof = m.lot.height;
+    m.solid({-m.x(), -m.z()}, {m.x(), m.z() - m.porch}, eaves);
+    m.solid_slope(half, {gables ? half.x : std::max(0.3f, half.x - half.y * 0.9f), 0}, eaves, m.lot.height);
 }
 
 }  // namespace
@@ -82,7 +84,7 @@ void bungalow(Mason& m, bool far) {
     walls(m, half, m.z(), 1, eaves, far);
     pitched_roof(m, half, eaves, m.lot.height, false);
     if (far) return;
-    note_pitched(m, m.lot.height);
+    note_pitched(m, half, eaves, false);
     m.with(BRICK, {0.85f, 0.6f, 0.5f}).box({half.x * 0.5f, eaves + 0.6f, -half.y * 0.4f}, {half.x * 0.5f + 0.7f, m.lot.height + 0.5f, -half.y * 0.4f + 0.7f}, "y");
 }
 
@@ -93,8 +95,8 @@ void porch_house(Mason& m, bool far) {
     const Vec2 half{m.x() - 0.3f, m.z()};
     walls(m, half, front, 1, eaves, far);
     pitched_roof(m, half, eaves, m.lot.height, true);
+    if (!far) note_pitched(m, half, eaves, true);
     if (!shop) porch(m, half.x, front, std::min(2.7f, eaves - 0.8f), far);
-    if (!far) note_pitched(m, m.lot.height);
 }
 
 void cube_house(Mason& m, bool far) {
@@ -122,5 +124,6 @@ void villa(Mason& m, bool far) {
     if (far) return;
     m.with(METAL, m.trim_color);
     for (const float rail : {0.5f, 0.95f}) m.box({-m.x(), s.each + rail - 0.05f, m.z() - 0.08f}, {m.x(), s.each + rail, m.z() - 0.03f}, "yxX");
+    m.solid({-m.x(), front}, {m.x(), m.z()}, s.each, s.each - 0.3f);
     m.light({0, 2.2f, m.z() - 1}, WARM, 3);
 }

@@ -20,7 +20,7 @@ Json ground_floor(const HouseNotes& notes) {
 Json solid(const HouseNotes& notes) {
     Json list = Json::array();
     for (const HouseNotes::Block& b : notes.blocks)
-        list.push_back({json_of(b.middle.x), json_of(b.middle.y), json_of(b.size.x), json_of(b.size.y)});
+        list.push_back({json_of(b.middle.x), json_of(b.middle.y), json_of(b.size.x), json_of(b.size.y), json_of(b.from), json_of(b.to)});
     return list;
 }
 

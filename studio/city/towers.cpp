@@ -124,6 +124,10 @@ void tower(Mason& m, bool far) {
     m.neon(wide, 0.02f, LOBBY - 0.4f, 0.14f, true);
     m.note_roof(top + 0.1f, in + m.x() * 0.2f);
     m.notes.billboard = {}, m.notes.spots.resize(2);
+    const Vec2 half{m.x() - in, m.z() - in};
+    m.notes.blocks.front().to = in > 0 ? waist : top;
+    if (in > 0) m.solid(half * -1, half, top, waist);
+    m.solid(half * -0.42f, half * 0.42f, top + 3.2f, top);
 }
 
 // Lower, with bands or stripes of windows, and a sign where the firm can afford one.
