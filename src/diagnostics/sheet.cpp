@@ -63,6 +63,13 @@ void Sheet::entered() { _take(); }
 
 Task Sheet::_take() {
     const std::string asked = run::option("--sheet=").value_or("");
+    if (asked == "vehicles") {
+        Yard yard(this);
+        _yard = &yard;
+        co_await _garage();
+        scene::quit(_status);
+        co_return;
+    }
     std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked);
     std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts();
     for (auto* names : {&effects, &acts}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
@@ -77,7 +84,7 @@ Task Sheet::_take() {
     }
     Yard yard(this);
     _yard = &yard;
-    for (const std::string& name : models) co_await _four_sides(name), co_await _pieces(name);
+    for (const std::string& name : models) co_await _four_sides(name), co_await _pieces(name), co_await _vehicle(name);
     if (models.size() > 1) co_await _line_up(models);
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);

@@ -6,7 +6,9 @@
 #include <vector>
 
 // Contact sheets by which the studio's work is judged:
-//   tolvgame --headless --sheet=car_taxi --outdir=/tmp/look          from four sides, by day and by night
+//   tolvgame --headless --sheet=car_taxi --outdir=/tmp/look          from four sides, by day and by night; vehicles also
+//                                                                    with people aboard, cut open, and in parts
+//   tolvgame --headless --sheet=vehicles --outdir=/tmp/look          all 19 of them, by day and by night
 //   tolvgame --headless --sheet='houses/*' --outdir=/tmp/look        each, and a line-up of all
 //   tolvgame --headless --sheet=kit --outdir=/tmp/look               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
@@ -22,6 +24,7 @@ private:
     Task _take();
     Task _four_sides(std::string name);
     Task _pieces(std::string name);              // sheet_pieces.cpp
+    Task _vehicle(std::string name), _garage();  // vehicle_sheet.cpp
     Task _line_up(std::vector<std::string> names);
     Task _strip(std::string name);
     Task _effect(std::string name);

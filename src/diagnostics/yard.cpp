@@ -88,6 +88,11 @@ void Yard::frame(const Box& what, float heading, float pitch, float fill) {
     }
 }
 
+void Yard::cut(Vec3 at) {
+    const Transform eye = _eye->world_place();
+    _eye->near = std::max(dot(eye.origin - at, eye.basis.z), 0.02f);
+}
+
 Box box_of(const Node& model) {
     Box whole;
     bool any = false;

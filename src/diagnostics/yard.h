@@ -11,6 +11,7 @@ public:
     explicit Yard(Node* parent);
     void night(bool on);
     void frame(const Box& what, float heading, float pitch = 0.22f, float fill = 1.1f);     // looks at it from there
+    void cut(Vec3 at);                           // from here on nothing shows that lies nearer than that
     void ground(bool shown);
 
 private:
