@@ -19,22 +19,22 @@
 
 namespace {
 
-// Where people are in what does not drive on roads: hips, between the feet, and the hand on the left.
-struct Place { std::string_view kind; Vec3 hips, feet, hand; float apart; };        // m between the hands
+// Where people are in what does not drive on roads: hips, between the feet, left and right hand.
+struct Place { std::string_view kind; Vec3 hips, feet, left, right; };
 constexpr Place PLACES[] = {
-    {"boat",   {0.42f, 1.20f, -0.62f}, {0.42f, 0.56f, -0.15f}, {0.53f, 1.36f, -0.35f}, 0.22f},
-    {"heli",   {0.42f, 0.90f,  0.90f}, {0.42f, 0.76f,  1.50f}, {0.53f, 1.12f,  1.15f}, 0.22f},
-    {"plane",  {0.30f, 0.92f,  1.05f}, {0.30f, 0.72f,  1.66f}, {0.41f, 1.22f,  1.48f}, 0.22f},
-    {"glider", {0,     0.98f,  0.35f}, {0,     0.58f,  0.85f}, {0.25f, 1.23f,  0.64f}, 0.50f},
-    {"tank",   {0.52f, 1.10f,  2.30f}, {0.52f, 0.69f,  2.85f}, {0.63f, 1.36f,  2.72f}, 0.22f},
+    {"boat",   {0.42f, 1.20f, -0.62f}, {0.42f, 0.56f, -0.15f}, {0.53f, 1.36f, -0.35f}, {0.31f, 1.36f, -0.35f}},
+    {"heli",   {0.42f, 0.90f,  0.90f}, {0.42f, 0.76f,  1.50f}, {0.66f, 1.04f,  0.90f}, {0.42f, 1.12f,  1.18f}},
+    {"plane",  {0.30f, 0.92f,  1.05f}, {0.30f, 0.72f,  1.66f}, {0.41f, 1.22f,  1.48f}, {0.19f, 1.22f,  1.48f}},
+    {"glider", {0,     0.98f,  0.35f}, {0,     0.58f,  0.85f}, {0.25f, 1.23f,  0.64f}, {-0.25f, 1.23f, 0.64f}},
+    {"tank",   {0.52f, 1.10f,  2.30f}, {0.52f, 0.69f,  2.85f}, {0.63f, 1.36f,  2.72f}, {0.41f, 1.36f,  2.72f}},
 };
 
 Transform seat_in(const Place& place, Node& model, Humanoid& body, int seat) {
     const Vec3 side{seat == 0 ? 1.0f : -1.0f, 1, 1};
     const Transform there = model.world_place();
-    const Vec3 hips = place.hips * side, feet = place.feet * side, left = seat == 0 ? place.hand : hips + Vec3{0.11f, 0.2f, 0.2f};
-    body.pose->car_foot_targets = {there * (feet + Vec3{0.11f, 0, 0}), there * (feet - Vec3{0.11f, 0, 0})};
-    body.pose->car_hand_targets = {there * left, there * (left - Vec3{seat == 0 ? place.apart : 0.22f, 0, 0})};
+    const Vec3 hips = place.hips * side, feet = place.feet * side, lap = hips + Vec3{0, 0.2f, 0.2f}, apart{0.11f, 0, 0};
+    body.pose->car_foot_targets = {there * (feet + apart), there * (feet - apart)};
+    body.pose->car_hand_targets = {there * (seat == 0 ? place.left : lap + apart), there * (seat == 0 ? place.right : lap - apart)};
     return there * Transform{{}, hips - Vec3{0, Car::hip_h(body), 0}};
 }
 
@@ -137,8 +137,8 @@ Task Sheet::_vehicle(std::string name) {
         const Room room = room_of(*model, *crew[seat]);
         const Transform there = inverse(model->world_place());
         const float head = (there * crew[seat]->bone_pos("HeadTop_End")).y, hips = (there * crew[seat]->bone_pos("Hips")).y;
-        say("SEAT %-11s seat%d head_top=%.2f roof=%.2f clear=%+.2f gap=%+.2f reach=%+.2f", kind.c_str(), int(seat), double(head), double(room.roof),
-            double(room.roof - head), double(hips - room.seat), double(crew[seat]->marked("t566_gap", 0.0f)));
+        say("SEAT %-11s seat%d head_top=%.2f roof=%.2f clear=%+.2f gap=%+.2f reach=%+.2f slid=%.2f", kind.c_str(), int(seat), double(head), double(room.roof),
+            double(room.roof - head), double(hips - room.seat), double(crew[seat]->marked("t566_gap", 0.0f)), double(crew[seat]->marked("t566_dz", 0.0f)));
     }
 
     constexpr int ACROSS = 4;

@@ -7,6 +7,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 using namespace render;
@@ -26,18 +27,25 @@ const Material* worn(const Visual& v, int surface) {
     return &plain;
 }
 
-// All surfaces of a mesh keep the same part of their triangles.
-int level_for(const Part& part, float kept) {
-    for (int level = int(part.levels.size()) - 1; level > 0; --level)
-        if (float(part.levels[size_t(level)].count) >= kept * float(part.levels[0].count)) return level;
-    return 0;
-}
+// How many triangles a mesh has in each of its forms. All its surfaces change together: they are made to fit each other.
+struct Forms {
+    std::array<int, 8> triangles{};
+    int count = 0;
 
-int triangles_of(const std::vector<Part>& parts) {
-    int sum = 0;
-    for (const Part& part : parts) sum += part.levels[0].count / 3;
-    return sum;
-}
+    explicit Forms(const std::vector<Part>& parts) {
+        for (const Part& part : parts) count = std::max(count, std::min(int(part.levels.size()), int(triangles.size())));
+        for (const Part& part : parts)
+            for (int form = 0; form < count; ++form) triangles[size_t(form)] += part.levels[std::min(size_t(form), part.levels.size() - 1)].count / 3;
+    }
+    int plainest(float wanted) const {           // that still has so many triangles
+        for (int form = count - 1; form > 0; --form)
+            if (float(triangles[size_t(form)]) >= wanted) return form;
+        return 0;
+    }
+};
+
+// A file holds no empty list, so one triangle stands for a surface that the plainer form does without.
+bool nothing_left(const Part& part, int level) { return part.levels[size_t(level)].count <= (level > 0 ? 3 : 0); }
 
 bool see_through(const Material& m) { return m.way >= Material::BLEND; }
 
@@ -67,8 +75,8 @@ public:
         if (_purpose == TO_SEE) ++frame::counted().visuals;
         const std::vector<Part>& parts = on_card(mesh);
         const float detail = s.visual->detail * view::quality.detail * (gl::software() ? 0.6f : 1.0f) * (shades ? 0.6f : 1.0f);
-        const float each = detail * detail / (PIXELS_A_TRIANGLE * float(std::max(triangles_of(parts), 1)));
-        for (Chosen& chosen : _chosen) chosen.kept = chosen.pixels * chosen.pixels * each;
+        const Forms forms(parts);
+        for (Chosen& chosen : _chosen) chosen.form = forms.plainest(chosen.pixels * chosen.pixels * detail * detail / PIXELS_A_TRIANGLE);
         for (int k = 0; k < int(parts.size()); ++k) {
             const int surface = std::min(parts[size_t(k)].surface, int(v.mesh->surfaces().size()) - 1);
             for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
@@ -76,7 +84,7 @@ public:
     }
 
 private:
-    struct Chosen { const Copy* copy; float away, pixels, kept; };       // kept: part of the triangles
+    struct Chosen { const Copy* copy; float away, pixels; int form; };
 
     void _choose_copies(const Seen& s, const Mesh& mesh) {
         _chosen.clear();
@@ -97,7 +105,7 @@ private:
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
             if (pixels < LEAST_PIXELS) continue;
-            _chosen.push_back({&copy, away, pixels, 1});
+            _chosen.push_back({&copy, away, pixels, 0});
         }
     }
 
@@ -117,12 +125,15 @@ private:
         if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
 
         Batch* batch = nullptr;
+        const auto level_of = [&](const Chosen& chosen) { return std::min(chosen.form, int(part.levels.size()) - 1); };
         if (clear) {
-            kind.level = level_for(part, _chosen[0].kept);
+            kind.level = level_of(_chosen[0]);
+            if (nothing_left(part, kind.level)) return;
             batch = &_clear_batch(kind);
         }
         for (const Chosen& chosen : _chosen) {
-            const int level = level_for(part, chosen.kept);
+            const int level = level_of(chosen);
+            if (nothing_left(part, level)) continue;
             if (!batch || (!clear && level != batch->kind.level)) {
                 kind.level = level;
                 batch = &_solid_batch(kind);

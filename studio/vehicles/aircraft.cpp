@@ -202,8 +202,8 @@ void glider(gltf::Model& model, const Detail& detail) {
     for (const Vec3 to : {Vec3{0, 2.56f, 0.95f}, Vec3{0, 2.56f, -1.90f}, cloth(0.55f, 0)}) tube(model, {"Trim"}, {{0.68f, BAR.y, BAR.z}, to}, wire, 3);
     for (const Vec3 to : {Vec3{0, 2.56f, 0.95f}, Vec3{0, 2.56f, -1.90f}}) tube(model, lone("Trim"), {{0, 3.22f, 0}, to}, wire, 3);
     tube(model, {"Trim"}, {{0, 3.22f, 0}, cloth(0.55f, 0)}, wire, 3);
-    pipe(lone("Canvas"), {{0, 2.54f, 0.10f}, {0, 1.62f, 0.22f}}, 0.012f);      // he hangs in this
-    if (!detail.plain()) slab(model, lone("Canvas"), {0, 1.58f, 0.22f}, {0.34f, 0.05f, 0.10f});
+    pipe(lone("Canvas"), {{0, 2.54f, 0.06f}, {0, 1.48f, 0.13f}}, 0.012f);      // he hangs in this
+    if (!detail.plain()) slab(model, lone("Canvas"), {0, 1.46f, 0.14f}, {0.30f, 0.05f, 0.05f});
 }
 
 gltf::Model aircraft(std::string_view kind, Tier tier) {

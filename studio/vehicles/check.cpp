@@ -18,6 +18,10 @@ namespace {
 using Names = std::vector<std::string>;
 const Names ROAD_KINDS = {"wedge", "sedan", "taxi", "police", "van", "ambulance", "firetruck", "coupe", "convertible", "gt", "sports"};
 
+// People, as they sit: measured on the tallest player.
+constexpr float TO_CROWN = 0.82f, TO_SHOULDER = 0.53f;       // m up from the hips
+constexpr float SHOULDER_X = 0.17f, ARM = 0.52f, LEG = 0.86f;    // m; arms stay a little bent
+
 struct Met { float at = std::numeric_limits<float>::infinity(); std::string material; };
 
 // One tier of one vehicle under inspection.
@@ -31,6 +35,8 @@ public:
         if (!_complete()) return _faults;
         _names();
         _surfaces();
+        _materials();
+        _extras();
         _road() ? _road_car() : _craft();
         return _faults;
     }
@@ -52,6 +58,10 @@ private:
     bool _complete() const;
     void _names() const;
     void _surfaces() const;
+    void _materials() const;
+    void _extras() const;
+    Box _of_part(int part, std::string_view material) const;
+    float _beside(Vec3 p, std::string_view material = "") const;
     void _road_car() const;
     void _doors(const RoadMeasures& m) const;
     void _wheels(const RoadMeasures& m) const;
@@ -225,29 +235,93 @@ void Inspection::_wheels(const RoadMeasures& m) const {
     }
 }
 
-// What a driver would notice: a seat below, a floor under the feet, a roof over the head, and glass to look through.
+// What all triangles of one part and material of the body take up.
+Box Inspection::_of_part(int part, std::string_view material) const {
+    Box all{NOWHERE, {}};
+    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+        for (uint32_t i : s.indices)
+            if (s.material == material && int(s.uv2[i].x * 64) == part) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
+    return all;
+}
+
+// How near the body comes to a point, in m.
+float Inspection::_beside(Vec3 p, std::string_view material) const {
+    float nearest = 1e9f;
+    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+        for (size_t i = 0; i < s.indices.size(); i += 3)
+            for (int k = 0; k < 3 && (material.empty() || s.material == material); k++)
+                nearest = std::min(nearest, length(p - closest_on_segment(p, s.points[s.indices[i + k]], s.points[s.indices[i + (k + 1) % 3]])));
+    return nearest;
+}
+
+// A seat below, a floor under the feet, room over the head, the wheel within reach, and glass to look through.
 void Inspection::_cabin(const RoadMeasures& m) const {
     for (const float side : {1.0f, -1.0f}) {
         const char* who = side > 0 ? "driver" : "passenger";
-        const Vec3 hips{m.seat.x * side, m.seat.y, m.seat.z}, feet{m.feet.x * side, m.feet.y, m.feet.z}, eyes{hips.x, std::min(hips.y + 0.72f, m.roof - 0.18f), hips.z + 0.02f};
+        const float slide = side > 0 ? m.slide : 0, lies = m.recline * std::clamp(1 - slide / 0.12f, 0.0f, 1.0f);
+        const Vec3 hips{m.seat.x * side, m.seat.y, m.seat.z + slide}, feet{m.feet.x * side, m.feet.y, m.feet.z}, up{0, std::cos(lies), -std::sin(lies)};
+        const Vec3 crown = hips + up * TO_CROWN, eyes = hips + up * 0.70f + Vec3{0, 0, 0.08f};
         const Met seat = _ray(hips + Vec3{0, 0.15f, 0.05f}, {0, -1, 0}), floor = _ray(feet, {0, -1, 0});
         _must(std::abs(seat.at - 0.25f) < 0.03f, "%s: the %s sits %.3f m too low", _it(), who, seat.at - 0.25f);
         _must(floor.at > 0.05f && floor.at < 0.13f, "%s: the floor is %.3f m below the %s's feet", _it(), floor.at, who);
-        const Met ahead = _ray(eyes, unit(Vec3{0, -0.05f, 1})), beside = _ray(eyes + Vec3{0, -0.06f, 0.1f}, {side, 0, 0});
+        _must(length(feet - hips) < LEG, "%s: the %s's feet are %.2f m from his hips", _it(), who, length(feet - hips));
+        const Met ahead = _ray(eyes, unit(Vec3{0, -0.05f, 1})), beside = _ray(eyes + Vec3{0, -0.04f, 0.05f}, {side, 0, 0});
         _must(ahead.material == "Glass", "%s: the %s looks ahead at %s", _it(), who, ahead.material.c_str());
         if (_kind == "convertible") continue;
         _must(beside.material == "Glass", "%s: the %s looks sideways at %s", _it(), who, beside.material.c_str());
-        const Met roof = _ray(eyes, UP);
-        _must(roof.at > 0.05f, "%s: %.3f m between the %s's eyes and the roof", _it(), roof.at, who);
+        const float roof = _ray(crown - Vec3{0, 0.1f, 0}, UP).at - 0.1f;
+        _must(roof > 0.005f, "%s: %.3f m between the %s's hair and the roof", _it(), roof, who);
     }
-    const Box lamp = [&] {
-        Box all{NOWHERE, {}};
-        for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
-            for (uint32_t i : s.indices)
-                if (s.material == "Head" && int(s.uv2[i].x * 64) == HEAD_L) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
-        return all;
-    }();
+    const Vec3 shoulder = m.seat + Vec3{SHOULDER_X, TO_SHOULDER, m.slide}, hand = m.steering + Vec3{0.12f, 0, 0};
+    _must(length(hand - shoulder) < ARM, "%s: the wheel is %.2f m from the driver's shoulder", _it(), length(hand - shoulder));
+    _must(_beside(m.steering + Vec3{0.16f, 0, 0}, "Dash") < 0.03f, "%s: no steering wheel in the driver's hands", _it());
+    const Box lamp = _of_part(HEAD_L, "Head");
     _must(distance(m.lamp, lamp) < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
+    for (const Part part : {HEAD_L, TAIL_L})
+        _must(_of_part(part, part == HEAD_L ? "Head" : "Tail").low.x > 0 && _of_part(part + 1, part == HEAD_L ? "Head" : "Tail").low.x < 0, "%s: a lamp is on the wrong side", _it());
+    if (_kind != "sports" && _kind != "gt") return;
+    // An intake is set into the flank ahead of the rear wheel, where metal must be found.
+    const float from = m.rear_z + m.wheel_radius + 0.12f, low = m.wheel_radius * 1.05f;
+    bool metal = false;
+    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+        for (const Vec3 p : s.points) metal |= p.x > m.width / 2 - 0.2f && p.z > from && p.z < from + 0.62f && p.y > low && p.y < low + m.wheel_radius;
+    _must(metal, "%s: no metal for its intakes", _it());
+}
+
+// The game finds paint, lamps, tyres and lettering by their materials' names.
+void Inspection::_materials() const {
+    std::set<std::string> worn;
+    for (const gltf::Node& node : _model.nodes)
+        if (node.mesh >= 0)
+            for (const gltf::Surface& s : _model.meshes[node.mesh].surfaces) worn.insert(s.material);
+    std::istringstream wanted(_kind == "taxi" ? "TaxiYellow TaxiSign Head Tail Amber Tire Glass" : _kind == "police" ? "PoliceWhite PoliceBlack Head Tail Amber Tire Glass" :
+                              _kind == "ambulance" ? "PoliceWhite Head Tail Amber Tire Glass" : _road() ? "Paint Head Tail Amber Tire Glass" : _kind == "glider" || _kind == "boat" ? "Paint" : "Paint Tail");
+    for (std::string name; wanted >> name;) _must(worn.count(name), "%s wears no %s", _it(), name.c_str());
+    _must((_kind != "taxi" && _kind != "police") || !worn.count("Paint"), "%s could be resprayed", _it());
+    if (!_far() && (_kind == "police" || _kind == "ambulance" || _kind == "firetruck" || _kind == "van"))
+        _must(worn.count("LiveryLetters") || worn.count("ZG_Livery"), "%s has blank flanks", _it());
+    for (const gltf::Material& m : _model.materials) {
+        if (!worn.count(m.name)) continue;
+        const bool lettering = m.name.find("Livery") != std::string::npos, clear = m.name == "Glass" || m.name == "RotorDisc";
+        _must(m.way == (clear ? gltf::Material::BLEND : lettering ? gltf::Material::CUT : gltf::Material::SOLID) && (clear || m.color.a == 1),
+             "%s: one must not see through %s", _it(), m.name.c_str());
+        _must(m.name != "Paint" || _kind != "wedge" || m.coat > 0, "%s lacks its clear coat", _it());
+    }
+}
+
+// Beacons shine from where their lenses are; kits come and go as a whole.
+void Inspection::_extras() const {
+    const bool engine = _kind == "firetruck", carries = engine || _kind == "police" || _kind == "ambulance" || _kind == "van";
+    for (const char* name : {"LightbarRed", engine ? "LightbarRedR" : "LightbarBlue"}) {
+        const int node = _model.node(name);
+        _must((node >= 0) == carries, carries ? "%s has no %s" : "%s needs no %s", _it(), name);
+        if (node < 0) continue;
+        const float off = length(middle(_bounds(node)) - _model.place(node).origin);
+        _must(off < 0.06f, "%s: %s shines %.2f m beside itself", _it(), name, off);
+        if (_kind == "van") _must(_model.nodes[node].parent == _model.node("KitSWAT"), "%s: delivery vans would wear %s", _it(), name);
+    }
+    if (_kind == "van") _must(_model.node("KitSWAT") >= 0 && (_far() || _model.node("LiveryDelivery") >= 0), "%s cannot change its trade", _it());
+    if (_kind == "sedan" || _kind == "taxi" || _kind == "police") _must(_model.node("DoorRL") >= 0 && _model.node("DoorRR") >= 0, "%s has two doors", _it());
 }
 
 // A rider sits on something and holds something; what turns has the size that the game counts on.
@@ -258,12 +332,19 @@ void Inspection::_craft() const {
     if (m->under > 0) {
         const float seat = _ray(m->seat + Vec3{0, 0.12f, 0}, {0, -1, 0}).at - 0.12f;
         _must(std::abs(seat - m->under) < 0.05f, "%s: the seat is %.3f m below the hips", _it(), seat);
+        const bool rides = m->seat.x == 0;
+        const float rest = rides ? _beside(m->foot + Vec3{0, -0.08f, 0.115f}) : _ray(m->foot, {0, -1, 0}).at;
+        _must(rides ? rest < 0.07f : rest > 0.03f && rest < 0.14f, "%s: the left foot rests on nothing, %.3f m", _it(), rest);
     }
-    float grip = 1e9f;
-    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
-        for (size_t i = 0; i < s.indices.size(); i += 3)
-            for (int k = 0; k < 3; k++) grip = std::min(grip, length(m->hand - closest_on_segment(m->hand, s.points[s.indices[i + k]], s.points[s.indices[i + (k + 1) % 3]])));
-    _must(grip < 0.07f, "%s: the left hand grips air, %.3f m beside the bar", _it(), grip);
+    for (const Vec3 grip : {m->left, m->right}) _must(_beside(grip) < 0.07f, "%s: a hand grips air, %.3f m beside the bar", _it(), _beside(grip));
+    const float roof = _ray(m->seat + Vec3{0, TO_CROWN - 0.1f, 0}, UP).at - 0.1f;
+    _must(roof > 0.02f, "%s: %.3f m between the driver's hair and the roof", _it(), roof);
+    if (m->lamp.z > 0) _must(_beside(m->lamp, "Head") < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), _beside(m->lamp, "Head"));
+    if (m->lamp.z > 0 && m->lamp.x == 0) _must(!somewhere(_of_part(HEAD_L, "Head").low), "%s: its only lamp must be the right one", _it());
+    Box all = _bounds(_model.node("Body"));
+    for (const gltf::Node& node : _model.nodes)
+        if (node.mesh >= 0 && node.name.find("Rotor") == std::string::npos && node.name != "Gun" && node.name != "Muzzle") all = joined(all, _bounds(_model.node(node.name)));
+    _must(std::abs(all.size.z - m->size.y) < 0.12f * m->size.y, "%s is %.2f m long, and collides as if it were %.2f", _it(), all.size.z, m->size.y);
 
     for (const char* name : {"WheelF", "WheelR"}) {
         const int node = _model.node(name);
@@ -279,6 +360,10 @@ void Inspection::_craft() const {
     }
     if (_kind == "plane") _must(_bounds(_model.node("Prop")).low.y > 0.15f, "%s: the propeller hits the ground", _it());
     if (_kind != "tank") return;
+    for (const char* name : {"Wheel_L1", "Wheel_R2", "Sprocket_L", "Idler_R"}) {
+        const float radius = _bounds(_model.node(name)).size.y / 2, wanted = name[0] == 'W' ? 0.36f : 0.40f;
+        _must(std::abs(radius - wanted) < (_far() ? 0.05f : 0.035f), "%s: %s has a radius of %.2f m", _it(), name, radius);
+    }
     const auto below = [&](const char* name, const char* parent) {
         _must(_model.nodes[_model.node(name)].parent == _model.node(parent), "%s: %s must move with %s", _it(), name, parent);
     };

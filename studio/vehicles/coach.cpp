@@ -80,8 +80,8 @@ void fit_out(gltf::Model& model, const Coach& car, const FitOut& with, const Det
     if (detail.far()) return;
     number_plate(model, with.plate_rear, true, with.plate);
     number_plate(model, with.plate_front, false, with.plate);
-    seat(model, m.seat, with.seat_width, floor_of(m), detail);
-    seat(model, {-m.seat.x, m.seat.y, m.seat.z}, with.seat_width, floor_of(m), detail);
+    seat(model, m.seat + Vec3{0, 0, m.slide}, with.seat_width, floor_of(m), detail, true, with.seat_lean);
+    seat(model, m.seat * Vec3{-1, 1, 1}, with.seat_width, floor_of(m), detail, true, with.seat_lean);
     if (detail.plain()) return;
     if (with.bench_z) seat(model, {0, m.seat.y + 0.01f, *with.bench_z}, 2 * with.dash_width - 0.22f, floor_of(m), detail, false);
     dashboard(model, m.steering, with.dash_width, with.dash_top, car.dash_z + 0.42f, detail);
@@ -169,11 +169,11 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
         const float low = coach.bulkhead_z - 0.3f, high = coach.dash_z + 0.4f;
         return slab(model, {"Dash", "Body", PLAIN, false}, {0, m.belt - 0.04f, (low + high) / 2}, {m.width - 0.3f, 0.04f, high - low});
     }
-    constexpr float THICK = 0.045f;
+    const auto thick = [high = m.roof](Vec3 p) { return 0.045f - 0.027f * smoothstep(high - 0.20f, high - 0.09f, p.y); };    // little above the heads
     const float shelf = coach.shelf > 0 ? coach.shelf : m.belt + 0.03f;
     const Form inside = [=, lower = lower_of(coach), house = coach.cabin, low = floor_of(m), front = coach.dash_z + 0.42f, back = coach.bulkhead_z, wall = coach.wall](Vec3 p) {
         const float upper = house({p.x, std::max(p.y, m.belt + 0.07f), p.z});      // nothing parts the house from what it stands on
-        const float skin = std::max(std::min(lower(p), upper), -well(p)) + (p.y < low + 0.05f ? 0.02f : THICK);
+        const float skin = std::max(std::min(lower(p), upper), -well(p)) + (p.y < low + 0.05f ? 0.02f : thick(p));
         const float ahead = std::min(p.z - front, m.belt + 0.02f - p.y), behind = wall ? back - p.z : std::min(back - p.z, shelf - p.y);
         return -std::max({skin, low - p.y, ahead, behind});
     };
@@ -186,11 +186,11 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     lining.push_back({"", hole(on_front(coach.windscreen))});
     if (coach.rear_pane) lining.push_back({"", hole(on_back(*coach.rear_pane))});
     const auto deep = [&](const Form& where) {    // only what lies close to the skin moves with a door
-        return [=](Vec3 p) { return std::max(where(p), std::abs(form(p) + THICK) - 0.01f); };
+        return [=](Vec3 p) { return std::max(where(p), std::abs(form(p) + thick(p)) - 0.01f); };
     };
-    lining.push_back({"Interior", deep(front_door), PLAIN, "DoorL", 0, GAP, THICK * 0.55f});
-    if (coach.rear_door) lining.push_back({"Interior", deep(back_door), PLAIN, "DoorRL", 0, GAP, THICK * 0.55f});
-    lining.push_back({"Interior", [](Vec3) { return -1.0f; }, PLAIN, "Body", 0, 0, THICK * 0.55f});
+    lining.push_back({"Interior", deep(front_door), PLAIN, "DoorL", 0, GAP, 0.01f});
+    if (coach.rear_door) lining.push_back({"Interior", deep(back_door), PLAIN, "DoorRL", 0, GAP, 0.01f});
+    lining.push_back({"Interior", [](Vec3) { return -1.0f; }, PLAIN, "Body", 0, 0, 0.01f});
     Detail plain = detail;
     plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : 0.014f, plain.longest = 0.8f;
     panel(model, inside, room, lining, plain);

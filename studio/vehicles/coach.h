@@ -64,7 +64,7 @@ struct FitOut {
     Vec3 mirror_foot;
     Vec3 plate_front, plate_rear;
     int plate;                                   // one of eight; below 0: the police car's own
-    float seat_width = 0.50f, dash_width = 0.76f, dash_top = 0.87f, wheel_lean = 0.42f;
+    float seat_width = 0.50f, dash_width = 0.76f, dash_top = 0.87f, wheel_lean = 0.42f, seat_lean = 0.30f;
     std::optional<float> bench_z{};              // a bench in the back
 };
 void fit_out(gltf::Model& model, const Coach& coach, const FitOut& with, const Detail& detail);

@@ -142,20 +142,20 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
     spin(dark, {{-face * 0.4f, rim * 0.99f}, {-face * 0.4f, 0}});      // the back of the rim
 }
 
-void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest) {
+void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest, float lean) {
     const float top = hips.y - 0.10f, half = width / 2;      // the cushion gives way under a body by that much
     const float thick = std::clamp((top - floor) / 2, 0.025f, 0.075f);
     const Form form = [=](Vec3 p) {
         const Vec3 q = p - Vec3{hips.x, top + 0.02f - thick, hips.z + 0.02f};
         float d = ::box(tilted(q, {}, 0.06f), {half, thick, 0.26f}, std::min(thick, 0.045f) * 0.98f);
-        const Vec3 back = tilted(p - Vec3{hips.x, top, hips.z - 0.21f}, {}, -0.30f);     // leans 17 degrees
+        const Vec3 back = tilted(p - Vec3{hips.x, top, hips.z - 0.21f}, {}, -lean);
         d = joined(d, ::box(back - Vec3{0, 0.30f, -0.02f}, {half * 0.97f, 0.33f, 0.06f}, 0.05f), 0.05f);
         const float bolster = std::abs(back.x) - half * 0.66f;
         if (bolster > 0) d -= 0.016f * smoothstep(0.0f, 0.05f, bolster);
         if (headrest) d = std::min(d, ::box(back - Vec3{0, 0.70f, -0.01f}, {half * 0.55f, 0.08f, 0.045f}, 0.035f));
         return d;
     };
-    shape(model, {"Interior", "Body", PLAIN, false}, form, {{hips.x - half - 0.03f, top - 0.17f, hips.z - 0.62f}, {width + 0.06f, 1.05f, 0.96f}}, detail, 0.004f);
+    shape(model, {"Interior", "Body", PLAIN, false}, form, {{hips.x - half - 0.03f, top - 0.17f, hips.z - 0.78f}, {width + 0.06f, 1.05f, 1.12f}}, detail, 0.004f);
 }
 
 void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail) {

@@ -11,7 +11,7 @@ struct WheelSize { float radius, width; Rim rim; };
 void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const WheelSize& size, const Detail& detail);
 
 // `hips` as the game seats a body; the cushion is as thick as the floor allows.
-void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest = true);
+void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest = true, float lean = 0.30f);    // rad: lean
 void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail);
 void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number);    // one of eight; below 0: the police car's own
 

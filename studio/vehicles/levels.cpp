@@ -85,6 +85,10 @@ void add_coarser(gltf::Model& model, const gltf::Model& plainer) {
             for (uint32_t i : from.indices) same->coarser.back().push_back(first + i);
         }
     }
+    for (gltf::Mesh& mesh : model.meshes)        // no list of a file is empty; one triangle is not drawn
+        for (gltf::Surface& s : mesh.surfaces)
+            for (auto& level : s.coarser)
+                if (level.empty() && !s.indices.empty()) level.assign(s.indices.begin(), s.indices.begin() + 3);
 }
 
 void add_shadows(gltf::Model& model, const gltf::Model& plainer, int most) {

@@ -89,6 +89,7 @@ gltf::Model tank(std::string_view, Tier tier) {
     const Detail& detail = craft_detail(tier);
     gltf::Model model;
     paint_shop(model);
+    model.material("Paint").color = {0.294f, 0.353f, 0.196f};
     model.add("Body");
 
     // The hull between the tracks, the shelves above them, and a hole for the driver.
@@ -105,6 +106,10 @@ gltf::Model tank(std::string_view, Tier tier) {
     Detail rough = detail;
     rough.cell = detail.plain() ? 0.045f : 0.030f;
     shape(model, lone("Paint"), body, all, rough, off);
+    const Vec3 low{HATCH.x - 0.435f, 0.605f, 1.725f}, high{HATCH.x + 0.435f, 1.435f, 3.035f};       // it is dark in there
+    for (const float x : {low.x, high.x}) slab(model, lone("Dash"), {x, (low.y + high.y) / 2, (low.z + high.z) / 2}, {0.004f, high.y - low.y, high.z - low.z});
+    for (const float z : {low.z, high.z}) slab(model, lone("Dash"), {HATCH.x, (low.y + high.y) / 2, z}, {high.x - low.x, high.y - low.y, 0.004f});
+    slab(model, lone("Dash"), {HATCH.x, low.y, (low.z + high.z) / 2}, {high.x - low.x, 0.004f, high.z - low.z});
     seat(model, {0.52f, 1.10f, 2.30f}, 0.46f, 0.62f, detail, false);
     tube(model, lone("Trim"), {{0.36f, 1.34f, 2.70f}, {0.40f, 1.36f, 2.72f}, {0.64f, 1.36f, 2.72f}, {0.68f, 1.34f, 2.70f}}, 0.014f, 6);
     tube(model, lone("Trim"), {{0.52f, 1.36f, 2.72f}, {0.52f, 1.15f, 2.92f}}, 0.016f, 6);

@@ -28,7 +28,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
         .door_pane = Outline({{0.375f, 0.765f}, {0.01f, 1.080f}, {-0.46f, 1.088f}, {-0.555f, 0.850f}, {-0.555f, 0.785f}}, 0.02f),
         .rear_pane = Outline({{-0.2f, 1.010f}, {0.480f, 1.010f}, {0.440f, 1.105f}, {-0.2f, 1.115f}}, 0.01f),
         .surround = "Trim",
-        .dash_z = 0.56f, .bulkhead_z = -0.72f, .shelf = 0.835f,
+        .dash_z = 0.56f, .bulkhead_z = -0.92f, .shelf = 0.835f,
     };
     const Form lamp = on_front(Outline::block({0.46f, 0.372f}, {0.740f, 0.430f}), 1.80f);
     const Form tail = on_back(Outline::block({0.28f, 0.640f}, {0.790f, 0.755f}), 1.80f);
@@ -44,7 +44,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.450f, .height = 0.180f, .out = 0.022f, .from = 1.74f, .to = 2.15f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FINS, .mirror_foot = {0.800f, 0.730f, 0.27f}, .plate_front = {0, 0.250f, 2.155f}, .plate_rear = {0, 0.470f, -2.152f},
-                         .plate = 5, .seat_width = 0.46f, .dash_width = 0.72f, .dash_top = 0.690f, .wheel_lean = 0.34f}, detail);
+                         .plate = 5, .seat_width = 0.46f, .dash_width = 0.72f, .dash_top = 0.690f, .wheel_lean = 0.34f, .seat_lean = 0.48f}, detail);
     if (detail.far()) return model;
 
     // Slats of the intake, in the colour of the car, and steps over the engine.
