@@ -6,7 +6,8 @@
 #include <map>
 
 // The whole city for the distance: the far versions of all houses, put together in cells of the ground. A node "far_2_5" holds
-// the houses whose middle lies in column 2 and row 5 of the cells, in the places where they stand.
+// the houses whose middle lies in column 2 and row 5 of the cells, in the places where they stand. "far_signs" are all boards of
+// the city in one draw: near houses have the same in the same places, so nobody sees them twice.
 
 namespace {
 
@@ -28,6 +29,7 @@ void far_city_recipes(OrderBook& book) {
             if (lot.built()) cells[{int((lot.middle.x + 728) / CELL), int((lot.middle.y + 840) / CELL)}].push_back(&lot);
 
         gltf::Model model;
+        gltf::Mesh signs;
         for (const auto& [cell, lots] : cells) {
             gltf::Mesh whole;
             for (const Lot* lot : lots) {
@@ -38,8 +40,9 @@ void far_city_recipes(OrderBook& book) {
                 m.place({}, {lot->middle.x, 0, lot->middle.y}, lot->facing);
                 for (const gltf::Surface& from : m.mesh.surfaces) {
                     const std::string& shader = alone.material(from.material).shader;
-                    Shaper::wear_in(model, shader == "sign" ? "sign" : "city", shader);
-                    gltf::Surface& to = whole.surface(shader == "sign" ? "sign" : "city");
+                    const bool sign = shader == "sign";
+                    Shaper::wear_in(model, sign ? "sign" : "city", shader);
+                    gltf::Surface& to = sign ? signs.surface("sign") : whole.surface("city");
                     const uint32_t first = uint32_t(to.points.size());
                     to.points.insert(to.points.end(), from.points.begin(), from.points.end());
                     to.normals.insert(to.normals.end(), from.normals.begin(), from.normals.end());
@@ -52,6 +55,7 @@ void far_city_recipes(OrderBook& book) {
             gltf::Mesh& mesh = model.add(format("far_%d_%d", cell.first, cell.second));
             mesh.surfaces = std::move(whole.surfaces);
         }
+        model.add("far_signs").surfaces = std::move(signs.surfaces);
         must(model.triangles() <= MOST_TRIANGLES, "The far city has %zu triangles", model.triangles());
         must(model.meshes.size() <= 70, "The far city has %zu cells", model.meshes.size());
         shelf.put("assets/models/far_city.glb", file_of(model));
