@@ -69,6 +69,7 @@ void Game::_car_test_step(float dt) {
             return scene::quit(1);
         }
         _ct->car = car;
+        car->world = nullptr, car->mask = 0;     // as on an endless plain: it shall tell how it drives, not where houses and sea are
         player->position = car->position + Vec3{2, 0, 0};
         player->enter_car(car);
         return say("CARTEST %s road %.0f m", car_test.c_str(), double(longest));
@@ -84,8 +85,9 @@ void Game::_car_test_step(float dt) {
         car_test = "";
         return scene::quit(car ? 0 : 1);
     }
-    const Phase& phase = *std::find_if(std::begin(PHASES), std::end(PHASES), [&](const Phase& p) { return test.t < p.until; });
-    Car::touch_in = phase.pedals;
+    const auto at = [](float t) { return *std::find_if(std::begin(PHASES), std::end(PHASES) - 1, [&](const Phase& p) { return t < p.until - 0.001f; }); };
+    const Phase phase = at(test.t);
+    Car::touch_in = at(test.t + dt).pedals;      // they count from the next step on
     test.look_at_wheels(*car);
 
     const float slip = std::atan2(std::abs(car->lat), std::max(std::abs(car->spd), 0.5f)) * DEGREES;
