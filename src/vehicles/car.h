@@ -18,7 +18,8 @@ class Emitter; class Game; class Humanoid; class Light; class Player; class Worl
 //   car_seats.cpp      seats, doors, crew                     car_junctions.cpp  who goes first
 //   car_driving.cpp    the player at the wheel                car_contacts.cpp   collisions
 //   car_vertical.cpp   ground, ramps, suspension              car_attitude.cpp   lean, wheels, load
-//   car_sleep.cpp      resting and far-away cars              car_smoke.cpp      tyres
+//   car_look_ahead.cpp what a fast car would jump over        car_smoke.cpp      tyres
+//   car_sleep.cpp      resting and far-away cars              car_jams.cpp       what traffic does when it is stuck
 class Car : public Body {
 public:
     static constexpr float MAX_HP = 350, MAX_SPD = 34, CRASH_MIN = 9.5f;     // hit points; m/s
@@ -106,8 +107,9 @@ private:
         _respawn_out_of_sight();
     void _knock_recover(float dt);
     void _integrate(float dt);
-    bool _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact);
-    void _crash(const Hit& hit, Vec3 n, float impact, const Car* other);
+    bool _pole_sweep(float dt, Vec3 vh), _motion_sweep(float dt, Vec3 vh);
+    void _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact), _share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh);
+    void _crash(const Hit& hit, Vec3 n, float impact, Car* other);
     void _turn_by_blow(Vec3 arm, Vec3 impulse);
     void _vertical(float dt), _ramp_boost(float dt);
     struct Plane { Vec3 normal, middle; float height = 0; bool found = false; };
@@ -119,6 +121,7 @@ private:
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
     int _lod_n = 0;
     bool _rest_near = true, _sl_on = true;
+    int64_t _cleared_until = 0;                  // tick: until then what is left of a light thing is no wall
     Vec3 _rest_pos = NOWHERE;
     Motion _motion;                              // what driving keeps from step to step
     float _contact_yaw_t = 0, _crash_cd = 0, _spark_cd = 0, _snd_cd = 0, _kick_p = 0, _kick_r = 0, _boost_t = 0, _ramp_u = -1, _ramp_lip = 0;

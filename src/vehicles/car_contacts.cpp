@@ -21,6 +21,7 @@ constexpr float LEAST_HP = 0.3f;                 // of MAX_HP: traffic never wre
 
 float now() { return float(double(scene::clock_us()) / 1e6); }
 
+bool is_car(const Car& car) { return car_kind(car.kind)->family == Family::ROAD; }
 float inertia(const Car& car) { return car.mass() * (car.hull.x * car.hull.x + car.hull.y * car.hull.y) / 3; }
 Vec3 flat_velocity(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
 
@@ -60,8 +61,11 @@ float restitution(const Car& a, const Car& b, Vec3 ra, Vec3 rb, Vec3 n, float cl
 void Car::_integrate(float dt) {
     const Vec3 before = position;
     Vec3 vh = flat_velocity(*this);
+    bool struck = _pole_sweep(dt, vh);
+    if (!struck && std::abs(spd) >= 4 && _motion_sweep(dt, vh)) struck = true, vh = flat_velocity(*this);
     const Moved moved = slide(vh, dt);
     velocity = vh;
+    if (struck) push(vh * dt - level(position - before));        // on through where it stood
 
     // Streets end at walls and water; only who flies may leave them.
     if (world && !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f && !has_mark("harness_drive")) {
@@ -82,7 +86,7 @@ void Car::_integrate(float dt) {
     }
     Car* const other = dynamic_cast<Car*>(hit.body);
     if (other) {
-        if (!_meet_car(*other, hit, n, vh, impact)) return;
+        _meet_car(*other, hit, n, vh, impact);
     } else {
         const float kg = mass();
         Breakables* const props = Breakables::I;
@@ -91,6 +95,7 @@ void Car::_integrate(float dt) {
         if (gave_way) {                          // it flies, and the car drives on through where it stood
             const float prop = hit.body->moves == BY_PHYSICS ? std::max(hit.body->kg, 1.0f) : 16;
             vh += n * (1.15f * std::max(impact, 0.0f) / (1 / kg + 1 / prop) / kg);
+            if (impact > 4) vh *= 0.995f;
             set_velocity(*this, vh);
             push(vh * dt - level(position - before));
             return;
@@ -105,25 +110,39 @@ void Car::_integrate(float dt) {
     set_velocity(*this, vh);
 }
 
-// Two cars share their momentum, and whoever is hit off his middle spins. False: nothing worth more happened.
-bool Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact) {
-    const float m1 = mass(), m2 = other.mass();
-    const Vec3 ov = flat_velocity(other), p = touched(hit, *this, other, n);
-    const Vec3 ra = level(p - position), rb = level(p - other.position);
-    const Vec3 va = vh + cross(UP, ra) * yaw_w, vb = ov + cross(UP, rb) * other.yaw_w;
-    impact = std::max(0.0f, -dot(vh - ov, n));
-    const float closing = -dot(va - vb, n);
-    if (closing > 0.5f) {
-        const float an = cross(ra, n).y, bn = cross(rb, n).y;
-        const float k = 1 / m1 + 1 / m2 + an * an / inertia(*this) + bn * bn / inertia(other);
-        const Vec3 impulse = n * ((1 + restitution(*this, other, ra, rb, n, closing)) * closing / k);
-        vh += impulse / m1;
-        set_velocity(other, ov - impulse / m2);
-        _turn_by_blow(ra, impulse);
-        other._turn_by_blow(rb, -impulse);
+// Two vehicles meet. Riders and their light machines are pushed about, cars also spin.
+void Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact) {
+    const Vec3 ov = flat_velocity(other);
+    const float closing = -dot(vh - ov, n);
+    impact = std::max(0.0f, closing);
+    if (is_car(*this) && is_car(other)) {
+        _share_momentum(other, touched(hit, *this, other, n), n, vh);
+    } else if (closing > 0.5f) {
+        const float m1 = mass(), m2 = other.mass(), j = 1.25f * closing / (1 / m1 + 1 / m2);
+        const Vec3 mine = n * (j / m1), its = -n * (j / m2);
+        vh += mine;
+        yaw_w += std::clamp(0.05f * dot(cross(mine, UP), position - hit.point), -1.5f, 1.5f);
+        if (other.mode != "player") {
+            set_velocity(other, ov + its);
+            other.yaw_w += std::clamp(0.08f * dot(cross(its, UP), other.position - hit.point), -2.5f, 2.5f);
+        }
     }
     if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark("knocked", 0.0f);
-    return true;
+}
+
+// Two cars share their momentum, and whoever is hit off his middle spins.
+void Car::_share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh) {
+    const Vec3 ov = flat_velocity(other), ra = level(at - position), rb = level(at - other.position);
+    const Vec3 va = vh + cross(UP, ra) * yaw_w, vb = ov + cross(UP, rb) * other.yaw_w;
+    const float closing = -dot(va - vb, n);
+    if (closing <= 0.5f) return;
+    const float an = cross(ra, n).y, bn = cross(rb, n).y;
+    const float k = 1 / mass() + 1 / other.mass() + an * an / inertia(*this) + bn * bn / inertia(other);
+    const Vec3 impulse = n * ((1 + restitution(*this, other, ra, rb, n, closing)) * closing / k);
+    vh += impulse / mass();
+    set_velocity(other, ov - impulse / other.mass());
+    _turn_by_blow(ra, impulse);
+    other._turn_by_blow(rb, -impulse);
 }
 
 void Car::_turn_by_blow(Vec3 arm, Vec3 impulse) {
@@ -132,13 +151,16 @@ void Car::_turn_by_blow(Vec3 arm, Vec3 impulse) {
     if (std::abs(dw) > 0.015f) _contact_yaw_t = std::max(_contact_yaw_t, std::clamp(0.45f * std::abs(dw), 0.55f, 0.9f));
 }
 
-void Car::_crash(const Hit& hit, Vec3 n, float impact, const Car* other) {
+void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     const Vec3 at = hit.point;
     FX* const fx = game ? game->fx : nullptr;
     if (fx && _spark_cd <= 0 && impact > 2.5f) {
         _spark_cd = 0.08f;
         fx->sparks(at + UP * 0.35f, unit(n + UP * 0.3f), std::clamp(impact / 7, 0.5f, 2.6f), false);
-        if (impact > 6) fx->tyre_smoke(at + UP * 0.3f, n * 2, 1.3f);
+        if (impact > 6) {
+            fx->sparks(at + UP * 0.55f, unit(n + UP * 0.55f), 0.8f * std::clamp(impact / 7, 0.5f, 2.6f), false);
+            fx->tyre_smoke(at + UP * 0.3f, n * 2, 1.3f);
+        }
     } else if (fx && _spark_cd <= 0 && length(flat_velocity(*this)) > 4 && !other) {
         _spark_cd = 0.12f;                       // scraping along
         fx->sparks(at + UP * 0.3f, n, 0.5f, false);
@@ -146,6 +168,7 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, const Car* other) {
     const bool quiet = mode != "player" && other && (other->mode == "player" || now() - other->_snd_cd <= 0.18f);       // the other one is heard
     if (impact > 2.5f && Sfx::I && now() - _snd_cd > 0.18f && !quiet) {
         _snd_cd = now();
+        if (other) other->_snd_cd = _snd_cd;
         const float k = std::clamp((impact - 2.5f) / 16, 0.0f, 1.0f);
         if (impact >= 7) Sfx::I->play("car_crunch", at, lerp(-4.0f, 6.0f, k), 0.07f, lerp(4.0f, 9.0f, k), lerp(1.04f, 0.9f, k));
         else Sfx::I->play("car_bump", at, lerp(-9.0f, -1.0f, std::clamp((impact - 2.5f) / 4.5f, 0.0f, 1.0f)), 0.08f);

@@ -1,7 +1,9 @@
 #include "vehicles/car.h"
 
 #include "city/world.h"
+#include "core/constants.h"
 #include "core/game.h"
+#include "effects/breakables.h"
 #include "player/player.h"
 
 #include "platform/input.h"
@@ -140,6 +142,44 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
         EXPECT_GT(length(level(me().position - car->position)), car->hull.x + 0.2f) << kind << ": he stands beside it";
         car->retire();
         stage->frame();
+    }
+}
+
+// At speed: lamps and signs fall and hardly slow a car, palms and walls stop it, a rider flies off.
+TEST_F(CarTest, PolesFallPalmsStand) {
+    struct { const char* kind; const char* meets; float speed, least, most; } const CASES[] = {        // m/s, part of it left
+        {"sedan", "StreetLamp", 20, 0.6f, 1},
+        {"wedge", "StreetSign", 55, 0.6f, 1},
+        {"sedan", "Palm", 20, -0.5f, 0.3f},
+        {"wedge", "Palm", 55, -0.5f, 0.3f},
+        {"moto", "Palm", 20, -0.5f, 0.3f},
+    };
+    for (const auto& c : CASES) {
+        Breakables::Item* met = nullptr;
+        Vec3 from, way;
+        for (Breakables::Item& item : Breakables::I->items)              // with a free run-up
+            for (int turn = 0; turn < 8 && !met && !item.broken && item.kind == c.meets; ++turn) {
+                way = C::fwd(float(turn) * PI / 4);
+                from = item.base - way * 14;
+                const Transform start{basis(Vec3{0, float(turn) * PI / 4, 0}), from + UP * 1.2f};
+                const Hit hit = physics::sweep(Solid::box({2, 1.4f, 4.6f}), start, way * 25, C::L_WORLD | C::L_PROP | C::L_CAR);
+                if (hit && length(level(hit.point - item.base)) < 0.5f) met = &item;
+            }
+        ASSERT_TRUE(met) << c.meets;
+        Car* const car = game->_add_car(from, std::atan2(way.x, way.z), {0.9f, 0.25f, 0.3f}, "parked", c.kind);
+        me().position = car->entry_xf().origin;
+        me().enter_car(car);
+        me().enter_t = 0;
+        car->spd = c.speed;
+        for (int i = 0; i < 60 && dot(car->position - met->base, way) < 0.5f; ++i) stage->frame();
+        EXPECT_EQ(met->broken, c.least > 0) << c.kind << " meets " << c.meets;
+        EXPECT_GE(car->spd, c.least * c.speed) << c.kind << " meets " << c.meets;
+        EXPECT_LE(car->spd, c.most * c.speed) << c.kind << " meets " << c.meets;
+        EXPECT_EQ(!me().car, std::string_view(c.kind) == "moto");
+        if (me().car) me().exit_car(true);
+        me().health = 100;
+        car->retire();
+        stage->frame(1 / 60.0f, 90);
     }
 }
 
