@@ -76,7 +76,11 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
     } else {
         m.shop_wall(-h.front, -half, GROUND), m.shop_wall(half, h.front, GROUND);
         m.windows({-half, z}, {half, z}, 0, GROUND, 1, 1, {2.6f, 0.02f, 2.75f, HOTEL_DOOR, 0.45f}, 160, 0.8f);
-        for (const Path* corner : {&h.left, &h.right}) m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
+        for (const Path* corner : {&h.left, &h.right}) {         // glass blocks round the bend, lit from inside
+            m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
+            if (h.corner < 1.5f) continue;
+            m.with(GLASS_BLOCK, {1, 0.95f, 0.86f}, 5).moulding(Path(corner->begin() + 1, corner->end() - 1), {{0.02f, 0.8f}, {0.02f, 2.8f}}, false, 0.5f);
+        }
         m.low_wall(h.right.back(), h.back_right, GROUND, far), m.low_wall(h.back_right, h.back_left, GROUND, far);
         m.low_wall(h.back_left, h.left.front(), GROUND, far);
         m.notes.doors.push_back({{0, z}, {0, 1}});

@@ -53,7 +53,7 @@ Spot pavement(float x, float y) {
     const float fine = cloudy(u, v, 128, 3, 41), wide = cloudy(u, v, 4, 4, 42);
 
     Spot s;
-    s.color = Color{0.66f, 0.615f, 0.585f} * (0.94f + 0.07f * tone + 0.05f * wide + 0.045f * fine);
+    s.color = Color{0.65f, 0.575f, 0.54f} * (0.94f + 0.07f * tone + 0.05f * wide + 0.045f * fine);
     s.height = 0.0002f * fine + 0.003f * (chance(i, j, 43) - 0.5f) * fx + 0.003f * (chance(i, j, 44) - 0.5f) * fy;
     s.rough = 0.84f;
     const float joint = smoothstep(GAP + 0.006f, GAP * 0.6f, edge);

@@ -147,11 +147,6 @@ void Mason::cornice(float y, float out, float high) {
     trim().moulding({{-x(), z()}, {x(), z()}}, {{0, y}, {out, y + high * 0.4f}, {out, y + high}, {0, y + high}}, false);
 }
 
-void Mason::far_shops(float height) {
-    const int units = bays(lot.width, 4.4f);
-    with(SHOP_FAR, wall_color).quad({-x(), 0, z()}, {x(), 0, z()}, {x(), height, z()}, {-x(), height, z()}, {0, 30}, {float(units), 31});
-}
-
 void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     constexpr float THICK = 0.25f;
     wall().moulding(outline, {{0, top - LAP}, {0, top + parapet}}, true, 0.5f);

@@ -47,11 +47,12 @@ public:
     // Between the houses the ground floor is a blank wall.
     void body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer);
     void cornice(float y, float out, float high);
-    // The ground floor towards the street. Shops are flat: the game hangs deeper fronts before them.
+    // The ground floor towards the street. Where the game hangs fronts of its own, these hide behind them; awnings would not.
     void shop_wall(float from, float to, float height);
     void shop_front(const Shop& shop, float from, float to, float height);
     void shops(float height, bool far) { far ? far_shops(height) : shop_wall(-x(), x(), height); }
-    void far_shops(float height);                    // beyond 300 m the game's shop fronts are gone
+    void far_shops(float height);
+    void far_shop(const Shop& shop, float from, float to, float height);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards

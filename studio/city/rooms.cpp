@@ -87,7 +87,20 @@ Color shop(Room room, float x, float y) {
     return counter && y < 0.30f ? Color{0.36f, 0.20f, 0.13f} * (y > 0.27f ? 1.6f : 0.7f) : c;
 }
 
-// Columns, a chandelier, palms in pots.
+// A palm in a pot: fronds that rise from it and bend.
+bool palm(float x, float y, Vec2 pot, float size) {
+    if (std::abs(x - pot.x) < size * (0.16f + 0.05f * (y - pot.y) / size) && y > pot.y - size * 0.45f && y < pot.y) return true;
+    for (int frond = 0; frond < 7; ++frond) {
+        const float lean = (float(frond) - 3) / 3;
+        for (float t = 0; t < 1; t += 0.06f) {
+            const Vec2 p = pot + Vec2{lean * t * 0.75f, t * (1.25f - 0.45f * std::abs(lean)) - t * t * std::abs(lean) * 0.55f} * size;
+            if (length(Vec2{x, y} - p) < size * 0.075f * std::sin((0.15f + 0.85f * t) * PI)) return true;
+        }
+    }
+    return false;
+}
+
+// Columns, a chandelier, a picture, armchairs, palms in pots.
 Color lobby(Room room, float x, float y) {
     const Color tone = room.number % 2 ? Color{1, 0.80f, 0.52f} : Color{1, 0.72f, 0.58f};
     const float light = lamp_light(x, y, {0.5f, 0.82f}, 9);
@@ -95,10 +108,16 @@ Color lobby(Room room, float x, float y) {
     if (std::hypot(x - 0.5f, (y - 0.84f) * 1.6f) < 0.11f) c = {1, 0.95f, 0.82f};
     for (const float column : {0.12f + 0.1f * room.a, 0.85f - 0.1f * room.b}) {
         if (std::abs(x - column) < 0.045f) c = tone * (0.50f + 0.35f * light + 0.2f * (column - x) / 0.045f);
-        const Vec2 to{x - column - 0.13f, y - 0.34f};
-        if (room.number > 17 && length(to) < 0.13f * std::abs(std::sin(std::atan2(to.y, to.x) * 4.5f)) + 0.02f) c = {0.10f, 0.20f, 0.10f};
     }
-    if (y < 0.16f) c = tone * (0.16f + 0.25f * light);
+    if (room.number % 2 == 0 && std::abs(x - 0.5f) < 0.13f && std::abs(y - 0.54f) < 0.09f) {           // the sea at sunset, framed
+        const bool frame = std::abs(x - 0.5f) > 0.118f || std::abs(y - 0.54f) > 0.078f;
+        c = frame ? Color{0.72f, 0.54f, 0.24f} : y < 0.52f ? Color{0.16f, 0.36f, 0.50f} : lerp(Color{1, 0.55f, 0.40f}, {0.55f, 0.30f, 0.55f}, (y - 0.52f) * 10);
+    }
+    if (y < 0.16f) c = tone * (0.16f + 0.25f * light) * (chance(int(x * 12), int(y * 25), 5) > 0.5f ? 1.0f : 0.8f);
+    for (const float seat : {0.36f, 0.62f})
+        if (room.number != 17 && std::abs(x - seat) < 0.075f && y > 0.09f && y < (std::abs(x - seat) > 0.05f ? 0.21f : 0.27f)) c = Color{0.20f, 0.50f, 0.52f} * (0.5f + 0.6f * light + (y > 0.19f ? 0.15f : 0.0f));
+    for (const float plant : {0.24f, 0.80f})
+        if (room.number > 17 && palm(x, y, {plant, 0.22f}, 0.26f)) c = y < 0.22f ? Color{0.55f, 0.28f, 0.20f} : lerp(Color{0.10f, 0.22f, 0.10f}, {0.34f, 0.52f, 0.22f}, light);
     const bool reception = room.number == 17 && y < 0.36f && x > 0.3f && x < 0.72f;
     return reception ? Color{0.42f, 0.22f, 0.16f} * (y > 0.33f ? 1.5f : 0.8f) : c;
 }

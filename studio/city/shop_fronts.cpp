@@ -13,13 +13,14 @@ constexpr float DOOR = 1.5f, PANE = 2.6f, NARROW = 1.2f, PIER = 0.25f;        //
 constexpr float SILL = 0.5f, SHOW = 0.7f, ENTRY = 1.0f;                      // m: height and depth of the show window; how far the door is set back
 constexpr float OPEN = 0.85f;
 
-enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, KINDS };
+enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, SEATS, KINDS };
 
 // By a word in the shop's name. Others show whatever comes.
 constexpr struct { Goods goods; std::string_view words; } TRADES[] = {
     {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun Shoes"},
     {SLEEVES, "Records Books Tape Video Comic Librairie Travel"},
     {BOXES,   "Toys Luggage Cigars"},
+    {SEATS,   "Furniture Salon Barber Casa"},
     {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters"},
     {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Fromage Boulangerie Smoothie"},
 };
@@ -34,7 +35,7 @@ Goods goods_of(const Shop& shop, float luck) {
 
 Color bright(int which, int seed) {
     constexpr Color PAINTS[] = {{0.95f, 0.35f, 0.52f}, {0.18f, 0.70f, 0.68f}, {0.98f, 0.78f, 0.30f}, {0.30f, 0.45f, 0.85f},
-                                {0.93f, 0.90f, 0.84f}, {0.62f, 0.38f, 0.75f}, {0.95f, 0.52f, 0.28f}, {0.25f, 0.25f, 0.30f}};
+                                {0.93f, 0.90f, 0.84f}, {0.62f, 0.38f, 0.75f}, {0.95f, 0.52f, 0.28f}, {0.55f, 0.78f, 0.45f}};
     return PAINTS[int(chance(which, seed, 86) * 8)];
 }
 
@@ -44,7 +45,7 @@ public:
     ShowWindow(Mason& m, float from, float to, int seed) : m(m), from(from + 0.25f), to(to - 0.25f), back(m.z() - SHOW), seed(seed) {}
 
     void fill(Goods goods) {
-        constexpr float APART[] = {1.05f, 0.46f, 0.62f, 0.78f, 0.85f};
+        constexpr float APART[] = {1.05f, 0.46f, 0.62f, 0.78f, 0.85f, 1.45f};
         const int count = std::max(1, int((to - from) / APART[goods]));
         for (int k = 0; k < count; ++k) {
             const float x = lerp(from, to, (float(k) + 0.5f) / float(count));
@@ -53,6 +54,7 @@ public:
             if (goods == BOXES) _box(x, k);
             if (goods == SCREENS) _screen(x, k);
             if (goods == CRATES) _crate(x, APART[CRATES] * 0.46f, k);
+            if (goods == SEATS) _seat(x, k);
         }
     }
 
@@ -84,6 +86,13 @@ private:
             m.with(PLAIN, bright(k + row * 9, seed) * 0.8f, 110).quad({x - 0.26f, low + 0.07f, z + 0.01f}, {x + 0.14f, low + 0.07f, z + 0.01f}, {x + 0.14f, high - 0.07f, z + 0.01f}, {x - 0.26f, high - 0.07f, z + 0.01f});
         }
     }
+    void _seat(float x, int k) {                         // an armchair and its lamp
+        const Color cloth = bright(k, seed);
+        m.with(PLAIN, cloth, LIT).box({x - 0.36f, SILL, back + 0.1f}, {x + 0.36f, SILL + 0.34f, back + 0.56f}, "yz");
+        m.with(PLAIN, cloth * 0.8f, LIT).box({x - 0.36f, SILL, back + 0.04f}, {x + 0.36f, SILL + 0.72f, back + 0.16f}, "yz");
+        for (const float side : {-0.36f, 0.28f}) m.box({x + side, SILL, back + 0.1f}, {x + side + 0.08f, SILL + 0.48f, back + 0.58f}, "yz");
+        m.with(PLAIN, {1, 0.86f, 0.62f}, 120).turned({x + 0.6f, SILL, back + 0.3f}, {{0.02f, 0}, {0.02f, 0.9f}, {0.17f, 0.92f}, {0.09f, 1.18f}}, 5, -1);
+    }
     void _crate(float x, float half, int k) {            // leans towards the street, heaped
         constexpr Color RIPE[] = {{0.95f, 0.55f, 0.15f}, {0.85f, 0.22f, 0.18f}, {0.50f, 0.68f, 0.20f}, {0.98f, 0.85f, 0.30f}, {0.72f, 0.46f, 0.24f}};
         const float front = back + 0.56f;
@@ -92,8 +101,17 @@ private:
     }
 };
 
+constexpr float OUT = 1.25f, DROP = 0.42f, SKIRT = 0.2f;                      // m: of awnings
+
+// The same at both fronts of a corner house, near and far.
+int number_of(const Shop& shop) {
+    int number = 0;
+    for (const char letter : shop.name) number = number * 7 + letter;
+    return number;
+}
+bool has_awning(const Lot& lot, const Shop& shop) { return chance(lot.number, number_of(shop), 86) < 0.75f; }
+
 void awning(Mason& m, float from, float to, float y, Color c) {
-    constexpr float OUT = 1.25f, DROP = 0.42f, SKIRT = 0.2f;      // m
     const float back = m.z() + 0.02f, front = m.z() + OUT, low = y - DROP;
     m.with(CANVAS, c).open(1);
     m.quad({from, low, front}, {to, low, front}, {to, y, back}, {from, y, back});
@@ -128,6 +146,19 @@ void Mason::shop_wall(float from, float to, float height) {
     notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
 }
 
+void Mason::far_shops(float height) {
+    const int units = bays(lot.width, 4.4f);
+    with(SHOP_FAR, wall_color).quad({-x(), 0, z()}, {x(), 0, z()}, {x(), height, z()}, {-x(), height, z()}, {0, 30}, {float(units), 31});
+    for (const Shop& shop : shops_in(lot)) far_shop(shop, shop.x - shop.width / 2, shop.x + shop.width / 2, height);
+}
+
+void Mason::far_shop(const Shop& shop, float from, float to, float height) {
+    const float head = height - 1.05f, front = z() + 0.06f, out = z() + OUT;
+    const Color paint = ::color(shop.awning);
+    with(PLAIN, paint * 0.8f, 8).quad({from, head + 0.14f, front}, {to, head + 0.14f, front}, {to, height - 0.16f, front}, {from, height - 0.16f, front});
+    if (has_awning(lot, shop)) with(CANVAS, paint).quad({from, head + 0.12f - DROP, out}, {to, head + 0.12f - DROP, out}, {to, head + 0.12f, front}, {from, head + 0.12f, front});
+}
+
 float Mason::round_the_corner(int side, float height) {
     const std::vector<Shop>& shops = shops_in(lot);
     const Vec2 front{x() * float(side), z()}, back{front.x, -z()};
@@ -144,8 +175,7 @@ float Mason::round_the_corner(int side, float height) {
 void Mason::shop_front(const Shop& shop, float from, float to, float height) {
     const float head = height - 1.05f, front = z() + 0.03f;
     const Color paint = ::color(shop.awning);
-    int number = 0;                                  // the same at both fronts of a corner house
-    for (const char letter : shop.name) number = number * 7 + letter;
+    const int number = number_of(shop);
     const Goods goods = goods_of(shop, luck(number));
     const auto part = [&](float a, float b, bool door) {
         if (b - a < NARROW) {
@@ -174,5 +204,5 @@ void Mason::shop_front(const Shop& shop, float from, float to, float height) {
     const float wide = std::min(b - a - 0.4f, float(name.size()) * 0.52f), high = std::min(0.5f, wide / float(name.size()) * 1.3f);
     letters(fit(block(name, 0), {(a + b) / 2, (head + 0.14f + height - 0.16f - high) / 2}, high, wide), {0, 0, z() + 0.08f}, 0,
             lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), high * 0.17f, false);
-    if (luck(number + 1) < 0.75f) awning(*this, a, b, head + 0.12f, paint);
+    if (has_awning(lot, shop)) awning(*this, a, b, head + 0.12f, paint);
 }

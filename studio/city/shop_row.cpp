@@ -45,8 +45,12 @@ void shop_row(Mason& m, bool far) {
         const int coat = wrapped(m.lot.number + k * 2 + 1, 6);
         m.wall_color = k == 0 ? own : dark ? DARK_COATS[coat] : COATS[coat];
         const Gable kind = Gable(int(m.luck(k) * 3));
-        if (far) m.with(SHOP_FAR, m.wall_color).quad({x0, 0, z}, {x1, 0, z}, {x1, SHOP, z}, {x0, SHOP, z}, {float(k) * 2, 30}, {float(k) * 2 + 2, 31});
-        else m.shop_front(shops[size_t(k)], x0, x1, SHOP);
+        if (far) {
+            m.with(SHOP_FAR, m.wall_color).quad({x0, 0, z}, {x1, 0, z}, {x1, SHOP, z}, {x0, SHOP, z}, {float(k) * 2, 30}, {float(k) * 2 + 2, 31});
+            m.far_shop(shops[size_t(k)], x0 + 0.25f, x1 - 0.25f, SHOP);
+        } else {
+            m.shop_front(shops[size_t(k)], x0, x1, SHOP);
+        }
         m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
         if (!far) {
             m.plain({x1, z - 0.3f}, {x0, z - 0.3f}, top, m.lot.height);

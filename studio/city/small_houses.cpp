@@ -115,7 +115,8 @@ void villa(Mason& m, bool far) {
     const float front = m.z() - m.porch;
     walls(m, {m.x(), m.z()}, front, s.count, s.each, far);
     m.flat_roof({{-m.x(), front}, {m.x(), front}, {m.x(), -m.z()}, {-m.x(), -m.z()}}, s.top(), 0.5f, far);
-    m.trim().box({-m.x(), s.each - 0.3f, front}, {m.x(), s.each, m.z()}, "z");
+    m.trim().box({-m.x(), s.each - 0.3f, front}, {m.x(), s.each, m.z()}, "zy");
+    m.open(0.3f).quad({-m.x(), s.each - 0.3f, front}, {m.x(), s.each - 0.3f, front}, {m.x(), s.each - 0.3f, m.z()}, {-m.x(), s.each - 0.3f, m.z()});
     const int arches = bays(m.lot.width, 3);
     for (int k = 0; k <= arches; ++k) {
         const float x = std::clamp(-m.x() + float(k) * m.lot.width / float(arches), -m.x() + 0.22f, m.x() - 0.22f);
