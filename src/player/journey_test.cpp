@@ -4,6 +4,7 @@
 #include "effects/boom.h"
 #include "characters/humanoid.h"
 #include "core/constants.h"
+#include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 
 #include "platform/camera.h"
@@ -123,4 +124,56 @@ TEST_F(JourneyTest, ThrowsAGrenadeAndSlowsTime) {
     tap(Key::CAPS_LOCK);
     wait(0.5f);
     EXPECT_EQ(scene::time_scale, 1);
+}
+
+TEST_F(JourneyTest, HitsWhomHeAimsAt) {
+    struct Somebody : Ped {
+        std::string zone;
+        Vec3 fled_from = NOWHERE;
+        void hit(float damage, Vec3, float, std::string_view where, bool) override { zone = where, hp -= damage, dead = hp <= 0; }
+        void scare(Vec3 from, bool) override { fled_from = from; }
+    };
+    Somebody* const man = game->add<Somebody>("Somebody");
+    man->hp = 1000;
+    man->position = SQUARE + C::fwd(2.1f) * 8;
+    man->position.y = game->world->ground_base(man->position.x, man->position.z);
+    man->hum = man->add<Humanoid>()->setup("tb_street");
+    game->peds.push_back(man);
+    me().select_weapon(2);
+    me().ammo["pistol"] = {17, 0};
+    hold(Mouse::RIGHT, true);
+    const auto shoot_at = [&](const char* bone, float above) {
+        for (int i = 0; i < 60; ++i) look_at(man->hum->bone_pos(bone) + UP * above), play(1 / 59.0f);
+        man->zone.clear();
+        me().force_fire = true;
+        play(0.1f);
+        return man->zone;
+    };
+    EXPECT_EQ(shoot_at("Spine2", 0.1f), "upper");
+    EXPECT_TRUE(me().on_target);
+    EXPECT_EQ(man->fled_from, me().position) << "everybody hears it";
+    EXPECT_EQ(shoot_at("LeftLeg", 0), "leg");
+    EXPECT_NEAR(man->hp, 1000 - 24 - 24 * 0.75f, 0.01f);
+
+    Body* const pane = game->add<Body>("Wall");                // what stands before him takes the shot
+    pane->moves = Body::NEVER;
+    pane->add_shape("", Solid::box({2, 4, 0.2f}));
+    pane->position = man->position - C::fwd(2.1f);
+    pane->rotation.y = 2.1f;
+    EXPECT_EQ(shoot_at("Spine2", 0.1f), "");
+    EXPECT_FALSE(me().on_target);
+    pane->retire();
+
+    man->hp = 30;
+    EXPECT_EQ(shoot_at("Head", 0.1f), "head");
+    EXPECT_TRUE(man->dead);
+    EXPECT_TRUE(BulletTime::I->slow()) << "a moment to enjoy it";
+    hold(Mouse::RIGHT, false);
+    game->kill_cam(man);
+    play(1);
+    EXPECT_FALSE(me().on_target);
+    EXPECT_LT(length(level(me().pivot->position - lerp(me().position, man->position, 0.65f))), 0.5f) << "the camera looks at the fallen";
+    play(2);
+    EXPECT_LT(length(level(me().pivot->position - me().position)), 0.5f) << "and comes back";
+    man->retire();
 }

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Visual; class World;
+class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
@@ -44,7 +44,7 @@ public:
     bool aiming = false;
     float recoil = 0, bloom = 0;                 // 0 to 1; degrees
     bool on_target = false;                      // his next shot would hit somebody: aim_ped
-    Handle<Node> aim_ped;
+    Handle<Ped> aim_ped;
 
     // Scripted runs write these
     Vec2 force_inp;                              // x left, y forward
@@ -149,7 +149,7 @@ private:
     void _begin_stumble(Vec3 dir);
 
     // weapons.cpp
-    void _aim_update(float dt);
+    void _aim_update(float dt), _lock_on(float dt, Vec3 from, Vec3 forward);
     void _pull_trigger();
     void _shoot(const Gun& gun), _kick_view(const Gun& gun), _fire_pellet(const Gun& gun, Vec3 muzzle, float spread), _fire_rocket(Vec3 muzzle);
     void _throw();
@@ -158,6 +158,7 @@ private:
     float _fire_cd = 0, _reload_vis = 0, _reload_dur = 1.1f, _draw_t = 0, _last_shot = -10, _kick_hz = 7;
     float _swing_t = 0, _swing_rate = 2.6f;
     int _burst_n = 0;
+    float _tgt_t = 0, _aim_hold = 0;             // s to the next look for a target; s that he still counts as one
     AimMarker* _aim_mark = nullptr;
 
     // camera.cpp

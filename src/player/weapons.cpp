@@ -6,6 +6,7 @@
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
+#include "pedestrians/ped.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
@@ -124,14 +125,27 @@ void Player::_aim_update(float dt) {
     pose.aim_w = approach(pose.aim_w, aiming || shot_lately ? 1.0f : 0.0f, 8 * dt);
     if (_wall_k > 0.3f) pose.aim_w = std::min(pose.aim_w, lerp(1.0f, 0.18f, std::min((_wall_k - 0.3f) / 0.7f, 1.0f)));
 
-    _aim_mark->show_over(on_target ? aim_ped.get() : nullptr);
     pose.aim_point = NOWHERE;
-    if (!gun) return;
+    if (!gun) return _lock_on(dt, NOWHERE, forward);
     // What stands between the camera and him is behind him, and not his aim.
     const float himself = std::max(dot(position + UP * 1.4f - eye.origin, forward), 0.0f);
     const Hit hit = physics::ray(eye.origin + forward * himself, eye.origin + forward * 120, C::SHOT, {this});
     pose.aim_point = hit ? hit.point : eye.origin + forward * 120;
     if (dot(pose.aim_point - position, forward) < 1.5f) pose.aim_point = eye.origin + forward * 30;
+    _lock_on(dt, eye.origin + forward * himself, forward);
+}
+
+// Whoever stands in his line of fire is marked, and for a moment longer.
+void Player::_lock_on(float dt, Vec3 from, Vec3 forward) {
+    _aim_hold -= dt;
+    if ((_tgt_t -= dt) <= 0 && somewhere(from)) {
+        _tgt_t = 0.08f;
+        const float reach = std::min(90.0f, length(hum->pose->aim_point - from) + 0.3f);
+        if (const PersonHit met = game->ray_bodies(from, forward, reach)) aim_ped = met.ped, _aim_hold = 0.55f;
+    }
+    const Ped* const target = aim_ped.get();
+    on_target = target && !target->dead && _aim_hold > 0;
+    _aim_mark->show_over(on_target ? target : nullptr);
 }
 
 float Player::spread_now() const {
@@ -225,21 +239,26 @@ void Player::_fire_pellet(const Gun& gun, Vec3 muzzle, float spread) {
     const Vec3 dir = unit(forward + unit(eye.basis.x) * std::tan(off * std::cos(angle)) + unit(eye.basis.y) * std::tan(off * std::sin(angle)));
     const Vec3 from = eye.origin + dir * std::max(dot(position + UP * 1.4f - eye.origin, dir), 0.0f);
     const Hit hit = physics::ray(from, eye.origin + dir * gun.range, C::SHOT, {this});
-    const Vec3 end = hit ? hit.point : eye.origin + dir * gun.range;
+    Vec3 end = hit ? hit.point : eye.origin + dir * gun.range;
+    PersonHit person = game->ray_bodies(from, dir, length(end - from) + 0.05f);
+    person.surface_first = person && hit && length(hit.point - from) < person.t - 0.04f;
+    if (person && !person.surface_first) end = person.pos;
 
     if (BulletTime::I && BulletTime::I->slow()) {
         // It arrives later: by then what it would have met may be gone.
         const auto resolve = [game = Handle(game), self = Handle(this), muzzle, end, hit, body = Handle(hit.body), shape = Handle(hit.shape),
-                              damage = gun.dmg, dir] {
+                              person, ped = Handle(person.ped), damage = gun.dmg, dir] {
             if (!game || !self) return;
             Hit met = hit;
             met.body = body.get(), met.shape = shape.get();
-            game.get()->on_shot(self.get(), muzzle, end, met, damage, {}, 0, dir);
+            PersonHit him = person;
+            him.ped = ped.get();
+            game.get()->on_shot(self.get(), muzzle, end, met, damage, him, 0, dir);
         };
         return BulletTime::I->bullet(muzzle, end, resolve);
     }
     if (game->fx) game->fx->tracer(muzzle, end, gun.name);
-    game->on_shot(this, muzzle, end, hit, gun.dmg, {}, 0, dir);
+    game->on_shot(this, muzzle, end, hit, gun.dmg, person, 0, dir);
 }
 
 void Player::_fire_rocket(Vec3 muzzle) {

@@ -75,12 +75,13 @@ void Game::_rockets_update(float dt) {
         const Vec3 a = node->position, b = a + rocket.dir * (rocket.speed * dt);
         Node* const shooter = rocket.shooter.get();
         const Hit hit = physics::ray(a, b, C::SHOT, {dynamic_cast<Body*>(shooter)});
+        const PersonHit person = ray_bodies(a, rocket.dir, length(b - a));
         const bool spent = rocket.age > ROCKET_LASTS || (world && b.y < world->ground_base(b.x, b.z));
-        if (hit || spent) {
+        if (person || hit || spent) {
             const float power = rocket.power;
             node->retire();
             rockets.erase(rockets.begin() + std::ptrdiff_t(i));
-            if (boom) boom->explode(hit ? hit.point : b, power, shooter);
+            if (boom) boom->explode(person ? person.pos : hit ? hit.point : b, power, shooter);
             continue;
         }
         node->position = b;

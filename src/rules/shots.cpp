@@ -1,10 +1,12 @@
 #include "city/world.h"
+#include "characters/humanoid.h"
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
+#include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "vehicles/car.h"
@@ -50,6 +52,58 @@ Vec3 ray_water(const World& world, Vec3 from, Vec3 end) {
     return world.is_water(at.x, at.z) ? Vec3{at.x, C::SEA_Y, at.z} : NOWHERE;
 }
 
+constexpr float HEARD = 60;                      // m: whoever is nearer to a shooter takes fright
+
+struct ZoneHarm { std::string_view zone; float factor; };
+constexpr ZoneHarm ZONE_DMG[] = {{"head", 5}, {"neck", 1.8f}, {"arm", 0.65f}, {"leg", 0.75f}};         // all others: 1
+
+float factor_of(std::string_view zone) {
+    const auto found = std::find_if(std::begin(ZONE_DMG), std::end(ZONE_DMG), [&](const ZoneHarm& row) { return row.zone == zone; });
+    return found == std::end(ZONE_DMG) ? 1 : found->factor;
+}
+
+void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, Vec3 dir, float damage) {
+    Ped& person = *met.ped;
+    const Gun* const gun = gun_of(shooter.weapon());
+    const bool head = met.zone == "head", deadly = head || met.zone == "neck";
+    float push = gun ? gun->push : 3;
+    if (shooter.weapon() == "shotgun") push *= std::clamp(1.6f - length(met.pos - from) / 12, 0.3f, 1.4f);
+    person.hit(damage * factor_of(met.zone), dir, push, met.zone);
+    const bool killed = person.dead;
+    if (game.fx) {
+        game.fx->impact(met.pos, -dir, true);
+        if (deadly) game.fx->impact(met.pos, -dir, true), game.fx->impact(met.pos + dir * 0.25f, dir, true);
+    }
+    if (game.hud) game.hud->hit_marker(killed, head);
+    if (Sfx* const sfx = game.sfx) {
+        sfx->play("imp_flesh", met.pos, killed ? 0 : -3, 0.08f, 3);
+        if (head) sfx->play("headshot", met.pos, 2, 0.06f, 4), sfx->play_ui("headshot", -12, 1.15f);
+        if (killed) sfx->play("body_fall", person.position, -2, 0.08f, 3);
+    }
+    BulletTime* const time = BulletTime::I;
+    if (killed) {
+        if (time && deadly && !time->slow()) time->auto_(0.55f);
+        if (time) time->hitstop(head ? 45 : 30);
+        shooter.shake = std::max(shooter.shake, head ? 0.22f : 0.15f);
+        shooter.on_kill_feedback(head);
+    } else if (time && head) {
+        time->hitstop(25);
+    }
+}
+
+// The nearest of the fallen on a bullet's way; NOWHERE without one.
+Vec3 ray_corpse(const Game& game, Vec3 from, Vec3 dir, float reach) {
+    Vec3 nearest = NOWHERE;
+    for (const Ped* person : alive(game.peds)) {
+        if (!person->dead || !person->hum) continue;
+        const Vec3 middle = person->hum->bone_pos("Hips");
+        const float far = dot(middle - from, dir);
+        if (far < -0.6f || far > reach + 0.6f || length(from + dir * far - middle) > 1.4f) continue;
+        if (const BoneHit hit = person->hum->ray_hit(from, dir, reach)) reach = hit.t, nearest = hit.pos;
+    }
+    return nearest;
+}
+
 // Whatever lies about loosely is flung away.
 void shove(Body& thing, Vec3 at, Vec3 impulse) {
     const float kg = std::max(thing.kg, 0.2f);
@@ -61,9 +115,46 @@ void shove(Body& thing, Vec3 at, Vec3 impulse) {
 
 }  // namespace
 
-void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit&, int passed, Vec3 cam_dir) {
+PersonHit Game::ray_bodies(Vec3 from, Vec3 dir, float reach, const Ped* skip) {
+    PersonHit best;
+    best.t = reach;
+    for (Ped* const person : alive(peds)) {
+        if (person->dead || person == skip) continue;
+        const Vec3 feet = person->position + UP * person->air_y, middle = feet + UP;
+        const float far = dot(middle - from, dir);
+        if (far < -0.6f || far > best.t + 0.6f) continue;
+        const Vec3 off = from + dir * far - middle;
+        const float aside = length(level(off)), above = std::abs(off.y);
+        if (aside > 0.95f || above > 1.25f) continue;
+        const Humanoid* const body = person->hum;
+        const bool seen = body && body->pose && body->skel && body->in_sight();
+        if (const BoneHit hit = seen ? body->ray_hit(from, dir, best.t) : BoneHit{}) {
+            best = {person, hit.t, hit.zone, hit.pos};
+        } else if (far < best.t && (seen ? aside < 0.5f && above < 1.1f && far > 0.25f : aside < 0.34f && above < 0.95f)) {
+            const Vec3 at = from + dir * far;
+            const float high = at.y - person->position.y;
+            best = {person, far, high > 1.5f ? "head" : high < 0.8f ? "leg" : "upper", at};
+        }
+    }
+    return best;
+}
+
+void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& known, int passed, Vec3 cam_dir) {
     const Vec3 dir = length(cam_dir) > 0.5f ? unit(cam_dir) : unit(to - from);
     if (!shooter || length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
+    if (passed == 0)
+        for (Ped* const witness : alive(peds))
+            if (!witness->dead && length(witness->position - shooter->position) < HEARD) witness->scare(shooter->position, true);
+
+    PersonHit person = known;
+    if (!known || known.ped->dead) person = ray_bodies(from, dir, length(to - from) + 0.3f);
+    else if (known.surface_first) person = {};
+    if (person) return shoot_person(*this, *shooter, from, person, dir, damage);
+    if (const Vec3 fallen = ray_corpse(*this, from, dir, length((surface ? surface.point : to) - from) + 0.3f); somewhere(fallen)) {
+        if (fx) fx->corpse_hit(fallen, -dir);
+        if (sfx) sfx->play("imp_flesh", fallen, -6, 0.08f, 3);
+        return;
+    }
 
     if (const Vec3 splash = world ? ray_water(*world, from, surface ? surface.point : to) : NOWHERE; somewhere(splash)) {
         if (fx) fx->splash(splash);
@@ -111,7 +202,8 @@ void Game::_shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float 
     const Vec3 from = at + dir * 0.08f;
     const Vec3 to = from + dir * std::max(12.0f, length(old_to - at) - 0.05f);
     const Hit hit = physics::ray(from, to, C::SHOT, {shooter});
-    const Vec3 end = hit ? hit.point : to;
-    if (hit && fx) fx->tracer(from, end, shooter->weapon());
-    on_shot(shooter, from, end, hit, damage, {}, passed);
+    const PersonHit person = ray_bodies(from, dir, length((hit ? hit.point : to) - from) + 0.05f);
+    const Vec3 end = person ? person.pos : hit ? hit.point : to;
+    if ((hit || person) && fx) fx->tracer(from, end, shooter->weapon());
+    on_shot(shooter, from, end, hit, damage, person, passed);
 }
