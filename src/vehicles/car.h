@@ -131,7 +131,12 @@ private:
     float _plane_h = 0;
     Vec2 _tum, _tum_v;                           // rad, rad/s: pitch and roll of a car thrown by a blast
     float _tum_air = 0, _ride_lift = 0, _kick_imp = 0;       // s, m, m/s
-    struct Wheel { Vec3 rest; float spin = 0, radius = 0.34f, drop = 0; Handle<Visual> blur_disc; };
+    struct Wheel {
+        Vec3 rest, felt_at = NOWHERE;            // where its ground was felt last
+        float spin = 0, radius = 0.34f, drop = 0, felt = 0;
+        Handle<Visual> blur_disc;
+    };
+    float _ground_below(Wheel& wheel, Vec3 hub);
     void _wheel_blur(Visual& node, Wheel& wheel);
     std::map<std::string, Wheel, std::less<>> _wheel_of;
     std::vector<Light*> _headlights;

@@ -130,14 +130,25 @@ void Car::_tumble_tick(float dt) {
     bounce_at(_tum.y, _tum_v.y, 1.2f);
 }
 
+// What a wheel stands on. Near cars feel for it, far ones believe the map.
+float Car::_ground_below(Wheel& wheel, Vec3 hub) {
+    const float known = world->ground_base(hub.x, hub.z), same = mode == "player" ? 0.02f : 0.3f;
+    if (mode != "player" && mode != "parked" && _cam_d >= 45) return known;
+    if (length(level(hub - wheel.felt_at)) < same) return wheel.felt;
+    wheel.felt_at = hub;
+    const Hit hit = physics::ray({hub.x, std::max(hub.y, known) + 0.5f, hub.z}, {hub.x, hub.y - wheel.radius - 0.6f, hub.z}, C::L_WORLD | C::L_PROP, {this});
+    const bool floor = hit && hit.normal.y > 0.7f && hit.point.y > known - 0.25f && hit.point.y < known + 0.5f;
+    return wheel.felt = floor ? hit.point.y : known;
+}
+
 // Each wheel stands on the ground below it, whatever the body does. What is too high for the springs lifts the body.
 void Car::_seat_wheels() {
     const bool near = mode == "player" || mode == "parked" || (art_tier != "far" && _cam_d < 60);
     if (_two_wheels() || !world || !near) return;
     const Transform place = world_place() * model->local_place();
-    const auto gap = [&](const Wheel& wheel) {
+    const auto gap = [&](Wheel& wheel) {
         const Vec3 at = place * wheel.rest;
-        return world->ground_base(at.x, at.z) + wheel.radius - at.y;
+        return _ground_below(wheel, at) + wheel.radius - at.y;
     };
     float need = 0;
     if (!air && length(_tum) < 0.2f)
