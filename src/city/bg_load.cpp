@@ -3,6 +3,7 @@
 #include "city/static_city.h"
 #include "city/world.h"
 
+#include "core/content_pack.h"
 #include "core/settings.h"
 
 #include "platform/assets.h"
@@ -47,6 +48,7 @@ Task BgLoad::_aside(std::function<void()> work) {
 }
 
 Task BgLoad::_restore(float ms) {
+    while (!ContentPack::loaded()) co_await next_frame();
     _go_on("hash");
     const auto fault = std::make_shared<std::string>();
     const std::function<void()> look = [fault] { *fault = StaticCity::fault(); };

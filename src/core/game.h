@@ -134,6 +134,7 @@ private:
     Task _start_up();
     Task _warm_up();                   // core/warm_up.cpp
     Task _take_loading_screen();       // --loadshot=
+    Task _await_content();
     bool _read_options();              // false: refused, and the program ends
     Voice* _play_loading_music();      // null: none
     static void _fade_out(Voice* music);

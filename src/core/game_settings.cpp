@@ -3,6 +3,7 @@
 
 #include "core/game.h"
 #include "core/game_mode.h"
+#include "core/hd_pack.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
@@ -85,6 +86,7 @@ void Game::apply_settings() {
     FX::max_decals = std::array{60, 120, 200}[size_t(debris)];
     Breakables::MAX_DEBRIS = std::array{20, 40, 70}[size_t(debris)];
     FX::particle_factor = std::array{0.5f, 0.75f, 1.0f}[size_t(particles)];
+    HdPack::sync();
     ScreenFilter::refresh();
     _apply_density();
 }

@@ -6,9 +6,11 @@
 #include "city/static_city.h"
 #include "city/world.h"
 
+#include "core/content_pack.h"
 #include "core/daylight.h"
 #include "core/game.h"
 #include "core/game_mode.h"
+#include "core/hd_tex_t196.h"
 #include "core/lean_scene.h"
 #include "core/loading_screen.h"
 #include "core/pace_line.h"
@@ -135,6 +137,7 @@ Task Game::_start_up() {
     _load_set(0.02f);
     co_await next_frame(breath);
 
+    co_await _await_content();
     _light_up();
     BgLoad::begin(50);                           // first, as everything waits for the city
     if (!run::flag("--nopreload") && !web::here() && run::processors() > 1) assets::want(preload_paths());
@@ -208,6 +211,7 @@ Task Game::_start_up() {
     world->visible = true;
     WebMusic::stop();
     started = true;
+    hd_tex_t196::start();
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
     if (mode == "free" && !shot_mode) hud->note("Welcome to Calvessa. H shows the controls.", 6);
@@ -218,6 +222,20 @@ Task Game::_start_up() {
         script->text = *text;
         add(std::move(script));
     }
+}
+
+// In a page most of the city is still on its way.
+Task Game::_await_content() {
+    constexpr float SHARE = 0.4f;                // of the loading bar
+    ContentPack::ensure(this);
+    while (!ContentPack::loaded()) {
+        if (LoadingScreen* const bar = load_bar.get()) {
+            bar->raise(SHARE * ContentPack::progress);
+            bar->note = ContentPack::status_text();
+        }
+        co_await next_frame();
+    }
+    if (LoadingScreen* const bar = load_bar.get()) bar->note.clear();
 }
 
 Voice* Game::_play_loading_music() {

@@ -136,6 +136,6 @@ void LoadingScreen::draw(Canvas& canvas) {
     canvas.frame({{left - 4, down - 4}, {wide + 8, 18}}, {1, 1, 1, 0.85f}, 2);
     canvas.gradient({{left, down}, {std::max(wide * _shown, 1.0f), 10}}, {UiKit::PINK, UiKit::GOLD});
     canvas.text({left, down - 14}, format("%d %%", percent()), small, 18, {1, 1, 1});
-    const char* const hint = HINTS[(_first_hint + size_t(_time / 5)) % std::size(HINTS)];
+    const std::string hint = note.empty() ? HINTS[(_first_hint + size_t(_time / 5)) % std::size(HINTS)] : note;
     canvas.text({0, down + 40}, hint, *UiKit::font_r(), 18, {1, 1, 1, 0.8f}, 0, Align::CENTER, size.x);
 }

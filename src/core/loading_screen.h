@@ -7,6 +7,7 @@ public:
     LoadingScreen();
     void raise(float to);                        // 0 to 1
     int percent() const { return int(_progress * 100); }
+    std::string note;                            // what it waits for, instead of a hint
     void leave();                                // fades out and is gone
 
     void entered() override;

@@ -1,6 +1,7 @@
 #include "core/screen_filter.h"
 
 #include "core/game_mode.h"
+#include "core/hd_pack.h"
 #include "core/settings.h"
 
 #include "platform/assets.h"
@@ -20,6 +21,7 @@ enum Mode { NONE, SIXTEEN_BIT, ASCII, ASCII_GREEN, ANIME, CARTOON, FAST_SIXTEEN_
 constexpr float FLASH_FADE = 4;                  // a second
 constexpr float SLOW = 50, FAST_ENOUGH = 57;     // pictures a second
 constexpr float FINENESS[] = {1, 0.85f, 0.7f};   // of the 3D picture, by dyn_level
+constexpr float HD_LINES = 1000;                 // in a page with finer models
 constexpr float MOST_ON_PHONES = 720;            // lines
 
 // What the lab does to the film: violet shadows, warm lights, a little more bite. An anime has clear, light colours.
@@ -111,7 +113,7 @@ void ScreenFilter::refresh() {
 void ScreenFilter::_set_scale() {
     const float height = std::max(view::size().y * view::ui_scale, 1.0f);
     float lines = height * Settings::get_v("render_scale") / 100;
-    if (Settings::web()) lines = std::min(lines, Settings::get_v("web_lines"));
+    if (Settings::web()) lines = std::min(lines, HdPack::active() ? std::max(Settings::get_v("web_lines"), HD_LINES) : Settings::get_v("web_lines"));
     lines *= FINENESS[dyn_level];
     if (Settings::mobile()) lines = std::min(lines, MOST_ON_PHONES);
     view::quality.scale = std::min(lines / height, 1.0f);

@@ -1,5 +1,6 @@
 #include "core/settings.h"
 
+#include "core/hd_pack.h"
 #include "core/screen_filter.h"
 
 #include "platform/json.h"
@@ -196,6 +197,7 @@ void Settings::apply_global() {
         }
     };
     ensure();
+    HdPack::sync();
     ui_scale();
     if (!scene::root()->child("Resizer")) scene::root()->add<Resizer>("Resizer")->runs = Node::ALWAYS;
     if (ScreenFilter::I) ScreenFilter::I->set_mode(int(get_v("filter")), false);

@@ -1,6 +1,7 @@
 #include "core/sfx.h"
 
 #include "core/radio.h"
+#include "core/web_music.h"
 
 #include "platform/assets.h"
 #include "platform/camera.h"
@@ -170,9 +171,22 @@ std::string Sfx::next_station() {
     return _station ? "Radio: " + station() : "Radio off";
 }
 
+// Songs are long, so the hosting page fetches them while it plays them.
+void Sfx::_radio_of_page(bool on) {
+    const int wanted = on ? _station : 0;
+    if (std::exchange(_page_plays, wanted) == wanted) return;
+    WebMusic::stop();
+    if (!wanted) return;
+    std::vector<std::string> songs;
+    for (int song = 1; song <= SONGS; ++song) songs.push_back(format("radio_%s_%d", std::string(RADIO[wanted - 1].file).c_str(), song));
+    WebMusic::play(songs, 0, true);
+    WebMusic::volume(0.4f);
+}
+
 // Songs follow each other as long as somebody sits in a vehicle with the radio on.
 void Sfx::_radio() {
     const bool on = _station && !around.engine.empty();
+    if (WebMusic::available()) return _radio_of_page(on);
     Voice* music = _music.get();
     if (!on) {
         if (music) music->retire();

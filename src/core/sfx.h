@@ -43,12 +43,13 @@ private:
     Voice* _loop(std::string_view name, std::string_view bus, float reach);
     void _ambience(float dt);
     void _engine(float dt);
-    void _radio();
+    void _radio(), _radio_of_page(bool on);
 
     std::map<std::string, Named, std::less<>> _names;
     std::vector<Handle<Voice>> _interface;       // the small pool
     Handle<Voice> _sea, _city, _wind, _motor, _music;
     std::string _motor_name;
     int _station = 0, _song = 0;
+    int _page_plays = 0;                         // station
     float _revs = 0;
 };

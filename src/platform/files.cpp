@@ -197,14 +197,12 @@ bool mount(std::string_view path) {
     return true;
 }
 
-std::string pack(const std::vector<std::string>& paths) {
+std::string pack(const std::map<std::string, std::string>& held) {
     Json index = Json::array();
     std::string all;
-    for (const std::string& path : paths) {
-        const auto bytes = read(path);
-        if (!bytes) return warn("%s is missing, and so is the pack for it", path.c_str()), "";
-        index.push_back({path, all.size(), bytes->size()});
-        all += *bytes;
+    for (const auto& [path, bytes] : held) {
+        index.push_back({path, all.size(), bytes.size()});
+        all += bytes;
     }
     const std::string text = index.dump();
     return std::string(PACK_MARK) + std::to_string(text.size()) + "\n" + text + all;

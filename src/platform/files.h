@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string>
@@ -20,7 +21,7 @@ namespace files {
     int64_t modified(std::string_view path);                             // Unix seconds; 0 when missing
     Json json(std::string_view path);                                    // null, and a warning, when missing or broken
     bool mount(std::string_view pack);                                   // its files win over older ones of the same path
-    std::string pack(const std::vector<std::string>& paths);             // the bytes of one with these files; empty when one is missing
+    std::string pack(const std::map<std::string, std::string>& held);    // the bytes of one: files by their paths
     int pack_of(std::string_view path);                                  // 0: on the disk; else the how manieth pack holds it
     std::string sha256(std::string_view bytes);                          // 64 small letters and digits
 }

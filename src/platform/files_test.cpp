@@ -86,11 +86,10 @@ TEST_F(Files, PacksHoldWhatWasPutIn) {
     const auto shipped = files::read(path);
     ASSERT_TRUE(shipped);
     EXPECT_EQ(files::pack_of(path), 0);
-    ASSERT_TRUE(files::write(folder + "/new.pack", files::pack({"shaders/frame/common.glsl", path})));
+    ASSERT_TRUE(files::write(folder + "/new.pack", files::pack({{"shaders/none.glsl", "void"}, {path, *shipped + "// packed"}})));
     ASSERT_TRUE(files::mount(folder + "/new.pack"));
     EXPECT_GT(files::pack_of(path), 0);
-    EXPECT_EQ(files::read(path), shipped);
-    EXPECT_EQ(files::pack({path, "data/none.txt"}), "");
+    EXPECT_EQ(files::read(path), *shipped + "// packed");
 }
 
 TEST_F(Files, BrokenPacksChangeNothing) {

@@ -117,7 +117,9 @@ gl::Program::~Program() {
     if (_id && window::open()) glDeleteProgram(_id);
 }
 
-void gl::Program::use() const { glUseProgram(_id); }
+namespace { GLuint used = 0; }
+void gl::Program::use() const { glUseProgram(used = _id); }
+bool gl::Program::in_use() const { return used == _id; }
 
 GLint gl::Program::place(std::string_view uniform) const {
     const auto known = _places.find(uniform);

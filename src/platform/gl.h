@@ -32,6 +32,7 @@ public:
     explicit operator bool() const { return _id; }
     GLuint id() const { return _id; }
     void use() const;                            // before the calls below
+    bool in_use() const;
     GLint place(std::string_view uniform) const; // -1 when the program has none of that name
 
     void set(std::string_view uniform, int value) const;

@@ -55,6 +55,7 @@ std::string quoted(const std::string& text) {
 
 Material::Value value_in(const std::string& type, const std::string& text) {
     if (type.starts_with("sampler")) return Material::Map();
+    if (type == "mat4") return std::array<float, 16>{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     float n[4] = {};
     int count = 0;
     const size_t bracket = text.find('(');
@@ -363,6 +364,7 @@ void render::undress() {
 }
 
 void render::put_on(Dress& dress, const Material& m) {
+    if (worn.dress && !worn.dress->program.in_use()) undress();          // somebody else has drawn since
     if (worn.dress == &dress && worn.material == &m) return;
     if (worn.dress != &dress) dress.program.use();
     worn.dress = &dress;

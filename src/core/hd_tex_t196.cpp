@@ -1,0 +1,72 @@
+#include "core/hd_tex_t196.h"
+
+#include "platform/assets.h"
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/scene.h"
+#include "platform/web.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace { constexpr std::string_view LIST = "data/hdtex_version.txt"; }      // lines: P, name and bytes of a pack; T and a picture's path
+
+bool hd_tex_t196::wanted() { return web::here() && files::exists(LIST); }
+
+void hd_tex_t196::start() {
+    if (!wanted() || scene::root()->child("HdTex")) return;
+    scene::at_frame_end([] { scene::root()->add<HdTex>("HdTex"); });
+}
+
+void HdTex::entered() {
+    std::istringstream lines(files::read(LIST).value_or(""));
+    for (std::string line; std::getline(lines, line);) {
+        std::istringstream words(line);
+        std::string kind;
+        ContentPack::Chunk pack;
+        if (!(words >> kind >> pack.name)) continue;
+        if (kind == "T") texs.push_back(pack.name);
+        if (kind == "P" && words >> pack.size) _bytes += pack.size, packs.push_back(pack);
+    }
+    if (packs.empty()) state = "off";
+}
+
+void HdTex::step(float dt) {
+    if (state == "wait") {
+        _waited += dt;
+        if (_waited < DELAY_S || !ContentPack::loaded()) return;
+        Json names = Json::array();
+        for (const auto& pack : packs) names.push_back(pack.name);
+        web::call("zgFetch", Json::array({names}));
+        say("HDTEX fetch %zu packs %.1f MB", packs.size(), double(_bytes) / 1048576);
+        _began = scene::clock_us();
+        state = "fetch";
+    } else if (state == "fetch") _fetch();
+    else if (state == "swap") _swap();
+}
+
+void HdTex::_fetch() {
+    for (const auto& pack : packs) {
+        if (_handled.contains(pack.name) || web::call("zgChunks", Json::array({pack.name})) != true) continue;
+        const bool good = _handled[pack.name] = ContentPack::mount(pack);
+        if (!good) warn("HDTEX mount failed %s", pack.name.c_str());
+        break;                                             // one a frame
+    }
+    if (_handled.size() < packs.size()) return;
+    say("HDTEX mounted %zu packs in %d ms", packs.size(), int((scene::clock_us() - _began) / 1000));
+    _began = scene::clock_us();
+    state = "swap";
+}
+
+// Pictures that nobody has loaded yet find their fine files anyway.
+void HdTex::_swap() {
+    const int64_t began = scene::clock_us();
+    const auto taken = [&] { return float(scene::clock_us() - began) / 1000; };
+    while (_next < texs.size() && taken() < BUDGET_MS)
+        if (const std::string& path = texs[_next++]; assets::loaded(path) && assets::refresh(path)) ++_swapped;
+    _longest = std::max(_longest, taken());
+    if (_next < texs.size()) return;
+    state = "done", steps = false;
+    say("HDTEX done swapped=%d of %zu in %d ms, max swap frame %.1f ms", _swapped, texs.size(), int((scene::clock_us() - _began) / 1000), double(_longest));
+}

@@ -1,0 +1,163 @@
+#include "platform/files.h"
+#include "platform/image.h"
+#include "platform/json.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <set>
+#include <thread>
+
+// Packs all that the game reads for its page, and lists the packs for the game:  packs FOLDER
+//
+// start          comes before the program: what the loading screen shows, and the lists
+// city, people, vehicles, sounds    are needed to play, and as small as nobody minds on a street
+// fine           arrives while the game runs: pictures that stand in a smaller size until then
+// hd             only for players who ask for it: models for near by
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int SMALL = 256, SMALL_DETAIL = 128;         // pixels: the longer side of a picture until the fine one is there
+constexpr int WHOLE = 4096;
+constexpr std::string_view NEAR = ".near.glb";
+constexpr float QUALITY = 0.8f;                        // of pictures without see-through parts
+
+// ---- pictures
+
+// The game tells pictures by what they hold, so a JPEG may keep the name of a PNG.
+bool solid(const Image& image) {
+    for (int i = 0; i < image.width() * image.height(); ++i)
+        if (image.bytes()[i * 4 + 3] != 255) return false;
+    return true;
+}
+
+// The game tells pictures by what they hold, so a JPEG may keep the name of a PNG.
+std::string smaller_picture(const std::string& path, const std::string& bytes, int longest) {
+    Image image = read_image(bytes, path);
+    const int side = std::max(image.width(), image.height());
+    if (side > longest) image = image.resized(image.width() * longest / side, image.height() * longest / side);
+    const std::string small = image.file(solid(image) ? "a.jpg" : "a.png", QUALITY);
+    return small.empty() || (side <= longest && small.size() > bytes.size()) ? bytes : small;
+}
+
+// ---- models
+
+// Numbers in models end in digits that nobody sees. Without them they compress to half.
+float step_for(const std::string& attribute, bool house) {
+    if (attribute == "POSITION") return house ? 1 / 1024.0f : 1 / 4096.0f;       // m
+    if (attribute == "NORMAL") return house ? 1 / 64.0f : 1 / 128.0f;
+    if (attribute == "TANGENT") return 1 / 32.0f;
+    if (attribute.starts_with("TEXCOORD")) return house ? 1 / 2048.0f : 1 / 4096.0f;
+    if (attribute == "WEIGHTS_0") return 1 / 64.0f;
+    return attribute == "COLOR_0" ? 1 / 256.0f : 0;
+}
+
+std::string smaller_model(const std::string& path, std::string bytes) {
+    uint32_t text = 0;
+    std::memcpy(&text, &bytes[12], 4);
+    const Json json = Json::parse(bytes.begin() + 20, bytes.begin() + 20 + text);
+    char* const numbers = &bytes[28 + text];
+    const auto round_all = [&](int accessor, float step, bool weights = false) {
+        const Json& about = json["accessors"][size_t(accessor)];
+        if (about.value("componentType", 0) != 5126) return;           // floats
+        const Json& view = json["bufferViews"][about["bufferView"].get<size_t>()];
+        const std::string shape = about["type"];
+        const size_t wide = shape == "SCALAR" ? 1 : size_t(shape.back() - '0'), stride = view.value("byteStride", wide * 4);
+        char* at = numbers + view.value("byteOffset", size_t(0)) + about.value("byteOffset", size_t(0));
+        for (size_t i = 0; i < about["count"].get<size_t>(); ++i, at += stride) {
+            float values[16], sum = 0;
+            std::memcpy(values, at, wide * 4);
+            for (size_t k = 0; k < wide; ++k) sum += values[k] = std::round(values[k] / step) * step;
+            if (weights) values[0] += 1 - sum;         // the first is the heaviest
+            std::memcpy(at, values, wide * 4);
+        }
+    };
+    const bool house = path.starts_with("assets/models/houses/") || path.ends_with("/far_city.glb");
+    for (const Json& mesh : json.value("meshes", Json::array()))
+        for (const Json& surface : mesh["primitives"])
+            for (const auto& [attribute, accessor] : surface["attributes"].items())
+                if (const float step = step_for(attribute, house); step > 0) round_all(accessor, step, attribute == "WEIGHTS_0");
+    for (const Json& clip : json.value("animations", Json::array()))
+        for (const Json& sampler : clip["samplers"]) round_all(sampler["output"], 1 / 8192.0f);
+    return bytes;
+}
+
+// ---- what goes where
+
+struct File { std::string path, pack, bytes, fine; };
+
+std::string pack_for(const std::string& path) {
+    const auto is = [&](std::string_view start) { return path.starts_with(start); };
+    if (is("assets/web/") || is("assets/music/") || is("assets/audio/menu_")) return "";     // the page itself plays all music
+    if (is("data/static_city/")) return "";                                                // kept for the desktop
+    if (path.ends_with(NEAR)) return "hd";
+    if (is("shaders/") || is("assets/fonts/") || is("assets/ui/")) return "start";
+    if (is("assets/audio/")) return "sounds";
+    if (is("assets/anim/") || is("assets/models/tb_")) return "people";
+    return is("assets/models/car_") ? "vehicles" : "city";
+}
+
+// A sound may lie smaller in assets/web/.
+std::vector<File> all_files() {
+    std::vector<File> all;
+    for (const char* folder : {"assets", "data", "shaders"})
+        for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+            const std::string path = entry.path().generic_string(), pack = pack_for(path), smaller = "assets/web/" + path.substr(path.find('/') + 1);
+            if (entry.is_regular_file() && !pack.empty()) all.push_back({path, pack, files::read(fs::exists(smaller) ? smaller : path).value_or(""), ""});
+        }
+    return all;
+}
+
+void make_smaller(File& file) {
+    if (file.path.ends_with(".glb")) file.bytes = smaller_model(file.path, std::move(file.bytes));
+    if (!file.path.starts_with("assets/tex/")) return;
+    file.fine = smaller_picture(file.path, file.bytes, WHOLE);
+    file.bytes = smaller_picture(file.path, file.bytes, file.path.find("wall_details/") != std::string::npos ? SMALL_DETAIL : SMALL);
+    if (file.fine == file.bytes) file.fine.clear();
+}
+
+// A texture of layers is known by its folder.
+std::string texture_of(const std::string& path) {
+    const size_t name = path.rfind('/') + 1;
+    return std::isdigit(path[name]) ? path.substr(0, name) : path;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    if (count != 2) return warn("packs FOLDER"), 1;
+    std::vector<File> all = all_files();
+    std::atomic<size_t> next = 0;
+    std::vector<std::jthread> hands;
+    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i)
+        hands.emplace_back([&] {
+            for (size_t at; (at = next++) < all.size();) make_smaller(all[at]);
+        });
+    hands.clear();
+
+    std::map<std::string, std::map<std::string, std::string>> packs;
+    std::set<std::string> refined;
+    for (File& file : all) {
+        if (!file.fine.empty()) refined.insert(texture_of(file.path)), packs["fine"][file.path] = std::move(file.fine);
+        // Pages know the plainer model alone, so the one for near by takes its name.
+        if (file.pack == "hd") file.path.replace(file.path.size() - NEAR.size(), NEAR.size(), ".glb");
+        packs[file.pack][file.path] = std::move(file.bytes);
+    }
+    const auto put = [&](const std::string& name) {
+        const std::string bytes = files::pack(packs[name]);
+        if (!files::write(format("%s/%s.pack", words[1], name.c_str()), bytes)) std::exit(1);
+        return format("%s.pack %zu\n", name.c_str(), bytes.size());
+    };
+    std::string content, later = "P " + put("fine");
+    for (const char* name : {"city", "people", "vehicles", "sounds"}) content += put(name);
+    for (const std::string& texture : refined) later += "T " + texture + "\n";
+    packs["start"]["data/content_version.txt"] = content;
+    packs["start"]["data/hdtex_version.txt"] = later;
+    put("start"), put("hd");
+}
