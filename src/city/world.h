@@ -140,6 +140,8 @@ public:
     void _rect(Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) const;
     void _ribbon(Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) const;
     Visual* _show(const std::string& name, Surface surface, std::shared_ptr<Material> material);     // null: nothing in it
+    // What lies flat all over the city, in squares of `size` that are drawn up to `to` metres; says how many.
+    int _show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to);
 
 private:
     // In the order of building

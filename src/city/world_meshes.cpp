@@ -1,6 +1,7 @@
 // The few forms that the city builds itself: flat pieces, boxes, slabs.
 #include "city/world.h"
 
+#include "platform/print.h"
 #include "platform/visual.h"
 
 bool World::_cw(Vec3 a, Vec3 b, Vec3 c, Vec3 want) { return dot(cross(c - a, b - a), want) > 0; }
@@ -39,4 +40,27 @@ Visual* World::_show(const std::string& name, Surface surface, std::shared_ptr<M
     Visual* const visual = add<Visual>(name);
     visual->mesh = std::make_shared<Mesh>(std::move(surfaces));
     return visual;
+}
+
+// Every three points are a triangle and lie near each other, so its first says where it belongs.
+int World::_show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to) {
+    std::map<std::pair<int, int>, Surface> pieces;
+    const auto take = [](auto& into, const auto& from, size_t k) {
+        if (k < from.size()) into.push_back(from[k]);
+    };
+    for (size_t k = 0; k < all.points.size(); ++k) {
+        const Vec3 first = all.points[k - k % 3];
+        Surface& piece = pieces[{int(std::floor(first.x / size)), int(std::floor(first.z / size))}];
+        take(piece.points, all.points, k);
+        take(piece.normals, all.normals, k);
+        take(piece.uv, all.uv, k);
+        take(piece.colors, all.colors, k);
+    }
+    for (auto& [cell, piece] : pieces) {
+        Visual* const shown = _show(format("%s_%d_%d", name.c_str(), cell.first, cell.second), std::move(piece), material);
+        shown->shadow = Visual::NONE;
+        shown->to = to;
+        if (parent != this) shown->move_to(parent);
+    }
+    return int(pieces.size());
 }

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int COLUMNS = World::FW / 2, ROWS = World::FH / 2;    // of the height field
-constexpr int CELL = 64;                         // samples along a piece of the ground
+constexpr int CELL = 96;                         // samples along a piece of the ground
 constexpr float BED = -2.5f;                     // m: the bottom of the sea
 constexpr float UNSEEN = -1.2f;                  // m: so deep that the sea covers it
 constexpr float SEA_REACH = 5000;                // m from the city's middle

@@ -6,11 +6,10 @@
 #include "platform/json.h"
 #include "platform/print.h"
 #include "platform/run.h"
-#include "platform/visual.h"
 
 void crosswalk_t560::apply(World* world) {
     const Json file = run::flag("--oldcross") ? Json() : files::json("data/t560_cross.json");
-    Visual* const old = world->find<Visual>("RoadPaint");
+    Node* const old = world->find("RoadPaint");
     if (!file.is_object() || !old) return;
 
     // The plan keeps its own: the greenery looks there for places to leave free. The covers of the manholes lie already.
@@ -26,7 +25,7 @@ void crosswalk_t560::apply(World* world) {
     old->name = "RoadPaint_old";
     old->retire();
     world->_road_paint();
-    if (Visual* const fresh = world->find<Visual>("RoadPaint"); fresh && parent != world) fresh->move_to(parent);
+    if (Node* const fresh = world->find("RoadPaint"); fresh && parent != world) fresh->move_to(parent);
     plan.cross = cross, plan.stop = stop, plan.manholes = manholes;
     say("T560 crosswalks rebuilt: %d", int(painted));
 }

@@ -11,6 +11,8 @@ namespace {
 // Of the cut through a kerb: m along the normal, towards the street, and above the ground. From the face inwards.
 constexpr Vec2 PROFILE[] = {{0, 0.005f}, {0, 0.1f}, {-0.03f, 0.13f}, {-0.3f, 0.13f}, {-0.3f, 0.005f}};
 
+constexpr float PIECE = 128, SEEN = 300;         // m: of kerbs in one draw; from where they are thinner than a pixel
+
 struct Stone { Vec3 at, out; };                  // a point of the line on the ground; the way to the street
 
 void lay(Surface& into, const Stone& a, const Stone& b) {
@@ -41,7 +43,7 @@ void World::_curbs() {
     const auto points = [](const Json& run, const char* key) {
         return value_as<std::vector<std::vector<float>>>(run.value(key, Json::array())).value_or(std::vector<std::vector<float>>());
     };
-    std::map<std::pair<int, int>, Surface> chunks;
+    Surface kerbs;
     int runs = 0;
     for (const Json& run : file.value("runs", Json::array())) {
         const auto line = points(run, "p"), normals = points(run, "n");
@@ -52,10 +54,7 @@ void World::_curbs() {
             const float x = line[k][0], z = line[k][1];
             stones.push_back({{x, terrain_h(x, z), z}, {normals[k][0], 0, normals[k][1]}});
         }
-        for (size_t k = 1; k < stones.size(); ++k) {
-            const Vec3 first = stones[k - 1].at;
-            lay(chunks[{int(std::floor(first.x / 128)), int(std::floor(first.z / 128))}], stones[k - 1], stones[k]);
-        }
+        for (size_t k = 1; k < stones.size(); ++k) lay(kerbs, stones[k - 1], stones[k]);
     }
 
     const auto stone = std::make_shared<Material>();
@@ -63,7 +62,5 @@ void World::_curbs() {
     stone->color = {0.76f, 0.75f, 0.72f};
     stone->rough = 0.85f;
     stone->both_sides = true;
-    for (auto& [cell, surface] : chunks)
-        if (Visual* const kerb = _show(format("Curbs_%d_%d", cell.first, cell.second), std::move(surface), stone)) kerb->shadow = Visual::NONE;
-    say("curbs: %d runs in %d chunks", runs, int(chunks.size()));
+    say("curbs: %d runs in %d chunks", runs, _show_pieces("Curbs", this, kerbs, stone, PIECE, SEEN));
 }

@@ -1,4 +1,4 @@
-// Lines, crossings and stop lines on the streets, one flat mesh for the whole city, and the covers of the manholes.
+// Lines, crossings and stop lines on the streets, and the covers of the manholes.
 #include "city/world.h"
 
 #include "core/mats.h"
@@ -13,6 +13,7 @@ constexpr Color YELLOW{0.93f, 0.72f, 0.16f}, WHITE{0.92f, 0.92f, 0.9f};
 constexpr float ABOVE = 0.018f;                  // m over the ground
 constexpr float BAR_EVERY = 1, BAR = 0.25f;      // m: zebras have a bar for every whole metre, half as wide
 constexpr float STOP = 0.2f;                     // m: half a stop line
+constexpr float PIECE = 160, SEEN = 480;         // m: of paint in one draw; from where the broadest bars can't be told apart
 
 // A line along a street, at its place across it; dash 0: without a break.
 struct Line { float offset, width; Color color; float dash, gap; };
@@ -87,7 +88,7 @@ void World::_road_paint() {
     material->uv_scale = {0.4f, 0.4f, 0.4f};
     material->shader = load_shader("paint");
     paint.uv.clear();
-    if (Visual* const lines = _show("RoadPaint", std::move(paint), material)) lines->shadow = Visual::NONE;
+    _show_pieces("Paint", add("RoadPaint"), paint, material, PIECE, SEEN);
 
     if (L.manholes.empty()) return;
     Surface cover = Mesh::tube(0.4f, 0.42f, 0.04f, 20)->surfaces().front();
