@@ -31,28 +31,36 @@ void flare(Node* parent, Vec3 at, Color color, float range, float energy, float 
     light->range = range;
     light->energy = energy;
     light->falloff = 1.4f;
-    light->glide(seconds, Ease::OUT, [light, energy](float k) {
+    light->glide(seconds, Ease::IN_OUT, [light, energy](float k) {
         light->energy = energy * (1 - k);
         if (k >= 1) light->retire();
     });
 }
 
-// Rolling fire or smoke: a burst that outlives the usual one.
+// Rolling fire or smoke. What is thrown out fast is soon held up by the air: size and way grow at once, then slowly.
 Emitter* roll(FX& fx, const Emitter& tpl, Vec3 at, Vec3 dir, float life, float size, float speed, int amount) {
-    Emitter* const cloud = fx._emit(tpl, at, dir);
+    Emitter* const cloud = fx._emit(tpl, at, dir, life * 2);
     if (!cloud) return nullptr;
-    cloud->runs = Node::AS_PARENT;
     cloud->life = life;
     cloud->amount = std::max(3, int(float(amount) * FX::particle_factor));
     cloud->size = Vec2{0.7f, 1.3f} * size;
     cloud->speed = Vec2{0.25f, 1} * speed;
     cloud->spread = 1.3f;
-    cloud->drag = 3;
+    cloud->drag = 6;
     return cloud;
 }
 
-const std::vector<Color> FIRE = {{3.2f, 2.6f, 1.6f, 1}, {2.6f, 1.5f, 0.6f, 1}, {1.5f, 0.55f, 0.18f, 0.95f}, {0.35f, 0.16f, 0.1f, 0.7f}, {0.1f, 0.08f, 0.07f, 0}};
-const std::vector<Color> SMOKE = {{0.20f, 0.17f, 0.15f, 0}, {0.17f, 0.16f, 0.15f, 0.75f}, {0.26f, 0.25f, 0.25f, 0.45f}, {0.35f, 0.34f, 0.34f, 0}};
+std::shared_ptr<Material> dressed(const Emitter& like, std::shared_ptr<Texture> picture, bool glows) {
+    auto material = std::make_shared<Material>(*like.material);
+    material->picture = std::move(picture);
+    material->unlit = glows;
+    material->priority = glows ? 1 : 0;          // fire shines through its own smoke
+    return material;
+}
+
+const std::vector<Color> FIRE = {{3.4f, 3, 2.2f, 1}, {2.8f, 1.7f, 0.7f, 1}, {1.8f, 0.85f, 0.35f, 0.9f}, {1, 0.5f, 0.28f, 0.5f}, {0.5f, 0.28f, 0.2f, 0}};
+const std::vector<Color> SMOKE = {{0.30f, 0.24f, 0.20f, 0.9f}, {0.26f, 0.24f, 0.23f, 0.95f}, {0.34f, 0.33f, 0.32f, 0.7f}, {0.42f, 0.41f, 0.40f, 0.35f}, {0.5f, 0.5f, 0.5f, 0}};
+const std::vector<Color> DUST = {{0.62f, 0.56f, 0.48f, 0.55f}, {0.66f, 0.61f, 0.54f, 0.4f}, {0.7f, 0.66f, 0.6f, 0}};
 
 }  // namespace
 
@@ -114,29 +122,27 @@ void Boom::_hurt_things(Vec3 at, float radius, float damage, float power) {
 
 void Boom::_show(Vec3 at, float power) {
     const float size = std::sqrt(power);
-    flare(this, at + UP, {1, 0.62f, 0.28f}, 25 * size, 14 * power, 0.45f);
+    flare(this, at + UP * 1.5f, {1, 0.62f, 0.28f}, 25 * size, 60 * power, 0.6f);
     if (Sfx::I) Sfx::I->play("boom", at, 0, 0.08f, 40);
     if (!game || !game->fx) return;
     FX& fx = *game->fx;
-    static const auto glowing = [&] {
-        auto material = std::make_shared<Material>(*fx.smoke_tpl->material);
-        material->picture = pictures::billow();
-        material->unlit = true;
-        return material;
-    }();
-    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at + UP * 0.4f, UP, 0.55f, 1.7f * size, 13 * size, 26)) {
-        fire->material = glowing;
-        fire->colors = FIRE;
-        fire->burst = 0.8f;
-        fire->speed.x = 0.8f;
-        fire->sizes = {0.5f, 1.5f, 2.1f, 2.4f};
+    static const auto smoking = dressed(*fx.smoke_tpl, pictures::smoke(), false);
+    fx.impact_flash(at + UP * 0.6f, UP, {5, 3.8f, 2.4f}, 9 * size);
+    if (Emitter* const dust = roll(fx, *fx.smoke_tpl, at + UP * 0.3f, UP, 1.5f, 1.1f * size, 30 * size, 22)) {
+        dust->colors = DUST;                     // swept along the ground
+        dust->scale.z = 0.12f;
+        dust->spread = 1.5f;
+        dust->sizes = {0.5f, 1.6f, 2.4f, 2.9f};
     }
-    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.4f, 2.6f * size, 13 * size, 26)) {
+    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.6f, 1.7f * size, 17 * size, 36)) {
+        smoke->material = smoking;
         smoke->colors = SMOKE;
-        smoke->sizes = {0.7f, 2.3f, 2.9f, 3.5f};
-        smoke->spin = {-0.6f, 0.6f};
-        smoke->gravity = {0, 0.7f, 0};
+        smoke->burst = 0.85f;
+        smoke->sizes = {0.8f, 1.7f, 2.2f, 2.7f, 3.1f};
+        smoke->spin = {-0.5f, 0.5f};
+        smoke->gravity = {1.5f, 8, 0.6f};        // it is hot, and there is always a breeze
     }
+    _burst(at, size);
     if (Emitter* const sparks = fx._emit(*fx.spark_tpl, at + UP * 0.3f, UP)) {
         sparks->amount *= 3;
         sparks->speed = Vec2{5, 17} * size;
@@ -151,7 +157,21 @@ void Boom::_show(Vec3 at, float power) {
         chips->spread = 1.2f;
     }
     const Hit ground = physics::ray(at + UP * 0.5f, at - UP * 3, C::L_WORLD);
-    if (ground) fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(3, 4) * size);
+    if (ground) fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(5, 6.5f) * size);
+}
+
+// The ball of fire alone.
+void Boom::_burst(Vec3 at, float size) {
+    if (!game || !game->fx) return;
+    static const auto burning = dressed(*game->fx->smoke_tpl, pictures::billow(), true);
+    Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.4f, UP, 0.6f, 1.6f * size, 26 * size, 26);
+    if (!fire) return;
+    fire->material = burning;
+    fire->colors = FIRE;
+    fire->burst = 0.85f;
+    fire->speed.x = 1.5f;
+    fire->sizes = {0.7f, 1.7f, 2.1f, 2.3f};
+    fire->gravity = {0, 9, 0};
 }
 
 void Boom::muzzle_blast(Vec3 at, Vec3 dir) {

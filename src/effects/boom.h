@@ -22,7 +22,7 @@ public:
     Node* make_fire(Node* parent, Vec3 at, float size, float lifetime, float radius = 0, float damage_per_second = 0);
 
 private:
-    void _show(Vec3 at, float power);
+    void _show(Vec3 at, float power), _burst(Vec3 at, float size);
     void _hurt_things(Vec3 at, float radius, float damage, float power);
     void _hurt_cars(Vec3 at, float radius, float damage, const Node* source);
     void _hurt_people(Vec3 at, float radius, float damage);

@@ -29,13 +29,15 @@ float flame_noise(vec2 p) {
 }
 void surface(inout Surface s) {
     float up = 1.0 - uv.y, rise = mod(time, 600.0) * 1.5;
-    float x = uv.x * 2.0 - 1.0 + (flame_noise(vec2(up * 2.0 - rise, seed)) - 0.5) * 0.9 * up;
-    float n = flame_noise(vec2(x * 2.4 + seed, up * 1.9 - rise * 1.3)) * 0.62 + flame_noise(vec2(x * 5.5 - seed, up * 4.2 - rise * 2.3)) * 0.38;
-    float wide = 0.86 * pow(max(1.0 - up, 0.001), 0.65) * smoothstep(-0.12, 0.16, up);
-    float heat = (1.0 - abs(x) / max(wide, 0.02)) * 0.95 + (n - 0.52) * (1.1 + 2.2 * up) + 0.18 - 0.35 * up;
+    float x = uv.x * 2.0 - 1.0 + (flame_noise(vec2(up * 2.0 - rise, seed)) - 0.5) * 1.1 * up;
+    vec2 licks = vec2(x * 2.6 + seed, up * 1.7 - rise * 1.3);
+    float n = flame_noise(licks) * 0.5 + flame_noise(licks * 2.3 + seed) * 0.3 + flame_noise(licks * 5.1 - seed) * 0.2;
+    float wide = 0.9 * pow(max(1.0 - up, 0.001), 0.75) * smoothstep(-0.15, 0.2, up);
+    float heat = (1.0 - x * x / max(wide * wide, 0.001)) * 0.8 + (n - 0.5) * (1.4 + 2.4 * up) - 0.45 * up + 0.1;
     heat = clamp(heat, 0.0, 1.0) * strength;
-    s.color = mix(mix(vec3(1.1, 0.10, 0.01), vec3(2.0, 0.50, 0.04), smoothstep(0.10, 0.5, heat)), vec3(2.6, 1.4, 0.38), smoothstep(0.5, 1.0, heat));
-    s.alpha = smoothstep(0.02, 0.3, heat) * 0.9;
+    // Thin flames are red and let one look through, thick ones yellow, and white at the foot.
+    s.color = vec3(3.0, 1.25 * heat + 0.12, 0.75 * heat * heat * heat) * (0.35 + 0.9 * heat);
+    s.alpha = smoothstep(0.0, 0.6, heat) * (0.95 - 0.35 * up);
 }
 )";
 
@@ -109,9 +111,9 @@ Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float r
     fire->glow->color = {1, 0.52f, 0.18f};
     fire->glow->range = 7 * std::sqrt(size);
     static const auto flame_shader = std::make_shared<Shader>(Shader{"flame", FLAME});
-    for (const float part : {1.0f, 0.62f}) {
+    for (const float part : {1.0f, 0.8f, 0.62f, 0.5f}) {
         Visual* const flame = fire->add<Visual>("Flame");
-        const Vec2 extent = Vec2{1.15f, 1.5f} * (size * part);
+        const Vec2 extent = Vec2{1.3f, 1.7f} * (size * part);
         flame->mesh = Mesh::quad(extent);
         flame->material = std::make_shared<Material>();
         flame->material->shader = flame_shader;
@@ -119,7 +121,8 @@ Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float r
         flame->material->way = Material::BLEND;
         flame->material->unlit = flame->material->faces_camera = true;
         flame->shadow = Visual::NONE;
-        flame->position = {(1 - part) * size * luck.uniform(-0.9f, 0.9f), extent.y * 0.46f, 0};
+        const float away = (1 - part) * size * 1.2f, way = luck.uniform(0, 2 * PI);
+        flame->position = {std::cos(way) * away, extent.y * 0.46f, std::sin(way) * away};
         fire->flames.push_back(flame);
     }
     if (game && game->fx) {
@@ -144,11 +147,12 @@ Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float r
 
 void Boom::_molotov(Vec3 at) {
     if (!somewhere(at) || !in_scene()) return;
+    _burst(at, 0.5f);
     for (int i = 0; i < 5; ++i) {
         const float angle = luck.uniform(0, 2 * PI), far = i == 0 ? 0 : luck.uniform(0.7f, 2.2f);
         const Vec3 place = at + Vec3{std::cos(angle), 0, std::sin(angle)} * far;
         const Hit ground = physics::ray(place + UP, place - UP * 2, 1);
-        make_fire(this, ground ? ground.point : place, i == 0 ? 1.3f : 0.9f, 7, 1.6f, 14);
+        make_fire(this, ground ? ground.point : place, i == 0 ? 1.5f : 1.15f, 7, 1.6f, 14);
     }
     if (game && game->fx) game->fx->impact_surface(at + UP * 0.05f, UP, "glass");
 }

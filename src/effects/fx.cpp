@@ -65,7 +65,7 @@ void FX::entered() {
     const auto shell = Mesh::tube(0.004f, 0.005f, 0.024f, 6);
     const auto brass = std::make_shared<Material>();
     brass->color = {0.86f, 0.62f, 0.26f};
-    brass->metal = 1;
+    brass->metal = 0.35f;                        // all metal, it would mirror the dark side of the sky
     brass->rough = 0.3f;
     for (int i = 0; i < SHELLS; ++i) {
         Shell one;

@@ -42,7 +42,7 @@ public:
     // For those who make effects of their own: fx_templates.cpp
     std::unique_ptr<Emitter> dust_tpl, smoke_tpl, spark_tpl, shard_tpl, glass_fall_tpl, blood_tpl, mist_tpl, chip_tpl,
         splinter_tpl, spray_tpl;
-    Emitter* _emit(const Emitter& tpl, Vec3 at, Vec3 dir);                          // one burst, gone after 1.6 s
+    Emitter* _emit(const Emitter& tpl, Vec3 at, Vec3 dir, float lasts = 1.6f);      // one burst; s until it is gone
     static std::unique_ptr<Visual> _soft_quad(Color color, float size);             // faces the camera
     void _decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach = nullptr);
 

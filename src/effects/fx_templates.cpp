@@ -80,7 +80,7 @@ FX::FX()
     : dust_tpl(made(DUST)), smoke_tpl(made(PUFF)), spark_tpl(made(SPARK)), shard_tpl(made(SHARD)), glass_fall_tpl(made(PANE_FALL)),
       blood_tpl(made(BLOOD)), mist_tpl(made(MIST)), chip_tpl(made(CHIPS)), splinter_tpl(made(SPLINTERS)), spray_tpl(made(SPRAY)) {}
 
-Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir) {
+Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir, float lasts) {
     if (!somewhere(at) || !somewhere(dir) || !in_scene()) return nullptr;
     std::unique_ptr<Node> copy = copy_of(tpl);
     auto* const emitter = static_cast<Emitter*>(add(std::move(copy)));
@@ -88,7 +88,7 @@ Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir) {
     emitter->position = at + dir * 0.02f;
     emitter->rotation = angles(basis(shortest_turn({0, 0, 1}, dir)));
     emitter->emitting = true;
-    emitter->after(1.6f, [emitter] { emitter->retire(); });
+    emitter->after(lasts, [emitter] { emitter->retire(); });
     return emitter;
 }
 

@@ -68,6 +68,15 @@ std::shared_ptr<Texture> pictures::billow() {
     return picture;
 }
 
+std::shared_ptr<Texture> pictures::smoke() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const auto fold = [&](float fine, float shift) { return 1 - std::abs(2 * noise(p * fine + Vec2{shift, shift * 2}) - 1); };
+        const float folds = 0.6f * fold(2.1f, 4) + 0.3f * fold(4.6f, 7) + 0.1f * fold(9, 2), shade = 0.45f + 0.85f * folds * folds - 0.25f * p.y;
+        return Color{shade, shade, shade, 1 - smoothstep(0.38f, 0.98f, length(p) + 0.45f * (0.5f - folds))};
+    });
+    return picture;
+}
+
 std::shared_ptr<Texture> pictures::flash() {
     static const auto picture = painted(128, [](Vec2 p) {
         const float far = length(p), ray = std::pow(ragged(p, 11, 5), 2.2f), reach = 0.24f + 0.72f * ray;
@@ -136,10 +145,18 @@ std::shared_ptr<Texture> pictures::splinter() {
 
 std::shared_ptr<Texture> pictures::blood() {
     static const auto picture = painted(128, [](Vec2 p) {
-        const float far = length(p), edge = 0.34f + 0.5f * std::pow(ragged(p, 17, 2), 1.6f);
-        const float drops = smoothstep(0.74f, 0.80f, noise(p * 7 + Vec2{5, 5})) * soft(0.5f, far);
-        const float wet = 0.75f + 0.4f * noise(p * 4);
-        return Color{0.30f * wet, 0.012f, 0.015f, std::max(1 - smoothstep(edge * 0.9f, edge, far), drops) * 0.94f};
+        // Drops that run into each other where they lie close: many in the middle, small ones far out.
+        float near = 0;
+        for (int drop = 0; drop < 46; ++drop) {
+            const float far = 0.92f * std::pow(chance(drop, 1), 0.8f), way = 2 * PI * chance(drop, 2), radius = lerp(0.20f, 0.022f, std::pow(far, 0.6f)) * (0.6f + 0.8f * chance(drop, 3));
+            const Vec2 off = p - Vec2{std::cos(way), std::sin(way)} * far;
+            const float along = off.x * std::cos(way) + off.y * std::sin(way), across = off.y * std::cos(way) - off.x * std::sin(way);
+            const float stretch = 1 + 1.6f * far;            // thrown out, they are longer than wide
+            const float inside = radius * radius / (along * along / (stretch * stretch) + across * across + 0.0004f);
+            near += inside * inside;
+        }
+        const float wet = 0.7f + 0.5f * noise(p * 4), thick = smoothstep(1.2f, 5, near);
+        return Color{lerp(0.40f, 0.22f, thick) * wet, 0.012f, 0.015f, smoothstep(0.85f, 1.15f, near) * lerp(0.82f, 0.95f, thick)};
     });
     return picture;
 }

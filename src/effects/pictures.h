@@ -5,7 +5,7 @@
 namespace pictures {
     std::shared_ptr<Texture> spot();        // soft and round
     std::shared_ptr<Texture> puff();        // a ragged cloud
-    std::shared_ptr<Texture> billow();      // a ball of rolling fire: bright folds, dark creases
+    std::shared_ptr<Texture> billow(), smoke();      // a ball of rolling fire: bright folds, dark creases
     std::shared_ptr<Texture> flash();       // a muzzle flash from ahead: a core with rays
     std::shared_ptr<Texture> tongue();      // the same from the side, leaving to the right
     std::shared_ptr<Texture> ring();        // water running outwards
