@@ -3,6 +3,7 @@
 #include "city/city_life.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "effects/boom.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -84,6 +85,9 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->_defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
+        } else if (what == "boom") {
+            const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
+            game->boom->explode(there, words.size() > 3 ? number(3) : 1);
         } else if (what == "hour") {
             if (game->city) game->city->tod = number(1), game->city->_apply(true);
         } else if (what == "down" || what == "up") {

@@ -15,6 +15,7 @@ class Game;
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes
+//   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   hour 20          of the clock
 //   wait 2           seconds of game time

@@ -39,9 +39,10 @@ void flare(Node* parent, Vec3 at, Color color, float range, float energy, float 
 
 // Rolling fire or smoke. What is thrown out fast is soon held up by the air: size and way grow at once, then slowly.
 Emitter* roll(FX& fx, const Emitter& tpl, Vec3 at, Vec3 dir, float life, float size, float speed, int amount) {
-    Emitter* const cloud = fx._emit(tpl, at, dir, life * 2);
+    Emitter* const cloud = fx._emit(tpl, at, dir, life * 1.2f);
     if (!cloud) return nullptr;
     cloud->life = life;
+    cloud->burst = 0.85f;
     cloud->amount = std::max(3, int(float(amount) * FX::particle_factor));
     cloud->size = Vec2{0.7f, 1.3f} * size;
     cloud->speed = Vec2{0.25f, 1} * speed;
@@ -58,9 +59,14 @@ std::shared_ptr<Material> dressed(const Emitter& like, std::shared_ptr<Texture> 
     return material;
 }
 
-const std::vector<Color> FIRE = {{3.4f, 3, 2.2f, 1}, {2.8f, 1.7f, 0.7f, 1}, {1.8f, 0.85f, 0.35f, 0.9f}, {1, 0.5f, 0.28f, 0.5f}, {0.5f, 0.28f, 0.2f, 0}};
-const std::vector<Color> SMOKE = {{0.30f, 0.24f, 0.20f, 0.9f}, {0.26f, 0.24f, 0.23f, 0.95f}, {0.34f, 0.33f, 0.32f, 0.7f}, {0.42f, 0.41f, 0.40f, 0.35f}, {0.5f, 0.5f, 0.5f, 0}};
-const std::vector<Color> DUST = {{0.62f, 0.56f, 0.48f, 0.55f}, {0.66f, 0.61f, 0.54f, 0.4f}, {0.7f, 0.66f, 0.6f, 0}};
+std::shared_ptr<Material> burning(const FX& fx) {
+    static const auto material = dressed(*fx.smoke_tpl, pictures::billow(), true);
+    return material;
+}
+
+const std::vector<Color> FIRE = {{3.4f, 3, 2.2f, 1}, {2.8f, 1.7f, 0.7f, 1}, {1.6f, 0.66f, 0.24f, 0.95f}, {0.5f, 0.24f, 0.14f, 0.7f}, {0.2f, 0.17f, 0.15f, 0}};
+const std::vector<Color> SMOKE = {{0.85f, 0.62f, 0.46f, 0.9f}, {0.78f, 0.66f, 0.55f, 0.95f}, {0.86f, 0.78f, 0.69f, 0.7f}, {0.94f, 0.88f, 0.82f, 0.35f}, {1, 0.96f, 0.92f, 0}};
+const std::vector<Color> DUST = {{0.95f, 0.87f, 0.76f, 0.5f}, {0.95f, 0.89f, 0.8f, 0.35f}, {1, 0.95f, 0.88f, 0}};
 
 }  // namespace
 
@@ -137,10 +143,9 @@ void Boom::_show(Vec3 at, float power) {
     if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.6f, 1.7f * size, 17 * size, 36)) {
         smoke->material = smoking;
         smoke->colors = SMOKE;
-        smoke->burst = 0.85f;
         smoke->sizes = {0.8f, 1.7f, 2.2f, 2.7f, 3.1f};
         smoke->spin = {-0.5f, 0.5f};
-        smoke->gravity = {1.5f, 8, 0.6f};        // it is hot, and there is always a breeze
+        smoke->gravity = {1.5f, 6, 0.6f};        // it is hot, and there is always a breeze
     }
     _burst(at, size);
     if (Emitter* const sparks = fx._emit(*fx.spark_tpl, at + UP * 0.3f, UP)) {
@@ -163,12 +168,10 @@ void Boom::_show(Vec3 at, float power) {
 // The ball of fire alone.
 void Boom::_burst(Vec3 at, float size) {
     if (!game || !game->fx) return;
-    static const auto burning = dressed(*game->fx->smoke_tpl, pictures::billow(), true);
     Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.4f, UP, 0.6f, 1.6f * size, 26 * size, 26);
     if (!fire) return;
-    fire->material = burning;
+    fire->material = burning(*game->fx);
     fire->colors = FIRE;
-    fire->burst = 0.85f;
     fire->speed.x = 1.5f;
     fire->sizes = {0.7f, 1.7f, 2.1f, 2.3f};
     fire->gravity = {0, 9, 0};
@@ -179,7 +182,8 @@ void Boom::muzzle_blast(Vec3 at, Vec3 dir) {
     flare(this, at + dir, {1, 0.7f, 0.35f}, 18, 10, 0.25f);
     if (!game || !game->fx) return;
     FX& fx = *game->fx;
-    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at, dir, 0.3f, 0.9f, 14, 12)) {
+    if (Emitter* const fire = roll(fx, *fx.smoke_tpl, at, dir, 0.32f, 0.6f, 26, 16)) {
+        fire->material = burning(fx);
         fire->colors = FIRE;
         fire->spread = 0.35f;
     }

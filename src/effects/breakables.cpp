@@ -67,25 +67,7 @@ void Breakables::_break(int index, Vec3 impulse, Vec3 at) {
         play("bump", item.pos, -4);
     }
     if (item.kind == "StreetLamp") _put_out(index);
-    if (item.kind == "Hydrant" && fx) {
-        Node* const fountain = fx->add("Fountain");
-        fountain->position = item.base;
-        std::unique_ptr<Emitter> water = fx->make_wake_emitter();
-        water->rotation = {};
-        water->material = fx->spray_tpl->material;
-        water->name = "Water";
-        water->amount = 90;
-        water->life = 1.1f;
-        water->direction = UP;
-        water->spread = 0.13f;
-        water->speed = {6.5f, 8.5f};
-        water->gravity = {0, -9.8f, 0};
-        water->size = {0.12f, 0.3f};
-        water->emitting = true;
-        Emitter* const running = fountain->add(std::move(water));
-        fountain->after(SPRAYS, [running] { running->emitting = false; });
-        fountain->after(SPRAYS + 2, [fountain] { fountain->retire(); });
-    }
+    if (item.kind == "Hydrant" && fx) fx->fountain(item.base, SPRAYS);
 }
 
 // The light that stands at the lamp's head goes dark for good, and with it what it lit.

@@ -128,6 +128,7 @@ Node* Boom::make_fire(Node* parent, Vec3 at, float size, float lifetime, float r
     if (game && game->fx) {
         const FX& fx = *game->fx;
         fire->embers = fire->add(rising(*fx.spark_tpl, 6, 1.3f, size));
+        fire->embers->mesh = Mesh::box({1, 1.6f, 1});
         fire->embers->size = {0.008f, 0.014f};
         fire->embers->speed = {0.5f, 1.6f};
         fire->embers->gravity = {0.2f, 1.2f, 0};

@@ -29,7 +29,7 @@ public:
     void impact_surface(Vec3 at, Vec3 normal, std::string_view kind, Node* attach = nullptr);    // as surface_of tells
     static std::string surface_of(const Node* body);       // "metal", "glass", "wood", "flesh", "concrete"
     void corpse_hit(Vec3 at, Vec3 normal);
-    void splash(Vec3 at);
+    void splash(Vec3 at), fountain(Vec3 at, float seconds);
     void impact_flash(Vec3 at, Vec3 normal, Color color, float size = 0.3f);
     void sparks(Vec3 at, Vec3 normal, float strength = 1, bool metal_sound = true);
     bool _blood_splat(Vec3 at, Vec3 normal);

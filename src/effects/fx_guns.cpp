@@ -13,13 +13,13 @@ namespace {
 
 struct Streak { std::string_view gun; Color color; float width, length, speed; };    // m, m, m/s
 constexpr Streak STREAKS[] = {
-    {"",        {2.4f, 1.7f, 0.8f}, 0.018f, 3.0f, 260},
-    {"pistol",  {2.4f, 1.7f, 0.8f}, 0.016f, 2.4f, 240},
-    {"smg",     {2.6f, 1.5f, 0.6f}, 0.014f, 2.2f, 260},
-    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.014f, 2.0f, 260},
-    {"shotgun", {2.2f, 1.5f, 0.8f}, 0.010f, 1.4f, 220},
-    {"rifle",   {2.8f, 2.0f, 1.0f}, 0.020f, 4.5f, 340},
-    {"sniper",  {2.2f, 2.6f, 3.0f}, 0.028f, 9.0f, 480},
+    {"",        {2.4f, 1.7f, 0.8f}, 0.030f, 5.0f, 260},
+    {"pistol",  {2.4f, 1.7f, 0.8f}, 0.026f, 4.5f, 240},
+    {"smg",     {2.6f, 1.5f, 0.6f}, 0.024f, 4.0f, 260},
+    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.024f, 4.0f, 260},
+    {"shotgun", {2.2f, 1.5f, 0.8f}, 0.016f, 2.5f, 220},
+    {"rifle",   {2.8f, 2.0f, 1.0f}, 0.030f, 7.0f, 340},
+    {"sniper",  {2.2f, 2.6f, 3.0f}, 0.036f, 12.0f, 480},
 };
 
 const Streak& streak_of(std::string_view gun) {
@@ -70,12 +70,13 @@ void FX::tracer(Vec3 from, Vec3 to, std::string_view gun) {
     tracer.from = from;
     tracer.far = length(to - from);
     tracer.dir = (to - from) / tracer.far;
-    tracer.at = 0.5f;                          // a little ahead, so that it never begins in the camera
     tracer.length = look.length;
+    tracer.at = look.length + 0.5f;            // all of it has left the muzzle: near targets are hit before the next picture
     tracer.speed = look.speed;
     tracer.streak->material->color = look.color;
     tracer.streak->rotation = angles(basis(shortest_turn({0, 0, 1}, tracer.dir)));
-    tracer.streak->scale = {look.width, look.width, 0.01f};
-    tracer.streak->position = from;
+    const float head = std::min(tracer.at, tracer.far), tail = std::min(0.5f, head / 2);
+    tracer.streak->scale = {look.width, look.width, head - tail};
+    tracer.streak->position = from + tracer.dir * ((head + tail) / 2);
     tracer.streak->visible = true;
 }

@@ -3,6 +3,7 @@
 #include "effects/fx.h"
 #include "effects/pictures.h"
 
+#include "platform/assets.h"
 #include "platform/body.h"
 #include "platform/light.h"
 #include "platform/random.h"
@@ -95,8 +96,9 @@ void FX::splash(Vec3 at) {
         foam->speed = {1.2f, 4.2f};
         foam->gravity = {0, -7, 0};
         foam->spread = 0.35f;
-        foam->size = {0.18f, 0.34f};
-        foam->colors = {{0.92f, 0.97f, 1, 0.8f}, {0.92f, 0.97f, 1, 0.45f}, {0.92f, 0.97f, 1, 0}};
+        foam->amount *= 2;
+        foam->size = {0.09f, 0.20f};
+        foam->colors = {{1.3f, 1.3f, 1.3f, 0.7f}, {1.3f, 1.3f, 1.3f, 0.4f}, {1.3f, 1.3f, 1.3f, 0}};
     }
     auto ring = _soft_quad({0.85f, 0.95f, 1, 0.8f}, 1);
     ring->material->picture = pictures::ring();
@@ -110,6 +112,55 @@ void FX::splash(Vec3 at) {
         if (k >= 1) there->retire();
     });
     play("splash", at);
+}
+
+// Water under pressure: a white jet that tears into drops, a mist around it, and a puddle that grows below.
+void FX::fountain(Vec3 at, float seconds) {
+    if (!somewhere(at) || !in_scene()) return;
+    Node* const source = add("Fountain");
+    source->position = at;
+    const auto running = [&](const Emitter& like) {
+        std::unique_ptr<Node> copy = copy_of(like);
+        Emitter* const water = source->add(std::unique_ptr<Emitter>(static_cast<Emitter*>(copy.release())));
+        water->once = false;
+        water->burst = 0;
+        water->emitting = true;
+        water->direction = UP;
+        source->after(seconds, [water] { water->emitting = false; });
+        return water;
+    };
+    Emitter* const jet = running(*spray_tpl);
+    jet->amount = std::max(60, int(260 * particle_factor));
+    jet->life = 1.5f;
+    jet->spread = 0.10f;
+    jet->speed = {7, 8.6f};
+    jet->drag = 0.15f;
+    jet->gravity.x = 0.3f;
+    Emitter* const mist = running(*smoke_tpl);
+    mist->amount = std::max(20, int(80 * particle_factor));
+    mist->life = 1.3f;
+    mist->spread = 0.12f;
+    mist->speed = {5, 8.2f};
+    mist->drag = 0.7f;
+    mist->gravity = {0.6f, -8, 0};
+    mist->size = {0.18f, 0.30f};
+    mist->sizes = {0.6f, 1.6f, 3, 4.5f};
+    mist->colors = {{1.6f, 1.6f, 1.6f, 0.8f}, {1.6f, 1.6f, 1.6f, 0.6f}, {1.6f, 1.6f, 1.6f, 0.3f}, {1.6f, 1.6f, 1.6f, 0}};
+
+    Visual* const puddle = source->add<Visual>("Puddle");
+    puddle->mesh = Mesh::quad({1, 1});
+    puddle->material = std::make_shared<Material>();
+    puddle->material->picture = pictures::blood();           // the shape of something spilt, in the colour of wet stone
+    puddle->material->color = {0.05f, 0.06f, 0.08f, 0.55f};
+    puddle->material->way = Material::BLEND;
+    puddle->material->clings = 0.15f;
+    puddle->material->rough = 0.04f;
+    puddle->material->shine = 1;
+    puddle->shadow = Visual::NONE;
+    puddle->position = UP * 0.015f;
+    puddle->rotation = {-PI / 2, 0, 0};
+    puddle->glide(seconds, Ease::OUT, [puddle](float k) { puddle->scale = Vec3{1, 1, 1} * lerp(0.6f, 6.5f, k); });
+    source->after(seconds + 4, [source] { source->retire(); });
 }
 
 void FX::impact_flash(Vec3 at, Vec3 normal, Color color, float size) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Look { SMOKE, GLOW, DROP, CHIP, PANE };    // lit puffs; sparks; wet drops; solid crumbs; glass
+enum Look { SMOKE, GLOW, DROP, JET, CHIP, PANE };      // lit puffs; sparks; wet drops; drops too fast to be round; solid crumbs; glass
 
 struct Row {
     const char* name;
@@ -23,24 +23,24 @@ struct Row {
     std::vector<Color> colors;
 };
 
-const Row DUST{"dust", SMOKE, 10, 0.9f, 0.7f, 2.6f, -0.3f, {0.6f, 2.2f}, {0.10f, 0.20f}, {0.5f, 1.6f, 2.6f},
-               {{0.80f, 0.76f, 0.70f, 0.55f}, {0.78f, 0.75f, 0.70f, 0.3f}, {0.78f, 0.75f, 0.70f, 0}}};
+const Row DUST{"dust", SMOKE, 12, 1.1f, 0.6f, 3.4f, -0.3f, {0.3f, 2.6f}, {0.09f, 0.18f}, {0.6f, 2.2f, 3.4f},
+               {{0.74f, 0.70f, 0.64f, 0.5f}, {0.74f, 0.71f, 0.66f, 0.25f}, {0.76f, 0.73f, 0.68f, 0}}};
 const Row PUFF{"smoke", SMOKE, 12, 1.4f, 0.5f, 1.6f, -0.9f, {0.5f, 1.6f}, {0.25f, 0.45f}, {0.6f, 1.7f, 2.8f},
                {{0.55f, 0.55f, 0.56f, 0.5f}, {0.62f, 0.62f, 0.63f, 0.3f}, {0.7f, 0.7f, 0.7f, 0}}};
-const Row SPARK{"spark", GLOW, 16, 0.42f, 0.75f, 0.8f, 9.8f, {2.5f, 8}, {0.010f, 0.018f}, {1, 0.7f, 0.1f},
+const Row SPARK{"spark", GLOW, 26, 0.42f, 0.75f, 0.8f, 9.8f, {2.5f, 9}, {0.004f, 0.009f}, {1, 0.8f, 0.2f},
                 {{3.2f, 2.3f, 1.1f, 1}, {2.6f, 1.1f, 0.25f, 1}, {1.2f, 0.25f, 0.05f, 0}}};
-const Row SHARD{"glass shards", PANE, 18, 0.9f, 0.9f, 0.3f, 9.8f, {1.5f, 5}, {0.012f, 0.045f}, {1, 1},
-                {{0.80f, 0.95f, 1, 0.85f}, {0.80f, 0.95f, 1, 0.7f}, {0.80f, 0.95f, 1, 0}}};
-const Row PANE_FALL{"falling glass", PANE, 26, 1.2f, 1.4f, 0.1f, 9.8f, {0.2f, 1.4f}, {0.015f, 0.06f}, {1, 1},
-                    {{0.80f, 0.95f, 1, 0.85f}, {0.80f, 0.95f, 1, 0.7f}, {0.80f, 0.95f, 1, 0}}};
+const Row SHARD{"glass shards", PANE, 26, 0.9f, 0.9f, 0.3f, 9.8f, {1.5f, 5}, {0.006f, 0.034f}, {1, 1},
+                {{0.72f, 0.90f, 0.94f, 0.6f}, {0.72f, 0.90f, 0.94f, 0.5f}, {0.72f, 0.90f, 0.94f, 0}}};
+const Row PANE_FALL{"falling glass", PANE, 44, 1.2f, 1.4f, 0.1f, 9.8f, {0.2f, 1.4f}, {0.008f, 0.05f}, {1, 1},
+                    {{0.72f, 0.90f, 0.94f, 0.6f}, {0.72f, 0.90f, 0.94f, 0.5f}, {0.72f, 0.90f, 0.94f, 0}}};
 const Row BLOOD{"blood", DROP, 14, 0.6f, 0.55f, 0.6f, 9.8f, {1, 4.2f}, {0.012f, 0.035f}, {1, 0.8f, 0.5f},
                 {{0.42f, 0.015f, 0.02f, 1}, {0.34f, 0.012f, 0.015f, 1}, {0.3f, 0.01f, 0.01f, 0}}};
 const Row MIST{"blood mist", SMOKE, 5, 0.45f, 0.6f, 3, 1, {0.4f, 1.4f}, {0.07f, 0.14f}, {0.6f, 1.6f, 2.2f},
                {{0.48f, 0.03f, 0.04f, 0.55f}, {0.42f, 0.03f, 0.04f, 0.25f}, {0.4f, 0.03f, 0.04f, 0}}};
 const Row CHIPS{"chips", CHIP, 9, 0.7f, 0.7f, 0.2f, 9.8f, {1.5f, 4.5f}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.70f, 0.67f, 0.62f, 1}}};
 const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.66f, 0.47f, 0.27f, 1}}};
-const Row SPRAY{"spray", DROP, 22, 0.9f, 0.32f, 0.5f, 9.8f, {2, 5.5f}, {0.03f, 0.09f}, {0.7f, 1.2f, 1.6f},
-                {{0.85f, 0.95f, 1, 0.75f}, {0.85f, 0.95f, 1, 0.5f}, {0.85f, 0.95f, 1, 0}}};
+const Row SPRAY{"spray", JET, 40, 0.9f, 0.30f, 0.4f, 9.8f, {2, 6}, {0.005f, 0.012f}, {0.8f, 1.1f, 0.8f},
+                {{2.2f, 2.2f, 2.2f, 0.9f}, {2.2f, 2.2f, 2.2f, 0.75f}, {2.2f, 2.2f, 2.2f, 0.4f}}};      // foam is whiter than white
 
 std::shared_ptr<Material> look_of(Look look) {
     auto m = std::make_shared<Material>();
@@ -49,6 +49,7 @@ std::shared_ptr<Material> look_of(Look look) {
         case SMOKE: m->picture = pictures::puff(), m->way = Material::BLEND, m->faces_camera = m->wraps_light = true; break;
         case DROP: m->picture = pictures::spot(), m->way = Material::BLEND, m->faces_camera = true, m->rough = 0.2f; break;
         case GLOW: m->way = Material::ADD, m->unlit = true; break;
+        case JET: m->way = Material::BLEND, m->rough = 0.4f; break;
         case PANE: m->way = Material::BLEND, m->rough = 0.1f, m->shine = 1; break;
         case CHIP: m->rough = 0.9f; break;
     }
@@ -58,9 +59,10 @@ std::shared_ptr<Material> look_of(Look look) {
 std::unique_ptr<Emitter> made(const Row& row) {
     auto e = std::make_unique<Emitter>();
     e->name = row.name;
-    e->mesh = row.look == GLOW ? Mesh::box({1, 9, 1}) : row.look == CHIP ? Mesh::box({1, 0.6f, 1.4f}) : Mesh::quad({1, 1});
+    const bool streaks = row.look == GLOW || row.look == JET;
+    e->mesh = streaks ? Mesh::box({1, 13, 1}) : row.look == CHIP ? Mesh::tube(0.4f, 0.6f, 0.8f, 5) : row.look == PANE ? Mesh::tube(0.7f, 0.7f, 0.06f, 3) : Mesh::quad({1, 1});
     e->material = look_of(row.look);
-    e->along = row.look == GLOW;
+    e->along = streaks;
     e->once = true;
     e->emitting = false;
     e->burst = 1;
@@ -69,7 +71,7 @@ std::unique_ptr<Emitter> made(const Row& row) {
     e->gravity = {0, -row.fall, 0};
     e->direction = {0, 0, 1};
     e->speed = row.speed, e->size = row.size;
-    if (row.look != GLOW) e->spin = {-5, 5};
+    if (!streaks) e->spin = {-5, 5};
     e->sizes = row.sizes, e->colors = row.colors;
     return e;
 }

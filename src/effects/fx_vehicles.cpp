@@ -45,10 +45,9 @@ std::unique_ptr<Emitter> FX::make_skid_emitter() {
 }
 
 std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
-    auto foam = running(*spray_tpl);
+    auto foam = running(*smoke_tpl);
     foam->name = "Wake";
     foam->material = std::make_shared<Material>(*foam->material);
-    foam->material->picture = pictures::puff();
     foam->material->faces_camera = false;
     foam->mesh = Mesh::quad({1, 1});
     foam->rotation = {-PI / 2, 0, 0};          // flat on the water
@@ -56,8 +55,9 @@ std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
     foam->life = centre ? 2.2f : 3.2f;
     foam->size = Vec2{1, 1} * (centre ? 1.3f : 1.0f);
     foam->sizes = {0.4f, 1.2f, 2};
-    foam->colors = {{0.95f, 0.99f, 1, 0.7f}, {0.92f, 0.98f, 1, 0.4f}, {0.92f, 0.98f, 1, 0}};
+    foam->colors = {{1.5f, 1.55f, 1.6f, 0.7f}, {1.4f, 1.5f, 1.55f, 0.4f}, {1.4f, 1.5f, 1.55f, 0}};
     foam->gravity = {};
+    foam->drag = 0;
     foam->speed = {0.05f, 0.3f};
     foam->spread = 0.2f;
     foam->spin = {-0.3f, 0.3f};

@@ -26,7 +26,7 @@ inline auto kept(Shape& s) { return std::tie(s.solid); }
 inline auto kept(Skeleton& s) { return std::tie(s.bones, s.clips); }
 inline auto kept(BoneFollower& f) { return std::tie(f.bone); }
 inline auto kept(Emitter& e) {
-    return std::tie(e.emitting, e.once, e.in_world, e.amount, e.life, e.burst, e.spread, e.drag, e.direction, e.gravity, e.area, e.speed, e.size,
+    return std::tie(e.emitting, e.once, e.in_world, e.along, e.amount, e.life, e.burst, e.spread, e.drag, e.direction, e.gravity, e.area, e.speed, e.size,
                     e.spin, e.sizes, e.colors);
 }
 inline auto kept(FloatingText& t) {
