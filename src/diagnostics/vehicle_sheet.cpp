@@ -191,7 +191,7 @@ Task Sheet::_vehicle(std::string name) {
     _save(sheet, name + "_parts");
 }
 
-// From the side, as their makers drew them, and a little from ahead.
+// From the side, as their makers drew them, from ahead, and as their drivers see them for hours.
 Task Sheet::_garage() {
     struct Row { std::vector<std::string_view> kinds; float wide; };                    // m for each
     const Row ROWS[] = {
@@ -200,14 +200,14 @@ Task Sheet::_garage() {
     constexpr Color PAINTS[] = {{0.85f, 0.20f, 0.24f}, {0.12f, 0.42f, 0.55f}, {0.93f, 0.91f, 0.84f}, {0.95f, 0.62f, 0.20f}, {0.55f, 0.16f, 0.45f}, {0.10f, 0.10f, 0.12f}};
     std::vector<Image> strips;
     for (const Row& row : ROWS)
-        for (const bool ahead : {false, true}) {
+        for (const float turned : {PI / 2, 0.5f, PI - 0.35f}) {
             Node* const line = add("Row");
             float at = 0;
             int number = 0;
             for (const std::string_view kind : row.kinds) {
                 Node* const one = park(*line, std::string(kind), "near", PAINTS[number++ % 6]);
-                one->rotation.y = ahead ? 0.5f : PI / 2;
-                if (!ahead) one->position.x = at + (kind == "moto" || kind == "dirt" || kind == "bike" ? 1.5f : row.wide / 2), at = 2 * one->position.x - at;
+                one->rotation.y = turned;
+                if (turned == PI / 2) one->position.x = at + (kind == "moto" || kind == "dirt" || kind == "bike" ? 1.5f : row.wide / 2), at = 2 * one->position.x - at;
                 else one->position.x = at + row.wide / 3.2f, at += row.wide / 1.6f;
             }
             const Box all = box_of(*line);

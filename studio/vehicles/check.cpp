@@ -159,6 +159,11 @@ void Inspection::_surfaces() const {
                     _must(int(s.uv2[s.indices[i + k]].x * 64) == part, "%s: a triangle of %s belongs to two parts", _it(), node.name.c_str());
                 _must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
+                if ((body || door) && !_far() && _road() && (s.material == "Paint" || s.material.starts_with("Police")))      // dents need points to push in
+                    for (int k = 0; k < 3; k++) {
+                        const float edge = length(s.points[s.indices[i + k]] - s.points[s.indices[i + (k + 1) % 3]]);
+                        _must(edge < 0.62f, "%s: %.2f m of %s without a point", _it(), edge, node.name.c_str());
+                    }
                 _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
                 if (!body || s.material != "Glass" || _far()) continue;
                 _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
