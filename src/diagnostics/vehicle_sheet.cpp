@@ -62,6 +62,7 @@ Room room_of(const Node& model, const Humanoid& body) {
 
 // As the game shows it, but it goes nowhere. What does not drive on roads stands there as it was made.
 Node* park(Node& in, const std::string& kind, const std::string& tier, Color paint) {
+    if (kind == "firetruck") paint = {0.78f, 0.10f, 0.08f};
     if (!car_art(kind)) return in.add(load_model("assets/models/car_" + kind + (tier == "base" ? "" : "." + tier) + ".glb"));
     Car* const car = in.add<Car>();
     car->steps = car->fixed_steps = false;
@@ -100,7 +101,7 @@ void take_apart(Node& model, Node& into) {
             Visual* const shown = into.add<Visual>(visual->name);
             shown->mesh = std::make_shared<Mesh>(std::vector<Surface>{std::move(surface)});
             const Vec3 way = middle(shown->mesh->box()) - heart;
-            if (!shell) shown->position = way * Vec3{0.7f, 0.9f, 0.28f} + Vec3{std::abs(way.x) > 0.3f ? std::copysign(0.25f, way.x) : 0, 0.12f, 0};
+            if (!shell) shown->position = Vec3{way.x, std::max(way.y, 0.0f), way.z} * Vec3{0.7f, 0.9f, 0.28f} + Vec3{std::abs(way.x) > 0.3f ? std::copysign(0.25f, way.x) : 0, 0.12f, 0};
         }
     }
 }

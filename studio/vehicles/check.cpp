@@ -137,6 +137,10 @@ void Inspection::_names() const {
             _must(!name.starts_with(reserved) || known.count(name) || (_kind == "tank" && name.starts_with("Wheel_")),
                  "%s: a node may not be called %s", _it(), name.c_str());
         _must(name.find("Prop") == std::string::npos || name == "Prop" || name == "BoatProp", "%s: only a propeller turns as %s does", _it(), name.c_str());
+        // What turns must have its axle in itself.
+        const Vec3 origin = _model.place(_model.node(name)).origin;
+        if (node.mesh >= 0 && !_mesh(_model.node(name)).surfaces.empty() && length(origin) > 0)
+            _must(distance(origin, _bounds(_model.node(name))) < 0.15f, "%s: %s turns about a point %.2f m beside it", _it(), name.c_str(), distance(origin, _bounds(_model.node(name))));
         if (!known.count(name)) continue;
         _must(node.parent == _model.nodes[body].parent, "%s: %s must stand beside Body", _it(), name.c_str());
         _must(node.rotation == Quat{} && node.scale == Vec3{1, 1, 1}, "%s: %s is turned or scaled", _it(), name.c_str());

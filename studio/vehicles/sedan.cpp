@@ -73,7 +73,17 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
     decal(model, skin, POLICE_BADGE, "DoorL", Reader::BESIDE, {0.935f, 0.415f, 0.31f}, 0.17f, detail);
     decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.52f}, 0.50f, detail);
     decal(model, skin, POLICE_UNIT, "Body", Reader::BEHIND, {0.62f, 0.845f, -2.34f}, 0.09f, detail);
-    for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Body", PLAIN, false}, {x, 0.50f, 2.385f}, {0.045f, 0.34f, 0.03f});
+    model.add("Detail_root");
+    for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Detail_root", PLAIN, false}, {x, 0.50f, 2.405f}, {0.045f, 0.34f, 0.03f});
+    slab(model, {"Trim", "Detail_root", PLAIN, false}, {0, 0.60f, 2.405f}, {0.60f, 0.035f, 0.025f});
+    model.add("ZG_BayDetail");      // a cage keeps the back seat apart
+    const Piece bar{"Trim", "ZG_BayDetail", PLAIN, false};
+    for (const float up : {0.93f, 1.37f}) slab(model, bar, {0, up, -0.40f}, {up > 1 ? 1.10f : 1.36f, 0.022f, 0.022f});
+    const int bars = detail.near() ? 13 : detail.plain() ? 0 : 7;
+    for (int i = 0; i < bars; i++) {
+        const float k = 2 * (i + 0.5f) / bars - 1;
+        tube(model, bar, {{0.66f * k, 0.93f, -0.40f}, {0.54f * k, 1.37f, -0.40f}}, 0.006f, 4);
+    }
 }
 
 }    // namespace
