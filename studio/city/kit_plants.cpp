@@ -13,10 +13,12 @@ constexpr PalmKind PALMS[] = {
 void street_palm(gltf::Model& kit, int k) {
     const std::string number = std::to_string(k);
     Shaper trunk(kit, "palm:Trunk" + number), skirt(kit, "palm:Skirt" + number), crown(kit, "palm:Crown" + number), nuts(kit, "palm:Nuts" + number);
-    palm_trunk(trunk, PALMS[k], 7, 4);
+    palm_trunk(trunk, PALMS[k], 7, 4), trunk.plainer([&] { palm_trunk(trunk, PALMS[k], 3, 2); });
     palm_skirt(skirt, PALMS[k]);
     palm_crown(crown, PALMS[k], 2);
+    plainer_crown(crown.mesh.surfaces.back());
     coconuts(nuts, PALMS[k]);
+    nuts.plainer([&] { nuts.ball(crown_of(PALMS[k]) - Vec3{0, 0.3f, 0}, 0.2f, 3); });
 }
 
 void bushes(gltf::Model& kit) {

@@ -8,6 +8,10 @@ void street_lamp(gltf::Model& kit) {                 // the arm reaches over the
     s.tube({{0, 6.95f, 0}, {0, 7.35f, 0.35f}, {0, 7.5f, 1.1f}, {0, 7.5f, 2.0f}}, 0.05f, 5);
     s.with(METAL, CREAM).box({-0.15f, 7.4f, 1.9f}, {0.15f, 7.58f, 2.7f}, "y");
     s.wear("LampHead").with(PLAIN, SODIUM, 255).quad({-0.13f, 7.39f, 1.95f}, {0.13f, 7.39f, 1.95f}, {0.13f, 7.39f, 2.65f}, {-0.13f, 7.39f, 2.65f});
+    s.wear("city").plainer([&] {
+        s.with(METAL, MINT).turned({}, {{0.12f, 0}, {0.05f, 7.4f}}, 3);
+        s.with(METAL, CREAM).box({-0.08f, 7.45f, 0}, {0.08f, 7.55f, 2.7f}, "yz");
+    });
 }
 
 // It faces those who must stop and stands to their right, so its arm reaches towards -x. Its three lenses are surfaces of
@@ -27,6 +31,12 @@ void traffic_light(gltf::Model& kit) {
         }
         s.wear("city");
     }
+    s.plainer([&] {
+        s.with(METAL, STEEL).turned({}, {{0.12f, 0}, {0.07f, 5.2f}}, 3);
+        s.box({-3.6f, 5.12f, -0.04f}, {0, 5.2f, 0.04f}, "xX");
+        s.with(METAL, {0.98f, 0.76f, 0.16f});
+        for (const Vec3 head : {Vec3{-0.28f, 3.0f, 0}, {-2.2f, 4.6f, 0}, {-3.5f, 4.62f, 0}}) s.box(head - Vec3{0.17f, 0.5f, 0.12f}, head + Vec3{0.17f, 0.5f, 0.10f}, "yY");
+    });
 }
 
 void hydrant(gltf::Model& kit) {

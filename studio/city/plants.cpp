@@ -14,6 +14,8 @@ void card(Shaper& s, const Vec3 (&at)[4], Vec3 heart, const Vec2 (&uv)[4]) {
 }
 constexpr Vec2 WHOLE[4] = {{0.01f, 0.01f}, {0.99f, 0.01f}, {0.99f, 0.99f}, {0.01f, 0.99f}};
 
+constexpr int BENDS = 5;                             // parts of a frond near by
+
 struct Frond { float turn, rise, length, half, age; };
 
 Frond frond(const PalmKind& k, int number, int count) {       // young ones stand up in the middle, old ones hang outside
@@ -73,7 +75,20 @@ void palm_crown(Shaper& s, const PalmKind& k, int detail, const std::string& mat
         const float tone = lerp(0.92f, 0.66f, f.age) * (0.9f + 0.2f * chance(n, k.seed, 4));
         s.leaf(k.leaf, {tone, tone, tone * 0.95f, lerp(1.0f, 0.6f, f.age)}, material);
         if (detail == 0) flat_frond(s, f, crown, heart);
-        else bent_frond(s, k, f, crown, heart, detail == 2 ? 5 : 2);
+        else bent_frond(s, k, f, crown, heart, detail == 2 ? BENDS : 2);
+    }
+}
+
+void plainer_crown(gltf::Surface& fronds) {
+    constexpr uint32_t HALF = 4, PART = 2 * HALF, WHOLE_FROND = BENDS * PART;        // points
+    for (const std::vector<uint32_t>& bends : {std::vector<uint32_t>{0, 3, BENDS}, {0, BENDS}}) {
+        std::vector<uint32_t>& level = fronds.coarser.emplace_back();
+        for (uint32_t frond = 0; frond < fronds.points.size(); frond += WHOLE_FROND)
+            for (size_t k = 0; k + 1 < bends.size(); ++k)
+                for (const uint32_t half : {0u, HALF}) {
+                    const uint32_t from = frond + bends[k] * PART + half, to = frond + (bends[k + 1] - 1) * PART + half + 2;
+                    level.insert(level.end(), {from, from + 1, to, from, to, to + 1});
+                }
     }
 }
 

@@ -17,6 +17,7 @@ constexpr Row ROWS[] = {
     {"Bench",   40, 1.1f, 1.0f, true},
     {"Rack",   170, 1.0f, 1.0f, true},
 };
+constexpr const char* PALM_STREETS[] = {"Palm Drive", "Sunset Drive", "Malecon", "Seaview Avenue", "Calvessa Boulevard", "Avenue des Palmes"};
 constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
 
@@ -123,6 +124,20 @@ void add_rows(Placer& placer) {
     }
 }
 
+// The avenues that one drives for their own sake have palms on both sides.
+void add_avenues(Placer& placer) {
+    constexpr float EVERY = 22, BEHIND = 1.7f;       // m
+    for (const Street& street : plan().streets) {
+        if (std::find(std::begin(PALM_STREETS), std::end(PALM_STREETS), street.name) == std::end(PALM_STREETS)) continue;
+        for (const int side : {-1, 1})
+            for (float s = FROM_JUNCTION, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
+                const Station here = along(street.line, s);
+                const Vec2 out = right_of(here.way) * float(side);
+                if (s >= next && placer.add({"Palm", here.at + out * (street.width / 2 + BEHIND), heading_of(out)}, 0.6f)) next = s + EVERY;
+            }
+    }
+}
+
 // Squares are lit from their edges, inside the lines that people walk; palms and benches stand in a second row, and the
 // middle stays free.
 void add_to_squares(Placer& placer) {
@@ -198,6 +213,7 @@ const std::vector<Prop>& props() {
         add_planned(placer);
         add_to_squares(placer);
         add_signals(placer);
+        add_avenues(placer);
         add_rows(placer);
         add_by_the_hotel(placer);
         add_to_beaches(placer);

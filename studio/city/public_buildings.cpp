@@ -23,8 +23,19 @@ void bay_door(Mason& m, float middle, float width, float high, Color c, bool far
     m.box({middle - width / 2, high, m.z()}, {middle + width / 2, high + 0.25f, m.z() + 0.2f}, "zxX");
 }
 
-void shell(Mason& m, const Storeys& s, bool far) {
-    m.plain({-m.x(), m.z()}, {m.x(), m.z()}, 0, s.ground, 0.85f);
+// `entrance`: half the width of glass doors in the middle, with windows beside them; 0: a blank front for bays.
+void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
+    constexpr float HEAD = 3;                        // m
+    const Vec2 left{-m.x(), m.z()}, right{m.x(), m.z()}, a{-entrance, m.z()}, b{entrance, m.z()};
+    if (far || entrance <= 0) {
+        m.plain(left, right, 0, s.ground, 0.85f);
+    } else {
+        const int each = bays(m.x() - entrance, 3);
+        const Opening window{1.7f, 1.0f, 2.5f, HOTEL_WINDOW, 0.2f};
+        m.windows(left, a, 0, s.ground, 1, each, window, 140, 0.85f), m.windows(b, right, 0, s.ground, 1, each, window, 170, 0.85f);
+        m.windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, {entrance > 2 ? 2.0f : 2.4f, 0.02f, HEAD - 0.3f, SHOP_DOOR, 0.3f}, 160, 0.8f);
+        m.plain(a, b, HEAD, s.ground, 0.85f);
+    }
     m.body(s, far, 3, {1.7f, 0.8f, 2.4f, HOTEL_WINDOW, 0.2f}, HOTEL_FAR);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.8f, far);
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4, true});
@@ -53,10 +64,10 @@ void garage(Mason& m, bool far) {
 
 void police_station(Mason& m, bool far) {
     const Storeys s = m.storeys(3.9f, 3.2f, 0.8f);
-    shell(m, s, far);
+    m.wall_color = lerp(m.wall_color, {0.86f, 0.89f, 0.94f}, 0.8f);
+    shell(m, s, far, 1.6f);
     constexpr Color BLUE{0.14f, 0.24f, 0.50f};
     if (!far) {
-        m.windows({-1.6f, m.z() + 0.02f}, {1.6f, m.z() + 0.02f}, 0, 3, 1, 1, {2.4f, 0.02f, 2.6f, SHOP_DOOR, 0.3f}, 160, 0.8f);
         m.trim().box({-2.4f, 3.0f, m.z()}, {2.4f, 3.2f, m.z() + 1.6f}, "z");
         for (const float side : {-1.0f, 1.0f}) {     // the blue lamps
             m.with(PLAIN, {0.25f, 0.5f, 1}, 240).ball({side * 2.7f, 2.6f, m.z() + 0.4f}, 0.2f, 7);
@@ -85,13 +96,12 @@ void fire_station(Mason& m, bool far) {
 
 void hospital(Mason& m, bool far) {
     const Storeys s = m.storeys(4, 3.4f, 0.9f);
-    shell(m, s, far);
+    shell(m, s, far, 2.4f);
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
     m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + 4}, "z");
     m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + 4}, {wide / 2, 3.6f, z + 4.05f}, "z");
     red_cross(m, {0, std::max(5.6f, s.top() - 1.6f), z + 0.25f}, 2.2f);
     if (!far) {
-        m.windows({-2.4f, z + 0.02f}, {2.4f, z + 0.02f}, 0, 3.2f, 1, 2, {2, 0.02f, 2.7f, SHOP_DOOR, 0.3f}, 160, 0.8f);
         for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + 3.7f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + 3.9f}, "yY");
         m.solid({-wide / 2, z}, {wide / 2, z + 4}, 3.7f, 3.3f);
         m.notes.doors.push_back({{0, z}, {0, 1}});

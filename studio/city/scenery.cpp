@@ -298,7 +298,7 @@ void add_fences(gltf::Model& model) {                // around the air base: cha
         for (float at = 0; at < length(line); at += 4) {
             const Vec2 p = along(line, at).at, q = along(line, std::min(at + 4, length(line))).at;
             s.with(METAL, STEEL).beam({p.x, 0, p.y}, {p.x, 2.6f, p.y}, 0.08f);
-            for (const float y : {0.2f, 1.3f, 2.3f, 2.55f}) s.beam({p.x, y, p.y}, {q.x, y, q.y}, 0.03f);
+            for (const float y : {0.2f, 1.3f, 2.3f, 2.55f}) s.both_sides({p.x, y, p.y}, {q.x, y, q.y}, {q.x, y + 0.03f, q.y}, {p.x, y + 0.03f, p.y});
         }
     }
 }

@@ -32,6 +32,8 @@ void share_corners(gltf::Surface& s) {
     }
     s.points.resize(kept), s.normals.resize(kept), s.uv.resize(kept), s.colors.resize(kept), s.looks.resize(kept);
     for (uint32_t& index : s.indices) index = place[index];
+    for (std::vector<uint32_t>& level : s.coarser)
+        for (uint32_t& index : level) index = place[index];
 }
 
 }  // namespace
@@ -224,6 +226,18 @@ void Shaper::beam(Vec3 from, Vec3 to, float thick) {
     quad(to + ring[0], to + ring[1], to + ring[2], to + ring[3]);
 }
 
+void Shaper::plainer(const std::function<void()>& shape) {
+    std::vector<size_t> fine;
+    for (const gltf::Surface& s : mesh.surfaces) fine.push_back(s.indices.size());
+    shape();
+    for (size_t k = 0; k < fine.size(); ++k) {
+        std::vector<uint32_t>& all = mesh.surfaces[k].indices;
+        const auto drawn = all.begin() + std::ptrdiff_t(fine[k]);
+        mesh.surfaces[k].coarser.push_back(drawn == all.end() ? all : std::vector<uint32_t>(drawn, all.end()));
+        all.erase(drawn, all.end());
+    }
+}
+
 Shaper::Mark Shaper::mark() const {
     Mark now;
     for (const gltf::Surface& s : mesh.surfaces) now.points.push_back(s.points.size());
@@ -244,7 +258,7 @@ std::string file_of(gltf::Model& model) {
     for (gltf::Mesh& mesh : model.meshes) {
         std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
         for (gltf::Surface& s : mesh.surfaces)
-            if (s.looks.size() == s.points.size() && s.coarser.empty()) share_corners(s);
+            if (s.looks.size() == s.points.size()) share_corners(s);
     }
     return model.bytes();
 }

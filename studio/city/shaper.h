@@ -3,6 +3,8 @@
 #include "studio/city/surfaces.h"
 #include "studio/gltf.h"
 
+#include <functional>
+
 // Turns shapes into triangles, few and well spent. It holds the brush: material, colour and surface. All of the city wears
 // four shaders, and textures are layers, so that what stands together is drawn together.
 
@@ -47,6 +49,9 @@ public:
     void tube(const std::vector<Vec3>& line, float radius, int sides, float end_radius = -1);
     void ball(Vec3 middle, float radius, int sides);
     void beam(Vec3 from, Vec3 to, float thick);                          // square, upright as far as it can be
+
+    // What `shape` draws replaces the piece when it is small in the picture. Surfaces on which it draws nothing stay as they are.
+    void plainer(const std::function<void()>& shape);
 
     // Moves everything added since `from` points were there: pieces are shaped at the origin and put in their place.
     struct Mark { std::vector<size_t> points; };

@@ -19,9 +19,9 @@ enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, SEATS, KINDS };
 constexpr struct { Goods goods; std::string_view words; } TRADES[] = {
     {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun Shoes"},
     {SLEEVES, "Records Books Tape Video Comic Librairie Travel"},
-    {BOXES,   "Toys Luggage Cigars"},
+    {BOXES,   "Toys Luggage Cigars Cameras Keys"},
     {SEATS,   "Furniture Salon Barber Casa"},
-    {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters"},
+    {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters Pets"},
     {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Fromage Boulangerie Smoothie"},
 };
 
