@@ -306,7 +306,11 @@ void main() {
 #else
     vec3 seen = s.color + s.glow;
 #endif
-#if FOG
+#if FOG && defined(LIT)
+    // What is far away ends in the sky behind it, so that no edge is left where the sea does.
+    float clear = min(exp(-away * fog) / 0.94, 1.0);
+    if (clear < 1.0) seen = mix(sky(vec3(normalize(look.xz), 0.012).xzy, 2.0), seen, clear);
+#elif FOG
     seen = hazy(seen, away);
 #endif
 #ifdef FADES

@@ -88,7 +88,7 @@ void CityLife::_apply(bool at_once) {
 
     Air& air = view::air;
     air.fog_color = l.fog;
-    air.fog = 0.12f;
+    air.fog = 0.36f;
     air.lamps = l.lamps;
     air.exposure = l.exposure;
     if (air.sky) {

@@ -146,13 +146,14 @@ Task Game::_start_up() {
         scene::quit(1);
         co_return;
     }
-    crosswalk_t560::apply(world);
     _sub("world");
     _load_set(0.55f);
     co_await next_frame(breath);
     repair_shadow_meshes(world);
     co_await next_frame(breath);
     veg_wind_t559::apply(world);
+    co_await next_frame(breath);
+    crosswalk_t560::apply(world);
     co_await next_frame(breath);
     shadows_t562::apply(world);
     co_await next_frame(breath);

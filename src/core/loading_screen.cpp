@@ -24,9 +24,10 @@ const char* const HINTS[] = {
     "Z slows the world down. Not you.",
 };
 
-// The sun over the bay, cut into bands by gaps that widen towards the water.
+// The sun over the bay, cut into bands by gaps that widen towards the water. What lies below the horizon is left out, as
+// all this fades away in the end and would let it shine through.
 void draw_sun(Canvas& canvas, Vec2 middle, float radius) {
-    constexpr float BANDS[] = {-1, 0.02f, 0.06f, 0.20f, 0.26f, 0.38f, 0.46f, 0.56f, 0.66f, 0.74f, 0.86f, 0.92f};       // from, to, from, to
+    constexpr float BANDS[] = {-1, 0.02f, 0.06f, 0.20f, 0.26f, 0.375f};       // from, to, from, to
     constexpr int CORNERS = 24;
     const auto band = [&](float low, float high) {
         std::vector<Vec2> edge;
@@ -40,7 +41,7 @@ void draw_sun(Canvas& canvas, Vec2 middle, float radius) {
     };
     for (size_t k = 0; k + 1 < std::size(BANDS); k += 2) {
         constexpr float FINE = 0.05f;            // each in thin slices, so that it changes colour on the way down
-        for (float low = BANDS[k]; low < BANDS[k + 1] - 1e-4f; low += FINE) band(low, std::min(low + FINE + 0.004f, BANDS[k + 1]));
+        for (float low = BANDS[k]; low < BANDS[k + 1] - 1e-4f; low += FINE) band(low, std::min(low + FINE + 0.001f, BANDS[k + 1]));
     }
 }
 

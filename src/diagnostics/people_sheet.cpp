@@ -13,7 +13,8 @@
 #include <algorithm>
 
 // Everybody side by side, doing the same thing:
-//   tolvgame --headless --film=30 --sheet='act_*' --outdir=/tmp/look       --body='tb_s*' only some of them, --frames=8 more pictures
+//   tolvgame --headless --film=30 --sheet='act_*' --outdir=/tmp/look       --body='tb_s*' only some of them, --frames=8 more pictures,
+//   --hold=sniper something else in hand
 
 namespace {
 
@@ -109,7 +110,7 @@ Task Sheet::_act(std::string name, std::vector<std::string> kinds) {
             people.push_back(owner->add<Humanoid>()->setup(kinds[i]));
             if (!people.back()->pose) continue;
             people.back()->give_weapons();
-            people.back()->set_weapon(act.weapon);
+            people.back()->set_weapon(run::option("--hold=").value_or(act.weapon));
         }
         Image sheet;
         const auto go = [&](float k, float dt) {

@@ -88,6 +88,8 @@ Task Script::_play() {
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
             game->boom->explode(there, words.size() > 3 ? number(3) : 1);
+        } else if (what == "hurt") {
+            player->damage(number(1), C::fwd(player->heading));
         } else if (what == "hour") {
             if (game->city) game->city->tod = number(1), game->city->_apply(true);
         } else if (what == "down" || what == "up") {

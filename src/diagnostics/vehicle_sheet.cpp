@@ -62,6 +62,7 @@ Room room_of(const Node& model, const Humanoid& body) {
 
 // As the game shows it, but it goes nowhere. What does not drive on roads stands there as it was made.
 Node* park(Node& in, const std::string& kind, const std::string& tier, Color paint) {
+    if (kind == "firetruck") paint = {0.78f, 0.10f, 0.08f};
     if (!car_art(kind)) return in.add(load_model("assets/models/car_" + kind + (tier == "base" ? "" : "." + tier) + ".glb"));
     Car* const car = in.add<Car>();
     car->steps = car->fixed_steps = false;
@@ -100,7 +101,7 @@ void take_apart(Node& model, Node& into) {
             Visual* const shown = into.add<Visual>(visual->name);
             shown->mesh = std::make_shared<Mesh>(std::vector<Surface>{std::move(surface)});
             const Vec3 way = middle(shown->mesh->box()) - heart;
-            if (!shell) shown->position = way * Vec3{0.7f, 0.9f, 0.28f} + Vec3{std::abs(way.x) > 0.3f ? std::copysign(0.25f, way.x) : 0, 0.12f, 0};
+            if (!shell) shown->position = Vec3{way.x, std::max(way.y, 0.0f), way.z} * Vec3{0.7f, 0.9f, 0.28f} + Vec3{std::abs(way.x) > 0.3f ? std::copysign(0.25f, way.x) : 0, 0.12f, 0};
         }
     }
 }
@@ -191,7 +192,7 @@ Task Sheet::_vehicle(std::string name) {
     _save(sheet, name + "_parts");
 }
 
-// From the side, as their makers drew them, and a little from ahead.
+// From the side, as their makers drew them, from ahead, and as their drivers see them for hours.
 Task Sheet::_garage() {
     struct Row { std::vector<std::string_view> kinds; float wide; };                    // m for each
     const Row ROWS[] = {
@@ -200,14 +201,14 @@ Task Sheet::_garage() {
     constexpr Color PAINTS[] = {{0.85f, 0.20f, 0.24f}, {0.12f, 0.42f, 0.55f}, {0.93f, 0.91f, 0.84f}, {0.95f, 0.62f, 0.20f}, {0.55f, 0.16f, 0.45f}, {0.10f, 0.10f, 0.12f}};
     std::vector<Image> strips;
     for (const Row& row : ROWS)
-        for (const bool ahead : {false, true}) {
+        for (const float turned : {PI / 2, 0.5f, PI - 0.35f}) {
             Node* const line = add("Row");
             float at = 0;
             int number = 0;
             for (const std::string_view kind : row.kinds) {
                 Node* const one = park(*line, std::string(kind), "near", PAINTS[number++ % 6]);
-                one->rotation.y = ahead ? 0.5f : PI / 2;
-                if (!ahead) one->position.x = at + (kind == "moto" || kind == "dirt" || kind == "bike" ? 1.5f : row.wide / 2), at = 2 * one->position.x - at;
+                one->rotation.y = turned;
+                if (turned == PI / 2) one->position.x = at + (kind == "moto" || kind == "dirt" || kind == "bike" ? 1.5f : row.wide / 2), at = 2 * one->position.x - at;
                 else one->position.x = at + row.wide / 3.2f, at += row.wide / 1.6f;
             }
             const Box all = box_of(*line);

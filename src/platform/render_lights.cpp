@@ -261,7 +261,7 @@ void pour_around(Vec3 eye, const std::vector<Candidate>& near) {
     if (near.empty() && around.empty) return;
     around.empty = near.empty();
     const float half = FEW * SMALL_CELL / 2;
-    const float lowest = near.empty() ? eye.y : near[0].at.y;
+    const float lowest = near.empty() ? eye.y : std::min(near[0].at.y, eye.y - 2);        // the street, even right below a lamp
     around.low = {std::floor((eye.x - half) / SMALL_CELL) * SMALL_CELL, std::floor(lowest - 2), std::floor((eye.z - half) / SMALL_CELL) * SMALL_CELL};
     static std::vector<Vec3> sum;
     sum.assign(size_t(FEW * FEW_HIGH * FEW), {});

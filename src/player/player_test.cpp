@@ -53,6 +53,8 @@ TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
     EXPECT_EQ(me().health, 100);
     EXPECT_EQ(me().cash, 734);
     const Layout::Special* hospital = game->_nearest_special("hospital", me().position);
+    play(0.5f);
+    EXPECT_NEAR(angle_between(me().heading, me().cam_yaw + PI), 0, 0.01f) << "he looks into the street";
     EXPECT_LT(length(level(me().position - hospital->door)), 1);
 }
 

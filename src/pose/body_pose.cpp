@@ -73,7 +73,9 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         if (swing > 0 && mocap_throw) throw_socket = lerp(_wpos(_right.hand), _wpos(_right.finger[MIDDLE][0]), 0.7f);
     } else if (weapon == "phone") {
         _phone_pose(fw, rt, up);
-    } else if (weapon != "bat") {
+    } else if (weapon == "bat") {
+        _shoulder_bat();
+    } else {
         if (zombie > 0 && hum->act_t < 0) _shamble(fw, rt, up);
         if (swing > 0) _punch(fw, rt, up);
     }

@@ -71,6 +71,7 @@ void PoseMod::_ws_hands_final() {
         for (const Side* side : {&_right, &_left}) _ws_reset_fingers(*side), _ws_relax(*side);
         return;
     }
+    if (!_holds_gun()) return _ws_fist(_right);
     if (weapon == "pistol" && !dual && reload_k < 0 && inspect_k <= 0.001f && draw_k <= 0.05f) _ws_pistol_hands(item);
 }
 
@@ -82,6 +83,12 @@ void PoseMod::_ws_reset_fingers(const Side& side) {
             pose.rotation = quat((*_skel->bones)[size_t(joints[j])].rest.basis);
             _skel->set_pose(joints[j], pose);
         }
+}
+
+void PoseMod::_ws_fist(const Side& side) {
+    if (side.finger[MIDDLE][0] < 0 || side.finger[INDEX][0] < 0 || side.finger[PINKY][0] < 0) return;
+    const Vec3 m = _wpos(side.finger[MIDDLE][0]) - _wpos(side.hand), r = _wpos(side.finger[INDEX][0]) - _wpos(side.finger[PINKY][0]);
+    _weapon_fingers(side, cross(r, m) * -side.left, false);
 }
 
 void PoseMod::_ws_relax(const Side& side) {

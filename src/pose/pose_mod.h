@@ -236,11 +236,11 @@ private:
     Vec2 _ready_turn;                            // how far a gun carried low turns left and down
     void _weapon_fingers(const Side& side, Vec3 palm_in, bool trigger, bool foreend = false);
     void _pull_trigger(const Side& side, const Transform& gun, Vec3 trigger);
-    void _ws_hands_final(), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);
+    void _ws_hands_final(), _ws_fist(const Side& side), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);
 
     // Things in hand: held_props.cpp, holster.cpp
     Transform _hand_xf() const;
-    void _attach();
+    void _attach(), _shoulder_bat();
     bool _m195_attack() const;                   // a clip strikes
     void _holster_visual();
     Transform _carried(const Node& item, Vec3 fw, Vec3 rt) const;                // where it hangs on the body

@@ -120,11 +120,11 @@ void Car::set_lights(float night, bool real) {
         for (const Vec3 at : car_art_of::lights(*this)) {
             Light* const beam = add<Light>("Headlight");
             beam->kind = Light::SPOT;
-            beam->position = at;
-            beam->rotation = {-0.12f, PI, 0};    // lights shine along -z
+            beam->position = at + UP * 0.9f;     // from the lamp itself it would only graze the road
+            beam->rotation = {-0.25f, PI, 0};    // lights shine along -z
             beam->range = 28;
             beam->angle = 32 * PI / 180;
-            beam->energy = 2.5f;
+            beam->energy = 18;
             beam->color = {1, 0.93f, 0.8f};
             _headlights.push_back(beam);
         }

@@ -137,6 +137,10 @@ void Inspection::_names() const {
             _must(!name.starts_with(reserved) || known.count(name) || (_kind == "tank" && name.starts_with("Wheel_")),
                  "%s: a node may not be called %s", _it(), name.c_str());
         _must(name.find("Prop") == std::string::npos || name == "Prop" || name == "BoatProp", "%s: only a propeller turns as %s does", _it(), name.c_str());
+        // What turns must have its axle in itself.
+        const Vec3 origin = _model.place(_model.node(name)).origin;
+        if (node.mesh >= 0 && !_mesh(_model.node(name)).surfaces.empty() && length(origin) > 0)
+            _must(distance(origin, _bounds(_model.node(name))) < 0.15f, "%s: %s turns about a point %.2f m beside it", _it(), name.c_str(), distance(origin, _bounds(_model.node(name))));
         if (!known.count(name)) continue;
         _must(node.parent == _model.nodes[body].parent, "%s: %s must stand beside Body", _it(), name.c_str());
         _must(node.rotation == Quat{} && node.scale == Vec3{1, 1, 1}, "%s: %s is turned or scaled", _it(), name.c_str());
@@ -159,6 +163,11 @@ void Inspection::_surfaces() const {
                     _must(int(s.uv2[s.indices[i + k]].x * 64) == part, "%s: a triangle of %s belongs to two parts", _it(), node.name.c_str());
                 _must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
+                if ((body || door) && !_far() && _road() && (s.material == "Paint" || s.material.starts_with("Police")))      // dents need points to push in
+                    for (int k = 0; k < 3; k++) {
+                        const float edge = length(s.points[s.indices[i + k]] - s.points[s.indices[i + (k + 1) % 3]]);
+                        _must(edge < 0.62f, "%s: %.2f m of %s without a point", _it(), edge, node.name.c_str());
+                    }
                 _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
                 if (!body || s.material != "Glass" || _far()) continue;
                 _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());

@@ -92,6 +92,9 @@ void add_coarser(gltf::Model& model, const gltf::Model& plainer) {
 }
 
 void add_shadows(gltf::Model& model, const gltf::Model& plainer, int most) {
+    // A shadow wears the first material of its mesh, and glass casts none.
+    for (gltf::Mesh& mesh : model.meshes)
+        std::stable_partition(mesh.surfaces.begin(), mesh.surfaces.end(), [](const gltf::Surface& s) { return s.material != "Glass"; });
     std::vector<Skin> skins;
     std::vector<int> of;
     for (const gltf::Node& node : plainer.nodes) {

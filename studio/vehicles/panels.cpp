@@ -109,7 +109,7 @@ const Detail& detail_of(Tier tier) {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
-        {Tier::BASE, 0.018f, 0.0028f, 0.26f, 18},
+        {Tier::BASE, 0.018f, 0.0050f, 0.28f, 18},
         {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
     };
     return DETAILS[int(tier)];

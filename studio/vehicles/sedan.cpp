@@ -28,7 +28,7 @@ Coach coach(std::string_view kind) {
         .door = Outline({{0.84f, 0.31f}, {0.84f, 0.92f}, {0.32f, 1.395f}, {-0.22f, 1.405f}, {-0.22f, 0.31f}}, 0.02f),
         .rear_door = Outline({{-0.22f, 0.31f}, {-0.22f, 1.405f}, {-0.80f, 1.385f}, {-1.06f, 0.92f}, {-1.05f, 0.70f}, {-0.93f, 0.50f}, {-0.90f, 0.31f}}, 0.02f),
         .hood = Outline({{-0.2f, 2.31f}, {0.76f, 2.27f}, {0.80f, 1.22f}, {-0.2f, 1.24f}}, 0.02f),
-        .trunk = Outline({{-0.2f, -2.6f}, {0.74f, -2.6f}, {0.76f, -1.60f}, {-0.2f, -1.62f}}, 0.02f),
+        .trunk = Outline({{-0.2f, -2.6f}, {0.74f, -2.6f}, {0.75f, -1.70f}, {-0.2f, -1.67f}}, 0.03f),
         .tail_lid = Outline({{-0.2f, 0.62f}, {0.40f, 0.62f}, {0.40f, 1.2f}, {-0.2f, 1.2f}}, 0.01f),
         .windscreen = Outline({{-0.2f, 0.945f}, {0.735f, 0.945f}, {0.605f, 1.375f}, {-0.2f, 1.395f}}, 0.035f),
         .door_pane = Outline({{0.70f, 0.945f}, {0.30f, 1.345f}, {-0.17f, 1.355f}, {-0.17f, 0.945f}}, 0.025f),
@@ -71,9 +71,19 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
     if (detail.far()) return;
     decal(model, skin, POLICE_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.765f, 0.33f}, 0.80f, detail);
     decal(model, skin, POLICE_BADGE, "DoorL", Reader::BESIDE, {0.935f, 0.415f, 0.31f}, 0.17f, detail);
-    decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.60f}, 0.62f, detail);
+    decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.52f}, 0.50f, detail);
     decal(model, skin, POLICE_UNIT, "Body", Reader::BEHIND, {0.62f, 0.845f, -2.34f}, 0.09f, detail);
-    for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Body", PLAIN, false}, {x, 0.50f, 2.385f}, {0.045f, 0.34f, 0.03f});
+    model.add("Detail_root");
+    for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Detail_root", PLAIN, false}, {x, 0.50f, 2.405f}, {0.045f, 0.34f, 0.03f});
+    slab(model, {"Trim", "Detail_root", PLAIN, false}, {0, 0.60f, 2.405f}, {0.60f, 0.035f, 0.025f});
+    model.add("ZG_BayDetail");      // a cage keeps the back seat apart
+    const Piece bar{"Trim", "ZG_BayDetail", PLAIN, false};
+    for (const float up : {0.93f, 1.37f}) slab(model, bar, {0, up, -0.40f}, {up > 1 ? 1.10f : 1.36f, 0.022f, 0.022f});
+    const int bars = detail.near() ? 13 : detail.plain() ? 0 : 7;
+    for (int i = 0; i < bars; i++) {
+        const float k = 2 * (i + 0.5f) / bars - 1;
+        tube(model, bar, {{0.66f * k, 0.93f, -0.40f}, {0.54f * k, 1.37f, -0.40f}}, 0.006f, 4);
+    }
 }
 
 }    // namespace
@@ -92,6 +102,13 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     const Form reverse = on_back(Outline({{0.425f, 0.625f}, {0.485f, 0.625f}, {0.485f, 0.775f}, {0.425f, 0.775f}}), 2.10f);
     add_lamp(car, detail, "Head", HEAD_L, lamp);
     add_lamp(car, detail, "Amber", PLAIN, flasher);
+    if (!detail.plain()) {      // ribs across the lamp, its flasher at the corner, and a strip along the lid
+        const Form lines = [](Vec3 p) { return std::abs(p.y - 0.70f) - 0.026f; }, strip = [](Vec3 p) { return p.y - 0.800f; };
+        car.details.push_back({"Chrome", [=](Vec3 p) { return std::max(tail(p) + 0.006f, std::abs(lines(p)) - 0.0035f); }, TAIL_L, "Body", -0.005f});
+        car.details.back().along = [=](Vec3 p) { return std::max(tail(p), lines(p)); };
+        car.details.push_back({"Amber", [=](Vec3 p) { return std::max(tail(p), 0.775f - std::abs(p.x)); }, TAIL_L, "Body", -0.010f});
+        car.details.push_back({"Chrome", [=](Vec3 p) { return std::max({std::abs(strip(p)) - 0.008f, std::abs(p.x) - 0.385f, p.z + 2.1f}); }, TRUNK, "Body", 0.005f});
+    }
     add_lamp(car, detail, "Tail", TAIL_L, tail);
     add_lamp(car, detail, "Lens", PLAIN, reverse);
     car.details.push_back({"Trim", grille, PLAIN, "Body", -0.022f});
@@ -115,13 +132,14 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     for (int i = 0; i < bars; i++)
         slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.505f + 0.16f * (i + 0.5f) / bars, 2.352f}, {0.76f, 0.007f, 0.012f});
     slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.585f, 2.358f}, {0.012f, 0.16f, 0.012f});
+    slab(model, {"Chrome", "Body", TRUNK, false}, {-0.29f, 0.755f, -2.350f}, {0.14f, 0.018f, 0.012f});     // its maker's name
     for (const char* door : {"DoorRL"}) {
         slab(model, {"Trim", door}, {0.932f, 0.775f, -0.93f}, {0.012f, 0.045f, 0.17f});
         slab(model, {"Chrome", door}, {0.940f, 0.780f, -0.93f}, {0.018f, 0.024f, 0.14f});
     }
     for (const float x : {0.40f, -0.12f})        // wipers at rest
         tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.945f, 1.115f}, {x - 0.48f, 0.965f, 1.085f}}, 0.008f, 4);
-    tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.24f, -1.9f}, {-0.52f, 0.23f, -2.36f}}, 0.025f, 8);
+    tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.255f, -2.02f}, {-0.52f, 0.295f, -2.385f}}, 0.024f, 8);
     return model;
 }
 

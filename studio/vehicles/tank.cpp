@@ -134,17 +134,17 @@ gltf::Model tank(std::string_view, Tier tier) {
     const Form cupola = [](Vec3 p) { return std::max(length(Vec2{p.x + 0.45f, p.z + 0.55f}) - 0.34f + 0.15f * (p.y - 2.5f), std::abs(p.y - 2.55f) - 0.13f); };
     shape(model, lone("Paint", "Turret"), cupola, {{-0.85f, 2.38f, -0.95f}, {0.80f, 0.34f, 0.80f}}, detail, 0.002f);
 
-    const int gun = (model.add("Gun", TRUNNION, turret), model.node("Gun"));
+    const int gun = (model.add("Gun", TRUNNION - RING, turret), model.node("Gun"));
     const int round = detail.plain() ? 8 : 16;
     const Form mantlet = [](Vec3 p) { return joined(ball(p - Vec3{0, 2.24f, 0.86f}, {0.52f, 0.30f, 0.36f}), rod(p, {0, 2.26f, 1.0f}, {0, 2.26f, 1.5f}, 0.15f), 0.08f); };
     shape(model, lone("Paint", "Gun"), mantlet, {{-0.58f, 1.90f, 0.46f}, {1.16f, 0.68f, 1.25f}}, rough, off);
     tube(model, lone("Paint", "Gun"), {{0, 2.26f, 1.4f}, {0, 2.26f, 4.98f}}, 0.082f, round);
     tube(model, lone("Paint", "Gun"), {{0, 2.26f, 2.9f}, {0, 2.26f, 3.55f}}, 0.130f, round);
     tube(model, lone("Seal", "Gun"), {{0, 2.26f, 4.9f}, {0, 2.26f, 4.985f}}, 0.060f, round);
-    model.add("Muzzle", MUZZLE, gun);
+    model.add("Muzzle", MUZZLE - TRUNNION, gun);
     tube(model, lone("Armour", "Muzzle"), {MUZZLE - Vec3{0, 0, 0.20f}, MUZZLE}, 0.100f, round);
     const Vec3 port{-0.45f, 2.86f, -0.10f};
-    model.add("MG", port, turret);
+    model.add("MG", port - RING, turret);
     tube(model, lone("Trim", "MG"), {port - Vec3{0, 0, 0.75f}, port - Vec3{0, 0, 0.28f}}, 0.045f, 8);
     tube(model, lone("Trim", "MG"), {port - Vec3{0, 0, 0.30f}, port}, 0.018f, 8);
     slab(model, lone("Armour", "MG"), port - Vec3{0, 0.11f, 0.60f}, {0.05f, 0.20f, 0.05f});
