@@ -171,6 +171,7 @@ private:
     float stream_cd = 0;
     int64_t _ob_frame = -1;
     std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;           // by 24 m cells, of this tick
+    std::map<std::pair<int, int>, std::vector<Ped*>> _ob_peds;
     void _shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed);
     void _rockets_update(float dt);
     void _live_and_die(float dt);      // death, the hospital, slow healing

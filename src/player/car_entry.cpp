@@ -3,6 +3,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
+#include "frontend/hud.h"
 #include "player/car_door.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -238,13 +239,21 @@ void Player::_ride(Car& vehicle, float dt) {
     set_world(vehicle.seat_for(*hum));
 }
 
+// He stays seated, and is told why, but not in every step.
+void Player::_refuse_exit(std::string_view why) {
+    constexpr float TOLD_FOR = 2;                // s
+    if (!game->hud || game->t - _refused_at < TOLD_FOR) return;
+    _refused_at = game->t;
+    game->hud->note(why, TOLD_FOR);
+}
+
 void Player::exit_car(bool forced) {
     Car* const vehicle = car.get();
     if (!vehicle) return;
     if (!forced && vehicle->kmh() > CALM) return _bail_out(*vehicle);
     Vec3 at = _exit_spot(*vehicle);
     if (!somewhere(at)) {
-        if (!forced) return;                     // no room: he stays
+        if (!forced) return _refuse_exit("No room to get out here");
         at = world->free_ground(vehicle->position, 20, true);
     }
     vehicle->set_door(0);

@@ -127,6 +127,7 @@ private:
 
     // car_entry.cpp, exit_spot.cpp
     void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle);
+    void _refuse_exit(std::string_view why);
     Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
     Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on
     void _entry_duck_pose(const Car& vehicle);
@@ -135,6 +136,7 @@ private:
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
     float _bail_t = 0, _bail_nocar_t = 0, _crouch_h = 0;     // s, s; m: his hips before he sits down
+    float _refused_at = -10;                     // s of the game's time
     Transform _enter_from, _exit_from, _exit_to;
     Vec3 _bail_v;
 

@@ -1,4 +1,6 @@
 #include "core/game.h"
+#include "frontend/hud.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -9,6 +11,7 @@
 namespace {
 
 constexpr float REACH = 3.6f;                    // m
+constexpr float WITNESSES = 25;                  // m: who is nearer runs from a theft
 
 }  // namespace
 
@@ -20,6 +23,11 @@ bool Game::try_enter_car() {
         if (const float far = car->reach(player->position); far < least) least = far, nearest = car;
     }
     if (!nearest) return false;
+    if (nearest->mode == "ai") {                 // a parked one is nobody's
+        if (hud) hud->note("You stole a car!");
+        for (Ped* ped : alive(peds))
+            if (length(ped->position - nearest->position) < WITNESSES) ped->scare(nearest->position);
+    }
     nearest->clear_occ();
     nearest->unmark("knocked");
     player->enter_car(nearest);

@@ -2,6 +2,7 @@
 
 #include "core/game.h"
 #include "core/settings.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -40,8 +41,10 @@ World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
 void Game::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
     _ob_frame = scene::ticks();
-    _ob_cars.clear();
+    _ob_cars.clear(), _ob_peds.clear();
     for (Car* car : alive(cars)) _ob_cars[cell(car->position)].push_back(car);
+    for (Ped* ped : alive(peds))
+        if (!ped->dead) _ob_peds[cell(ped->position)].push_back(ped);
 }
 
 bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
@@ -62,19 +65,28 @@ bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
         if (traffic) asking->ai.blk = other;
         return true;
     };
+    const auto somebody = [&](const Ped* ped) {
+        const Vec3 way = ped->position - from;
+        return !ped->dead && dot(way, dir) > 0.5f && dot(way, dir) < std::min(reach, 9.0f) && std::abs(dot(way, across)) < 1.4f;
+    };
+    bool person = false;
     if (reach <= 44) {
         _ob_build();
         const auto [x, z] = cell(from + dir * (reach / 2));
         for (int dx = -1; dx <= 1; ++dx)
-            for (int dz = -1; dz <= 1; ++dz)
+            for (int dz = -1; dz <= 1; ++dz) {
                 if (const auto here = _ob_cars.find({x + dx, z + dz}); here != _ob_cars.end())
                     for (Car* other : here->second)
                         if (blocks(other)) return found(other);
+                if (const auto here = _ob_peds.find({x + dx, z + dz}); here != _ob_peds.end())
+                    person |= std::any_of(here->second.begin(), here->second.end(), somebody);
+            }
     } else {
         for (Car* other : alive(cars))
             if (blocks(other)) return found(other);
+        for (const Ped* ped : alive(peds)) person |= somebody(ped);
     }
-    if (!player || player->car.get()) return false;
+    if (person || !player || player->car.get()) return person;
     const Vec3 way = player->position - from;
     return dot(way, dir) > 0.5f && dot(way, dir) < reach && std::abs(dot(way, across)) < 1.6f;
 }

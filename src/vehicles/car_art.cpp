@@ -24,7 +24,7 @@ const CarArt ARTS[] = {
     {"convertible",  4.90f, 1.88f, 0.84f, {0.390f, 0.49f,  0.14f}, {0.390f, 0.27f, 0.95f}, {0.390f, 0.845f, 0.77f}, {1.520f, 0,  0.14f}, {0.5828f, 0.500f, 2.4986f}},
     {"gt",           4.88f, 1.95f, 0.76f, {0.400f, 0.40f, -0.04f}, {0.400f, 0.27f, 0.72f}, {0.400f, 0.765f, 0.54f}, {1.555f, 0, -0.04f}, {0.6045f, 0.420f, 2.4886f}},
     {"sports",       4.24f, 1.85f, 0.68f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.27f, 0.57f}, {0.365f, 0.685f, 0.39f}, {1.505f, 0, -0.15f}, {0.5735f, 0.310f, 2.1690f}},
-    {"bike",         1.65f, 0.46f, 0.92f, {0, 1.07f, -0.11f}, {}, {}, {0.90f, 0, -0.11f}, {0, 0.860f, 0.638f}, {0.27f, 1.100f, 0.235f}, {0.115f, 0.415f, -0.17f}, 0.46f, 0.18f},
+    {"bike",         1.65f, 0.46f, 0.92f, {0, 1.07f, -0.11f}, {}, {}, {0.90f, 0, -0.11f}, {0, 0.860f, 0.638f}, {0.27f, 1.100f, 0.235f}, {0.115f, 0.415f, -0.17f}, 0.46f, 0.18f, 0.12f},
     {"moto",         2.00f, 0.62f, 1.08f, {0, 0.99f, -0.17f}, {}, {}, {0.90f, 0, -0.10f}, {0, 0.950f, 0.884f}, {0.30f, 1.195f, 0.175f}, {0.230f, 0.465f, -0.22f}, 0.32f, 0.25f},
     {"dirt",         2.08f, 0.62f, 1.09f, {0, 1.13f, -0.13f}, {}, {}, {0.95f, 0, -0.13f}, {0, 1.065f, 0.820f}, {0.36f, 1.305f, 0.215f}, {0.250f, 0.570f,  0.06f}, 0.24f, 0.50f},
 };
@@ -145,7 +145,7 @@ Transform car_art_of::entry(const Car& car, int side) {
 }
 
 std::vector<Vec3> car_art_of::lights(const Car& car) {
-    const Vec3 lamp = car_art(car.kind)->lamp + Vec3{0, 0, 0.08f};
+    const Vec3 at = car_art(car.kind)->lamp, lamp = at + Vec3{0, 0, at.x > 0 ? 0.08f : 0.04f};
     if (lamp.x == 0) return {lamp};
     return {lamp, {-lamp.x, lamp.y, lamp.z}};
 }
@@ -158,8 +158,10 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
     Vec3 p = art.seat * Vec3{side, 1, 1};
     if (!body.has_mark("hip")) body.mark("hip", Car::hip_h(body));
     if (PoseMod* const pose = body.pose; pose && art.hand.x > 0) {
-        pose->car_hand_targets = {model * art.hand, model * (art.hand * Vec3{-1, 1, 1})};
-        pose->car_foot_targets = {model * art.peg, model * (art.peg * Vec3{-1, 1, 1})};
+        const Vec3 grip = art.hand + Vec3{0, -0.025f, 0.055f}, mirrored{-1, 1, 1}, crank{0, 0, art.crank};
+        pose->car_hand_targets = {model * art.hand, model * (art.hand * mirrored)};
+        pose->car_bar_centres = {model * grip, model * (grip * mirrored)};
+        pose->car_foot_targets = {model * (art.peg - crank), model * (art.peg * mirrored + crank)};
         pose->ride_torso_lean = art.lean;
         pose->ride_knee_out = art.knees;
     } else if (pose) {
@@ -171,6 +173,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
             else if (gap < -0.06f) slide = std::max(slide - 0.004f, 0.0f);
             body.mark("t566_dz", slide);
         }
+        pose->car_bar_centres.clear();
         pose->recline = car_kind(car.kind)->recline * (1 - std::clamp(slide / 0.12f, 0.0f, 1.0f));
         const float off = (inverse(car.world_place()) * body.bone_pos("Hips")).x - p.x;
         float straighten = body.marked("hdx", 0.0f);
@@ -192,10 +195,10 @@ void car_art_of::update_lod(Car& car, float distance) {
     if (car.burnt) return;
     const bool light = Settings::web() || Settings::android();
     const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark("keep_crew") || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
-    const float far = car_kind(car.kind)->family == Family::ROAD ? light ? 80.0f : 110.0f : 55.0f;
     std::string tier = car.art_tier;
     if (in_use) tier = car.mode == "player" && !light ? "near" : "base";
-    else if (distance > far) tier = "far";
+    else if (car_kind(car.kind)->family != Family::ROAD) tier = light || distance > 55 ? "far" : distance < 40 ? "base" : tier;
+    else if (const float far = light ? 80 : 110; distance > far) tier = "far";
     else if (distance < far - 17) tier = !light && distance < (car.art_tier == "near" ? 30.0f : 22.0f) ? "near" : "base";
     car.swap_tier(tier);
 }

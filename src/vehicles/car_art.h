@@ -16,6 +16,7 @@ struct CarArt {
     Vec3 seat, foot, wheel, entry, lamp;         // hips, between the feet, middle of the steering wheel; lamps come in pairs
     Vec3 hand{}, peg{};                          // two-wheelers: the left grip and foot; x 0: none
     float lean = 0, knees = 0;                   // rad: of a rider's back; of his knees outwards
+    float crank = 0;                             // m from its middle to a pedal
 };
 
 const CarArt* car_art(std::string_view kind);    // null: there is no such vehicle
