@@ -61,6 +61,7 @@ protected:
 };
 
 TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
+    game->player_car_cd = 1000;                  // traffic goes round him
     ASSERT_TRUE(go({-35, 0, -5}, 12)) << "across the square";
     press(Key::SHIFT, true);
     ASSERT_TRUE(go({-35, 0, 60}, 15)) << "down the street";
@@ -77,6 +78,7 @@ TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
     ASSERT_TRUE(go({-35, 0, 130}, 25)) << "back to the beach";
     EXPECT_LT(me().swim_t, 0);
     EXPECT_EQ(me().health, 100);
+    game->player_car_cd = 0;
 }
 
 TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
@@ -137,6 +139,7 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
     man->hp = 1000;
     man->position = SQUARE + C::fwd(2.1f) * 8;
     man->position.y = game->world->ground_base(man->position.x, man->position.z);
+    man->rotation.y = 2.1f + PI;                 // his arms beside his chest
     man->hum = man->add<Humanoid>()->setup("tb_street");
     game->peds.push_back(man);
     me().select_weapon(2);
