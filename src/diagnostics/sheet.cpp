@@ -84,8 +84,11 @@ Task Sheet::_take() {
     }
     Yard yard(this);
     _yard = &yard;
-    for (const std::string& name : models) co_await _four_sides(name), co_await _pieces(name), co_await _vehicle(name);
-    if (models.size() > 1) co_await _line_up(models);
+    const auto first_person = std::stable_partition(models.begin(), models.end(), [](const std::string& name) { return !_is_person(name); });
+    const std::vector<std::string> things(models.begin(), first_person);
+    for (const std::string& name : things) co_await _four_sides(name), co_await _pieces(name), co_await _vehicle(name);
+    if (things.size() > 1) co_await _line_up(things);
+    if (!run::option("--clip=")) co_await _faces({first_person, models.end()});
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);
     std::vector<std::string> people = names_in(MODELS, run::option("--body=").value_or("tb_*"));

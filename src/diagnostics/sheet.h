@@ -10,6 +10,7 @@
 //                                                                    with people aboard, cut open, and in parts
 //   tolvgame --headless --sheet=vehicles --outdir=/tmp/look          all 19 of them, by day and by night
 //   tolvgame --headless --sheet='houses/*' --outdir=/tmp/look        each, and a line-up of all
+//   tolvgame --headless --sheet='tb_*' --outdir=/tmp/look            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
 //   tolvgame --headless --sheet=kit --outdir=/tmp/look               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
 // Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
@@ -26,6 +27,8 @@ private:
     Task _pieces(std::string name);              // sheet_pieces.cpp
     Task _vehicle(std::string name), _garage();  // vehicle_sheet.cpp
     Task _line_up(std::vector<std::string> names);
+    Task _faces(std::vector<std::string> names);     // sheet_faces.cpp
+    static bool _is_person(const std::string& name);
     Task _strip(std::string name);
     Task _effect(std::string name);
     Task _act(std::string name, std::vector<std::string> kinds);

@@ -12,7 +12,7 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
         const auto bare = person.parts[0].paint;    // between the locks one sees roots, not skin
         person.parts[0].paint = [=](Vec3 p, Vec3 n) {
             const Color skin = bare(p, n);
-            return p.y < 1.55f ? skin : mixed(skin, hex(looks.hair) * 0.6f, scalp(style, body->in_face(p)));
+            return p.y < 1.55f ? skin : mixed(skin, hex(looks.hair) * 0.8f, 0.9f * scalp(style, body->in_face(p)));
         };
     }
     return person;

@@ -2,7 +2,7 @@
 #include "studio/people/gait.h"
 #include "studio/people/grip.h"
 
-// The clip library by families. Clips named mx_ get files of their own; all others live in the hero's model.
+// The clip library by families. Clips named mx_ and zg_ get files of their own; all others live in the hero's model.
 std::vector<Clip> gait_clips();          // clips_gaits.cpp      walks, runs, strafes, swimming
 std::vector<Clip> idle_clips();          // clips_idles.cpp      standing about
 std::vector<Clip> gun_clips();           // clips_guns.cpp       holds, aims, shots, throws

@@ -10,6 +10,8 @@ const Gait GAITS[] = {
     {"mx_walk",           1.40f, 1.10f, 0.60f, 18, 46, 0.050f, 0.015f, 0.018f,  7, 3.5f,  4, 14, 30, 0.022f},    // alert, a gun near
     {"run",               4.30f, 0.66f, 0.30f,  5, 50, 0.190f, 0.030f, 0.010f,  9, 4.0f, 10, 38, 80, 0.040f},
     {"mx_run",            3.60f, 0.70f, 0.34f,  6, 48, 0.160f, 0.030f, 0.012f,  9, 4.0f,  8, 34, 76, 0.036f},
+    {"jog",               2.90f, 0.76f, 0.38f,  8, 48, 0.130f, 0.026f, 0.014f,  8, 4.0f,  6, 28, 70, 0.030f},
+    {"run_fast",          5.20f, 0.62f, 0.26f,  2, 50, 0.230f, 0.032f, 0.009f, 11, 4.0f, 13, 46, 84, 0.042f},
     {"mx_sprint",         6.00f, 0.60f, 0.24f,  0, 52, 0.270f, 0.034f, 0.008f, 12, 4.0f, 15, 52, 86, 0.045f},
     {"mx_walk_f",         1.40f, 1.10f, 0.60f, 16, 50, 0.050f, 0.018f, 0.036f, 11, 8.0f,  0, 22, 10, 0.004f, 0.045f},    // hips lead
     {"mx_walk_strut",     1.40f, 1.10f, 0.61f, 24, 48, 0.060f, 0.026f, 0.034f, 11, 5.0f, -4, 34, 20, 0.010f},    // owns the street
@@ -127,16 +129,33 @@ std::vector<Clip> gait_clips() {
     made(walk, "mx_rifle_aim_walk", armed(Hold::RIFLE, {-0.11f, 1.415f, 0.22f}, {0.10f, 0, 1}, 0.4f));
     Gait jog = run;
     jog.speed = 2.90f, jog.cycle = 0.76f, jog.stands = 0.38f, jog.lift = 0.13f, jog.lean = 8, jog.swing = 22;
-    made(jog, "rifle_run", armed(Hold::LOW, across + Vec3{0, 0.05f, 0}, {0.70f, 0.20f, 0.55f}, 2));
+    const Dress runs_with_rifle = armed(Hold::LOW, across + Vec3{0, 0.05f, 0}, {0.70f, 0.20f, 0.55f}, 2);
+    made(jog, "rifle_run", runs_with_rifle);
+    made(gait("run_fast"), "rifle_sprint", runs_with_rifle);
+    made(jog, "pistol_run", armed(Hold::PISTOL, chest, {0, -0.25f, 1}, 2));
 
     Gait back = walk;
     back.speed = 1.37f, back.backward = true, back.strike = 8, back.push = 34, back.lean = -1, back.swing = 12;
     made(back, "pistol_walk_back", armed(Hold::PISTOL, aimed, AHEAD, 0.6f));
+    made(back, "rifle_walk_back", armed(Hold::LOW, across, down_left, 1));
+    made(back, "walk_back", {});
     for (const float side : {1.0f, -1.0f}) {    // the legs walk aslant, the chest looks ahead
         Gait strafe = walk;
         strafe.speed = 1.64f, strafe.stands = 0.56f, strafe.heading = side * 90, strafe.turned = side * 58;
         strafe.strike = 10, strafe.push = 40, strafe.twist = 4, strafe.sway = 0.012f, strafe.crouch = 0.015f;
         made(strafe, side > 0 ? "strafe_walk_l" : "strafe_walk_r", armed(Hold::PISTOL, aimed, AHEAD, 0.5f));
+        if (side < 0) continue;
+        made(strafe, "pistol_strafe", armed(Hold::PISTOL, chest, {0, -0.25f, 1}, 1));
+        made(strafe, "rifle_strafe", armed(Hold::LOW, across, down_left, 1));
+    }
+
+    // How an aiming upper body takes the steps; the legs are another clip's.
+    const struct { const char* gun; Hold hold; Vec3 at; } AIMS[] = {{"pistol", Hold::PISTOL, aimed},
+        {"rifle", Hold::RIFLE, {-0.11f, 1.415f, 0.22f}}, {"shotgun", Hold::RIFLE, {-0.11f, 1.385f, 0.20f}}};
+    for (const auto& aim : AIMS) {
+        const std::string name = std::string("zg_") + aim.gun + "_aim_";
+        made(walk, (name + "walk").c_str(), armed(aim.hold, aim.at, AHEAD, 0.5f));
+        made(jog, (name + "run").c_str(), armed(aim.hold, aim.at - Vec3{0, 0.03f, 0}, AHEAD, 1.2f));
     }
     clips.push_back(swim());
     clips.push_back(tread_water());

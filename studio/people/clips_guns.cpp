@@ -104,12 +104,12 @@ Clip draw() {
 
 std::vector<Clip> gun_clips() {
     std::vector<Clip> clips;
-    for (const char* name : {"pistol_idle", "pistol_aim", "mx_pistol_idle", "mx_pistol_aim_idle"}) clips.push_back(held(name,
+    for (const char* name : {"pistol_idle", "pistol_aim", "mx_pistol_idle", "mx_pistol_aim_idle", "zg_pistol_aim_idle"}) clips.push_back(held(name,
         pistol_up(), 2.1f, 0.5f));
     for (const char* name : {"rifle_idle", "mx_rifle_idle"}) clips.push_back(held(name, rifle_low(), 2.1f, 0.8f));
     clips.push_back(held("rifle_aim", rifle_aimed(30), 2.1f, 0.3f));
     const Stance bladed = rifle_aimed(0.85f * 180 / PI);
-    clips.push_back(held("mx_rifle_aim_idle", bladed, 3.0f, 0.3f));
+    for (const char* name : {"mx_rifle_aim_idle", "zg_rifle_aim_idle", "zg_shotgun_aim_idle"}) clips.push_back(held(name, bladed, 3.0f, 0.3f));
     clips.push_back(shot("mx_pistol_shoot", pistol_up(), 1.9f, 1.38f, 0.016f, 0.09f));
     clips.push_back(shot("mx_rifle_fire", bladed, 0.6f, 0.01f, 0.014f, 0.03f));
     clips.push_back(throws("mx_grenade_throw", 1.45f, 2.08f, 2.70f, true));

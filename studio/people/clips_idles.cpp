@@ -50,6 +50,22 @@ std::vector<Clip> idle_clips() {
     easy.key(0, mirrored(at_ease())).key(1.9f, [](Stance& s) { s.hips.x = -0.010f, s.head.y = -6, s.chest.y += 3; }).back(4.0f);
     clips.push_back(idle("mx_idle", easy, 2.0f));
 
+    Motion ready;    // feet apart, waits for trouble
+    ready.key(0, Stance(), [](Stance& s) {
+        s.hips.y = 0.925f, s.chest.x = 4, s.leg[LEFT].foot = {0.15f, ANKLE, 0.06f}, s.leg[RIGHT].foot = {-0.15f, ANKLE, -0.06f};
+        for (int side : {LEFT, RIGHT}) s.arm[side].hand += Vec3{side == LEFT ? 0.03f : -0.03f, 0.05f, 0.06f}, s.arm[side].fist = 0.6f;
+    });
+    ready.key(1.7f, [](Stance& s) { s.hips.x = 0.012f, s.head.y = 8, s.chest.y = 3; }).back(3.4f);
+    clips.push_back(idle("idle_stance", ready, 1.7f, 1.2f));
+
+    Motion hurt;    // bent over a wound
+    hurt.key(0, at_ease(), [](Stance& s) {
+        s.chest = {16, 0, -6}, s.head = {12, 0, 4}, s.hips.y = 0.935f;
+        s.arm[RIGHT] = {{-0.100f, 1.090f, 0.170f}, {0.75f, -0.15f, 0.3f}, {0.2f, 0, -1}, {-1, -0.3f, 0.1f}, 0.2f, 0, 0, 4};
+    });
+    hurt.key(1.2f, [](Stance& s) { s.chest.x = 21, s.head.x = 18, s.hips.x -= 0.01f; }).key(1.9f, [](Stance& s) { s.head = {4, 12, 6}; }).back(3.2f);
+    clips.push_back(idle("injured_idle", hurt, 1.6f, 2.2f));
+
     Motion deep;    // out of breath, hands on the hips
     deep.key(0, at_ease(), [](Stance& s) { s.arm[LEFT] = hand_on_hip(LEFT), s.arm[RIGHT] = hand_on_hip(RIGHT), s.chest.x = 7; });
     deep.key(2.1f, [](Stance& s) { s.head = {9, 4, 0}; }).back(4.2f);

@@ -73,6 +73,7 @@ const Fists FISTS[] = {
     {"x_l1_jab",          0.00f, 0.90f, {{JAB, LEFT, 0.40f}}},
     {"x_l2_cross",        0.00f, 0.90f, {{CROSS, RIGHT, 0.40f}}},
     {"x_l3_hook",         0.00f, 1.00f, {{HOOK, LEFT, 0.47f}}},
+    {"x_l4_bodyjab",      0.00f, 0.90f, {{BODY, LEFT, 0.40f}}},
     {"x_uppercut",        0.60f, 1.33f, {{UPPERCUT, RIGHT, 0.97f}}},
     {"x_heavy_haymaker",  0.25f, 1.10f, {{HAYMAKER, RIGHT, 0.57f}}},
 };
@@ -112,6 +113,7 @@ const Kick KICKS[] = {
     {"mx_knee",              0.35f, 0.70f, 1.30f, RIGHT, {-0.06f, 0.62f, 0.12f}, {0, 0.9f, 1},    -40,  0, {-14, 22, 0}},
     {"x_push_kick",          0.00f, 0.41f, 1.50f, RIGHT, {-0.02f, 1.10f, 0.74f}, {-0.1f, 0.8f, 1},  62,  0, {-24, 24, 0}, 0, 0, 0.12f},
     {"x_kick_spin",          0.30f, 0.87f, 1.70f, RIGHT, {0.06f, 1.36f, 0.62f}, {0.3f, 0.6f, 1},  -50, 62, {-10, 74, -34}, 1, 0, 0.10f},
+    {"x_atk_roundhouse_kick_mx", 0.30f, 0.87f, 1.70f, RIGHT, {0.08f, 1.28f, 0.64f}, {0.3f, 0.6f, 1}, -50, 62, {-12, 70, -30}, 0, 0, 0.15f},
     {"x_atk_flying_kick_mx", 0.00f, 0.47f, 1.25f, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0,
         0.34f, 1.70f},
     {"mx_flying_knee",       0.20f, 0.90f, 1.90f, RIGHT, {-0.07f, 0.95f, 0.20f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},

@@ -202,6 +202,30 @@ Clip jump(const char* name, float length, float high, bool runs) {
     return clip_of(name, m);
 }
 
+Clip falling() {    // through the air, limbs rowing
+    constexpr float ROUND = 1.2f;
+    return clip_of("fall_idle", ROUND, true, [](float time) {
+        const float phase = 2 * PI * time / ROUND;
+        Stance s;
+        s.hips.y = 0.96f, s.lean = {10 + 4 * std::sin(phase), 0, 4 * std::cos(phase)}, s.chest = {6, 6 * std::sin(phase), 0}, s.head = {14, 0, 0};
+        for (int side : {LEFT, RIGHT}) {
+            const float x = side == LEFT ? 1.0f : -1.0f, own = phase + PI * side;
+            s.arm[side].hand = {x * 0.56f, 1.44f + 0.14f * std::sin(own), 0.10f + 0.14f * std::cos(own)};
+            s.arm[side].fingers = {x, 0.2f, 0.2f}, s.arm[side].palm = {0, -1, 0.2f}, s.arm[side].elbow = {x * 0.3f, -0.6f, -1}, s.arm[side].fist = 0.15f;
+            s.leg[side] = {{x * 0.14f, 0.26f + 0.06f * std::sin(own), -0.06f - 0.16f * std::cos(own)}, {x * 0.2f, 0.2f, 1}, -30, 0, 1};
+        }
+        return s;
+    });
+}
+
+Clip landing() {
+    Motion m;
+    m.key(0, Stance(), [](Stance& s) { s.hips.y = 0.95f, s.chest.x = 8, swung(s, 1.35f, 0.16f); });
+    m.key(0.16f, [](Stance& s) { s.hips = squat(), s.lean.x = 24, s.chest.x = 22, s.head.x = -8, swung(s, 0.95f, 0.30f); }).hits();
+    m.key(0.36f, [](Stance& s) { s.hips.y -= 0.03f; }).key(0.95f, Stance());
+    return clip_of("fall_land", m);
+}
+
 }  // namespace
 
 std::vector<Clip> stunt_clips() {
@@ -216,6 +240,8 @@ std::vector<Clip> stunt_clips() {
     clips.push_back(slide());
     clips.push_back(vault());
     clips.push_back(run_to_stop());
+    clips.push_back(falling());
+    clips.push_back(landing());
     clips.push_back(jump("mx_run_jump", 0.90f, 0.40f, true));
     clips.push_back(jump("mx_jump_up", 1.10f, 0.45f, false));
     return clips;

@@ -86,8 +86,8 @@ Person brute() {
     p.parts.push_back(beard(body, looks, 1.6f, "Brute_Beard", "Brute_Hair"));
     const Trousers cut{.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true};
     const Field pants = trousers(body, cut);
-    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.004f, .loose = 0.000f, .falls = 0.3f,
-        .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.040f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
+    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.013f, .loose = 0.000f, .falls = 0.3f,
+        .neck = Top::CREW, .pads = 0.008f, .armhole = 0.001f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
     vest.cell = 0.0045f;
     p.parts.push_back(vest);
     p.parts.push_back(dyed("Brute_Bottoms", pants, LEGS_BOX, 0.20f));
@@ -141,14 +141,22 @@ Person gang() {
     Person p = in_tracksuit("tb_gang", "Gang", body, {.skin = 0x9a6844, .hair = 0x17110e, .eyes = 0x36251a, .stubble = 0.6f},
                             {.length = 6, .thick = 0.9f, .locks = 90, .comb = {0, 0, -1}, .part = 99, .lift = 0.6f}, false);
     p.parts.push_back(headband(body, hex(0xb3242e)));
-    p.parts.push_back(chain(body, 0.060f, 0.0036f, "Gang_Chain", "Gang_Gold"));
+    Field jacket;
+    for (Part& part : p.parts) {
+        if (part.mesh == "Gang_Hoody") jacket = part.form;
+        if (part.hair) part.form = [=, loose = part.form](Vec3 q) {    // the band presses it down
+            const Vec3 f = body->in_face(q);
+            return loose(q) + 0.013f * step_up(2.1f, 1.6f, std::abs(f.y - 5.2f + 0.12f * (f.z - 4)));
+        };
+    }
+    p.parts.push_back(chain(body, 0.060f, 0.0036f, "Gang_Chain", "Gang_Gold", jacket));
     return p;
 }
 
 Person hoody() {
     const Body body = std::make_shared<Figure>(Build{.arms = 0.92f, .face = {.wide = 0.97f, .jaw = 0.90f, .chin = 0.95f, .lips = 1.1f}});
     return in_tracksuit("tb_hoody", "Hoody", body, {.skin = 0x6a4430, .hair = 0x120e0c, .eyes = 0x2c1d14, .stubble = 0.3f},
-                        {.length = 3.5f, .thick = 0.8f, .locks = 70, .comb = {0, 0.3f, -1}, .part = 99, .lift = 0.4f}, true);
+                        {.locks = 0, .cap = 0.35f}, true);
 }
 
 void crowd_men_recipes(OrderBook& book) {

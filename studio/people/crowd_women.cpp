@@ -8,7 +8,7 @@ Person tourist_woman() {
     Person p = someone("tb_tourist_w", "TouristW", body, {.skin = 0xe3b08c, .hair = 0x7a4a28, .eyes = 0x5a7a56,
         .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f},
                        {.length = 18, .thick = 1.7f, .locks = 150, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f,
-                           .fall = 0.7f, .curl = 0.35f, .melt = 0.6f, .line = 6.5f});
+                           .fall = 0.7f, .curl = 0.35f, .melt = 0.6f, .line = 6.5f}, 0.04f);
     const Trousers cut{.waist = 1.06f, .hem = 0.10f, .knee = 0.022f, .ankle = 0.020f, .ease = 0.012f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f,
@@ -40,7 +40,7 @@ Person business_woman() {
     Person p = someone("tb_biz_w", "BizW", body, {.skin = 0x9c6a4a, .hair = 0x1c1411, .eyes = 0x3a2619, .lips = 0xa82a4c,
         .shadow = 0x7a5aa0},
                        {.length = 14, .thick = 1.6f, .locks = 150, .comb = {0, 0.3f, -0.5f}, .part = 2.0f, .lift = 1.7f,
-                           .fall = 0.6f, .melt = 0.6f, .line = 6.6f});
+                           .fall = 0.6f, .melt = 0.6f, .line = 6.6f}, 0.04f);
     const Trousers cut{.waist = 1.06f, .hem = 0.08f, .knee = 0.024f, .ankle = 0.026f, .ease = 0.010f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.3f, .ease = 0.005f, .loose = 0.004f, .sleeve_ease = 0.003f,

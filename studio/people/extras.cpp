@@ -75,11 +75,12 @@ Part beard(Body body, const Looks& looks, float length, const std::string& mesh,
     return part;
 }
 
-Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material) {
+Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material, Field over) {
+    if (!over) over = [body](Vec3 p) { return body->skin(p); };
     Part part = trim_part(mesh, [=](Vec3 p) {
         // A ring around the neck that lies on the chest: pushed out to the skin wherever it hangs.
         const float front = step_up(-0.02f, 0.07f, p.z), y = 1.492f - hangs * front + 0.35f * std::abs(p.x) * front;
-        const float off = p.y - y, skin = body->skin(p) - thick * 1.4f;
+        const float off = p.y - y, skin = over(p) - thick * 1.4f;
         const float links = 0.25f * thick * std::sin(std::atan2(p.x, p.z + 0.01f) * 70);
         return (std::sqrt(off * off * 0.75f + skin * skin) - thick + links) * 0.8f;
     }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.20f, 0.26f}}, hex(0xf2c64e), 0.035f, 0.32f, 0.35f);
@@ -179,8 +180,8 @@ Part headband(Body body, Color color) {
         const Vec3 p = body->in_face(point);
         const float on = body->head(point) / body->cm - 0.75f;
         float d = std::max(std::abs(on) - 0.45f, std::abs(p.y - 5.2f + 0.12f * (p.z - 4)) - 1.5f);
-        d = join(d, tube(p, {0.5f, 4.0f, -11.6f}, {1.9f, -2.5f, -12.6f}, 0.9f, 0.35f), 0.3f);    // the knot's tails
-        return join(d, tube(p, {-0.5f, 4.0f, -11.6f}, {-1.2f, -4.0f, -12.3f}, 0.9f, 0.35f), 0.3f) * body->cm;
+        d = join(d, tube(p, {0.5f, 4.0f, -11.9f}, {1.9f, -2.5f, -13.6f}, 0.9f, 0.35f), 0.3f);    // the knot's tails
+        return join(d, tube(p, {-0.5f, 4.0f, -11.9f}, {-1.2f, -4.0f, -13.4f}, 0.9f, 0.35f), 0.3f) * body->cm;
     }, face_box(*body, {-10, -6, -15}, {10, 8.5f, 12}), color, 0.045f, 0.85f, 0);
     part.on_head = true;
     part.fine = [](Vec3) { return 1.0f; };

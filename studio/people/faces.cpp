@@ -204,7 +204,7 @@ Part skin_part(Body body, const Looks& looks, const std::string& mesh, const std
     part.mesh = mesh, part.material = material, part.share = share;
     part.form = [body](Vec3 p) { return body->skin(p); };
     part.box = {{-0.78f, from, -0.24f}, {1.56f, 1.83f - from, 0.50f}};
-    part.cell = 0.0038f, part.rough = 0.55f;
+    part.cell = 0.0038f, part.rough = 0.55f, part.skin = true;
     part.paint = [body, looks](Vec3 p, Vec3 n) { return skin_color(*body, looks, p, n); };
     return part;
 }
@@ -215,7 +215,7 @@ Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std
     part.form = [body](Vec3 p) { return (length(folded(body->in_face(p)) - Figure::EYE) - body->eyeball) * body->cm; };
     const Vec3 middle = body->from_face({0, 0, Figure::EYE.z});
     part.box = {middle - Vec3{0.055f, 0.02f, 0.02f}, {0.110f, 0.04f, 0.04f}};
-    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 9.0f;
+    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 5.0f;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [body, looks](Vec3 point, Vec3) {
         const Vec3 e = (folded(body->in_face(point)) - Figure::EYE) / body->eyeball;
@@ -239,7 +239,7 @@ Part hair_part(Body body, const Looks& looks, const Hair& style, const std::stri
     const float long_ = std::max(0.0f, style.length - 7) * 0.011f;
     part.box = {{-0.17f - long_ * 0.35f, 1.50f - long_, -0.19f - long_ * 0.3f},
         {0.34f + long_ * 0.7f, 0.40f + long_, 0.38f + long_ * 0.3f}};
-    part.cell = 0.0030f, part.rough = 0.62f, part.on_head = true, part.hair = true;
+    part.cell = 0.0030f, part.rough = 0.62f, part.on_head = true, part.hair = part.both_sides = true;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [looks](Vec3 p, Vec3) { return hair_color(looks, p); };
     return part;

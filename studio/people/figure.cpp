@@ -20,7 +20,7 @@ const Curve<4> TRUNK_WOMAN{{{0.81f, .120f, .060f, .080f, -.004f}, {0.84f, .166f,
                             {1.43f, .130f, .062f, .082f, -.014f}, {1.47f, .094f, .050f, .066f, -.014f},
                             {1.51f, .056f, .044f, .052f, -.010f}, {1.56f, .045f, .042f, .046f, -.004f}}};
 
-const Curve<4> UPPER_ARM{{{-.15f, .048f, .050f, 0, 0}, {0.05f, .057f, .058f, .002f, 0}, {.28f, .051f, .053f, 0, .002f},
+const Curve<4> UPPER_ARM{{{-.15f, .042f, .050f, .017f, 0}, {0.05f, .050f, .057f, .014f, 0}, {.28f, .050f, .053f, .004f, .002f},
                           {.55f, .046f, .050f, 0, .005f}, {.85f, .040f, .043f, 0, 0}, {1, .039f, .041f, 0, 0}}};
 const Curve<4> FOREARM{{{0, .039f, .041f, 0, 0}, {.2f, .042f, .045f, 0, 0}, {.5f, .035f, .040f, 0, 0},
                         {.85f, .024f, .031f, 0, 0}, {1, .021f, .029f, 0, 0}}};
@@ -104,6 +104,7 @@ Figure::Figure(const Build& b) : build(b) {
     _upper_arm = sized(UPPER_ARM, arms);
     _forearm = sized(FOREARM, lerp(1.0f, arms, 0.8f));
     _thigh = sized(THIGH, legs), _shin = sized(SHIN, legs * lerp(1.0f, 0.92f, b.woman));
+    _shin.rows[0][1] = _thigh.rows.back()[1], _shin.rows[0][2] = _thigh.rows.back()[2];    // one knee
 }
 
 float Figure::trunk(Vec3 p, float ease) const {
@@ -138,9 +139,9 @@ float Figure::neck(Vec3 p, float ease) const {
 }
 
 float Figure::slope(Vec3 q, float ease) const {
-    const float thick = lerp(0.035f, 0.024f, build.woman) * (1 + 0.45f * build.muscle) + ease;
-    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.010f * build.woman,
-        -0.024f}, thick, thick * lerp(0.76f, 0.62f, build.woman));
+    const float thick = lerp(0.035f, 0.027f, build.woman) * (1 + 0.45f * build.muscle) + ease;
+    return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.008f * build.woman,
+        -0.024f}, thick, thick * lerp(0.76f, 0.72f, build.woman));
 }
 
 Vec4 Figure::leg_section(float along) const {

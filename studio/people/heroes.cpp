@@ -194,7 +194,7 @@ Person deacon() {
         .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f,
             .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }),
             TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));
-    jacket.rough = 0.42f;
+    jacket.rough = 0.6f;
     p.parts.push_back(jacket);
     p.parts.push_back(worn("deacon_Shirt", shirt, {{-0.17f, 0.92f, -0.14f}, {0.34f, 0.66f, 0.36f}}, 0.08f, plain(hex(0xd9b45c))));
     p.parts.push_back(worn("deacon_Pants", pants, LEGS_BOX, 0.13f, plain(hex(0x6f5a42))));

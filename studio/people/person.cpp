@@ -6,6 +6,7 @@
 #include "studio/studio.h"
 
 #include <map>
+#include <unordered_map>
 
 namespace {
 
@@ -130,7 +131,7 @@ void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<in
 
 gltf::Mesh shadow_of(const gltf::Surface& s, size_t triangles) {
     gltf::Mesh mesh;
-    gltf::Surface& plain = mesh.surface(s.material);
+    gltf::Surface& plain = mesh.surface("Shadow");    // a material without pictures: it has no places in them
     const std::vector<uint32_t> indices = thinned(s.points, s.coarser.empty() ? s.indices : s.coarser[0], triangles);
     std::map<std::array<float, 3>, uint32_t> number;
     for (uint32_t i : indices) {
@@ -169,6 +170,57 @@ bool worn_under(const Form& form, const Part& other) {
         if (in_box(form.points[i], other.box))
             if (const float d = other.form(form.points[i]); std::abs(d) < 0.03f) sum += d;
     return sum < 0;
+}
+
+// Where folds meet, thinning can lose a triangle between them.
+void close_pinholes(Form& form) {
+    constexpr size_t MOST = 4;     // corners; larger openings are meant
+    std::unordered_map<uint64_t, int> edges;
+    const auto key = [](uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; };
+    for (size_t t = 0; t < form.indices.size(); t += 3)
+        for (int k = 0; k < 3; ++k) ++edges[key(form.indices[t + k], form.indices[t + (k + 1) % 3])];
+    std::map<uint32_t, uint32_t> next;    // along the rim
+    for (const auto& [edge, count] : edges) {
+        const uint32_t a = uint32_t(edge >> 32), b = uint32_t(edge);
+        if (count == 1 && !edges.contains(key(b, a))) next[b] = a;
+    }
+    while (!next.empty()) {
+        std::vector<uint32_t> rim{next.begin()->first};
+        for (auto at = next.begin(); at != next.end(); at = next.find(rim.back())) {
+            rim.push_back(at->second);
+            next.erase(at);
+        }
+        if (rim.size() - 1 > MOST || rim.front() != rim.back()) continue;
+        for (size_t k = 1; k + 2 < rim.size(); ++k) form.indices.insert(form.indices.end(), {rim[0], rim[k], rim[k + 1]});
+    }
+}
+
+// Faces are worth finer triangles than the rest of the skin. The two halves of it overlap a little at the neck.
+std::vector<Part> with_faces(std::vector<Part> parts) {
+    constexpr float COLLAR = 1.500f, FACE = 0.24f, SHARED = 0.16f;    // m; of the triangles, and how many the skin had for it
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (!parts[i].skin || parts[i].box.low.y >= COLLAR) continue;
+        Part face = parts[i];
+        Part& rest = parts[i];
+        const float top = rest.box.low.y + rest.box.size.y;
+        face.box.low.y = COLLAR, face.box.size.y = top - COLLAR;
+        face.cell = 0.0025f, face.share = FACE;
+        rest.box.size.y = COLLAR + 0.008f - rest.box.low.y, rest.share -= SHARED;
+        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(COLLAR - 0.003f, COLLAR + 0.003f, p.y); };    // tucked in
+        parts.push_back(std::move(face));
+    }
+    return parts;
+}
+
+// Hair is thinned so much that its triangles look elsewhere than the locks they were.
+void face_outward(Form& form) {
+    std::fill(form.normals.begin(), form.normals.end(), Vec3{});
+    for (size_t t = 0; t < form.indices.size(); t += 3) {
+        const uint32_t* i = &form.indices[t];
+        const Vec3 out = cross(form.points[i[1]] - form.points[i[0]], form.points[i[2]] - form.points[i[0]]);
+        for (int k = 0; k < 3; ++k) form.normals[i[k]] += out;
+    }
+    for (Vec3& normal : form.normals) normal = unit(normal);
 }
 
 // Leaves out the triangles that other parts cover. Hair covers nothing: one sees the skin between the locks.
@@ -230,22 +282,27 @@ int add_rig(gltf::Model& model) {
 }
 
 gltf::Model model_of(const Person& person) {
+    const std::vector<Part> parts = with_faces(person.parts);
     gltf::Model model;
     const int skin = add_rig(model);
 
     // Shapes first: the pictures need all of them, for the shade where they touch.
     std::vector<Skinned> shapes;
-    for (const Part& part : person.parts) {
+    for (const Part& part : parts) {
         Form form = mesh_of(part.form, part.box, part.cell);
-        uncover(form, part, person.parts);
+        uncover(form, part, parts);
         sweep_crumbs(form);
         must(!form.indices.empty(), "%s has no %s", person.kind.c_str(), part.mesh.c_str());
         form = tidied(form);
         form.indices = thinned(form.points, form.indices, size_t(person.triangles * part.share),
                                {part.fine ? part.fine : usual_fineness, {}, false});
-        shapes.push_back({&part, tidied(form)});
+        close_pinholes(form);
+        form = tidied(form);
+        if (part.hair) face_outward(form);
+        shapes.push_back({&part, std::move(form)});
     }
     const std::vector<Sheet> sheets = painted(person, shapes);
+    model.material("Shadow");
 
     for (const Skinned& shape : shapes) {
         const Part& part = *shape.part;

@@ -14,6 +14,7 @@ struct Part {
     float rough = 0.8f, metal = 0;
     float sharp = 1;                                     // pixels per metre, against the others
     std::function<float(Vec3)> fine;                     // triangles too
+    bool skin = false;                                   // has a face
     bool cloth = false;                                  // printed fabric may go over it
     bool on_head = false;                                // moves with the head alone
     bool hair = false;                                   // has a picture of its own, since the game softens it

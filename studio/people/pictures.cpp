@@ -5,6 +5,7 @@
 
 #include <map>
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -112,10 +113,10 @@ std::vector<Chart> charts_of(int number, const Skinned& shape) {
         if (!shape.part->hair && place.y / chart.triangles.size() > 1.56f) {    // what people look at
             const Vec3 at = place / float(chart.triangles.size());
             if (shape.part->material.find("Skin") != std::string::npos || shape.part->material.find("Head") != std::string::npos)
-                chart.sharp *= at.z > 0.03f ? 2.6f : 1.3f;
+                chart.sharp *= at.z > 0.03f ? 3.2f : 1.3f;
         }
-        float right = -9, top = -9;
-        chart.left = chart.low = 9;
+        float right = -1e9f, top = -1e9f;
+        chart.left = chart.low = 1e9f;
         for (int t : chart.triangles)
             for (int k = 0; k < 3; ++k) {
                 const Vec3 p = form.points[form.indices[t * 3 + k]];
@@ -227,46 +228,40 @@ void grow(Image& image, std::vector<char>& full) {
     }
 }
 
-std::string color_file(const std::vector<Skinned*>& shapes, int size, std::vector<int>& owner) {
-    owner.assign(size_t(size) * size, 0);
-    Image image(size, size, {0.5f, 0.5f, 0.5f, 1});
+// Both pictures of some shapes. Each pixel looks for its own place on the sculpted form, so that creases finer than the
+// triangles show, too.
+void paint(Sheet& sheet, const std::vector<Skinned*>& shapes, int size, int normals) {
+    sheet.size = size;
+    sheet.owner.assign(size_t(size) * size, 0);
+    Image colors(size, size, {0.5f, 0.5f, 0.5f, 1}), bumps(size, size, {0.5f, 0.5f, 1, 1});
     std::vector<char> full(size_t(size) * size);
     for (const Skinned* shape : shapes)
         for_pixels(*shape, size, [&](int x, int y, const uint32_t* i, float a, float b, float c) {
-            if (full[y * size + x]) return;
+            const size_t pixel = size_t(y) * size + x;
+            if (std::exchange(full[pixel], true)) return;
+            sheet.owner[pixel] = shape->chart[i[0]];
             const auto& points = shape->form.points;
+            const auto& around = shape->form.normals;
             const Vec3 p = onto(shape->part->form, points[i[0]] * a + points[i[1]] * b + points[i[2]] * c, 0.008f, 2);
-            const Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
+            const Vec3 mesh = unit(around[i[0]] * a + around[i[1]] * b + around[i[2]] * c);
+            Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
             const float light = shape->light[i[0]] * a + shape->light[i[1]] * b + shape->light[i[2]] * c;
             Color color = shape->part->paint(p, n) * clamped(light);
             color.a = 1;
-            image.set(x, y, color);
-            full[y * size + x] = true;
-            owner[y * size + x] = shape->chart[i[0]];
-        });
-    grow(image, full);
-    return image.file("colors.jpg", 0.9f);
-}
+            colors.set(x, y, color);
 
-std::string normal_file(const std::vector<Skinned*>& shapes, int size) {
-    Image image(size, size, {0.5f, 0.5f, 1, 1});
-    std::vector<char> full(size_t(size) * size);
-    for (const Skinned* shape : shapes)
-        for_pixels(*shape, size, [&](int x, int y, const uint32_t* i, float a, float b, float c) {
-            if (full[y * size + x]) return;
-            const auto& points = shape->form.points;
-            const Vec3 p = onto(shape->part->form, points[i[0]] * a + points[i[1]] * b + points[i[2]] * c, 0.008f, 2);
-            const Vec3 mesh = unit(shape->form.normals[i[0]] * a + shape->form.normals[i[1]] * b + shape->form.normals[i[2]] * c);
-            Vec3 n = unit(slope_of(shape->part->form, p, 0.0008f));
+            if (shape->part->hair) n = unit(mesh + n);
             if (dot(n, mesh) < 0.2f) n = mesh;
             const Vec4 t = shape->tangents[i[0]] * a + shape->tangents[i[1]] * b + shape->tangents[i[2]] * c;
             const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)),
                 up = cross(mesh, right) * shape->tangents[i[0]].w;
-            image.set(x, y, {dot(n, right) * 0.5f + 0.5f, dot(n, up) * 0.5f + 0.5f, dot(n, mesh) * 0.5f + 0.5f, 1});
-            full[y * size + x] = true;
+            bumps.set(x, y, {dot(n, right) * 0.5f + 0.5f, dot(n, up) * 0.5f + 0.5f, dot(n, mesh) * 0.5f + 0.5f, 1});
         });
-    grow(image, full);
-    return image.file("normals.jpg", 0.92f);
+    std::vector<char> as_full = full;
+    grow(colors, full), grow(bumps, as_full);
+    if (normals < size) bumps = bumps.resized(normals, normals);
+    sheet.colors = colors.file("colors.jpg", 0.9f);
+    sheet.normals = bumps.file("normals.jpg", 0.92f);
 }
 
 // How open the sky is above a point, from the distance to everything along the way out.
@@ -282,9 +277,9 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
                 std::abs(d.z) > box.size.z / 2 + far) continue;
             nearest = std::min(nearest, std::max(0.0f, shape.part->form(at)));
         }
-        shade += (far - nearest) / far * 0.30f;
+        shade += (far - nearest) / far * 0.19f;
     }
-    return 1 - std::min(shade, 0.6f);
+    return 1 - std::min(shade, 0.38f);
 }
 
 }  // namespace
@@ -323,9 +318,7 @@ std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
         for (Chart* chart : charts) chart->number = ++number;
         for (size_t i = 0; i < shapes.size(); ++i)
             if (shapes[i].part->hair == hair) lay_out(shapes[i], charts, int(i), scale, size);
-        sheets[hair].size = size;
-        sheets[hair].colors = color_file(here, size, sheets[hair].owner);
-        sheets[hair].normals = normal_file(here, hair ? size : person.normals);
+        paint(sheets[hair], here, size, hair ? size : person.normals);
     }
     return sheets;
 }

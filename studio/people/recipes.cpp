@@ -4,6 +4,8 @@
 #include "studio/people/rules.h"
 #include "studio/studio.h"
 
+#include "platform/print.h"
+
 namespace {
 
 using Family = std::vector<Clip> (*)();
@@ -12,6 +14,9 @@ constexpr Source FAMILIES[] = {
     {"clips_gaits", gait_clips},     {"clips_idles", idle_clips}, {"clips_guns", gun_clips},   {"clips_strikes", strike_clips},
     {"clips_hurt", hurt_clips},      {"clips_rises", rise_clips}, {"clips_stunts", stunt_clips},
 };
+
+// All others live in the hero's model.
+bool has_file(const Clip& clip) { return clip.name.starts_with("mx_") || clip.name.starts_with("zg_"); }
 
 // What the one body without a graph of its own plays.
 gltf::Model soldier() {
@@ -31,24 +36,35 @@ gltf::Model soldier() {
     return model;
 }
 
+// Whoever plays no clips isn't made anew when a clip changes.
+std::vector<std::string> sources(std::initializer_list<const char*> clips) {
+    std::vector<std::string> files{"src/characters/clip_names.h"};
+    for (const char* tool : {"gait", "grip", "rules", "stance", "stances"}) files.push_back(format("studio/people/%s.cpp", tool));
+    for (const char* clip : clips) files.push_back(format("studio/people/%s.cpp", clip));
+    return files;
+}
+
 }  // namespace
 
 void crowd_men_recipes(OrderBook& book), crowd_women_recipes(OrderBook& book), uniform_recipes(OrderBook& book),
     arena_recipes(OrderBook& book), hero_recipes(OrderBook& book);
 
 void people_recipes(OrderBook& book) {
-    crowd_men_recipes(book), crowd_women_recipes(book), uniform_recipes(book), arena_recipes(book), hero_recipes(book);
-    book.add({"people/soldier", {}, [](Shelf& shelf) { shelf.put("assets/models/soldier.glb", soldier().bytes()); }});
+    hero_recipes(book);    // they take longest
+    crowd_men_recipes(book), crowd_women_recipes(book), uniform_recipes(book), arena_recipes(book);
+    book.add({"people/soldier", sources({"clips_idles"}), [](Shelf& shelf) { shelf.put("assets/models/soldier.glb", soldier().bytes()); }});
 
     // The hero's model brings the library from which everybody borrows.
-    book.add({"people/tb_tolv", {"studio/people/heroes.cpp"}, [](Shelf& shelf) {
+    std::vector<std::string> all = sources({"heroes"});
+    for (const Source& family : FAMILIES) all.push_back(format("studio/people/%s.cpp", family.file));
+    book.add({"people/tb_tolv", all, [](Shelf& shelf) {
         gltf::Model model = model_of(ray());
         check_body("tb_tolv", model);
         std::vector<std::string> names;
         for (const Source& family : FAMILIES)
             for (Clip& clip : family.make()) {
                 names.push_back(clip.name);
-                if (clip.name.starts_with("mx_")) continue;
+                if (has_file(clip)) continue;
                 check_clip(clip);
                 model.clips.push_back(std::move(clip));
             }
@@ -57,9 +73,9 @@ void people_recipes(OrderBook& book) {
     }});
 
     for (const Source& family : FAMILIES)
-        book.add({std::string("people/") + family.file, {}, [make = family.make](Shelf& shelf) {
+        book.add({format("people/%s", family.file), sources({family.file}), [make = family.make](Shelf& shelf) {
             for (Clip& clip : make()) {
-                if (!clip.name.starts_with("mx_")) continue;
+                if (!has_file(clip)) continue;
                 check_clip(clip);
                 gltf::Model model;
                 add_rig(model);

@@ -3,6 +3,8 @@
 #include "studio/people/rig.h"
 #include "studio/studio.h"
 
+#include "characters/clip_names.h"
+
 #include <algorithm>
 #include <set>
 
@@ -65,6 +67,8 @@ constexpr Rule RULES[] = {
     {"mx_death_left", 3, 0, FACE_UP, 1.2f},       {"mx_death_dying", 3, 0, FACE_UP, 2.0f},
     {"mx_death_forward", 3, 0, FACE_DOWN, 1.2f},  {"mx_death_headshot", 3, 0, FACE_DOWN, 1.2f},
     {"mx_death_right", 3, 0, FACE_DOWN, 1.2f},    {"mx_death_rifle", 3, 0, FACE_DOWN, 1.3f},
+    {"x_l4_bodyjab", 0.40f, 0.40f, STANDING},     {"x_atk_roundhouse_kick_mx", 1.70f, 0.87f, STANDING},
+    {"rifle_hit", 1.4f, 0, STANDING},             {"fall_land", 0.9f, 0, STANDING},
     {"mx_bat_strike", 1.5f},                      {"mx_crouch_idle", 2.5f},
 };
 
@@ -75,6 +79,8 @@ constexpr Speed SPEEDS[] = {
     {"pistol_walk_back", 1.37f}, {"strafe_walk_l", 1.64f}, {"strafe_walk_r", 1.64f}, {"pistol_walk", 1.40f}, {"rifle_walk", 1.40f},
     {"mx_walk_f", 1.40f}, {"mx_walk_drunk", 1.40f}, {"mx_walk_strut", 1.40f}, {"mx_walk_text", 1.40f}, {"mx_walk_injured", 1.40f},
     {"mx_pistol_walk", 1.40f}, {"mx_rifle_walk", 1.40f}, {"Walk", 1.67f}, {"Run", 4.30f},
+    {"jog", 2.90f}, {"run_fast", 5.20f}, {"walk_back", 1.37f}, {"pistol_run", 2.90f}, {"pistol_strafe", 1.64f},
+    {"rifle_sprint", 5.20f}, {"rifle_strafe", 1.64f}, {"rifle_walk_back", 1.37f}, {"mx_pistol_aim_walk", 1.40f}, {"mx_rifle_aim_walk", 1.40f},
 };
 
 Vec3 at(const Clip& clip, const char* bone, float time) { return pose_of(clip, time).at[rig_bone(bone)]; }
@@ -180,16 +186,6 @@ void check_heights(const Clip& clip) {
     }
 }
 
-// Which words the names of a body's meshes must hold, so that the game can dye them.
-struct Dress { const char* kind; std::vector<const char*> words; };
-const Dress DRESSES[] = {
-    {"tb_tourist", {"Shirt", "Shorts", "Shoe", "_Hair"}},        {"tb_tourist_w", {"Suit", "Pants", "Heels", "_Hair"}},
-    {"tb_beach_w", {"Shirt", "Pants", "Sneakers", "_Hair"}},     {"tb_business", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}},
-    {"tb_boss", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}}, {"tb_biz_w", {"Suit", "Pants", "Shirt", "Heels", "_Hair"}},
-    {"tb_brute", {"Bottoms"}},                                   {"tb_gang", {"Hoody", "Pants", "Sneakers", "_Hair"}},
-    {"tb_hoody", {"Hoody", "Pants", "Sneakers", "_Hair"}},       {"tb_street", {"Shirt", "Pants", "Sneakers", "_Hair"}},
-};
-
 }  // namespace
 
 void check_clip(const Clip& clip) {
@@ -216,33 +212,12 @@ void check_clip_names(const std::vector<std::string>& names) {
     for (const Rule& rule : RULES) must(there.contains(rule.clip), "there is no clip %s", rule.clip);
     for (const Speed& row : SPEEDS)
         if (row.clip[0] != 'W' && row.clip[0] != 'R') must(there.contains(row.clip), "there is no clip %s", row.clip);
-    for (const char* name : {"breathing_idle", "pistol_idle", "rifle_idle", "pistol_aim", "rifle_aim", "mx_idle_cool",
-        "mx_idle", "mx_idle_breath",
-                             "mx_idle_happy", "mx_idle_bored", "mx_idle_look", "mx_idle_text", "mx_idle_phone",
-                                 "mx_idle_argue", "mx_fight_idle",
-                             "mx_pistol_idle", "mx_rifle_idle", "mx_pistol_aim_idle", "mx_rifle_aim_idle", "mx_tread_water", "mx_swim"})
-        must(there.contains(name), "there is no clip %s", name);
-}
-
-void check_body(const std::string& kind, const gltf::Model& model) {
-    const int skeleton = model.node("Skeleton");
-    must(skeleton >= 0 && !model.skins.empty() && model.skins[0].joints.size() == BONES, "%s has no whole skeleton", kind.c_str());
-    float top = 0, low = 1;
-    for (const gltf::Node& node : model.nodes) {
-        if (node.mesh < 0) continue;
-        must(node.parent == skeleton && node.skin == 0, "%s: %s doesn't hang on the skeleton", kind.c_str(), node.name.c_str());
-        const Box box = model.meshes[node.mesh].box();
-        const bool hat = node.name == "Hat" || node.name == "Cap" || node.name == "Helmet";
-        if (!hat) top = std::max(top, box.low.y + box.size.y);
-        low = std::min(low, box.low.y);
-    }
-    must(top > 1.70f && top < 1.90f, "%s is %.3f m tall; 1.80 and the hair are right", kind.c_str(), top);
-    must(low > -0.012f && low < 0.012f, "%s stands %.0f mm off the ground", kind.c_str(), low * 1000);
-    for (const Dress& dress : DRESSES) {
-        if (kind != dress.kind) continue;
-        for (const char* word : dress.words)
-            must(std::any_of(model.nodes.begin(), model.nodes.end(), [&](const gltf::Node& node) {
-                return node.mesh >= 0 && (word[0] == '_' ? node.name.ends_with(word) : node.name.find(word) != std::string::npos);
-            }), "%s has no mesh called %s", kind.c_str(), word);
-    }
+    // Whatever the game looks for by name
+    const auto all = [&](const auto& list, const char* prefix) {
+        for (const std::string_view name : list)
+            must(there.contains(prefix + std::string(name)), "there is no clip %s%s", prefix, std::string(name).c_str());
+    };
+    for (const MxClip& clip : MX_CLIPS) all(std::initializer_list<std::string_view>{clip.name}, "mx_");
+    all(ZG_HOLDS, "zg_");
+    all(LOOPS, ""), all(MOVING, ""), all(KEEP_ROOT, ""), all(ROOT_CURVES, "");
 }

@@ -53,15 +53,17 @@ float limb_hole(const Figure& b, Vec3 q, float room) {
     return tube(q, b.shoulder - way * 0.02f, b.shoulder + way * 0.3f, 0.058f + room, 0.070f + room);
 }
 
-// A leaf of a collar: falls from the edge that stands around the neck.
-float collar(const Figure& body, Vec3 p, float opening, float high, float points) {
-    const float neck = lerp(0.064f, 0.052f, body.build.woman) * (1 + 0.12f * (body.build.muscle + body.build.belly));
+// A collar: a band that stands around the neck, and leaves that fall from it, longest at their points in front.
+float collar(const Figure& body, Vec3 p, float opening, float high, float points, float room = 0) {
+    const float neck = room + lerp(0.064f, 0.052f, body.build.woman) * (1 + 0.12f * (body.build.muscle + body.build.belly));
     const float z = p.z + 0.010f, r = std::sqrt(p.x * p.x + z * z), front = clamped(z / std::max(r, 0.01f), -1, 1);
-    const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front), low = top - lerp(0.036f, points, step_up(0.2f, 0.9f, front));
-    const float leaf = std::abs(r - neck - 0.007f - (top - p.y) * 0.62f) * 0.84f - 0.0030f;
-    const float stand = std::abs(r - neck - 0.004f) - 0.0028f;
-    const float d = std::min(std::max(leaf, std::max(p.y - top, low - p.y)), std::max(stand, std::max(p.y - top, 1.445f - p.y)));
-    return z > 0 ? std::max(d, opening - std::abs(p.x)) : d;
+    const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front), down = top - p.y;
+    const float point = step_up(0.062f, 0.0f, std::abs(p.x) - opening) * step_up(0.1f, 0.6f, front);
+    const float leaf = std::abs(r - neck - 0.007f - down * 0.62f) * 0.84f - 0.0040f;
+    const float stand = std::abs(r - neck - 0.004f) - 0.0042f;
+    const float d = std::min(std::max(leaf, std::max(-down, down - lerp(0.032f, points, point))),
+        std::max(stand, std::max(-down, 1.445f - p.y)));
+    return z > 0 ? std::max(d, opening + 0.35f * std::max(0.0f, down) - std::abs(p.x)) : d;
 }
 
 }  // namespace
@@ -115,20 +117,21 @@ Field top(Body body, const Top& cut, Field inner) {
                 unit(cross(arm_way, Vec3{0.2f, 0.2f, 1})), 0.035f, 0.11f) - 0.35f);
             const float end = cut.sleeve < 1 ? 0.29f : 0.27f, past = (along - cut.sleeve) * end;
             if (cut.rolled > 0) sleeve -= 0.0045f * step_up(-cut.rolled, -cut.rolled + 0.003f, past);
-            if (cut.cuffs) sleeve += 0.006f * step_up(-0.055f, -0.045f, past) + 0.001f * std::sin(q.z * 900) * step_up(-0.05f,
+            if (cut.cuffs) sleeve += 0.006f * step_up(-0.062f, -0.042f, past) + 0.0005f * std::sin(q.z * 450) * step_up(-0.05f,
                 -0.045f, past);
             sleeve = cut_off(sleeve, past, 0.004f);
             d = join(d, sleeve, 0.035f);
         }
         if (p.y > cut.hem - 0.02f && d > -0.02f) {    // over chest and bust, and over what is worn below, but not its sleeves
-            d = join(d, std::max(b.trunk(p, cut.ease), p.y - 1.44f), 0.02f);
+            const auto fades = [&](float from) { const float up = std::max(0.0f, p.y - from); return 5 * up * up; };    // no edge across the back
+            d = join(d, std::max(b.trunk(p, cut.ease) + fades(1.35f), p.y - 1.47f), 0.02f);
             if (inner) {
                 const float sleeve = step_up(0.0f, 0.25f, along) * step_up(0.08f, 0.04f, b.arm(q));
-                d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve, p.y - 1.47f), 0.022f);
+                d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve + fades(1.39f), p.y - 1.50f), 0.022f);
             }
         }
         if (cut.armhole > 0) d = without(d, std::max(limb_hole(b, q, cut.armhole), -along * 0.29f - 0.045f), 0.008f);
-        if (cut.cuffs) d += 0.008f * step_up(cut.hem + 0.058f, cut.hem + 0.050f, p.y);
+        if (cut.cuffs) d += 0.007f * step_up(cut.hem + 0.066f, cut.hem + 0.044f, p.y);
 
         d = cut_off(d, cut.hem - p.y, 0.004f);
 
@@ -162,7 +165,7 @@ Field top(Body body, const Top& cut, Field inner) {
                 lerp(cut.gap * 0.12f + 0.004f, cut.gap_low, clamped((1.05f - p.y) / 0.2f));
             const float slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
             if (cut.lapels > 0) {
-                d = join(d, collar(b, p, open * 0.9f, 0.004f, 0.040f), 0.008f);
+                d = join(d, collar(b, p, open * 0.9f, 0.004f, 0.040f, 0.009f), 0.008f);
                 if (p.z > 0) {
                     const float width = cut.lapels * step_up(1.06f, 1.36f, p.y), notch = std::abs(p.y - 1.395f + (slit - 0.03f) * 0.6f);
                     const float leaf = std::min(width - slit, notch - (slit > cut.lapels * 0.45f ? 0.004f : -0.01f));
@@ -172,7 +175,7 @@ Field top(Body body, const Top& cut, Field inner) {
             if (p.z > 0) d = without(d, std::max(slit, -p.z), 0.004f);
         }
         if (p.z > 0 && cut.buttons && p.y < 1.50f - cut.depth) {
-            d += 0.0022f * step_up(0.0018f, 0, std::abs(p.x - 0.015f));
+            d += 0.0018f * step_up(0.0036f, 0, std::abs(p.x - 0.015f));
             const float at = std::remainder(p.y - 0.01f, 0.085f);
             d -= 0.0018f * step_up(0.0062f, 0.0045f, std::sqrt(p.x * p.x + at * at));
         }
@@ -186,7 +189,10 @@ Field top(Body body, const Top& cut, Field inner) {
 }
 
 Field trousers(Body body, const Trousers& cut) {
-    const Curve<4> measures = measured(*body);
+    Curve<4> measures = measured(*body);
+    for (size_t i = measures.rows.size() - 1; i--;)    // from the seat cloth hangs down
+        for (int k : {2, 3})
+            if (auto& row = measures.rows[i]; row[0] < 0.90f) row[k] = std::max(row[k], measures.rows[i + 1][k] - 0.030f * 0.45f);
     return [=](Vec3 p) {
         const Figure& b = *body;
         const Vec3 q = folded(p);
@@ -198,7 +204,7 @@ Field trousers(Body body, const Trousers& cut) {
         const Vec3 upper = lerp(b.hip, b.knee, std::min(t, 1.0f)), middle = t > 1 ? lerp(b.knee, b.ankle, t - 1) : upper;
         const float room = t < 1 ? lerp(cut.ease, cut.knee, step_up(0, 1, t)) : lerp(cut.knee, cut.ankle, step_up(0, 1, t - 1));
         const float wide = flesh.x + room, deep = flesh.y + room * 1.05f;
-        const float u = (q.x - middle.x - flesh.z) / wide, v = (q.z - middle.z - flesh.w * (t > 1 ? 0.55f : 1)) / deep;
+        const float u = (q.x - middle.x - flesh.z) / wide, v = (q.z - middle.z - flesh.w * lerp(1.0f, 0.55f, step_up(0.9f, 1.2f, t))) / deep;
         float leg = (std::sqrt(u * u + v * v) - 1) * std::min(wide, deep) * 0.95f;
         leg = std::max(leg, p.y - 0.97f);
         const float stack = step_up(1.55f, 1.95f, along), behind = step_up(0.75f, 0.95f, along) * step_up(1.3f, 1.1f, along);
@@ -206,7 +212,8 @@ Field trousers(Body body, const Trousers& cut) {
             unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
         if (cut.crease) leg -= 0.006f * std::exp(-u * u * 90) * step_up(0.25f, 0.6f, along);
 
-        float d = std::max(std::min(section(p, measures, cut.ease), 0.03f), std::max(0.86f - p.y, p.y - 1.2f));
+        const float ends = 0.5f * std::max(0.0f, 0.80f - p.y);    // the seat runs out into the legs
+        float d = std::max(std::min(section(p, measures, cut.ease) + ends, 0.03f), std::max(0.70f - p.y, p.y - 1.2f));
         d = join(d, b.trunk(p, cut.ease), 0.02f);
         if (std::abs(d) < 0.03f) d += cut.wrinkles * 0.003f * (creases(q, unit(Vec3{0.7f, 1, 0.3f}), 0.04f,
             0.12f) - 0.5f) * step_up(0.99f, 0.93f, p.y);

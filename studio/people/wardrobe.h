@@ -96,7 +96,7 @@ std::vector<Part> glasses(Body body, Glasses kind, const std::string& lens, cons
     Color frame_color);
 Part moustache(Body body, const Looks& looks, float size, const std::string& mesh, const std::string& material);
 Part beard(Body body, const Looks& looks, float length, const std::string& mesh, const std::string& material);
-Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material);
+Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material, Field over = {});
 Part earrings(Body body, float radius, const std::string& mesh, const std::string& material);
 Part straw_hat(Body body), police_cap(Body body), helmet(Body body, bool goggles), headphones(Body body),
     headband(Body body, Color color);

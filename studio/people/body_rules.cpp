@@ -1,0 +1,45 @@
+#include "studio/people/rules.h"
+
+#include "studio/people/rig.h"
+#include "studio/studio.h"
+
+#include <algorithm>
+
+// What every body must keep, whoever it is.
+
+namespace {
+
+// Which words the names of a body's meshes must hold, so that the game can dye them.
+struct Dress { const char* kind; std::vector<const char*> words; };
+const Dress DRESSES[] = {
+    {"tb_tourist", {"Shirt", "Shorts", "Shoe", "_Hair"}},        {"tb_tourist_w", {"Suit", "Pants", "Heels", "_Hair"}},
+    {"tb_beach_w", {"Shirt", "Pants", "Sneakers", "_Hair"}},     {"tb_business", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}},
+    {"tb_boss", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}}, {"tb_biz_w", {"Suit", "Pants", "Shirt", "Heels", "_Hair"}},
+    {"tb_brute", {"Bottoms"}},                                   {"tb_gang", {"Hoody", "Pants", "Sneakers", "_Hair"}},
+    {"tb_hoody", {"Hoody", "Pants", "Sneakers", "_Hair"}},       {"tb_street", {"Shirt", "Pants", "Sneakers", "_Hair"}},
+};
+
+}  // namespace
+
+void check_body(const std::string& kind, const gltf::Model& model) {
+    const int skeleton = model.node("Skeleton");
+    must(skeleton >= 0 && !model.skins.empty() && model.skins[0].joints.size() == BONES, "%s has no whole skeleton", kind.c_str());
+    float top = 0, low = 1;
+    for (const gltf::Node& node : model.nodes) {
+        if (node.mesh < 0) continue;
+        must(node.parent == skeleton && node.skin == 0, "%s: %s doesn't hang on the skeleton", kind.c_str(), node.name.c_str());
+        const Box box = model.meshes[node.mesh].box();
+        const bool hat = node.name == "Hat" || node.name == "Cap" || node.name == "Helmet";
+        if (!hat) top = std::max(top, box.low.y + box.size.y);
+        low = std::min(low, box.low.y);
+    }
+    must(top > 1.70f && top < 1.90f, "%s is %.3f m tall; 1.80 and the hair are right", kind.c_str(), top);
+    must(low > -0.012f && low < 0.012f, "%s stands %.0f mm off the ground", kind.c_str(), low * 1000);
+    for (const Dress& dress : DRESSES) {
+        if (kind != dress.kind) continue;
+        for (const char* word : dress.words)
+            must(std::any_of(model.nodes.begin(), model.nodes.end(), [&](const gltf::Node& node) {
+                return node.mesh >= 0 && (word[0] == '_' ? node.name.ends_with(word) : node.name.find(word) != std::string::npos);
+            }), "%s has no mesh called %s", kind.c_str(), word);
+    }
+}
