@@ -262,35 +262,6 @@ void furniture(gltf::Model& kit) {
     board.quad({0.48f, 1.78f, -0.045f}, {-0.48f, 1.78f, -0.045f}, {-0.48f, 2.27f, -0.045f}, {0.48f, 2.27f, -0.045f}, {0, 0}, {1, 1});
 }
 
-// ---- what the game takes for granted: width, height and depth of the collider, which the piece may pass by little
-
-struct Rule { const char* name; Vec3 size; float over; };
-constexpr Rule RULES[] = {
-    {"Fountain", {6.2f, 2.95f, 6.2f}, 0.1f},      {"Playground", {8.6f, 2.5f, 8.6f}, 0.1f},   {"Skatepark", {20, 2.0f, 14}, 0.1f},
-    {"Tennis", {36, 3.2f, 20}, 0.1f},             {"OutdoorGym", {11, 2.4f, 7}, 0.1f},        {"CinemaStarlite", {16, 11, 14}, 0.1f},
-    {"CinemaBayLights", {16, 11, 14}, 0.1f},      {"ShopCafe", {8, 4.4f, 6.2f}, 0.1f},        {"InfillShop", {9, 7.2f, 7}, 0.1f},
-    {"BenchPark", {1.7f, 0.9f, 0.55f}, 0.03f},    {"BikeRack", {1.7f, 0.9f, 0.4f}, 0.03f},    {"PatioChair", {0.48f, 0.9f, 0.48f}, 0.03f},
-    {"HotDogCart", {1.6f, 1.6f, 1.0f}, 0.03f},    {"LifeguardTower", {1.7f, 4, 1.5f}, 0.05f}, {"BinOrnate", {0.44f, 0.85f, 0.44f}, 0.03f},
-    {"PatioTable", {0.96f, 0.8f, 0.96f}, 0.03f},  {"FlowerBedRound", {2.2f, 0.35f, 2.2f}, 0.08f}, {"PlanterUrn", {0.64f, 0.85f, 0.64f}, 0.08f},
-    {"LampPromenade", {0.44f, 4.7f, 0.44f}, 0.05f},
-};
-constexpr const char* MORE[] = {"FerrisWheel", "FerrisWheelLod", "TreeRoyalPalm", "TreeRoyalPalmLod", "TreeCoconut", "TreeCoconutLod", "TreeFanPalm",
-                                "TreeFanPalmLod", "TreeSabal", "TreeSabalLod", "TreeMahogany", "TreePoinciana", "TreeSeaGrape", "BushBougainvillea",
-                                "BushHibiscus", "UmbrellaCafe", "CafeSign", "BeachUmbrella", "GrassTuft"};
-static_assert(std::size(RULES) + std::size(MORE) == 38);
-
-void check(const gltf::Model& kit) {
-    for (const char* name : MORE) must(kit.node(name) >= 0, "The city kit lacks %s", name);
-    for (const Rule& rule : RULES) {
-        const int node = kit.node(rule.name);
-        must(node >= 0, "The city kit lacks %s", rule.name);
-        if (node < 0) continue;
-        const Vec3 size = kit.meshes[size_t(kit.nodes[size_t(node)].mesh)].box().size, off = size - rule.size;
-        must(std::max({off.x, off.y, off.z}) <= rule.over && off.y > -0.25f, "%s is %.2f x %.2f x %.2f m, not %.2f x %.2f x %.2f", rule.name,
-             size.x, size.y, size.z, rule.size.x, rule.size.y, rule.size.z);
-    }
-}
-
 }  // namespace
 
 void city_kit_recipes(OrderBook& book) {
@@ -302,7 +273,6 @@ void city_kit_recipes(OrderBook& book) {
         cinema(kit, "CinemaBayLights", "BAY LIGHTS", "HIGH TIDE   ROLLER QUEENS", {0.12f, 0.30f, 0.44f}, {0.25f, 0.95f, 1});
         shops(kit), trees(kit), furniture(kit);
         shelf.put("assets/models/t549_citykit.glb", file_of(kit));
-        check(kit);
     }});
 
     book.add({"city/ferris", from, [](Shelf& shelf) {

@@ -2,7 +2,7 @@
 #include "studio/city/shaper.h"
 
 // Pieces that stand all over the city. Origin on the ground in the middle, front +z, no turns or scales of their own.
-// Names, sizes and some materials are those that the game looks for; kit.cpp checks them.
+// Names, sizes and some materials are those that the game looks for; contract.cpp checks them.
 
 void street_pieces(gltf::Model& kit);        // kit_street.cpp     lamps, signals, hydrants, benches, bus stop, booth
 void shop_pieces(gltf::Model& kit);          // kit_street.cpp     kiosks, storefront, fences, what stands on roofs
