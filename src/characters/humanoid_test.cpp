@@ -201,7 +201,7 @@ TEST(Humanoid, HoldsWhatItIsGiven) {
 
     body->drop_held();
     EXPECT_FALSE(body->pose->held.get()->visible);
-    Node* const dropped = stage.top()->child("TB_Rifle");
+    Node* const dropped = stage.top()->child("ZG_RifleHQ");
     ASSERT_TRUE(dropped);
     const float from = dropped->position.y;
     stage.frame(1 / 60.0f, 40);
