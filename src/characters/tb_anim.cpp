@@ -270,14 +270,17 @@ void TbAnim::prep(Clips& clips, const std::vector<Bone>& bones, const Transform&
 
 void TbAnim::bake_stop_plant(Clip& clip, float contact) {
     static constexpr std::string_view PARTS[] = {"UpLeg", "Leg", "Foot", "ToeBase", "Toe_End", "Toe"};
+    int planted_tracks = 0;
     for (Track& track : clip.tracks) {
         const std::string bone = Retarget::strip(track.bone);
         const bool leg = (bone.starts_with("Left") && is_in(PARTS, bone.substr(4))) || (bone.starts_with("Right") && is_in(PARTS, bone.substr(5)));
         if (!leg && bone != "Hips") continue;
+        ++planted_tracks;
         const Vec4 planted = track.at(contact);
         for (size_t k = 0; k < track.times.size(); ++k)
             if (track.times[k] >= contact - 0.0001f) track.values[k] = planted;
     }
+    say("T529_BAKE_STOP clip=%s tracks=%d contact=%g", clip.name.c_str(), planted_tracks, double(contact));
 }
 
 void TbAnim::relaxed_idles(Clips& clips) {

@@ -91,8 +91,10 @@ Task Sheet::_take() {
     if (!run::option("--clip=")) co_await _faces({first_person, models.end()});
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);
-    std::vector<std::string> people = names_in(MODELS, run::option("--body=").value_or("tb_*"));
-    std::erase(people, "tb_guns");
+    const std::string who = run::option("--body=").value_or("*");
+    std::vector<std::string> people = names_in(MODELS, "tb_*");
+    people.push_back("female");                  // the one who only walks
+    std::erase_if(people, [&](const std::string& name) { return name == "tb_guns" || !fits(name, who); });
     for (const std::string& name : acts) co_await _act(name, people);
     if (run::option("--clip="))
         for (const std::string& name : models) co_await _strip(name);
