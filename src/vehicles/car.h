@@ -108,7 +108,8 @@ private:
     void _knock_recover(float dt);
     void _integrate(float dt);
     bool _pole_sweep(float dt, Vec3 vh), _motion_sweep(float dt, Vec3 vh);
-    void _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact), _share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh);
+    void _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact), _share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh),
+        _run_into(Car& other);
     void _crash(const Hit& hit, Vec3 n, float impact, Car* other);
     void _turn_by_blow(Vec3 arm, Vec3 impulse);
     void _vertical(float dt), _ramp_boost(float dt);

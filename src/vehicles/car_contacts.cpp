@@ -130,6 +130,19 @@ void Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact)
     if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark("knocked", 0.0f);
 }
 
+// A traffic car that could not brake in time: now it has weight, too.
+void Car::_run_into(Car& other) {
+    Hit hit;
+    hit.normal = -fwd();
+    hit.point = position + fwd() * hull.y + UP * 0.5f;
+    Vec3 vh = flat_velocity(*this);
+    float impact = 0;
+    _meet_car(other, hit, hit.normal, vh, impact);
+    _crash(hit, hit.normal, impact, &other);
+    set_velocity(*this, vh);
+    if (impact > 5) mode = "parked", mark("knocked", 0.0f);
+}
+
 // Two cars share their momentum, and whoever is hit off his middle spins.
 void Car::_share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh) {
     const Vec3 ov = flat_velocity(other), ra = level(at - position), rb = level(at - other.position);

@@ -145,6 +145,29 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
     }
 }
 
+// Who blocks a lane is waited for; who cuts in is hit.
+TEST_F(CarTest, TrafficMeetsThePlayersCar) {
+    struct { const char* what; float ahead; bool hit; } const CASES[] = {{"stands in the lane", 30, false}, {"cuts in", 6, true}};      // m
+    for (const auto& c : CASES) {
+        const World::Lane lane{61, 0, 20};
+        Car* const mine = stand_on(lane, "sedan");
+        mine->heading += 1.2f;
+        me().enter_car(mine);
+        me().enter_t = 0;
+        Car* const traffic = game->_add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
+        traffic->ai_respawn_lane(lane.edge, lane.dir, lane.at - int(c.ahead / 2));
+        traffic->spd = 12;
+        int touching = 0;
+        for (int i = 0; i < 60 * 5; ++i) stage->frame(), touching += game->at_bumper(*traffic, -0.3f) != nullptr;
+        EXPECT_LT(touching, 5) << c.what << ": nobody drives into anybody";
+        EXPECT_EQ(length(level(mine->position - Vec3{game->world->lane(61, 0)[20].x, 0, game->world->lane(61, 0)[20].y})) > 0.3f, c.hit) << c.what;
+        EXPECT_LT(std::abs(traffic->spd), 0.5f) << c.what;
+        me().exit_car(true);
+        mine->retire(), traffic->retire();
+        stage->frame();
+    }
+}
+
 // At speed: lamps and signs fall and hardly slow a car, palms and walls stop it, a rider flies off.
 TEST_F(CarTest, PolesFallPalmsStand) {
     struct { const char* kind; const char* meets; float speed, least, most; } const CASES[] = {        // m/s, part of it left

@@ -82,8 +82,9 @@ void Car::_ai_step(float dt) {
     }
     if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
     bool blocked = ai.ob_prev;
-    if (!blocked && ai.uturn <= 0)               // the look ahead misses who stands askew
-        if (Car* const near = game->at_bumper(*this, 0.5f + spd * spd / (2 * BRAKES))) ai.blk = near, blocked = true;
+    Car* const near = ai.uturn > 0 ? nullptr : game->at_bumper(*this, 0.5f + spd * spd / (2 * BRAKES));
+    if (near && spd > 2 && game->at_bumper(*this, 0) == near) return _run_into(*near);
+    if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (_ai_unjam(blocked, dt)) wanted = 0;
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
