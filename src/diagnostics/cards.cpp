@@ -25,10 +25,10 @@ constexpr float QUALITY = 0.92f;
 // A lamp beside the camera for the face; the signs of two bars draw the edges.
 struct Lamp { float beside, above, away; Color color; float energy; };    // rad from the camera, m above the head, m
 constexpr Lamp LAMPS[] = {
-    {0.7f,  0.5f, 1.7f, {1, 0.84f, 0.70f}, 1.4f},
-    {-0.8f, 0.1f, 2.2f, {0.75f, 0.6f, 1}, 0.7f},
-    {1.75f, -0.2f, 0.8f, {0.1f, 0.9f, 1}, 8},
-    {-1.75f, -0.2f, 0.8f, {1, 0.15f, 0.55f}, 8},
+    {0.7f,  0.4f, 2.0f, {1, 0.82f, 0.66f}, 0.55f},
+    {-0.8f, 0.1f, 2.4f, {0.6f, 0.5f, 1}, 0.3f},
+    {2.45f, -0.1f, 1.3f, {0.1f, 0.8f, 1}, 3},
+    {-2.45f, -0.1f, 1.3f, {1, 0.12f, 0.5f}, 3},
 };
 
 void hang_lamps(Node* studio, Vec3 head, float heading) {
