@@ -3,6 +3,7 @@
 #include "core/played_game.h"
 #include "frontend/hud.h"
 #include "player/bullet_time.h"
+#include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
@@ -36,6 +37,42 @@ TEST_F(PlayerTest, AHeldJumpGoesHigher) {
     };
     EXPECT_NEAR(height(true), 0.60f, 0.06f);
     EXPECT_NEAR(height(false), 0.50f, 0.06f);
+}
+
+TEST_F(PlayerTest, AJumpWaitsAMomentForTheGround) {
+    struct { const char* when; int pressed_at; bool jumps; } const CASES[] = {       // ticks; a fall from 2 m takes 19
+        {"just off the edge", 3, true}, {"in the air", 8, false}, {"almost down", 13, true},
+    };
+    for (const auto& c : CASES) {
+        put(SQUARE + UP * 2, 2.1f);
+        float rises = 0;
+        for (int tick = 0; tick < 40; ++tick) {
+            if (tick == c.pressed_at) press(Key::SPACE, true);
+            if (tick == c.pressed_at + 1) press(Key::SPACE, false);
+            stage->frame();
+            rises = std::max(rises, me().velocity.y);
+        }
+        EXPECT_EQ(rises > 3, c.jumps) << c.when;
+        play(0.5f);
+    }
+}
+
+TEST_F(PlayerTest, WhatIsOutOfRangeIsClamped) {
+    const float zoom = me().zoom_k;
+    for (const float factor : {100.0f, 0.001f}) {
+        me().zoom_by(factor);
+        EXPECT_NEAR(me().zoom_k, factor > 1 ? 3.4f : 0.7f, 0.001f);
+    }
+    me().zoom_by(zoom / me().zoom_k);
+    const int who = me().char_id;
+    me().select_weapon(2);
+    me().hum->visible = false;
+    me().set_character(99);
+    EXPECT_EQ(me().char_id, 6);
+    EXPECT_FALSE(me().hum->visible) << "hidden as the old body was";
+    EXPECT_EQ(me().hum->pose->weapon, "pistol");
+    me().set_character(who);
+    me().hum->visible = true;
 }
 
 TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
