@@ -23,7 +23,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int SMALL = 256, SMALL_DETAIL = 128;         // pixels: the longer side of a picture until the fine one is there
+constexpr int SMALL = 256;                             // pixels: the longer side of a picture until the fine one is there
 constexpr int WHOLE = 4096;
 constexpr std::string_view NEAR = ".near.glb";
 constexpr float QUALITY = 0.8f;                        // of pictures without see-through parts
@@ -48,45 +48,99 @@ std::string smaller_picture(const std::string& path, const std::string& bytes, i
 
 // ---- models
 
-// Numbers in models end in digits that nobody sees. Without them they compress to half.
-float step_for(const std::string& attribute, bool house) {
-    if (attribute == "POSITION") return house ? 1 / 1024.0f : 1 / 4096.0f;       // m
-    if (attribute == "NORMAL") return house ? 1 / 64.0f : 1 / 128.0f;
-    if (attribute == "TANGENT") return 1 / 32.0f;
-    if (attribute.starts_with("TEXCOORD")) return house ? 1 / 2048.0f : 1 / 4096.0f;
-    if (attribute == "WEIGHTS_0") return 1 / 64.0f;
-    return attribute == "COLOR_0" ? 1 / 256.0f : 0;
+// Numbers in models end in digits that nobody sees. Without them they compress to half; and lists whose neighbours lie
+// close together do so once more as steps from one row to the next.
+struct Thrift { float grain = 0; bool steps = false; };
+
+Thrift thrift_for(const std::string& attribute, bool house) {
+    if (attribute == "POSITION") return house ? Thrift{1 / 1024.0f, true} : Thrift{1 / 4096.0f};      // m
+    if (attribute == "NORMAL") return {house ? 1 / 64.0f : 1 / 128.0f};
+    if (attribute == "TANGENT") return {1 / 32.0f};
+    if (attribute.starts_with("TEXCOORD")) return {house ? 1 / 2048.0f : 1 / 4096.0f, true};
+    return {attribute == "WEIGHTS_0" ? 1 / 64.0f : attribute == "COLOR_0" ? 1 / 256.0f : 0};
 }
 
-std::string smaller_model(const std::string& path, std::string bytes) {
-    uint32_t text = 0;
-    std::memcpy(&text, &bytes[12], 4);
-    const Json json = Json::parse(bytes.begin() + 20, bytes.begin() + 20 + text);
-    char* const numbers = &bytes[28 + text];
-    const auto round_all = [&](int accessor, float step, bool weights = false) {
-        const Json& about = json["accessors"][size_t(accessor)];
-        if (about.value("componentType", 0) != 5126) return;           // floats
-        const Json& view = json["bufferViews"][about["bufferView"].get<size_t>()];
+class SmallerModel {
+public:
+    SmallerModel(const std::string& path, const std::string& bytes) {
+        uint32_t text = 0;
+        std::memcpy(&text, &bytes[12], 4);
+        _json = Json::parse(bytes.begin() + 20, bytes.begin() + 20 + text);
+        _numbers = bytes.substr(28 + text);
+        const bool house = path.starts_with("assets/models/houses/") || path.ends_with("/far_city.glb");
+        for (const Json& mesh : _json.value("meshes", Json::array()))
+            for (const Json& surface : mesh["primitives"]) {
+                for (const auto& [attribute, accessor] : surface["attributes"].items()) _round(accessor, thrift_for(attribute, house), attribute == "WEIGHTS_0");
+                if (surface.contains("indices")) _as_steps(surface["indices"], 1);
+                for (const Json& level : surface.value("extras", Json::object()).value("coarser", Json::array())) _as_steps(level, 1);
+            }
+        for (const Json& clip : _json.value("animations", Json::array()))
+            for (const Json& sampler : clip["samplers"]) _round(sampler["output"], {1 / 8192.0f}, false);
+    }
+
+    std::string bytes() const {
+        std::string text = _json.dump();
+        text.resize((text.size() + 3) / 4 * 4, ' ');
+        const uint32_t head[] = {0x46546C67, 2, uint32_t(28 + text.size() + _numbers.size()), uint32_t(text.size()), 0x4E4F534A};
+        const uint32_t middle[] = {uint32_t(_numbers.size()), 0x004E4942};
+        return std::string(reinterpret_cast<const char*>(head), sizeof head) + text + std::string(reinterpret_cast<const char*>(middle), sizeof middle) + _numbers;
+    }
+
+private:
+    enum { UINT16 = 5123, UINT32 = 5125, FLOAT = 5126 };
+    struct Rows { char* at; size_t count, wide; };
+
+    // False for lists that lie mixed with others, or are through.
+    bool _rows(const Json& accessor, Rows& rows) {
+        const size_t number = accessor;
+        const Json& about = _json["accessors"][number];
+        const Json& view = _json["bufferViews"][about["bufferView"].get<size_t>()];
         const std::string shape = about["type"];
-        const size_t wide = shape == "SCALAR" ? 1 : size_t(shape.back() - '0'), stride = view.value("byteStride", wide * 4);
-        char* at = numbers + view.value("byteOffset", size_t(0)) + about.value("byteOffset", size_t(0));
-        for (size_t i = 0; i < about["count"].get<size_t>(); ++i, at += stride) {
-            float values[16], sum = 0;
-            std::memcpy(values, at, wide * 4);
-            for (size_t k = 0; k < wide; ++k) sum += values[k] = std::round(values[k] / step) * step;
+        rows = {&_numbers[view.value("byteOffset", size_t(0)) + about.value("byteOffset", size_t(0))], about["count"], shape == "SCALAR" ? 1 : size_t(shape.back() - '0')};
+        return !view.contains("byteStride") && !shape.starts_with("MAT") && _through.insert(number).second;
+    }
+
+    void _round(const Json& accessor, Thrift thrift, bool weights) {
+        Rows rows;
+        if (thrift.grain <= 0 || _json["accessors"][accessor.get<size_t>()]["componentType"] != FLOAT || !_rows(accessor, rows)) return;
+        for (size_t i = 0; i < rows.count; ++i) {
+            float values[4], sum = 0;
+            char* const row = rows.at + i * rows.wide * 4;
+            std::memcpy(values, row, rows.wide * 4);
+            for (size_t k = 0; k < rows.wide; ++k) sum += values[k] = std::round(values[k] / thrift.grain) * thrift.grain;
             if (weights) values[0] += 1 - sum;         // the first is the heaviest
-            std::memcpy(at, values, wide * 4);
+            std::memcpy(row, values, rows.wide * 4);
         }
-    };
-    const bool house = path.starts_with("assets/models/houses/") || path.ends_with("/far_city.glb");
-    for (const Json& mesh : json.value("meshes", Json::array()))
-        for (const Json& surface : mesh["primitives"])
-            for (const auto& [attribute, accessor] : surface["attributes"].items())
-                if (const float step = step_for(attribute, house); step > 0) round_all(accessor, step, attribute == "WEIGHTS_0");
-    for (const Json& clip : json.value("animations", Json::array()))
-        for (const Json& sampler : clip["samplers"]) round_all(sampler["output"], 1 / 8192.0f);
-    return bytes;
-}
+        if (thrift.steps) _through.erase(accessor), _as_steps(accessor, thrift.grain);
+    }
+
+    void _as_steps(const Json& accessor, float grain) {
+        Rows rows;
+        if (!_rows(accessor, rows)) return;
+        Json& about = _json["accessors"][accessor.get<size_t>()];
+        const int kind = about["componentType"];
+        if (kind != UINT16 && kind != UINT32 && kind != FLOAT) return;
+        std::vector<int32_t> values(rows.count * rows.wide);
+        for (size_t i = 0; i < values.size(); ++i) {
+            float real;
+            if (kind == UINT16) values[i] = reinterpret_cast<const uint16_t*>(rows.at)[i];
+            else if (kind == UINT32) std::memcpy(&values[i], rows.at + i * 4, 4);
+            else std::memcpy(&real, rows.at + i * 4, 4), values[i] = int32_t(std::lround(real / grain));
+        }
+        const bool narrow = kind == UINT16 || (kind == FLOAT && std::all_of(values.begin(), values.end(), [](int32_t n) { return n == int16_t(n); }));
+        std::memset(rows.at, 0, values.size() * (kind == UINT16 ? 2 : 4));
+        for (size_t i = 0; i < values.size(); ++i) {
+            const uint32_t step = uint32_t(values[i]) - uint32_t(i < rows.wide ? 0 : values[i - rows.wide]);
+            std::memcpy(rows.at + i * (narrow ? 2 : 4), &step, narrow ? 2 : 4);
+        }
+        about["componentType"] = narrow ? UINT16 : UINT32;
+        about["extras"]["steps"] = grain;
+    }
+
+    Json _json;
+    std::string _numbers;
+    std::set<size_t> _through;                             // accessors
+};
 
 // ---- what goes where
 
@@ -115,10 +169,10 @@ std::vector<File> all_files() {
 }
 
 void make_smaller(File& file) {
-    if (file.path.ends_with(".glb")) file.bytes = smaller_model(file.path, std::move(file.bytes));
+    if (file.path.ends_with(".glb")) file.bytes = SmallerModel(file.path, file.bytes).bytes();
     if (!file.path.starts_with("assets/tex/")) return;
     file.fine = smaller_picture(file.path, file.bytes, WHOLE);
-    file.bytes = smaller_picture(file.path, file.bytes, file.path.find("wall_details/") != std::string::npos ? SMALL_DETAIL : SMALL);
+    file.bytes = smaller_picture(file.path, file.bytes, SMALL);
     if (file.fine == file.bytes) file.fine.clear();
 }
 

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr std::string_view LIST = "data/content_version.txt";      // lines: name, bytes, and perhaps for which devices
 const std::string ARRIVALS = "/tmp/zgc/";
 
 std::vector<std::string> list_of_page() { return value_as<std::vector<std::string>>(web::read("zgList")).value_or(std::vector<std::string>()); }
@@ -34,7 +33,8 @@ const auto program_began = std::chrono::steady_clock::now();
 ContentPack* ContentPack::I = nullptr;
 
 bool ContentPack::needed() {
-    static const bool needed = web::here() && (files::exists(LIST) || !list_of_page().empty());
+    if (!web::here()) return false;
+    static const bool needed = files::exists(list) || !list_of_page().empty();
     return needed;
 }
 
@@ -85,7 +85,7 @@ ContentPack::~ContentPack() {
 
 void ContentPack::entered() {
     I = this;
-    if (const auto text = files::read(LIST)) {
+    if (const auto text = files::read(list)) {
         chunks = listed(*text, profile());
         Json names = Json::array();
         for (const Chunk& chunk : chunks) total += chunk.size, names.push_back(chunk.name);

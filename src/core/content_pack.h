@@ -13,6 +13,7 @@ public:
     static ContentPack* I;
     static inline std::string state = "idle";              // then "downloading", at last "ready" or "error"
     static inline float progress = 0;                      // 0 to 1
+    static inline std::string list = "data/content_version.txt";       // lines: name, bytes, and perhaps for which devices
 
     static bool needed(), loaded();
     static void ensure(Node* from);                        // makes the one service, where it is needed

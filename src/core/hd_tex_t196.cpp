@@ -10,9 +10,7 @@
 #include <algorithm>
 #include <sstream>
 
-namespace { constexpr std::string_view LIST = "data/hdtex_version.txt"; }      // lines: P, name and bytes of a pack; T and a picture's path
-
-bool hd_tex_t196::wanted() { return web::here() && files::exists(LIST); }
+bool hd_tex_t196::wanted() { return web::here() && files::exists(HdTex::list); }
 
 void hd_tex_t196::start() {
     if (!wanted() || scene::root()->child("HdTex")) return;
@@ -20,7 +18,7 @@ void hd_tex_t196::start() {
 }
 
 void HdTex::entered() {
-    std::istringstream lines(files::read(LIST).value_or(""));
+    std::istringstream lines(files::read(list).value_or(""));
     for (std::string line; std::getline(lines, line);) {
         std::istringstream words(line);
         std::string kind;

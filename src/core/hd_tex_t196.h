@@ -12,6 +12,8 @@ class HdTex : public Node {
 public:
     static constexpr float DELAY_S = 6, BUDGET_MS = 4;     // before anything is fetched; of a frame
 
+    static inline std::string list = "data/hdtex_version.txt";         // lines: P, name and bytes of a pack; T and a picture's path
+
     std::vector<ContentPack::Chunk> packs;
     std::vector<std::string> texs;                         // paths of the pictures to read anew
     std::string state = "wait";                            // fetch, swap, done; "off": no pack is listed

@@ -120,6 +120,33 @@ TEST(LoadModel, KeepsWhatTheFileSays) {
     EXPECT_EQ((std::vector<float>{material.rough, material.coat, material.glow_energy, material.glow.b}), (std::vector<float>{0.25f, 0.5f, 4, 1}));
 }
 
+// As models come in a page: each row is its way from the one before, in whole grains.
+TEST(LoadModel, RowsMayBeStepsFromOneToTheNext) {
+    ModelFile file = house();
+    Json& wall = file.json["meshes"][0]["primitives"][0];
+    wall["attributes"]["POSITION"] = file.add<uint16_t>({0, 65532, 0, 4, 4, 0, 0, 4, 0, 65532, 0, 8}, 5123, "VEC3", 4);
+    file.json["accessors"].back()["extras"]["steps"] = 0.25;
+    wall["indices"] = file.add<uint16_t>({3, 65534, 1}, 5123, "SCALAR", 3);
+    file.json["accessors"].back()["extras"]["steps"] = 1;
+    const auto model = load_model(file.save("steps.glb"));
+    ASSERT_TRUE(model);
+    const Surface& surface = model->all<Visual>()[0]->mesh->surfaces()[0];
+    EXPECT_EQ(surface.points, (std::vector<Vec3>{{0, -1, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 2}}));
+    EXPECT_EQ(surface.indices, (std::vector<uint32_t>{3, 2, 1}));
+}
+
+TEST(LoadModel, SteppedKeysHoldUntilTheNext) {
+    ModelFile file = arm();
+    for (const char* way : {"LINEAR", "STEP"}) {
+        file.json["animations"][0]["samplers"][0]["interpolation"] = way;
+        const auto model = load_model(file.save(std::string(way) + ".glb"));
+        ASSERT_TRUE(model);
+        const Track& turn = model->child<Skeleton>("Rig")->clips->at("wave")->tracks[0];
+        EXPECT_EQ(turn.at(1.9f) == turn.values[0], way == std::string("STEP")) << way;
+        EXPECT_EQ(turn.at(2), turn.values[1]) << way;
+    }
+}
+
 TEST(LoadModel, InstancesShareAllButTheirPose) {
     const std::string path = arm().save("arm.glb");
     const auto one = load_model(path), other = load_model(path);

@@ -31,5 +31,6 @@ Vec4 Track::at(float time) const {
     if (times.size() < 2 || time <= times.front()) return values.front();
     if (time >= times.back()) return values.back();
     const size_t key = key_before(times, time);
+    if (steps) return values[key];
     return between(values[key], values[key + 1], (time - times[key]) / (times[key + 1] - times[key]), kind == ROTATION);
 }

@@ -12,6 +12,7 @@ struct Track {
     std::string bone;                            // no path: a borrowed clip fits every body
     std::vector<float> times;                    // s, growing
     std::vector<Vec4> values;                    // ROTATION: quaternions
+    bool steps = false;                          // each key holds until the next: a lamp, a shutter
     Vec4 at(float time) const;                   // before the first and after the last key: that key
 };
 

@@ -55,6 +55,7 @@ private:
     const Json& _item(const char* list, int number);                      // nothing, and a fault, when there is none
     std::string_view _view(int number);
     template <class T> std::vector<T> _values(const Json& accessor);
+    template <class T> static std::vector<T> _from_steps(const char* at, size_t count, size_t wide, bool narrow, float grain);
     std::vector<uint32_t> _triangles(const Json& accessor);
 
     void _pictures();
@@ -120,6 +121,9 @@ template <class T> std::vector<T> Reader::_values(const Json& accessor) {
     if (from > bytes.size() || count > bytes.size() || stride > bytes.size() || (count - 1) * stride + wide * each > bytes.size() - from)
         return _fault = "its numbers are cut off", std::vector<T>();
 
+    const float grain = in(in(about, "extras"), "steps", 0.0f);
+    if (grain > 0 && (kind == UINT16 || kind == UINT32)) return _from_steps<T>(bytes.data() + from, count, wide, kind == UINT16, grain);
+
     const float share = !in(about, "normalized", false) ? 1 : kind == UINT8 ? 1 / 255.0f : kind == INT8 ? 1 / 127.0f : kind == UINT16 ? 1 / 65535.0f : 1 / 32767.0f;
     const size_t used = std::min(wide, sizeof(T) / sizeof(Part));
     std::vector<T> values(count);
@@ -140,6 +144,24 @@ template <class T> std::vector<T> Reader::_values(const Json& accessor) {
             else take(float());
         }
     }
+    return values;
+}
+
+// Models of the page hold rows of whole numbers, each as its way from the row before, since that compresses best.
+template <class T> std::vector<T> Reader::_from_steps(const char* at, size_t count, size_t wide, bool narrow, float grain) {
+    using Part = std::conditional_t<std::is_same_v<T, uint32_t>, uint32_t, float>;
+    std::vector<T> values(count);
+    uint32_t sums[16] = {};
+    for (T& value : values)
+        for (size_t k = 0; k < wide; ++k, at += narrow ? 2 : 4) {
+            uint32_t step = 0;
+            std::memcpy(&step, at, narrow ? 2 : 4);
+            sums[k] += step;
+            if (k * sizeof(Part) >= sizeof(T)) continue;
+            Part& to = reinterpret_cast<Part*>(&value)[k];
+            if constexpr (std::is_same_v<Part, float>) to = float(narrow ? int16_t(sums[k]) : int32_t(sums[k])) * grain;
+            else to = narrow ? uint16_t(sums[k]) : sums[k];
+        }
     return values;
 }
 
@@ -383,6 +405,7 @@ void Reader::_clip(const Json& json) {
         Track track{path == "translation" ? Track::POSITION : path == "scale" ? Track::SCALE : Track::ROTATION,
                     in<std::string>(_item("nodes", in(target, "node", -1)), "name", ""),
                     _values<float>(in(at(samplers, number), "input")), _values<Vec4>(in(at(samplers, number), "output"))};
+        track.steps = in<std::string>(at(samplers, number), "interpolation", "") == "STEP";
         if (track.times.size() != track.values.size() || track.times.empty()) _fault = "a clip lacks keys";
         else clip->length = std::max(clip->length, track.times.back());
         clip->tracks.push_back(std::move(track));
