@@ -178,5 +178,11 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
     EXPECT_LT(length(level(me().pivot->position - lerp(me().position, man->position, 0.65f))), 0.5f) << "the camera looks at the fallen";
     play(2);
     EXPECT_LT(length(level(me().pivot->position - me().position)), 0.5f) << "and comes back";
+
+    BulletTime::I->auto_(3);                     // whom a slow bullet was meant for may be gone when it arrives
+    play(0.4f);
+    me().force_fire = true;
+    play(0.05f);
     man->retire();
+    play(2);
 }

@@ -171,6 +171,21 @@ TEST_F(PlayerTest, ACarThrowsHimAside) {
     game->_remove_car(car);
 }
 
+TEST_F(PlayerTest, NobodyStaysOnARoof) {
+    Car* const car = game->_add_car(SQUARE, 2.1f, {}, "parked", "sedan");
+    Body* const wall = game->add<Body>();        // where he would be set down first
+    wall->moves = Body::NEVER;
+    wall->add_shape("", Solid::box({3, 3, 3}));
+    wall->position = SQUARE - C::fwd(2.1f) * 3.6f + UP * 1.5f;
+    put(SQUARE - C::fwd(2.1f) * 0.3f + UP * 1.8f, 2.1f);
+    play(0.6f);
+    const Vec3 at = me().position;
+    EXPECT_GT(length(level(at - SQUARE)), 3);
+    EXPECT_TRUE(physics::overlaps(Solid::capsule(0.33f, 1.7f), {{}, at + UP * 0.95f}, C::L_WORLD | C::L_CAR | C::L_PROP, 1, {&me()}).empty());
+    game->_remove_car(car);
+    wall->retire();
+}
+
 TEST_F(PlayerTest, SlowMotionSlowsTheWorldMoreThanHim) {
     BulletTime& time = *BulletTime::I;
     time.auto_(10);
