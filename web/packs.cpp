@@ -151,7 +151,7 @@ std::string pack_for(const std::string& path) {
     if (is("assets/web/") || is("assets/music/") || is("assets/audio/menu_")) return "";     // the page itself plays all music
     if (is("data/static_city/")) return "";                                                // kept for the desktop
     if (path.ends_with(NEAR)) return "hd";
-    if (is("shaders/") || is("assets/fonts/") || is("assets/ui/")) return "start";
+    if (is("shaders/") || is("assets/fonts/") || is("assets/ui/") || path == "data/shaders.json") return "start";
     if (is("assets/audio/")) return "sounds";
     if (is("assets/anim/") || is("assets/models/tb_")) return "people";
     return is("assets/models/car_") ? "vehicles" : "city";

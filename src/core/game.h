@@ -133,6 +133,7 @@ private:
     // core/game_start.cpp
     Task _start_up();
     Task _warm_up();                   // core/warm_up.cpp
+    void _rehearse();
     Task _take_loading_screen();       // --loadshot=
     Task _await_content();
     bool _read_options();              // false: refused, and the program ends

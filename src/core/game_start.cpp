@@ -16,6 +16,7 @@
 #include "core/pace_line.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
+#include "core/shader_prewarm.h"
 #include "core/sfx.h"
 #include "core/veg_wind.h"
 #include "core/web_music.h"
@@ -132,6 +133,7 @@ Task Game::_start_up() {
     const int breath = shot_mode ? 0 : 1;        // frames in which the loading bar moves; captures wait for nobody
 
     if (!shot_mode) load_bar = add<LoadingScreen>();
+    if (!shot_mode) ShaderPrewarmT195::begin();
     Voice* const music = shot_mode || run::flag("--nomusic") ? nullptr : _play_loading_music();
     if (run::option("--loadshot=")) co_await _take_loading_screen();
     _load_set(0.02f);
@@ -216,6 +218,7 @@ Task Game::_start_up() {
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);
     if (mode == "free" && !shot_mode) hud->note("Welcome to Calvessa. H shows the controls.", 6);
+    if (run::env("ZG_MATCENSUS") == "save") ShaderPrewarmT195::save_kit();
     if (run::flag("--settest")) _try_settings();
     if (const auto text = run::option("--script=")) {
         auto script = std::make_unique<Script>();

@@ -2,6 +2,10 @@
 // first comes into sight.
 #include "core/game.h"
 #include "core/loading_screen.h"
+#include "core/sfx.h"
+
+#include "effects/boom.h"
+#include "effects/fx.h"
 
 #include "platform/camera.h"
 #include "platform/scene.h"
@@ -12,12 +16,30 @@
 
 namespace { constexpr int64_t SHARE = 40000; }    // us of each frame; the bar may jerk a little
 
+// Every effect once, deep below the ground and unheard: what flashes and burns is seldom in the scene when it is prepared.
+void Game::_rehearse() {
+    if (!fx || !boom) return;
+    Sfx* const ears = std::exchange(Sfx::I, nullptr);
+    const Vec3 there{0, -500, 0};
+    for (const char* surface : {"metal", "glass", "wood", "concrete", "flesh"}) fx->impact_surface(there, UP, surface);
+    fx->muzzle({{}, there}, true, 1.5f);
+    fx->tracer(there, there + UP * 9);
+    fx->shell({{}, there}, UP);
+    fx->fountain(there, 0.1f);
+    boom->explode(there);
+    boom->make_fire(boom, there, 1, 0.1f);
+    Sfx::I = ears;
+}
+
 Task Game::_warm_up() {
     // Behind the loading screen the scene would be drawn for nobody, at the price of the warm-up itself.
     const Handle<Camera> eye = Camera::current();
     Camera* const shut = add<Camera>("Shut");
     shut->look_through();
     shut->retire();
+
+    _rehearse();
+    co_await next_frame(2);                      // smoke and sparks have their colours only once they fly
 
     std::set<std::pair<const Mesh*, const Material*>> seen;
     std::vector<Handle<Visual>> waiting;

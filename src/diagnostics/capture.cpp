@@ -141,10 +141,16 @@ Task Game::_take_pause() {
     _save_picture(view::picture(), shot_args.name, true);
 }
 
-// --settest: each row of the settings at its least and at its most, and how much of a still picture that changes.
+// --settest: each row of the settings at its least and at its most, and how much of a still picture that changes: what the
+// player sees or the city from the air, whichever changes more.
 Task Game::_try_settings() {
-    scene::paused = true;                        // nothing else may change the picture
-    const auto seen_with = [&](std::string_view key, float value) {
+    co_await seconds(1);                         // the loading screen fades away
+    shot_mode = shot_freeze = true;              // nothing else may change the picture
+    shot_args.name = "test";
+    Camera* const above = add<Camera>("Above");
+    above->far = 4000;
+    look(*above, VIEWS[0].eye, VIEWS[0].target);
+    const auto use = [&](std::string_view key, float value) {
         if (key == "preset") Settings::take_preset(int(value));
         else Settings::d[std::string(key)] = value;
         Settings::apply_global();
@@ -155,12 +161,17 @@ Task Game::_try_settings() {
         const Settings::Store before = Settings::d;
         const auto [least, most] = Settings::range(row.key);
         const float last = row.key == "preset" ? CUSTOM - 1 : most;
-        seen_with(row.key, least);
-        co_await drawn(4);
-        const Image plain = view::picture();
-        seen_with(row.key, last);
-        co_await drawn(4);
-        say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(difference(plain, view::picture())),
+        float changed = 0;
+        for (Camera* const eye : {player->cam, above}) {
+            eye->look_through();
+            use(row.key, least);
+            co_await drawn(4);
+            const Image plain = view::picture();
+            use(row.key, last);
+            co_await drawn(4);
+            changed = std::max(changed, difference(plain, view::picture()));
+        }
+        say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(changed),
             SettingsMenu::offered(row) ? "" : ", not offered here");
         Settings::d = before;
         apply_settings();

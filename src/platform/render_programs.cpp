@@ -6,6 +6,7 @@
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/view.h"
+#include "platform/window.h"
 
 #include <algorithm>
 #include <regex>
@@ -275,8 +276,21 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
 
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
+namespace { std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe; }
+
+std::vector<view::Program> view::programs() {
+    std::vector<Program> all;
+    for (const auto& [order, dress] : wardrobe) all.push_back({order.features, order.custom ? order.custom->source : ""});
+    return all;
+}
+
+void view::prepare(const Program& program) {
+    if (!window::open()) return;
+    const Order order{program.parts, program.shader.empty() ? nullptr : &custom_of(Shader{"", program.shader})};
+    if (std::unique_ptr<Dress>& dress = wardrobe[order]; !dress) dress = tailor(order);
+}
+
 Dress& render::dress_for(const Material& material, uint64_t features, bool* made) {
-    static std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe;
     const Order key{features, material.shader ? &custom_of(*material.shader) : nullptr};
     std::unique_ptr<Dress>& dress = wardrobe[key];
     if (made) *made = !dress;

@@ -44,4 +44,9 @@ namespace view {
     bool has_card();                                             // without one, corners, bounce, thick fog and sharpness do nothing
     Image picture();                                             // the last frame in real pixels; empty in blind runs
     void warm(const Visual& visual);                             // prepares its shaders now
+
+    // What draws one kind of material: the parts that it needs, and the text of its own shader. One run can tell the next.
+    struct Program { uint64_t parts = 0; std::string shader; };
+    std::vector<Program> programs();                             // all that were needed until now
+    void prepare(const Program& program);
 }

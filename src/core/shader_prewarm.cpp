@@ -1,0 +1,68 @@
+#include "core/shader_prewarm.h"
+
+#include "core/flags.h"
+#include "core/settings.h"
+
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+const char* const KIT = "data/shaders.json";     // {"engine", "texts", "programs": [[parts, place of its text]]}
+constexpr int64_t SHARE = 12000;                 // us of each frame; one that takes longer is still finished
+
+bool done = false;
+
+std::vector<view::Program> read_kit() {
+    std::vector<view::Program> programs;
+    if (!files::exists(KIT)) return programs;
+    const Json kit = files::json(KIT);
+    if (!kit.is_object() || value_as<std::string>(kit.value("engine", Json())).value_or("") != run::version()) return programs;
+    const Json texts = kit.value("texts", Json::array());
+    for (const Json& row : kit.value("programs", Json::array())) {
+        const auto parts = row.is_array() && row.size() == 2 ? value_as<uint64_t>(row[0]) : std::nullopt;
+        const auto text = parts ? value_as<size_t>(row[1]) : std::nullopt;
+        if (text && *text < texts.size()) programs.push_back({*parts, value_as<std::string>(texts[*text]).value_or("")});
+    }
+    return programs;
+}
+
+}  // namespace
+
+bool ShaderPrewarmT195::busy() { return scene::root()->child("ShaderPrewarm"); }
+
+Node* ShaderPrewarmT195::begin() {
+    const bool helps = Settings::compat() && view::has_card();           // the list is one for cards; without one there is less to prepare
+    if (!helps || done || busy() || run::flag("--noprewarm195") || Settings::url_flag("noprewarm195") || flags_t196::on("lazypw")) return nullptr;
+    auto work = std::make_unique<ShaderPrewarmT195>();
+    work->name = "ShaderPrewarm";
+    work->runs = ALWAYS;
+    work->_left = read_kit();
+    return work->_left.empty() ? nullptr : scene::root()->add(std::move(work));
+}
+
+void ShaderPrewarmT195::step(float) {
+    for (const int64_t began = scene::clock_us(); !_left.empty() && scene::clock_us() - began < SHARE; _left.pop_back()) view::prepare(_left.back());
+    if (!_left.empty()) return;
+    done = true;
+    retire();
+}
+
+bool ShaderPrewarmT195::save_kit() {
+    std::map<std::string, size_t> places;
+    Json texts = Json::array(), programs = Json::array();
+    for (const view::Program& program : view::programs()) {
+        const auto [text, fresh] = places.try_emplace(program.shader, places.size());
+        if (fresh) texts.push_back(program.shader);
+        programs.push_back({program.parts, text->second});
+    }
+    const bool saved = !programs.empty() && files::write(KIT, Json{{"engine", run::version()}, {"texts", texts}, {"programs", programs}}.dump());
+    say("SHADERS %s %d", saved ? "saved" : "could not be saved:", int(programs.size()));
+    return saved;
+}
