@@ -82,7 +82,7 @@ void Car::fixed_step(float dt) {
     _occ_update(dt);
     if (heavy < 0) {                             // far away: it only follows its lane
         _ai_step(dt);
-        rotation = {rotation.x, heading, rotation.z};
+        _face_heading();
         return _reseat();
     }
     _spark_cd -= heavy;

@@ -112,7 +112,7 @@ private:
         _run_into(Car& other);
     void _crash(const Hit& hit, Vec3 n, float impact, Car* other);
     void _turn_by_blow(Vec3 arm, Vec3 impulse);
-    void _vertical(float dt), _ramp_boost(float dt);
+    void _vertical(float dt), _face_heading(), _ramp_boost(float dt);
     struct Plane { Vec3 normal, middle; float height = 0; bool found = false; };
     Plane _road_plane(float ground);
     void _attitude(float dt), _tumble_tick(float dt), _spin_wheels(float dt), _seat_wheels();

@@ -35,12 +35,33 @@ const Cabin CABINS[] = {
     {"police",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"taxi",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},
     {"sedan",       "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"van",       "RoadCabHull",    {1.7372f, 0.81f, 1.78f},  {0, 1.555f, 1.16f}},
     {"van",         "RoadModuleHull", {1.9594f, 0.81f, 2.72f},  {0, 1.555f, -1.09f}},   {"ambulance", "RoadCabHull",    {1.8232f, 0.81f, 2.08f},  {0, 1.555f, 1.31f}},
-    {"ambulance",   "RoadModuleHull", {1.95f, 1.2f, 3.02f},     {0, 1.75f, -1.24f}},    {"firetruck", "RoadCabHull",    {1.9092f, 0.86f, 2.65f},  {0, 1.73f, 1.475f}},
-    {"firetruck",   "RoadModuleHull", {2.1534f, 0.73f, 3.35f},  {0, 1.665f, -1.525f}},  {"coupe",     "RoadCabHull",    {1.3528f, 0.525f, 1.67f}, {0, 1.0525f, 0.095f}},
+    {"firetruck",   "RoadCabHull",    {1.9092f, 0.86f, 2.65f},  {0, 1.73f, 1.475f}},    {"coupe",     "RoadCabHull",    {1.3528f, 0.525f, 1.67f}, {0, 1.0525f, 0.095f}},
+    {"firetruck",   "RoadModuleHull", {2.1534f, 0.73f, 3.35f},  {0, 1.665f, -1.525f}},
     {"convertible", "RoadScreenHull", {1.598f, 0.476f, 0.22f},  {0, 1.078f, 0.82f}},    {"gt",        "RoadCabHull",    {1.482f, 0.495f, 1.76f},  {0, 1.0075f, -0.06f}},
     {"sports",      "RoadCabHull",    {1.406f, 0.46f, 1.72f},   {0, 0.91f, -0.19f}},    {"bike",      "FrameHull",      {0.46f, 0.82f, 1.65f},    {0, 0.51f, 0}},
     {"moto",        "RoadsterHull",   {0.62f, 0.94f, 2},        {0, 0.61f, 0}},         {"dirt",      "TrailFrameHull", {0.62f, 0.94f, 2.08f},    {0, 0.62f, 0}},
 };
+
+// The ambulance's arched roofs, from back to front: how high they are at either end from the side to the middle.
+struct Arch { const char* name; float wide, foot, from, to, back[4], front[4]; };        // m
+constexpr Arch AMBULANCE[] = {
+    {"RoadModuleHull",      0.975f, 1.15f, -2.75f, 0.27f, {2.2448f, 2.3136f, 2.3449f, 2.3515f}, {2.2448f, 2.3136f, 2.3449f, 2.3515f}},
+    {"RoadCabRaisedRoof1",  0.94f, 1.945f,  0.27f, 1.75f, {2.35f, 2.384f, 2.4113f, 2.4173f},    {2.3281f, 2.3733f, 2.4044f, 2.4107f}},
+    {"RoadCabRaisedRoof2",  0.94f, 1.945f,  1.75f, 1.90f, {2.08f, 2.08f, 2.08f, 2.08f},         {2.08f, 2.08f, 2.08f, 2.08f}},
+};
+
+Solid arched(const Arch& roof) {
+    constexpr float AT[] = {0.94f, 0.85f, 0.55f, 0};
+    std::vector<Vec3> corners;
+    for (const float side : {1.0f, -1.0f}) {
+        for (int i = 0; i < 4; ++i) corners.push_back({side * AT[i], roof.back[i], roof.from}), corners.push_back({side * AT[i], roof.front[i], roof.to});
+        for (const float z : {roof.from, roof.to}) corners.push_back({side * roof.wide, roof.foot, z});
+    }
+    return Solid::hull(corners);
+}
+
+// A heel that would sink into the wedge's low floor stands higher: left and right, m.
+constexpr struct { std::string_view who; float left, right; } SOLES[] = {{"tb_tolv", 0.01f, 0.014f}, {"tb_swat", 0.019f, 0.021f}};
 
 std::string plain(const std::string& name) { return name.substr(0, name.find('.')); }
 
@@ -91,6 +112,8 @@ std::vector<CarHull> car_hulls(std::string_view kind) {
             for (const Vec3 p : {Vec3{0.82f, 0.67f, 0.94f}, {0.69f, 1.17f, 0.2f}, {0.69f, 1.17f, -0.65f}, {0.75f, 0.67f, -1.12f}}) corners.push_back({side * p.x, p.y, p.z});
         hulls.push_back({"RoadCabHull", Solid::hull(corners), {}});
     }
+    if (kind == "ambulance")
+        for (const Arch& roof : AMBULANCE) hulls.push_back({roof.name, arched(roof), {}});
     for (const Cabin& cabin : CABINS)
         if (cabin.kind == kind) hulls.push_back({cabin.name, Solid::box(cabin.size), cabin.at});
     return hulls;
@@ -183,7 +206,10 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         }
         p.x -= straighten;
         const Vec3 foot = art.foot * Vec3{side, 1, 1}, hands = slot == 0 ? art.wheel : p + Vec3{0, 0.19f, 0.2f};
-        pose->car_foot_targets = {model * (foot + Vec3{0.11f, 0, 0}), model * (foot - Vec3{0.11f, 0, 0})};
+        Vec3 left{0.11f, 0, 0}, right{-0.11f, 0, 0};
+        for (const auto& sole : SOLES)
+            if (car.kind == "wedge" && body.kind == sole.who) left.y = sole.left, right.y = sole.right;
+        pose->car_foot_targets = {model * (foot + left), model * (foot + right)};
         pose->car_hand_targets = {model * (hands + Vec3{0.12f, 0, 0}), model * (hands - Vec3{0.12f, 0, 0})};
         p.z += slide;
     }

@@ -97,11 +97,18 @@ void Car::apply_draw_range() {
     for (Visual* part : all<Visual>()) part->to = draw_range;
 }
 
+// No two are quite alike: some have stood in the sun for longer.
 Color Car::traffic_paint(Color fallback) {
-    Color c = luck.uniform() < 0.85f ? from_hex(TRAFFIC_PAINT[luck.whole(0, int(std::size(TRAFFIC_PAINT)) - 1)]) : fallback;
-    const float value = luck.uniform(0.88f, 1.04f), grey = (c.r + c.g + c.b) / 3, strong = luck.uniform(0.9f, 1.05f);
-    for (float* channel : {&c.r, &c.g, &c.b}) *channel = std::clamp(lerp(grey, *channel, strong) * value, 0.02f, 1.0f);
-    return c;
+    const Color c = luck.uniform() < 0.85f ? from_hex(TRAFFIC_PAINT[luck.whole(0, int(std::size(TRAFFIC_PAINT)) - 1)]) : fallback;
+    const float high = std::max({c.r, c.g, c.b}), span = high - std::min({c.r, c.g, c.b});
+    const float sixths = span <= 0 ? 0 : high == c.r ? (c.g - c.b) / span : high == c.g ? 2 + (c.b - c.r) / span : 4 + (c.r - c.g) / span;
+    const float hue = sixths + 6 * luck.uniform(-0.015f, 0.015f) + 6, strong = high <= 0 ? 0 : std::min(span / high * luck.uniform(0.9f, 1.05f), 1.0f);
+    const float value = std::clamp(high * luck.uniform(0.88f, 1.04f), 0.04f, 1.0f);
+    const auto channel = [&](float n) {
+        const float k = std::fmod(n + hue, 6.0f);
+        return value * (1 - strong * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f));
+    };
+    return {channel(5), channel(3), channel(1)};
 }
 
 void Car::repaint(Color color) {

@@ -20,14 +20,9 @@ void Car::_vertical(float dt) {
     if (mode == "player") _ramp_boost(dt);
     float ground = world->ground_base(position.x, position.z);
     const Plane plane = _road_plane(ground);
-    if (plane.found) {
-        ground = plane.height;
-        const Vec3 n = plane.normal, flat = fwd();
-        const Vec3 z = unit(Vec3{flat.x, -(n.x * flat.x + n.z * flat.z) / n.y, flat.z});
-        rotation = angles(Basis{unit(cross(n, z)), n, z});
-    } else {
-        rotation = {approach(rotation.x, 0, 0.8f * dt), heading, approach(rotation.z, 0, 0.8f * dt)};
-    }
+    if (plane.found) ground = plane.height;
+    else rotation = {approach(rotation.x, 0, 0.8f * dt), heading, approach(rotation.z, 0, 0.8f * dt)};
+    _face_heading();
     const float rise = ground - _gy_prev;
     _gy_prev = ground;
     if (position.y > ground + 0.08f) {
@@ -44,6 +39,15 @@ void Car::_vertical(float dt) {
     const float slope = std::abs(rise) < 0.09f ? rise / std::max(dt, 0.001f) : 0;        // a kerb is no ramp
     y_vel = lerp(y_vel, std::max(slope, 0.0f), std::min(20 * dt, 1.0f));
     position.y = lerp(position.y, ground, std::min(14 * dt, 1.0f));
+}
+
+// On the road's plane, if it stands on one.
+void Car::_face_heading() {
+    rotation.y = heading;
+    if (!_plane.found) return;
+    const Vec3 n = _plane.normal, flat = fwd();
+    const Vec3 z = unit(Vec3{flat.x, -(n.x * flat.x + n.z * flat.z) / n.y, flat.z});
+    rotation = angles(Basis{unit(cross(n, z)), n, z});
 }
 
 void Car::_ramp_boost(float dt) {
@@ -66,7 +70,7 @@ void Car::_ramp_boost(float dt) {
 
 // The plane through the ground under four wheels; measured anew only after a piece of road.
 Car::Plane Car::_road_plane(float ground) {
-    if (car_kind(kind)->family != Family::ROAD || position.y > ground + 0.35f) return {};
+    if (car_kind(kind)->family != Family::ROAD || position.y > ground + 0.35f) return _plane = {};
     const float same = art_tier == "far" || (mode != "player" && _cam_d > 35) ? 0.6f : 0.12f;
     const auto height = [&](const Plane& p) { return p.middle.y + (p.normal.x * (p.middle.x - position.x) + p.normal.z * (p.middle.z - position.z)) / p.normal.y; };
     if (_plane.found && length(level(position - _plane_at)) < same && std::abs(position.y - _plane_at.y) < 0.06f && std::abs(heading - _plane_h) < 0.01f) {
@@ -77,7 +81,7 @@ Car::Plane Car::_road_plane(float ground) {
     const Basis turn = basis(Vec3{0, heading, 0});
     for (int i = 0; i < 4; ++i) {
         const auto wheel = _wheel_of.find(WHEELS[i]);
-        if (wheel == _wheel_of.end()) return {};
+        if (wheel == _wheel_of.end()) return _plane = {};
         const Vec3 at = position + turn * wheel->second.rest;
         const float e = world->ground_base(at.x, at.z);
         const Hit hit = physics::ray({at.x, e + 0.45f, at.z}, {at.x, e - 0.35f, at.z}, C::L_WORLD | C::L_PROP, {this});
