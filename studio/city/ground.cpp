@@ -31,12 +31,14 @@ Outline normals_of(const Outline& line, float side) {
     return normals;
 }
 
-// A kerb turns the corner at both ends, so that nobody looks into it where it is lowered.
+// Nobody may look into a kerb where it is lowered: at both ends it turns back into itself. All that the game lays between the
+// last two points then stands in one plane across the end.
 void close_ends(Run& kerb) {
+    constexpr float ASIDE = 0.01f;                   // so that the plane knows its outside
     const Vec2 begin = unit(kerb.line[0] - kerb.line[1]), end = unit(kerb.line.back() - kerb.line[kerb.line.size() - 2]);
-    kerb.line.insert(kerb.line.begin(), kerb.line.front() - kerb.normals.front() * KERB_DEPTH);
-    kerb.line.push_back(kerb.line.back() - kerb.normals.back() * KERB_DEPTH);
-    kerb.normals.insert(kerb.normals.begin(), begin), kerb.normals.push_back(end);
+    const Vec2 first = kerb.normals.front(), last = kerb.normals.back();
+    kerb.line.insert(kerb.line.begin(), kerb.line.front() - first * KERB_DEPTH), kerb.line.push_back(kerb.line.back() - last * KERB_DEPTH);
+    kerb.normals.insert(kerb.normals.begin(), unit(begin * ASIDE - first)), kerb.normals.push_back(unit(end * ASIDE - last));
 }
 
 struct Gap { Vec2 middle, way; float half_length, half_width; };

@@ -51,6 +51,7 @@ void red_cross(Mason& m, Vec3 at, float size) {
 
 void garage(Mason& m, bool far) {
     const Storeys s = m.storeys(4.8f, 3.2f, 0.8f);
+    m.wall_color = lerp(m.wall_color, {0.95f, 0.78f, 0.45f}, 0.45f);       // to be found by day as well
     shell(m, s, far);
     bay_door(m, 0, std::min(4.6f, m.lot.width * 0.34f), 3.7f, {0.95f, 0.55f, 0.25f}, far);
     if (m.lot.width > 15)

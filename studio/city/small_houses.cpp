@@ -29,6 +29,34 @@ void pitched_roof(Mason& m, Vec2 half, float eaves, float ridge, bool gables) {
     m.trim(0.5f).quad(d, c, b, a);                   // the soffit
 }
 
+// What makes a plain front a home on this coast: a painted base, shutters or ledges against the sun, a roof over the door and
+// glass blocks beside it.
+void dress(Mason& m, Vec2 half, float front, int across, int floors, float storey) {
+    const float bay = half.x * 2 / float(across);
+    const Color accent = lerp(m.neon_color * 0.7f, m.trim_color, 0.3f);
+    m.with(STUCCO, m.wall_color * 0.72f).moulding({{-half.x, front}, {half.x, front}}, {{0.03f, 0}, {0.03f, 0.5f}, {0, 0.52f}}, false);
+    for (int f = 0; f < floors; ++f) {
+        const float low = float(f) * storey;
+        if (m.luck(8) < 0.55f) {
+            m.with(LOUVRE, accent);
+            for (int k = 0; k < across; ++k) {
+                if (f == 0 && k == across / 2) continue;         // the door
+                const float middle = -half.x + (float(k) + 0.5f) * bay;
+                for (const float side : {-1.0f, 1.0f}) {
+                    const float x = middle + side * (WINDOW.width / 2 + 0.25f);
+                    m.box({x - 0.22f, low + WINDOW.low, front}, {x + 0.22f, low + WINDOW.high, front + 0.05f}, "zy");
+                }
+            }
+        } else {
+            const float y = low + WINDOW.high + 0.12f;
+            m.trim().moulding({{-half.x, front}, {half.x, front}}, {{0, y}, {0.45f, y + 0.02f}, {0.45f, y + 0.12f}, {0, y + 0.14f}}, false);
+        }
+    }
+    if (m.porch > 0) return;
+    m.with(GLASS_BLOCK, {1, 0.97f, 0.9f}, 4).quad({0.75f, 0.1f, front + 0.03f}, {1.35f, 0.1f, front + 0.03f}, {1.35f, 2.3f, front + 0.03f}, {0.75f, 2.3f, front + 0.03f});
+    m.with(METAL, accent).box({-0.9f, 2.5f, front}, {1.5f, 2.6f, front + 1.1f}, "z");
+}
+
 // Walls with a door in the middle of the front; the ground floor becomes a shop where there is one.
 void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far) {
     const int across = std::max(3, bays(half.x * 2, 3)) | 1;
@@ -40,6 +68,7 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
         if (shop) m.shop_wall(-half.x, half.x, storey);
         m.windows(a, b, foot, storey, floors - shop, across, WINDOW, 0);
         if (!shop) {
+            dress(m, half, front, across, floors, storey);
             m.trim().box({-0.62f, 0, front}, {0.62f, 2.35f, front + 0.06f}, "zy");
             m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, "zy");
             m.notes.walls.push_back({"+z", front, {}, storey});
