@@ -65,6 +65,7 @@ void Player::_begin_stumble(Vec3 dir) {
 
 void Player::start_death_cam() {
     if (death_t < 0) death_t = 0;
+    _aim_at_nobody();
 }
 
 void Player::stop_death_cam() { death_t = -1; }

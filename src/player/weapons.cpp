@@ -135,6 +135,12 @@ void Player::_aim_update(float dt) {
     _lock_on(dt, eye.origin + forward * himself, forward);
 }
 
+void Player::_aim_at_nobody() {
+    aiming = on_target = false;
+    _aim_hold = 0;
+    _aim_mark->show_over(nullptr);
+}
+
 // Whoever stands in his line of fire is marked, and for a moment longer.
 void Player::_lock_on(float dt, Vec3 from, Vec3 forward) {
     _aim_hold -= dt;
