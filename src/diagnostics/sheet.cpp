@@ -109,6 +109,7 @@ Task Sheet::_four_sides(std::string name) {
         co_return;
     }
     Node* const model = stand(this, std::move(loaded));
+    for (Node* kit : model->all<Node>()) kit->visible &= !kit->name.starts_with("KitSWAT");      // few vans wear it
     const Box box = box_of(*model);
     Image sheet;
     for (int row = 0; row < 2; ++row) {

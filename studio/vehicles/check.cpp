@@ -2,6 +2,7 @@
 
 #include "platform/geometry.h"
 #include "studio/vehicles/measures.h"
+#include "studio/vehicles/pictures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -219,6 +220,9 @@ void Inspection::_doors(const RoadMeasures& m) const {
         _must(front < hinge.z + 0.03f && std::abs(leaf.low.z - m.door_end_z) < 0.06f, "%s: %s reaches from %.2f to %.2f", _it(), name.c_str(), leaf.low.z, front);
         _must(leaf.low.y >= 0.27f && leaf.low.y <= 0.52f, "%s: %s begins %.2f m up", _it(), name.c_str(), leaf.low.y);
         if (_far()) continue;
+        const Box pane = _bounds(node, "Glass");
+        _must(_kind == "convertible" || std::abs(pane.low.y - m.belt) < 0.16f, "%s: the pane of %s begins %.2f m up", _it(), name.c_str(), pane.low.y);
+        _must((side > 0 ? leaf.low.x + leaf.size.x : -leaf.low.x) < m.width / 2 + 0.18f, "%s: the mirror of %s catches on others", _it(), name.c_str());
         // The game screws the handle on where it finds metal.
         const Box metal = {leaf.low - hinge, leaf.size};
         const float up = metal.low.y + metal.size.y / 2, back = metal.low.z + 0.2f * metal.size.z;
@@ -328,6 +332,18 @@ void Inspection::_extras() const {
         const float off = length(middle(_bounds(node)) - _model.place(node).origin);
         _must(off < 0.06f, "%s: %s shines %.2f m beside itself", _it(), name, off);
         if (_kind == "van") _must(_model.nodes[node].parent == _model.node("KitSWAT"), "%s: delivery vans would wear %s", _it(), name);
+    }
+    if (_kind == "police" && !_far()) {      // the game writes unit and registration into these places of the picture
+        for (const Field& field : {POLICE_UNIT, POLICE_PLATE}) {
+            int ahead = 0, behind = 0;
+            for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+                for (size_t i = 0; i < s.indices.size() && s.material == field.material; i += 3) {
+                    const Vec2 at = (s.uv[s.indices[i]] + s.uv[s.indices[i + 1]] + s.uv[s.indices[i + 2]]) / 3 * field.sheet - field.at.at;
+                    if (at.x > 0 && at.y > 0 && at.x < field.at.size.x && at.y < field.at.size.y) ++(s.points[s.indices[i]].z > 0 ? ahead : behind);
+                }
+            _must(field.at == POLICE_UNIT.at ? ahead + behind > 0 : ahead > 0 && behind > 0, "%s lacks its %s", _it(), field.at == POLICE_UNIT.at ? "unit number" : "plates");
+        }
+        _must(_model.node("Detail_root") >= 0 && _model.node("ZG_BayDetail") >= 0, "%s lacks its equipment", _it());
     }
     if (_kind == "van") _must(_model.node("KitSWAT") >= 0 && (_far() || _model.node("LiveryDelivery") >= 0), "%s cannot change its trade", _it());
     if (_kind == "sedan" || _kind == "taxi" || _kind == "police") _must(_model.node("DoorRL") >= 0 && _model.node("DoorRR") >= 0, "%s has two doors", _it());

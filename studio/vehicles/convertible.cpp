@@ -44,6 +44,7 @@ gltf::Model convertible(std::string_view kind, Tier tier) {
     if (!detail.far()) car.details.push_back({"Chrome", [](Vec3 p) { return std::max(std::abs(p.y - 0.505f) - 0.014f, std::abs(p.z) - 2.1f); }, PLAIN, "Body", 0.007f});
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.80f, 0.73f, 0.62f};
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = true, .y = 0.365f, .height = 0.120f, .out = 0.034f, .from = 1.90f, .to = 2.46f}, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.435f, .height = 0.120f, .out = 0.036f, .from = 1.76f, .to = 2.46f}, detail);
@@ -58,7 +59,7 @@ gltf::Model convertible(std::string_view kind, Tier tier) {
     for (int i = 0; i < bars; i++)
         slab(model, {"Chrome", "Body", PLAIN, false}, {lerp(-0.37f, 0.37f, float(i) / (bars - 1)), 0.555f, 2.412f}, {0.010f, 0.21f, 0.014f});
     for (const float x : {0.40f, -0.12f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.890f, 1.035f}, {x - 0.48f, 0.910f, 1.005f}}, 0.008f, 4);
-    tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.24f, -2.0f}, {-0.52f, 0.23f, -2.42f}}, 0.025f, 8);
+    tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.260f, -2.10f}, {-0.52f, 0.305f, -2.455f}}, 0.025f, 8);
     return model;
 }
 

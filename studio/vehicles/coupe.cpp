@@ -44,6 +44,7 @@ gltf::Model coupe(std::string_view kind, Tier tier) {
     }
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.20f, 0.21f, 0.25f};
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = true, .y = 0.325f, .height = 0.105f, .out = 0.026f, .from = 1.76f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.455f, .height = 0.150f, .out = 0.030f, .from = 1.66f, .to = 2.29f, .material = "Trim", .strip = "Paint"}, detail);
@@ -58,7 +59,7 @@ gltf::Model coupe(std::string_view kind, Tier tier) {
     shape(model, {"Trim", "Body", TRUNK, false}, lip, {{-0.72f, 0.80f, -2.22f}, {1.44f, 0.16f, 0.24f}}, detail, 0.003f);
     if (detail.plain()) return model;
     for (const float x : {0.38f, -0.10f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.845f, 1.085f}, {x - 0.46f, 0.870f, 1.05f}}, 0.008f, 4);
-    for (const float x : {0.46f, 0.54f}) tube(model, {"Exhaust", "Body", PLAIN, false}, {{x, 0.235f, -1.9f}, {x, 0.230f, -2.28f}}, 0.026f, 8);
+    for (const float x : {0.46f, 0.54f}) tube(model, {"Exhaust", "Body", PLAIN, false}, {{x, 0.250f, -2.00f}, {x, 0.285f, -2.285f}}, 0.026f, 8);
     return model;
 }
 

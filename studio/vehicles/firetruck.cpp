@@ -55,6 +55,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     }
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.28f, 0.28f, 0.31f};
     build(model, car, detail);
     const Form skin = whole(car);
     bumper(model, lower_of(car), {.front = true, .y = 0.620f, .height = 0.240f, .out = 0.035f, .from = 3.24f, .to = 3.30f, .strip = ""}, detail);

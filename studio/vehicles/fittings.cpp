@@ -38,6 +38,9 @@ void paint_shop(gltf::Model& model) {
     gltf::Material& glass = model.material("Glass");
     glass.color = {0.65f, 0.82f, 0.86f, 0.19f}, glass.rough = 0.06f, glass.way = gltf::Material::BLEND;
 
+    gltf::Material& dials = model.material("Gauges");      // one sees them through the rear window at night
+    dials.glow = {0.30f, 0.95f, 0.62f}, dials.glow_energy = 0.35f;
+
     gltf::Material& disc = model.material("RotorDisc");
     disc.color = {0.2f, 0.2f, 0.2f, 0.15f}, disc.way = gltf::Material::BLEND;
     model.material("Track").picture.path = "assets/tex/tank_track.png";
@@ -87,6 +90,14 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
         spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
         if (detail.far()) spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
         else spin(metal, {{w * 0.85f, 0}, {w * 0.7f, rim * 0.5f}, {w * 0.9f, rim * 0.85f}}), spin(dark, {{w * 0.9f, rim * 0.85f}, {w * 0.9f, rim}});
+        for (int i = 0; i < 5 && size.rim != Rim::HUBCAP; i++) {       // dark gaps: five spokes from afar, whatever it has
+            const float a = 2 * PI * (i + 0.5f) / 5;
+            const Vec3 across{0, std::cos(a), -std::sin(a)}, along{0, std::sin(a), std::cos(a)};
+            const auto at = [&](float from, float off) { return middle + Vec3{(w * 0.9f + 0.004f) * out, 0, 0} + along * (rim * from) + across * (rim * off); };
+            std::array<Vec3, 4> gap{at(0.34f, -0.08f), at(0.34f, 0.08f), at(0.80f, 0.34f), at(0.80f, -0.34f)};
+            if (right) std::swap(gap[1], gap[3]);
+            plate(model, dark, gap[0], gap[1], gap[2], gap[3]);
+        }
         return;
     }
     if (detail.near())

@@ -45,6 +45,7 @@ gltf::Model gt(std::string_view kind, Tier tier) {
     }
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.55f, 0.30f, 0.16f};
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.470f, .height = 0.120f, .out = 0.024f, .from = 1.86f, .to = 2.45f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.830f, 0.815f, 0.47f}, .plate_front = {0, 0.290f, 2.430f}, .plate_rear = {0, 0.475f, -2.447f},
@@ -53,7 +54,7 @@ gltf::Model gt(std::string_view kind, Tier tier) {
 
     for (const float x : {0.34f, 0.46f}) slab(model, {"Trim", "Body", HOOD}, {x, 0.776f, 1.30f}, {0.07f, 0.014f, 0.30f}, {0.06f, 0, 0});    // heat goes out here
     for (const float x : {0.38f, -0.10f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.800f, 0.985f}, {x - 0.46f, 0.830f, 0.945f}}, 0.008f, 4);
-    for (const float x : {0.44f, 0.54f}) tube(model, {"Exhaust", "Body"}, {{x, 0.225f, -2.0f}, {x, 0.225f, -2.44f}}, 0.032f, 10);
+    for (const float x : {0.44f, 0.54f}) tube(model, {"Exhaust", "Body"}, {{x, 0.255f, -2.15f}, {x, 0.305f, -2.450f}}, 0.032f, 10);
     return model;
 }
 

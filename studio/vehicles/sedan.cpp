@@ -72,7 +72,7 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
     decal(model, skin, POLICE_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.765f, 0.33f}, 0.80f, detail);
     decal(model, skin, POLICE_BADGE, "DoorL", Reader::BESIDE, {0.935f, 0.415f, 0.31f}, 0.17f, detail);
     decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.52f}, 0.50f, detail);
-    decal(model, skin, POLICE_UNIT, "Body", Reader::BEHIND, {0.62f, 0.845f, -2.34f}, 0.09f, detail);
+    decal(model, skin, POLICE_UNIT, "Body", Reader::BESIDE, {0.925f, 0.800f, 1.08f}, 0.12f, detail);
     model.add("Detail_root");
     for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Detail_root", PLAIN, false}, {x, 0.50f, 2.405f}, {0.045f, 0.34f, 0.03f});
     slab(model, {"Trim", "Detail_root", PLAIN, false}, {0, 0.60f, 2.405f}, {0.60f, 0.035f, 0.025f});
@@ -94,6 +94,8 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
     const bool taxi = kind == "taxi", police = kind == "police";
     gltf::Model model;
     paint_shop(model);
+    if (taxi) model.material("Interior").color = {0.15f, 0.14f, 0.14f};        // vinyl that one can wipe
+    if (police) model.material("Interior").color = {0.17f, 0.18f, 0.22f};
 
     const Form lamp = on_front(Outline({{0.43f, 0.505f}, {0.715f, 0.505f}, {0.715f, 0.645f}, {0.43f, 0.645f}}, 0.012f), 2.10f);
     const Form grille = on_front(Outline({{-0.2f, 0.505f}, {0.385f, 0.505f}, {0.385f, 0.665f}, {-0.2f, 0.665f}}, 0.01f), 2.10f);

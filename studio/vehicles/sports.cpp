@@ -41,6 +41,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     car.details.push_back({"Amber", [](Vec3 p) { return std::max({std::abs(p.y - 0.33f) - 0.020f, std::abs(p.z - 1.72f) - 0.060f, 0.55f - std::abs(p.x)}); }});
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.15f, 0.14f, 0.14f};
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.435f, .height = 0.110f, .out = 0.022f, .from = 1.78f, .to = 2.13f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.790f, 0.715f, 0.44f}, .plate_front = {0, 0.220f, 2.125f}, .plate_rear = {0, 0.445f, -2.122f},
@@ -55,7 +56,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     }
     if (detail.plain()) return model;
     for (const float x : {0.30f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.715f, 0.930f}, {x - 0.56f, 0.745f, 0.905f}}, 0.008f, 4);
-    for (const float x : {0.10f, 0.20f}) tube(model, {"Exhaust", "Body"}, {{x, 0.290f, -1.8f}, {x, 0.290f, -2.13f}}, 0.034f, 10);
+    for (const float x : {0.10f, 0.20f}) tube(model, {"Exhaust", "Body"}, {{x, 0.250f, -1.90f}, {x, 0.295f, -2.135f}}, 0.034f, 10);
     return model;
 }
 

@@ -98,6 +98,7 @@ gltf::Model van(std::string_view kind, Tier tier) {
     if (ambulance) car.details.push_back({"Trim", on_back(Outline::block({0.16f, 1.33f}, {0.72f, 1.72f}, 0.04f), 2.2f), PLAIN, "Body", -0.004f});    // frosted from within
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.28f, 0.28f, 0.31f};
     build(model, car, detail);
     const Form skin = whole(car);
 

@@ -41,6 +41,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     car.details.push_back({"Trim", intake, PLAIN, "Body", -0.035f});
     gltf::Model model;
     paint_shop(model);
+    model.material("Interior").color = {0.66f, 0.60f, 0.53f};
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.450f, .height = 0.180f, .out = 0.022f, .from = 1.74f, .to = 2.15f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FINS, .mirror_foot = {0.800f, 0.730f, 0.27f}, .plate_front = {0, 0.250f, 2.155f}, .plate_rear = {0, 0.470f, -2.152f},
@@ -66,7 +67,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     shape(model, {"Paint", "Body", TRUNK, false}, wing, {{-0.90f, 0.82f, -2.14f}, {1.80f, 0.26f, 0.32f}}, detail, 0.0015f);
     if (detail.plain()) return model;
     tube(model, {"Trim", "Body", PLAIN, false}, {{0.26f, 0.700f, 1.005f}, {-0.34f, 0.725f, 0.975f}}, 0.008f, 4);
-    for (const float x : {0.30f, 0.40f}) tube(model, {"Exhaust", "Body"}, {{x, 0.290f, -1.8f}, {x, 0.290f, -2.16f}}, 0.036f, 10);
+    for (const float x : {0.30f, 0.40f}) tube(model, {"Exhaust", "Body"}, {{x, 0.270f, -1.85f}, {x, 0.330f, -2.165f}}, 0.036f, 10);
     return model;
 }
 
