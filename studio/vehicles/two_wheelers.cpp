@@ -19,7 +19,7 @@ void spoked_wheel(gltf::Model& model, const char* name, float z, const Spoked& w
     model.add(name, axle);
     const auto on = [&](const char* material) { return Piece{material, name, PLAIN, false}; };
     const float r = w.radius, half = w.width / 2, rim = w.rim;
-    const int sides = std::max(detail.round, 8);
+    const int sides = detail.round <= 8 ? 8 : std::max(detail.round, 14);      // browsers show bicycles with these at two metres
     if (detail.plain()) turned(model, on("Tire"), axle, {{half, rim}, {half * 0.7f, r}, {-half * 0.7f, r}, {-half, rim}}, sides);
     else turned(model, on("Tire"), axle, {{half * 0.75f, rim}, {half, (r + rim) / 2}, {half * 0.72f, r * 0.97f}, {half * 0.25f, r}, {-half * 0.25f, r},
                                           {-half * 0.72f, r * 0.97f}, {-half, (r + rim) / 2}, {-half * 0.75f, rim}}, sides);
