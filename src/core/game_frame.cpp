@@ -14,9 +14,9 @@ void Game::step(float dt) {
     if (!started) return;
     if (!_defer_park.empty() || _defer_ai > 0) _pump_deferred_spawns();
     if (!rockets.empty()) _rockets_update(dt);
+    if (!car_test.empty()) _car_test_step(dt);
     t += dt;
     if (sim_frames > 0) _sim_tick();
-    if (!car_test.empty()) _car_test_step(dt);
     if (mode == "free") _stream(dt);
     _live_and_die(dt);
     if (!shot_mode) _lower_quality_when_slow(dt);

@@ -12,6 +12,7 @@
 
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
 #include "platform/counters.h"
 #include "platform/light.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -30,6 +32,7 @@ constexpr float WINDOW = 4;                      // s over which the pace is jud
 constexpr float TOO_SLOW = 28;                   // pictures a second
 constexpr float AFTER_LOWERING = 20;             // s without another try
 constexpr float TELL_EVERY = 5;                  // s
+constexpr float CARS_TO = 200;                   // m from which vehicles are drawn
 
 Quality::Edges edges(int choice) {
     constexpr Quality::Edges ALL[] = {Quality::RAW, Quality::FXAA, Quality::MSAA2, Quality::MSAA4, Quality::MSAA4, Quality::MSAA4};
@@ -81,6 +84,10 @@ void Game::apply_settings() {
     if (Settings::web()) _range_base *= std::max(Settings::get_v("render_scale") / 100, 0.5f);
     picture.detail = _range_base;
     if (world) world->batch.set_range_scale(_range_base);
+    if (const float range = CARS_TO * _range_base; std::abs(Car::draw_range - range) > 1) {
+        Car::draw_range = range;
+        for (Car* car : alive(cars)) car->apply_draw_range();
+    }
 
     const int debris = int(Settings::get_v("debris")), particles = int(Settings::get_v("particles"));
     FX::max_decals = std::array{60, 120, 200}[size_t(debris)];

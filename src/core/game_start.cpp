@@ -185,8 +185,8 @@ Task Game::_start_up() {
     hud = hud_layer->add<Hud>("Hud")->setup(this);
     hud_layer->add<PaceLine>()->game = this;
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
-    _spawn_cars();
     if (Breakables::I) Breakables::I->fx = fx;
+    _spawn_cars();
     _sub("player");
     _load_set(0.7f);
     co_await next_frame(breath);
