@@ -1,9 +1,11 @@
 #include "diagnostics/script.h"
 
+#include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "core/constants.h"
 #include "core/game.h"
 #include "effects/boom.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -41,6 +43,18 @@ bool send(std::string_view name, bool pressed) {
     else return false;
     return true;
 }
+
+// Somebody to shoot at.
+struct Target : Ped {
+    void hit(float damage, Vec3 dir, float, std::string_view zone, bool heavy) override {
+        if (dead) return;
+        hp -= damage;
+        dead = hp <= 0;
+        if (dead) hum->die("death_shot_back");
+        else hum->hit_react(zone, heavy, dir);
+    }
+    void scare(Vec3, bool) override {}
+};
 
 // The words between the separators, empty ones left out.
 std::vector<std::string> split(const std::string& text, char separator) {
@@ -82,6 +96,12 @@ Task Script::_play() {
         } else if (what == "car") {
             game->_add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             co_await next_tick(2);
+        } else if (what == "person") {
+            Target* const one = game->add<Target>("Target");
+            one->position = player->position + C::fwd(player->heading) * 7;
+            one->rotation.y = player->heading + PI;
+            one->hum = one->add<Humanoid>()->setup(name);
+            game->peds.push_back(one);
         } else if (what == "traffic") {
             game->_defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);

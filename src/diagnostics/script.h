@@ -17,6 +17,7 @@ class Game;
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
+//   person KIND      stands one before him, to be shot at
 //   arm              gives him every weapon and rounds for it
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
