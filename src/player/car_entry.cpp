@@ -329,12 +329,13 @@ void Player::_bail_out(Car& vehicle) {
     _bail_v = speed * 0.55f + side * 3;
     if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
     _bail_t = BAIL_T;
+    game->player_car_cd = BAIL_T;                // the car that he leaves does not run him over
     velocity = _bail_v;
     heading = std::atan2(_bail_v.x, _bail_v.z);
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
     damage(std::clamp((kmh - CALM) * 0.25f, 2.0f, 18.0f));
-    if (hum->has_clip("mx_land_roll")) hum->action("mx_land_roll");
+    _roll(_bail_v);
     shake = std::max(shake, 0.3f);
     _say_at("melee_thud", 0, -6, 0.1f, 3, 0.8f);
 }
@@ -349,4 +350,5 @@ void Player::bike_throw(Vec3 at_speed) {
     heading = std::atan2(_bail_v.x, _bail_v.z);
     position = vehicle->position + unit(flat) * 1.2f + UP * 0.4f;
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
+    _roll(_bail_v);                              // the blow has stopped it
 }

@@ -1,5 +1,6 @@
 #include "vehicles/car.h"
 
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
@@ -166,6 +167,22 @@ TEST_F(CarTest, TrafficMeetsThePlayersCar) {
         mine->retire(), traffic->retire();
         stage->frame();
     }
+}
+
+TEST_F(CarTest, LeapsOutOfAMovingCar) {
+    Car* const car = stand_on({61, 0, 20}, "sports");
+    me().enter_car(car);
+    me().enter_t = 0;
+    car->spd = 16;
+    const float sound = me().health + me().armor;
+    me().exit_car();
+    stage->frame(1 / 60.0f, 30);
+    EXPECT_EQ(me().hum->act_clip, "mx_land_roll");
+    EXPECT_NEAR(me().health + me().armor, sound - (16 * 3.6f - 25) / 4, 0.5f) << "his own car does not run him over";
+    EXPECT_GT(car->spd, 10) << "it rolls on";
+    stage->frame(1 / 60.0f, 90);
+    me().health = 100;
+    car->retire();
 }
 
 // At speed: lamps and signs fall and hardly slow a car, palms and walls stop it, a rider flies off.
