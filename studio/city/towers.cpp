@@ -39,12 +39,23 @@ std::array<bool, 4> hung_sides(const Lot& lot) {
     return {};
 }
 
+// Flat, with painted windows where the game hangs its own, so that those cover them.
+void hung_wall(Mason& m, Vec2 a, Vec2 b, float foot, float top, int first) {
+    constexpr float ACROSS = 2.55f, UP_EACH = 3.25f, MARGIN = 1.5f, SECOND_ROW = 6.1f, HIGHEST = 48;      // m
+    const float span = length(b - a);
+    const int columns = int((span - 2 * MARGIN) / ACROSS), rows = int((std::min(m.lot.height - 6, HIGHEST) - 1) / UP_EACH) - 1;
+    const Vec2 half = unit(b - a) * (float(columns) * ACROSS / 2), middle = (a + b) / 2, from = middle - half, to = middle + half;
+    const float high = SECOND_ROW + float(rows) * UP_EACH;
+    m.plain(a, b, foot, SECOND_ROW), m.plain(a, b, high, top), m.plain(a, from, SECOND_ROW, high), m.plain(to, b, SECOND_ROW, high);
+    m.flat_windows(from, to, SECOND_ROW, UP_EACH, rows, columns, TOWN_FAR, first);
+}
+
 // One rectangle a side; the whole numbers of its texture coordinates are the windows.
 void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int first, const std::array<bool, 4>& plain) {
     for (size_t k = 0; k < 4; ++k) {
         const Vec2 a = ring[k], b = ring[(k + 1) % 4];
         const int across = bays(length(b - a), face.bay), floors = bays(top - foot, STOREY);
-        if (plain[k]) m.plain(a, b, foot, top);
+        if (plain[k]) hung_wall(m, a, b, foot, top, first);
         else m.flat_windows(a, b, foot, (top - foot) / float(floors), floors, across, face.layer, first);
         first += across;
     }
