@@ -1,6 +1,8 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include "platform/json.h"
+
 // Long blank walls: docks, film studios, the air base.
 
 namespace {
@@ -20,6 +22,14 @@ void roller_door(Mason& m, float middle, float width, float high, Color c, bool 
     for (const float side : {-1.0f, 1.0f}) m.box({middle + side * (width / 2 + 0.12f) - 0.12f, 0, m.z()}, {middle + side * (width / 2 + 0.12f) + 0.12f, high + 0.2f, m.z() + 0.14f}, "zy");
     m.box({middle - width / 2, high, m.z()}, {middle + width / 2, high + 0.2f, m.z() + 0.14f}, "zxX");
     m.notes.doors.push_back({{middle, m.z()}, {0, 1}});
+}
+
+// Who works here: companies of the docks, film people.
+std::string firm(const Mason& m, const char* list) {
+    const Json& names = plan_json()["names"][list];
+    std::string name = names[size_t(m.lot.number) % names.size()];
+    for (char& letter : name) letter = char(std::toupper(letter));
+    return name;
 }
 
 // Numbers as tall as a man, painted flat on the wall.
@@ -66,6 +76,7 @@ void warehouse(Mason& m, bool far) {
     if (top > 6.5f) {
         m.with(GLASS_BLOCK, {0.8f, 0.9f, 0.9f}).quad({-m.x() + 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 0.5f, m.z() + 0.02f}, {-m.x() + 1, top - 0.5f, m.z() + 0.02f});
         if (!far) painted(m, number_of(m, 40), {-m.x() + 2.2f, 4.9f}, std::min(1.9f, top - 6.6f + 1.2f), 3, {0.96f, 0.94f, 0.88f}, 0.28f);
+        if (!far && top > 7.6f) painted(m, firm(m, "docks"), {-m.x() * 0.1f + 1.5f, 4.85f}, 1.0f, m.lot.width * 0.62f, {0.96f, 0.94f, 0.88f}, 0.15f);
     }
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
@@ -94,6 +105,7 @@ void sound_stage(Mason& m, bool far) {
     m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
     if (far) return;
     painted(m, number_of(m, 24), {m.x() * 0.5f, 8.2f}, std::min(3.6f, top - 9), m.lot.width * 0.4f, m.trim_color, 0.5f);
+    painted(m, firm(m, "studios"), {0, 6.72f}, 0.56f, m.lot.width * 0.8f, {1, 0.97f, 0.9f}, 0.09f);
     m.with(METAL, {0.25f, 0.25f, 0.3f}).box({m.x() * 0.5f - 0.6f, 0.02f, m.z()}, {m.x() * 0.5f + 0.6f, 2.3f, m.z() + 0.06f}, "zy");
     m.with(PLAIN, {1, 0.2f, 0.15f}, 220).box({m.x() * 0.5f - 0.2f, 2.6f, m.z()}, {m.x() * 0.5f + 0.2f, 2.8f, m.z() + 0.2f}, "z");
     m.light({m.x() * 0.5f, 2.5f, m.z() + 0.9f}, {1, 0.25f, 0.2f}, 1.5f), m.light({-m.x() * 0.4f, 5, m.z() + 1.6f}, WARM, 5);

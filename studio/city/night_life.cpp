@@ -50,15 +50,21 @@ void diner(Mason& m, bool far) {
 void club(Mason& m, bool far) {
     const float top = m.lot.height - 0.8f, z = m.z();
     const Path outline = rectangle(m.lot.width, m.lot.depth);
-    m.wall_color = lerp(BLACK, m.wall_color, 0.35f), m.wall_layer = BRICK;
-    m.plain(outline[0], outline[1], 0, top);
+    m.wall_color = lerp(BLACK, m.wall_color, 0.5f), m.wall_layer = BRICK;
+    constexpr float ENTRY = 0.95f, HEAD = 2.45f;     // m: half the width and the height of the way in
+    m.plain({-m.x(), z}, {-ENTRY, z}, 0, top), m.plain({ENTRY, z}, {m.x(), z}, 0, top), m.plain({-ENTRY, z}, {ENTRY, z}, HEAD, top);
+    m.windows({-ENTRY, z}, {ENTRY, z}, 0, HEAD, 1, 1, {ENTRY * 2 - 0.04f, 0.02f, HEAD - 0.02f, HOTEL_DOOR, far ? 0.1f : 1.2f}, 160, 0.6f);
     for (size_t k = 1; k < 4; ++k) m.long_wall(outline[k], outline[(k + 1) % 4], top, far);
     m.flat_roof(outline, top, 0.8f, far);
 
     // The door glows; tubes lead the eye to it.
     const float half = 1.7f;
-    m.with(PLAIN, m.neon_color, 100).quad({-half, 0.02f, z + 0.03f}, {half, 0.02f, z + 0.03f}, {half, 2.9f, z + 0.03f}, {-half, 2.9f, z + 0.03f});
-    m.with(PLAIN, {0.05f, 0.04f, 0.08f}).quad({-0.9f, 0.02f, z + 0.05f}, {0.9f, 0.02f, z + 0.05f}, {0.9f, 2.4f, z + 0.05f}, {-0.9f, 2.4f, z + 0.05f});
+    m.with(PLAIN, m.neon_color, 100);
+    for (const float side : {-1.0f, 1.0f}) {
+        const float a = std::min(side * ENTRY, side * half), b = std::max(side * ENTRY, side * half);
+        m.quad({a, 0.02f, z + 0.03f}, {b, 0.02f, z + 0.03f}, {b, 2.9f, z + 0.03f}, {a, 2.9f, z + 0.03f});
+    }
+    m.quad({-ENTRY, HEAD, z + 0.03f}, {ENTRY, HEAD, z + 0.03f}, {ENTRY, 2.9f, z + 0.03f}, {-ENTRY, 2.9f, z + 0.03f});
     const Color second = plan().district(m.lot.district).neon.back();
     for (int k = 0; k < (far ? 2 : 4); ++k) {
         const float out = half + 0.5f + float(k) * 0.75f, high = std::min(3.3f + float(k) * 0.9f, top - 0.4f);
@@ -73,6 +79,11 @@ void club(Mason& m, bool far) {
         else m.letters(fit(block(name, 1), {0, y}, 1.3f, m.lot.width * 0.82f), {0, 0, z + 0.16f}, 0, second, 0.12f);
     }
     if (far) return;
+    for (const float side : {-1.0f, 1.0f})           // who plays tonight
+        if (const float at = side * (m.x() - 0.9f); m.x() > 5.9f) {
+            m.with(METAL, {0.7f, 0.6f, 0.4f}, 0, 210).box({at - 0.62f, 0.8f, z}, {at + 0.62f, 2.6f, z + 0.07f}, "z");
+            m.board({at, 1.7f, z + 0.08f}, 0, 1.1f, BUS_AD + (int(m.luck(7) * float(BUS_ADS)) + (side > 0)) % BUS_ADS, 70, 1.65f);
+        }
     m.notes.walls.push_back({"+z", z, {}, 3.8f, true});
     m.notes.doors.push_back({{0, z}, {0, 1}});
     m.light({0, 1.8f, z + 1.6f}, m.neon_color, 3.5f), m.light({-3.5f, 3, z + 1.4f}, second, 2), m.light({3.5f, 3, z + 1.4f}, second, 2);
