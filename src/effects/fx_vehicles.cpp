@@ -33,14 +33,14 @@ std::unique_ptr<Emitter> FX::make_skid_emitter() {
     auto smoke = running(*smoke_tpl);
     smoke->name = "Skid";
     smoke->amount = std::max(18, int(24 * particle_factor));
-    smoke->life = 2.15f;
+    smoke->life = 1.5f;
     smoke->gravity = {0, 0.5f, 0};             // warm: it rises
     smoke->speed = {0.3f, 1};
     smoke->direction = UP;
     smoke->spread = 0.9f;
-    smoke->size = {0.4f, 0.7f};
-    smoke->sizes = {0.5f, 1.8f, 3.2f};
-    for (Color& color : smoke->colors) color = {0.88f, 0.88f, 0.89f, color.a * 0.7f};
+    smoke->size = {0.8f, 1.2f};
+    smoke->sizes = {0.7f, 1.9f, 2.7f};
+    for (Color& color : smoke->colors) color = {0.88f, 0.88f, 0.89f, std::min(color.a * 1.5f, 1.0f)};
     return smoke;
 }
 
