@@ -264,8 +264,11 @@ void paint(Sheet& sheet, const std::vector<Skinned*>& shapes, int size, int norm
     sheet.normals = bumps.file("normals.jpg", 0.92f);
 }
 
-// How open the sky is above a point, from the distance to everything along the way out.
-float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
+// How open the sky is above a point, from the distance to everything along the way out. Forms tell distances in their own
+// measure, and far away only that they are far: the own one counts by its slope, any other once the way comes nearer to it.
+float openness(Vec3 p, Vec3 n, const Skinned& own, const std::vector<Skinned>& shapes) {
+    constexpr float NEAR = 0.004f;
+    const float slope = clamped(own.part->form(p + n * NEAR) / NEAR, 0.3f, 1.0f);
     float shade = 0;
     for (const float far : {0.010f, 0.025f, 0.055f}) {
         const Vec3 at = p + n * far;
@@ -275,7 +278,9 @@ float openness(Vec3 p, Vec3 n, const std::vector<Skinned>& shapes) {
             const Vec3 d = at - middle(box);
             if (std::abs(d.x) > box.size.x / 2 + far || std::abs(d.y) > box.size.y / 2 + far ||
                 std::abs(d.z) > box.size.z / 2 + far) continue;
-            nearest = std::min(nearest, std::max(0.0f, shape.part->form(at)));
+            const float there = shape.part->form(at);
+            if (there > nearest || (&shape != &own && there > shape.part->form(p) - 0.001f)) continue;
+            nearest = std::min(nearest, std::max(0.0f, there / (&shape == &own ? slope : 1)));
         }
         shade += (far - nearest) / far * 0.19f;
     }
@@ -288,7 +293,7 @@ std::vector<Sheet> painted(const Person& person, std::vector<Skinned>& shapes) {
     for (Skinned& shape : shapes)
         for (size_t i = 0; i < shape.form.points.size(); ++i)
             shape.light.push_back(lerp(shape.part->hair ? 0.5f : 0.0f, 1.0f,
-                openness(shape.form.points[i], shape.form.normals[i], shapes)));
+                openness(shape.form.points[i], shape.form.normals[i], shape, shapes)));
 
     for (Skinned& shape : shapes)    // a single point in a pit would spread a dark blot
         for (int round = 0; round < 2; ++round) {
