@@ -57,6 +57,7 @@ public:
 
     Placer() {
         for (const Json& drive : plan_json()["driveways"]) _drives.push_back(point(drive["p"]));
+        for (const Json& special : plan_json()["specials"]) _drives.push_back(point(special["door"]));
         for (const char* list : {"spawns", "items", "br_centres"})
             for (const Json& place : plan_json()[list]) _places.push_back(point(place["pos"]));
         for (const char* list : {"pickups_pos", "mayhem"})
@@ -76,7 +77,7 @@ public:
 private:
     struct Walk { Outline line; Vec2 low, high; };
     std::vector<Walk> _walks;
-    std::vector<Vec2> _drives, _places;              // lowered kerbs; where somebody or something must be able to stand
+    std::vector<Vec2> _drives, _places;              // lowered kerbs and doors that cars stop at; where somebody or something must be able to stand
 };
 
 // The plan sets some things so close to a kerb or a pillar that they need a step aside. Where there is no room at all they are left out.

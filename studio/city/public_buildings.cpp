@@ -96,15 +96,16 @@ void fire_station(Mason& m, bool far) {
 }
 
 void hospital(Mason& m, bool far) {
+    constexpr float OUT = 3.2f;                      // m: of the roof over the door
     const Storeys s = m.storeys(4, 3.4f, 0.9f);
     shell(m, s, far, 2.4f);
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
-    m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + 4}, "z");
-    m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + 4}, {wide / 2, 3.6f, z + 4.05f}, "z");
+    m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + OUT}, "z");
+    m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + OUT}, {wide / 2, 3.6f, z + OUT + 0.05f}, "z");
     red_cross(m, {0, std::max(5.6f, s.top() - 1.6f), z + 0.25f}, 2.2f);
     if (!far) {
-        for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + 3.7f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + 3.9f}, "yY");
-        m.solid({-wide / 2, z}, {wide / 2, z + 4}, 3.7f, 3.3f);
+        for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + OUT - 0.3f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + OUT - 0.1f}, "yY");
+        m.solid({-wide / 2, z}, {wide / 2, z + OUT}, 3.7f, 3.3f);
         m.notes.doors.push_back({{0, z}, {0, 1}});
         m.light({-2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5), m.light({2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5);
     }
