@@ -113,7 +113,7 @@ void Player::_walk(float dt) {
     _unstick_car_roof(moved);
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, 0.55f * dt);
-    hum->position.y = _body_dip;
+    hum->position = _still_climbing(dt) + UP * _body_dip;
     _stay_in_town(before);
     _feed_body(moved.real / k);
 
@@ -234,7 +234,7 @@ void Player::_feed_body(Vec3 real) {
     hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
     hum->pose->set_speed(hum->speed);
     hum->pose->airborne = _air_t > 0.35f;
-    hum->pose->acro_on = _rolls() || (hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming);
+    hum->pose->acro_on = _rolls() || _climb_t > 0 || (hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming);
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
     if (_stop_lock_on) velocity = {0, velocity.y, 0};
 }

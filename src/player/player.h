@@ -144,6 +144,9 @@ private:
     bool _swim_check();
     void _swim_tick(float dt, const Wish& wish);
     bool _climb_out();
+    Vec3 _still_climbing(float dt);
+    Vec3 _climb_from;                            // the water, seen from where he stands since
+    float _climb_t = 0;                          // s until he looks as if he had got there
     void _splash(Vec3 at) const;
     void _leave_water();
 

@@ -21,6 +21,7 @@ constexpr float SWIM_DEPTH = 1.3f;               // m: deeper than this he swims
 constexpr float SWIM_BREATH = 12;                // s
 constexpr float SWIM_FLOAT = 1.42f;              // m that his feet hang below the surface
 constexpr float SWIM_CRAWL_LIFT = 0.3f;          // m that the body rises when he crawls
+constexpr float CLIMBS = 0.55f;                  // s
 constexpr float DROWNING = 22;                   // hit points a second
 
 }  // namespace
@@ -105,6 +106,15 @@ void Player::drown_out() {
     velocity = {};
 }
 
+// He is up at once; his body follows, first along the wall and then over it.
+Vec3 Player::_still_climbing(float dt) {
+    if (_climb_t <= 0) return {};
+    _climb_t -= dt;
+    const float k = 1 - std::max(_climb_t, 0.0f) / CLIMBS;
+    const Vec3 behind = level(_climb_from) * (1 - smoothstep(0.4f, 1, k)) + UP * (_climb_from.y * (1 - smoothstep(0, 0.75f, k)));
+    return turn_about(UP, -heading) * behind;
+}
+
 // A shore, a quay or a boat right ahead is climbed.
 bool Player::_climb_out() {
     for (const float ahead : {0.7f, 1.2f}) {
@@ -113,8 +123,12 @@ bool Player::_climb_out() {
         if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
         if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
         if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2) continue;
+        const Vec3 from = position + hum->position;
         position = {at.x, top + 0.05f, at.z};
         velocity = {};
+        _climb_from = from - position;
+        _climb_t = CLIMBS;
+        hum->action("mx_vault", 0.5f, 1.4f, 1.3f, 0.15f);
         rotation = {0, heading, 0};
         _leave_water();
         if (game->hud) game->hud->note("Climbed out of the water", 1.5f);
