@@ -85,7 +85,7 @@ void Game::_shot_setup() {
     eye->far = 4000;
     eye->fov = 60;
     shot_cam = eye;
-    const bool by_night = shot_args.name.starts_with("night");
+    const bool by_night = shot_args.name.starts_with("night") || shot_args.name == "looks";          // presets differ most then
     if (city && (tod_arg >= 0 || by_night)) {
         city->tod = tod_arg >= 0 ? tod_arg : 21.5f;
         city->frozen = true;

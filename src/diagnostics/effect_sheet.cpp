@@ -27,6 +27,13 @@ constexpr int ACROSS = 5;                        // pictures in a row
 constexpr Vec3 AT{0, 1.2f, 0}, OUT{0, 0, 1};     // on the wall; the way out of it
 const Transform GUN{basis(Vec3{0, PI / 2, 0}), {-0.6f, 1.2f, 0.8f}};
 
+// What a boat or a skidding car leaves behind itself.
+void drive_by(FX& fx, std::unique_ptr<Emitter> trail) {
+    Emitter* const moving = fx.add(std::move(trail));
+    moving->emitting = true;
+    moving->glide(1.2f, Ease::LINEAR, [moving](float k) { moving->position = {8 * k - 4, 0.05f, 3}; });
+}
+
 struct Effect { const char* name; Vec3 at; float size; void (*show)(FX& fx, Boom& boom); };
 const Effect EFFECTS[] = {
     {"fx_muzzle", {-0.3f, 1.2f, 0.8f}, 1.2f, [](FX& fx, Boom&) { fx.muzzle(GUN), fx.shell(GUN, OUT), fx.tracer(GUN.origin, GUN.origin + Vec3{9, 0, 0}, "rifle"); }},
@@ -39,6 +46,9 @@ const Effect EFFECTS[] = {
     {"fx_sparks", AT, 1.4f, [](FX& fx, Boom&) { fx.sparks(AT, OUT, 1.5f); }},
     {"fx_tyre_smoke", {0, 0.7f, 1}, 2.0f, [](FX& fx, Boom&) { fx.tyre_smoke({0, 0.1f, 1}, {-1, 0.4f, 0}, 1.5f); }},
     {"fx_splash", {0, 0.6f, 2}, 2.4f, [](FX& fx, Boom&) { fx.splash({0, 0, 2}); }},
+    {"fx_fountain", {0, 1.8f, 2}, 6.0f, [](FX& fx, Boom&) { fx.fountain({0, 0, 2}, 2); }},
+    {"fx_wake", {0, 0.2f, 3}, 7.0f, [](FX& fx, Boom&) { drive_by(fx, fx.make_wake_emitter()); }},
+    {"fx_skid", {0, 0.7f, 3}, 7.0f, [](FX& fx, Boom&) { drive_by(fx, fx.make_skid_emitter()); }},
     {"fx_explosion", {0, 2.6f, 4}, 12.0f, [](FX&, Boom& boom) { boom.explode({0, 0.2f, 4}); }},
     {"fx_molotov", {0, 1.2f, 3}, 7.0f, [](FX&, Boom& boom) { boom._molotov({0, 0.1f, 3}); }},
     {"fx_grenade", {0, 2, 4}, 12.0f, [](FX&, Boom& boom) { boom.throw_("grenade", {-4, 1.6f, 4}, {4, 4, 0}, nullptr); }},

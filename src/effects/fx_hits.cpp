@@ -145,12 +145,12 @@ void FX::fountain(Vec3 at, float seconds) {
     mist->gravity = {0.6f, -8, 0};
     mist->size = {0.18f, 0.30f};
     mist->sizes = {0.6f, 1.6f, 3, 4.5f};
-    mist->colors = {{1.6f, 1.6f, 1.6f, 0.8f}, {1.6f, 1.6f, 1.6f, 0.6f}, {1.6f, 1.6f, 1.6f, 0.3f}, {1.6f, 1.6f, 1.6f, 0}};
+    mist->colors = {{1.4f, 1.4f, 1.4f, 0.6f}, {1.4f, 1.4f, 1.4f, 0.4f}, {1.4f, 1.4f, 1.4f, 0.2f}, {1.4f, 1.4f, 1.4f, 0}};
 
     Visual* const puddle = source->add<Visual>("Puddle");
     puddle->mesh = Mesh::quad({1, 1});
     puddle->material = std::make_shared<Material>();
-    puddle->material->picture = pictures::blood();           // the shape of something spilt, in the colour of wet stone
+    puddle->material->picture = pictures::spot();
     puddle->material->color = {0.05f, 0.06f, 0.08f, 0.55f};
     puddle->material->way = Material::BLEND;
     puddle->material->clings = 0.15f;

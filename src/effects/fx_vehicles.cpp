@@ -51,10 +51,10 @@ std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
     foam->material->faces_camera = false;
     foam->mesh = Mesh::quad({1, 1});
     foam->rotation = {-PI / 2, 0, 0};          // flat on the water
-    foam->amount = 40;
+    foam->amount = 90;
     foam->life = centre ? 2.2f : 3.2f;
     foam->size = Vec2{1, 1} * (centre ? 1.3f : 1.0f);
-    foam->sizes = {0.4f, 1.2f, 2};
+    foam->sizes = {0.7f, 1.3f, 2};
     foam->colors = {{1.5f, 1.55f, 1.6f, 0.7f}, {1.4f, 1.5f, 1.55f, 0.4f}, {1.4f, 1.5f, 1.55f, 0}};
     foam->gravity = {};
     foam->drag = 0;
