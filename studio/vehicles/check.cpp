@@ -205,6 +205,8 @@ void Inspection::_road_car() const {
     _must(std::abs(body.size.x - m.width) < 0.08f, "%s is %.3f m wide", _it(), body.size.x);
     _must(std::abs(high.y - m.roof) < 0.08f, "%s is %.3f m high", _it(), high.y);
     _must(body.low.y > 0.10f && body.low.y < 0.42f, "%s clears the ground by %.3f m", _it(), body.low.y);
+    const Box hood = _of_part(HOOD, _kind == "taxi" ? "TaxiYellow" : _kind == "police" ? "PoliceBlack" : "Paint");
+    _must(!somewhere(hood.low) || hood.low.y > 0.42f, "%s: the engine below its hood would hang out, %.2f m up", _it(), hood.low.y);
     _doors(m);
     _wheels(m);
     if (!_far()) _cabin(m);
@@ -237,7 +239,7 @@ void Inspection::_wheels(const RoadMeasures& m) const {
     for (const std::string name : {"WheelFL", "WheelFR", "WheelRL", "WheelRR"}) {
         const int node = _model.node(name);
         const Vec3 axle = _model.place(node).origin;
-        const Box all = _bounds(node), tire = _bounds(node, "Tire");
+        const Box all = _bounds(node), tire = _bounds(node, _far() ? "" : "Tire");
         _must(axle.x * (name[6] == 'L' ? 1 : -1) > 0.05f, "%s: %s is on the wrong side", _it(), name.c_str());
         _must(std::abs(axle.z - (name[5] == 'F' ? m.front_z : m.rear_z)) < 0.01f, "%s: %s stands at %.2f", _it(), name.c_str(), axle.z);
         const float slack = _far() ? 0.03f : 0.008f;
@@ -309,7 +311,7 @@ void Inspection::_materials() const {
             for (const gltf::Surface& s : _model.meshes[node.mesh].surfaces) worn.insert(s.material);
     std::istringstream wanted(_kind == "taxi" ? "TaxiYellow TaxiSign Head Tail Amber Tire Glass" : _kind == "police" ? "PoliceWhite PoliceBlack Head Tail Amber Tire Glass" :
                               _kind == "ambulance" ? "PoliceWhite Head Tail Amber Tire Glass" : _road() ? "Paint Head Tail Amber Tire Glass" : _kind == "glider" || _kind == "boat" ? "Paint" : "Paint Tail");
-    for (std::string name; wanted >> name;) _must(worn.count(name), "%s wears no %s", _it(), name.c_str());
+    for (std::string name; wanted >> name;) _must((name == "Tire" && _far()) || worn.count(name), "%s wears no %s", _it(), name.c_str());
     _must((_kind != "taxi" && _kind != "police") || !worn.count("Paint"), "%s could be resprayed", _it());
     if (!_far() && (_kind == "police" || _kind == "ambulance" || _kind == "firetruck" || _kind == "van"))
         _must(worn.count("LiveryLetters") || worn.count("ZG_Livery"), "%s has blank flanks", _it());

@@ -159,7 +159,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_door) metal({door_paint, back_door, PLAIN, "DoorRL", 0, GAP});
     if (coach.hood) zones.push_back({coach.paint, from_above(*coach.hood, floor_of(m) + 0.27f), HOOD, "Body", 0, GAP});
     Form trunk = !coach.trunk ? Form([](Vec3) { return 1.0f; }) : from_above(*coach.trunk, floor_of(m) + 0.37f);
-    if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid)](Vec3 p) { return std::min(top(p), back(p)); };
+    if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid, m.length / 2 - 0.25f)](Vec3 p) { return std::min(top(p), back(p)); };
     zones.push_back({coach.paint, trunk, TRUNK, "Body", 0, GAP});
     metal({coach.paint, [](Vec3) { return -1.0f; }});
     panel(model, form, room, zones, detail);

@@ -91,6 +91,29 @@ void add_coarser(gltf::Model& model, const gltf::Model& plainer) {
                 if (level.empty() && !s.indices.empty()) level.assign(s.indices.begin(), s.indices.begin() + 3);
 }
 
+void merge_details(gltf::Model& model) {
+    constexpr const char* DULL[] = {"Underside", "Chrome", "Dash", "Lens", "Trim", "Alloy", "Seal", "Tire"};
+    model.material("RoadDetails").color = {1, 1, 1};
+    model.material("RoadDetails").rough = 0.68f;
+    for (gltf::Mesh& mesh : model.meshes) {
+        gltf::Surface all{.material = "RoadDetails"};
+        for (const gltf::Surface& s : mesh.surfaces) {
+            if (std::find(std::begin(DULL), std::end(DULL), s.material) == std::end(DULL)) continue;
+            const uint32_t first = uint32_t(all.points.size());
+            all.points.insert(all.points.end(), s.points.begin(), s.points.end());
+            all.normals.insert(all.normals.end(), s.normals.begin(), s.normals.end());
+            all.uv.insert(all.uv.end(), s.uv.begin(), s.uv.end());
+            all.uv2.insert(all.uv2.end(), s.uv2.begin(), s.uv2.end());
+            const gltf::Material& worn = model.material(s.material);
+            const float light = 1 - 0.45f * worn.metal;          // metal shows a sky that is darker than itself
+            all.colors.resize(all.points.size(), {worn.color.r * light, worn.color.g * light, worn.color.b * light});
+            for (uint32_t i : s.indices) all.indices.push_back(first + i);
+        }
+        std::erase_if(mesh.surfaces, [&](const gltf::Surface& s) { return std::find(std::begin(DULL), std::end(DULL), s.material) != std::end(DULL); });
+        if (!all.indices.empty()) mesh.surfaces.push_back(std::move(all));
+    }
+}
+
 void add_shadows(gltf::Model& model, const gltf::Model& plainer, int most) {
     // A shadow wears the first material of its mesh, and glass casts none.
     for (gltf::Mesh& mesh : model.meshes)
