@@ -89,6 +89,7 @@ void Player::_walk(float dt) {
         _stumble_t -= dt;
         _stumble_v = approach(_stumble_v, {}, 9 * dt);
     }
+    if (hum->act_clip == STOP_CLIP && wish.speed > 0) hum->action_stop();      // whoever wants to go on is not held back
     flat = _hold_the_stop(flat);
     if (_land_dip > 0) {
         _land_dip -= dt;

@@ -24,6 +24,23 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
     EXPECT_NEAR(me().position.y, game->world->ground_base(me().position.x, me().position.z), 0.05f) << "feet on the ground";
 }
 
+TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
+    for (const bool goes_on : {false, true}) {
+        put(SQUARE, 2.1f);
+        press(Key::W, true), press(Key::SHIFT, true);
+        play(1.5f);
+        press(Key::W, false), press(Key::SHIFT, false);
+        play(0.2f);
+        EXPECT_EQ(me().hum->act_clip, "mx_run_to_stop");
+        const Vec3 here = me().position;
+        press(Key::S, goes_on);
+        play(0.5f);
+        EXPECT_NEAR(dot(here - me().position, C::fwd(2.1f)), goes_on ? 0.9f : 0.0f, 0.3f);
+        press(Key::S, false);
+        play(1);
+    }
+}
+
 TEST_F(PlayerTest, AHeldJumpGoesHigher) {
     const auto height = [&](bool held) {
         press(Key::SPACE, true);
