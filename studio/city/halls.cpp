@@ -14,8 +14,13 @@ void box_walls(Mason& m, float top) {
     for (size_t k = 0; k < 4; ++k) m.plain(ring[k], ring[(k + 1) % 4], 0, top);
 }
 
+// Where rain splashes and forks scrape, the paint is darker.
+void scuffed_base(Mason& m) {
+    m.with(CONCRETE, m.wall_color * 0.62f).moulding(rectangle(m.lot.width, m.lot.depth), {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.73f}}, true);
+}
+
 void roller_door(Mason& m, float middle, float width, float high, Color c, bool far) {
-    const float z = m.z() + 0.03f;
+    const float z = m.z() + 0.06f;
     m.with(LOUVRE, c).quad({middle - width / 2, 0.02f, z}, {middle + width / 2, 0.02f, z}, {middle + width / 2, high, z}, {middle - width / 2, high, z});
     if (far) return;
     m.with(CONCRETE, m.trim_color);
@@ -80,6 +85,7 @@ void warehouse(Mason& m, bool far) {
     }
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
+    scuffed_base(m);
     if (shop) m.notes.walls.back().open.push_back({-3, 3});
     m.with(CONCRETE, {0.8f, 0.8f, 0.78f}).box({-m.x() + 0.4f, 0, m.z()}, {m.x() - 0.4f, 0.02f, m.z() + 0.3f}, "z");
     for (float x = -m.x() + 5; x < m.x(); x += 10) {
@@ -104,6 +110,7 @@ void sound_stage(Mason& m, bool far) {
     roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
     m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
     if (far) return;
+    scuffed_base(m);
     painted(m, number_of(m, 24), {m.x() * 0.5f, 8.2f}, std::min(3.6f, top - 9), m.lot.width * 0.4f, m.trim_color, 0.5f);
     painted(m, firm(m, "studios"), {0, 6.72f}, 0.56f, m.lot.width * 0.8f, {1, 0.97f, 0.9f}, 0.09f);
     m.with(METAL, {0.25f, 0.25f, 0.3f}).box({m.x() * 0.5f - 0.6f, 0.02f, m.z()}, {m.x() * 0.5f + 0.6f, 2.3f, m.z() + 0.06f}, "zy");

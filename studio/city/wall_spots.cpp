@@ -80,7 +80,7 @@ Spot brick(float x, float y, float fine, float wide) {       // painted over lon
 
 Spot corrugated(float x, float fine, float wide, float u, float v) {
     const float wave = 0.5f + 0.5f * std::cos(x * 2 * PI / 0.15f), rust = smoothstep(0.35f, 0.6f, cloudy(u, v * 0.5f, 6, 4, 98) + 0.1f * fine);
-    return {lerp(Color{0.95f, 0.95f, 0.95f} * (0.70f + 0.28f * wave + 0.05f * wide), {0.50f, 0.30f, 0.19f}, rust * 0.6f), 1 - rust * 0.7f, 0.02f * wave, 0.55f};
+    return {lerp(Color{0.95f, 0.95f, 0.95f} * (0.70f + 0.28f * wave + 0.05f * wide), {0.50f, 0.30f, 0.19f}, rust * 0.3f), 1 - rust * 0.15f, 0.02f * wave, 0.55f};
 }
 
 Spot bark(float u, float v, float y, float fine, float wide) {       // palm: rings where the fronds fell
