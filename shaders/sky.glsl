@@ -59,6 +59,9 @@ void surface(inout Surface s) {
 #else
     vec3 shine = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), low) * smoothstep(0.99935, 0.9996, dot(d, sun)) * step(0.0, d.y);
     vec3 moon = vec3(1.8, 1.8, 2.0) * smoothstep(0.99975, 0.99985, dot(d, sun_way));
-    s.glow = sky(d, 0.0) + shine * (1.0 - night) + (moon + stars(d) * 0.9) * night * night;
+    s.glow = sky(d, 0.0) + shine * (1.0 - night);
+#if LAMPS
+    s.glow += (moon + stars(d) * 0.9) * night * night;
+#endif
 #endif
 }

@@ -9,7 +9,9 @@ float sunny(vec3 at, vec3 face) {
     vec2 from_edge = abs(near.xy - 0.5);
     bool is_near = max(from_edge.x, from_edge.y) < 0.49;
     vec4 where = is_near ? vec4(near.xy, 0.0, near.z) : vec4(far.xy, depths.w, far.z);
-#if SHADOWS == 1
+#if defined(FAST)
+    float seen = texture(shadows, where);
+#elif SHADOWS == 1
     vec2 s = vec2(shadow_texel, -shadow_texel);
     float seen = 0.5 * (texture(shadows, where + vec4(s, 0, 0)) + texture(shadows, where - vec4(s, 0, 0)));
 #else
@@ -34,7 +36,8 @@ vec3 light_around(vec3 n) {
 uniform sampler3D standing;
 vec3 lamplight(vec3 at, vec3 face) {                     // some drivers wrap what lies outside, so it is clamped here
     vec3 c = texture(standing, clamp((at + face * 0.9 - volume_at.xyz) * volume_size.xyz, 0.0, 1.0)).rgb;
-    return c * c * (lamps * 8.0);
+    c *= c * (lamps * 8.0);
+    return c / (1.0 + 0.3 * max(c.r, max(c.g, c.b)));    // a wall right below a lamp keeps its colour
 }
 
 uniform sampler2D heaven;                        // the sky all round, blurred in steps

@@ -205,6 +205,43 @@ gl::Target gl::make_target(int width, int height, GLenum format, Depth depth, in
     return t;
 }
 
+// The driver for processors works on several pictures at once, and goes on taking those for unfinished that it ended long
+// ago. Whoever reads one of them halts it in the middle of the next, again and again. So it gets them one by one.
+void gl::settle() {
+#ifndef __EMSCRIPTEN__
+    if (!has_card()) glFinish();
+#endif
+}
+
+void gl::copy(GLenum kind, Step from, Step to, int layer) {
+    static GLuint frames[2];
+    if (!frames[0]) glGenFramebuffers(2, frames);
+    GLint before[2];
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before[0]);
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &before[1]);
+    constexpr GLenum ENDS[] = {GL_READ_FRAMEBUFFER, GL_DRAW_FRAMEBUFFER};
+    for (int k = 0; k < 2; ++k) {
+        const Step& end = k ? to : from;
+        glBindFramebuffer(ENDS[k], frames[k]);
+        if (kind == GL_TEXTURE_2D) glFramebufferTexture2D(ENDS[k], GL_COLOR_ATTACHMENT0, kind, end.texture, end.level);
+        else glFramebufferTextureLayer(ENDS[k], GL_COLOR_ATTACHMENT0, end.texture, end.level, layer);
+    }
+    glBlitFramebuffer(0, 0, from.width, from.height, 0, 0, to.width, to.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    settle();
+    for (int k = 0; k < 2; ++k) glBindFramebuffer(ENDS[k], GLuint(before[k]));
+}
+
+void gl::make_steps(GLenum kind, Step first, int levels, int layers) {
+    glBindTexture(kind, first.texture);
+    if (has_card()) return glGenerateMipmap(kind);
+    for (int layer = 0; layer < layers; ++layer)
+        for (Step from = first; from.level + 1 < levels;) {
+            const Step to{from.texture, from.level + 1, std::max(from.width / 2, 1), std::max(from.height / 2, 1)};
+            copy(kind, from, to, layer);
+            from = to;
+        }
+}
+
 void gl::drop(Target& t) {
     if (t.frame && window::open()) {
         glDeleteFramebuffers(1, &t.frame);

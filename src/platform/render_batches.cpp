@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <tuple>
 
 using namespace render;
 
@@ -55,6 +56,35 @@ const Material* for_shadow(const Material& m) {
     static const Material both = [] { Material m; m.both_sides = true; return m; }();
     if (m.way == Material::CUT || m.shader) return &m;
     return m.both_sides ? &both : &plain;
+}
+
+// Things of one colour differ in little else. So their colour goes with each copy, and a street full of cars is drawn with
+// a few materials: to change one costs a driver more than the triangles of a door handle.
+struct Plain {
+    float numbers[8];
+    bool flags[5];
+    bool operator==(const Plain&) const = default;
+};
+
+bool is_plain(const Material& m) {
+    const bool pictures = m.picture || m.normals || m.rough_map || m.metal_map || m.glow_map || m.detail;
+    const bool glows = (m.glow.r > 0 || m.glow.g > 0 || m.glow.b > 0) && m.glow_energy > 0;
+    return !m.shader && !pictures && !glows && m.way == Material::SOLID && m.clings <= 0 && m.tests_depth && m.writes_depth == Material::IF_SOLID;
+}
+
+const Material* without_color(const Material& m) {
+    struct Known { Plain look; std::unique_ptr<Material> material; };
+    static std::vector<Known> all;               // a few dozen
+    const bool dull = m.rough >= (gl::software() ? 0.45f : 0.62f) && m.metal <= (gl::software() ? 0.3f : 0.02f) && m.coat <= 0;
+    const Plain look{{dull ? 1 : m.rough, dull ? 0 : m.metal, dull ? 0.5f : m.shine, m.coat, m.coat_rough, m.rim, m.rim_tint, m.skin},
+                     {m.vertex_colors, m.wraps_light, m.unlit, m.both_sides, m.fogged}};
+    for (const Known& known : all)
+        if (known.look == look) return known.material.get();
+    auto own = std::make_unique<Material>();
+    const auto& n = look.numbers;
+    own->rough = n[0], own->metal = n[1], own->shine = n[2], own->coat = n[3], own->coat_rough = n[4], own->rim = n[5], own->rim_tint = n[6], own->skin = n[7];
+    own->vertex_colors = m.vertex_colors, own->wraps_light = m.wraps_light, own->unlit = m.unlit, own->both_sides = m.both_sides, own->fogged = m.fogged;
+    return all.emplace_back(look, std::move(own)).material.get();
 }
 
 // One visual's part in a picture.
@@ -122,6 +152,9 @@ private:
             kind.by_first = !_suns.first || _suns.first->layers & v.layers;
             kind.by_second = _suns.second && _suns.second->layers & v.layers;
         }
+        const bool plain = !shades && is_plain(m);
+        if (plain) kind.material = without_color(m), kind.tinted = true;
+        const Vec3 own_light = plain ? light_of(m.color) : Vec3{1, 1, 1};
         if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
 
         Batch* batch = nullptr;
@@ -141,6 +174,7 @@ private:
             batch->away = std::min(batch->away, chosen.away);
             Copy& copy = batch->copies.emplace_back(*chosen.copy);
             copy.tint.a *= s.alpha;
+            if (plain) copy.tint = {copy.tint.r * own_light.x, copy.tint.g * own_light.y, copy.tint.b * own_light.z, copy.tint.a * m.color.a};
             if (m.faces_camera) _face_camera(copy);
         }
         if (clear && batch->copies.size() > 1) _sort_far_first(*batch);
@@ -219,7 +253,11 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
     for (const Seen& s : all)
         if (s.shown && (share.of == 1 || mixed(size_t(s.mesh), 0) % share.of == share.which)) adding.add(s);
 
-    std::sort(into.solid.begin(), into.solid.end(), [](const Batch* a, const Batch* b) { return a->away < b->away; });
+    // Near things first, so that they hide what is behind them; among those about as near, equal materials together.
+    const auto place = [](const Batch* b) {
+        return std::tuple(std::ilogb(std::max(b->away, 16.0f)), b->kind.material->shader.get(), b->kind.material, b->away);
+    };
+    std::sort(into.solid.begin(), into.solid.end(), [&](const Batch* a, const Batch* b) { return place(a) < place(b); });
     std::stable_sort(into.clear.begin(), into.clear.end(), [](const Batch* a, const Batch* b) {
         const int first = a->kind.material->priority, second = b->kind.material->priority;
         return first != second ? first < second : a->away > b->away;
@@ -385,11 +423,12 @@ void view::warm(const Visual& visual) {
         const std::shared_ptr<Material> own = visual.in_effect(parts[number].surface);
         if (!own) continue;
         Batch batch;
-        batch.kind = {visual.mesh.get(), own.get(), int(number), 0, visual.skeleton ? 0 : -1, !visual.tints.empty(), false,
+        const bool plain = is_plain(*own);
+        batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, visual.skeleton ? 0 : -1, plain || !visual.tints.empty(), false,
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
         for (const bool fades : {false, true}) {
             batch.kind.fades = fades && !see_through(*own) && visual.to > 0;
-            put_on(dress_for(*own, features_for(batch, scene_features)), *own);
+            put_on(dress_for(*batch.kind.material, features_for(batch, scene_features)), *batch.kind.material);
         }
         if (see_through(*own) || visual.shadow == Visual::NONE) continue;
         batch.kind.material = for_shadow(*own);

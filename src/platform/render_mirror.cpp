@@ -53,8 +53,7 @@ void render::draw_mirror(Frame frame, uint64_t scene) {
     draw_solid(things, scene & ~WET, TO_MIRROR);
     glFrontFace(GL_CW);
     draw_sky(frame);
-    glBindTexture(GL_TEXTURE_2D, image.color);
-    glGenerateMipmap(GL_TEXTURE_2D);
+    gl::make_steps(GL_TEXTURE_2D, {image.color, 0, image.width, image.height}, STEPS);
 
     const gl::Program& pull = screen_pass("streaks");
     pull.use();

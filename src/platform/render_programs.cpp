@@ -308,15 +308,26 @@ struct Worn {
     GLuint textures[32] = {}, samplers[32] = {};
 } worn;
 
+// Without a card, more than 64 MB of pictures make the driver finish what it has, and begin anew, several times a frame. So
+// the finest step goes that the player's setting blurs away anyhow, and comes back when he wants it.
+bool keeps_half() { return gl::software() && view::quality.blur > 0.5f; }
+
+void fit_memory(const Texture& texture) {
+    if (gl::halved(texture) == keeps_half()) return;
+    const bool changed = keeps_half() ? gl::halve(texture) : assets::refresh(texture.path);
+    if (changed) std::fill(std::begin(worn.textures), std::end(worn.textures), 0);       // both bind what they like
+}
+
 // How pictures on things are read: as blurred as the player's memory is small, and sharp at grazing angles where wanted.
 GLuint sampler(bool sharp) {
     static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2];
     auto& s = samplers[sharp];
     const int sharpness = sharp && gl::has_card() ? view::quality.sharpness : 1;      // processors take minutes over it
-    if (s.id && s.blur == view::quality.blur && s.sharpness == sharpness) return s.id;
+    const float blur = std::max(0.0f, view::quality.blur - (keeps_half() ? 1 : 0));
+    if (s.id && s.blur == blur && s.sharpness == sharpness) return s.id;
     if (!s.id) glGenSamplers(1, &s.id);
-    s.blur = view::quality.blur, s.sharpness = sharpness;
-    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+    s.blur = blur, s.sharpness = sharpness;
+    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, gl::software() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
     glSamplerParameterf(s.id, GL_TEXTURE_MIN_LOD, s.blur);
     constexpr GLenum ANISOTROPY = 0x84FE;                      // of an extension that every card has
     if (sharpness > 1) glSamplerParameterf(s.id, ANISOTROPY, float(sharpness));
@@ -332,6 +343,7 @@ void wear(int unit, GLenum kind, GLuint id) {
 }
 
 void wear(int unit, const Texture& texture, bool sharp) {
+    if (gl::tiles(texture)) fit_memory(texture);
     wear(unit, gl::kind_of(texture), gl::id_of(texture));
     const GLuint how = gl::tiles(texture) ? sampler(sharp) : 0;
     if (worn.samplers[unit & 31] != how) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = how);

@@ -100,6 +100,7 @@ void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool e
     glPolygonOffset(1.6f, 3);
     draw_solid(things, 0, purpose);
     glDisable(GL_POLYGON_OFFSET_FILL);
+    gl::settle();
 }
 }
 

@@ -71,14 +71,12 @@ void render::take_in_sky(const Frame& frame) {
     gl::draw_screen();
     glDisable(GL_SCISSOR_TEST);
     next_row = (next_row + ROWS_A_FRAME) % HIGH;
-    if (at_once || next_row == 0) {
-        glBindTexture(GL_TEXTURE_2D, panorama.color);
-        glGenerateMipmap(GL_TEXTURE_2D);
-    }
+    if (at_once || next_row == 0) gl::make_steps(GL_TEXTURE_2D, {panorama.color, 0, WIDE, HIGH}, LEVELS);
+    gl::settle();
 }
 
 void render::draw_sky(const Frame& frame) {
-    program_of(dressed(0)).set("from_picture", gl::inverse(frame.to_picture));
+    program_of(dressed(frame.lamps > 0 || !gl::software() ? uint64_t(LAMPS) : 0)).set("from_picture", gl::inverse(frame.to_picture));
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_FALSE);
     glDisable(GL_CULL_FACE);

@@ -172,14 +172,17 @@ const Case CASES[] = {
      },
      [] { return near(at(1.5f, 0), RED) && near(at(0, 0), {0, 0, 0}); }},
 
-    {"fifty equal things are one draw, a copied material costs its own",
+    {"fifty equal things are one draw in any colour, another finish costs its own",
      [](Node* s) {
          const auto mesh = Mesh::quad({0.1f, 0.1f});
          const auto red = paint(RED);
          for (int k = 0; k < 50; ++k) put(s, mesh, {k * 0.05f - 1.2f, 0, 0}, red);
-         put(s, mesh, {0, 1, 0}, std::make_shared<Material>(*red));
+         put(s, mesh, {0, 0.5f, 0}, paint(BLUE));
+         const auto shiny = std::make_shared<Material>(*red);
+         shiny->rough = 0.2f;
+         put(s, mesh, {0, 1, 0}, shiny);
      },
-     [] { return counters().draws == 2 && counters().triangles == 102 && counters().visuals == 51; }},
+     [] { return counters().draws == 2 && counters().triangles == 104 && counters().visuals == 52; }},
 
     {"copies: shown ones, tinted; one shrunk to nothing",
      [](Node* s) {

@@ -14,14 +14,16 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
-    bool tiles = false;
+    bool tiles = false, halved = false;
+    int layers = 1;
     float mb = 0;
     std::vector<Image> kept;
     ~Stored() {
         frame::counted().texture_mb -= mb;
         if (id && window::open()) glDeleteTextures(1, &id);
     }
-    void takes(int width, int height, int layers, int levels) {
+    void takes(int width, int height, int levels) {
+        frame::counted().texture_mb -= mb;
         mb = float(width) * float(height) * float(layers) * 4 / 1048576 * (levels > 1 ? 4 / 3.0f : 1);
         frame::counted().texture_mb += mb;
     }
@@ -55,7 +57,8 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, int 
         return made;
     }
     glTexStorage3D(kind, levels, GL_RGBA8, width, height, std::max<int>(1, int(images.size())));
-    made->takes(width, height, int(images.size()), levels);
+    made->layers = std::max<int>(1, int(images.size()));
+    made->takes(width, height, levels);
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
@@ -75,19 +78,20 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
     }
     const int levels = mipmaps ? levels_of(width, height) : 1;
     glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
-    made->takes(width, height, 1, levels);
+    made->takes(width, height, levels);
     if (image.width() > 0 && image.height() > 0)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
-    if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+    if (mipmaps) gl::make_steps(GL_TEXTURE_2D, {made->id, 0, width, height}, levels);
     made->tiles = mipmaps;
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
 }
 
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
-    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, levels_of(images.empty() ? 1 : images[0].width(), images.empty() ? 1 : images[0].height()));
+    const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height(), levels = levels_of(width, height);
+    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, levels);
     if (made->id) {
-        glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
+        gl::make_steps(GL_TEXTURE_2D_ARRAY, {made->id, 0, width, height}, levels, made->layers);
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
@@ -106,7 +110,34 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.kind, from.kind);
     std::swap(to.kept, from.kept);
     std::swap(to.mb, from.mb);
+    std::swap(to.halved, from.halved);
+    std::swap(to.layers, from.layers);
     std::swap(to.size, from.size);
+}
+
+bool gl::halved(const Texture& texture) { return static_cast<const Stored&>(texture).halved; }
+
+// Its second step becomes the first.
+bool gl::halve(const Texture& texture) {
+    constexpr int LEAST = 128;                   // pixels: smaller ones are left alone
+    auto& whole = const_cast<Stored&>(static_cast<const Stored&>(texture));
+    const int width = int(whole.size.x) / 2, height = int(whole.size.y) / 2;
+    if (!whole.id || !whole.tiles || whole.halved || std::min(width, height) < LEAST / 2) return false;
+    GLuint small = 0;
+    glGenTextures(1, &small);
+    glBindTexture(whole.kind, small);
+    const int levels = levels_of(width, height);
+    if (whole.kind == GL_TEXTURE_2D) glTexStorage2D(whole.kind, levels, GL_RGBA8, width, height);
+    else glTexStorage3D(whole.kind, levels, GL_RGBA8, width, height, whole.layers);
+    filter(whole.kind, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
+    for (int layer = 0; layer < whole.layers; ++layer)
+        for (int level = 0, w = width, h = height; level < levels; ++level, w = std::max(w / 2, 1), h = std::max(h / 2, 1))
+            gl::copy(whole.kind, {whole.id, level + 1, w, h}, {small, level, w, h}, layer);
+    glDeleteTextures(1, &whole.id);
+    whole.id = small;
+    whole.halved = true;
+    whole.takes(width, height, levels);
+    return true;
 }
 
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
@@ -123,7 +154,7 @@ const Texture& gl::white(GLenum kind) {
 Image Texture::read() const {
     const auto& from = static_cast<const Stored&>(*this);
     if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
-    const int width = int(size.x), height = int(size.y);
+    const int width = int(size.x) / (from.halved ? 2 : 1), height = int(size.y) / (from.halved ? 2 : 1);
     Image image(width, height);
     GLint before = 0;
     GLuint frame = 0;
@@ -135,5 +166,6 @@ Image Texture::read() const {
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
     glDeleteFramebuffers(1, &frame);
+    if (from.halved) return image.resized(int(size.x), int(size.y));
     return image;
 }
