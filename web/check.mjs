@@ -1,15 +1,17 @@
 // Opens the game's page in headless Chromium, walks with a real key, takes a picture, and compares what the page counts
-// with what the desktop's game counts:  node web/check.mjs build-web build/tolvgame
+// with what the desktop's game counts. Before that, the game meets a page that fails in every way.
+//   node web/check.mjs build-web/site build/tolvgame
 import { execFileSync, spawn } from "node:child_process";
-import { createReadStream, existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { extname, join, normalize } from "node:path";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+
+import { serve } from "./server.mjs";
 
 const [folder, desktop] = process.argv.slice(2);
 const TIME = 150;                              // s for the whole check, on a machine that draws without a card
-const MIME = { ".html": "text/html", ".js": "text/javascript", ".wasm": "application/wasm" };
+const MOST = 30e6;                             // bytes until one can play
 const options = ["--film=10", "--q=0", "--tod=12", "--script=tell; wait 4; tell"];
 
 function fail(why) {
@@ -18,13 +20,19 @@ function fail(why) {
     throw new Error(why);
 }
 
-// The page, as any server would give it.
-const server = createServer((request, answer) => {
-    const path = join(folder, normalize(decodeURIComponent(new URL(request.url, "http://page").pathname)));
-    if (!path.startsWith(normalize(folder)) || !existsSync(path) || !statSync(path).isFile()) return answer.writeHead(404).end();
-    answer.writeHead(200, { "Content-Type": MIME[extname(path)] ?? "application/octet-stream", "Content-Length": statSync(path).size });
-    createReadStream(path).pipe(answer);
-});
+// What the game hears of the members of fake.js.
+const HEARD = [
+    "absent there=0 read=null called=null", "absent.below there=0 read=null called=null", "number there=1 read=4.5 called=null",
+    `echo there=1 read=null called=[1,"two'\\"\\\\"]`, "fails there=1 read=null called=null", "circle there=1 read=null called=null",
+    "take bytes 3", "take none 0", "take text 0", "take absent 0",
+    `promise soon {"number":7,"ok":true}`, "promise refuses null", "promise never null", "promise fails null", "promise absent null"];
+
+// The page, and the one that fails.
+let sent = 0;
+const FAKE = ["fake.html", "fake.js"];
+for (const name of FAKE) copyFileSync(`web/${name}`, join(folder, name));
+const saves = mkdtempSync(join(tmpdir(), "tolvgame-saves-"));
+const server = serve(folder, saves, (size) => sent += size);
 await new Promise((ready) => server.listen(0, "127.0.0.1", ready));
 
 const profile = mkdtempSync(join(tmpdir(), "tolvgame-web-"));
@@ -40,12 +48,11 @@ async function ask(method, path, body) {
     return value;
 }
 
-const lines = [];
-let session = "";
+let lines = [], session = "";
 async function wait_for(what, count) {
     for (const until = Date.now() + TIME * 1000; Date.now() < until; await sleep(250)) {
         for (const { level, message } of await ask("POST", `${session}/se/log`, { type: "browser" })) {
-            const text = message.replace(/^\S+ \S+ /, "").replace(/^"|"$/g, "");
+            const quoted = message.replace(/^\S+ \S+ /, ""), text = quoted.startsWith('"') ? JSON.parse(quoted) : quoted;
             lines.push(text);
             if (level === "SEVERE" && /Uncaught|abort/i.test(text)) fail(text);
         }
@@ -63,8 +70,25 @@ try {
     if (process.getuid() === 0) flags.push("--no-sandbox");          // as root it starts in no other way
     const capabilities = { alwaysMatch: { browserName: "chrome", "goog:chromeOptions": { args: flags }, "goog:loggingPrefs": { browser: "ALL" } } };
     session = `/session/${(await ask("POST", "/session", { capabilities })).sessionId}`;
-    const query = options.map((option) => `option=${encodeURIComponent(option)}`).join("&");
-    await ask("POST", `${session}/url`, { url: `http://127.0.0.1:${server.address().port}/index.html?${query}` });
+    const open = async (page, options) => {
+        lines = [], sent = 0;
+        const query = options.map((option) => `option=${encodeURIComponent(option)}`).join("&");
+        await ask("POST", `${session}/url`, { url: `http://127.0.0.1:${server.address().port}/${page}?${query}` });
+    };
+    await open("fake.html", ["--pagecheck"]);
+    await wait_for("PAGE done", 1);
+    for (const line of HEARD) if (!lines.includes(`PAGE ${line}`)) fail(`a failing page is not heard as "${line}", but:\n${lines.filter((line) => line.startsWith("PAGE")).join("\n")}`);
+
+    const sign_in = `const done = arguments[0];
+        zgAuth.open().then(() => ZGWallet.cloudSave("progress", 0, false)).then(() => ZGWallet.cloudLoad()).then((text) => done([zgAuth.session.short, JSON.parse(text).data]))`;
+    const [short, progress] = await ask("POST", `${session}/execute/async`, { script: sign_in, args: [] });
+    if (!/^\w{4}…\w{4}$/.test(short) || progress !== "progress") fail(`signed in as ${short}, the server kept ${progress}`);
+
+    const began = Date.now();
+    await open("index.html", options);
+    await wait_for("LOADTOTAL", 1);
+    const megabytes = (sent / 1e6).toFixed(1), seconds = ((Date.now() - began) / 1000).toFixed(1);
+    if (sent > MOST) fail(`${megabytes} MB until one can play`);
 
     const from = place(await wait_for("AT ", 1)), held = numbers(await wait_for("COUNTS ", 1));
     await ask("POST", `${session}/actions`, { actions: [{ type: "key", id: "keys", actions: [{ type: "keyDown", value: "w" }] }] });
@@ -79,10 +103,10 @@ try {
     for (const name of ["nodes", "cars"]) {
         if (Math.abs(held[name] - wanted[name]) > 0.05 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
     }
-    console.log(`web: walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
+    console.log(`web: playable after ${seconds} s and ${megabytes} MB; walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
 } finally {
     if (session) await ask("DELETE", session).catch(() => {});
     driver.kill();
     server.close();
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+    for (const place of [profile, saves, ...FAKE.map((name) => join(folder, name))]) rmSync(place, { recursive: true, force: true, maxRetries: 5 });
 }

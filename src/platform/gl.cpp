@@ -70,41 +70,35 @@ namespace {
 constexpr const char* HEAD = "#version 300 es\nprecision highp float; precision highp int; precision highp sampler2D; "
                              "precision highp sampler2DArray; precision highp sampler3D; precision highp sampler2DShadow;\n";
 
-GLuint compiled(GLenum kind, const std::string& name, std::string_view text) {
+// Whether it is good is only asked when the program is not: a browser would wait for each answer.
+GLuint compiled(GLenum kind, std::string_view text) {
     const GLuint shader = glCreateShader(kind);
     const std::string whole = HEAD + std::string(text);
     const char* source = whole.c_str();
     glShaderSource(shader, 1, &source, nullptr);
     glCompileShader(shader);
-    GLint good = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-    if (good) return shader;
-    char log[2000] = "";
-    glGetShaderInfoLog(shader, sizeof log, nullptr, log);
-    warn("Shader %s: %s", name.c_str(), log);
-    glDeleteShader(shader);
-    return 0;
+    return shader;
 }
 }
 
 gl::Program::Program(std::string name, std::string_view vertex, std::string_view fragment) {
-    const GLuint parts[] = {compiled(GL_VERTEX_SHADER, name, vertex), compiled(GL_FRAGMENT_SHADER, name, fragment)};
-    if (parts[0] && parts[1]) {
-        _id = glCreateProgram();
-        for (GLuint part : parts) glAttachShader(_id, part);
-        glLinkProgram(_id);
-        GLint good = 0;
-        glGetProgramiv(_id, GL_LINK_STATUS, &good);
-        if (!good) {
-            char log[2000] = "";
-            glGetProgramInfoLog(_id, sizeof log, nullptr, log);
-            warn("Shader %s: %s", name.c_str(), log);
-            glDeleteProgram(_id);
-            _id = 0;
+    const GLuint parts[] = {compiled(GL_VERTEX_SHADER, vertex), compiled(GL_FRAGMENT_SHADER, fragment)};
+    _id = glCreateProgram();
+    for (GLuint part : parts) glAttachShader(_id, part);
+    glLinkProgram(_id);
+    GLint good = 0;
+    glGetProgramiv(_id, GL_LINK_STATUS, &good);
+    if (!good) {
+        char log[2000] = "";
+        for (GLuint part : parts) {
+            glGetShaderiv(part, GL_COMPILE_STATUS, &good);
+            if (!good) glGetShaderInfoLog(part, sizeof log, nullptr, log), warn("Shader %s: %s", name.c_str(), log);
         }
+        if (!*log) glGetProgramInfoLog(_id, sizeof log, nullptr, log), warn("Shader %s: %s", name.c_str(), log);
+        glDeleteProgram(_id);
+        _id = 0;
     }
-    for (GLuint part : parts)
-        if (part) glDeleteShader(part);
+    for (GLuint part : parts) glDeleteShader(part);
 }
 
 gl::Program& gl::Program::operator=(Program&& other) noexcept {

@@ -33,17 +33,18 @@ EM_JS(char*, page_ask, (const char* how, const char* member, const char* given),
         const asked = Module.asked = Module.asked || { last: 0 };
         const number = ++asked.last;
         asked[number] = { done: false };
-        Promise.resolve(answer).then((value) => asked[number] = { done: true, value }, () => asked[number] = { done: true, value: null });
+        const answered = (value) => { if (asked[number]) asked[number] = { done: true, value }; };
+        Promise.resolve(answer).then(answered, () => answered(null));
         return text(number);
     } catch (error) {
         return text(null);
     }
 });
 
-EM_JS(char*, page_answer, (int number), {
+EM_JS(char*, page_answer, (int number, int last), {
     const answer = Module.asked[number];
-    if (!answer.done) return 0;
-    delete Module.asked[number];
+    if (!answer.done && !last) return 0;
+    delete Module.asked[number];                 // nobody hears what comes later
     let json = "null";
     try { json = JSON.stringify(answer.value) || "null"; } catch (error) {}
     const size = lengthBytesUTF8(json) + 1, place = _malloc(size);
@@ -99,9 +100,9 @@ Task wait_for(Node* owner, int number, Clock::time_point until, std::function<vo
     (void)owner;                                 // the answer is dropped when it is gone
     while (true) {
         co_await next_frame();
-        char* const answer = page_answer(number);
-        if (!answer && Clock::now() < until) continue;
-        Json value = answer ? Json::parse(taken(answer), nullptr, false) : Json();
+        char* const answer = page_answer(number, Clock::now() >= until);
+        if (!answer) continue;
+        Json value = Json::parse(taken(answer), nullptr, false);
         then(value.is_discarded() ? Json() : std::move(value));
         co_return;
     }

@@ -1,0 +1,67 @@
+// Signing in and keeping progress:  node --test web/server_test.mjs
+import assert from "node:assert/strict";
+import { generateKeyPairSync, sign } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, before, test } from "node:test";
+
+import { sentence, serve } from "./server.mjs";
+
+const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
+const saves = mkdtempSync(join(tmpdir(), "tolvgame-saves-"));
+const server = serve("web", saves);
+let home = "";
+before(() => new Promise((ready) => server.listen(0, "127.0.0.1", () => { home = `http://127.0.0.1:${server.address().port}`; ready(); })));
+after(() => { server.close(); rmSync(saves, { recursive: true }); });
+
+function wallet() {
+    const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+    let number = BigInt(`0x${Buffer.from(publicKey.export({ format: "jwk" }).x, "base64url").toString("hex")}`), address = "";
+    for (; number > 0n; number /= 58n) address = LETTERS[Number(number % 58n)] + address;
+    return { address, privateKey };
+}
+
+async function post(path, given, headers = {}) {
+    const answer = await fetch(`${home}/cloud/${path}`, { method: "POST", body: JSON.stringify(given), headers });
+    return { status: answer.status, cookie: answer.headers.get("set-cookie")?.split(";")[0], ...(answer.ok ? await answer.json() : {}) };
+}
+const get = async (path, headers = {}) => (await fetch(`${home}/cloud/${path}`, { headers })).json();
+const signature = ({ address, privateKey }, word) => sign(null, Buffer.from(sentence(address, word)), privateKey).toString("base64");
+
+test("a wallet's progress is its own, and a newer one is not overwritten unasked", async () => {
+    const me = wallet(), { word } = await get("word");
+    const { cookie } = await post("in", { address: me.address, word, signature: signature(me, word) });
+    assert.deepEqual(await get("session", { cookie }), { address: me.address });
+    assert.deepEqual(await get("load", { cookie }), { ok: true, exists: false, revision: 0 });
+
+    const save = async (data, revision, force = false) => { const { ok, conflict } = await post("save", { data, revision, force }, { cookie }); return ok || (conflict && "conflict"); };
+    assert.equal(await save("one", 0), true);
+    assert.equal(await save("two", 0), "conflict");
+    assert.equal(await save("three", 0, true), true);
+    const { data, revision } = await get("load", { cookie });
+    assert.deepEqual([data, revision], ["three", 2]);
+
+    assert.deepEqual(await get("load"), { ok: false, guest: true });
+    assert.equal((await post("save", { data: "x", revision: 2 })).guest, true);
+    assert.equal((await post("save", { data: "x", revision: 2 }, { cookie, origin: "http://elsewhere.example" })).status, 400);
+    await post("out", {}, { cookie });
+    assert.deepEqual(await get("session", { cookie }), { address: "" });
+});
+
+test("nobody gets in without the wallet's own signature on a fresh word", async () => {
+    const me = wallet(), other = wallet(), { word } = await get("word");
+    const cases = {
+        "another wallet's signature": { address: me.address, word, signature: signature({ ...other, address: me.address }, word) },
+        "a word of one's own": { address: me.address, word: "mine", signature: signature(me, "mine") },
+        "an address that is a path": { address: "../../index", word: (await get("word")).word, signature: "" },
+        "nothing": {},
+    };
+    for (const [why, given] of Object.entries(cases)) assert.equal((await post("in", given)).status, 403, why);
+    assert.equal((await post("in", { address: me.address, word, signature: signature(me, word) })).status, 403, "a word is good for one try");
+});
+
+test("only the page's own files are given out", async () => {
+    for (const [path, status] of [["/", 200], ["/page.js", 200], ["/..%2FREADME.md", 404], ["/%2e%2e/check", 404], ["/none", 404], ["/%", 200]])
+        assert.equal((await fetch(home + path)).status, status, path);
+});
