@@ -108,6 +108,8 @@ void sound_stage(Mason& m, bool far) {
     }
     const float door = std::min(6.0f, m.lot.width * 0.35f);
     roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (const size_t side : {size_t(1), size_t(3)}) m.advert(ring[side], ring[(side + 1) % 4], 4.5f, std::min(top - 6, m.lot.depth * 0.36f));      // films of the season
     m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
     if (far) return;
     scuffed_base(m);

@@ -50,19 +50,21 @@ void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
     if (!far) with(STUCCO, lerp(wall_color, trim_color, 0.5f) * 0.75f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.6f}, {0, 0.63f}}, false);
 }
 
+void Mason::advert(Vec2 a, Vec2 b, float foot, float high) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x}, middle = (a + b) / 2, at = middle + out * 0.06f;
+    for (float away = 3; away <= 15; away += 3)      // nobody looks at a wall close by
+        if (cells().at(lot.at(middle + out * away)) & Cells::BUILT) return;
+    board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70 + int(middle.x)) * float(BILLBOARDS)), 30);
+}
+
 void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
     constexpr float BASE = 0.9f, EVERY = 5.5f, BOARD_FROM = 3.6f;    // m; below hang whatever people spray and the game puts there
-    const Vec2 way = unit(b - a), out{-way.y, way.x}, middle = (a + b) / 2;
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
     const float whole = length(b - a);
     plain(a, b, 0, top);
     with(STUCCO, lerp(wall_color, neon_color, 0.45f) * 0.8f).moulding({a, b}, {{0.03f, 0}, {0.03f, BASE}, {0, BASE + 0.03f}}, false);
-    bool seen = true;                                // open ground in front of it
-    for (float away = 3; away <= 15; away += 3) seen = seen && !(cells().at(lot.at(middle + out * away)) & Cells::BUILT);
     const float high = std::min({top - BOARD_FROM - 0.4f, whole * 0.36f, 4.5f});
-    if (seen && high > 1.2f) {
-        const Vec2 at = middle + out * 0.06f;
-        board({at.x, BOARD_FROM + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70) * float(BILLBOARDS)), 30);
-    }
+    if (high > 1.2f) advert(a, b, BOARD_FROM, high);
     if (far) return;
     const int parts = bays(whole, EVERY);
     for (int k = 0; k <= parts; ++k) {

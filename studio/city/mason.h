@@ -41,6 +41,7 @@ public:
     // A long wall without windows: a painted base, pilasters, and an advert high up where many people see it.
     void low_wall(Vec2 a, Vec2 b, float top, bool far);      // beside and behind a house; with windows where a street runs by
     void long_wall(Vec2 a, Vec2 b, float top, bool far);
+    void advert(Vec2 a, Vec2 b, float foot, float high);     // painted on a wall that people see from afar
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
 
     // A whole box of a house above its ground floor: windows towards the street, painted ones at the sides and behind.
