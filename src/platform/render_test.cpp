@@ -203,6 +203,15 @@ const Case CASES[] = {
          put(s, mesh, {1, 0, 0}, paint(RED))->to = 5;                // the camera is 10 m away
      },
      [] { return counters().triangles == 20 && counters().draws == 1; }},
+
+    {"a plainer form may do without a whole surface: one triangle stands for it in the file",
+     [](Node* s) {
+         Surface ball = Mesh::ball(1)->surfaces()[0], trim = Mesh::box({2, 2, 2})->surfaces()[0];
+         ball.coarser = {{ball.indices.begin(), ball.indices.begin() + 60}};
+         trim.coarser = {{trim.indices.begin(), trim.indices.begin() + 3}};
+         put(s, std::make_shared<Mesh>(std::vector<Surface>{ball, trim}), {-1, 0, 0}, paint(RED))->scale = {0.05f, 0.05f, 0.05f};
+     },
+     [] { return counters().triangles == 20 && counters().draws == 1; }},
 };
 
 struct Album : Node {
