@@ -248,6 +248,9 @@ void main() {
     vec3 lamp = vec3(0.0), soft = light_around(n) * s.open, bright = vec3(0.0);
 #if LAMPS
     lamp = lamplight(world, face);
+#ifdef COAT
+    lamp *= 0.62 + 0.38 * n.y;                   // street lamps hang above a car: by that its form is seen at night
+#endif
     soft += lamp;
 #endif
 #if SUN
@@ -292,6 +295,9 @@ void main() {
     vec3 gleam = reflected(reflect(look, face), m_coat_rough, lamp);
 #if SUN
     gleam += sun * (sun_shine * 60.0 * pow(max(dot(reflect(look, face), sun_way), 0.0), 800.0));
+#endif
+#if LAMPS
+    gleam += lamp * (14.0 * pow(max(reflect(look, face).y, 0.0), 20.0));
 #endif
     seen = mix(seen, gleam, varnish);
 #endif
