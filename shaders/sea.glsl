@@ -3,6 +3,18 @@
 uniform sampler2D splat;
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // 4: ripples
 uniform float wet = 0.0;
+uniform sampler2D night_pools;               // what lamps and neon throw, seen from above
+uniform vec4 night_pool_rect = vec4(0.0, 0.0, 1.0, 1.0);
+
+// The lights of the shore behind a wave, drawn out towards the eye.
+vec3 shore_lights(vec2 place, vec2 way, vec2 slope) {
+    vec3 sum = vec3(0.0);
+    for (float far = 8.0; far < 100.0; far *= 1.9) {
+        vec2 at = (place + way * far + slope * 4.0 - night_pool_rect.xy) / night_pool_rect.zw;
+        sum += texture(night_pools, clamp(at, 0.0, 1.0)).rgb;
+    }
+    return sum;
+}
 
 vec2 ripples(vec2 at) { return texture(ground_details, vec3(at, 4.0)).xy * 2.0 - 1.0; }
 
@@ -33,6 +45,9 @@ void surface(inout Surface s) {
     s.glow = mirrored_street(n * 1.6, 0.35) * mirror;
 #else
     s.glow = sky(r, 1.5) * mirror;
+#endif
+#if LAMPS
+    s.glow += shore_lights(place, normalize(look.xz), slope) * (lamps * (0.05 + 0.5 * mirror));
 #endif
     float glitter = max(dot(r, sun_way), 0.0);
     s.glow += sun_light * (pow(glitter, 380.0) * 5.0 + pow(glitter, 24.0) * 0.05) * (1.0 - foam);

@@ -1,5 +1,7 @@
 #include "city/city_life.h"
 
+#include "characters/char_blobs.h"
+
 #include "city/daily_light.h"
 #include "city/world.h"
 
@@ -25,9 +27,32 @@ constexpr float LOOK_EVERY = 0.5f;               // s between two looks at lamps
 constexpr int POOL = 4;
 constexpr float LAMPS_ON = 0.35f;                // of `night`
 constexpr Color LAMP_LIGHT{1, 0.72f, 0.38f};
+constexpr float BLOBS_BY_DAY = 0.28f, BLOBS_BY_NIGHT = 0.14f;        // how dark the discs under people are
 
 // data/qk/lights.bin: one after the other. `prop` is the street lamp that carries it, or -1.
 struct Standing { Vec3 at; float r, g, b, energy, reach, prop; };
+
+// What all of them throw on the ground and the water, seen from above.
+std::shared_ptr<Texture> pools_of(const std::vector<Standing>& lights) {
+    constexpr int CELL = 4, WIDE = World::FW / CELL, HIGH = World::FH / CELL;     // m
+    std::vector<Vec3> sum(size_t(WIDE * HIGH));
+    for (const Standing& s : lights) {
+        const int reach = int(s.reach / CELL) + 1, x = int(s.at.x - World::OX) / CELL, z = int(s.at.z - World::OZ) / CELL;
+        for (int j = std::max(z - reach, 0); j <= std::min(z + reach, HIGH - 1); ++j)
+            for (int i = std::max(x - reach, 0); i <= std::min(x + reach, WIDE - 1); ++i) {
+                const Vec3 way = Vec3{float(World::OX + i * CELL + CELL / 2), 0, float(World::OZ + j * CELL + CELL / 2)} - s.at;
+                const float part = std::max(0.0f, 1 - dot(way, way) / (s.reach * s.reach));
+                sum[size_t(j * WIDE + i)] += Vec3{s.r, s.g, s.b} * (s.energy * part * part * 0.2f);
+            }
+    }
+    Image pools(WIDE, HIGH);
+    for (int j = 0; j < HIGH; ++j)
+        for (int i = 0; i < WIDE; ++i) {
+            const Vec3 c = sum[size_t(j * WIDE + i)];
+            pools.set(i, j, {std::min(c.x, 1.0f), std::min(c.y, 1.0f), std::min(c.z, 1.0f), 1});
+        }
+    return texture(pools);
+}
 
 }  // namespace
 
@@ -45,6 +70,8 @@ void CityLife::_hang_lights() {
     if (!bytes || bytes->size() % sizeof(Standing)) return warn("data/qk/lights.bin is missing or broken: the nights are dark");
     std::vector<Standing> all(bytes->size() / sizeof(Standing));
     std::memcpy(all.data(), bytes->data(), bytes->size());
+    Material::everywhere("night_pools", pools_of(all));
+    Material::everywhere("night_pool_rect", Vec4{World::OX, World::OZ, World::FW, World::FH});
     for (const Standing& s : all) {
         Light* const light = add<Light>();
         light->stands = true;
@@ -107,6 +134,7 @@ void CityLife::_apply(bool at_once) {
         sun->color = l.sun;
         sun->energy = l.energy;
     }
+    if (CharBlobs* const blobs = _game ? _game->child<CharBlobs>("CharBlobs") : nullptr) blobs->set_strength(lerp(BLOBS_BY_DAY, BLOBS_BY_NIGHT, night));
     if (lamp_mat) {
         lamp_mat->glow = LAMP_LIGHT;
         lamp_mat->glow_energy = 4 * l.lamps;

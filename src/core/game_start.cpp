@@ -1,4 +1,5 @@
 // How a game begins: what the command line asked for, then everything in the order in which it needs each other.
+#include "characters/char_blobs.h"
 #include "characters/clip_names.h"
 
 #include "city/bg_load.h"
@@ -276,6 +277,7 @@ void Game::_light_up() {
     sun = Daylight::hang_sun(this);
     const bool dark = tod_arg >= 0 && (tod_arg < 5.8f || tod_arg > 18.4f);
     Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);
+    if (Settings::compat()) add<CharBlobs>()->setup(this);
 }
 
 // The city: restored already behind the title, or now, or built. Without its plan there is no game.

@@ -137,6 +137,19 @@ SurfacePictures ground(int which) {
     }
 }
 
+// Its alpha is one number among others, and hides nothing.
+Image half(const Image& whole) {
+    Image small(whole.width() / 2, whole.height() / 2);
+    for (int y = 0; y < small.height(); ++y)
+        for (int x = 0; x < small.width(); ++x)
+            for (int k = 0; k < 4; ++k) {
+                const uint8_t* const at = whole.bytes() + (y * 2 * whole.width() + x * 2) * 4 + k;
+                const uint8_t* const below = at + whole.width() * 4;
+                small.bytes()[(y * small.width() + x) * 4 + k] = uint8_t((at[0] + at[4] + below[0] + below[4] + 2) / 4);
+            }
+    return small;
+}
+
 }  // namespace
 
 void surface_recipes(OrderBook& book) {
@@ -144,8 +157,9 @@ void surface_recipes(OrderBook& book) {
     for (int k = 0; k < GROUNDS; ++k)
         book.add({std::string("city/surface/") + NAMES[k], {}, [k](Shelf& shelf) {
             const SurfacePictures made = ground(k);
-            put(shelf, format("assets/tex/grounds/%d.jpg", k), without_alpha(made.color));
-            put(shelf, format("assets/tex/ground_details/%d.png", k), made.detail);
+            // The game lays only the first few; bumps are soft enough for half the size.
+            if (k <= SAND) put(shelf, format("assets/tex/grounds/%d.jpg", k), without_alpha(made.color));
+            if (k <= WATER) put(shelf, format("assets/tex/ground_details/%d.png", k), half(made.detail));
             if (k == ASPHALT) put(shelf, "assets/tex/asphalt_02_diff.jpg", without_alpha(made.color));
             if (k == PROMENADE) put(shelf, "assets/tex/city/t549_paver.jpg", without_alpha(made.color));
         }});
