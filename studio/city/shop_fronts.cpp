@@ -76,7 +76,9 @@ private:
     }
     void _box(float x, int k) {
         const float half = 0.14f + 0.10f * chance(k, seed, 1), high = SILL + 0.18f + 0.5f * chance(k, seed, 2);
-        m.with(PLAIN, bright(k, seed), LIT).box({x - half, SILL, back + 0.12f}, {x + half, high, back + 0.12f + half * 1.6f}, "yz");
+        const float front = back + 0.12f + half * 1.6f, label = (high - SILL) * 0.3f;
+        m.with(PLAIN, bright(k, seed), LIT).box({x - half, SILL, back + 0.12f}, {x + half, high, front}, "yz");
+        m.with(PLAIN, bright(k, seed + 1), LIT).quad({x - half, SILL + label, front + 0.01f}, {x + half, SILL + label, front + 0.01f}, {x + half, high - label, front + 0.01f}, {x - half, high - label, front + 0.01f});
     }
     void _screen(float x, int k) {
         const float z = back + 0.46f;
