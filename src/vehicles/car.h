@@ -66,6 +66,7 @@ public:
         bool ob_prev = false;
         int crosses = -1, came_from = -1;        // the junction that it drives over; the lane that led it there
         float waits = 0;                         // s at a junction
+        float line = 0;                          // m from its lane's end to where its middle is when it stands at the line
     } ai;
 
     Car* setup(World* world, Game* game, Vec3 at, float heading, Color paint, std::string mode = "parked", std::string kind = "");

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr float ROOM = 0.4f;                     // m between two who pass each other
-constexpr float NEAR = 45;                       // m: who is farther away is at another junction
+constexpr float ROOM = 1.1f;                     // m between two who pass each other: corners stick out in a turn
+constexpr float NEAR = 70;                       // m: who is farther away is at another junction
 constexpr float PATIENCE = 12;                   // s: then somebody left standing behind the junction is no reason to wait
 constexpr float LONG = 6, COURTESY = 3;          // s: who has waited long is let through by those who have just come
 

@@ -56,6 +56,14 @@ void Car::_ai_plan(int from) {
     ai.seg.insert(ai.seg.end(), turn.begin(), turn.end());
     ai.k = 0;
     ai.node = world->lane_end_node(ai.e, ai.dir);
+
+    // It stops before the painted line. Where there is none, its nose stays in its lane.
+    const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : plan(fwd());
+    ai.line = hull.y;
+    for (const Layout::Crossing& line : world->L.stop) {
+        const Vec2 way = end - line.p;
+        if (dot(way, on) > -1 && dot(way, on) < 14 && std::abs(dot(way, left_of(on))) < 2.5f) ai.line = dot(way, on) + hull.y + 0.3f;
+    }
 }
 
 void Car::_ai_step(float dt) {
@@ -91,8 +99,10 @@ void Car::_ai_step(float dt) {
 
     if (ai.k < ai.lane_n - 1) {
         const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
-        const float far = length(ai.seg[size_t(ai.lane_n) - 1] - here), stops = std::max(0.0f, (far - 0.8f) * 1.2f);
-        const bool too_late = light == 1 && far < 7 + 0.4f * spd, stop = light > 0 && far < SEES_LIGHTS && !too_late;
+        const float to_end = length(ai.seg[size_t(ai.lane_n) - 1] - here), to_line = to_end - ai.line;
+        const bool over_it = to_line < (ai.crosses == ai.node ? 0.5f : -0.5f);       // then it must clear the junction
+        const float far = over_it ? to_end : to_line, stops = std::max(0.0f, (far - (over_it ? 0.8f : 0.0f)) * 1.2f);
+        const bool too_late = light == 1 && spd > 2 && far < 7 + 0.4f * spd, stop = light > 0 && far < SEES_LIGHTS && !too_late && !over_it;
         if (stop && ai.crosses == ai.node) ai.crosses = -1;                // it had meant to go
         if (stop || (stops < spd + 1 && _gives_way(dt))) wanted = std::min(wanted, stops);
     }
