@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-class Boom; class Camera; class Car; class CityLife; class Collectibles; class FX; class Hud;
+class Boom; class Camera; class Car; class CityLife; class Collectibles; struct CostProfile; class FX; class Hud;
 class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class Voice; class World; class Image; struct Font;
 
 // Who a shot or a blow has met, and where.
@@ -163,6 +163,8 @@ private:
     bool _look_from(const std::string& view);            // false: nobody knows a view of that name
     bool _takes_itself() const;
     void _look_at_coast(std::vector<float> at);
+    void _perf_dump(), _cost_step();                     // cost.cpp
+    std::shared_ptr<CostProfile> _cost;
     Task _save_shot(std::string file, bool last), _take_looks(), _take_pause(), _try_settings();
     void _save_picture(const Image& picture, const std::string& file, bool last);        // last: the program ends
 

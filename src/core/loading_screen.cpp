@@ -17,10 +17,10 @@ constexpr int LAYER = 90;
 constexpr float HORIZON = 0.62f;                 // of the height
 
 const char* const HINTS[] = {
-    "Stars fade when nobody sees you. Walls help.",
+    "A hydrant that breaks makes a fountain.",
     "A taxi lets its tail out. A van doesn't.",
     "Roll out of a moving car and let it go on without you.",
-    "The roof of the Seaview Grand Hotel is worth the lift.",
+    "Nine stations play in every car. Q turns the dial.",
     "Z slows the world down. Not you.",
 };
 
@@ -41,7 +41,7 @@ void draw_sun(Canvas& canvas, Vec2 middle, float radius) {
     };
     for (size_t k = 0; k + 1 < std::size(BANDS); k += 2) {
         constexpr float FINE = 0.05f;            // each in thin slices, so that it changes colour on the way down
-        for (float low = BANDS[k]; low < BANDS[k + 1] - 1e-4f; low += FINE) band(low, std::min(low + FINE + 0.001f, BANDS[k + 1]));
+        for (float low = BANDS[k]; low < BANDS[k + 1] - 1e-4f; low += FINE) band(low, std::min(low + FINE + 0.004f, BANDS[k + 1]));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "core/pace_line.h"
 
 #include "core/game.h"
+#include "core/hd_pack.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
@@ -24,4 +25,5 @@ void PaceLine::step(float) {
     visible = Settings::on("show_fps");
     if (!visible || !game) return;
     text = format("Graphics: %s  •  %d FPS  •  3D %dp", game->quality_name().c_str(), int(counters().fps), ScreenFilter::I ? ScreenFilter::I->render_lines() : 0);
+    if (HdPack::state == "downloading" || HdPack::state == "error") text = HdPack::status_text() + "   •   " + text;
 }

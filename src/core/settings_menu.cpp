@@ -28,13 +28,13 @@ constexpr Row ROWS[] = {
     {"", "PRESET"},
     {"preset",       "Quality preset",                                       Settings::PRESETS},
     {"auto",         "Auto quality (lower settings when FPS drops)"},
-    {"hd",           "High quality graphics (HD pack ~download, sharper 3D; phones: slower, more data)", {}, 0, "", Row::LATER},
+    {"hd",           "High quality graphics (HD pack ~download, sharper 3D; phones: slower, more data)", {}, 0, "", Row::BROWSER},
     {"", "DISPLAY"},
     {"window",       "Window mode",                                          Settings::WINDOW},
     {"vsync",        "VSync"},
     {"fps_limit",    "FPS limit",                                            Settings::FPS},
     {"render_scale", "Resolution scale (100% = native)",                     {},                 5,  "%"},
-    {"web_lines",    "Browser 3D resolution (lines)",                        {},                40,  " p", Row::BROWSER},
+    {"web_lines",    "Browser 3D resolution (lines; 900+ also downloads the HD texture pack)", {}, 40, " p", Row::BROWSER},
     {"dyn_res",      "Dynamic resolution (drops only below 50 FPS)",         {},                 0,  "", Row::PHONE_OR_BROWSER},
     {"aa",           "Anti-aliasing",                                        Settings::AA},
     {"fov",          "Field of view",                                        {},                 1,  "°"},
@@ -224,7 +224,7 @@ void SettingsMenu::_refresh() {
 void SettingsMenu::_changed(const Row& row, float value, bool moving) {
     if (moving) Settings::set_soon(row.key, value);
     else Settings::set_v(row.key, value);
-    if (row.key == "web_lines" && value >= 900 && !Settings::on("hd")) Settings::set_soon("hd", 1);      // so fine a picture shows what textures lack
+    if (row.key == "web_lines" && value >= 900 && !Settings::on("hd")) Settings::set_soon("hd", 1);
     if (Sfx::I && !moving) Sfx::I->play_ui("ui_press");
     _refresh();
     _pending = REST;

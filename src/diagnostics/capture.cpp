@@ -213,7 +213,8 @@ bool Game::_look_from(const std::string& name) {
 void Game::_shot_tick() {
     ++shot_frames;
     const std::string& name = shot_args.name;
-    static const bool perf = run::flag("--perf"), all = run::flag("--perfall");
+    static const bool perf = run::flag("--perf"), all = run::flag("--perfall"), profile = run::flag("--cpuprof") || run::flag("--cpuprof_tops");
+    if (profile) _cost_step();
     if (perf && (shot_frames == shot_args.frames - 2 || (all && shot_frames % 10 == 0))) {
         const Counters& c = counters();
         say("PERF %s mobile=%s anime=%s draws=%d prims=%d objs=%d lines=%d peds=%d cars=%d", name.c_str(), Settings::mobile() ? "true" : "false",
@@ -221,6 +222,7 @@ void Game::_shot_tick() {
             ScreenFilter::I ? ScreenFilter::I->render_lines() : -1, peds.empty() ? -1 : int(peds.size()), int(cars.size()));
         say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes,
             c.objects, double(c.memory_mb));
+        if (run::flag("--perfdump")) _perf_dump();
     }
     if (shot_frames % 5 == 0) say("frame %d t=%d", shot_frames, int(scene::clock_us() / 1000));
 

@@ -1,0 +1,124 @@
+// What a picture costs: --perfdump lists the heaviest things in sight, --cpuprof switches off one kind of thing after the
+// other and tells how much time that saves. Both belong to --shot=.
+#include "diagnostics/cost.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "vehicles/car.h"
+
+#include "platform/camera.h"
+#include "platform/counters.h"
+#include "platform/mixer.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/skeleton.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int FROM_FRAME = 200, SAMPLES = 60;    // frames: settled by then; for each median
+constexpr size_t MOST_ROWS = 15;
+
+// "Bench_12" and "Bench_13" are one kind.
+std::string kind_of(std::string name) {
+    while (!name.empty() && (std::isdigit(name.back()) || std::string_view("_-@|").find(name.back()) != std::string_view::npos)) name.pop_back();
+    return name;
+}
+
+// Mixers and modifiers rest by a switch of their own.
+bool* active_of(Node* node) {
+    if (Mixer* const mixer = dynamic_cast<Mixer*>(node)) return &mixer->active;
+    if (Modifier* const modifier = dynamic_cast<Modifier*>(node)) return &modifier->active;
+    return nullptr;
+}
+
+int triangles_of(const Mesh& mesh) {
+    size_t corners = 0;
+    for (const Surface& surface : mesh.surfaces()) corners += surface.indices.empty() ? surface.points.size() : surface.indices.size();
+    return int(corners / 3);
+}
+
+}  // namespace
+
+void Game::_perf_dump() {
+    struct Row { int triangles; const Visual* what; float away; };
+    std::vector<Row> rows;
+    std::map<std::string, int> groups;
+    const Vec3 eye = Camera::current() ? Camera::current()->world_place().origin : Vec3();
+    for (const Visual* visual : all<Visual>()) {
+        if (!visual->mesh || !visual->in_sight()) continue;
+        const float away = length(visual->world_place().origin - eye);
+        if (visual->to > 0 && away > visual->to + 50) continue;
+        const int copies = visual->copies.empty() ? 1 : visual->shown_copies < 0 ? int(visual->copies.size()) : visual->shown_copies;
+        rows.push_back({triangles_of(*visual->mesh) * copies, visual, away});
+        groups[kind_of(visual->name)] += rows.back().triangles;
+    }
+    std::vector<std::pair<int, std::string>> heaviest;
+    for (const auto& [name, triangles] : groups) heaviest.emplace_back(triangles, name);
+    std::sort(heaviest.rbegin(), heaviest.rend());
+    std::stable_sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.triangles > b.triangles; });
+    for (size_t k = 0; k < std::min(MOST_ROWS, heaviest.size()); ++k) say("PERFDUMP group %s tris=%d", heaviest[k].second.c_str(), heaviest[k].first);
+    for (size_t k = 0; k < std::min(MOST_ROWS, rows.size()); ++k)
+        say("PERFDUMP [%d, %s, %d, %d, %d]", rows[k].triangles, rows[k].what->name.c_str(), int(rows[k].away), int(rows[k].what->shadow), int(rows[k].what->to));
+}
+
+void CostProfile::note(const std::string& name, Node* node, bool whole) {
+    auto kind = std::find_if(kinds.begin(), kinds.end(), [&](const Kind& k) { return k.name == name; });
+    if (kind == kinds.end()) kind = kinds.insert(kinds.end(), {name, {}, whole});
+    const bool* const active = active_of(node);
+    kind->things.push_back({node, node->steps, node->fixed_steps, active && *active, node->runs});
+}
+
+void CostProfile::set(const Kind& kind, bool on) {
+    for (const Switched& thing : kind.things) {
+        Node* const node = thing.node.get();
+        if (!node) continue;
+        if (kind.whole) node->runs = on ? thing.runs : Node::NEVER;
+        else if (bool* const active = active_of(node)) *active = on && thing.active;
+        else node->steps = on && thing.steps, node->fixed_steps = on && thing.fixed_steps;
+    }
+}
+
+void Game::_cost_step() {
+    if (shot_frames < FROM_FRAME) return;
+    if (!_cost) {
+        _cost = std::make_shared<CostProfile>();
+        if (run::flag("--cpuprof_tops")) {
+            for (Node* top : {static_cast<Node*>(this), static_cast<Node*>(world)})
+                for (Node* node : top->children())
+                    if (node != world) _cost->note("T:" + node->class_name() + ":" + kind_of(node->name.substr(0, 14)), node, true);
+        } else {
+            for (Node* node : all<Node>()) {
+                if (node == this) continue;      // it does the measuring
+                if (dynamic_cast<Car*>(node)) _cost->note("car", node);
+                if (dynamic_cast<Humanoid*>(node)) _cost->note("humanoid", node);
+                if (dynamic_cast<Mixer*>(node)) _cost->note("anim", node);
+                if (dynamic_cast<Modifier*>(node)) _cost->note("skelmod", node);
+                _cost->note("ALL", node);
+            }
+        }
+        say("CPUPROF groups=%d", int(_cost->kinds.size()));
+        return;
+    }
+    CostProfile& p = *_cost;
+    if (p.at >= 2 * p.kinds.size()) return;
+    p.samples.push_back(counters().step_ms + counters().tick_ms);
+    if (int(p.samples.size()) < SAMPLES) return;
+    std::nth_element(p.samples.begin(), p.samples.begin() + SAMPLES / 2, p.samples.end());
+    const float median = p.samples[SAMPLES / 2];
+    p.samples.clear();
+    const CostProfile::Kind& kind = p.kinds[p.at / 2];
+    if (p.at % 2 == 0) {
+        p.base = median;
+        say("CPUPROF BASE med=%.2f", double(median));
+        p.set(kind, false);
+    } else {
+        p.set(kind, true);
+        say("CPUPROF %s n=%d off_med=%.2f saves=%.2f", kind.name.c_str(), int(kind.things.size()), double(median), double(p.base - median));
+    }
+    ++p.at;
+}
