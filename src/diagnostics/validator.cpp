@@ -69,7 +69,7 @@ public:
     std::vector<std::string> lines, details;
     int total = 0;
 
-    template <class... More> void line(const char* how, More... more) { lines.push_back(format(how, more...)); }
+    void line(std::string text) { lines.push_back(std::move(text)); }
     void count(const std::vector<std::string>& found, size_t shown) {
         total += int(found.size());
         details.insert(details.end(), found.begin(), found.begin() + long(std::min(shown, found.size())));
@@ -162,16 +162,16 @@ int Validator::run(Game* game) {
     report.count(ramps, 10);
     report.count(floating, 20);
     report.line("=== TOLVGAME VALIDATOR ===");
-    report.line("props: %d  (ground-level collider shapes tested, bottom < 2 m: %d)   buildings: %d   ramps: %d",
-                props ? int(props->items.size()) : 0, faults.tested, int(world.buildings.size()), int(world.ramps.size()));
-    report.line("%-29s%d", "prop-vs-prop overlaps:", int(faults.pairs.size()));
-    report.line("%-29s%d", "prop-vs-building overlaps:", int(faults.walls.size()));
-    report.line("%-29s%d", "props on roads:", int(faults.roads.size()));
-    report.line("%-29s%d / %d points (incl. %d ped path samples)", "characters stuck:", int(unable.size()), int(places.size()), on_paths);
-    report.line("%-29s%d / %d parking + police spots", "cars in geometry:", int(parked.size()), spots);
-    report.line("%-29s%d / %d ends", "ramp ends not walkable:", int(ramps.size()), 2 * int(world.ramps.size()));
-    report.line("%-29s%d / %d live vehicles", "vehicles floating mid-air:", int(floating.size()), int(game->cars.size()));
-    report.line("TOTAL problems: %d   (%d ms)", report.total, int(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began).count()));
+    report.line(format("props: %d  (ground-level collider shapes tested, bottom < 2 m: %d)   buildings: %d   ramps: %d",
+                props ? int(props->items.size()) : 0, faults.tested, int(world.buildings.size()), int(world.ramps.size())));
+    report.line(format("%-29s%d", "prop-vs-prop overlaps:", int(faults.pairs.size())));
+    report.line(format("%-29s%d", "prop-vs-building overlaps:", int(faults.walls.size())));
+    report.line(format("%-29s%d", "props on roads:", int(faults.roads.size())));
+    report.line(format("%-29s%d / %d points (incl. %d ped path samples)", "characters stuck:", int(unable.size()), int(places.size()), on_paths));
+    report.line(format("%-29s%d / %d parking + police spots", "cars in geometry:", int(parked.size()), spots));
+    report.line(format("%-29s%d / %d ends", "ramp ends not walkable:", int(ramps.size()), 2 * int(world.ramps.size())));
+    report.line(format("%-29s%d / %d live vehicles", "vehicles floating mid-air:", int(floating.size()), int(game->cars.size())));
+    report.line(format("TOTAL problems: %d   (%d ms)", report.total, int(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began).count())));
 
     std::string whole;
     for (const auto* part : {&report.lines, &report.details})

@@ -207,33 +207,26 @@ void gl::settle() {
 #endif
 }
 
-void gl::copy(GLenum kind, Step from, Step to, int layer) {
-    static GLuint frames[2];
-    if (!frames[0]) glGenFramebuffers(2, frames);
-    GLint before[2];
-    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before[0]);
-    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &before[1]);
+void gl::make_steps(const Target& target, int levels) {
+    glBindTexture(GL_TEXTURE_2D, target.color);
+    if (has_card()) return glGenerateMipmap(GL_TEXTURE_2D);
+    GLint before = 0;
+    GLuint frames[2];
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+    glGenFramebuffers(2, frames);
     constexpr GLenum ENDS[] = {GL_READ_FRAMEBUFFER, GL_DRAW_FRAMEBUFFER};
-    for (int k = 0; k < 2; ++k) {
-        const Step& end = k ? to : from;
-        glBindFramebuffer(ENDS[k], frames[k]);
-        if (kind == GL_TEXTURE_2D) glFramebufferTexture2D(ENDS[k], GL_COLOR_ATTACHMENT0, kind, end.texture, end.level);
-        else glFramebufferTextureLayer(ENDS[k], GL_COLOR_ATTACHMENT0, end.texture, end.level, layer);
-    }
-    glBlitFramebuffer(0, 0, from.width, from.height, 0, 0, to.width, to.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
-    settle();
-    for (int k = 0; k < 2; ++k) glBindFramebuffer(ENDS[k], GLuint(before[k]));
-}
-
-void gl::make_steps(GLenum kind, Step first, int levels, int layers) {
-    glBindTexture(kind, first.texture);
-    if (has_card()) return glGenerateMipmap(kind);
-    for (int layer = 0; layer < layers; ++layer)
-        for (Step from = first; from.level + 1 < levels;) {
-            const Step to{from.texture, from.level + 1, std::max(from.width / 2, 1), std::max(from.height / 2, 1)};
-            copy(kind, from, to, layer);
-            from = to;
+    for (int level = 1; level < levels; ++level) {
+        for (int k = 0; k < 2; ++k) {
+            glBindFramebuffer(ENDS[k], frames[k]);
+            glFramebufferTexture2D(ENDS[k], GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.color, level - 1 + k);
         }
+        const auto size = [&](int whole, int step) { return std::max(whole >> step, 1); };
+        glBlitFramebuffer(0, 0, size(target.width, level - 1), size(target.height, level - 1), 0, 0, size(target.width, level), size(target.height, level),
+                          GL_COLOR_BUFFER_BIT, GL_LINEAR);
+        settle();
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
+    glDeleteFramebuffers(2, frames);
 }
 
 void gl::drop(Target& t) {

@@ -63,17 +63,15 @@ struct Target {
 enum Depth { NO_DEPTH, DEPTH, DEPTH_TO_READ };   // to read: `depth` is a texture
 Target make_target(int width, int height, GLenum format, Depth depth = NO_DEPTH, int levels = 1);
 void settle();                                   // after a picture that others will read
-struct Step { GLuint texture; int level, width, height; };       // one of a texture's sizes
-void copy(GLenum kind, Step from, Step to, int layer = 0);
-void make_steps(GLenum kind, Step first, int levels, int layers = 1);        // the smaller ones
+void make_steps(const Target& target, int levels);       // the smaller ones
 void drop(Target& target);                       // harmless on an empty one
 
 const Target& picture();                         // the frame as it will be shown, in display colours; controls paint over it
 
 GLuint id_of(const Texture& texture);            // 0 in blind runs
 bool tiles(const Texture& texture);              // goes on beyond its edges and has smaller steps, as pictures on things do
-bool halve(const Texture& texture);              // gives up its finest step for memory; false: it is small already
-bool halved(const Texture& texture);
+bool saves_memory();                             // layers are kept at half their size from now on
+bool is_saved(const Texture& texture);           // it was made that way
 GLenum kind_of(const Texture& texture);          // GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY or GL_TEXTURE_3D
 const Texture& white(GLenum kind = GL_TEXTURE_2D);                           // for a map that is missing
 }

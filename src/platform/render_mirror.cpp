@@ -53,7 +53,7 @@ void render::draw_mirror(Frame frame, uint64_t scene) {
     draw_solid(things, scene & ~WET, TO_MIRROR);
     glFrontFace(GL_CW);
     draw_sky(frame);
-    gl::make_steps(GL_TEXTURE_2D, {image.color, 0, image.width, image.height}, STEPS);
+    gl::make_steps(image, STEPS);
 
     const gl::Program& pull = screen_pass("streaks");
     pull.use();

@@ -309,21 +309,18 @@ struct Worn {
 } worn;
 
 // Without a card, more than 64 MB of pictures make the driver finish what it has, and begin anew, several times a frame. So
-// the finest step goes that the player's setting blurs away anyhow, and comes back when he wants it.
-bool keeps_half() { return gl::software() && view::quality.blur > 0.5f; }
-
+// layers go without the finest step when the player's setting blurs it away anyhow, and get it back when he wants it.
 void fit_memory(const Texture& texture) {
-    if (gl::halved(texture) == keeps_half()) return;
-    const bool changed = keeps_half() ? gl::halve(texture) : assets::refresh(texture.path);
-    if (changed) std::fill(std::begin(worn.textures), std::end(worn.textures), 0);       // both bind what they like
+    if (gl::kind_of(texture) != GL_TEXTURE_2D_ARRAY || gl::is_saved(texture) == gl::saves_memory() || texture.path.empty()) return;
+    if (assets::refresh(texture.path)) std::fill(std::begin(worn.textures), std::end(worn.textures), 0);       // it binds what it likes
 }
 
 // How pictures on things are read: as blurred as the player's memory is small, and sharp at grazing angles where wanted.
-GLuint sampler(bool sharp) {
-    static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2];
-    auto& s = samplers[sharp];
+GLuint sampler(bool sharp, bool saved) {
+    static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2][2];
+    auto& s = samplers[sharp][saved];
     const int sharpness = sharp && gl::has_card() ? view::quality.sharpness : 1;      // processors take minutes over it
-    const float blur = std::max(0.0f, view::quality.blur - (keeps_half() ? 1 : 0));
+    const float blur = std::max(0.0f, view::quality.blur - (saved ? 1 : 0));
     if (s.id && s.blur == blur && s.sharpness == sharpness) return s.id;
     if (!s.id) glGenSamplers(1, &s.id);
     s.blur = blur, s.sharpness = sharpness;
@@ -345,7 +342,7 @@ void wear(int unit, GLenum kind, GLuint id) {
 void wear(int unit, const Texture& texture, bool sharp) {
     if (gl::tiles(texture)) fit_memory(texture);
     wear(unit, gl::kind_of(texture), gl::id_of(texture));
-    const GLuint how = gl::tiles(texture) ? sampler(sharp) : 0;
+    const GLuint how = gl::tiles(texture) ? sampler(sharp, gl::is_saved(texture)) : 0;
     if (worn.samplers[unit & 31] != how) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = how);
 }
 

@@ -71,7 +71,7 @@ void render::take_in_sky(const Frame& frame) {
     gl::draw_screen();
     glDisable(GL_SCISSOR_TEST);
     next_row = (next_row + ROWS_A_FRAME) % HIGH;
-    if (at_once || next_row == 0) gl::make_steps(GL_TEXTURE_2D, {panorama.color, 0, WIDE, HIGH}, LEVELS);
+    if (at_once || next_row == 0) gl::make_steps(panorama, LEVELS);
     gl::settle();
 }
 

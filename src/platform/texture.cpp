@@ -4,6 +4,7 @@
 #include "platform/gl.h"
 #include "platform/image.h"
 #include "platform/print.h"
+#include "platform/view.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -14,16 +15,14 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
-    bool tiles = false, halved = false;
-    int layers = 1;
+    bool tiles = false, saved = false;
     float mb = 0;
     std::vector<Image> kept;
     ~Stored() {
         frame::counted().texture_mb -= mb;
         if (id && window::open()) glDeleteTextures(1, &id);
     }
-    void takes(int width, int height, int levels) {
-        frame::counted().texture_mb -= mb;
+    void takes(int width, int height, int layers, int levels) {
         mb = float(width) * float(height) * float(layers) * 4 / 1048576 * (levels > 1 ? 4 / 3.0f : 1);
         frame::counted().texture_mb += mb;
     }
@@ -48,50 +47,79 @@ std::shared_ptr<Stored> stored(Vec2 size, GLenum kind) {
     return made;
 }
 
+// Every channel is a number of its own: alpha hides nothing.
+Image half(const Image& whole) {
+    const int width = std::max(whole.width() / 2, 1), height = std::max(whole.height() / 2, 1);
+    const int right = whole.width() > 1 ? 4 : 0, down = whole.height() > 1 ? whole.width() * 4 : 0;
+    Image small(width, height);
+    uint8_t* to = small.bytes();
+    for (int y = 0; y < height; ++y) {
+        const uint8_t* from = whole.bytes() + y * 2 * down;
+        for (int x = 0; x < width; ++x, from += 2 * right)
+            for (int k = 0; k < 4; ++k) *to++ = uint8_t((from[k] + from[k + right] + from[k + down] + from[k + right + down] + 2) / 4);
+    }
+    return small;
+}
+
+// A picture with all its smaller steps. Without a card the driver is slow at making those, and stumbles over them later.
+void send_steps(GLenum kind, const Image& image, int layer, int levels) {
+    Image smaller;
+    for (int level = 0; level < levels; ++level) {
+        const Image& step = level ? smaller : image;
+        if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
+        else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
+        if (gl::has_card()) return;
+        if (level + 1 < levels) smaller = half(step);
+    }
+}
+
+constexpr int WORTH_SAVING = 128;                // pixels
+
 // Layers and slices of a volume alike.
-std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, int levels) {
+std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps) {
     const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height();
     auto made = stored({float(width), float(height)}, kind);
     if (!made->id) {
         made->kept = images;
         return made;
     }
-    glTexStorage3D(kind, levels, GL_RGBA8, width, height, std::max<int>(1, int(images.size())));
-    made->layers = std::max<int>(1, int(images.size()));
-    made->takes(width, height, levels);
+    made->saved = steps && gl::saves_memory();
+    const bool halved = made->saved && std::min(width, height) >= WORTH_SAVING;
+    const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
+    glTexStorage3D(kind, levels, GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
+    made->takes(w, h, int(images.size()), levels);
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
         const Image resized = fits ? Image() : images[k].resized(width, height);
-        glTexSubImage3D(kind, 0, 0, 0, k, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE, (fits ? images[k] : resized).bytes());
+        const Image& whole = fits ? images[k] : resized;
+        send_steps(kind, halved ? half(whole) : whole, k, levels);
     }
     return made;
 }
 }
 
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
-    const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
     auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
     if (!made->id) {
         made->kept = {image};
         return made;
     }
+    const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
     glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
-    made->takes(width, height, levels);
-    if (image.width() > 0 && image.height() > 0)
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
-    if (mipmaps) gl::make_steps(GL_TEXTURE_2D, {made->id, 0, width, height}, levels);
+    made->takes(width, height, 1, levels);
+    if (image.width() > 0 && image.height() > 0) send_steps(GL_TEXTURE_2D, image, 0, levels);
+    if (mipmaps && gl::has_card()) glGenerateMipmap(GL_TEXTURE_2D);
     made->tiles = mipmaps;
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
 }
 
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
-    const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height(), levels = levels_of(width, height);
-    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, levels);
+    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true);
     if (made->id) {
-        gl::make_steps(GL_TEXTURE_2D_ARRAY, {made->id, 0, width, height}, levels, made->layers);
+        if (gl::has_card()) glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
@@ -99,7 +127,7 @@ std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
 }
 
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
-    const auto made = deep(slices, GL_TEXTURE_3D, 1);
+    const auto made = deep(slices, GL_TEXTURE_3D, false);
     if (made->id) filter(GL_TEXTURE_3D, GL_LINEAR, GL_CLAMP_TO_EDGE);
     return made;
 }
@@ -110,35 +138,12 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.kind, from.kind);
     std::swap(to.kept, from.kept);
     std::swap(to.mb, from.mb);
-    std::swap(to.halved, from.halved);
-    std::swap(to.layers, from.layers);
+    std::swap(to.saved, from.saved);
     std::swap(to.size, from.size);
 }
 
-bool gl::halved(const Texture& texture) { return static_cast<const Stored&>(texture).halved; }
-
-// Its second step becomes the first.
-bool gl::halve(const Texture& texture) {
-    constexpr int LEAST = 128;                   // pixels: smaller ones are left alone
-    auto& whole = const_cast<Stored&>(static_cast<const Stored&>(texture));
-    const int width = int(whole.size.x) / 2, height = int(whole.size.y) / 2;
-    if (!whole.id || !whole.tiles || whole.halved || std::min(width, height) < LEAST / 2) return false;
-    GLuint small = 0;
-    glGenTextures(1, &small);
-    glBindTexture(whole.kind, small);
-    const int levels = levels_of(width, height);
-    if (whole.kind == GL_TEXTURE_2D) glTexStorage2D(whole.kind, levels, GL_RGBA8, width, height);
-    else glTexStorage3D(whole.kind, levels, GL_RGBA8, width, height, whole.layers);
-    filter(whole.kind, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
-    for (int layer = 0; layer < whole.layers; ++layer)
-        for (int level = 0, w = width, h = height; level < levels; ++level, w = std::max(w / 2, 1), h = std::max(h / 2, 1))
-            gl::copy(whole.kind, {whole.id, level + 1, w, h}, {small, level, w, h}, layer);
-    glDeleteTextures(1, &whole.id);
-    whole.id = small;
-    whole.halved = true;
-    whole.takes(width, height, levels);
-    return true;
-}
+bool gl::saves_memory() { return software() && view::quality.blur > 0.5f; }
+bool gl::is_saved(const Texture& texture) { return static_cast<const Stored&>(texture).saved; }
 
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
 bool gl::tiles(const Texture& texture) { return static_cast<const Stored&>(texture).tiles; }
@@ -154,7 +159,8 @@ const Texture& gl::white(GLenum kind) {
 Image Texture::read() const {
     const auto& from = static_cast<const Stored&>(*this);
     if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
-    const int width = int(size.x) / (from.halved ? 2 : 1), height = int(size.y) / (from.halved ? 2 : 1);
+    const bool halved = from.saved && std::min(size.x, size.y) >= WORTH_SAVING;
+    const int width = int(size.x) / (halved ? 2 : 1), height = int(size.y) / (halved ? 2 : 1);
     Image image(width, height);
     GLint before = 0;
     GLuint frame = 0;
@@ -166,6 +172,6 @@ Image Texture::read() const {
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
     glDeleteFramebuffers(1, &frame);
-    if (from.halved) return image.resized(int(size.x), int(size.y));
+    if (halved) return image.resized(int(size.x), int(size.y));
     return image;
 }
