@@ -169,6 +169,19 @@ TEST_F(CarTest, TrafficMeetsThePlayersCar) {
     }
 }
 
+TEST_F(CarTest, TrafficPullsOutPastAParkedCar) {
+    Car* const parked = stand_on({61, 0, 40}, "van");
+    me().position = game->world->start_pos;
+    Car* const traffic = game->_add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
+    traffic->ai_respawn_lane(61, 0, 25);
+    int touching = 0, seconds = 0;
+    for (; seconds < 30 && dot(traffic->position - parked->position, parked->fwd()) < 6; ++seconds)
+        for (int i = 0; i < 60; ++i) stage->frame(), touching += game->at_bumper(*traffic, -0.1f) != nullptr;
+    EXPECT_LT(seconds, 20);
+    EXPECT_EQ(touching, 0);
+    parked->retire(), traffic->retire();
+}
+
 TEST_F(CarTest, LeapsOutOfAMovingCar) {
     Car* const car = stand_on({61, 0, 20}, "sports");
     me().enter_car(car);
