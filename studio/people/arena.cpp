@@ -24,7 +24,7 @@ Person mutant() {
             .nose_long = 0.85f, .age = 1}});
     Person p = someone("tb_mutant", "Mutant", body, {.skin = 0x7f9a62, .hair = 0x2a3a20, .eyes = 0xe0b020, .brows = 0.4f,
         .blush = 0}, {.locks = 0, .cap = 0}, 0.01f);
-    p.parts[0].share = 0.62f;
+    p.parts[0].share = 0.62f, p.chest = 0.240f;
     const auto skin = p.parts[0].paint;
     p.parts[0].paint = [=](Vec3 q, Vec3 n) { return mixed(skin(q, n), hex(0x55307a),
         0.55f * step_up(0.62f, 0.85f, 1 - std::abs(noise(q * 16.0f)))); };    // veins

@@ -82,12 +82,12 @@ Person brute() {
     const Looks looks{.skin = 0xb07a56, .hair = 0x1e1612, .eyes = 0x3e2c1e, .stubble = 0.9f, .brows = 1.3f, .shaved = 0.7f,
         .scar = 0xd29a84};
     Person p = someone("tb_brute", "Brute", body, looks, {.locks = 0, .cap = 0});
-    p.parts[0].share = 0.40f;
+    p.parts[0].share = 0.40f, p.chest = 0.235f;
     p.parts.push_back(beard(body, looks, 1.6f, "Brute_Beard", "Brute_Hair"));
     const Trousers cut{.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true};
     const Field pants = trousers(body, cut);
     Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.013f, .loose = 0.000f, .falls = 0.3f,
-        .neck = Top::CREW, .pads = 0.008f, .armhole = 0.001f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
+        .neck = Top::CREW, .pads = 0.008f, .armhole = 0.010f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
     vest.cell = 0.0045f;
     p.parts.push_back(vest);
     p.parts.push_back(dyed("Brute_Bottoms", pants, LEGS_BOX, 0.20f));
@@ -121,7 +121,7 @@ Person in_tracksuit(const std::string& kind, const std::string& name, Body body,
             float shell = ball(q - Vec3{0, 1.6f, -2.4f}, {10.4f, 13.2f, 12.4f});
             shell = join(shell, ball(q - Vec3{0, -9.5f, -3.0f}, {9.6f, 8.0f, 9.6f}), 3);
             shell += 0.25f * (creases(point, unit(Vec3{0.3f, 0.5f, 1}), 0.035f, 0.09f) - 0.5f);
-            const float face = ball(q - Vec3{0, -1.6f, 9.5f}, {7.3f, 10.4f, 11.5f});
+            const float face = ball(q - Vec3{0, -2.6f, 9.5f}, {7.3f, 11.8f, 11.5f});
             float d = without(shell, face, 0.8f);
             d = std::max(d, -12.5f - q.y - 0.5f * std::max(0.0f, q.z));
             return join(below(point), d * body->cm, 0.012f);

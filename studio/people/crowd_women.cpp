@@ -9,7 +9,7 @@ Person tourist_woman() {
         .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f},
                        {.length = 18, .thick = 1.7f, .locks = 150, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f,
                            .fall = 0.7f, .curl = 0.35f, .melt = 0.6f, .line = 6.5f}, 0.04f);
-    const Trousers cut{.waist = 1.06f, .hem = 0.10f, .knee = 0.022f, .ankle = 0.020f, .ease = 0.012f, .crease = true};
+    const Trousers cut{.waist = 1.06f, .hem = 0.125f, .knee = 0.022f, .ankle = 0.026f, .ease = 0.012f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f,
         .flare = 0.018f, .falls = 0.35f, .neck = Top::SCOOP, .depth = 0.085f, .pads = 0.003f, .rolled = 0.02f}, hips),
@@ -25,7 +25,7 @@ Person beach_woman() {
         .blush = 0.5f},
                        {.length = 24, .thick = 1.5f, .locks = 170, .comb = {0, 0.2f, -0.8f}, .part = 1.2f, .lift = 1.2f,
                            .fall = 0.75f, .curl = 0.3f, .melt = 0.45f, .line = 6.8f}, 0.04f);
-    const Field shorts = trousers(body, {.waist = 1.035f, .hem = 0.745f, .knee = 0.030f, .ankle = 0.030f, .ease = 0.005f,
+    const Field shorts = trousers(body, {.waist = 1.035f, .hem = 0.745f, .knee = 0.030f, .ankle = 0.030f, .ease = 0.010f,
         .wrinkles = 0.6f, .cuffs = true});
     p.parts.push_back(dyed("BeachW_Shirt", top(body, {.hem = 1.095f, .sleeve = 0, .ease = 0.005f, .loose = 0.010f,
         .falls = 0.55f, .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.020f, .wrinkles = 0.7f}), TOP_BOX, 0.13f));

@@ -6,7 +6,7 @@ namespace {
 
 constexpr float DEGREE = PI / 180;
 constexpr float LEG_LENGTH = 0.817f;             // m: hip joint to ankle, not quite stretched
-constexpr float BEHIND = 0.10f;                  // a foot stays longer behind the hips than before them: the heel rises there
+constexpr float BEHIND[] = {0.09f, 0.10f};       // walking, running: a foot stays longer behind the hips than before them: the heel rises there
 
 float wave(float phase) { return std::cos(2 * PI * phase); }
 
@@ -19,7 +19,7 @@ Foot standing(const Gait& gait, float k) {
     const float travel = gait.speed * gait.cycle * gait.stands;
     const float toes_up = gait.strike * smoothstep(0.22f, 0.0f, k);
     const float heel_up = gait.push * std::pow(std::clamp((k - 0.50f) / 0.50f, 0.0f, 1.0f), 1.7f);
-    return {travel * (0.5f - BEHIND - k), 0, toes_up - heel_up};
+    return {travel * (0.5f - lerp(BEHIND[0], BEHIND[1], running(gait)) - k), 0, toes_up - heel_up};
 }
 
 Foot foot_at(const Gait& gait, float phase) {

@@ -241,7 +241,7 @@ Person roxy() {
     Person p = hero("tb_roxy", "roxy", body, looks, big_hair(), 0.04f);
     rename(p, "roxy");
     p.parts[2].mesh = p.parts[2].material = "roxy_Coif";
-    const Field jeans = trousers(body, {.waist = 1.050f, .hem = 0.735f, .knee = 0.020f, .ankle = 0.020f, .ease = 0.004f,
+    const Field jeans = trousers(body, {.waist = 1.050f, .hem = 0.735f, .knee = 0.020f, .ankle = 0.020f, .ease = 0.009f,
         .wrinkles = 0.6f, .jeans = true, .belt = true, .cuffs = true});
     p.parts.push_back(worn("roxy_Top", top(body, {.hem = 1.120f, .sleeve = 0.36f, .ease = 0.006f, .loose = 0.014f,
         .flare = 0.018f, .falls = 0.75f, .neck = Top::SCOOP, .depth = 0.115f}), TOP_BOX, 0.13f, plain(hex(0xff3f97))));

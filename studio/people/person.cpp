@@ -59,21 +59,43 @@ const std::vector<Carrier>& carriers() {
     return all;
 }
 
+constexpr float HINGE = 2.2f;    // 1: elbows and knees are as soft as all other joints
+
 // The place alone decides which bones carry a point, so that skin and cloth move together.
-void hang(Vec3 p, bool on_head, std::array<uint16_t, 4>& bones, Vec4& weights) {
+void hang(Vec3 p, bool on_head, float chest, std::array<uint16_t, 4>& bones, Vec4& weights) {
     bones = {uint16_t(rig_bone("Head")), 0, 0, 0};
     weights = {1, 0, 0, 0};
     if (on_head) return;
+    // The underside of a wide sleeve is as near to the trunk as to the arm, yet it goes with the arm.
+    static const Vec3 shoulder = sculpting_pose().at[rig_bone("LeftArm")], along_arm = unit(sculpting_pose().at[rig_bone("LeftForeArm")] - shoulder);
+    const Vec3 from_shoulder = folded(p) - shoulder;
+    const float down_arm = dot(from_shoulder, along_arm), off_arm = length(from_shoulder - along_arm * down_arm);
+    const float in_sleeve = step_up(0.06f, 0.15f, down_arm) * step_up(0.125f, 0.090f, off_arm) *
+                            step_up(chest, chest + 0.02f, std::abs(p.x));
+
     std::vector<std::pair<float, int>> pull;
     for (const Carrier& c : carriers()) {
         const Vec3 way = c.b - c.a, off = p - c.a;
         const float k = clamped(dot(off, way) / dot(way, way));
         float far = length((off - way * k) * c.squeeze) / lerp(c.ra, c.rb, k);
         if (p.x * c.a.x < 0 && std::abs(c.a.x) > 0.02f) far *= 1 + std::min(3.0f, std::abs(p.x) * 30);    // the other leg
+        if (std::abs(c.a.x) < 0.01f) far *= 1 + 2 * in_sleeve;
         const float near = 1 / std::max(far, 0.25f), n2 = near * near, n4 = n2 * n2;
         pull.push_back({n4 * n4, c.bone});
     }
     std::partial_sort(pull.begin(), pull.begin() + 4, pull.end(), std::greater<>());
+    // Elbows and knees bend far: the softer the passage from bone to bone, the flatter they would fold.
+    static const auto hinges = [] {
+        std::vector<std::pair<int, int>> pairs;
+        for (const std::string side : {"Left", "Right"})
+            for (const auto& [upper, lower] : {std::pair{"Arm", "ForeArm"}, {"UpLeg", "Leg"}})
+                pairs.push_back({rig_bone(side + upper), rig_bone(side + lower)});
+        return pairs;
+    }();
+    const auto both = std::minmax(pull[0].second, pull[1].second);
+    if (std::find(hinges.begin(), hinges.end(), std::pair<int, int>(both)) != hinges.end())
+        for (int i = 3; i >= 0; --i) pull[i].first = std::pow(pull[i].first / pull[0].first, HINGE);
+
     float sum = 0;
     for (int i = 0; i < 4; ++i) sum += pull[i].first;
     for (int i = 0; i < 4; ++i) bones[i] = uint16_t(pull[i].second), (&weights.x)[i] = pull[i].first / sum;
@@ -206,7 +228,7 @@ std::vector<Part> with_faces(std::vector<Part> parts) {
         face.box.low.y = COLLAR, face.box.size.y = top - COLLAR;
         face.cell = 0.0025f, face.share = FACE;
         rest.box.size.y = COLLAR + 0.008f - rest.box.low.y, rest.share -= SHARED;
-        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(COLLAR - 0.003f, COLLAR + 0.003f, p.y); };    // tucked in
+        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(COLLAR + 0.001f, COLLAR + 0.007f, p.y); };    // tucked in
         parts.push_back(std::move(face));
     }
     return parts;
@@ -320,7 +342,7 @@ gltf::Model model_of(const Person& person) {
         s.uv = part.cloth ? shape.cloth : shape.uv;
         if (part.cloth) s.uv2 = shape.uv;
         s.bones.resize(s.points.size()), s.weights.resize(s.points.size());
-        for (size_t i = 0; i < s.points.size(); ++i) hang(s.points[i], part.on_head, s.bones[i], s.weights[i]);
+        for (size_t i = 0; i < s.points.size(); ++i) hang(s.points[i], part.on_head, person.chest, s.bones[i], s.weights[i]);
 
         std::vector<int> chart = shape.chart;
         const Thinning seams{part.fine ? part.fine : usual_fineness, chart, false};

@@ -23,12 +23,13 @@ struct Part {
 
 // What lies deeper than this under a part that is worn over it is never seen and left out; what lies deep inside any part
 // isn't either.
-inline constexpr float HIDDEN = 0.005f, DEEP_INSIDE = 0.022f;    // m
+inline constexpr float HIDDEN = 0.003f, DEEP_INSIDE = 0.022f;    // m
 
 struct Person {
     std::string kind;                                    // "tb_tolv"
     std::vector<Part> parts;
     int colors = 512, normals = 512, hair_colors = 256;  // pixels of the pictures
+    float chest = 0.195f;                                // m: half as wide as the trunk is below the arms
     size_t triangles = 12000, middle = 3000, far = 600, shadow = 900;
 };
 

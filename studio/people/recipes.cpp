@@ -27,7 +27,7 @@ gltf::Model soldier() {
         check_clip(clip);
         model.clips.push_back(std::move(clip));
     };
-    Gait walk{"Walk", 1.67f, 1.04f, 0.59f, 20, 50, 0.055f, 0.018f, 0.028f, 9, 6, 1, 24, 14, 0.008f, 0.065f};
+    Gait walk{"Walk", 1.67f, 1.04f, 0.59f, 20, 53, 0.055f, 0.028f, 0.028f, 9, 6, 1, 24, 14, 0.003f, 0.065f};
     Gait run{"Run", 4.30f, 0.66f, 0.30f, 5, 50, 0.190f, 0.030f, 0.010f, 10, 5, 10, 36, 84, 0.040f, 0.065f};
     add(clip_of(walk), "Walk");
     add(clip_of(run), "Run");
@@ -43,6 +43,9 @@ std::vector<std::string> sources(std::initializer_list<const char*> clips) {
     for (const char* clip : clips) files.push_back(format("studio/people/%s.cpp", clip));
     return files;
 }
+
+constexpr const char* DRESSED[] = {"tb_tolv", "tb_nico", "tb_roxy", "tb_deacon", "tb_dre", "tb_street", "tb_tourist", "tb_tourist_w", "tb_beach_w",
+    "tb_business", "tb_biz_w", "tb_boss", "tb_brute", "tb_gang", "tb_hoody", "tb_police", "tb_cop", "tb_swat", "tb_swat2", "michelle"};
 
 }  // namespace
 
@@ -70,6 +73,14 @@ void people_recipes(OrderBook& book) {
             }
         check_clip_names(names);
         shelf.put("assets/models/tb_tolv.glb", model.bytes());
+    }});
+
+    // Nothing comes of it but the word that all clothes fit.
+    std::vector<std::string> tried_on = sources({"fit"});
+    for (const Source& family : FAMILIES) tried_on.push_back(format("studio/people/%s.cpp", family.file));
+    for (const char* kind : DRESSED) tried_on.push_back(format("people/%s", kind));
+    book.add({"people/fit", tried_on, [](Shelf&) {
+        for (const char* kind : DRESSED) check_fit(kind);
     }});
 
     for (const Source& family : FAMILIES)

@@ -5,3 +5,4 @@
 void check_clip(const Clip& clip);                                   // speeds, contacts, who lies and who stands
 void check_clip_names(const std::vector<std::string>& names);        // none missing
 void check_body(const std::string& kind, const gltf::Model& model);  // skeleton, height, names of meshes
+void check_fit(const std::string& kind);                             // clothes stay on, elbows and knees stay round: fit.cpp

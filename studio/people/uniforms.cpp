@@ -57,7 +57,7 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
     legs.paint = [=](Vec3 q, Vec3) { return q.z > 0.072f && std::abs(q.y - body->knee.y) < 0.074f ? gear * 0.7f :
         cloth * (1 + 0.05f * noise(q * 260.0f)); };
     p.parts.push_back(legs);
-    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.012f, .loose = 0.008f, .sleeve_ease = 0.014f,
+    const Field shirt = top(body, {.hem = 0.94f, .sleeve = 1.94f, .ease = 0.020f, .loose = 0.006f, .sleeve_ease = 0.014f,
         .flare = 0.010f, .neck = Top::HIGH, .wrinkles = 1.3f, .cuffs = true}, hips);
     Part sleeves = trim_part(name + "_Uniform", shirt, TOP_BOX, cloth, 0.16f, 0.9f, 0);
     sleeves.cell = 0.0045f;

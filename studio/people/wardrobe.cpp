@@ -50,19 +50,18 @@ float section(Vec3 p, const Curve<4>& rows, float ease = 0) {
 // The arm with room around it, also above the shoulder.
 float limb_hole(const Figure& b, Vec3 q, float room) {
     const Vec3 way = unit(b.elbow - b.shoulder);
-    return tube(q, b.shoulder - way * 0.02f, b.shoulder + way * 0.3f, 0.058f + room, 0.070f + room);
+    return tube(q, b.shoulder - way * 0.02f, b.shoulder + way * 0.3f, 0.058f + room, 0.070f * (1 + 0.55f * b.build.muscle) + room);
 }
 
 // A collar: a band that stands around the neck, and leaves that fall from it, longest at their points in front.
 float collar(const Figure& body, Vec3 p, float opening, float high, float points, float room = 0) {
     const float neck = room + lerp(0.064f, 0.052f, body.build.woman) * (1 + 0.12f * (body.build.muscle + body.build.belly));
     const float z = p.z + 0.010f, r = std::sqrt(p.x * p.x + z * z), front = clamped(z / std::max(r, 0.01f), -1, 1);
-    const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front), down = top - p.y;
+    const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front) + (0.020f + 1.8f * room) * step_up(0.1f, -0.8f, front), down = top - p.y;
     const float point = step_up(0.062f, 0.0f, std::abs(p.x) - opening) * step_up(0.1f, 0.6f, front);
-    const float leaf = std::abs(r - neck - 0.007f - down * 0.62f) * 0.84f - 0.0040f;
-    const float stand = std::abs(r - neck - 0.004f) - 0.0042f;
-    const float d = std::min(std::max(leaf, std::max(-down, down - lerp(0.032f, points, point))),
-        std::max(stand, std::max(-down, 1.445f - p.y)));
+    const float falls = (r - neck - 0.011f - down * lerp(0.40f, 0.62f, step_up(-0.2f, 0.5f, front))) * 0.84f;
+    const float least = lerp(0.032f, 0.062f, step_up(0.2f, -0.6f, front));    // at the nape it meets the back
+    const float d = std::max(std::max(falls, neck - 0.001f - r), std::max(-down, down - lerp(least, points, point)));
     return z > 0 ? std::max(d, opening + 0.35f * std::max(0.0f, down) - std::abs(p.x)) : d;
 }
 
@@ -130,7 +129,10 @@ Field top(Body body, const Top& cut, Field inner) {
                 d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve + fades(1.39f), p.y - 1.50f), 0.022f);
             }
         }
-        if (cut.armhole > 0) d = without(d, std::max(limb_hole(b, q, cut.armhole), -along * 0.29f - 0.045f), 0.008f);
+        if (cut.armhole > 0) {
+            const float arm = std::max(b.arm(q, 0.008f), 0.030f - along * 0.29f);    // thick ones reach into the trunk
+            d = without(d, std::min(arm, std::max(limb_hole(b, q, cut.armhole), -along * 0.29f - 0.045f)), 0.008f);
+        }
         if (cut.cuffs) d += 0.007f * step_up(cut.hem + 0.066f, cut.hem + 0.044f, p.y);
 
         d = cut_off(d, cut.hem - p.y, 0.004f);
@@ -152,7 +154,7 @@ Field top(Body body, const Top& cut, Field inner) {
             break;
         }
         case Top::OPEN: case Top::TIE: {
-            d = without(d, std::max(round - neck, 1.43f - p.y), 0.005f);
+            d = without(d, std::max(round - neck, 1.43f + 0.055f * step_up(0.03f, -0.05f, p.z) - p.y), 0.005f);    // closed at the nape
             const bool open = cut.neck == Top::OPEN;
             if (open && p.z > 0) d = without(d, std::max(v, 1.495f - cut.depth - p.y), 0.004f);
             if (cut.lapels == 0) d = join(d, collar(b, p, open ? 0.034f : 0.004f, 0.010f, open ? 0.066f : 0.056f), 0.004f);
