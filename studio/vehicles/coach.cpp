@@ -99,7 +99,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const RoadMeasures& m = coach.measures;
     const Form form = whole(coach), well = wells(m, coach.arch);
     const Box room{{-0.05f, 0.02f, -m.length / 2 - 0.1f}, {m.width / 2 + 0.15f, m.roof + 0.1f, m.length + 0.2f}};
-    const float GAP = detail.plain() ? 0 : detail.near() ? 0.007f : 0.009f;
+    const float GAP = detail.plain() || !detail.joints ? 0 : detail.near() ? 0.007f : 0.009f;
     constexpr float FRAME = 0.024f, RUBBER = 0.011f;
 
     model.add("Body");
@@ -192,6 +192,6 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_door) lining.push_back({"Interior", deep(back_door), PLAIN, "DoorRL", 0, GAP, 0.01f});
     lining.push_back({"Interior", [](Vec3) { return -1.0f; }, PLAIN, "Body", 0, 0, 0.01f});
     Detail plain = detail;
-    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : 0.014f, plain.longest = 0.8f;
+    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : detail.joints ? 0.014f : 0.03f, plain.longest = detail.joints ? 0.8f : 3;
     panel(model, inside, room, lining, plain);
 }

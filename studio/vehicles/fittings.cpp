@@ -86,7 +86,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
         turned(model, piece, middle, line, steps ? steps : sides, from, to);
     };
 
-    if (detail.plain()) {
+    if (detail.plain() || !detail.joints) {
         spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
         if (detail.far()) spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
         else spin(metal, {{w * 0.85f, 0}, {w * 0.7f, rim * 0.5f}, {w * 0.9f, rim * 0.85f}}), spin(dark, {{w * 0.9f, rim * 0.85f}, {w * 0.9f, rim}});
@@ -241,6 +241,6 @@ void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail&
         zones.push_back({b.strip, [=](Vec3 p) { return std::max(std::abs(p.y - b.y) - b.height * 0.17f, 0.008f - body(p)); }, part, "Body", 0.006f});
     zones.push_back({b.material, [](Vec3) { return -1.0f; }, part});
     Detail plain = detail;
-    plain.off *= 1.5f, plain.longest = detail.near() ? 0.2f : 0.5f;
+    plain.off *= 1.5f, plain.longest = detail.near() ? 0.2f : detail.joints ? 0.5f : 3;
     panel(model, form, room, zones, plain);
 }

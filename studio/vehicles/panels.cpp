@@ -108,7 +108,7 @@ const Detail& detail_of(Tier tier) {
     static const Detail DETAILS[] = {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
-        {Tier::MID, 0.024f, 0.0070f, 2.00f, 12},
+        {Tier::BASE, 0.018f, 0.0090f, 2.00f, 12, false},
         {Tier::BASE, 0.018f, 0.0050f, 0.28f, 18},
         {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
     };
@@ -212,7 +212,7 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
             const Zone* o = rim.beyond;
             const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0) && !detail.plain();
             const float step = o ? zone.lift - o->lift : zone.edge;
-            if (detail.plain()) continue;
+            if (detail.plain() || !detail.joints) continue;
             const float deep = joint ? WALL + std::max(step, 0.0f) : step > 0.0005f ? step + 0.001f : 0;
             if (deep == 0) continue;
             const Vec3 a = place(rim.a), b = place(rim.b), down_a = a - facing[rim.a] * deep, down_b = b - facing[rim.b] * deep;
@@ -253,7 +253,7 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
 
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
     Skin skin(form, room, detail.cell);
-    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() ? off * 5 : off * 2.2f, detail.plain() ? 4 : 0.6f);
+    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() || !detail.joints ? off * 5 : off * 2.2f, detail.plain() || !detail.joints ? 4 : 0.6f);
     const auto normals = normals_of(skin, form);
     Pile pile;
     std::map<int, std::vector<uint32_t>> made;

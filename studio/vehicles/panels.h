@@ -15,6 +15,7 @@ struct Detail {
     float off;          // m that a panel may leave its true surface by
     float longest;      // m: no edge is longer, so that dents find points to push in
     int round;          // sides of a wheel
+    bool joints = true; // gaps around what opens: from some metres off they are thinner than a pixel, and break up into dashes
     bool far() const { return tier <= Tier::FAR; }
     bool plain() const { return tier <= Tier::MID; }    // no joints, no frames, nothing small
     bool near() const { return tier == Tier::NEAR; }

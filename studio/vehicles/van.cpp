@@ -89,7 +89,7 @@ gltf::Model van(std::string_view kind, Tier tier) {
     } else if (!detail.far()) {
         car.details.push_back({"Trim", [](Vec3 p) { return std::max(std::abs(p.y - 0.640f) - 0.035f, std::abs(p.z) - 2.3f); }, PLAIN, "Body", 0.010f});
     }
-    if (!detail.plain()) {
+    if (!detail.plain() && detail.joints) {
         const Form load = on_side(Outline::block({-0.62f, 0.42f}, {0.56f, 1.865f}, 0.04f)), doors = on_back(Outline::block({-0.2f, 0.50f}, {0.860f + w, 1.84f}, 0.05f), 2.2f);
         car.details.push_back(seam(load));
         car.details.push_back(seam(doors));
