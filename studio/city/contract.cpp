@@ -232,6 +232,7 @@ void contract_recipes(OrderBook& book) {
         keep("assets/fauna/seagull_t358.glb", SEAGULL, false);
         keep_names();
     }});
-    book.add({"city/pictures", {"city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet", "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"},
-              [](Shelf&) { keep_pictures(); }});
+    const std::vector<std::string> painted = {"city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet", "city/billboard_sheet",
+                                              "city/graffiti_sheet", "city/bus_adverts", "city/map"};
+    book.add({"city/pictures", painted, [](Shelf&) { keep_pictures(); }});
 }

@@ -39,6 +39,9 @@ Color bright(int which, int seed) {
     return PAINTS[int(chance(which, seed, 86) * 8)];
 }
 
+// What faces the street: from its lower left to its upper right.
+void face(Mason& m, Vec2 low, Vec2 high, float z) { m.quad({low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}); }
+
 // Things stand on the floor of the window and are lit from above when the street is.
 class ShowWindow {
 public:
@@ -78,14 +81,14 @@ private:
         const float half = 0.14f + 0.10f * chance(k, seed, 1), high = SILL + 0.18f + 0.5f * chance(k, seed, 2);
         const float front = back + 0.12f + half * 1.6f, label = (high - SILL) * 0.3f;
         m.with(PLAIN, bright(k, seed), LIT).box({x - half, SILL, back + 0.12f}, {x + half, high, front}, "yz");
-        m.with(PLAIN, bright(k, seed + 1), LIT).quad({x - half, SILL + label, front + 0.01f}, {x + half, SILL + label, front + 0.01f}, {x + half, high - label, front + 0.01f}, {x - half, high - label, front + 0.01f});
+        m.with(PLAIN, bright(k, seed + 1), LIT), face(m, {x - half, SILL + label}, {x + half, high - label}, front + 0.01f);
     }
     void _screen(float x, int k) {
         const float z = back + 0.46f;
         for (int row = 0; row <= k % 2; ++row) {
             const float low = SILL + 0.50f * float(row), high = low + 0.46f;
             m.with(PLAIN, {0.16f, 0.14f, 0.15f}, 0, 180).box({x - 0.32f, low, back + 0.06f}, {x + 0.32f, high, z}, "yz");
-            m.with(PLAIN, bright(k + row * 9, seed) * 0.8f, 110).quad({x - 0.26f, low + 0.07f, z + 0.01f}, {x + 0.14f, low + 0.07f, z + 0.01f}, {x + 0.14f, high - 0.07f, z + 0.01f}, {x - 0.26f, high - 0.07f, z + 0.01f});
+            m.with(PLAIN, bright(k + row * 9, seed) * 0.8f, 110), face(m, {x - 0.26f, low + 0.07f}, {x + 0.14f, high - 0.07f}, z + 0.01f);
         }
     }
     void _seat(float x, int k) {                         // an armchair and its lamp
@@ -98,8 +101,9 @@ private:
     void _crate(float x, float half, int k) {            // leans towards the street, heaped
         constexpr Color RIPE[] = {{0.95f, 0.55f, 0.15f}, {0.85f, 0.22f, 0.18f}, {0.50f, 0.68f, 0.20f}, {0.98f, 0.85f, 0.30f}, {0.72f, 0.46f, 0.24f}};
         const float front = back + 0.56f;
-        m.with(WOOD, {0.80f, 0.62f, 0.42f}, LIT / 2).quad({x - half, SILL, front}, {x + half, SILL, front}, {x + half, SILL + 0.22f, front}, {x - half, SILL + 0.22f, front});
-        m.with(GRAVEL, RIPE[int(chance(k, seed, 3) * 5)] * 1.4f, LIT).quad({x - half, SILL + 0.20f, front}, {x + half, SILL + 0.20f, front}, {x + half, SILL + 0.62f, back + 0.05f}, {x - half, SILL + 0.62f, back + 0.05f});
+        const float low = SILL + 0.20f, high = SILL + 0.62f, behind = back + 0.05f;
+        m.with(WOOD, {0.80f, 0.62f, 0.42f}, LIT / 2), face(m, {x - half, SILL}, {x + half, SILL + 0.22f}, front);
+        m.with(GRAVEL, RIPE[int(chance(k, seed, 3) * 5)] * 1.4f, LIT).quad({x - half, low, front}, {x + half, low, front}, {x + half, high, behind}, {x - half, high, behind});
     }
 };
 
@@ -107,9 +111,9 @@ constexpr float OUT = 1.25f, DROP = 0.42f, SKIRT = 0.2f;                      //
 
 // The same at both fronts of a corner house, near and far.
 int number_of(const Shop& shop) {
-    int number = 0;
-    for (const char letter : shop.name) number = number * 7 + letter;
-    return number;
+    uint32_t number = 0;
+    for (const char letter : shop.name) number = number * 7 + uint32_t(letter);
+    return int(number & 0xffff);
 }
 bool has_awning(const Lot& lot, const Shop& shop) { return chance(lot.number, number_of(shop), 86) < 0.75f; }
 
@@ -157,8 +161,9 @@ void Mason::far_shops(float height) {
 void Mason::far_shop(const Shop& shop, float from, float to, float height) {
     const float head = height - 1.05f, front = z() + 0.06f, out = z() + OUT;
     const Color paint = ::color(shop.awning);
-    with(PLAIN, paint * 0.8f, 8).quad({from, head + 0.14f, front}, {to, head + 0.14f, front}, {to, height - 0.16f, front}, {from, height - 0.16f, front});
-    if (has_awning(lot, shop)) with(CANVAS, paint).quad({from, head + 0.12f - DROP, out}, {to, head + 0.12f - DROP, out}, {to, head + 0.12f, front}, {from, head + 0.12f, front});
+    with(PLAIN, paint * 0.8f, 8), face(*this, {from, head + 0.14f}, {to, height - 0.16f}, front);
+    const float high = head + 0.12f, low = high - DROP;
+    if (has_awning(lot, shop)) with(CANVAS, paint).quad({from, low, out}, {to, low, out}, {to, high, front}, {from, high, front});
 }
 
 float Mason::round_the_corner(int side, float height) {
@@ -185,9 +190,10 @@ void Mason::shop_front(const Shop& shop, float from, float to, float height) {
             return;
         }
         const int panes = door ? 1 : bays(b - a, PANE), first = 200 + int(a + x());
-        windows({a, z()}, {b, z()}, 0, height, 1, 1, {b - a - 0.16f, door ? 0.02f : SILL, head, door ? SHOP_DOOR : SHOP_WINDOW, door ? ENTRY : SHOW, panes}, first, OPEN);
+        const Opening o{b - a - 0.16f, door ? 0.02f : SILL, head, door ? SHOP_DOOR : SHOP_WINDOW, door ? ENTRY : SHOW, panes};
+        windows({a, z()}, {b, z()}, 0, height, 1, 1, o, first, OPEN);
         if (door) return;
-        with(TILES, paint * 0.6f).open(OPEN).quad({a, 0, front}, {b, 0, front}, {b, SILL - 0.06f, front}, {a, SILL - 0.06f, front});
+        with(TILES, paint * 0.6f).open(OPEN), face(*this, {a, 0}, {b, SILL - 0.06f}, front);
         trim(OPEN).box({a, SILL - 0.06f, z()}, {b, SILL, z() + 0.08f}, "z");
         frames(*this, a + 0.08f, b - 0.08f, head, panes);
         ShowWindow(*this, a + 0.08f, b - 0.08f, lot.number + number).fill(goods);

@@ -53,7 +53,7 @@ void dress(Mason& m, Vec2 half, float front, int across, int floors, float store
         }
     }
     if (m.porch > 0) return;
-    m.with(GLASS_BLOCK, {1, 0.97f, 0.9f}, 4).quad({0.75f, 0.1f, front + 0.03f}, {1.35f, 0.1f, front + 0.03f}, {1.35f, 2.3f, front + 0.03f}, {0.75f, 2.3f, front + 0.03f});
+    m.with(GLASS_BLOCK, {1, 0.97f, 0.9f}, 4).box({0.75f, 0.1f, front}, {1.35f, 2.3f, front + 0.03f}, "xXyYz");
     m.with(METAL, accent).box({-0.9f, 2.5f, front}, {1.5f, 2.6f, front + 1.1f}, "z");
 }
 
