@@ -13,6 +13,7 @@
 //   tolvgame --headless --sheet='tb_*' --outdir=/tmp/look            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
 //   tolvgame --headless --sheet=kit --outdir=/tmp/look               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
+//   tolvgame --headless --film=30 --sheet='act_*' --outdir=/tmp/look everybody in every action
 // Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
 // --frames=12 the pictures of a strip. An unknown name lists those there are.
 class Sheet : public Node {
