@@ -47,7 +47,7 @@ void surface(inout Surface s) {
     s.glow = sky(r, 1.5) * mirror;
 #endif
 #if LAMPS
-    s.glow += shore_lights(place, normalize(look.xz), slope) * (lamps * (0.05 + 0.5 * mirror));
+    s.glow += shore_lights(place, normalize(look.xz), slope) * (lamps * (0.01 + 0.14 * mirror));
 #endif
     float glitter = max(dot(r, sun_way), 0.0);
     s.glow += sun_light * (pow(glitter, 380.0) * 5.0 + pow(glitter, 24.0) * 0.05) * (1.0 - foam);

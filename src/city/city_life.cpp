@@ -42,7 +42,7 @@ std::shared_ptr<Texture> pools_of(const std::vector<Standing>& lights) {
             for (int i = std::max(x - reach, 0); i <= std::min(x + reach, WIDE - 1); ++i) {
                 const Vec3 way = Vec3{float(World::OX + i * CELL + CELL / 2), 0, float(World::OZ + j * CELL + CELL / 2)} - s.at;
                 const float part = std::max(0.0f, 1 - dot(way, way) / (s.reach * s.reach));
-                sum[size_t(j * WIDE + i)] += Vec3{s.r, s.g, s.b} * (s.energy * part * part * 0.2f);
+                sum[size_t(j * WIDE + i)] += Vec3{s.r, s.g, s.b} * (s.energy * part * part * 0.12f);
             }
     }
     Image pools(WIDE, HIGH);
