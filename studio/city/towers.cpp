@@ -9,6 +9,7 @@
 namespace {
 
 constexpr float LOBBY = 5, STOREY = 3.6f;
+constexpr float PANE = 3.1f, SILL = 0.25f;           // m: windows of the lobby
 struct Face { int layer; float bay; };
 constexpr Face FACES[] = {{TOWER_GRID, 1.8f}, {TOWER_RIBBON, 3}, {TOWER_STRIPES, 2}};
 
@@ -61,6 +62,18 @@ void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int fir
     }
 }
 
+// From afar the same windows lie flat on the wall.
+void far_lobby(Mason& m, Vec2 a, Vec2 b, float high, float head, int across, int first) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    m.plain(a, b, 0, high, 0.9f);
+    m.with(LOBBY_WINDOW, m.trim_color);
+    for (int k = 0; k < across; ++k) {
+        const Vec2 p = a + way * ((float(k) + 0.5f) * length(b - a) / float(across) - PANE / 2) + out * 0.03f, q = p + way * PANE;
+        const float number = float(first + k);
+        m.quad({p.x, SILL, p.y}, {q.x, SILL, q.y}, {q.x, head, q.y}, {p.x, head, p.y}, {number + 0.001f, 0.001f}, {number + 0.999f, 0.999f});
+    }
+}
+
 void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     const Color paint = m.wall_color;
@@ -69,8 +82,8 @@ void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
         const Vec2 a = ring[k], b = ring[(k + 1) % 4];
         const float head = plain[k] ? HUNG_FROM - 0.3f : high - 0.6f;
         const int across = bays(length(b - a), 4.2f);
-        if (far) m.flat_windows(a, b, 0, high, 1, across, SHOP_FAR, 200 + int(k) * 10);
-        else m.windows(a, b, 0, high, 1, across, {3.1f, 0.25f, head, LOBBY_WINDOW, 0.5f}, 200 + int(k) * 10, 0.9f);
+        if (far) far_lobby(m, a, b, high, head, across, 200 + int(k) * 10);
+        else m.windows(a, b, 0, high, 1, across, {PANE, SILL, head, LOBBY_WINDOW, 0.5f}, 200 + int(k) * 10, 0.9f);
     }
     m.wall_layer = STUCCO, m.wall_color = paint;
     if (far) return;

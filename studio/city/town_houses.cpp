@@ -136,7 +136,8 @@ void apartment(Mason& m, bool far) {
     m.body(s, far, 3.2f, {2.1f, 0.12f, 2.3f, HOTEL_WINDOW, 0.25f}, HOTEL_FAR);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 1, far);
     m.cornice(s.top() + 0.8f, 0.12f, 0.2f);
-    if (far) m.flat_windows({-m.x(), m.z()}, {m.x(), m.z()}, 0, 3.6f, 1, across, LOBBY_WINDOW, 120);
+    if (far && shop) m.far_shops(3.6f);
+    else if (far) m.flat_windows({-m.x(), m.z()}, {m.x(), m.z()}, 0, 3.6f, 1, across, HOTEL_FAR, 120);
     else if (shop) m.shop_wall(-m.x(), m.x(), 3.6f);
     else {
         m.windows({-m.x(), m.z()}, {m.x(), m.z()}, 0, 3.6f, 1, across, {1.9f, 0.3f, 2.7f, LOBBY_WINDOW, 0.3f}, 120, 0.8f);
