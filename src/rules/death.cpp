@@ -39,7 +39,8 @@ void Game::wasted() {
 // Whoever stands in a car's way is thrown aside.
 void Game::_run_over(float dt) {
     player_car_cd = std::max(player_car_cd - dt, 0.0f);
-    if (!player_on_foot() || !player->fixed_steps || player->swim_t >= 0) return;
+    const bool touches = player && (player->mask & C::L_CAR);              // not the car that he has just jumped out of
+    if (!player_on_foot() || !touches || !player->fixed_steps || player->swim_t >= 0) return;
     for (Car* const car : alive(cars)) {
         const float pace = std::abs(car->spd);
         if (player_car_cd > 0 || pace < 2.5f || car->burnt) continue;
