@@ -117,7 +117,7 @@ void Boom::_hurt_player(Vec3 at, float radius, float damage) {
 }
 
 void Boom::_hurt_things(Vec3 at, float radius, float damage, float power) {
-    if (Breakables::I) Breakables::I->hit_area(at, radius, damage, 8 * power);
+    if (Breakables::I) Breakables::I->hit_area(at, radius, 1.2f * damage, 8 * power);       // one grenade fells a lamp
     for (const Hit& hit : physics::overlaps(Solid::sphere(radius), {{}, at}, C::L_DEBRIS, 24)) {
         if (hit.body->moves != Body::BY_PHYSICS) continue;
         const Vec3 way = hit.body->world_place().origin - at;

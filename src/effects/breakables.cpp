@@ -7,6 +7,7 @@
 #include "platform/light.h"
 #include "platform/random.h"
 #include "platform/scene.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
@@ -82,5 +83,15 @@ void Breakables::_put_out(int index) {
         if (const float far = length(light->world_place().origin - head); far < least) least = far, nearest = light;
     lamps_out[index] = nearest;
     if (nearest) nearest->visible = false;
+    if (Node* const fallen = items[index].loose.get())
+        for (Visual* part : fallen->all<Visual>())
+            for (size_t surface = 0; part->mesh && surface < part->mesh->surfaces().size(); ++surface) {
+                const auto lit = part->in_effect(int(surface));
+                if (lit->glow_energy <= 0) continue;
+                const auto dark = std::make_shared<Material>(*lit);
+                dark->glow_energy = 0;
+                part->materials.resize(part->mesh->surfaces().size());
+                part->materials[surface] = dark;
+            }
     if (fx) fx->sparks(head, UP * -1, 1.3f, false);
 }

@@ -26,7 +26,7 @@ public:
     struct Part { std::shared_ptr<Mesh> mesh; Transform at; Batcher::Placed placed; };
     struct Item {
         std::string kind, key;
-        Vec3 pos, base;                // middle; foot on the ground
+        Vec3 pos, base;                // where blows from the street meet it; foot on the ground
         float hp = 40, r = 0.5f;
         bool broken = false;
         Transform mxf;                 // where its model stands

@@ -35,7 +35,7 @@ void Breakables::build_props(World* world) {
         Item item;
         item.kind = item.key = prop.kind;
         item.base = {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y};
-        item.pos = item.base + UP * (kind.solid.y / 2);
+        item.pos = item.base + UP * std::min(kind.solid.y / 2, 1.2f);
         item.hp = kind.hp;
         item.r = std::max(kind.solid.x, kind.solid.z) / 2;
         item.mxf = {basis(Vec3{0, prop.h, 0}), item.base};
@@ -48,7 +48,7 @@ void Breakables::build_props(World* world) {
             item.parts.push_back({mesh->second, at, world->batch.add(model, item.mxf, kind.range)});
         }
         Transform solid = item.mxf;
-        solid.origin = item.pos;
+        solid.origin = item.base + UP * (kind.solid.y / 2);
         item.shapes.push_back(_add_shape(item.base, LAYER, Solid::box(kind.solid), solid));
         if (prop.kind == "Palm") world->palm_pts.push_back(prop.p);
         _register(std::move(item));

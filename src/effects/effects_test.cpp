@@ -8,6 +8,7 @@
 #include "platform/light.h"
 #include "platform/random.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <limits>
@@ -86,6 +87,14 @@ TEST_F(EffectsTest, PeopleAreThrownBurntAndFrightened) {
     EXPECT_EQ(far->hp, 40);
     for (Somebody* one : {close, hurt, witness, far}) one->retire();
     game->peds.clear();
+}
+
+TEST_F(EffectsTest, AGrenadeFellsALamp) {
+    const auto& items = Breakables::I->items;
+    const auto lamp = std::find_if(items.begin(), items.end(), [](const auto& item) { return item.kind == "StreetLamp" && !item.broken; });
+    ASSERT_NE(lamp, items.end());
+    game->boom->explode(lamp->base + Vec3{3, 0.3f, 0});
+    EXPECT_TRUE(lamp->broken) << "as tall as it is, it stands on the ground";
 }
 
 TEST_F(EffectsTest, ABrokenStreetIsGone) {
