@@ -102,6 +102,8 @@ private:
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt);
     void _ai_plan(int from);
+    void _find_line();
+    float _pace_at_junction(Vec2 here, float dt);
     bool _gives_way(float dt);
     std::vector<Vec2> _way_across() const;
     bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(), _unseen() const,

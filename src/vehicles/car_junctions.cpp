@@ -1,3 +1,4 @@
+#include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "vehicles/car.h"
@@ -8,17 +9,51 @@
 
 namespace {
 
+constexpr float TURN_SPEED = 6.5f;               // m/s
+constexpr float SEES_LIGHTS = 34;                // m
 constexpr float ROOM = 1.1f;                     // m between two who pass each other: corners stick out in a turn
 constexpr float NEAR = 70;                       // m: who is farther away is at another junction
 constexpr float PATIENCE = 12;                   // s: then somebody left standing behind the junction is no reason to wait
 constexpr float LONG = 6, COURTESY = 3;          // s: who has waited long is let through by those who have just come
 
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
+Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
 bool meet(const std::vector<Vec2>& a, const std::vector<Vec2>& b, float apart) {
     return std::any_of(a.begin(), a.end(), [&](Vec2 p) { return std::any_of(b.begin(), b.end(), [&](Vec2 q) { return length(p - q) < apart; }); });
 }
 
 }  // namespace
+
+// It stops before the painted line. Where there is none, its nose stays in its lane.
+void Car::_find_line() {
+    const std::vector<Vec2>& lane = world->lane(ai.e, ai.dir);
+    const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : plan(fwd());
+    ai.line = hull.y;
+    for (const Layout::Crossing& line : world->L.stop) {
+        const Vec2 way = end - line.p;
+        if (dot(way, on) > -1 && dot(way, on) < 14 && std::abs(dot(way, left_of(on))) < 2.5f) ai.line = dot(way, on) + hull.y + 0.3f;
+    }
+}
+
+// How fast it may come to the junction ahead and drive over it, in m/s.
+float Car::_pace_at_junction(Vec2 here, float dt) {
+    if (ai.k >= ai.lane_n - 1) {
+        ai.crosses = ai.node, ai.came_from = ai.e * 2 + ai.dir;
+        return TURN_SPEED;
+    }
+    if (ai.crosses != ai.node && ai.k > 2) ai.crosses = -1;      // the last one lies behind it
+
+    const float to_end = length(ai.seg[size_t(ai.lane_n) - 1] - here), to_line = to_end - ai.line;
+    const bool over_it = to_line < (ai.crosses == ai.node ? 0.5f : -0.5f);           // then it must clear the junction
+    const float far = over_it ? to_end - 0.8f : to_line, stops = std::max(0.0f, far * 1.2f), eases_off = TURN_SPEED + 0.7f * to_end;
+    const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
+    const bool too_late = light == 1 && spd > 2 && far < 7 + 0.4f * spd;
+    if (light > 0 && far < SEES_LIGHTS && !too_late && !over_it) {
+        if (ai.crosses == ai.node) ai.crosses = -1;              // it had meant to go
+        return std::min(stops, eases_off);
+    }
+    return stops < spd + 1 && _gives_way(dt) ? std::min(stops, eases_off) : eases_off;
+}
 
 // What it still drives over in the junction, and where its tail is.
 std::vector<Vec2> Car::_way_across() const {

@@ -1,4 +1,3 @@
-#include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "vehicles/car.h"
@@ -11,9 +10,7 @@
 
 namespace {
 
-constexpr float TURN_SPEED = 6.5f;               // m/s through junctions
 constexpr float BRAKES = 14, SPEEDS_UP = 4;      // m/s²
-constexpr float SEES_LIGHTS = 34;                // m
 
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
@@ -56,14 +53,7 @@ void Car::_ai_plan(int from) {
     ai.seg.insert(ai.seg.end(), turn.begin(), turn.end());
     ai.k = 0;
     ai.node = world->lane_end_node(ai.e, ai.dir);
-
-    // It stops before the painted line. Where there is none, its nose stays in its lane.
-    const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : plan(fwd());
-    ai.line = hull.y;
-    for (const Layout::Crossing& line : world->L.stop) {
-        const Vec2 way = end - line.p;
-        if (dot(way, on) > -1 && dot(way, on) < 14 && std::abs(dot(way, left_of(on))) < 2.5f) ai.line = dot(way, on) + hull.y + 0.3f;
-    }
+    _find_line();
 }
 
 void Car::_ai_step(float dt) {
@@ -80,7 +70,6 @@ void Car::_ai_step(float dt) {
     }
     Vec2 here = plan(position) - ai.offv;
     float wanted = ai.speed;
-    if (ai.k >= ai.lane_n - 2) wanted = std::min(wanted, TURN_SPEED);
     Vec3 looks = fwd();
     if (ai.uturn > 0) {
         const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;
@@ -96,18 +85,7 @@ void Car::_ai_step(float dt) {
     if (_ai_unjam(blocked, dt)) wanted = 0;
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
-
-    if (ai.k < ai.lane_n - 1) {
-        const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
-        const float to_end = length(ai.seg[size_t(ai.lane_n) - 1] - here), to_line = to_end - ai.line;
-        const bool over_it = to_line < (ai.crosses == ai.node ? 0.5f : -0.5f);       // then it must clear the junction
-        const float far = over_it ? to_end : to_line, stops = std::max(0.0f, (far - (over_it ? 0.8f : 0.0f)) * 1.2f);
-        const bool too_late = light == 1 && spd > 2 && far < 7 + 0.4f * spd, stop = light > 0 && far < SEES_LIGHTS && !too_late && !over_it;
-        if (stop && ai.crosses == ai.node) ai.crosses = -1;                // it had meant to go
-        if (stop || (stops < spd + 1 && _gives_way(dt))) wanted = std::min(wanted, stops);
-    }
-    if (ai.k >= ai.lane_n - 1) ai.crosses = ai.node, ai.came_from = ai.e * 2 + ai.dir;
-    else if (ai.crosses != ai.node && ai.k > 2) ai.crosses = -1;
+    wanted = std::min(wanted, _pace_at_junction(here, dt));
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
 
     for (float left = spd * dt; left > 0 && ai.k < int(ai.seg.size()) - 1;) {
