@@ -88,6 +88,8 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         car.lamp_mats.push_back(m);
     } else if (name == "Tire") {
         m->rough = 1, m->metal = 0;
+    } else if (name == "Plate") {                // eight registrations in one picture, two in a row
+        m->uv_shift = {float(car.id % 2) / 2, float(car.id / 2 % 4) / 4, 0};
     }
 }
 

@@ -99,7 +99,7 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const RoadMeasures& m = coach.measures;
     const Form form = whole(coach), well = wells(m, coach.arch);
     const Box room{{-0.05f, 0.02f, -m.length / 2 - 0.1f}, {m.width / 2 + 0.15f, m.roof + 0.1f, m.length + 0.2f}};
-    const float GAP = detail.plain() || !detail.joints ? 0 : detail.near() ? 0.007f : 0.009f;
+    const float GAP = detail.plain() || !detail.joints ? 0 : detail.near() ? 0.010f : 0.012f;
     constexpr float FRAME = 0.024f, RUBBER = 0.011f;
 
     model.add("Body");

@@ -7,7 +7,7 @@ namespace {
 
 constexpr float CREASE = 0.86f;          // cosine: a surface that bends more than 30 degrees at a line shows the line
 constexpr float WALL = 0.018f;           // m that the edge of a door or lid reaches in
-constexpr float LEDGE = 0.014f;          // m of the rebate that it closes against; no light comes through the joint
+constexpr float LEDGE = 0.020f;          // m of the rebate that it closes against; no light comes through the joint
 
 Part other_side(Part part) {
     constexpr Part LEFT[] = {MIRROR_L, HEAD_L, TAIL_L, GLASS_L};
