@@ -8,6 +8,7 @@
 #include "effects/fx.h"
 
 #include "platform/camera.h"
+#include "platform/random.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/visual.h"
@@ -20,6 +21,7 @@ namespace { constexpr int64_t SHARE = 40000; }    // us of each frame; the bar m
 void Game::_rehearse() {
     if (!fx || !boom) return;
     Sfx* const ears = std::exchange(Sfx::I, nullptr);
+    const Random chances = luck;                 // runs that draw nothing meet the same ones
     const Vec3 there{0, -500, 0};
     for (const char* surface : {"metal", "glass", "wood", "concrete", "flesh"}) fx->impact_surface(there, UP, surface);
     fx->muzzle({{}, there}, true, 1.5f);
@@ -29,6 +31,7 @@ void Game::_rehearse() {
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
     Sfx::I = ears;
+    luck = chances;
 }
 
 Task Game::_warm_up() {
