@@ -189,7 +189,7 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         0.85f * looks.shaved * scalp({}, p) * (0.85f + 0.15f * noise(p * 9.0f)));
     if (looks.stubble > 0) {    // beard shade: chin, jaw, upper lip
         float beard = step_up(-4.2f, -6.6f, p.y) * step_up(-0.5f, 1.8f, p.z + 0.3f * q.x);
-        beard *= 1 - spot({0, -5.3f, 10.4f}, 0.8f) * 0.2f;
+        beard *= (1 - spot({0, -5.3f, 10.4f}, 0.8f) * 0.2f) * step_up(-12.0f, -8.5f, p.y);
         if (p.y > -8.0f && q.x < 2.6f && p.y < -5.9f) beard *= 0.25f;
         const float grain = 0.8f + 0.2f * noise(p * 9.0f);
         c = mixed(c, mixed(hex(looks.hair), base * 0.55f, 0.4f), 0.42f * looks.stubble * beard * grain);
