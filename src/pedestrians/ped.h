@@ -11,6 +11,7 @@ public:
     Humanoid* hum = nullptr;
     float hp = 40;
     bool dead = false;
+    bool police = false, hostile = false, mission = false;     // whom a player has reason to aim at
     float air_y = 0;                             // m above the ground, when a blow has lifted it
 
     // dir: where the blow drives the body; push: how hard, 0 for flames; zone: "head", "leg" and so on, if one was met

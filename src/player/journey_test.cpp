@@ -186,3 +186,27 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
     man->retire();
     play(2);
 }
+
+TEST_F(JourneyTest, AFingerIsHelpedToAimAtTheLiving) {
+    struct Somebody : Ped {
+        void hit(float, Vec3, float, std::string_view, bool) override {}
+        void scare(Vec3, bool) override {}
+    };
+    Somebody* const man = game->add<Somebody>("Somebody");
+    man->position = SQUARE + C::fwd(2.1f + 0.1f) * 15;
+    game->peds.push_back(man);
+    me().select_weapon(2);
+    me().by_touch = true;
+    hold(Mouse::RIGHT, true);
+    const auto turns = [&] {
+        me().cam_yaw = 2.1f + PI;
+        play(0.5f);
+        return std::abs(angle_between(2.1f + PI, me().cam_yaw));
+    };
+    EXPECT_EQ(turns(), 0) << "not at harmless people";
+    man->hostile = true;
+    EXPECT_GT(turns(), 0.05f);
+    man->dead = true;
+    EXPECT_EQ(turns(), 0);
+    hold(Mouse::RIGHT, false);
+}

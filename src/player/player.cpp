@@ -129,6 +129,7 @@ void Player::fixed_step(float world_dt) {
     else if (Car* const vehicle = car.get()) _ride(*vehicle, dt);
     else _walk(dt);
     _trigger_left = std::max(_trigger_left - real_dt, 0.0f);
+    _touch_assist(real_dt);
     _camera(real_dt);
 }
 

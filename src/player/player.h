@@ -57,6 +57,7 @@ public:
     float shake = 0, gun_shake = 0, cam_kick = 0, cam_kick_y = 0, fov_punch = 0, scope_sway = 0;
     float zoom_k = 1;
     void zoom_by(float factor);
+    bool by_touch = false;                       // the touch controls lie over the picture
     void touch_look(Vec2 moved);                 // pixels
     float death_t = -1;                          // s of true time since the camera turns round the dead; -1: it doesn't
     void start_death_cam(), stop_death_cam();
@@ -100,6 +101,10 @@ private:
     // player_input.cpp
     void _press(Key key), _click(Mouse button);
     void _space(), _next_special();
+    void _look(Vec2 moved, float k), _touch_assist(float dt);
+    const Ped* _assist_target();                 // whom a finger is helped to aim at
+    Handle<Ped> _assist_cache;
+    double _assist_t = -1;                       // s: when it was chosen
     bool _hands_on() const;                      // the mouse belongs to the game
     float _trigger_left = 0;                     // s that a click is remembered: it may begin and end between two steps
     std::string _trigger_weapon;

@@ -1,8 +1,10 @@
 #include "core/game.h"
 #include "core/settings.h"
+#include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
 
+#include "platform/camera.h"
 #include "platform/input.h"
 #include "platform/run.h"
 #include "platform/scene.h"
@@ -16,17 +18,18 @@ namespace {
 constexpr float CLICK_LASTS = 0.14f;             // s that a click waits for the gun
 constexpr float STEEPEST_LOOK = 0.75f, LOWEST_LOOK = -1.25f;     // rad
 constexpr float JUMP_BUF = 0.15f;                // s that a jump waits for the ground
+constexpr float ASSIST_REACH = 40, ASSIST_CONE = 0.985f, CHEST = 1.2f;       // m, cosine of the angle off the view's middle, m
 constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found or bought
 
 }  // namespace
 
 // The mouse belongs to the game; without a window there is none to free.
-bool Player::_hands_on() const { return input::mouse_captured() || run::headless(); }
+bool Player::_hands_on() const { return input::mouse_captured() || by_touch || run::headless(); }
 
 bool Player::hear(const Event& event) {
     if (event.kind == Event::PAUSED || event.kind == Event::FOCUS_LOST) _trigger_left = 0;
     if (event.kind == Event::MOTION && _hands_on()) {
-        touch_look(event.moved);
+        _look(event.moved, 1);
         return true;
     }
     if (event.kind == Event::BUTTON && event.pressed) _click(event.button);
@@ -34,11 +37,41 @@ bool Player::hear(const Event& event) {
     return false;
 }
 
-void Player::touch_look(Vec2 moved) {
-    const float k = game->mouse_sens * (aiming ? 0.55f : 1.0f);
+void Player::_look(Vec2 moved, float k) {
+    k *= game->mouse_sens * (aiming ? 0.55f : 1.0f);
     cam_yaw -= moved.x * k;
     cam_pitch = std::clamp(cam_pitch - moved.y * k, LOWEST_LOOK, STEEPEST_LOOK);
     game->last_mouse = double(scene::clock_us()) / 1e6;
+}
+
+// A finger is coarser than a mouse: over a target it moves the view less, and the view turns to it by itself.
+void Player::touch_look(Vec2 moved) { _look(moved, aiming && Settings::get_v("touch_assist") > 0 && _assist_target() ? 0.45f : 1.0f); }
+
+void Player::_touch_assist(float dt) {
+    if (!by_touch || !aiming || Settings::get_v("touch_assist") <= 0) return;
+    const Ped* const target = _assist_target();
+    if (!target) return;
+    const Vec3 way = target->position + UP * CHEST - cam->world_place().origin;
+    cam_yaw = turned(cam_yaw, std::atan2(way.x, way.z) + PI, std::min(3 * dt, 1.0f));
+}
+
+const Ped* Player::_assist_target() {
+    const double now = double(scene::clock_us()) / 1e6;
+    if (now - _assist_t < 0.1) {
+        const Ped* const known = _assist_cache.get();
+        return known && !known->dead ? known : nullptr;
+    }
+    _assist_t = now;
+    _assist_cache = {};
+    const Transform eye = cam->world_place();
+    float best = ASSIST_CONE;
+    for (Ped* const person : alive(game->peds)) {
+        if (person->dead || !(person->police || person->hostile || person->mission)) continue;
+        const Vec3 way = person->position + UP * CHEST - eye.origin;
+        const float along = length(way) <= ASSIST_REACH ? dot(unit(way), -eye.basis.z) : 0;
+        if (along > best) best = along, _assist_cache = person;
+    }
+    return _assist_cache.get();
 }
 
 void Player::_click(Mouse button) {
