@@ -9,7 +9,7 @@
 #include "platform/random.h"
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 #include <cstdio>
 #include <limits>
 
@@ -25,17 +25,17 @@ protected:
 TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
     const int before = nodes(game->boom) + nodes(game->fx);
     Random luck(3);
-    int slow = 0;                                // steps above 8 ms
+    double longest = 0;                          // ms of the processor's time, whatever else the machine does
     for (int i = 0; i < 200; ++i) {
         // Over the sea, where only the effects themselves count.
         game->boom->explode({luck.uniform(900, 940), 3, luck.uniform(-20, 20)});
         for (int k = 0; k < 6; ++k) {
-            const auto began = std::chrono::steady_clock::now();
+            const std::clock_t began = std::clock();
             stage->frame();
-            slow += std::chrono::steady_clock::now() - began > std::chrono::milliseconds(8);
+            longest = std::max(longest, 1000.0 * double(std::clock() - began) / CLOCKS_PER_SEC);
         }
     }
-    std::printf("%d of 1200 steps took more than 8 ms\n", slow);       // a busy machine has a few
+    std::printf("the longest of 1200 steps took %.1f ms\n", longest);
     play(5);
     EXPECT_EQ(nodes(game->boom) + nodes(game->fx), before);
 }
