@@ -120,7 +120,7 @@ Task Sheet::_vehicle(std::string name) {
     std::vector<Humanoid*> crew;
     if (car) {
         car->spawn_crew(car_kind(kind)->family == Family::ROAD ? 2 : 1);
-        for (Humanoid* body : alive(car->occ)) crew.push_back(body);
+        for (Humanoid* body : alive(car->occ)) crew.push_back(body), body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
     } else {
         for (int seat = 0; seat < (place->hips.x > 0 && kind != "tank" ? 2 : 1); ++seat) {
             Humanoid* const body = add<Humanoid>("Occupant");
@@ -137,9 +137,10 @@ Task Sheet::_vehicle(std::string name) {
     for (size_t seat = 0; seat < crew.size(); ++seat) {
         const Room room = room_of(*model, *crew[seat]);
         const Transform there = inverse(model->world_place());
-        const float head = (there * crew[seat]->bone_pos("HeadTop_End")).y, hips = (there * crew[seat]->bone_pos("Hips")).y;
-        say("SEAT %-11s seat%d head_top=%.2f roof=%.2f clear=%+.2f gap=%+.2f reach=%+.2f slid=%.2f", kind.c_str(), int(seat), double(head), double(room.roof),
-            double(room.roof - head), double(hips - room.seat), double(crew[seat]->marked("t566_gap", 0.0f)), double(crew[seat]->marked("t566_dz", 0.0f)));
+        const Vec3 hips = there * crew[seat]->bone_pos("Hips");
+        const float head = (there * crew[seat]->bone_pos("HeadTop_End")).y;
+        say("SEAT %-11s seat%d head_top=%.2f roof=%.2f clear=%+.2f hip=%.2f/%.2f/%.2f gap=%+.2f reach=%+.2f slid=%.2f", kind.c_str(), int(seat), double(head), double(room.roof),
+            double(room.roof - head), double(hips.x), double(hips.y), double(hips.z), double(hips.y - room.seat), double(crew[seat]->marked("t566_gap", 0.0f)), double(crew[seat]->marked("t566_dz", 0.0f)));
     }
 
     constexpr int ACROSS = 4;

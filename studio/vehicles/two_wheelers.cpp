@@ -190,11 +190,11 @@ void bike(gltf::Model& model, const Detail& detail) {
     pipe(SKIN, post + Vec3{0.015f, 0, 0}, {0.045f, 0.30f, -AXLE}, 0.009f);
     pipe(SKIN, CRANK + Vec3{0.025f, 0, -0.03f}, {0.045f, 0.30f, -AXLE}, 0.010f);
     tube(model, STEEL, {neck - Vec3{-0.03f, 0.03f, -0.01f}, {0.036f, 0.55f, 0.44f}, {0.040f, 0.30f, AXLE}}, 0.012f, round);
-    pipe(middle(STEEL), post, {0, SADDLE - 0.03f, -0.195f}, 0.013f);
+    pipe(middle(STEEL), post, {0, SADDLE - 0.03f, -0.165f}, 0.013f);
     form(model, middle(BLACK), [=](Vec3 p) {
-        const Vec3 q = p - Vec3{0, SADDLE - 0.025f, -0.185f};
+        const Vec3 q = p - Vec3{0, SADDLE - 0.025f, -0.140f};
         return box(q, {0.030f + 0.065f * smoothstep(0.08f, -0.08f, q.z), 0.022f, 0.125f}, 0.020f);
-    }, {-0.12f, 0.90f, -0.34f}, {0.12f, 1.0f, -0.03f}, detail, 0.001f);
+    }, {-0.12f, 0.90f, -0.30f}, {0.12f, 1.0f, 0.01f}, detail, 0.001f);
     pipe(middle(STEEL), head + Vec3{0, 0.02f, -0.005f}, {0, 1.01f, 0.335f}, 0.013f);
     tube(model, STEEL, {{0, 1.01f, 0.35f}, {0.07f, 1.02f, 0.36f}, {0.17f, 1.07f, 0.33f}, GRIP + Vec3{0.04f, 0, -0.01f}}, 0.011f, round);
     pipe(BLACK, GRIP - Vec3{0.045f, 0.002f, -0.012f}, GRIP + Vec3{0.06f, 0, -0.014f}, 0.016f);
