@@ -94,6 +94,7 @@ void FX::step(float dt) {
         }
     for (Tracer& tracer : _tracers) {
         if (!tracer.streak->visible) continue;
+        if (std::exchange(tracer.fresh, false)) continue;            // its first picture shows it at the muzzle
         tracer.at += tracer.speed * dt;
         const float head = std::min(tracer.at, tracer.far), tail = std::max(tracer.at - tracer.length, 0.0f);
         tracer.streak->visible = tail < tracer.far;

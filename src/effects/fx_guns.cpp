@@ -13,13 +13,13 @@ namespace {
 
 struct Streak { std::string_view gun; Color color; float width, length, speed; };    // m, m, m/s
 constexpr Streak STREAKS[] = {
-    {"",        {2.4f, 1.7f, 0.8f}, 0.030f, 5.0f, 260},
-    {"pistol",  {2.4f, 1.7f, 0.8f}, 0.026f, 4.5f, 240},
-    {"smg",     {2.6f, 1.5f, 0.6f}, 0.024f, 4.0f, 260},
-    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.024f, 4.0f, 260},
-    {"shotgun", {2.2f, 1.5f, 0.8f}, 0.016f, 2.5f, 220},
-    {"rifle",   {2.8f, 2.0f, 1.0f}, 0.030f, 7.0f, 340},
-    {"sniper",  {2.2f, 2.6f, 3.0f}, 0.036f, 12.0f, 480},
+    {"",        {2.4f, 1.7f, 0.8f}, 0.014f, 5.0f, 260},
+    {"pistol",  {2.4f, 1.7f, 0.8f}, 0.013f, 4.5f, 240},
+    {"smg",     {2.6f, 1.5f, 0.6f}, 0.012f, 4.0f, 260},
+    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.012f, 4.0f, 260},
+    {"shotgun", {2.2f, 1.5f, 0.8f}, 0.009f, 2.5f, 220},
+    {"rifle",   {2.8f, 2.0f, 1.0f}, 0.015f, 7.0f, 340},
+    {"sniper",  {2.2f, 2.6f, 3.0f}, 0.020f, 12.0f, 480},
 };
 
 const Streak& streak_of(std::string_view gun) {
@@ -70,6 +70,7 @@ void FX::tracer(Vec3 from, Vec3 to, std::string_view gun) {
     tracer.from = from;
     tracer.far = length(to - from);
     tracer.dir = (to - from) / tracer.far;
+    tracer.fresh = true;
     tracer.length = look.length;
     tracer.at = look.length + 0.5f;            // all of it has left the muzzle: near targets are hit before the next picture
     tracer.speed = look.speed;
