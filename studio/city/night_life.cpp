@@ -53,7 +53,7 @@ void club(Mason& m, bool far) {
     m.wall_color = lerp(BLACK, m.wall_color, 0.5f), m.wall_layer = BRICK;
     constexpr float ENTRY = 0.95f, HEAD = 2.45f;     // m: half the width and the height of the way in
     m.plain({-m.x(), z}, {-ENTRY, z}, 0, top), m.plain({ENTRY, z}, {m.x(), z}, 0, top), m.plain({-ENTRY, z}, {ENTRY, z}, HEAD, top);
-    m.windows({-ENTRY, z}, {ENTRY, z}, 0, HEAD, 1, 1, {ENTRY * 2 - 0.04f, 0.02f, HEAD - 0.02f, HOTEL_DOOR, far ? 0.1f : 1.2f}, 160, 0.6f);
+    m.windows({-ENTRY, z}, {ENTRY, z}, 0, HEAD, 1, 1, {ENTRY * 2 - 0.04f, 0.02f, HEAD - 0.02f, HOTEL_DOOR, far ? 0.1f : 0.6f}, 160, 0.6f);
     for (size_t k = 1; k < 4; ++k) m.long_wall(outline[k], outline[(k + 1) % 4], top, far);
     m.flat_roof(outline, top, 0.8f, far);
 

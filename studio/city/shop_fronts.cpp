@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float DOOR = 1.5f, PANE = 2.6f, NARROW = 1.2f, PIER = 0.25f;        // m
-constexpr float SILL = 0.5f, SHOW = 0.7f, ENTRY = 1.0f;                      // m: height and depth of the show window; how far the door is set back
+constexpr float SILL = 0.5f, SHOW = 0.7f, ENTRY = 0.6f;                      // m: height and depth of the show window; how far the door is set back
 constexpr float OPEN = 0.85f;
 
 enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, SEATS, KINDS };
