@@ -37,7 +37,14 @@ vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, f
 
 void surface(inout Surface s) {
     float layer = custom.x;
-    vec4 c = texture(walls, vec3(uv, layer)), d = texture(wall_details, vec3(uv, layer));
+    vec4 c = texture(walls, vec3(uv, layer));
+#if defined(LEAN) && !defined(WINDOWS)
+    s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
+    s.open = color.a;
+    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+    return;
+#endif
+    vec4 d = texture(wall_details, vec3(uv, layer));
     vec3 look = normalize(world - eye), face = normal;
     vec3 right = abs(face.y) > 0.7 ? vec3(1.0, 0.0, 0.0) : normalize(vec3(face.z, 0.0, -face.x)), up = cross(face, right);
     vec2 slope = d.xy * 2.0 - 1.0;

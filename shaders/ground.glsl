@@ -13,7 +13,14 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     at /= tile;
-    vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy), d = textureGrad(ground_details, vec3(at, layer), dx, dy);
+    vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
+#ifdef LEAN
+    float patches = 0.22 * sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
+    bool paved_or_street = layer < 1.5;
+    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.2 * patches) * (paved_or_street ? 1.0 - 0.3 * wet : 1.0);
+    return;
+#endif
+    vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
 
 #ifndef FAST
     // Patches of a lawn must not come back every 3 m.

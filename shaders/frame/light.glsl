@@ -29,7 +29,8 @@ float sunny(vec3 at, vec3 face) { return 1.0; }
 
 vec3 light_around(vec3 n) {
     vec3 q = n * n;
-    return q.x * around[n.x > 0.0 ? 0 : 1].rgb + q.y * around[n.y > 0.0 ? 2 : 3].rgb + q.z * around[n.z > 0.0 ? 4 : 5].rgb;
+    return q.x * (n.x > 0.0 ? around[0].rgb : around[1].rgb) + q.y * (n.y > 0.0 ? around[2].rgb : around[3].rgb) +
+           q.z * (n.z > 0.0 ? around[4].rgb : around[5].rgb);
 }
 
 // Lamps and neon that stand: all of them in one coarse volume, kept as roots so that eight bits are enough.

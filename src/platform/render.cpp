@@ -141,6 +141,7 @@ uint64_t features_of_scene(bool evening) {
     if (view::quality.fog) scene |= FOG;
     if (view::quality.bounce && !gl::software()) scene |= BOUNCE;
     if (streets_mirror()) scene |= WET;
+    else if (gl::saves_memory()) scene |= LEAN;
     if (evening || !gl::software()) scene |= LAMPS | MOVING;
     return scene;
 }

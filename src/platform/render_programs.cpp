@@ -141,7 +141,7 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
     {VERTEX_COLORS, "VERTEX_COLORS"}, {HAS_CUSTOM, "HAS_CUSTOM"}, {HAS_TANGENT, "HAS_TANGENT"}, {OWN_SPACE, "OWN_SPACE"}, {SKIN, "SKIN"},
     {CUT, "CUT"}, {SOFT_CUT, "SOFT_CUT"}, {FADES, "FADES"}, {ONLY_OPAQUE, "ONLY_OPAQUE"}, {CLINGS, "CLINGS"},
     {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {LETS_LIGHT_THROUGH, "LETS_LIGHT_THROUGH"},
-    {WET, "WET"}, {WINDOWS, "WINDOWS"}, {BOUNCE, "BOUNCE"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
+    {WET, "WET"}, {WINDOWS, "WINDOWS"}, {BOUNCE, "BOUNCE"}, {LEAN, "LEAN"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
 
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
@@ -245,7 +245,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(m.picture != nullptr, PICTURE);
     with(m.detail != nullptr, DETAIL);
     with(m.glow_map != nullptr, GLOW_MAP);
-    with(!m.unlit, LIT | (scene & (BOUNCE | MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
+    with(!m.unlit, LIT | (scene & (LEAN | BOUNCE | MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
     if (!m.unlit) {
         with(m.normals != nullptr, NORMALS);
         with(m.rough_map != nullptr, ROUGH_MAP | SHINY);
