@@ -15,20 +15,17 @@ void surface(inout Surface s) {
     at /= tile;
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
-    float patches = 0.22 * sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
-    bool paved_or_street = layer < 1.5;
-    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.2 * patches) * (paved_or_street ? 1.0 - 0.3 * wet : 1.0);
+    float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
+    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0);
     return;
 #endif
     vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
 
-#ifndef FAST
     // Patches of a lawn must not come back every 3 m.
     if (layer == 2.0) {
         const mat2 OTHER = mat2(0.29, 0.17, -0.17, 0.29);
         c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), 0.55);
     }
-#endif
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     vec2 slope = d.xy * 2.0 - 1.0;
@@ -44,8 +41,6 @@ void surface(inout Surface s) {
     float mirror = (0.03 + 0.97 * grazing) * smooth_part * smooth_part;
 #ifdef WET
     s.glow = mirrored_street(n, puddle * puddle * damp) * min(1.0, mirror * 1.7 + 0.10 * damp);
-#elif defined(FAST)
-    s.glow = hard ? light_around(vec3(0.0, 1.0, 0.0)) * (mirror * 0.6) : vec3(0.0);
 #else
     vec3 r = reflect(look, n);
     r.y = abs(r.y);

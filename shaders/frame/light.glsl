@@ -9,7 +9,7 @@ float sunny(vec3 at, vec3 face) {
     vec2 from_edge = abs(near.xy - 0.5);
     bool is_near = max(from_edge.x, from_edge.y) < 0.49;
     vec4 where = is_near ? vec4(near.xy, 0.0, near.z) : vec4(far.xy, depths.w, far.z);
-#if defined(FAST)
+#if defined(LEAN)
     float seen = texture(shadows, where);
 #elif SHADOWS == 1
     vec2 s = vec2(shadow_texel, -shadow_texel);

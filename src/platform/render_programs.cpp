@@ -324,7 +324,7 @@ GLuint sampler(bool sharp, bool saved) {
     if (s.id && s.blur == blur && s.sharpness == sharpness) return s.id;
     if (!s.id) glGenSamplers(1, &s.id);
     s.blur = blur, s.sharpness = sharpness;
-    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, gl::software() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
+    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, saved ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
     glSamplerParameterf(s.id, GL_TEXTURE_MIN_LOD, s.blur);
     constexpr GLenum ANISOTROPY = 0x84FE;                      // of an extension that every card has
     if (sharpness > 1) glSamplerParameterf(s.id, ANISOTROPY, float(sharpness));
