@@ -162,14 +162,14 @@ Part helmet(Body body, bool goggles) {
 
 Part headphones(Body body) {    // around the neck, for when nobody talks
     Part part = trim_part("Headphones", [body](Vec3 p) {
-        const Vec3 q = folded(p), r = p - Vec3{0, 1.490f, -0.012f};
+        const Vec3 q = folded(p), r = (p - Vec3{0, 1.490f, -0.012f}) * Vec3{1, 1, p.z < -0.012f ? 0.80f : 1.0f};    // over the collar
         const float around = std::sqrt(r.x * r.x + r.z * r.z);
         float d = std::max(std::sqrt((around - 0.086f) * (around - 0.086f) +
             (r.y + 0.30f * r.z) * (r.y + 0.30f * r.z)) - 0.0065f, r.z - 0.045f);
         const Vec3 cup = q - Vec3{0.070f, 1.468f, 0.062f}, way = unit(Vec3{0.75f, 0.15f, 0.65f});
         const float along = dot(cup, way), off = length(cup - way * along);
         return join(d, std::max(off - 0.034f, std::abs(along) - 0.013f) - 0.004f, 0.006f);
-    }, {{-0.14f, 1.40f, -0.13f}, {0.28f, 0.17f, 0.28f}}, {}, 0.05f, 0.5f, 0);
+    }, {{-0.14f, 1.40f, -0.15f}, {0.28f, 0.17f, 0.30f}}, {}, 0.05f, 0.5f, 0);
     part.paint = [](Vec3 p, Vec3 n) { return p.z > 0.03f && dot(n, unit(Vec3{std::copysign(0.75f, p.x), 0.15f,
         0.65f})) < -0.4f ? hex(0xd8582a) : hex(0x26262b); };
     return part;

@@ -217,18 +217,18 @@ void close_pinholes(Form& form) {
     }
 }
 
-// Faces are worth finer triangles than the rest of the skin. The two halves of it overlap a little at the neck.
+// Faces are worth finer triangles than the rest of the skin. The two halves of it overlap a little, in the shadow of the chin.
 std::vector<Part> with_faces(std::vector<Part> parts) {
-    constexpr float COLLAR = 1.500f, FACE = 0.24f, SHARED = 0.16f;    // m; of the triangles, and how many the skin had for it
+    constexpr float CHIN = 1.538f, FACE = 0.22f, SHARED = 0.14f;    // m; of the triangles, and how many the skin had for it
     for (size_t i = 0; i < parts.size(); ++i) {
-        if (!parts[i].skin || parts[i].box.low.y >= COLLAR) continue;
+        if (!parts[i].skin || parts[i].box.low.y >= CHIN) continue;
         Part face = parts[i];
         Part& rest = parts[i];
         const float top = rest.box.low.y + rest.box.size.y;
-        face.box.low.y = COLLAR, face.box.size.y = top - COLLAR;
+        face.box.low.y = CHIN, face.box.size.y = top - CHIN;
         face.cell = 0.0025f, face.share = FACE;
-        rest.box.size.y = COLLAR + 0.008f - rest.box.low.y, rest.share -= SHARED;
-        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(COLLAR + 0.001f, COLLAR + 0.007f, p.y); };    // tucked in
+        rest.box.size.y = CHIN + 0.012f - rest.box.low.y, rest.share -= SHARED;
+        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(CHIN + 0.004f, CHIN + 0.010f, p.y); };    // tucked in
         parts.push_back(std::move(face));
     }
     return parts;
@@ -321,6 +321,8 @@ gltf::Model model_of(const Person& person) {
         close_pinholes(form);
         form = tidied(form);
         if (part.hair) face_outward(form);
+        if (part.skin)    // so that nobody sees where its halves meet
+            for (size_t i = 0; i < form.points.size(); ++i) form.normals[i] = unit(slope_of(part.form, form.points[i], 0.0015f));
         shapes.push_back({&part, std::move(form)});
     }
     const std::vector<Sheet> sheets = painted(person, shapes);

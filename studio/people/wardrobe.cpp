@@ -59,7 +59,7 @@ float collar(const Figure& body, Vec3 p, float opening, float high, float points
     const float z = p.z + 0.010f, r = std::sqrt(p.x * p.x + z * z), front = clamped(z / std::max(r, 0.01f), -1, 1);
     const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front) + (0.020f + 1.8f * room) * step_up(0.1f, -0.8f, front), down = top - p.y;
     const float point = step_up(0.062f, 0.0f, std::abs(p.x) - opening) * step_up(0.1f, 0.6f, front);
-    const float falls = (r - neck - 0.011f - down * lerp(0.40f, 0.62f, step_up(-0.2f, 0.5f, front))) * 0.84f;
+    const float falls = (r - neck - 0.011f - down * lerp(0.32f, 0.62f, step_up(-0.2f, 0.5f, front))) * 0.84f;
     const float least = lerp(0.032f, 0.062f, step_up(0.2f, -0.6f, front));    // at the nape it meets the back
     const float d = std::max(std::max(falls, neck - 0.001f - r), std::max(-down, down - lerp(least, points, point)));
     return z > 0 ? std::max(d, opening + 0.35f * std::max(0.0f, down) - std::abs(p.x)) : d;
@@ -128,6 +128,10 @@ Field top(Body body, const Top& cut, Field inner) {
                 const float sleeve = step_up(0.0f, 0.25f, along) * step_up(0.08f, 0.04f, b.arm(q));
                 d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve + fades(1.39f), p.y - 1.50f), 0.022f);
             }
+        }
+        if (p.z < -0.02f && p.y > 1.36f && p.y < 1.50f && q.x < 0.12f) {    // flesh is fullest at the nape
+            const float nape = std::max(std::max(p.y - 1.487f, q.x - 0.10f), p.z + 0.03f);
+            d = join(d, std::max(b.skin(p) - 0.75f * cut.ease, nape), 0.012f);
         }
         if (cut.armhole > 0) {
             const float arm = std::max(b.arm(q, 0.008f), 0.030f - along * 0.29f);    // thick ones reach into the trunk
