@@ -82,6 +82,7 @@ std::vector<Spot> covered_spots(const Flesh& of, const Flesh& surface) {
     for (uint32_t i = 0; i < of.rest.size(); ++i) {
         const Vec3 p = of.rest[i];
         if (std::abs(p.x) < 0.05f && p.y < 0.85f) continue;    // between the legs cloth spans what skin doesn't
+        if (p.y > 1.52f) continue;                               // a neck turns in its collar
         const auto near = there.find(key(p));
         if (near == there.end()) continue;
         Spot best{};

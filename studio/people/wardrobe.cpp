@@ -129,9 +129,10 @@ Field top(Body body, const Top& cut, Field inner) {
                 d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve + fades(1.39f), p.y - 1.50f), 0.022f);
             }
         }
-        if (p.z < -0.02f && p.y > 1.36f && p.y < 1.50f && q.x < 0.12f) {    // flesh is fullest at the nape
-            const float nape = std::max(std::max(p.y - 1.487f, q.x - 0.10f), p.z + 0.03f);
-            d = join(d, std::max(b.skin(p) - 0.75f * cut.ease, nape), 0.012f);
+        if (p.z < -0.02f && p.y > 1.34f && p.y < 1.50f && q.x < 0.13f) {    // flesh is fullest at the nape
+            const float below = std::max(0.0f, 1.45f - p.y), beside = std::max(0.0f, q.x - 0.07f);
+            const float fades = 5 * below * below + 14 * beside * beside;       // 5 cm at the ends
+            d = join(d, std::max(b.skin(p) - 0.75f * cut.ease + fades, std::max(p.y - 1.487f, p.z + 0.03f)), 0.012f);
         }
         if (cut.armhole > 0) {
             const float arm = std::max(b.arm(q, 0.008f), 0.030f - along * 0.29f);    // thick ones reach into the trunk
