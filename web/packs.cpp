@@ -78,7 +78,8 @@ public:
             for (const Json& sampler : clip["samplers"]) _round(sampler["output"], {1 / 8192.0f}, false);
     }
 
-    std::string bytes() const {
+    std::string bytes() {
+        _move_together();
         std::string text = _json.dump();
         text.resize((text.size() + 3) / 4 * 4, ' ');
         const uint32_t head[] = {0x46546C67, 2, uint32_t(28 + text.size() + _numbers.size()), uint32_t(text.size()), 0x4E4F534A};
@@ -128,18 +129,37 @@ private:
             else std::memcpy(&real, rows.at + i * 4, 4), values[i] = int32_t(std::lround(real / grain));
         }
         const bool narrow = kind == UINT16 || (kind == FLOAT && std::all_of(values.begin(), values.end(), [](int32_t n) { return n == int16_t(n); }));
-        std::memset(rows.at, 0, values.size() * (kind == UINT16 ? 2 : 4));
         for (size_t i = 0; i < values.size(); ++i) {
             const uint32_t step = uint32_t(values[i]) - uint32_t(i < rows.wide ? 0 : values[i - rows.wide]);
             std::memcpy(rows.at + i * (narrow ? 2 : 4), &step, narrow ? 2 : 4);
         }
+        if (narrow && kind != UINT16) _short[about["bufferView"]] += values.size() * 2;
         about["componentType"] = narrow ? UINT16 : UINT32;
         about["extras"]["steps"] = grain;
+    }
+
+    // Our models give each list a stretch of its own. Some now need half of it.
+    void _move_together() {
+        std::map<size_t, int> lists;
+        for (const Json& about : _json["accessors"]) ++lists[about["bufferView"]];
+        std::string together;
+        Json& views = _json["bufferViews"];
+        for (size_t i = 0; i < views.size(); ++i) {
+            size_t size = views[i]["byteLength"];
+            const size_t from = views[i].value("byteOffset", size_t(0));
+            if (_short.contains(i) && lists[i] == 1) size -= _short[i];
+            views[i]["byteOffset"] = together.size(), views[i]["byteLength"] = size;
+            together.append(_numbers, from, size);
+            together.resize((together.size() + 3) / 4 * 4);
+        }
+        _numbers = std::move(together);
+        _json["buffers"][0]["byteLength"] = _numbers.size();
     }
 
     Json _json;
     std::string _numbers;
     std::set<size_t> _through;                             // accessors
+    std::map<size_t, size_t> _short;                       // by view: bytes that it needs no more
 };
 
 // ---- what goes where

@@ -10,11 +10,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <sstream>
 
 namespace {
-
-const std::string ARRIVALS = "/tmp/zgc/";
 
 std::vector<std::string> list_of_page() { return value_as<std::vector<std::string>>(web::read("zgList")).value_or(std::vector<std::string>()); }
 
@@ -68,13 +67,10 @@ std::vector<ContentPack::Chunk> ContentPack::listed(std::string_view text, std::
 }
 
 bool ContentPack::mount(const Chunk& chunk) {
-    const std::string bytes = web::take("zgTake", chunk.name);
+    std::string bytes = web::take("zgTake", chunk.name);
     if (bytes.empty()) return false;                       // not yet, or not at all
-    const std::string path = ARRIVALS + chunk.name;
     const bool whole = plain_name(chunk.name) && (chunk.size == 0 || chunk.size == bytes.size());
-    const bool good = whole && files::write(path, bytes) && files::mount(path);
-    if (whole) files::remove(path);                        // a mounted pack stays in memory
-    return good;
+    return whole && files::mount(chunk.name, std::move(bytes), int64_t(std::time(nullptr)));
 }
 
 ContentPack::ContentPack() { runs = ALWAYS; }

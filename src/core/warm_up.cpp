@@ -49,11 +49,12 @@ Task Game::_warm_up() {
     for (Visual* visual : all<Visual>())
         if (visual->mesh && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
 
+    // First all are begun, so that the driver works on many at once; then each is waited for.
     int64_t began = scene::clock_us();
-    for (size_t done = 0; done < waiting.size(); ++done) {
-        if (const Visual* visual = waiting[done].get()) view::warm(*visual);
+    for (size_t done = 0; done < waiting.size() * 2; ++done) {
+        if (const Visual* visual = waiting[done % waiting.size()].get()) (done < waiting.size() ? view::begin_to_warm : view::warm)(*visual);
         if (scene::clock_us() - began < SHARE) continue;
-        if (LoadingScreen* const bar = load_bar.get()) bar->raise(0.88f + 0.12f * float(done) / float(waiting.size()));
+        if (LoadingScreen* const bar = load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
         co_await next_frame();
         began = scene::clock_us();
     }

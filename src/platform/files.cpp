@@ -167,12 +167,15 @@ Json json(std::string_view path) {
 // A pack is one line "TOLVPACK <length of the index>", the index [[path, offset, size], ...], and the files one after
 // another. Offsets count from the end of the index.
 bool mount(std::string_view path) {
+    auto bytes = read(path);
+    if (bytes) return mount(path, std::move(*bytes), modified(path));
+    return warn("Pack %s is not used: it is missing", std::string(path).c_str()), false;
+}
+
+bool mount(std::string_view path, std::string bytes, int64_t made) {
     const std::string name(path);
     const auto refuse = [&](const char* why) { return warn("Pack %s is not used: %s", name.c_str(), why), false; };
-
-    auto bytes = read(path);
-    if (!bytes) return refuse("it is missing");
-    const auto pack = std::make_shared<const std::string>(std::move(*bytes));
+    const auto pack = std::make_shared<const std::string>(std::move(bytes));
     const size_t line = pack->find('\n');
     if (!pack->starts_with(PACK_MARK) || line > 40) return refuse("it is no pack");
     const size_t index_size = std::strtoull(pack->c_str() + PACK_MARK.size(), nullptr, 10), start = line + 1;
@@ -189,7 +192,7 @@ bool mount(std::string_view path) {
         const size_t from = file[1], size = file[2];
         if (!inside_data_folders(inner)) return refuse("it holds a path outside the data folders");
         if (from > room || size > room - from) return refuse("it is cut off");
-        found[inner] = {pack, start + index_size + from, size, modified(path), 0};
+        found[inner] = {pack, start + index_size + from, size, made, 0};
     }
     const std::unique_lock lock(packed_lock);
     ++packs;

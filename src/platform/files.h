@@ -21,6 +21,7 @@ namespace files {
     int64_t modified(std::string_view path);                             // Unix seconds; 0 when missing
     Json json(std::string_view path);                                    // null, and a warning, when missing or broken
     bool mount(std::string_view pack);                                   // its files win over older ones of the same path
+    bool mount(std::string_view name, std::string pack, int64_t made);   // the same with bytes that came from elsewhere
     std::string pack(const std::map<std::string, std::string>& held);    // the bytes of one: files by their paths
     int pack_of(std::string_view path);                                  // 0: on the disk; else the how manieth pack holds it
     std::string sha256(std::string_view bytes);                          // 64 small letters and digits

@@ -70,7 +70,6 @@ namespace {
 constexpr const char* HEAD = "#version 300 es\nprecision highp float; precision highp int; precision highp sampler2D; "
                              "precision highp sampler2DArray; precision highp sampler3D; precision highp sampler2DShadow;\n";
 
-// Whether it is good is only asked when the program is not: a browser would wait for each answer.
 GLuint compiled(GLenum kind, std::string_view text) {
     const GLuint shader = glCreateShader(kind);
     const std::string whole = HEAD + std::string(text);
@@ -81,28 +80,37 @@ GLuint compiled(GLenum kind, std::string_view text) {
 }
 }
 
-gl::Program::Program(std::string name, std::string_view vertex, std::string_view fragment) {
-    const GLuint parts[] = {compiled(GL_VERTEX_SHADER, vertex), compiled(GL_FRAGMENT_SHADER, fragment)};
+// Drivers work on several programs at once, unless somebody asks how the first is getting on.
+gl::Program::Program(std::string name, std::string_view vertex, std::string_view fragment) : _name(std::move(name)) {
+    _parts[0] = compiled(GL_VERTEX_SHADER, vertex);
+    _parts[1] = compiled(GL_FRAGMENT_SHADER, fragment);
     _id = glCreateProgram();
-    for (GLuint part : parts) glAttachShader(_id, part);
+    for (GLuint part : _parts) glAttachShader(_id, part);
     glLinkProgram(_id);
+}
+
+GLuint gl::Program::id() const {
+    if (!_parts[0]) return _id;
     GLint good = 0;
     glGetProgramiv(_id, GL_LINK_STATUS, &good);
     if (!good) {
         char log[2000] = "";
-        for (GLuint part : parts) {
+        for (GLuint part : _parts) {
             glGetShaderiv(part, GL_COMPILE_STATUS, &good);
-            if (!good) glGetShaderInfoLog(part, sizeof log, nullptr, log), warn("Shader %s: %s", name.c_str(), log);
+            if (!good) glGetShaderInfoLog(part, sizeof log, nullptr, log), warn("Shader %s: %s", _name.c_str(), log);
         }
-        if (!*log) glGetProgramInfoLog(_id, sizeof log, nullptr, log), warn("Shader %s: %s", name.c_str(), log);
+        if (!*log) glGetProgramInfoLog(_id, sizeof log, nullptr, log), warn("Shader %s: %s", _name.c_str(), log);
         glDeleteProgram(_id);
         _id = 0;
     }
-    for (GLuint part : parts) glDeleteShader(part);
+    for (GLuint& part : _parts) glDeleteShader(std::exchange(part, 0));
+    return _id;
 }
 
 gl::Program& gl::Program::operator=(Program&& other) noexcept {
     std::swap(_id, other._id);
+    std::swap(_parts, other._parts);
+    std::swap(_name, other._name);
     std::swap(_places, other._places);
     return *this;
 }
@@ -112,14 +120,14 @@ gl::Program::~Program() {
 }
 
 namespace { GLuint used = 0; }
-void gl::Program::use() const { glUseProgram(used = _id); }
+void gl::Program::use() const { glUseProgram(used = id()); }
 bool gl::Program::in_use() const { return used == _id; }
 
 GLint gl::Program::place(std::string_view uniform) const {
     const auto known = _places.find(uniform);
     if (known != _places.end()) return known->second;
     const std::string name(uniform);
-    return _places[name] = _id ? glGetUniformLocation(_id, name.c_str()) : -1;
+    return _places[name] = id() ? glGetUniformLocation(_id, name.c_str()) : -1;
 }
 
 void gl::Program::set(std::string_view uniform, int value) const { glUniform1i(place(uniform), value); }

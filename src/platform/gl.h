@@ -29,8 +29,8 @@ public:
     Program& operator=(Program&& other) noexcept;
     ~Program();
 
-    explicit operator bool() const { return _id; }
-    GLuint id() const { return _id; }
+    explicit operator bool() const { return id(); }
+    GLuint id() const;                           // 0 when the texts are no good; waits until the driver is through with them
     void use() const;                            // before the calls below
     bool in_use() const;
     GLint place(std::string_view uniform) const; // -1 when the program has none of that name
@@ -46,7 +46,8 @@ public:
     void texture(std::string_view uniform, int unit, const Texture& texture) const;
 
 private:
-    GLuint _id = 0;
+    mutable GLuint _id = 0, _parts[2] = {};      // the parts last until somebody needs the program
+    std::string _name;
     mutable std::map<std::string, GLint, std::less<>> _places;
 };
 

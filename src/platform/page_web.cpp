@@ -52,19 +52,22 @@ EM_JS(char*, page_answer, (int number, int last), {
     return place;
 });
 
-EM_JS(char*, page_bytes, (const char* member, const char* name, int* size), {
+// A byte buffer waits until the game has made room for it.
+EM_JS(int, page_bytes, (const char* member, const char* name), {
     try {
         let owner = null, found = window;
         for (const step of UTF8ToString(member).split(".")) owner = found, found = found[step];
         const answer = found.call(owner, UTF8ToString(name));
-        const bytes = answer instanceof ArrayBuffer ? new Uint8Array(answer) : new Uint8Array(answer.buffer, answer.byteOffset, answer.byteLength);
-        const place = _malloc(bytes.length + 1);
-        HEAPU8.set(bytes, place);
-        HEAP32[size >> 2] = bytes.length;
-        return place;
+        Module.taken = answer instanceof ArrayBuffer ? new Uint8Array(answer) : new Uint8Array(answer.buffer, answer.byteOffset, answer.byteLength);
+        return Module.taken.length;
     } catch (error) {
         return 0;
     }
+});
+
+EM_JS(void, page_hand_over, (char* place), {
+    HEAPU8.set(Module.taken, place);
+    delete Module.taken;
 });
 
 EM_JS(char*, page_text, (int stored, const char* key), {
@@ -118,11 +121,9 @@ std::string web::query(std::string_view key) { return taken(page_text(0, std::st
 std::string web::stored(std::string_view key) { return taken(page_text(1, std::string(key).c_str())); }
 
 std::string web::take(std::string_view member, std::string_view name) {
-    int size = 0;
-    char* const bytes = page_bytes(std::string(member).c_str(), std::string(name).c_str(), &size);
-    std::string all(bytes ? bytes : "", size_t(bytes ? size : 0));
-    std::free(bytes);
-    return all;
+    std::string bytes(size_t(page_bytes(std::string(member).c_str(), std::string(name).c_str())), '\0');
+    if (!bytes.empty()) page_hand_over(bytes.data());
+    return bytes;
 }
 
 void web::promise(std::string_view member, const Json& arguments, Node* owner, float limit, std::function<void(Json)> then) {

@@ -415,7 +415,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
 }
 
 // As the next picture will ask for it: with the lights and shadows of the last one, whole and while it fades in.
-void view::warm(const Visual& visual) {
+static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Material& material)) {
     if (!visual.mesh || !window::open()) return;
     const std::vector<Part>& parts = on_card(*visual.mesh);
     const Suns lights = suns();
@@ -428,10 +428,13 @@ void view::warm(const Visual& visual) {
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
         for (const bool fades : {false, true}) {
             batch.kind.fades = fades && !see_through(*own) && visual.to > 0;
-            put_on(dress_for(*batch.kind.material, features_for(batch, scene_features)), *batch.kind.material);
+            then(dress_for(*batch.kind.material, features_for(batch, scene_features)), *batch.kind.material);
         }
         if (see_through(*own) || visual.shadow == Visual::NONE) continue;
         batch.kind.material = for_shadow(*own);
-        put_on(dress_for(*batch.kind.material, features_to_shade(batch, scene_features)), *batch.kind.material);
+        then(dress_for(*batch.kind.material, features_to_shade(batch, scene_features)), *batch.kind.material);
     }
 }
+
+void view::begin_to_warm(const Visual& visual) { dress_up(visual, [](Dress&, const Material&) {}); }
+void view::warm(const Visual& visual) { dress_up(visual, put_on); }

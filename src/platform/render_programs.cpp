@@ -182,6 +182,7 @@ struct OrderHash {
 struct render::Dress {
     gl::Program program;
     const Custom* custom = nullptr;
+    bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
     struct SharedUnit { Shared what; int unit; };
     std::vector<SharedUnit> shared;                    // what the program reads of the scene
@@ -193,6 +194,7 @@ struct render::Dress {
 namespace {
 void find_places(Dress& dress) {
     const gl::Program& p = dress.program;
+    dress.measured = true;
     p.use();
     if (p) {
         const GLuint block = glGetUniformBlockIndex(p.id(), "Frame");
@@ -230,7 +232,6 @@ std::unique_ptr<Dress> tailor(const Order& key) {
     auto dress = std::make_unique<Dress>();
     dress->program = gl::Program("of a material", v, f);
     dress->custom = key.custom;
-    find_places(*dress);
     return dress;
 }
 }
@@ -389,6 +390,7 @@ void render::undress() {
 void render::put_on(Dress& dress, const Material& m) {
     if (worn.dress && !worn.dress->program.in_use()) undress();          // somebody else has drawn since
     if (worn.dress == &dress && worn.material == &m) return;
+    if (!dress.measured) find_places(dress);
     if (worn.dress != &dress) dress.program.use();
     worn.dress = &dress;
     worn.material = &m;
