@@ -84,7 +84,8 @@ const Material* without_color(const Material& m) {
     const auto& n = look.numbers;
     own->rough = n[0], own->metal = n[1], own->shine = n[2], own->coat = n[3], own->coat_rough = n[4], own->rim = n[5], own->rim_tint = n[6], own->skin = n[7];
     own->vertex_colors = m.vertex_colors, own->wraps_light = m.wraps_light, own->unlit = m.unlit, own->both_sides = m.both_sides, own->fogged = m.fogged;
-    return all.emplace_back(look, std::move(own)).material.get();
+    all.push_back({look, std::move(own)});
+    return all.back().material.get();
 }
 
 // One visual's part in a picture.
