@@ -84,10 +84,13 @@ try {
     const [short, progress] = await ask("POST", `${session}/execute/async`, { script: sign_in, args: [] });
     if (!/^\w{4}…\w{4}$/.test(short) || progress !== "progress") fail(`signed in as ${short}, the server kept ${progress}`);
 
+    const devtools = (cmd, params) => ask("POST", `${session}/goog/cdp/execute`, { cmd, params });
+    await devtools("Performance.enable", { timeDomain: "threadTicks" });
     const began = Date.now();
     await open("index.html", options);
     await wait_for("LOADTOTAL", 1);
     const megabytes = (sent / 1e6).toFixed(1), seconds = ((Date.now() - began) / 1000).toFixed(1);
+    const work = (await devtools("Performance.getMetrics", {})).metrics.find(({ name }) => name === "TaskDuration").value.toFixed(1);
     if (sent > MOST) fail(`${megabytes} MB until one can play`);
 
     const from = place(await wait_for("AT ", 1)), held = numbers(await wait_for("COUNTS ", 1));
@@ -103,7 +106,7 @@ try {
     for (const name of ["nodes", "cars"]) {
         if (Math.abs(held[name] - wanted[name]) > 0.05 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
     }
-    console.log(`web: playable after ${seconds} s and ${megabytes} MB; walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
+    console.log(`web: playable after ${seconds} s, ${work} of them work, and ${megabytes} MB; walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
 } finally {
     if (session) await ask("DELETE", session).catch(() => {});
     driver.kill();
