@@ -51,7 +51,7 @@ std::shared_ptr<Texture> pools_of(const std::vector<Standing>& lights) {
             const Vec3 c = sum[size_t(j * WIDE + i)];
             pools.set(i, j, {std::min(c.x, 1.0f), std::min(c.y, 1.0f), std::min(c.z, 1.0f), 1});
         }
-    return texture(pools);
+    return texture(pools, false);
 }
 
 }  // namespace

@@ -160,7 +160,7 @@ void surface_recipes(OrderBook& book) {
             // The game lays only the first few; bumps are soft enough for half the size.
             if (k <= SAND) put(shelf, format("assets/tex/grounds/%d.jpg", k), without_alpha(made.color));
             if (k <= WATER) put(shelf, format("assets/tex/ground_details/%d.png", k), half(made.detail));
-            if (k == ASPHALT) put(shelf, "assets/tex/asphalt_02_diff.jpg", without_alpha(made.color));
+            if (k == ASPHALT) put(shelf, "assets/tex/asphalt_02_diff.jpg", without_alpha(half(made.color)));
             if (k == PROMENADE) put(shelf, "assets/tex/city/t549_paver.jpg", without_alpha(made.color));
         }});
 }
