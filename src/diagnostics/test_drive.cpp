@@ -69,7 +69,9 @@ void Game::_car_test_step(float dt) {
             return scene::quit(1);
         }
         _ct->car = car;
-        car->world = nullptr, car->mask = 0;     // as on an endless plain: it shall tell how it drives, not where houses and sea are
+        // As on an endless plain, and unseen by traffic: it shall tell how it drives, not who was in its way.
+        car->world = nullptr, car->layer = car->mask = 0;
+        cars.pop_back();
         player->position = car->position + Vec3{2, 0, 0};
         player->enter_car(car);
         return say("CARTEST %s road %.0f m", car_test.c_str(), double(longest));

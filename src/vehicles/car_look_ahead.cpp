@@ -29,7 +29,7 @@ bool Car::_pole_sweep(float dt, Vec3 vh) {
     const Vec3 ahead = fwd() * std::copysign(1.0f, spd), way = ahead * (std::abs(spd) * std::max(dt, 0.008f) + 0.45f);
     for (const float aside : {0.0f, 0.75f, -0.75f}) {
         const Vec3 from = position + ahead * hull.y + right() * aside + UP * EYE;
-        const Hit hit = physics::ray(from, from + way, C::L_WORLD | C::L_PROP, {this});
+        const Hit hit = physics::ray(from, from + way, mask & (C::L_WORLD | C::L_PROP), {this});
         if (hit && props->car_strike(hit.body, vh, outwards(hit, -ahead), hit.point, mass(), std::abs(spd), hit.shape)) return true;
     }
     return false;
@@ -41,7 +41,7 @@ bool Car::_motion_sweep(float dt, Vec3 vh) {
     Hit hit;
     for (const float aside : {0.0f, 0.7f, -0.7f}) {
         const Vec3 from = position + right() * std::min(aside, hull.x) + UP * EYE;
-        const Hit met = physics::ray(from, from + way, C::L_WORLD | C::L_PROP | C::L_CAR, {this});
+        const Hit met = physics::ray(from, from + way, mask & (C::L_WORLD | C::L_PROP | C::L_CAR), {this});
         if (met && met.normal.y <= 0.7f && met.share < hit.share) hit = met;               // a ramp is no wall
     }
     if (!hit) return false;
