@@ -207,17 +207,23 @@ gl::Target gl::make_target(int width, int height, GLenum format, Depth depth, in
     return t;
 }
 
+bool gl::makes_steps() {
+#ifdef __EMSCRIPTEN__
+    return true;                                 // browsers bring a driver of their own
+#else
+    return has_card();
+#endif
+}
+
 // The driver for processors works on several pictures at once, and goes on taking those for unfinished that it ended long
 // ago. Whoever reads one of them halts it in the middle of the next, again and again. So it gets them one by one.
 void gl::settle() {
-#ifndef __EMSCRIPTEN__
-    if (!has_card()) glFinish();
-#endif
+    if (!makes_steps()) glFinish();
 }
 
 void gl::make_steps(const Target& target, int levels) {
     glBindTexture(GL_TEXTURE_2D, target.color);
-    if (has_card()) return glGenerateMipmap(GL_TEXTURE_2D);
+    if (makes_steps()) return glGenerateMipmap(GL_TEXTURE_2D);
     GLint before = 0;
     GLuint frames[2];
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);

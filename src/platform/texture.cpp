@@ -68,7 +68,7 @@ void send_steps(GLenum kind, const Image& image, int layer, int levels) {
         const Image& step = level ? smaller : image;
         if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
         else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
-        if (gl::has_card()) return;
+        if (gl::makes_steps()) return;
         if (level + 1 < levels) smaller = half(step);
     }
 }
@@ -110,7 +110,7 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
     glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
     made->takes(width, height, 1, levels);
     if (image.width() > 0 && image.height() > 0) send_steps(GL_TEXTURE_2D, image, 0, levels);
-    if (mipmaps && gl::has_card()) glGenerateMipmap(GL_TEXTURE_2D);
+    if (mipmaps && gl::makes_steps()) glGenerateMipmap(GL_TEXTURE_2D);
     made->tiles = mipmaps;
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
@@ -119,7 +119,7 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
     const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true);
     if (made->id) {
-        if (gl::has_card()) glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
+        if (gl::makes_steps()) glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
