@@ -147,6 +147,9 @@ Person ray() {
         if (n.z < 0 && std::abs(yoke - 0.006f) < 0.0012f && std::fmod(q.x + 1, 0.008f) < 0.005f) c = hex(0xd9b27a);
         return n.z < -0.2f ? sunset_patch(q, c) : c;
     };
+    vest.form = [own = vest.form](Vec3 q) {    // cut round at the nape, below the shirt's collar
+        return q.z < 0.03f ? cut_off(own(q), (q.y - 1.478f - 6 * q.x * q.x) * 0.8f - 2 * std::max(0.0f, q.z + 0.03f), 0.004f) : own(q);
+    };
     vest.sharp = 1.6f;
     vest.rough = 0.45f;
     p.parts.push_back(vest);
