@@ -116,6 +116,7 @@ void CityLife::_apply(bool at_once) {
     Air& air = view::air;
     air.fog_color = l.fog;
     air.fog = 0.36f;
+    air.thick_fog = 0.97f;
     air.lamps = l.lamps;
     air.exposure = l.exposure;
     if (air.sky) {
