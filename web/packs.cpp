@@ -17,13 +17,14 @@
 // start          comes before the program: what the loading screen shows, and the lists
 // city, people, vehicles, sounds    are needed to play, and as small as nobody minds on a street
 // fine           arrives while the game runs: pictures that stand in a smaller size until then
-// hd             only for players who ask for it: models for near by
+// hd             only for players who ask for it: models for near by, grounds and walls in full
 
 namespace fs = std::filesystem;
 
 namespace {
 
 constexpr int SMALL = 256;                             // pixels: the longer side of a picture until the fine one is there
+constexpr int LAYER = 512;                             // the same of a fine layer: all of a texture are read in one frame
 constexpr int WHOLE = 4096;
 constexpr std::string_view NEAR = ".near.glb";
 constexpr float QUALITY = 0.8f;                        // of pictures without see-through parts
@@ -164,7 +165,7 @@ private:
 
 // ---- what goes where
 
-struct File { std::string path, pack, bytes, fine; };
+struct File { std::string path, pack, bytes, fine, whole; };
 
 std::string pack_for(const std::string& path) {
     const auto is = [&](std::string_view start) { return path.starts_with(start); };
@@ -183,23 +184,26 @@ std::vector<File> all_files() {
     for (const char* folder : {"assets", "data", "shaders"})
         for (const auto& entry : fs::recursive_directory_iterator(folder)) {
             const std::string path = entry.path().generic_string(), pack = pack_for(path), smaller = "assets/web/" + path.substr(path.find('/') + 1);
-            if (entry.is_regular_file() && !pack.empty()) all.push_back({path, pack, files::read(fs::exists(smaller) ? smaller : path).value_or(""), ""});
+            if (entry.is_regular_file() && !pack.empty()) all.push_back({path, pack, files::read(fs::exists(smaller) ? smaller : path).value_or(""), "", ""});
         }
     return all;
-}
-
-void make_smaller(File& file) {
-    if (file.path.ends_with(".glb")) file.bytes = SmallerModel(file.path, file.bytes).bytes();
-    if (!file.path.starts_with("assets/tex/")) return;
-    file.fine = smaller_picture(file.path, file.bytes, WHOLE);
-    file.bytes = smaller_picture(file.path, file.bytes, SMALL);
-    if (file.fine == file.bytes) file.fine.clear();
 }
 
 // A texture of layers is known by its folder.
 std::string texture_of(const std::string& path) {
     const size_t name = path.rfind('/') + 1;
     return std::isdigit(path[name]) ? path.substr(0, name) : path;
+}
+
+void make_smaller(File& file) {
+    if (file.path.ends_with(".glb")) file.bytes = SmallerModel(file.path, file.bytes).bytes();
+    if (!file.path.starts_with("assets/tex/")) return;
+    const bool layer = texture_of(file.path) != file.path;
+    file.whole = smaller_picture(file.path, file.bytes, WHOLE);
+    file.fine = layer ? smaller_picture(file.path, file.bytes, LAYER) : file.whole;
+    file.bytes = smaller_picture(file.path, file.bytes, SMALL);
+    if (file.whole == file.fine) file.whole.clear();
+    if (file.fine == file.bytes) file.fine.clear();
 }
 
 }  // namespace
@@ -218,6 +222,7 @@ int main(int count, char** words) {
     std::map<std::string, std::map<std::string, std::string>> packs;
     std::set<std::string> refined;
     for (File& file : all) {
+        if (!file.whole.empty()) packs["hd"][file.path] = std::move(file.whole);
         if (!file.fine.empty()) refined.insert(texture_of(file.path)), packs["fine"][file.path] = std::move(file.fine);
         // Pages know the plainer model alone, so the one for near by takes its name.
         if (file.pack == "hd") file.path.replace(file.path.size() - NEAR.size(), NEAR.size(), ".glb");

@@ -36,7 +36,10 @@ var Module = {
             document.getElementById("wait").remove();
             removeRunDependency("files");
         }).catch(give_up);
-        const keep = () => FS.syncfs(false, () => {});
+        let keeping = false;
+        const keep = () => {
+            if (!keeping) keeping = true, FS.syncfs(false, () => keeping = false);
+        };
         setInterval(keep, 10000);
         addEventListener("pagehide", keep);
     }],
