@@ -19,7 +19,7 @@
 #include <algorithm>
 
 // Film strips of effects in front of a wall, a picture every 1/30 s:
-//   tolvgame --headless --film=30 --sheet=fx_sparks --outdir=/tmp/look        --every=3 skips two of three
+//   tolvgame --headless --film=30 --sheet=fx_sparks --outdir=shots        --every=3 skips two of three
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include <algorithm>
 
 // Everybody side by side, doing the same thing:
-//   tolvgame --headless --film=30 --sheet='act_*' --outdir=/tmp/look       --body='tb_s*' only some of them, --frames=8 more pictures,
+//   tolvgame --headless --film=30 --sheet='act_*' --outdir=shots       --body='tb_s*' only some of them, --frames=8 more pictures,
 //   --hold=sniper something else in hand
 
 namespace {

@@ -8,7 +8,7 @@ class Game;
 // Plays the game as a person would, by keys and mouse, and tells what comes of it. Each part of the text ends with a
 // semicolon; the program ends after the last one:
 //
-//   tolvgame --headless --film=30 --outdir=/tmp/look --script='at -35 -20 0; W+SHIFT 2; pic sprint; tell; SPACE+W 0.5; 3; RIGHT+LEFT 1; pic fire'
+//   tolvgame --headless --film=30 --outdir=shots --script='at -35 -20 0; W+SHIFT 2; pic sprint; tell; SPACE+W 0.5; 3; RIGHT+LEFT 1; pic fire'
 //
 //   W+SHIFT 2        holds keys for seconds of game time; LEFT, RIGHT, MIDDLE are mouse buttons; without a time: a tap
 //   down W+SHIFT     holds them until  up W+SHIFT

@@ -19,7 +19,7 @@
 
 namespace {
 
-const std::string MODELS = "assets/models/", CLIPS = "assets/anim/";
+const std::string MODELS = "assets/models/", CLIPS = "assets/anim/", ANIMALS = "assets/fauna/";
 
 // "*" stands for any letters.
 bool fits(std::string_view name, std::string_view pattern) {
@@ -70,12 +70,12 @@ Task Sheet::_take() {
         scene::quit(_status);
         co_return;
     }
-    std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked);
+    std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked), animals = names_in(ANIMALS, asked);
     std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts();
     for (auto* names : {&effects, &acts}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
-    if (models.empty() && clips.empty() && effects.empty() && acts.empty()) {
+    if (models.empty() && clips.empty() && animals.empty() && effects.empty() && acts.empty()) {
         say("No model or clip is called \"%s\". There are:", asked.c_str());
-        for (const std::string& folder : {MODELS, CLIPS})
+        for (const std::string& folder : {MODELS, CLIPS, ANIMALS})
             for (const std::string& name : names_in(folder, "*")) say("  %s", name.c_str());
         for (const auto& names : {Sheet::effects(), Sheet::acts()})
             for (const std::string& name : names) say("  %s", name.c_str());
@@ -86,7 +86,8 @@ Task Sheet::_take() {
     _yard = &yard;
     const auto first_person = std::stable_partition(models.begin(), models.end(), [](const std::string& name) { return !_is_person(name); });
     const std::vector<std::string> things(models.begin(), first_person);
-    for (const std::string& name : things) co_await _four_sides(name), co_await _pieces(name), co_await _vehicle(name);
+    for (const std::string& name : animals) co_await _four_sides(name, ANIMALS);
+    for (const std::string& name : things) co_await _four_sides(name, MODELS), co_await _pieces(name), co_await _vehicle(name);
     if (things.size() > 1) co_await _line_up(things);
     if (!run::option("--clip=")) co_await _faces({first_person, models.end()});
     for (const std::string& name : clips) co_await _strip(name);
@@ -101,9 +102,9 @@ Task Sheet::_take() {
     scene::quit(_status);
 }
 
-Task Sheet::_four_sides(std::string name) {
+Task Sheet::_four_sides(std::string name, std::string folder) {
     constexpr int SIDES = 4;
-    auto loaded = load_model(MODELS + name + ".glb");
+    auto loaded = load_model(folder + name + ".glb");
     if (!loaded) {
         _status = 1;
         co_return;

@@ -6,14 +6,14 @@
 #include <vector>
 
 // Contact sheets by which the studio's work is judged:
-//   tolvgame --headless --sheet=car_taxi --outdir=/tmp/look          from four sides, by day and by night; vehicles also
+//   tolvgame --headless --sheet=car_taxi --outdir=shots          from four sides, by day and by night; vehicles also
 //                                                                    with people aboard, cut open, and in parts
-//   tolvgame --headless --sheet=vehicles --outdir=/tmp/look          all 19 of them, by day and by night
-//   tolvgame --headless --sheet='houses/*' --outdir=/tmp/look        each, and a line-up of all
-//   tolvgame --headless --sheet='tb_*' --outdir=/tmp/look            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
-//   tolvgame --headless --sheet=kit --outdir=/tmp/look               files of many pieces: in rows, each by day and by night
+//   tolvgame --headless --sheet=vehicles --outdir=shots          all 19 of them, by day and by night
+//   tolvgame --headless --sheet='houses/*' --outdir=shots        each, and a line-up of all
+//   tolvgame --headless --sheet='tb_*' --outdir=shots            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
+//   tolvgame --headless --sheet=kit --outdir=shots               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
-//   tolvgame --headless --film=30 --sheet='act_*' --outdir=/tmp/look everybody in every action
+//   tolvgame --headless --film=30 --sheet='act_*' --outdir=shots everybody in every action
 // Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
 // --frames=12 the pictures of a strip. An unknown name lists those there are.
 class Sheet : public Node {
@@ -24,7 +24,7 @@ public:
 
 private:
     Task _take();
-    Task _four_sides(std::string name);
+    Task _four_sides(std::string name, std::string folder);
     Task _pieces(std::string name);              // sheet_pieces.cpp
     Task _vehicle(std::string name), _garage();  // vehicle_sheet.cpp
     Task _line_up(std::vector<std::string> names);
