@@ -8,12 +8,13 @@ using Complex = std::complex<float>;
 
 // What every transform of one size shares.
 struct Transform {
-    std::vector<Complex> roots;         // of the first half turn
+    std::vector<Complex> roots;         // of half a turn in 1 step, in 2, in 4 and so on, one after another
     std::vector<uint32_t> place;        // where each sample belongs: its bits in reverse
     std::vector<float> window;          // Hann's
 
-    explicit Transform(size_t n) : roots(n / 2), place(n), window(n) {
-        for (size_t i = 0; i < n / 2; i++) roots[i] = Complex(std::polar(1.0, -2 * M_PI * double(i) / double(n)));
+    explicit Transform(size_t n) : roots(n), place(n), window(n) {
+        for (size_t half = 1; half < n; half *= 2)
+            for (size_t k = 0; k < half; k++) roots[half + k] = Complex(std::polar(1.0, -M_PI * double(k) / double(half)));
         for (size_t i = 1; i < n; i++) place[i] = uint32_t(place[i / 2] / 2 + (i & 1 ? n / 2 : 0));
         for (size_t i = 0; i < n; i++) window[i] = 0.5f - 0.5f * std::cos(TAU * float(i) / float(n));
     }
@@ -30,15 +31,20 @@ std::vector<float> spectrum(const Wave& w, size_t at, int size) {
     a.assign(n, 0);
     for (size_t i = 0; i < n && at + i < w.size(); i++) a[with.place[i]] = w[at + i] * with.window[i];
 
-    for (size_t half = 1; half < n; half *= 2)
+    for (size_t i = 0; i < n; i += 4) {          // the first two rounds turn by quarters only
+        const Complex p = a[i] + a[i + 1], q = a[i] - a[i + 1], r = a[i + 2] + a[i + 3], d = a[i + 2] - a[i + 3], s(d.imag(), -d.real());
+        a[i] = p + r, a[i + 1] = q + s, a[i + 2] = p - r, a[i + 3] = q - s;
+    }
+    for (size_t half = 4; half < n; half *= 2) {
+        const Complex* const roots = &with.roots[half];
         for (size_t from = 0; from < n; from += 2 * half)
-            for (size_t k = 0, root = 0; k < half; k++, root += n / 2 / half) {
+            for (size_t k = 0; k < half; k++) {
                 Complex &x = a[from + k], &y = a[from + k + half];
-                const Complex r = with.roots[root];
-                const Complex turned(y.real() * r.real() - y.imag() * r.imag(), y.real() * r.imag() + y.imag() * r.real());
+                const Complex r = roots[k], turned(y.real() * r.real() - y.imag() * r.imag(), y.real() * r.imag() + y.imag() * r.real());
                 y = x - turned;
                 x += turned;
             }
+    }
 
     std::vector<float> m(n / 2);
     for (size_t i = 0; i < n / 2; i++) m[i] = std::sqrt(std::norm(a[i])) * 4.0f / float(size);
