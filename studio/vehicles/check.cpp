@@ -59,6 +59,7 @@ private:
     bool _complete() const;
     void _names() const;
     void _surfaces() const;
+    void _dents() const;
     void _materials() const;
     void _extras() const;
     Box _of_part(int part, std::string_view material) const;
@@ -164,11 +165,6 @@ void Inspection::_surfaces() const {
                     _must(int(s.uv2[s.indices[i + k]].x * 64) == part, "%s: a triangle of %s belongs to two parts", _it(), node.name.c_str());
                 _must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
-                if ((body || door) && !_far() && _road() && (s.material == "Paint" || s.material.starts_with("Police")))      // dents need points to push in
-                    for (int k = 0; k < 3; k++) {
-                        const float edge = length(s.points[s.indices[i + k]] - s.points[s.indices[i + (k + 1) % 3]]);
-                        _must(edge < 0.62f, "%s: %.2f m of %s without a point", _it(), edge, node.name.c_str());
-                    }
                 _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
                 if (!body || s.material != "Glass" || _far()) continue;
                 _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
@@ -180,7 +176,7 @@ void Inspection::_surfaces() const {
             }
         }
     }
-    const size_t most = _far() ? (_road() ? 1700 : 4500) : _tier == Tier::BASE ? 12000 : 30000;
+    const size_t most = _far() ? (_road() ? 1100 : 4500) : _tier == Tier::BASE ? 8300 : 30000;
     size_t drawn = 0, shadows = 0;
     std::vector<size_t> levels(2);
     for (const gltf::Node& node : _model.nodes) {
@@ -197,6 +193,31 @@ void Inspection::_surfaces() const {
     _must(levels[0] > 300 && levels[0] <= 4200 && levels[1] > 100 && levels[1] <= 2100, "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
 }
 
+// Dents need points to push in: half of the painted metal, at least, has them so close together.
+void Inspection::_dents() const {
+    std::vector<std::pair<float, float>> faces;        // mean edge, area
+    float all = 0, sum = 0;
+    for (const char* node : {"Body", "DoorL", "DoorR", "DoorRL", "DoorRR"}) {
+        if (_model.node(node) < 0) continue;
+        const Vec3 at = _model.place(_model.node(node)).origin;
+        for (const gltf::Surface& s : _mesh(_model.node(node)).surfaces) {
+            const auto paint = std::find_if(_model.materials.begin(), _model.materials.end(), [&](const gltf::Material& m) { return m.name == s.material; });
+            if (paint == _model.materials.end() || paint->coat <= 0) continue;
+            for (size_t i = 0; i < s.indices.size(); i += 3) {
+                const Vec3 a = s.points[s.indices[i]], b = s.points[s.indices[i + 1]], c = s.points[s.indices[i + 2]], out = cross(b - a, c - a);
+                const float area = length(out) / 2;
+                if (a.y + at.y > OVERHEAD && out.y > 1.4f * area) continue;
+                faces.push_back({(length(b - a) + length(c - b) + length(a - c)) / 3, area});
+                all += area;
+            }
+        }
+    }
+    std::sort(faces.begin(), faces.end());
+    for (const auto& [edge, area] : faces)
+        if ((sum += area) > all / 2) return _must(edge <= 0.15f, "%s: points on its paint lie %.3f m apart", _it(), edge);
+    _must(false, "%s wears no paint", _it());
+}
+
 void Inspection::_road_car() const {
     const RoadMeasures& m = road_measures(_kind);
     const Box body = _bounds(_model.node("Body"));
@@ -209,7 +230,7 @@ void Inspection::_road_car() const {
     _must(!somewhere(hood.low) || hood.low.y > 0.42f, "%s: the engine below its hood would hang out, %.2f m up", _it(), hood.low.y);
     _doors(m);
     _wheels(m);
-    if (!_far()) _cabin(m);
+    if (!_far()) _cabin(m), _dents();
 }
 
 void Inspection::_doors(const RoadMeasures& m) const {

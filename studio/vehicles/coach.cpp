@@ -116,8 +116,8 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
 
     // The outside. Earlier zones win.
     std::vector<Zone> zones;
-    zones.push_back({"Underside", [=](Vec3 p) { return well(p) - 0.004f; }});
-    zones.push_back({"Underside", [=](Vec3 p) { return p.y > 0.5f ? p.y - 0.5f : unit(slope(form, p)).y + 0.8f; }});    // all that looks down
+    const auto looks_down = [=](Vec3 p) { return p.y > 0.5f ? p.y - 0.5f : unit(slope(form, p)).y + 0.8f; };
+    zones.push_back({"Underside", [=](Vec3 p) { return std::min(well(p) - 0.004f, looks_down(p)); }});
     for (const Zone& zone : coach.details) {
         // What runs along the side belongs to each door that it crosses.
         if (zone.node == "Body" && zone.part == PLAIN && !detail.plain()) {
@@ -161,6 +161,10 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     Form trunk = !coach.trunk ? Form([](Vec3) { return 1.0f; }) : from_above(*coach.trunk, floor_of(m) + 0.37f);
     if (coach.tail_lid) trunk = [top = trunk, back = on_back(*coach.tail_lid, m.length / 2 - 0.25f)](Vec3 p) { return std::min(top(p), back(p)); };
     zones.push_back({coach.paint, trunk, TRUNK, "Body", 0, GAP});
+    if (detail.dents) {
+        const Form roof = [=](Vec3 p) { return p.y < OVERHEAD ? OVERHEAD - p.y : 0.8f - unit(slope(form, p)).y; };
+        zones.push_back({coach.paint, roof}), zones.back().stiff = true;
+    }
     metal({coach.paint, [](Vec3) { return -1.0f; }});
     panel(model, form, room, zones, detail);
 
@@ -192,6 +196,6 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     if (coach.rear_door) lining.push_back({"Interior", deep(back_door), PLAIN, "DoorRL", 0, GAP, 0.01f});
     lining.push_back({"Interior", [](Vec3) { return -1.0f; }, PLAIN, "Body", 0, 0, 0.01f});
     Detail plain = detail;
-    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : detail.joints ? 0.014f : 0.03f, plain.longest = detail.joints ? 0.8f : 3;
+    plain.cell = 0.025f, plain.off = detail.near() ? 0.004f : detail.joints ? 0.020f : 0.03f, plain.longest = detail.joints ? 0.8f : 3;
     panel(model, inside, room, lining, plain);
 }

@@ -7,12 +7,14 @@ namespace {
 
 gltf::Model firetruck(std::string_view kind, Tier tier) {
     Detail detail = detail_of(tier);
-    detail.longest *= 1.5f;              // its sides are flat, and twice as high as a car's
+    if (detail.near()) detail.longest *= 1.25f;          // its sides are flat, and twice as high as a car's
+    if (detail.dents) detail.off *= 1.4f;
     const RoadMeasures& m = road_measures(kind);
     const Form cab = greenhouse({.belt = 1.30f, .half = 1.085f, .lean = 0.070f, .roof = 2.158f, .roof_z = 1.4f, .bow = 0.002f,
                                  .screen_foot = {3.10f, 1.28f}, .screen_top = {2.78f, 2.08f}, .back_foot = {0.14f, 1.28f}, .back_top = {0.145f, 2.1f},
                                  .screen_bow = 0.05f, .back_bow = 0, .crown = 0.03f, .soft = 0.12f});
-    const Form body = [](Vec3 p) { return box(p - Vec3{0, 1.42f, -1.585f}, {1.085f, 0.61f, 1.675f}, 0.025f); };
+    const float closed = detail.plain() ? 0.04f : 0;         // the gap behind the cab, which nobody sees from afar
+    const Form body = [=](Vec3 p) { return box(p - Vec3{0, 1.42f, -1.585f + closed}, {1.085f, 0.61f, 1.675f + closed}, 0.025f); };
     Coach car{
         .measures = m,
         .hull = {
@@ -77,7 +79,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     for (const float x : {0.30f, 0.78f}) slab(model, rail, {x, 2.13f, -1.35f}, {0.035f, 0.075f, 3.70f});
     const int rungs = detail.far() ? 5 : detail.plain() ? 9 : 13;
     for (int i = 0; i < rungs; i++) slab(model, rail, {0.54f, 2.13f, lerp(-3.08f, 0.38f, float(i) / (rungs - 1))}, {0.48f, 0.03f, 0.03f});
-    for (const float z : {-2.8f, 0.0f}) slab(model, {"Trim", "Ladder", PLAIN, false}, {0.54f, 2.065f, z}, {0.60f, 0.06f, 0.06f});
+    for (const float z : {-2.8f, 0.0f}) if (!detail.far()) slab(model, {"Trim", "Ladder", PLAIN, false}, {0.54f, 2.065f, z}, {0.60f, 0.06f, 0.06f});
     slab(model, {"Canvas", "Ladder", PLAIN, false}, {-0.45f, 2.045f, -1.70f}, {0.90f, 0.06f, 2.60f});
     if (detail.far()) return model;
     model.add("LiveryFire");
@@ -86,8 +88,8 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     if (detail.plain()) return model;
 
     const Piece brass{"Gold", "Body"}, steel{"Chrome", "Body"};
-    for (const float y : {0.80f, 1.05f}) for (const float z : {-0.24f, -0.04f}) turned(model, steel, {1.095f, y, z}, {{0.030f, 0}, {0.030f, 0.062f}, {-0.02f, 0.070f}}, 12);
-    for (const float z : {-0.25f, -0.14f, -0.03f}) turned(model, brass, {1.095f, 1.40f, z}, {{0.02f, 0}, {0.02f, 0.042f}, {0, 0.045f}}, 10);
+    for (const float y : {0.80f, 1.05f}) for (const float z : {-0.24f, -0.04f}) turned(model, steel, {1.095f, y, z}, {{0.030f, 0}, {0.030f, 0.062f}, {-0.02f, 0.070f}}, detail.near() ? 12 : 7);
+    for (const float z : {-0.25f, -0.14f, -0.03f}) turned(model, brass, {1.095f, 1.40f, z}, {{0.02f, 0}, {0.02f, 0.042f}, {0, 0.045f}}, detail.near() ? 10 : 6);
     tube(model, steel, {{0.98f, 0.70f, -3.29f}, {0.98f, 1.85f, -3.29f}}, 0.018f, 6);
     slab(model, {"Alloy", "Body", PLAIN, false}, {0, 0.50f, -3.23f}, {2.05f, 0.05f, 0.12f});
     for (const float x : {0.55f, -0.12f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 1.365f, 3.085f}, {x - 0.56f, 1.395f, 3.075f}}, 0.010f, 4);

@@ -87,7 +87,8 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
     };
 
     if (detail.plain() || !detail.joints) {
-        spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
+        if (detail.far()) spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}});
+        else spin(tire, {{w, rim}, {w, r * 0.97f}, {-w, r * 0.97f}, {-w, rim}});
         if (detail.far()) spin(metal, {{w * 0.9f, 0}, {w * 0.9f, rim}});
         else spin(metal, {{w * 0.85f, 0}, {w * 0.7f, rim * 0.5f}, {w * 0.9f, rim * 0.85f}}), spin(dark, {{w * 0.9f, rim * 0.85f}, {w * 0.9f, rim}});
         for (int i = 0; i < 5 && size.rim != Rim::HUBCAP; i++) {       // dark gaps: five spokes from afar, whatever it has
@@ -106,7 +107,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
                     {-w * 0.26f, r * 0.978f}, {-w * 0.32f, r * 0.978f}, {-w * 0.34f, r},
                     {-w * 0.72f, r}, {-w * 0.93f, r * 0.965f}, {-w, r * 0.85f}, {-w * 0.8f, rim}});
     else
-        spin(tire, {{w * 0.80f, rim * 0.98f}, {w, r * 0.85f}, {w * 0.78f, r}, {-w * 0.78f, r}, {-w, r * 0.85f}, {-w * 0.8f, rim}});
+        spin(tire, {{w * 0.80f, rim * 0.98f}, {w, r * 0.85f}, {w * 0.78f, r}, {-w * 0.90f, r}, {-w * 0.95f, rim}});
 
     const float face = w * 0.78f;
     switch (size.rim) {
@@ -126,11 +127,13 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
         }
         default: {
             // Cast alloy: a dark well, and the face standing before it, open between the spokes.
-            spin(metal, {{face * 0.5f, rim * 0.90f}, {face * 1.10f, rim * 0.93f}, {face * 1.14f, rim * 0.99f}, {face * 1.02f, rim * 1.01f}});
+            if (detail.near()) spin(metal, {{face * 0.5f, rim * 0.90f}, {face * 1.10f, rim * 0.93f}, {face * 1.14f, rim * 0.99f}, {face * 1.02f, rim * 1.01f}});
+            else spin(metal, {{face * 0.5f, rim * 0.90f}, {face * 1.12f, rim * 0.93f}, {face * 1.04f, rim * 1.01f}});
             spin(dark, {{face * 0.30f, 0}, {face * 0.30f, rim * 0.91f}});
             const int spokes = size.rim == Rim::FIVE_SPOKES ? 5 : size.rim == Rim::FINS ? 16 : size.rim == Rim::MESH ? 10 : 6;
             const float share = size.rim == Rim::FINS ? 0.62f : size.rim == Rim::TRUCK ? 0.66f : 0.5f;
-            spin(metal, {{face * 0.94f, rim * 0.22f}, {face * 0.98f, rim * 0.36f}, {face * 0.4f, rim * 0.37f}});
+            if (detail.near()) spin(metal, {{face * 0.94f, rim * 0.22f}, {face * 0.98f, rim * 0.36f}, {face * 0.4f, rim * 0.37f}});
+            else spin(metal, {{face * 1.05f, 0}, {face * 0.97f, rim * 0.36f}});
             for (int i = 0; i < spokes; i++) {
                 const float a = 2 * PI * i / spokes, wide = share * PI / spokes;
                 const float in = rim * 0.34f, to = rim * 0.92f;
@@ -147,7 +150,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
                     plate(model, metal, f[0], f[1], f[2], f[3]);
                 }
             }
-            spin(boss, {{face * 1.06f, 0}, {face * 1.04f, rim * 0.17f}, {face * 0.94f, rim * 0.23f}});
+            if (detail.near()) spin(boss, {{face * 1.06f, 0}, {face * 1.04f, rim * 0.17f}, {face * 0.94f, rim * 0.23f}});
         }
     }
     spin(dark, {{-face * 0.4f, rim * 0.99f}, {-face * 0.4f, 0}});      // the back of the rim
@@ -241,6 +244,6 @@ void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail&
         zones.push_back({b.strip, [=](Vec3 p) { return std::max(std::abs(p.y - b.y) - b.height * 0.17f, 0.008f - body(p)); }, part, "Body", 0.006f});
     zones.push_back({b.material, [](Vec3) { return -1.0f; }, part});
     Detail plain = detail;
-    plain.off *= 1.5f, plain.longest = detail.near() ? 0.2f : detail.joints ? 0.5f : 3;
+    plain.off *= 1.5f;
     panel(model, form, room, zones, plain);
 }

@@ -29,6 +29,8 @@ inline constexpr RoadMeasures ROAD[] = {
     {"sports",      4.24f, 1.85f, 0.68f, 1.140f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.270f, 0.57f}, {0.365f, 0.685f, 0.39f}, {0.5735f, 0.310f, 2.1690f}, 0.31f, 0.24f, 0.785f, 1.22f, -1.38f,  0.68f, -0.32f, 0.14f, 0.3f},
 };
 
+constexpr float OVERHEAD = 1.85f;            // m: nobody sees a dent in a roof that lies higher
+
 constexpr const RoadMeasures& road_measures(std::string_view kind) {
     for (const RoadMeasures& m : ROAD) if (m.kind == kind) return m;
     return ROAD[0];

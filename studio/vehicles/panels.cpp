@@ -79,7 +79,7 @@ void hang(gltf::Model& model, const Pile& pile, const Piece& piece) {
 }
 
 // Normals come from the form, felt a little inside each triangle: smooth where it is smooth, split where it has an edge.
-std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) {
+std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form, float bent = 0.6f) {
     std::vector<std::array<Vec3, 3>> normals(skin.faces.size());
     for (size_t i = 0; i < skin.faces.size(); i++) {
         const auto& c = skin.faces[i].corners;
@@ -90,7 +90,7 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) 
             const float way = length(in);
             const Vec3 near = corner + in * (way > 0 ? std::min(0.004f, way * 0.5f) / way : 0);
             const Vec3 out = unit(slope(form, near - flat * form(near)));
-            normals[i][k] = dot(out, flat) < 0.6f ? flat : out;
+            normals[i][k] = dot(out, flat) < bent ? flat : out;
         }
     }
     return normals;
@@ -109,7 +109,7 @@ const Detail& detail_of(Tier tier) {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::BASE, 0.018f, 0.0090f, 2.00f, 12, false},
-        {Tier::BASE, 0.018f, 0.0050f, 0.28f, 18},
+        {Tier::BASE, 0.018f, 0.0065f, 0.205f, 18, true, true},
         {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
     };
     return DETAILS[int(tier)];
@@ -140,10 +140,17 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
     skin.drop(-1);
     for (Skin::Face& f : skin.faces) if (zones[f.zone].material.empty()) f.zone = NOWHERE_ELSE;
     skin.drop(NOWHERE_ELSE);
-    std::vector<char> hidden;
-    for (const Zone& zone : zones) hidden.push_back(zone.material == "Underside");
-    skin.thin_out(detail.off, detail.longest, hidden);
-    const auto normals = normals_of(skin, form);
+    std::vector<Skin::Care> care;
+    for (const Zone& zone : zones) {
+        const bool hidden = zone.material == "Underside", bends = !hidden && !zone.stiff && model.material(zone.material).coat > 0;
+        care.push_back({hidden ? 100 : detail.dents && !bends ? std::max(detail.longest, 0.6f) : detail.longest, hidden});
+    }
+    skin.thin_out(detail.off, detail.longest, care);
+    if (detail.dents) {
+        for (int i = 0; i < 3; i++) skin.even_out(form);
+        skin.thin_out(detail.off, detail.longest, care);
+    }
+    const auto normals = normals_of(skin, form, detail.dents ? 0.82f : 0.6f);       // a sill's underside would darken the large faces above it
 
     // Who lies across each edge, which way is in from it, and how the whole surface faces at each point.
     std::map<std::pair<int, int>, int> across;          // from a to b, as a face runs: its zone
@@ -213,7 +220,7 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
             const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0) && !detail.plain();
             const float step = o ? zone.lift - o->lift : zone.edge;
             if (detail.plain() || !detail.joints) continue;
-            const float deep = joint ? WALL + std::max(step, 0.0f) : step > 0.0005f ? step + 0.001f : 0;
+            const float deep = joint ? WALL + std::max(step, 0.0f) : step > (detail.dents ? 0.008f : 0.0005f) ? step + 0.001f : 0;
             if (deep == 0) continue;
             const Vec3 a = place(rim.a), b = place(rim.b), down_a = a - facing[rim.a] * deep, down_b = b - facing[rim.b] * deep;
             const bool frame = joint && zone.gap == 0;
@@ -253,7 +260,7 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
 
 void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
     Skin skin(form, room, detail.cell);
-    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() || !detail.joints ? off * 5 : off * 2.2f, detail.plain() || !detail.joints ? 4 : 0.6f);
+    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() || !detail.joints ? off * 5 : off * (detail.dents ? 3.5f : 2.2f), detail.plain() || !detail.joints ? 4 : 0.6f);
     const auto normals = normals_of(skin, form);
     Pile pile;
     std::map<int, std::vector<uint32_t>> made;

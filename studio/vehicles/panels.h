@@ -16,6 +16,7 @@ struct Detail {
     float longest;      // m: no edge is longer, so that dents find points to push in
     int round;          // sides of a wheel
     bool joints = true; // gaps around what opens: from some metres off they are thinner than a pixel, and break up into dashes
+    bool dents = false; // painted metal has points wherever a dent may show, and all else makes do with fewer
     bool far() const { return tier <= Tier::FAR; }
     bool plain() const { return tier <= Tier::MID; }    // no joints, no frames, nothing small
     bool near() const { return tier == Tier::NEAR; }
@@ -38,6 +39,7 @@ struct Zone {
     float edge = 0;                  // m that its edge is turned in where nothing follows
     Form along{};                    // of a drawn line: its middle, which the skin must have points on
     std::function<Vec2(Vec3)> uv{};  // where its picture lies; none: it repeats every ten centimetres
+    bool stiff = false;              // no dent shows here, so that it needs no points for them
     float reads_until = 0;           // twice the middle of a text's u: on the right it must read the same way
 };
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int BLOCK = 8;                 // cells a side: a block is left out when its middle is far from the surface
 constexpr size_t FAN = 26;               // faces at a point: without a limit a flat side becomes one fan of hundreds, and slow
+constexpr double EVEN = 1e-5;            // short edges go first: an edge of 10 cm counts as a third of a millimetre
 constexpr float SNAP = 0.30f;            // cells: a point that near to an outline moves onto it, so that no slivers arise
 
 uint64_t pair_of(int a, int b) { return a < b ? uint64_t(a) << 32 | uint32_t(b) : uint64_t(b) << 32 | uint32_t(a); }
@@ -199,7 +200,7 @@ void Skin::drop(int zone) { std::erase_if(faces, [&](const Face& f) { return f.z
 
 // Edges fold up into one of their ends, the cheapest first, as long as the result stays within `off` of the planes that
 // it replaces. What runs along a border stays on it; where borders meet nothing moves.
-void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
+void Skin::thin_out(float off, float longest, const std::vector<Care>& care) {
     struct Planes {    // squared distance to many planes, weighted by their areas
         double xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0, x = 0, y = 0, z = 0, one = 0, area = 0;
         void add(Vec3 n, Vec3 through, double weight) {
@@ -240,8 +241,9 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
     }
     for (Vec3& n : facing) n = unit(n);
     std::vector<char> in_sight(count, false);
+    const auto care_for = [&](const Face& f) { return f.zone < 0 || f.zone >= int(care.size()) ? Care{longest} : care[f.zone]; };
     for (const Face& f : faces)
-        if (f.zone < 0 || f.zone >= int(hidden.size()) || !hidden[f.zone]) for (int c : f.corners) in_sight[c] = true;
+        if (!care_for(f).hidden) for (int c : f.corners) in_sight[c] = true;
     constexpr float COARSE = 6;
     std::vector<int> borders(count, 0);                 // border edges at each point
     for (auto& [edge, sides] : edges) {
@@ -275,7 +277,7 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
         if (borders[from] != 0 && (borders[from] != 2 || !is_border(from, to))) return;
         Planes both = planes[from], rim = rims[from];
         both.add(planes[to]), rim.add(rims[to]);
-        const double cost = (std::max(both.off(points[to]), 2 * rim.off(points[to])) + 1e-9 * dot(points[from] - points[to], points[from] - points[to])) /
+        const double cost = (std::max(both.off(points[to]), 2 * rim.off(points[to])) + EVEN * dot(points[from] - points[to], points[from] - points[to])) /
                             (in_sight[from] ? 1 : COARSE * COARSE);
         if (cost < most) folds.push({cost, from, to, age[from], age[to]});
     };
@@ -313,7 +315,7 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
             for (int k = 0; k < 3; k++) widest = std::max(widest, length(points[moved[k]] - points[moved[(k + 1) % 3]]));
             const float size = length(after);
             const bool turns = dot(before, after) < 0.5f * length(before) * size && dot(facing[fold.from], after) < 0.7f * size;
-            if (turns || size < 0.02f * widest * widest || (widest > longest && in_sight[fold.from])) fits = false;
+            if (turns || size < 0.02f * widest * widest || (widest > care_for(faces[i]).longest && in_sight[fold.from])) fits = false;
         }
         if (!fits || int(shared.size()) != at_edge) continue;
 
@@ -348,4 +350,49 @@ void Skin::thin_out(float off, float longest, const std::vector<char>& hidden) {
         }
     points = std::move(kept);
     _on_line.assign(points.size(), false);
+}
+
+void Skin::even_out(const Form& form) {
+    constexpr float FLAT = 0.97f;                       // cosine between neighbours: what bends more stays as it is
+    const auto across = [&](int a, int b, int c) { return cross(points[b] - points[a], points[c] - points[a]); };
+    const auto facing = [&](const Face& f) { return unit(across(f.corners[0], f.corners[1], f.corners[2])); };
+
+    std::unordered_map<uint64_t, std::vector<int>> sides;
+    for (int i = 0; i < int(faces.size()); i++)
+        for (int k = 0; k < 3; k++) sides[pair_of(faces[i].corners[k], faces[i].corners[(k + 1) % 3])].push_back(i);
+    std::vector<char> fixed(points.size(), false), turned(faces.size(), false);
+    std::vector<uint64_t> edges;
+    for (const auto& [edge, by] : sides) {
+        edges.push_back(edge);
+        if (by.size() != 2 || faces[by[0]].zone != faces[by[1]].zone) fixed[edge >> 32] = fixed[uint32_t(edge)] = true;
+    }
+    std::sort(edges.begin(), edges.end());              // the same car from every build
+    for (const uint64_t edge : edges) {
+        const auto by = sides[edge];
+        if (by.size() != 2 || faces[by[0]].zone != faces[by[1]].zone || turned[by[0]] || turned[by[1]]) continue;
+        Face &one = faces[by[0]], &two = faces[by[1]];
+        int k = 0;
+        while (pair_of(one.corners[k], one.corners[(k + 1) % 3]) != edge) k++;
+        const int a = one.corners[k], b = one.corners[(k + 1) % 3], c = one.corners[(k + 2) % 3];
+        const int d = two.corners[0] + two.corners[1] + two.corners[2] - a - b;
+        if (length(points[c] - points[d]) > 0.95f * length(points[a] - points[b]) || sides.count(pair_of(c, d))) continue;
+        const Vec3 out = facing(one);
+        if (dot(out, facing(two)) < FLAT || dot(out, unit(across(a, d, c))) < FLAT || dot(out, unit(across(d, b, c))) < FLAT) continue;
+        one.corners = {a, d, c}, two.corners = {d, b, c};
+        turned[by[0]] = turned[by[1]] = true;
+        sides[pair_of(c, d)] = by;
+    }
+
+    std::vector<std::vector<int>> around(points.size());
+    for (int i = 0; i < int(faces.size()); i++) for (int c : faces[i].corners) around[c].push_back(i);
+    for (int p = 0; p < int(points.size()); p++) {
+        if (fixed[p] || around[p].empty()) continue;
+        const Vec3 before = points[p], out = facing(faces[around[p][0]]);
+        const auto flat = [&] { return std::all_of(around[p].begin(), around[p].end(), [&](int i) { return dot(out, facing(faces[i])) > FLAT; }); };
+        if (!flat()) continue;
+        Vec3 sum;
+        for (int i : around[p]) for (int c : faces[i].corners) sum += points[c] - before;      // itself counts nothing, each neighbour twice
+        points[p] = settled(form, before + sum / float(4 * around[p].size()), 0.01f);
+        if (!flat()) points[p] = before;
+    }
 }

@@ -15,9 +15,12 @@ struct Skin {
 
     void cut(const Form& where, int zone, const Form& form);   // gives what lies inside `where` to the zone, if it is free yet
     void drop(int zone);
-    // `off`: m that a face may leave the true surface by; `longest`: m of the longest edge it may make. Both count for
-    // zones that are looked at; those listed as `hidden` may be six times as coarse.
-    void thin_out(float off, float longest, const std::vector<char>& hidden = {});
+    // `off`: m that a face may leave the true surface by; `longest`: m of the longest edge it may make. What a zone
+    // needs less of stands in `care`, zone by zone.
+    struct Care { float longest; bool hidden = false; };       // hidden: six times as coarse, and of any length
+    void thin_out(float off, float longest, const std::vector<Care>& care = {});
+    // Spreads the points on flat places evenly, and turns edges the shorter way: after that more can go.
+    void even_out(const Form& form);
 
 private:
     std::vector<char> _on_line;                                // points that an outline runs through

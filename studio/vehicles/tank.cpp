@@ -65,7 +65,7 @@ void track(gltf::Model& model, bool left, const Detail& detail) {
 
 void roller(gltf::Model& model, const std::string& name, Vec3 at, float radius, bool teeth, const Detail& detail) {
     model.add(name, at);
-    const int sides = detail.far() ? 7 : detail.round <= 12 ? 10 : detail.near() ? 24 : 16;
+    const int sides = detail.far() ? 7 : detail.round <= 12 ? 10 : detail.near() ? 24 : 14;
     const float w = TRACK_WIDTH * 0.42f;
     const bool left = at.x > 0;
     if (detail.far()) return turned(model, {"Armour", name, PLAIN, false}, at, left ? std::vector<Vec2>{{w, 0}, {w, radius}} : std::vector<Vec2>{{-w, radius}, {-w, 0}}, sides);

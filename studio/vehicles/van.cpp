@@ -44,7 +44,7 @@ void rescue(gltf::Model& model, const Form& skin, const Detail& detail) {
 
 gltf::Model van(std::string_view kind, Tier tier) {
     Detail detail = detail_of(tier);
-    detail.longest *= 1.5f;              // its sides are flat, and twice as high as a car's
+    if (detail.near()) detail.longest *= 1.25f;          // its sides are flat, and twice as high as a car's
     const RoadMeasures& m = road_measures(kind);
     const bool ambulance = kind == "ambulance";
     const float f = ambulance ? 0.30f : 0, b = f, w = ambulance ? 0.05f : 0;      // m longer in front and behind, wider
