@@ -6,7 +6,7 @@
 namespace {
 
 gltf::Model convertible(std::string_view kind, Tier tier) {
-    const Detail& detail = detail_of(tier);
+    const Detail detail = curved_detail(tier);
     const RoadMeasures& m = road_measures(kind);
     const Greenhouse house{.belt = 0.84f, .half = 0.850f, .lean = 0.42f, .roof = 1.40f, .roof_z = 0.5f,
                            .screen_foot = {1.06f, 0.84f}, .screen_top = {0.56f, 1.330f}, .back_foot = {-3.0f, 0.84f}, .back_top = {-2.5f, 1.33f}, .screen_bow = 0.14f, .soft = 0.06f};

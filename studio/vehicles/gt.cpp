@@ -6,7 +6,7 @@
 namespace {
 
 gltf::Model gt(std::string_view kind, Tier tier) {
-    const Detail& detail = detail_of(tier);
+    const Detail detail = curved_detail(tier);
     const RoadMeasures& m = road_measures(kind);
     Coach car{
         .measures = m,

@@ -115,6 +115,12 @@ const Detail& detail_of(Tier tier) {
     return DETAILS[int(tier)];
 }
 
+Detail curved_detail(Tier tier) {
+    Detail detail = detail_of(tier);
+    if (detail.dents) detail.off = 0.0030f;
+    return detail;
+}
+
 const Detail& craft_detail(Tier tier) {
     static const Detail DETAILS[] = {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 8},

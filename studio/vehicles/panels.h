@@ -22,6 +22,7 @@ struct Detail {
     bool near() const { return tier == Tier::NEAR; }
 };
 const Detail& detail_of(Tier tier);
+Detail curved_detail(Tier tier);                        // for cars with hardly a flat place: they keep closer to their form
 const Detail& craft_detail(Tier tier);                  // for all but road cars: browsers show their far model at two metres
 
 // The parts that the game's damage knows, as they are painted into the second set of texture coordinates.
