@@ -68,7 +68,7 @@ bool same(const Image& a, const Image& b) {
     return true;
 }
 
-TEST(Program, FilmsAreAlikeAndBlindRunsSayTheSame) {
+void compare_runs() {
     const Seen blind = run_with({"tolvgame", "--blind"});
     const Seen film = run_with({"tolvgame", "--headless", "--size=160x90", "--film=60"});
     const Seen again = run_with({"tolvgame", "--headless", "--size=160x90", "--film=60"});
@@ -79,6 +79,17 @@ TEST(Program, FilmsAreAlikeAndBlindRunsSayTheSame) {
     ASSERT_EQ(film.picture.width(), 160);
     EXPECT_FALSE(film.picture.at(80, 45) == film.picture.at(2, 2));
     EXPECT_TRUE(same(film.picture, again.picture));
+}
+
+// In a program of its own: the window stays open until the end, and would draw all later tests.
+TEST(ProgramDeathTest, FilmsAreAlikeAndBlindRunsSayTheSame) {
+    const auto failed = [] {
+        compare_runs();
+        const testing::TestResult& result = *testing::UnitTest::GetInstance()->current_test_info()->result();
+        for (int i = 0; i < result.total_part_count(); ++i) std::fprintf(stderr, "%s\n", result.GetTestPartResult(i).message());
+        return result.Failed();
+    };
+    EXPECT_EXIT(std::_Exit(failed()), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
