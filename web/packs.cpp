@@ -24,6 +24,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int SMALL = 256;                             // pixels: the longer side of a picture until the fine one is there
+constexpr int BUMPS = 256;                             // the same of what makes cloth and skin uneven
 constexpr int LAYER = 512;                             // the same of a fine layer: all of a texture are read in one frame
 constexpr int WHOLE = 4096;
 constexpr std::string_view NEAR = ".near.glb";
@@ -74,6 +75,11 @@ public:
                 for (const auto& [attribute, accessor] : surface["attributes"].items()) _round(accessor, thrift_for(attribute, house), attribute == "WEIGHTS_0");
                 if (surface.contains("indices")) _as_steps(surface["indices"], 1);
                 for (const Json& level : surface.value("extras", Json::object()).value("coarser", Json::array())) _as_steps(level, 1);
+            }
+        for (const Json& material : _json.value("materials", Json::array()))
+            if (material.contains("normalTexture")) {
+                const size_t texture = material["normalTexture"]["index"], image = _json["textures"][texture]["source"];
+                if (_json["images"][image].contains("bufferView")) _shrink(path, _json["images"][image]["bufferView"]);
             }
         for (const Json& clip : _json.value("animations", Json::array()))
             for (const Json& sampler : clip["samplers"]) _round(sampler["output"], {1 / 8192.0f}, false);
@@ -139,6 +145,15 @@ private:
         about["extras"]["steps"] = grain;
     }
 
+    // A picture within the model.
+    void _shrink(const std::string& path, size_t view) {
+        if (_short.contains(view)) return;
+        const Json& about = _json["bufferViews"][view];
+        const size_t from = about.value("byteOffset", size_t(0)), size = about["byteLength"];
+        const std::string small = smaller_picture(path, _numbers.substr(from, size), BUMPS);
+        if (small.size() < size) _numbers.replace(from, small.size(), small), _short[view] = size - small.size();
+    }
+
     // Our models give each list a stretch of its own. Some now need half of it.
     void _move_together() {
         std::map<size_t, int> lists;
@@ -148,7 +163,7 @@ private:
         for (size_t i = 0; i < views.size(); ++i) {
             size_t size = views[i]["byteLength"];
             const size_t from = views[i].value("byteOffset", size_t(0));
-            if (_short.contains(i) && lists[i] == 1) size -= _short[i];
+            if (_short.contains(i) && lists[i] <= 1) size -= _short[i];
             views[i]["byteOffset"] = together.size(), views[i]["byteLength"] = size;
             together.append(_numbers, from, size);
             together.resize((together.size() + 3) / 4 * 4);
