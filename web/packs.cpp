@@ -32,7 +32,6 @@ constexpr float QUALITY = 0.8f;                        // of pictures without se
 
 // ---- pictures
 
-// The game tells pictures by what they hold, so a JPEG may keep the name of a PNG.
 bool solid(const Image& image) {
     for (int i = 0; i < image.width() * image.height(); ++i)
         if (image.bytes()[i * 4 + 3] != 255) return false;
