@@ -5,6 +5,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "effects/breakables.h"
+#include "frontend/hud.h"
 #include "player/player.h"
 
 #include "platform/input.h"
@@ -147,6 +148,39 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
 }
 
 // Who blocks a lane is waited for; who cuts in is hit.
+TEST_F(CarTest, WhoIsBoxedInStaysUntilHeIsForcedOut) {
+    Car* const car = stand_on({61, 0, 20}, "sedan");
+    me().enter_car(car);
+    me().enter_t = 0;
+    stage->frame();
+    std::vector<Body*> walls;
+    const auto block = [&](Vec3 size, Vec3 at) {
+        Body* const wall = walls.emplace_back(game->add<Body>("Wall"));
+        wall->moves = Body::NEVER;
+        wall->layer = C::L_WORLD;
+        wall->add_shape("", Solid::box(size));
+        wall->position = car->position + at;
+        wall->rotation.y = car->heading;
+    };
+    for (const float side : {-1.0f, 1.0f}) block({8, 6, 24}, car->right() * side * 5.2f);     // so thick that there is no room behind
+    block({24, 1, 24}, UP * 2.5f);               // nor on the roof
+    stage->frame();
+
+    const size_t told = game->hud->notes.size();
+    for (int i = 0; i < 30; ++i) me().exit_car(), stage->frame();
+    EXPECT_EQ(me().car.get(), car);
+    EXPECT_EQ(game->hud->notes.size(), told + 1) << "he is told once, not in every step";
+
+    me().exit_car(true);
+    EXPECT_FALSE(me().car.get());
+    EXPECT_EQ(me().exit_t, 0) << "at once";
+    EXPECT_EQ(car->door_k[0], 0);
+    EXPECT_TRUE(me().mask & C::L_WORLD) << "he meets the world again";
+    for (Body* wall : walls) wall->retire();
+    car->retire();
+    stage->frame();
+}
+
 TEST_F(CarTest, TrafficMeetsThePlayersCar) {
     struct { const char* what; float ahead; bool hit; } const CASES[] = {{"stands in the lane", 30, false}, {"cuts in", 6, true}};      // m
     for (const auto& c : CASES) {
