@@ -1,13 +1,13 @@
 #include "studio/people/stance.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 
 constexpr float DEGREE = PI / 180;
 constexpr Vec3 HEEL{0, -ANKLE, -0.060f}, BALL{0, -0.068f, 0.125f};    // of a flat foot, from its ankle
 constexpr int NUMBERS = sizeof(Stance) / sizeof(float);
+constexpr Vec3 FINGERS[] = {{1, 0, 0}, {-1, 0, 0}}, PALM{0, -1, 0};     // of hands at rest
 
 // How the joints of a finger share a fist: degrees at the knuckle and the two joints after it.
 constexpr float CURL[3] = {78, 95, 62};
@@ -31,6 +31,14 @@ Vec3 clamped_reach(Vec3 from, Vec3 to, float reach) {
     const Vec3 way = to - from;
     const float far = length(way);
     return far > reach ? from + way * (reach / far) : to;
+}
+
+Quat turn_of(const Stance::Arm& arm, int side) { return turn_between(FINGERS[side], PALM, arm.fingers, arm.palm); }
+
+// Joints end somewhere. What lies further round than that is met halfway, so that nothing ever flips from one end to the other.
+float within(float angle, float most) {
+    const float far = std::abs(angle);
+    return far <= most ? angle : std::copysign(most * (PI - far) / (PI - most), angle);
 }
 
 // Two bones that reach from where they hang to `end`, bent toward `pole`. `rest_pole`: where the joint points at rest.
@@ -97,14 +105,20 @@ void bend_arm(Pose& pose, const Stance& s, int side) {
     pose.follow(upper, {});
 
     reach(pose, upper, lower, hand, wrist, carried(arm.elbow), {0, 0, -1});
-    const Vec3 fingers = unit(carried(arm.fingers)), palm = carried(arm.palm);
-    pose.turn[hand] = turn_between({x, 0, 0}, {0, -1, 0}, fingers, palm);
+    const Quat own = turn_of(arm, side);
+    pose.turn[hand] = slerp(pose.turn[chest] * own, own, arm.rests);
 
-    // Skin would wring at the wrist: the forearm takes over half of the hand's roll.
-    const Vec3 axis = unit(pose.at[hand] - pose.at[lower]);
-    const Quat roll = pose.turn[hand] * inverse(pose.turn[lower]);
-    const float angle = std::remainder(2 * std::atan2(dot({roll.x, roll.y, roll.z}, axis), roll.w), 2 * PI);
-    pose.turn[lower] = unit(turn_about(axis, angle * 0.5f) * pose.turn[lower]);
+    // A wrist bends and rolls only so far. Skin would wring there: the forearm takes over half of the roll.
+    constexpr float MOST_ROLL = 115 * DEGREE, MOST_BEND = 85 * DEGREE;
+    const Vec3 along = unit(rig()[hand].at - rig()[lower].at);
+    const Quat wanted = inverse(pose.turn[lower]) * pose.turn[hand];
+    const float roll = std::remainder(2 * std::atan2(dot({wanted.x, wanted.y, wanted.z}, along), wanted.w), 2 * PI);
+    Quat bend = unit(wanted * turn_about(along, -roll));
+    if (bend.w < 0) bend = {-bend.x, -bend.y, -bend.z, -bend.w};
+    const float bent = 2 * std::acos(std::min(1.0f, bend.w)), rolled = within(roll, MOST_ROLL);
+    if (bent > MOST_BEND) bend = slerp({}, bend, within(bent, MOST_BEND) / bent);
+    pose.turn[hand] = unit(pose.turn[lower] * bend * turn_about(along, rolled));
+    pose.turn[lower] = unit(pose.turn[lower] * turn_about(along, rolled * 0.5f));
     close_hand(pose, name + "Hand", arm, x);
 }
 
@@ -225,16 +239,21 @@ void keep_above_floor(Stance& s) {
 }
 
 Motion& Motion::key(float time, const std::function<void(Stance&)>& change) {
-    return key(time, _keys.empty() ? Stance() : _keys.back().stance, change);
+    return key(time, _keys.empty() ? Stance() : _keys.back().moment.stance, change);
 }
 
 Motion& Motion::key(float time, const Stance& stance, const std::function<void(Stance&)>& change) {
-    _keys.push_back({time, stance});
-    if (change) change(_keys.back().stance);
+    _keys.push_back({time, {stance, {}}});
+    Moment& moment = _keys.back().moment;
+    if (change) change(moment.stance);
+    for (int side : {LEFT, RIGHT}) {
+        Quat& hand = moment.hands[side] = turn_of(moment.stance.arm[side], side);
+        if (_keys.size() > 1 && dot(hand, _keys[_keys.size() - 2].moment.hands[side]) < 0) hand = {-hand.x, -hand.y, -hand.z, -hand.w};
+    }
     return *this;
 }
 
-Motion& Motion::back(float time, int key) { return this->key(time, Stance(_keys[key].stance)); }
+Motion& Motion::back(float time, int key) { return this->key(time, Stance(_keys[key].moment.stance)); }
 
 Motion& Motion::hits() {
     _keys.back().hits = true;
@@ -242,17 +261,19 @@ Motion& Motion::hits() {
 }
 
 // Cubic pieces whose slopes vanish where a number turns back.
-void Motion::_sample(float time, float* out) const {
+Stance Motion::_sample(float time) const {
     const int count = int(_keys.size());
     if (loops) time -= std::floor(time / length()) * length();
     int at = 0;
     while (at < count - 2 && time > _keys[at + 1].time) ++at;
-    if (count == 1) return void(std::memcpy(out, &_keys[0].stance, sizeof(Stance)));
+    if (count == 1) return _keys[0].moment.stance;
 
     const float long_ = _keys[at + 1].time - _keys[at].time;
     const float k = std::clamp((time - _keys[at].time) / long_, 0.0f, 1.0f), k2 = k * k, k3 = k2 * k;
-    const auto value = [&](int key, int i) { return (&_keys[key].stance.hips.x)[i]; };
-    for (int i = 0; i < NUMBERS; ++i) {
+    Moment now;
+    float* const out = &now.stance.hips.x;
+    const auto value = [&](int key, int i) { return (&_keys[key].moment.stance.hips.x)[i]; };
+    for (int i = 0; i < int(sizeof(Moment) / sizeof(float)); ++i) {
         const auto rise = [&](int key) {    // between a key and the next; a loop goes on beyond its ends
             if (loops) key = (key + count - 1) % (count - 1);
             if (key < 0 || key > count - 2) return 0.0f;
@@ -266,18 +287,19 @@ void Motion::_sample(float time, float* out) const {
         out[i] = (2 * k3 - 3 * k2 + 1) * value(at, i) + (k3 - 2 * k2 + k) * long_ * leaves +
                  (-2 * k3 + 3 * k2) * value(at + 1, i) + (k3 - k2) * long_ * arrives;
     }
+    for (int side : {LEFT, RIGHT}) {
+        const Quat hand = unit(now.hands[side]);
+        now.stance.arm[side].fingers = hand * FINGERS[side], now.stance.arm[side].palm = hand * PALM;
+    }
+    return now.stance;
 }
 
 Stance Motion::at(float time) const {
-    Stance stance;
-    _sample(time, &stance.hips.x);
+    Stance stance = _sample(time);
     if (lag > 0) {
-        Stance late, later;
         const auto then = [&](float back) { return loops ? time - back : std::max(time - back, _keys[0].time); };
-        _sample(then(lag), &late.hips.x);
-        _sample(then(2 * lag), &later.hips.x);
-        stance.chest = late.chest;
-        stance.head = later.head;
+        stance.chest = _sample(then(lag)).chest;
+        stance.head = _sample(then(2 * lag)).head;
     }
     if (alive) alive(stance, time);
     return stance;

@@ -54,9 +54,10 @@ public:
     std::function<void(Stance&, float time)> alive;      // breath, sway: what is added at every moment
 
 private:
-    struct Key { float time; Stance stance; bool hits = false; };
+    struct Moment { Stance stance; Quat hands[2]; };     // hands turn on the shortest way from key to key
+    struct Key { float time; Moment moment; bool hits = false; };
     std::vector<Key> _keys;
-    void _sample(float time, float* out) const;
+    Stance _sample(float time) const;
 };
 
 // Thirty poses a second as a clip; `stance` is asked for each moment. A loop ends exactly as it began.
