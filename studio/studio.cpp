@@ -53,6 +53,12 @@ void must(bool kept, const char* how, ...) {
     broken_rules.emplace_back(line);
 }
 
+std::vector<std::string> broken_by(const std::function<void()>& work) {
+    broken_rules.clear();
+    work();
+    return std::move(broken_rules);
+}
+
 void OrderBook::add(Recipe recipe, std::source_location where) {
     const std::string file = where.file_name();
     _orders.push_back({std::move(recipe), file.substr(file.rfind("studio/")), "", {}, Order::DONE});
@@ -122,10 +128,9 @@ bool OrderBook::_make(const Order& order) {
     Shelf shelf;
     if (!from_cache(order.key, shelf.files)) {
         shelf.files.clear();
-        broken_rules.clear();
-        order.recipe.make(shelf);
-        for (const std::string& rule : broken_rules) warn("BROKEN %s: %s", order.recipe.name.c_str(), rule.c_str());
-        if (!broken_rules.empty()) return false;
+        const std::vector<std::string> broken = broken_by([&] { order.recipe.make(shelf); });
+        for (const std::string& rule : broken) warn("BROKEN %s: %s", order.recipe.name.c_str(), rule.c_str());
+        if (!broken.empty()) return false;
         into_cache(order.key, shelf.files);
     }
     return set_out(order.recipe.name, order.key, shelf.files);

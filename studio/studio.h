@@ -26,6 +26,7 @@ struct Recipe {
 // A rule that what was made must keep. Where it is broken the line is shown and the recipe fails, once it is through:
 //   must(box.size.x < 0.9f, "Hydrant is %.2f m wide", box.size.x);
 [[gnu::format(printf, 2, 3)]] void must(bool kept, const char* how, ...);
+std::vector<std::string> broken_by(const std::function<void()>& work);    // the lines of the rules that it breaks
 
 // Each craft (city, people, vehicles, things, sound, type) writes down its recipes; crafts.h names them.
 //

@@ -1,6 +1,7 @@
 #include "studio/city/ferris.h"
 #include "studio/city/kit.h"
 #include "studio/city/lettering.h"
+#include "studio/city/netting.h"
 #include "studio/city/plan.h"
 #include "studio/city/plants.h"
 #include "studio/city/recipes.h"
@@ -12,7 +13,8 @@
 
 namespace {
 
-Shaper& lit(Shaper& s, Color c) { return s.coat("bulb_emit", c, c, 2.6f); }
+constexpr Color BULB = LAMPLIGHT * 0.9f;             // beyond this the game would take another colour
+Shaper& lit(Shaper& s) { return s.coat("bulb_emit", BULB, BULB, 2.9f); }
 Shaper& neon(Shaper& s, const std::string& name, Color c) { return s.coat("neon_" + name, c, c, 4); }
 
 // ---- landmarks
@@ -30,7 +32,7 @@ void fountain(gltf::Model& kit) {
     s.with(KEYSTONE, CREAM).turned({}, {{3.1f, 0}, {3.1f, 0.55f}, {2.75f, 0.55f}, {2.7f, 0.2f}}, 20);
     s.with(TILES, {0.35f, 0.75f, 0.78f}, 20, 250).turned({0, 0.42f, 0}, {{2.75f, 0}, {0, 0.01f}}, 20);
     s.with(KEYSTONE, CREAM).turned({}, {{0.5f, 0.3f}, {0.28f, 0.6f}, {0.32f, 1.2f}, {1.25f, 1.55f}, {1.25f, 1.7f}, {0.25f, 1.62f}, {0.2f, 2.4f}, {0.6f, 2.6f}, {0, 2.65f}}, 12);
-    neon(s, "water", {0.45f, 0.9f, 1}).turned({0, 1.63f, 0}, {{1.15f, 0}, {0.3f, 0.03f}}, 12);
+    neon(s, "water", {0.45f, 0.9f, 1}).turned({0, 1.695f, 0}, {{1.13f, 0}, {0.3f, 0.02f}}, 12);
     for (int k = 0; k < 8; ++k) {                    // jets that fall outwards
         const float a = float(k) * PI / 4, x = std::sin(a), z = std::cos(a);
         s.with(PLAIN, {0.85f, 0.96f, 1}, 40, 250).tube({{x * 0.3f, 2.6f, z * 0.3f}, {x * 0.8f, 2.9f, z * 0.8f}, {x * 1.5f, 2.2f, z * 1.5f}, {x * 2.0f, 0.45f, z * 2.0f}}, 0.035f, 3);
@@ -44,7 +46,8 @@ void fence_around(Shaper& s, float x, float z, float high, Color c) {
             const Vec3 at = lerp(a, b, float(k) / float(posts));
             s.with(METAL, c).beam(at, at + Vec3{0, high, 0}, 0.07f);
         }
-        for (const float y : {0.1f, high * 0.5f, high - 0.04f}) s.beam(a + Vec3{0, y, 0}, b + Vec3{0, y, 0}, 0.045f);
+        for (const float y : {0.08f, high - 0.03f}) s.beam(a + Vec3{0, y, 0}, b + Vec3{0, y, 0}, 0.045f);
+        netting(s, a + Vec3{0, 0.08f, 0}, b + Vec3{0, 0.08f, 0}, high - 0.1f);
     };
     const Vec3 a{-x, 0, z}, b{x, 0, z}, c_{x, 0, -z}, d{-x, 0, -z};
     side(a, b), side(b, c_), side(c_, d), side(d, a);
@@ -53,7 +56,7 @@ void fence_around(Shaper& s, float x, float z, float high, Color c) {
 void playground(gltf::Model& kit) {
     Shaper s(kit, "Playground");
     s.with(PLAIN, {0.93f, 0.62f, 0.48f}).box({-4.2f, 0, -4.2f}, {4.2f, 0.04f, 4.2f}, "y");
-    fence_around(s, 4.2f, 4.2f, 1.1f, MINT);
+    fence_around(s, 4.25f, 4.25f, 2.45f, MINT);
     for (const float x : {-3.4f, -0.6f}) s.with(METAL, CORAL).beam({x, 0, -2.4f}, {x, 2.4f, -1.8f}, 0.09f), s.beam({x, 0, -1.2f}, {x, 2.4f, -1.8f}, 0.09f);     // swings
     s.beam({-3.4f, 2.4f, -1.8f}, {-0.6f, 2.4f, -1.8f}, 0.09f);
     for (const float x : {-2.7f, -1.3f}) {
@@ -111,7 +114,7 @@ void tennis(gltf::Model& kit) {                      // two courts
 void gym(gltf::Model& kit) {
     Shaper s(kit, "OutdoorGym");
     s.with(PLAIN, {0.88f, 0.76f, 0.55f}).box({-5.5f, 0, -3.5f}, {5.5f, 0.04f, 3.5f}, "y");
-    fence_around(s, 5.4f, 3.4f, 0.9f, CORAL);
+    fence_around(s, 5.45f, 3.45f, 2.38f, CORAL);
     for (int k = 0; k < 4; ++k) s.with(METAL, k % 2 ? MINT : CORAL).beam({-4.6f + float(k) * 1.3f, 0, -2}, {-4.6f + float(k) * 1.3f, 2.3f, -2}, 0.09f);
     s.with(METAL, STEEL, 0, 220).beam({-4.6f, 2.3f, -2}, {-0.7f, 2.3f, -2}, 0.05f);
     for (const float z : {0.6f, 1.1f}) s.beam({-4.2f, 1.3f, z}, {-2, 1.3f, z}, 0.05f), s.beam({-4.2f, 0, z}, {-4.2f, 1.3f, z}, 0.05f), s.beam({-2, 0, z}, {-2, 1.3f, z}, 0.05f);
@@ -147,7 +150,7 @@ void cinema(gltf::Model& kit, const char* node, const char* name, const char* fi
     for (const float y : {3.5f, 5.08f}) s.box({-6.6f, y, z - 0.6f}, {6.6f, y + 0.09f, z});
     s.with(STUCCO, CREAM).box({-0.9f, top - 1, z - 1.4f}, {0.9f, 11, z - 0.7f}, "y");                                  // the fin
     for (const float side : {-0.5f, 0.5f}) s.coat(std::string("sgn_") + node, glow, glow, 4).box({side - 0.06f, 7.4f, z - 0.7f}, {side + 0.06f, 10.8f, z - 0.62f});
-    lit(s, LAMPLIGHT).quad({-6, 3.49f, z - 1.4f}, {6, 3.49f, z - 1.4f}, {6, 3.49f, z - 0.2f}, {-6, 3.49f, z - 0.2f});
+    lit(s).quad({-6, 3.49f, z - 1.4f}, {6, 3.49f, z - 1.4f}, {6, 3.49f, z - 0.2f}, {-6, 3.49f, z - 0.2f});
 }
 
 // ---- cafes and shops
@@ -177,7 +180,7 @@ void shops(gltf::Model& kit) {
 void trees(gltf::Model& kit) {
     constexpr struct { const char* name; PalmKind kind; } PALMS[] = {
         {"TreeRoyalPalm", {FROND_ROYAL,   {0.80f, 0.78f, 0.76f}, 9.5f, 0.21f, 1.6f, 16, 3.3f, 0.42f, 0.75f, 1.30f, 0.10f, 0,    11}},
-        {"TreeCoconut",   {FROND_COCONUT, {0.66f, 0.58f, 0.48f}, 8.0f, 0.19f, 0,    16, 3.2f, 0.42f, 0.90f, 1.20f, -0.3f, 1.2f, 12}},
+        {"TreeCoconut",   {FROND_COCONUT, {0.66f, 0.58f, 0.48f}, 8.0f, 0.165f, 0,   16, 3.2f, 0.42f, 0.90f, 1.20f, -0.3f, 1.2f, 12}},
         {"TreeFanPalm",   {FROND_FAN,     {0.62f, 0.55f, 0.46f}, 7.5f, 0.20f, 0,    20, 1.7f, 0.80f, 0.55f, 1.35f, -0.5f, 0,    13}},
         {"TreeSabal",     {FROND_FAN,     {0.56f, 0.50f, 0.43f}, 5.2f, 0.21f, 0,    18, 1.6f, 0.75f, 0.70f, 1.25f, -0.6f, 0.2f, 14}},
     };
@@ -248,7 +251,7 @@ void furniture(gltf::Model& kit) {
 
     Shaper lamp(kit, "LampPromenade");
     lamp.with(METAL, CREAM).wear("pole_metal").with(METAL, CREAM).turned({}, {{0.12f, 0}, {0.12f, 0.3f}, {0.07f, 0.5f}, {0.05f, 4.2f}, {0.10f, 4.26f}}, 7);
-    lit(lamp, LAMPLIGHT).ball({0, 4.48f, 0}, 0.22f, 9);
+    lit(lamp).ball({0, 4.48f, 0}, 0.22f, 9);
 
     Shaper bin(kit, "BinOrnate");
     bin.with(METAL, MINT).turned({}, {{0.17f, 0}, {0.21f, 0.08f}, {0.22f, 0.62f}, {0.19f, 0.66f}, {0.22f, 0.70f}, {0.16f, 0.82f}, {0, 0.85f}}, 9);
@@ -265,7 +268,8 @@ void furniture(gltf::Model& kit) {
 }  // namespace
 
 void city_kit_recipes(OrderBook& book) {
-    const std::vector<std::string> from = {"studio/city/shaper.cpp", "studio/city/plants.cpp", "studio/city/ferris.cpp", "studio/city/lettering.cpp"};
+    const std::vector<std::string> from = {"studio/city/kit.h", "studio/city/shaper.cpp", "studio/city/plants.cpp", "studio/city/netting.cpp",
+                                           "studio/city/ferris.cpp", "studio/city/lettering.cpp"};
     book.add({"city/city_kit", from, [](Shelf& shelf) {
         gltf::Model kit;
         wheel(kit), fountain(kit), playground(kit), skatepark(kit), tennis(kit), gym(kit);

@@ -1,18 +1,16 @@
+#include "studio/city/contract.h"
+
 #include "studio/city/recipes.h"
 
 #include "platform/files.h"
-#include "platform/image.h"
-#include "platform/json.h"
 
 #include <algorithm>
-#include <map>
+#include <cctype>
+#include <span>
 
-// What the game takes for granted about the city's models and pictures, because it searches them by name and stands colliders,
-// lights and shop fronts around sizes of its own. A wrong name or size would only switch something off there, so it fails here.
+// The pieces that the game asks for by name, the room that they may take, and the materials by which it lights and repaints them.
 
 namespace {
-
-const std::string MODELS = "assets/models/";
 
 // m: the box that a piece must fill and not leave. `less`: how much it may stay inside of it; ANY where only the room counts.
 struct Row { const char* piece; Vec3 low, high; float less = 0.06f; };
@@ -30,7 +28,7 @@ constexpr Row STREET_KIT[] = {
     {"ChainFence",           {-1.5f, 0, -0.03f},     {1.5f, 1.35f, 0.03f}},
     {"PicketFence",          {-1.5f, 0, -0.04f},     {1.5f, 1.35f, 0.03f}},
     {"LifeguardTower",       {-1.4f, 0, -1.4f},      {1.4f, 4.5f, 1.4f}},
-    {"Lounger",              {-0.31f, 0, -0.95f},    {0.31f, 0.72f, 0.92f}},
+    {"Lounger",              {-0.31f, 0, -0.95f},    {0.31f, 0.66f, 0.92f}},
     {"StreetSign",           {-0.5f, 0, -0.5f},      {0.5f, 2.8f, 0.5f}},
     {"StreetLamp",           {-0.15f, 0, -0.15f},    {0.15f, 7.58f, 2.7f}},
     {"Hydrant",              {-0.20f, 0, -0.17f},    {0.20f, 0.79f, 0.20f}},
@@ -140,58 +138,27 @@ constexpr Row SEAGULL[] = {                          // 1.41 m from tip to tip
 };
 
 // Words in the names of materials: by them the game finds what it lights, repaints and cuts out.
-constexpr struct { const char* file; const char* piece; const char* word; } WORDS[] = {
-    {"t549_citykit", "LampPromenade", "bulb"},       {"t549_citykit", "CinemaStarlite", "sgn_"},  {"t549_citykit", "CinemaBayLights", "sgn_"},
-    {"t549_citykit", "ShopCafe", "sgn_"},            {"t549_citykit", "InfillShop", "sgn_"},      {"t549_citykit", "CafeSign", "sgn_"},
-    {"t549_citykit", "Fountain", "neon"},            {"t549_citykit", "TreeRoyalPalm", "frond"},  {"t549_citykit", "TreeRoyalPalmLod", "frond"},
-    {"t549_citykit", "TreeCoconut", "frond"},        {"t549_citykit", "TreeCoconutLod", "frond"}, {"t549_citykit", "TreeFanPalm", "fansabal"},
-    {"t549_citykit", "TreeFanPalmLod", "fansabal"},  {"t549_citykit", "TreeSabal", "fansabal"},   {"t549_citykit", "TreeSabalLod", "fansabal"},
-    {"t549_citykit", "TreeMahogany", "card"},        {"t549_citykit", "TreePoinciana", "card"},   {"t549_citykit", "TreeSeaGrape", "card"},
-    {"t549_citykit", "BushBougainvillea", "card"},   {"t549_citykit", "BushHibiscus", "card"},    {"t549_citykit", "GrassTuft", "card"},
-    {"ferris_t558", "FerrisGondola", "GondolaPaint"}, {"ferris_t558", "FerrisWheelRot", "FerrisBulb"}, {"ferris_t558", "FerrisWheelRot", "FerrisNeon"},
-    {"kit", "StreetLamp", "LampHead"},               {"kit", "TrafficLight", "SignalRed"},        {"kit", "TrafficLight", "SignalAmber"},
-    {"kit", "TrafficLight", "SignalGreen"},
+struct Word { const char *piece, *word; };
+constexpr Word STREET_WORDS[] = {
+    {"StreetLamp", "LampHead"}, {"TrafficLight", "SignalRed"}, {"TrafficLight", "SignalAmber"}, {"TrafficLight", "SignalGreen"},
 };
-
-constexpr struct { const char* path; int across, down; bool clear; } PICTURES[] = {      // the proportion; whether parts are see-through
-    {"assets/tex/white_stucco_diff.jpg", 1, 1, false},     {"assets/tex/white_stucco_nor_gl.jpg", 1, 1, false},    {"assets/tex/white_stucco_rough.jpg", 1, 1, false},
-    {"assets/tex/brown_planks_03_diff.jpg", 1, 1, false},  {"assets/tex/brown_planks_03_nor_gl.jpg", 1, 1, false}, {"assets/tex/brown_planks_03_rough.jpg", 1, 1, false},
-    {"assets/tex/asphalt_02_diff.jpg", 1, 1, false},       {"assets/tex/city/neon.jpg", 2, 1, false},              {"assets/tex/city/billboards.jpg", 1, 1, false},
-    {"assets/tex/city/graffiti.png", 4, 1, true},          {"assets/tex/city/ph_metal_grime_t498.png", 1, 1, false}, {"assets/tex/city/t549_paver.jpg", 1, 1, false},
-    {"data/qk/bus_ads.png", 2, 1, true},                   {"data/qk/map.png", 13, 15, true},
+constexpr Word CITY_WORDS[] = {
+    {"LampPromenade", "bulb"},    {"CinemaStarlite", "sgn_"},   {"CinemaBayLights", "sgn_"},   {"ShopCafe", "sgn_"},          {"InfillShop", "sgn_"},
+    {"CafeSign", "sgn_"},         {"Fountain", "neon"},         {"TreeRoyalPalm", "frond"},    {"TreeRoyalPalmLod", "frond"}, {"TreeCoconut", "frond"},
+    {"TreeCoconutLod", "frond"},  {"TreeFanPalm", "fansabal"},  {"TreeFanPalmLod", "fansabal"}, {"TreeSabal", "fansabal"},    {"TreeSabalLod", "fansabal"},
+    {"TreeMahogany", "card"},     {"TreePoinciana", "card"},    {"TreeSeaGrape", "card"},      {"BushBougainvillea", "card"}, {"BushHibiscus", "card"},
+    {"GrassTuft", "card"},
 };
+constexpr Word FERRIS_WORDS[] = {{"FerrisGondola", "GondolaPaint"}, {"FerrisWheelRot", "FerrisBulb"}, {"FerrisWheelRot", "FerrisNeon"}};
 
-struct Piece { Vec3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f}; std::string materials; bool moved = false; };
+// In the city kit these words light a plain material; lamps and trees keep no other light.
+constexpr const char* GLOWING[] = {"emit", "bulb", "shade", "glow", "sgn_", "ferristxt", "lglass", "rglass", "neon"};
+constexpr float PALEST = 0.12f, BRIGHTEST = 2.4f;    // red, green and blue together; beyond, the game takes a colour of its own
 
-// All pieces of a model by name, as its file lists them: boxes stand there, so no point has to be read.
-std::map<std::string, Piece> pieces_of(const std::string& path) {
-    std::map<std::string, Piece> all;
-    const std::string bytes = files::read(path).value_or("");
-    const size_t begin = bytes.find('{'), end = bytes.find(std::string("BIN\0", 4));
-    const Json file = begin < end ? Json::parse(bytes.substr(begin, end == bytes.npos ? end : end - 4 - begin), nullptr, false) : Json();
-    must(file.is_object(), "%s can't be read", path.c_str());
-    if (!file.is_object()) return all;
-    for (const Json& node : file["nodes"]) {
-        if (!node.contains("mesh")) continue;
-        Piece& piece = all[node["name"]];
-        piece.moved = node.contains("translation") || node.contains("rotation") || node.contains("scale");
-        for (const Json& surface : file["meshes"][node["mesh"].get<size_t>()]["primitives"]) {
-            piece.materials += file["materials"][surface["material"].get<size_t>()]["name"].get<std::string>() + " ";
-            const Json& points = file["accessors"][surface["attributes"]["POSITION"].get<size_t>()];
-            for (int k = 0; k < 3; ++k) {
-                (&piece.low.x)[k] = std::min((&piece.low.x)[k], points["min"][size_t(k)].get<float>());
-                (&piece.high.x)[k] = std::max((&piece.high.x)[k], points["max"][size_t(k)].get<float>());
-            }
-        }
-    }
-    return all;
-}
-
-template <size_t N> void keep(const std::string& path, const Row (&rows)[N], bool at_the_origin) {
-    const std::map<std::string, Piece> all = pieces_of(path);
+void keep(const Pieces& all, const char* model, std::span<const Row> rows, std::span<const Word> words, bool at_the_origin = true) {
     for (const Row& row : rows) {
         const auto found = all.find(row.piece);
-        must(found != all.end(), "%s lacks %s", path.c_str(), row.piece);
+        must(found != all.end(), "%s lacks %s", model, row.piece);
         if (found == all.end()) continue;
         const Piece& piece = found->second;
         const Vec3 below = row.low - piece.low, above = piece.high - row.high;         // how far it reaches out
@@ -200,39 +167,94 @@ template <size_t N> void keep(const std::string& path, const Row (&rows)[N], boo
              piece.high.x, piece.high.y, piece.high.z);
         must(!at_the_origin || !piece.moved, "%s is moved or turned in its file: colliders would stand elsewhere", row.piece);
     }
-}
-
-void keep_names() {
-    std::map<std::string, std::map<std::string, Piece>> files;
-    for (const auto& row : WORDS) {
-        auto& pieces = files[row.file];
-        if (pieces.empty()) pieces = pieces_of(MODELS + row.file + ".glb");
-        must(pieces[row.piece].materials.find(row.word) != std::string::npos, "%s has no material named %s", row.piece, row.word);
+    for (const Word& row : words) {
+        const auto found = all.find(row.piece);
+        must(found == all.end() || found->second.wears(row.word), "%s has no material named %s", row.piece, row.word);
     }
 }
 
-void keep_pictures() {
-    for (const auto& row : PICTURES) {
-        const Image picture = load_image(row.path);
-        must(picture.width() && picture.width() * row.down == picture.height() * row.across, "%s has %d x %d pixels, not %d:%d", row.path, picture.width(),
-             picture.height(), row.across, row.down);
-        bool clear = false;
-        for (int k = 0; k < picture.width() && !clear; ++k) clear = picture.at(k, k * picture.height() / picture.width()).a < 0.5f;
-        must(clear == row.clear, "%s is %s", row.path, row.clear ? "see-through nowhere" : "see-through");
+// Whatever is called a fence becomes a wall of one size, whatever is called a part of the yacht stands on its hull.
+void keep_families(const Pieces& kit) {
+    for (const auto& [name, piece] : kit) {
+        const Vec3 size = piece.high - piece.low, middle = (piece.high + piece.low) / 2;
+        if (name.find("Fence") != name.npos || name.find("Picket") != name.npos)
+            must(std::abs(size.x - 3) < 0.02f && std::abs(size.y - 1.35f) < 0.02f && std::abs(middle.x) < 0.01f, "%s is %.2f m long and %.2f m high: fences come in 3 x 1.35 m", name.c_str(), size.x, size.y);
+        if (name.starts_with("yacht:"))
+            must(piece.low.y > -0.31f && std::max(-piece.low.x, piece.high.x) < 2.02f && std::max(-piece.low.z, piece.high.z) < 6.77f, "%s hangs over the yacht's hull", name.c_str());
     }
+}
+
+void keep_lights(const Pieces& kit) {
+    for (const auto& [name, piece] : kit)
+        for (const Piece::Surface& s : piece.surfaces) {
+            if (!s.shader.empty()) continue;
+            std::string word = s.material;
+            std::transform(word.begin(), word.end(), word.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+            const bool glows = std::any_of(std::begin(GLOWING), std::end(GLOWING), [&](const char* part) { return word.find(part) != word.npos; });
+            must(glows == (s.glow > 0), "%s: %s %s", name.c_str(), s.material.c_str(), glows ? "is named like a light, but dark" : "glows, but is not named like a light");
+            must(!glows || (s.glow >= PALEST && s.glow <= BRIGHTEST), "%s: %s is too %s to keep its colour", name.c_str(), s.material.c_str(), s.glow < PALEST ? "dark" : "bright");
+            must(!glows || !name.starts_with("Tree"), "%s has a light: %s", name.c_str(), s.material.c_str());
+        }
+}
+
+// The finer pieces look for their materials in a folder, by name; what has none wears the first.
+void keep_fine_materials(const Pieces& pieces) {
+    const auto keep_one = [](const std::string& name) { must(files::exists("art/hq_t404/shared/materials/" + name + ".glb"), "The material %s lies in no file", name.c_str()); };
+    keep_one("ZG_CityAtlas");
+    for (const auto& [name, piece] : pieces)
+        for (const Piece::Surface& s : piece.surfaces) keep_one(s.material);
 }
 
 }  // namespace
 
+void keep_street_kit(const Pieces& kit) {
+    keep(kit, "The street kit", STREET_KIT, STREET_WORDS);
+    keep_families(kit);
+}
+
+void keep_city_kit(const Pieces& kit) {
+    keep(kit, "The city kit", CITY_KIT, CITY_WORDS);
+    keep_lights(kit);
+}
+
+void keep_ferris_wheel(const Pieces& wheel) {
+    keep(wheel, "The Ferris wheel", FERRIS, FERRIS_WORDS, false);
+    const auto turning = wheel.find("FerrisWheelRot");
+    must(turning == wheel.end() || turning->second.at == Vec3{0, HUB, 0}, "The Ferris wheel doesn't turn about its hub");
+}
+
+void keep_roof_kit(const Pieces& details, const Pieces& tank, const Pieces& pipe) {
+    keep(details, "The roof kit", DETAILS, {});
+    keep(tank, "The roof tank's file", TANK, {}), keep(pipe, "The downpipe's file", PIPE, {});
+    keep_fine_materials(tank), keep_fine_materials(pipe);
+}
+
+void keep_seagull(const Pieces& gull) {
+    constexpr float SPAN = 1.41f;
+    constexpr size_t TRIANGLES = 252;
+    keep(gull, "The seagull", SEAGULL, {}, false);
+    size_t triangles = 0;
+    for (const auto& [name, piece] : gull) triangles += piece.triangles.size();
+    must(triangles == TRIANGLES, "The seagull has %zu triangles, not %zu", triangles, TRIANGLES);
+    const auto left = gull.find("WingLeft"), right = gull.find("WingRight");
+    if (left == gull.end() || right == gull.end()) return;
+    const float span = right->second.at.x + right->second.high.x - left->second.at.x - left->second.low.x;
+    must(std::abs(span - SPAN) < 0.01f, "The seagull's wings span %.2f m, not %.2f", span, SPAN);
+}
+
 void contract_recipes(OrderBook& book) {
-    book.add({"city/contract", {"city/kit", "city/city_kit", "city/ferris", "city/roof_kit", "city/seagull"}, [](Shelf&) {
-        keep(MODELS + "kit.glb", STREET_KIT, true), keep(MODELS + "t549_citykit.glb", CITY_KIT, true);
-        keep(MODELS + "kit_detail_t436.glb", DETAILS, true), keep(MODELS + "ferris_t558.glb", FERRIS, false);
-        keep("art/hq_t404/kit/kit_rooftop_tank_lod0.glb", TANK, true), keep("art/hq_t404/kit/kit_downpipe_lod0.glb", PIPE, true);
-        keep("assets/fauna/seagull_t358.glb", SEAGULL, false);
-        keep_names();
+    const std::vector<std::string> from = {"studio/city/contract_measures.cpp", "studio/city/contract_pieces.cpp", "city/kit", "city/city_kit", "city/ferris", "city/roof_kit", "city/seagull"};
+    book.add({"city/contract", from, [](Shelf&) {
+        const auto read = [](const char* path) { return pieces_of(files::read(path).value_or(""), path); };
+        const Pieces street = read("assets/models/kit.glb"), city = read("assets/models/t549_citykit.glb"), wheel = read("assets/models/ferris_t558.glb"),
+                     details = read("assets/models/kit_detail_t436.glb"), tank = read("art/hq_t404/kit/kit_rooftop_tank_lod0.glb");
+        keep_street_kit(street), measure_street_kit(street);
+        keep_city_kit(city), measure_city_kit(city);
+        keep_ferris_wheel(wheel), measure_ferris_wheel(wheel);
+        keep_roof_kit(details, tank, read("art/hq_t404/kit/kit_downpipe_lod0.glb")), measure_roof_kit(details, tank);
+        keep_seagull(read("assets/fauna/seagull_t358.glb"));
     }});
-    const std::vector<std::string> painted = {"city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet", "city/billboard_sheet",
-                                              "city/graffiti_sheet", "city/bus_adverts", "city/map"};
+    const std::vector<std::string> painted = {"studio/city/contract_pictures.cpp", "city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet",
+                                              "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"};
     book.add({"city/pictures", painted, [](Shelf&) { keep_pictures(); }});
 }

@@ -7,7 +7,7 @@
 constexpr size_t MOST_TRIANGLES = 700;               // a piece
 
 void kit_recipes(OrderBook& book) {
-    const std::vector<std::string> from = {"studio/city/shaper.cpp", "studio/city/plants.cpp", "studio/city/kit_street.cpp", "studio/city/kit_beach.cpp",
+    const std::vector<std::string> from = {"studio/city/shaper.cpp", "studio/city/plants.cpp", "studio/city/netting.cpp", "studio/city/kit_street.cpp", "studio/city/kit_beach.cpp",
                                            "studio/city/kit_plants.cpp", "studio/city/kit_yacht.cpp"};
     book.add({"city/kit", from, [](Shelf& shelf) {
         gltf::Model kit;

@@ -15,11 +15,11 @@ void parasol(Shaper& s, float top, float radius, Color a, Color b) {
 
 void lounger(gltf::Model& kit, const char* name, Color cloth) {      // the head end lies at +z
     Shaper s(kit, name);
-    s.with(PLAIN, cloth, 0, 60).box({-0.31f, 0.28f, -0.95f}, {0.31f, 0.33f, 0.30f});
-    s.both_sides({-0.31f, 0.33f, 0.30f}, {-0.31f, 0.72f, 0.92f}, {0.31f, 0.72f, 0.92f}, {0.31f, 0.33f, 0.30f});
+    s.with(PLAIN, cloth, 0, 60).box({-0.31f, 0.31f, -0.95f}, {0.31f, 0.36f, 0.30f});
+    s.both_sides({-0.31f, 0.36f, 0.30f}, {-0.31f, 0.66f, 0.92f}, {0.31f, 0.66f, 0.92f}, {0.31f, 0.36f, 0.30f});
     for (const float x : {-0.27f, 0.27f})
-        for (const float z : {-0.8f, 0.3f}) s.with(WOOD, CREAM).box({x - 0.025f, 0, z - 0.025f}, {x + 0.025f, 0.28f, z + 0.025f}, "yY");
-    s.beam({-0.29f, 0.3f, 0.55f}, {-0.29f, 0.62f, 0.75f}, 0.03f), s.beam({0.29f, 0.3f, 0.55f}, {0.29f, 0.62f, 0.75f}, 0.03f);
+        for (const float z : {-0.8f, 0.3f}) s.with(WOOD, CREAM).box({x - 0.025f, 0, z - 0.025f}, {x + 0.025f, 0.31f, z + 0.025f}, "yY");
+    for (const float x : {-0.27f, 0.27f}) s.beam({x, 0, 0.82f}, {x, 0.56f, 0.72f}, 0.03f);
 }
 
 // Legs to 1.9 m, a cabin of 2.8 m above them, the rail towards the sea.

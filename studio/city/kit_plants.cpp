@@ -28,7 +28,7 @@ void bushes(gltf::Model& kit) {
         foliage(s, {0, 0.48f, 0}, {0.62f, 0.55f, 0.62f}, 9, LEAF_OF[k], k + 1);
     }
     Shaper grape(kit, "SeaGrape");
-    grape.with(BARK, {0.60f, 0.52f, 0.45f}).tube({{0, 0, 0}, {0.15f, 0.9f, 0.05f}, {-0.05f, 1.9f, 0}}, 0.17f, 6, 0.11f);
+    grape.with(BARK, {0.60f, 0.52f, 0.45f}).tube({{0, 0, 0}, {0.01f, 0.8f, 0.01f}, {-0.08f, 1.9f, 0}}, 0.165f, 6, 0.11f);
     for (int k = 0; k < 3; ++k) foliage(grape, {0.7f * std::sin(float(k) * 2.1f), 2.1f + 0.2f * float(k), 0.7f * std::cos(float(k) * 2.1f)}, {1.15f, 0.8f, 1.15f}, 7, LEAVES_BROAD, k + 7);
 }
 
@@ -42,9 +42,9 @@ void round_bed(gltf::Model& kit, int k) {            // open in the middle, wher
     Shaper s(kit, "greenery:PalmBed" + std::to_string(k));
     s.with(WALL_OF[k], PAINT_OF[k]).turned({}, {{0.92f, 0}, {0.92f, 0.36f}, {0.88f, 0.40f}, {0.72f, 0.40f}, {0.70f, 0.28f}}, 12);
     s.with(GRAVEL, SOIL).open(0.7f).turned({}, {{0.72f, 0.30f}, {0.26f, 0.33f}}, 12);
-    for (int n = 0; n < 5; ++n) {
-        const float a = float(n) * PI * 0.4f + float(k);
-        foliage(s, {std::sin(a) * 0.5f, 0.38f, std::cos(a) * 0.5f}, {0.22f, 0.16f, 0.22f}, 2, n % 2 ? HIBISCUS : HEDGE, n + k);
+    for (int n = 0; n < 8; ++n) {
+        const float a = float(n) * PI / 4 + float(k);
+        foliage(s, {std::sin(a) * 0.5f, 0.38f, std::cos(a) * 0.5f}, {0.21f, 0.16f, 0.21f}, 3, n % 2 ? k == 1 ? BOUGAINVILLEA : HIBISCUS : HEDGE, n + k);
     }
 }
 
@@ -62,9 +62,10 @@ void beds(gltf::Model& kit) {
     for (int k = 0; k < 2; ++k) {
         Shaper bed(kit, "greenery:FlowerBed" + std::to_string(k));
         const Path box = rectangle(3.2f, 1.2f);
-        bed.with(CONCRETE, k ? MINT : CREAM).moulding(box, {{0, 0}, {0, 0.28f}, {-0.12f, 0.28f}, {-0.12f, 0.2f}}, true);
-        bed.with(GRAVEL, SOIL).slab(offset(box, -0.1f, true), 0.21f);
-        row(-1.2f, 1.2f, 5, [&](float x) { foliage(bed, {x, 0.24f, 0}, {0.34f, 0.14f, 0.40f}, 2, k ? BOUGAINVILLEA : HIBISCUS, int(x * 10) + 40); });
+        bed.with(CONCRETE, k ? MINT : CREAM).moulding(box, {{0, 0}, {0, 0.32f}, {-0.12f, 0.32f}, {-0.12f, 0.24f}}, true);
+        bed.with(GRAVEL, SOIL).slab(offset(box, -0.1f, true), 0.25f);
+        int number = 40;
+        row(-1.25f, 1.25f, 9, [&](float x) { ++number, foliage(bed, {x, 0.31f, number % 2 ? 0.17f : -0.17f}, {0.27f, 0.12f, 0.27f}, 3, number % 3 ? k ? BOUGAINVILLEA : HIBISCUS : HEDGE, number); });
     }
     Shaper urn(kit, "greenery:FlowerUrn");
     urn.with(TERRAZZO, CREAM).turned({}, {{0.22f, 0}, {0.14f, 0.08f}, {0.30f, 0.34f}, {0.36f, 0.44f}, {0.30f, 0.44f}}, 10);

@@ -1,4 +1,5 @@
 #include "studio/city/kit.h"
+#include "studio/city/netting.h"
 
 namespace {
 
@@ -163,10 +164,7 @@ void fences(gltf::Model& kit) {                      // pieces of exactly 3 m
     chain.with(METAL, STEEL);
     for (const float x : {-1.47f, 0.0f, 1.47f}) chain.box({x - 0.03f, 0, -0.03f}, {x + 0.03f, 1.35f, 0.03f}, "y");
     for (const float y : {0.08f, 0.7f, 1.3f}) chain.box({-1.5f, y - 0.02f, -0.02f}, {1.5f, y + 0.02f, 0.02f});
-    for (int k = 0; k < 12; ++k) {                   // the mesh, thinned out
-        const float x = -1.5f + float(k) * 0.25f;
-        chain.beam({x, 0.1f, 0}, {x + 0.25f, 1.28f, 0}, 0.012f), chain.beam({x + 0.25f, 0.1f, 0}, {x, 1.28f, 0}, 0.012f);
-    }
+    netting(chain, {-1.5f, 0.08f, 0}, {1.5f, 0.08f, 0}, 1.22f);
     Shaper picket(kit, "PicketFence");
     row(-1.4f, 1.4f, 15, [&](float x) { picket.with(WOOD, CREAM).box({x - 0.05f, 0, 0}, {x + 0.05f, 1.25f, 0.03f}, "y"), picket.triangle({x - 0.05f, 1.25f, 0.03f}, {x + 0.05f, 1.25f, 0.03f}, {x, 1.35f, 0.03f}); });
     for (const float y : {0.35f, 0.95f}) picket.box({-1.5f, y, -0.04f}, {1.5f, y + 0.09f, 0});

@@ -61,7 +61,7 @@ void palm_trunk(Shaper& s, const PalmKind& k, int sides, int parts) {
     const float top = k.height - k.neck;
     for (int i = 0; i <= parts; ++i) {
         const float t = float(i) / float(parts);
-        line.push_back({k.lean * t * (1.6f - 0.6f * t), t * top, 0});
+        line.push_back({k.lean * smoothstep(0, 1, t), t * top, 0});    // upright at the foot, where the game has a post
     }
     s.with(BARK, k.bark).tube(line, k.trunk, sides, k.trunk * 0.74f);
     if (k.neck > 0) s.with(PLAIN, {0.45f, 0.62f, 0.30f}, 0, 100).turned({k.lean, top, 0}, {{k.trunk * 0.76f, 0}, {k.trunk * 0.92f, 0.25f}, {k.trunk * 0.45f, k.neck}}, sides);

@@ -79,7 +79,7 @@ void put_materials(Shelf& shelf) {
 }  // namespace
 
 void roof_kit_recipes(OrderBook& book) {
-    book.add({"city/roof_kit", {"studio/city/shaper.cpp"}, [](Shelf& shelf) {
+    book.add({"city/roof_kit", {"studio/city/kit.h", "studio/city/shaper.cpp"}, [](Shelf& shelf) {
         gltf::Model details, tank, pipe;
         add_details(details), add_tank(tank), add_pipe(pipe);
         const Box room = tank.meshes[0].box(), tall = pipe.meshes[0].box();

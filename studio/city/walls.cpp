@@ -37,10 +37,19 @@ void put_plain_material(Shelf& shelf, const std::string& name, int which, Color 
 
 Image grime() {                                      // streaks and stains on sheet metal
     return draw(LARGE, LARGE, {1, 1}, [](float u, float v) {
-        const float streaks = cloudy(u * 4, v * 0.5f, 16, 4, 5), stains = smoothstep(0.1f, 0.5f, cloudy(u, v, 5, 4, 6));
+        const float streaks = cloudy(u * 5, v, 6, 4, 5), stains = smoothstep(0.1f, 0.5f, cloudy(u, v, 5, 4, 6));
         const float grey = share(0.74f + 0.10f * streaks - 0.22f * stains + 0.05f * cloudy(u, v, 90, 2, 7));
         return Color{grey, grey * 0.99f, grey * 0.97f};
     });
+}
+
+Image wire() {                                       // chain link, 1 m of it
+    constexpr float ACROSS = 14, HALF = 0.0027f;     // wires a way; m
+    return draw(256, 256, {1, 1}, [](float x, float y) {
+        const auto from_wire = [](float v) { return std::abs(v - std::round(v)) / ACROSS * 0.7071f; };
+        const float near = std::min(from_wire((x + y) * ACROSS), from_wire((x - y) * ACROSS));
+        return Color{0.74f, 0.76f, 0.77f, smoothstep(HALF * 1.3f, HALF * 0.7f, near)};
+    }, 3);
 }
 
 }  // namespace
@@ -55,4 +64,5 @@ void wall_recipes(OrderBook& book) {
     book.add({"city/stucco", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "white_stucco", STUCCO, {1, 1, 1}); }});
     book.add({"city/planks", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "brown_planks_03", WOOD, {0.66f, 0.47f, 0.33f}); }});
     book.add({"city/grime", {}, [](Shelf& shelf) { put(shelf, "assets/tex/city/ph_metal_grime_t498.png", grime()); }});
+    book.add({"city/wire", {}, [](Shelf& shelf) { put(shelf, "assets/tex/city/wire.png", wire()); }});
 }

@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/math.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+// What the game takes for granted about the city's models, pictures and lists: it searches them by name and stands colliders,
+// lights and shop fronts around sizes of its own. A wrong name or size would only switch something off there, so it fails here.
+
+// A piece of a model as its file has it.
+struct Piece {
+    struct Triangle { Vec3 a, b, c; int surface; };
+    struct Surface { std::string material, shader; float glow = 0; };      // glow: red, green and blue together
+    std::vector<Triangle> triangles;
+    std::vector<Surface> surfaces;
+    Vec3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f};
+    Vec3 at;                                         // of its node
+    bool moved = false;                              // it, or what it hangs on, is moved, turned or scaled
+    bool wears(const std::string& word) const;       // in the name of a material
+};
+using Pieces = std::map<std::string, Piece>;
+
+Pieces pieces_of(const std::string& glb, const char* name);
+
+// Each breaks a rule, with the name of what is wrong, where something is not as the game expects it.
+void keep_street_kit(const Pieces& kit);             // contract.cpp            names, boxes, materials
+void keep_city_kit(const Pieces& kit);
+void keep_ferris_wheel(const Pieces& wheel);
+void keep_roof_kit(const Pieces& details, const Pieces& tank, const Pieces& pipe);
+void keep_seagull(const Pieces& gull);
+
+void measure_street_kit(const Pieces& kit);          // contract_measures.cpp   what lies inside of the boxes
+void measure_city_kit(const Pieces& kit);
+void measure_ferris_wheel(const Pieces& wheel);
+void measure_roof_kit(const Pieces& details, const Pieces& tank);
+
+void keep_pictures();                                // contract_pictures.cpp
