@@ -254,6 +254,11 @@ void contract_recipes(OrderBook& book) {
         keep_roof_kit(details, tank, read("art/hq_t404/kit/kit_downpipe_lod0.glb")), measure_roof_kit(details, tank);
         keep_seagull(read("assets/fauna/seagull_t358.glb"));
     }});
+    book.add({"city/places", {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
+                              "city/tables", "city/placements"}, [](Shelf&) {
+        const CityFiles city = read_city_files();
+        keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city);
+    }});
     const std::vector<std::string> painted = {"studio/city/contract_pictures.cpp", "city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet",
                                               "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"};
     book.add({"city/pictures", painted, [](Shelf&) { keep_pictures(); }});

@@ -1,5 +1,8 @@
 #pragma once
-#include "platform/math.h"
+#include "studio/city/cells.h"
+#include "studio/city/heights.h"
+
+#include "platform/json.h"
 
 #include <map>
 #include <string>
@@ -36,3 +39,32 @@ void measure_ferris_wheel(const Pieces& wheel);
 void measure_roof_kit(const Pieces& details, const Pieces& tank);
 
 void keep_pictures();                                // contract_pictures.cpp
+
+// The lists and grids in data/ as they were made, whoever made them.
+struct CityFiles {
+    Json layout, kerbs, quays, bridges, zebras;
+    Json floors, blocks, roofs, windows;             // of the houses, by model
+    Json placements, crowd;
+    Cells cells;
+    Heights heights;
+};
+CityFiles read_city_files();
+void keep_ground(const CityFiles& city);             // contract_ground.cpp     cells, heights, kerbs, quays, bridges, zebras
+void keep_layout(const CityFiles& city);             // contract_layout.cpp     streets, shops, doors, props, places of the game
+void keep_houses(const CityFiles& city);             // contract_houses.cpp     what is known of every house
+void keep_placements(const CityFiles& city);         // contract_layout.cpp     promenade, landmarks, trees, the size of the crowd
+
+// Asks the same of many things, and names the first that fails. `spared`: the share that may.
+class Each {
+public:
+    explicit Each(const char* rule, float spared = 0) : _rule(rule), _spared(spared) {}
+    ~Each();
+    void is(bool good, const std::string& name);
+    void is(bool good, Vec2 place);
+
+private:
+    const char* _rule;
+    float _spared;
+    int _all = 0, _bad = 0;
+    std::string _first;
+};

@@ -29,9 +29,14 @@ std::vector<std::string> broken_in(gltf::Model& kit) {
     });
 }
 
+// One slip each, as they happen, and the line by which one finds it.
+void expect_named(const char* slip, const char* says, const std::vector<std::string>& lines) {
+    const bool named = std::any_of(lines.begin(), lines.end(), [&](const std::string& l) { return l.find(says) != l.npos; });
+    EXPECT_TRUE(*says ? named : lines.empty()) << slip << ": " << (lines.empty() ? "nobody says a word" : lines[0]);
+}
+
 }  // namespace
 
-// One slip each, as they happen, and the line by which one finds it.
 TEST(Contract, NamesWhatIsWrongWithAPiece) {
     const struct { const char* slip; void (*make)(gltf::Model& kit); const char* says; } SLIPS[] = {
         {"nothing",                 [](gltf::Model&) {}, ""},
@@ -52,8 +57,31 @@ TEST(Contract, NamesWhatIsWrongWithAPiece) {
     for (const auto& slip : SLIPS) {
         gltf::Model kit = street_kit();
         slip.make(kit);
-        const std::vector<std::string> lines = broken_in(kit);
-        if (!*slip.says) EXPECT_TRUE(lines.empty()) << lines[0];
-        else EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [&](const std::string& l) { return l.find(slip.says) != l.npos; })) << slip.slip << ": " << (lines.empty() ? "nobody says a word" : lines[0]);
+        expect_named(slip.slip, slip.says, broken_in(kit));
+    }
+}
+
+TEST(Contract, NamesWhatIsWrongWithTheCity) {
+    const struct { const char* slip; void (*make)(CityFiles& city); const char* says; } SLIPS[] = {
+        {"nothing",                    [](CityFiles&) {}, ""},
+        {"a cell of no kind",          [](CityFiles& city) { city.cells.flags[Cells::WIDTH * 7 + 3] = Cells::ROAD; }, "sidewalk, lawn, street, beach, water or building. Not at -725.0, -833.0"},
+        {"a hill",                     [](CityFiles& city) { for (float& h : city.heights.samples) h += h > 0 ? 0.5f : 0; }, "Land lies between 0 and 0.5 m"},
+        {"a footbridge's gap",         [](CityFiles& city) { city.bridges["foot"][0]["gap"] = 3; }, "over a gap of 3.0 m"},
+        {"an arena less",              [](CityFiles& city) { city.layout["br"].erase(61); }, "The layout has 61 br, not 62"},
+        {"a district by another name", [](CityFiles& city) { city.layout["lots"][5]["dist"] = "Bay docks"; }, "one of the ten districts. Not Bay docks"},
+        {"a street from elsewhere",    [](CityFiles& city) { city.layout["graph"]["edges"][3]["a"] = 0; }, "Streets run from one node to the other"},
+        {"a shop turned away",         [](CityFiles& city) { city.layout["stores"][9]["a"] = city.layout["stores"][9]["a"].get<float>() + 0.3f; }, "look straight out of it. Not"},
+        {"two awnings alike",          [](CityFiles& city) { city.layout["awnings"][1]["name"] = city.layout["awnings"][0]["name"]; }, "Awnings are"},
+        {"a bench on the street",      [](CityFiles& city) { city.layout["props"][7]["p"] = city.layout["graph"]["edges"][0]["pts"][2]; }, "stand beside the streets"},
+        {"a house without a roof",     [](CityFiles& city) { city.roofs.erase("seaview_hotel@0"); }, "in all four tables. Not seaview_hotel@0"},
+        {"a tree of no kind",          [](CityFiles& city) { city.placements["trees"][2]["kind"] = "palm"; }, "of a known kind. Not palm"},
+        {"a crowd without birds",      [](CityFiles& city) { city.crowd["profiles"]["web"].erase("birds"); }, "web lack \"birds\""},
+    };
+    const CityFiles whole = read_city_files();
+    ASSERT_TRUE(whole.layout.contains("lots")) << "The studio has to make the city first";
+    for (const auto& slip : SLIPS) {
+        CityFiles city = whole;
+        slip.make(city);
+        expect_named(slip.slip, slip.says, broken_by([&] { keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city); }));
     }
 }

@@ -20,10 +20,29 @@ constexpr float MANHOLES = 60;                       // m from one to the next
 
 // ---- streets
 
+// Straight parts in long pieces: where every few metres a new one begins the game finds no place for mailboxes and meters.
+// Near junctions all points stay, for they tell where a street comes from.
+Outline in_long_pieces(const Outline& line) {
+    constexpr float LONGEST = 40, BENT = 0.15f;      // m
+    constexpr size_t BY_JUNCTION = 2;
+    Outline kept;
+    for (size_t k = 0; k < line.size(); ++k) {
+        const bool by_junction = k <= BY_JUNCTION || k + BY_JUNCTION + 1 >= line.size();
+        if (!by_junction && length(line[k + 1] - kept.back()) < LONGEST) {
+            size_t first = k;                        // of the points that would be left out
+            while (line[first - 1] != kept.back()) --first;
+            const Outline piece{kept.back(), line[k + 1]};
+            if (std::all_of(line.begin() + ptrdiff_t(first), line.begin() + ptrdiff_t(k) + 1, [&](Vec2 p) { return distance(piece, p) < BENT; })) continue;
+        }
+        kept.push_back(line[k]);
+    }
+    return kept;
+}
+
 Json graph() {
     Json edges = Json::array();
     for (const Street& s : plan().streets)
-        edges.push_back({{"a", s.from}, {"b", s.to}, {"pts", json_of(s.line)}, {"w", s.width}, {"ai", s.traffic}, {"name", s.name}});
+        edges.push_back({{"a", s.from}, {"b", s.to}, {"pts", json_of(in_long_pieces(s.line))}, {"w", s.width}, {"ai", s.traffic}, {"name", s.name}});
     return {{"nodes", json_of(plan().nodes)}, {"edges", edges}};
 }
 
@@ -58,7 +77,7 @@ Json stop_lines() {
     Json list = Json::array();
     for (const Crossing& c : crossings()) {
         const Vec2 towards = c.way * -1, lane = right_of(towards) * (c.width / 4);
-        list.push_back({{"p", json_of(c.middle + c.way * (ZEBRA_DEPTH / 2 + STOP_BACK) + lane)}, {"u", json_of(towards)}, {"w", json_of(c.width / 2 - 0.4f)}});
+        list.push_back({{"p", json_of(c.middle + c.way * (ZEBRA_DEPTH / 2 + STOP_BACK) + lane)}, {"u", json_of(towards)}, {"w", json_of(c.width / 2)}});
     }
     return list;
 }

@@ -23,6 +23,16 @@ Json promenade() {
     return {{"stations", stations}, {"walk_width", p["walk_width"]}, {"length_m", json_of(length(line))}};
 }
 
+// Whoever walks by keeps his way: the game would push aside what stands too near.
+bool beside_walks(Vec2 at, float room) {
+    for (const Json& walk : plan_json()["ped_paths"]) {
+        const Outline line = outline(walk["pts"]);
+        const bool close = std::any_of(line.begin(), line.end(), [&](Vec2 p) { return length(p - at) < 20 + room; });
+        if (close && distance(line, at, true) < room) return false;
+    }
+    return true;
+}
+
 // Lamps, benches and all that makes a walk pleasant.
 class Furniture {
 public:
@@ -30,7 +40,7 @@ public:
 
     void add(const char* kind, Vec2 at, float yaw) {
         const uint8_t ground = cells().at(at);
-        if (!(ground & Cells::WALK) || ground & Cells::ROAD) return;
+        if (!(ground & Cells::WALK) || ground & Cells::ROAD || !beside_walks(at, 1.2f)) return;
         for (const Json& tree : plan_json()["trees"])
             if (length(point(tree["xz"]) - at) < 1.6f) return;
         for (const Json& mark : plan_json()["landmarks"])
@@ -84,6 +94,25 @@ void furnish_cafes(Furniture& f) {
     }
 }
 
+// The trees of the plan, and bushes on the lawns beside the paths.
+Json trees() {
+    constexpr float EVERY = 7, APART = 2.2f;      // m
+    constexpr const char* BUSHES[] = {"bush_bougainvillea", "bush_hibiscus", "bush_hibiscus"};
+    Json list = plan_json()["trees"];
+    for (const Json& path : plan_json()["paths"]) {
+        const Outline line = outline(path["pts"]);
+        int number = 0;
+        for (float s = 4; s < length(line) - 4; s += EVERY, ++number) {
+            const Station here = along(line, s);
+            const Vec2 at = here.at + right_of(here.way) * ((number % 2 ? 1.0f : -1.0f) * (path["w"].get<float>() / 2 + 2.4f));
+            const bool alone = std::none_of(list.begin(), list.end(), [&](const Json& other) { return length(point(other["xz"]) - at) < APART; });
+            if (cells().at(at) == Cells::LAWN && alone && beside_walks(at, 1.2f))
+                list.push_back({{"kind", BUSHES[number % 3]}, {"xz", json_of(at)}, {"yaw", json_of(float(number % 6))}, {"scale", json_of(0.9f + 0.1f * float(number % 5))}});
+        }
+    }
+    return list;
+}
+
 Json furniture() {
     Furniture f;
     furnish_promenade(f), furnish_parks(f), furnish_cafes(f);
@@ -110,7 +139,7 @@ void placement_recipes(OrderBook& book) {
         const Json& p = plan_json();
         const Json none = Json::array();
         const Json all = {{"promenade", promenade()}, {"landmarks", p["landmarks"]}, {"shops", p["cafes"]}, {"infill", none},
-                          {"trees", p["trees"]}, {"props", furniture()}, {"npc", none}, {"breakables", none}};
+                          {"trees", trees()}, {"props", furniture()}, {"npc", none}, {"breakables", none}};
         shelf.put("data/t549/placements.json", all.dump());
         shelf.put("data/city_presence_t358.json", crowd().dump(1));
     }});

@@ -1,0 +1,61 @@
+#include "studio/city/contract.h"
+
+#include "studio/studio.h"
+
+#include <algorithm>
+#include <set>
+
+// Four tables tell the game where walls are open, what is solid, what roofs have room for and where windows are.
+
+namespace {
+
+constexpr const char* WITH_BILLBOARDS[] = {"shop_row", "diner", "motel", "town_shop", "narrow_shop", "warehouse", "town_wide", "house_3"};
+constexpr const char* SIDES[] = {"+x", "-x", "+z", "-z"};
+
+std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
+
+void keep_ground_floors(const CityFiles& city, const std::string& model, Each& walls, int& pipes) {
+    bool good = true;
+    for (const auto& [side, wall] : city.floors[model].items()) {
+        const float high = wall["gf"];
+        good = good && std::find(std::begin(SIDES), std::end(SIDES), side) != std::end(SIDES) && high >= 3.29f && high <= 4.21f && std::abs(wall["lip"].get<float>() - 0.1f) < 0.001f && wall["shop"].is_boolean();
+        for (const Json& run : wall["runs"]) {
+            good = good && run.size() == 2 && run[1] > run[0];
+            pipes += side == "+z" && run[1].get<float>() - run[0].get<float>() >= 5;
+        }
+    }
+    walls.is(good, model);
+}
+
+}  // namespace
+
+void keep_houses(const CityFiles& city) {
+    Each listed("Every house stands in all four tables"), named("A house's model is called after its family and its lot");
+    Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("A house is solid over 70 % of its lot");
+    Each roofs("Flat roofs have five places for what stands on them", 0.25f), boards("The room for a billboard is 7.4 x 1.3 m or more"), windows("Windows are seven numbers, and look straight out");
+    int pipes = 0;
+    std::set<std::string> with_room;
+    for (size_t number = 0; number < city.layout["lots"].size(); ++number) {
+        const Json& lot = city.layout["lots"][number];
+        if (lot["h"] <= 0) continue;
+        const std::string model = lot["model"];
+        named.is(model == family_of(model) + "@" + std::to_string(number), model);
+        const bool there = city.floors.contains(model) && city.blocks.contains(model) && city.roofs.contains(model) && city.windows.contains(model);
+        listed.is(there, model);
+        if (!there) continue;
+        keep_ground_floors(city, model, walls, pipes);
+        const Json &block = city.blocks[model][0], &roof = city.roofs[model];
+        solid.is(block[2].get<float>() >= 0.7f * lot["w"].get<float>() && block[3].get<float>() >= 0.7f * lot["d"].get<float>(), model);
+        roofs.is(roof["s"].size() >= 5, model);
+        if (roof.contains("big")) {
+            const float a = roof["big"][2], b = roof["big"][3];
+            boards.is(std::max(a, b) >= 7.4f && std::min(a, b) >= 1.3f, model);
+            with_room.insert(family_of(model));
+        }
+        bool good = true;
+        for (const Json& w : city.windows[model]) good = good && w.size() == 7 && std::abs(std::hypot(w[3].get<float>(), w[4].get<float>()) - 1) < 0.01f;
+        windows.is(good, model);
+    }
+    must(pipes >= 100, "Only %d fronts have 5 m of wall for a downpipe", pipes);
+    for (const char* family : WITH_BILLBOARDS) must(with_room.contains(family), "No %s has room for a billboard on its roof", family);
+}
