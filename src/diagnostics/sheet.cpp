@@ -87,8 +87,12 @@ Task Sheet::_take() {
     const auto first_person = std::stable_partition(models.begin(), models.end(), [](const std::string& name) { return !_is_person(name); });
     const std::vector<std::string> things(models.begin(), first_person);
     for (const std::string& name : animals) co_await _four_sides(name, ANIMALS);
-    for (const std::string& name : things) co_await _four_sides(name, MODELS), co_await _pieces(name), co_await _vehicle(name);
-    if (things.size() > 1) co_await _line_up(things);
+    const auto is_family = [](const std::string& name) { return name.starts_with("houses/"); };
+    for (const std::string& name : things) {
+        if (is_family(name)) co_await _houses(name);
+        else co_await _four_sides(name, MODELS), co_await _pieces(name), co_await _vehicle(name);
+    }
+    if (things.size() > 1 && !is_family(things[0])) co_await _line_up(things);
     if (!run::option("--clip=")) co_await _faces({first_person, models.end()});
     for (const std::string& name : clips) co_await _strip(name);
     for (const std::string& name : effects) co_await _effect(name);

@@ -9,7 +9,7 @@
 //   tolvgame --headless --sheet=car_taxi --outdir=shots          from four sides, by day and by night; vehicles also
 //                                                                    with people aboard, cut open, and in parts
 //   tolvgame --headless --sheet=vehicles --outdir=shots          all 19 of them, by day and by night
-//   tolvgame --headless --sheet='houses/*' --outdir=shots        each, and a line-up of all
+//   tolvgame --headless --sheet='houses/*' --size=480x320 --outdir=shots    each, near and far, by day and by night
 //   tolvgame --headless --sheet='tb_*' --outdir=shots            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
 //   tolvgame --headless --sheet=kit --outdir=shots               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
@@ -26,6 +26,7 @@ private:
     Task _take();
     Task _four_sides(std::string name, std::string folder);
     Task _pieces(std::string name);              // sheet_pieces.cpp
+    Task _houses(std::string family);            // house_sheet.cpp
     Task _vehicle(std::string name), _garage();  // vehicle_sheet.cpp
     Task _line_up(std::vector<std::string> names);
     Task _faces(std::vector<std::string> names);     // sheet_faces.cpp

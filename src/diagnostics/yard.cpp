@@ -52,10 +52,10 @@ Yard::Yard(Node* parent) {
 
 void Yard::ground(bool shown) { _floor->visible = shown; }
 
-void Yard::night(bool on) {
+void Yard::night(bool on, bool lamps) {
     Daylight::set(_sun, on ? Daylight::NIGHT : Daylight::AFTERNOON);
     view::air.fog = 0;
-    _lamps->visible = on;
+    _lamps->visible = on && lamps;
 }
 
 void Yard::frame(const Box& what, float heading, float pitch, float fill) {

@@ -9,7 +9,7 @@ class Node;
 class Yard {
 public:
     explicit Yard(Node* parent);
-    void night(bool on);
+    void night(bool on, bool lamps = true);
     void frame(const Box& what, float heading, float pitch = 0.22f, float fill = 1.1f);     // looks at it from there
     void cut(Vec3 at);                           // from here on nothing shows that lies nearer than that
     void ground(bool shown);

@@ -111,7 +111,7 @@ void seaview_hotel(Mason& m, bool far) {
 void beach_club(Mason& m, bool far) {
     const Storeys s = m.storeys(3.6f, 3, 0.5f);
     const float z = m.z();
-    if (far) m.far_shops(3.6f);
+    if (far) m.shops(3.6f, far);
     else {
         m.windows({-m.x(), z}, {m.x(), z}, 0, 3.6f, 1, 6, {3.1f, 0.1f, 2.9f, SHOP_WINDOW, 0.3f}, 100, 0.85f);
         m.notes.walls.push_back({"+z", z, {}, 3.6f, true}), m.notes.doors.push_back({{0, z}, {0, 1}});

@@ -1,8 +1,8 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
-// Beach hotel of the thirties, painted in the eighties: rounded corners, ledges above the windows, a pylon in the middle,
-// neon along the edges. Shops left and right of the lobby.
+// Beach hotel of the thirties, painted in the eighties: rounded corners, ledges above the windows, something proud in the
+// middle, neon along the edges. Shops left and right of the lobby.
 
 namespace {
 
@@ -10,9 +10,12 @@ constexpr float GROUND = 3.9f, CORNER = 3, PARAPET = 0.9f, BAY = 2.5f;
 constexpr float PYLON = 3.4f;                        // m: width of the middle part, which holds the door
 constexpr Opening WINDOW{1.55f, 0.90f, 2.36f, HOTEL_WINDOW}, BEND{0, 0.90f, 2.36f, RIBBON_WINDOW, 0.15f};
 
+enum Middle { FINS, STEPS, BALCONIES };              // what rises above the door
+
 struct Shape {
     float corner, front;                             // radius; half of the straight part of the front
     Path outline, left, right;                       // the whole; its two round corners
+    Middle middle;
     Vec2 back_left, back_right;
 };
 
@@ -20,7 +23,7 @@ Shape shape_of(const Mason& m, bool far) {
     constexpr float SHOP = 4;                        // m: the least that is left for one on each side of the door
     const float r = std::clamp(m.x() - PYLON / 2 - SHOP, 0.8f, CORNER);
     const int steps = far ? 2 : 4;
-    Shape s{r, m.x() - r, rounded(rectangle(m.lot.width, m.lot.depth), {r, r, 0, 0}, steps), {}, {}, {-m.x(), -m.z()}, {m.x(), -m.z()}};
+    Shape s{r, m.x() - r, rounded(rectangle(m.lot.width, m.lot.depth), {r, r, 0, 0}, steps), {}, {}, Middle(int(m.luck(2) * 3)), {-m.x(), -m.z()}, {m.x(), -m.z()}};
     s.left.assign(s.outline.begin(), s.outline.begin() + steps + 1);
     s.right.assign(s.outline.begin() + steps + 1, s.outline.begin() + 2 * (steps + 1));
     return s;
@@ -70,12 +73,13 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
     m.wall_layer = KEYSTONE;
     const Color paint = m.wall_color;
     m.wall_color = {0.98f, 0.95f, 0.92f};
+    m.shops(-h.front, -half, GROUND, far), m.shops(half, h.front, GROUND, far);
+    m.windows({-half, z}, {half, z}, 0, GROUND, 1, 1, {2.6f, 0.02f, 2.75f, HOTEL_DOOR, far ? 0.1f : 0.45f}, 160, 0.8f);
     if (far) {
-        m.far_shops(GROUND);
-        m.wall(0.8f).moulding(h.outline, {{0, 0}, {0, GROUND}}, true);
+        Path rest(h.outline.begin() + int(h.left.size() + h.right.size()) - 1, h.outline.end());
+        rest.insert(rest.end(), h.left.begin(), h.left.end());
+        m.wall(0.8f).moulding(h.right, {{0, 0}, {0, GROUND}}, false, 0.5f), m.wall(0.8f).moulding(rest, {{0, 0}, {0, GROUND}}, false, 0.5f);
     } else {
-        m.shop_wall(-h.front, -half, GROUND), m.shop_wall(half, h.front, GROUND);
-        m.windows({-half, z}, {half, z}, 0, GROUND, 1, 1, {2.6f, 0.02f, 2.75f, HOTEL_DOOR, 0.45f}, 160, 0.8f);
         for (const Path* corner : {&h.left, &h.right}) {         // glass blocks round the bend, lit from inside
             m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
             if (h.corner < 1.5f) continue;
@@ -99,8 +103,47 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
     for (float x = -h.front; x <= h.front; x += 4) m.light({x, GROUND + 0.7f, z + 1}, m.neon_color, 0.5f);
 }
 
+// Three boxes, each slimmer, higher and further out than the one behind, and a line of neon up the last.
+void steps(Mason& m, const Storeys& s, bool far) {
+    const float z = m.z(), top = s.top();
+    for (int k = 0; k < 3; ++k) {
+        const float half = PYLON / 2 - 0.55f * float(k), high = top + 1.2f + 1.1f * float(k), out = z + 0.22f + 0.2f * float(k);
+        (k == 1 ? m.trim() : m.wall()).box({-half, s.ground - 0.1f, z - 0.9f + 0.2f * float(k)}, {half, high, out}, "y");
+        const float wide = far ? 0.05f : 0.03f;
+        for (const float x : {-half + 0.09f, half - 0.09f})
+            m.with(PLAIN, m.neon_color, 255).quad({x - wide, s.ground + 0.4f, out + 0.02f}, {x + wide, s.ground + 0.4f, out + 0.02f}, {x + wide, high - 0.2f, out + 0.02f}, {x - wide, high - 0.2f, out + 0.02f});
+    }
+    if (far) return;
+    for (float y = s.ground + 1; y < top + 3; y += 4) m.light({0, y, z + 1.4f}, m.neon_color, 0.8f);
+    m.solid({-PYLON / 2, z - 0.9f}, {PYLON / 2, z + 0.3f}, top + 2.3f, s.ground);
+}
+
+// One above the other, round like a ship's bridge.
+void balconies(Mason& m, const Storeys& s, int window, bool far) {
+    constexpr float OUT = 1.1f;
+    const float half = PYLON / 2, z = m.z();
+    const Vec2 left{-half, z}, right{half, z};
+    if (far) m.flat_windows(left, right, s.ground, s.each, s.count, 1, HOTEL_FAR, window);
+    else m.windows(left, right, s.ground, s.each, s.count, 1, {2.2f, 0.15f, 2.36f, HOTEL_WINDOW}, window);
+    Path edge;
+    const int parts = far ? 3 : 8;
+    for (int k = 0; k <= parts; ++k) {
+        const float turn = PI * float(k) / float(parts);
+        edge.push_back({-std::cos(turn) * (half - 0.1f), z + std::pow(std::sin(turn), 0.7f) * OUT});
+    }
+    for (int f = 0; f < s.count; ++f) {
+        const float y = s.ground + float(f) * s.each + 0.1f;
+        m.trim().moulding(edge, {{0, y - 0.18f}, {0, y + 0.9f}}, false, 0.5f);
+        if (far) continue;
+        m.trim(0.8f).moulding(edge, {{0, y + 0.9f}, {-0.12f, y + 0.9f}, {-0.12f, y}}, false, 0.5f);
+        m.trim(0.6f).slab(edge, y), m.slab(edge, y - 0.18f, false);
+        m.with(STUCCO, lerp(m.neon_color, m.trim_color, 0.45f)).moulding(edge, {{0.02f, y + 0.45f}, {0.02f, y + 0.6f}}, false, 0.5f);
+        m.solid({-half, z}, {half, z + OUT}, y + 0.9f, y - 0.18f);
+    }
+}
+
 // Fins that climb over the roof, H O T E L between them, one letter below the other.
-void pylon(Mason& m, const Storeys& s, bool far) {
+void fins(Mason& m, const Storeys& s, bool far) {
     const float half = PYLON / 2, z = m.z(), top = s.top(), high = top + 3.6f, face = z + 0.55f;
     m.wall().box({-half, s.ground - 0.1f, z - 0.9f}, {half, top + 1.9f, z + 0.3f}, "y");
     for (const float x : {-1.35f, 1.35f}) {
@@ -110,12 +153,10 @@ void pylon(Mason& m, const Storeys& s, bool far) {
     }
     constexpr Color CREAM{1, 0.93f, 0.80f};
     const float letter = std::min(1.35f, (top + 1.2f - s.ground - 1.4f) / 5 * 0.78f), pitch = letter / 0.78f;
-    if (far) {
-        m.with(PLAIN, CREAM, 90).quad({-0.35f, top + 1.4f - 5 * pitch, z + 0.4f}, {0.35f, top + 1.4f - 5 * pitch, z + 0.4f}, {0.35f, top + 1.2f, z + 0.4f}, {-0.35f, top + 1.2f, z + 0.4f});
-        return;
-    }
     for (int k = 0; k < 5; ++k)
-        m.letters(fit(block(std::string(1, "HOTEL"[k]), 1), {0, top + 1.4f - float(k + 1) * pitch}, letter, letter * 0.75f), {0, 0, face - 0.12f}, 0, CREAM, 0.11f);
+        m.letters(fit(block(std::string(1, "HOTEL"[k]), far ? 0 : 1), {0, top + 1.4f - float(k + 1) * pitch}, letter, letter * 0.75f), {0, 0, face - 0.12f}, 0, CREAM, far ? 0.16f : 0.11f, !far);
+    if (far) return;
+    m.solid({-half, z - 0.9f}, {half, z + 0.3f}, top + 1.9f, s.ground);
     for (float y = s.ground + 1; y < high; y += 4) m.light({0, y, face + 0.9f}, m.neon_color, 0.8f);
 }
 
@@ -123,7 +164,7 @@ void pylon(Mason& m, const Storeys& s, bool far) {
 void name_on_the_roof(Mason& m, const Shape& h, const Storeys& s, bool far) {
     static const char* const NAMES[] = {"MIRAMAR", "TRADEWIND", "STARFISH", "PELICAN", "LIDO 86", "PARASOL", "LUNA AZUL", "MOONRAKER",
                                         "SORBET", "BLUE HERON", "CORALINA", "FLAMINGO", "BEL VIENTO", "SANDCASTLE"};
-    const float wide = h.front - PYLON / 2 - 0.6f, middle = PYLON / 2 + 0.5f + wide / 2, y = s.top() + PARAPET;
+    const float wide = h.front - PYLON / 2 - 0.6f, middle = (PYLON / 2 + 0.5f + wide / 2) * (m.luck(3) < 0.5f ? -1.0f : 1.0f), y = s.top() + PARAPET;
     if (wide < 3.5f) return;
     m.letters(fit(block(NAMES[int(m.luck(1) * 14)], far ? 0 : 1), {middle, y + 0.45f}, 1.5f, wide), {0, 0, m.z() - 0.5f}, 0, m.neon_color, far ? 0.2f : 0.13f, !far);
     if (far) return;
@@ -137,14 +178,15 @@ void deco_hotel(Mason& m, bool far) {
     const Storeys s = m.storeys(GROUND, 3.1f, PARAPET);
     ground_floor(m, h, far);
     upper_floors(m, h, s, far);
-    pylon(m, s, far);
+    if (h.middle == FINS) fins(m, s, far);
+    if (h.middle == STEPS) steps(m, s, far);
+    if (h.middle == BALCONIES) balconies(m, s, bays(h.front - PYLON / 2, BAY), far);
     m.flat_roof(h.outline, s.top(), PARAPET, far);
     name_on_the_roof(m, h, s, far);
     if (far) {
         for (const float side : {-1.0f, 1.0f}) m.neon({{side < 0 ? -h.front : PYLON / 2, m.z()}, {side < 0 ? -PYLON / 2 : h.front, m.z()}}, 0.5f, s.top() - 0.62f, 0.10f, false, false);
         return;
     }
-    m.solid({-PYLON / 2, m.z() - 0.9f}, {PYLON / 2, m.z() + 0.3f}, s.top() + 1.9f, s.ground);
     m.solid({-PYLON / 2 - 0.7f, m.z()}, {PYLON / 2 + 0.7f, m.z() + 2.1f}, GROUND - 0.12f, GROUND - 0.5f);
     ledges(m, h, s);
     m.trim().moulding(h.outline, {{0, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET - 0.22f}, {0.1f, s.top() + PARAPET + 0.03f}, {0, s.top() + PARAPET + 0.03f}}, true, 0.5f);

@@ -140,7 +140,7 @@ void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int fla
     flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
     flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
     flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
-    const float on_the_right = far ? 0 : round_the_corner(1, s.ground), on_the_left = far ? 0 : round_the_corner(-1, s.ground);
+    const float on_the_right = round_the_corner(1, s.ground, far), on_the_left = round_the_corner(-1, s.ground, far);
     low_wall(right - Vec2{0, on_the_right}, back_right, s.ground, far), low_wall(back_right, back_left, s.ground, far);
     low_wall(back_left, left - Vec2{0, on_the_left}, s.ground, far);
 }

@@ -49,10 +49,9 @@ public:
     void body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer);
     void cornice(float y, float out, float high);
     // The ground floor towards the street. Where the game hangs fronts of its own, these hide behind them; awnings would not.
-    void shop_wall(float from, float to, float height);
+    void shops(float from, float to, float height, bool far);
     void shop_front(const Shop& shop, float from, float to, float height);
-    void shops(float height, bool far) { far ? far_shops(height) : shop_wall(-x(), x(), height); }
-    void far_shops(float height);
+    void shops(float height, bool far) { shops(-x(), x(), height, far); }
     void far_shop(const Shop& shop, float from, float to, float height);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
@@ -60,7 +59,7 @@ public:
     void solid(Vec2 low, Vec2 high, float to, float from = 0) { notes.blocks.push_back({(low + high) / 2, high - low, to, from}); }
     void solid_slope(Vec2 half, Vec2 ridge, float low, float high, bool round = false);      // a roof, in steps that one can climb
     bool by_a_street(Vec2 a, Vec2 b) const;          // before that wall
-    float round_the_corner(int side, float height);  // the shop goes on there, if people see it; m of the side that it takes
+    float round_the_corner(int side, float height, bool far);    // the shop goes on there, if people see it; m of the side that it takes
     void balcony(float from, float to, float y, float deep, bool solid);
 
     void neon(const Path& path, float out, float y, float thick, bool closed, bool lamps = true);

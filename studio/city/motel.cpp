@@ -12,7 +12,7 @@ void motel(Mason& m, bool far) {
     m.porch = DECK;
 
     // The office stands forward to the street, the rooms lie back behind their walkway.
-    if (shop && !far) m.shop_wall(-m.x(), left, s.each);
+    if (shop) m.shops(-m.x(), left, s.each, far);
     else m.plain({-m.x(), m.z()}, {left, m.z()}, 0, s.each, 0.9f);
     m.plain({-m.x(), m.z()}, {left, m.z()}, s.each, s.top());
     m.plain({left, m.z()}, {left, wall}, 0, s.top());

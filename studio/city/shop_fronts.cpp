@@ -143,30 +143,32 @@ void frames(Mason& m, float from, float to, float head, int panes) {
 
 }  // namespace
 
-void Mason::shop_wall(float from, float to, float height) {
-    for (const Shop& shop : shops_in(lot)) {
+void Mason::shops(float from, float to, float height, bool far) {
+    const std::vector<Shop>& all = shops_in(lot);
+    for (const Shop& shop : all) {
         const float half = shop.width / 2 + 0.4f, left = std::max(from, shop.x - half), right = std::min(to, shop.x + half);
-        if (right - left > 0.05f) shop_front(shop, left, right, height);
+        if (right - left > 0.05f) far ? far_shop(shop, left, right, height) : shop_front(shop, left, right, height);
     }
+    if (all.empty()) windows({from, z()}, {to, z()}, 0, height, 1, bays(to - from, 2.8f), {1.9f, 0.5f, height - 0.9f, LOBBY_WINDOW, 0.3f}, 120, OPEN);
     if (notes.walls.empty()) notes.walls.push_back({"+z", z(), {}, height});
     notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
 }
 
-void Mason::far_shops(float height) {
-    const int units = bays(lot.width, 4.4f);
-    with(SHOP_FAR, wall_color).quad({-x(), 0, z()}, {x(), 0, z()}, {x(), height, z()}, {-x(), height, z()}, {0, 30}, {float(units), 31});
-    for (const Shop& shop : shops_in(lot)) far_shop(shop, shop.x - shop.width / 2, shop.x + shop.width / 2, height);
-}
-
 void Mason::far_shop(const Shop& shop, float from, float to, float height) {
-    const float head = height - 1.05f, front = z() + 0.06f, out = z() + OUT;
+    const float head = height - 1.05f, front = z() + 0.06f, out = z() + 0.85f, a = from + PIER, b = to - PIER, first = float(number_of(shop) % 100);
     const Color paint = ::color(shop.awning);
-    with(PLAIN, paint * 0.8f, 8), face(*this, {from, head + 0.14f}, {to, height - 0.16f}, front);
+    with(SHOP_FAR, wall_color).quad({from, 0, z()}, {to, 0, z()}, {to, height, z()}, {from, height, z()}, {first, 30}, {first + float(bays(to - from, 4.4f)), 31});
+    if (b - a < NARROW) return;
+    with(PLAIN, paint * 0.8f, 8), face(*this, {a, head + 0.14f}, {b, height - 0.16f}, front);
+    const float wide = std::min(b - a - 0.4f, float(shop.name.size()) * 0.52f) / 2, middle = (a + b) / 2, line = (head + height) / 2;
+    with(PLAIN, lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), 70), face(*this, {middle - wide, line - 0.13f}, {middle + wide, line + 0.13f}, front + 0.02f);
     const float high = head + 0.12f, low = high - DROP;
-    if (has_awning(lot, shop)) with(CANVAS, paint).quad({from, low, out}, {to, low, out}, {to, high, front}, {from, high, front});
+    if (!has_awning(lot, shop)) return;
+    with(CANVAS, paint).quad({a, low, out}, {b, low, out}, {b, high, front}, {a, high, front});
+    face(*this, {a, low - SKIRT}, {b, low}, out);
 }
 
-float Mason::round_the_corner(int side, float height) {
+float Mason::round_the_corner(int side, float height, bool far) {
     const std::vector<Shop>& shops = shops_in(lot);
     const Vec2 front{x() * float(side), z()}, back{front.x, -z()};
     if (shops.empty() || !(side > 0 ? by_a_street(front, back) : by_a_street(back, front))) return 0;
@@ -174,7 +176,8 @@ float Mason::round_the_corner(int side, float height) {
     Shop shop = side > 0 ? shops.back() : shops.front();
     shop.x = 99;                                     // its door is at the front
     const Mark before = mark();
-    side > 0 ? shop_front(shop, -z(), wide - z(), height) : shop_front(shop, z() - wide, z(), height);
+    const float from = side > 0 ? -z() : z() - wide;
+    far ? far_shop(shop, from, from + wide, height) : shop_front(shop, from, from + wide, height);
     place(before, {float(side) * (x() - z()), 0, 0}, float(side) * PI / 2);
     return wide;
 }

@@ -14,21 +14,22 @@ constexpr Color DARK_COATS[] = {{0.30f, 0.20f, 0.45f}, {0.45f, 0.20f, 0.42f}, {0
 
 enum Gable { STRAIGHT, STEPPED, ROUND };
 
-void gable(Mason& m, Gable kind, float middle, float half, float y) {
-    if (kind == STEPPED) {
+void gable(Mason& m, Gable kind, float middle, float half, float y, bool far) {
+    if (kind == STEPPED && far) m.plain({middle - half * 0.55f, m.z()}, {middle + half * 0.55f, m.z()}, y, y + 0.7f);
+    else if (kind == STEPPED) {
         m.wall().box({middle - half * 0.55f, y, m.z() - 0.3f}, {middle + half * 0.55f, y + 0.6f, m.z()}, "y");
         m.trim().box({middle - half * 0.58f, y + 0.6f, m.z() - 0.34f}, {middle + half * 0.58f, y + 0.7f, m.z() + 0.08f});
     }
     if (kind != ROUND) return;
-    constexpr int STEPS = 8;                         // curved like an old mission
+    const int steps = far ? 4 : 8;                   // curved like an old mission
     const auto arch = [&](int k) {
-        const float t = float(k) * PI / STEPS;
+        const float t = float(k) * PI / float(steps);
         return Vec3{middle - std::cos(t) * half * 0.6f, y + std::sin(t) * 0.9f, m.z()};
     };
-    for (int k = 0; k < STEPS; ++k) {
+    for (int k = 0; k < steps; ++k) {
         const Vec3 a = arch(k), b = arch(k + 1), back{0, 0, -0.3f};
         m.wall().quad({a.x, y, a.z}, {b.x, y, b.z}, b, a);
-        m.trim().quad(a, b, b + back, a + back);
+        if (!far) m.trim().quad(a, b, b + back, a + back), m.wall(0.8f).quad({b.x, y, b.z - 0.3f}, {a.x, y, a.z - 0.3f}, a + back, b + back);
     }
 }
 
@@ -45,19 +46,14 @@ void shop_row(Mason& m, bool far) {
         const int coat = wrapped(m.lot.number + k * 2 + 1, 6);
         m.wall_color = k == 0 ? own : dark ? DARK_COATS[coat] : COATS[coat];
         const Gable kind = Gable(int(m.luck(k) * 3));
-        if (far) {
-            m.with(SHOP_FAR, m.wall_color).quad({x0, 0, z}, {x1, 0, z}, {x1, SHOP, z}, {x0, SHOP, z}, {float(k) * 2, 30}, {float(k) * 2 + 2, 31});
-            m.far_shop(shops[size_t(k)], x0 + 0.25f, x1 - 0.25f, SHOP);
-        } else {
-            m.shop_front(shops[size_t(k)], x0, x1, SHOP);
-        }
+        far ? m.far_shop(shops[size_t(k)], x0, x1, SHOP) : m.shop_front(shops[size_t(k)], x0, x1, SHOP);
         m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
         if (!far) {
             m.plain({x1, z - 0.3f}, {x0, z - 0.3f}, top, m.lot.height);
             m.trim().box({x0, m.lot.height, z - 0.32f}, {x1, m.lot.height + 0.12f, z + 0.1f});
             m.trim(0.95f).box({x0 - 0.1f, SHOP + 0.1f, z}, {x0 + 0.1f, m.lot.height, z + 0.1f}, "zyY");
-            gable(m, kind, middle, unit_width / 2, m.lot.height + 0.12f);
         }
+        gable(m, kind, middle, unit_width / 2, m.lot.height + (far ? 0.0f : 0.12f), far);
         const float room = top - SHOP;               // between the shop front and the roof
         if (room > 0.9f && (dark || m.luck(10 + k) < 0.5f)) {
             static constexpr int SUITS[] = {4, 10, 5, 9, 8, 12, 3, 14};
@@ -74,10 +70,12 @@ void shop_row(Mason& m, bool far) {
     if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * float(NEONS)), 5.5f, far);
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
-    const float on_the_right = far ? 0 : m.round_the_corner(1, SHOP), on_the_left = far ? 0 : m.round_the_corner(-1, SHOP), high = m.lot.height - 0.4f;
+    const float on_the_right = m.round_the_corner(1, SHOP, far), on_the_left = m.round_the_corner(-1, SHOP, far), high = m.lot.height - 0.4f;
     const Vec2 right = ring[1] - Vec2{0, on_the_right}, left = ring[0] - Vec2{0, on_the_left};
     m.plain(ring[1], right, SHOP, high), m.plain(left, ring[0], SHOP, high);
     m.long_wall(right, ring[2], high, far), m.long_wall(ring[2], ring[3], high, far), m.long_wall(ring[3], left, high, far);
     m.with(GRAVEL, {1, 1, 1}).open(0.95f).quad({-m.x(), top, z - 0.1f}, {m.x(), top, z - 0.1f}, {m.x(), top, -z}, {-m.x(), top, -z});
-    if (!far) m.note_roof(top, 0.3f);
+    if (far) return;
+    m.trim().moulding({ring[1], ring[2], ring[3], ring[0]}, {{0.06f, high - 0.02f}, {0.06f, high + 0.08f}, {-0.22f, high + 0.08f}, {-0.22f, top}}, false, 0.5f);
+    m.note_roof(top, 0.3f);
 }

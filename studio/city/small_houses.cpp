@@ -62,10 +62,10 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
     const int across = std::max(3, bays(half.x * 2, 3)) | 1;
     const Vec2 a{-half.x, front}, b{half.x, front};
     const bool shop = !shops_in(m.lot).empty();
-    if (far) m.flat_windows(a, b, 0, storey, floors, across, TOWN_FAR, 0);
+    const float foot = shop ? storey : 0;
+    if (shop) m.shops(-half.x, half.x, storey, far);
+    if (far) m.flat_windows(a, b, foot, storey, floors - shop, across, TOWN_FAR, 0);
     else {
-        const float foot = shop ? storey : 0;
-        if (shop) m.shop_wall(-half.x, half.x, storey);
         m.windows(a, b, foot, storey, floors - shop, across, WINDOW, 0);
         if (!shop) {
             dress(m, half, front, across, floors, storey);

@@ -159,8 +159,8 @@ void office(Mason& m, bool far) {
     const int style = 1 + int(m.luck(1) * 2);
     const float ground = m.lot.height > 14 ? LOBBY : 3.8f, top = m.lot.height - 0.9f;
     const Path ring = rectangle(m.lot.width, m.lot.depth);
-    if (!far && !shops_in(m.lot).empty()) {
-        m.shop_wall(-m.x(), m.x(), ground);
+    if (!shops_in(m.lot).empty()) {
+        m.shops(ground, far);
         m.plain(ring[1], ring[2], 0, ground), m.plain(ring[2], ring[3], 0, ground), m.plain(ring[3], ring[0], 0, ground);
     } else {
         lobby(m, ground, far, {});

@@ -39,12 +39,11 @@ void add_mansard(Mason& m, float y, float high, bool far) {
     const Color slate{0.36f, 0.40f, 0.48f};
     m.with(TILES, slate, 0, 60).moulding(rectangle(m.lot.width, m.lot.depth), {{0.12f, y}, {-0.9f, y + high}}, true);
     m.with(GRAVEL, slate).slab(rectangle(m.lot.width - 1.8f, m.lot.depth - 1.8f), y + high);
-    if (far) return;
-    m.note_roof(y + high, 0.9f);
+    if (!far) m.note_roof(y + high, 0.9f);
     const int dormers = bays(m.lot.width, 5.2f);
     for (int k = 0; k < dormers; ++k) {
         const float middle = -m.x() + (float(k) + 0.5f) * m.lot.width / float(dormers);
-        m.trim().box({middle - 0.65f, y + 0.15f, m.z() - 1}, {middle + 0.65f, y + high - 0.15f, m.z() - 0.05f}, "yz");
+        m.trim().box({middle - 0.65f, y + 0.15f, m.z() - 1}, {middle + 0.65f, y + high - 0.15f, m.z() - 0.05f}, far ? "xXyz" : "yz");
         m.with(TOWN_WINDOW, m.trim_color).quad({middle - 0.5f, y + 0.3f, m.z() - 0.04f}, {middle + 0.5f, y + 0.3f, m.z() - 0.04f}, {middle + 0.5f, y + high - 0.3f, m.z() - 0.04f},
                                                {middle - 0.5f, y + high - 0.3f, m.z() - 0.04f}, {float(k) + 0.001f, 20.001f}, {float(k) + 0.999f, 20.999f});
     }
@@ -136,9 +135,8 @@ void apartment(Mason& m, bool far) {
     m.body(s, far, 3.2f, {2.1f, 0.12f, 2.3f, HOTEL_WINDOW, 0.25f}, HOTEL_FAR);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 1, far);
     m.cornice(s.top() + 0.8f, 0.12f, 0.2f);
-    if (far && shop) m.far_shops(3.6f);
+    if (shop) m.shops(3.6f, far);
     else if (far) m.flat_windows({-m.x(), m.z()}, {m.x(), m.z()}, 0, 3.6f, 1, across, HOTEL_FAR, 120);
-    else if (shop) m.shop_wall(-m.x(), m.x(), 3.6f);
     else {
         m.windows({-m.x(), m.z()}, {m.x(), m.z()}, 0, 3.6f, 1, across, {1.9f, 0.3f, 2.7f, LOBBY_WINDOW, 0.3f}, 120, 0.8f);
         m.notes.walls.push_back({"+z", m.z(), {}, 3.6f});
