@@ -2,10 +2,11 @@
 
 Stance at_ease() {
     Stance s;
-    s.hips = {-0.028f, 0.954f, 0};
-    s.lean = {0, -3, 2.5f}, s.chest = {1, 4, -4.0f}, s.head = {0, 0, 1};
-    s.leg[LEFT].foot = {0.118f, ANKLE, 0.045f}, s.leg[LEFT].yaw = 20, s.leg[LEFT].knee = {0.32f, 0, 1};
-    s.leg[RIGHT].foot = {-0.095f, ANKLE, -0.030f}, s.leg[RIGHT].yaw = -10;
+    s.hips = {-0.042f, 0.946f, 0.008f};
+    s.lean = {0, -5, -4}, s.chest = {1, 6, 6.5f}, s.head = {0, 0, 1};
+    s.leg[LEFT].foot = {0.120f, ANKLE, 0.070f}, s.leg[LEFT].yaw = 26, s.leg[LEFT].knee = {0.42f, 0, 1};
+    s.leg[RIGHT].foot = {-0.098f, ANKLE, -0.025f}, s.leg[RIGHT].yaw = -9;
+    s.arm[LEFT].hand += Vec3{0.005f, 0.015f, 0.045f}, s.arm[RIGHT].hand += Vec3{-0.015f, 0.005f, 0.020f};
     return s;
 }
 

@@ -13,16 +13,23 @@ Clip idle(const char* name, Motion& motion, float breath, float strength = 1) {
     return clip_of(name, motion);
 }
 
-// The other leg takes the weight; the feet stay.
-void onto_left(Stance& s) { s.hips.x = 0.030f, s.lean.z = -2.5f, s.chest.z = 4, s.head.z = -1; }
+// The other leg takes the weight; the feet stay. The hip above it rises, the shoulder sinks, the free knee gives way.
+void onto_left(Stance& s) {
+    s.hips = {0.044f, 0.943f, 0.022f}, s.lean = {0, 6, 4}, s.chest.y = -7, s.chest.z = -6.5f, s.head.z = -1;
+    s.leg[RIGHT].knee = {-0.30f, 0, 1};
+}
 
-Stance::Arm phone_at_ear() { return {{-0.155f, 1.575f, 0.075f}, {0.30f, 0.90f, -0.10f}, {0.95f, -0.2f, -0.1f},
-    {-0.8f, -1, 0.35f}, 0.55f, 0.2f, 0, 5}; }
+Stance::Arm phone_at_ear() { return {{-0.175f, 1.555f, 0.090f}, {0.12f, 0.95f, -0.25f}, {0.95f, -0.1f, 0.1f},
+    {-0.8f, -1, 0.35f}, 0.42f, 0.1f, 0, 5}; }
 Stance::Arm phone_to_read() { return {{-0.060f, 1.225f, 0.265f}, {0.45f, 0.60f, 0.55f}, {0.35f, 0.35f, -0.85f},
     {-0.8f, -1, 0}, 0.55f, 0.25f, 0, 0}; }
 Stance::Arm hand_on_hip(Side side) {
     const float x = side == LEFT ? 1 : -1;
     return {{x * 0.205f, 1.030f, 0.035f}, {-x * 0.30f, -0.45f, 0.85f}, {-x, -0.2f, -0.2f}, {x, 0, -0.55f}, 0.25f, 0, 0, 3};
+}
+Stance::Arm thumb_in_belt(Side side) {
+    const float x = side == LEFT ? 1 : -1;
+    return {{x * 0.205f, 0.990f, 0.120f}, {-x * 0.30f, -1, 0.05f}, {-x * 0.25f, 0.1f, -1}, {x, 0, -0.6f}, 0.30f, 0, 0, 2};
 }
 Stance::Arm hand_open(Side side, Vec3 at) {    // palm up, as one explains something
     const float x = side == LEFT ? 1 : -1;
@@ -39,15 +46,18 @@ std::vector<Clip> idle_clips() {
     clips.push_back(idle("breathing_idle", plain, 3.0f));
 
     Motion cool;    // leans on one leg, looks down the street, shifts over
-    cool.key(0, at_ease(), [](Stance& s) { s.arm[RIGHT].hand.z += 0.02f; });
-    cool.key(1.3f, [](Stance& s) { s.head = {0, 16, 2}; });
-    cool.key(2.3f, [](Stance& s) { onto_left(s), s.head = {2, 10, 0}, s.arm[LEFT].hand += Vec3{0.01f, 0.01f, 0.03f}; });
-    cool.key(3.5f, [](Stance& s) { s.head = {-2, -20, 0}; });
+    cool.key(0, at_ease()).key(1.2f, [](Stance& s) { s.head = {0, 20, 2}, s.chest.y += 3; });
+    cool.key(1.9f, [](Stance& s) { s.head = {3, 14, 0}, s.hips = {-0.030f, 0.940f, 0.012f}; });
+    cool.key(2.6f, [](Stance& s) { onto_left(s), s.head = {2, 2, 0}, s.arm[LEFT].hand += Vec3{0.015f, 0.005f, -0.015f},
+        s.arm[RIGHT].hand += Vec3{0.005f, 0.015f, 0.035f}; });
+    cool.key(3.6f, [](Stance& s) { s.head = {-2, -24, 0}, s.chest.y -= 3; }).key(4.2f, [](Stance& s) { s.head = {1, -14, 0}; });
     cool.back(5.0f);
     clips.push_back(idle("mx_idle_cool", cool, 2.5f));
 
-    Motion easy;
-    easy.key(0, mirrored(at_ease())).key(1.9f, [](Stance& s) { s.hips.x = -0.010f, s.head.y = -6, s.chest.y += 3; }).back(4.0f);
+    Motion easy;    // nowhere to go: thumbs in the belt, rocks over the heels
+    easy.key(0, mirrored(at_ease()), [](Stance& s) { s.arm[LEFT] = thumb_in_belt(LEFT), s.arm[RIGHT] = thumb_in_belt(RIGHT), s.chest.x = -3; });
+    easy.key(1.3f, [](Stance& s) { s.hips.z -= 0.020f, s.lean.x = 2, s.head = {-4, -9, 0}; });
+    easy.key(2.5f, [](Stance& s) { s.hips.z += 0.032f, s.lean.x = -1, s.head = {3, 6, 2}; }).back(4.0f);
     clips.push_back(idle("mx_idle", easy, 2.0f));
 
     Motion ready;    // feet apart, waits for trouble
@@ -71,36 +81,49 @@ std::vector<Clip> idle_clips() {
     deep.key(2.1f, [](Stance& s) { s.head = {9, 4, 0}; }).back(4.2f);
     clips.push_back(idle("mx_idle_breath", deep, 1.4f, 2.6f));
 
-    Motion happy;    // rocks to a song in the head
-    happy.key(0, at_ease(), [](Stance& s) { s.arm[LEFT].hand += Vec3{0, 0.10f, 0.10f},
-        s.arm[RIGHT].hand += Vec3{0, 0.08f, 0.09f}, s.head = {-6, 8, 5}; });
+    Motion happy;    // dances to a song in the head, a finger snaps on every other beat
+    constexpr float BEAT = 0.52f;
+    happy.key(0, at_ease(), [](Stance& s) {
+        s.hips = {-0.052f, 0.932f, 0.01f}, s.lean = {2, -4, -7}, s.chest = {-2, 8, 11}, s.head = {-5, 8, 6};
+        s.arm[LEFT] = {{0.265f, 1.130f, 0.255f}, {-0.1f, 0.15f, 1}, {-0.8f, -0.6f, 0}, {0.8f, -0.5f, -0.7f}, 0.55f, 0.3f, 0, 3};
+        s.arm[RIGHT] = {{-0.300f, 1.010f, 0.140f}, {0, -0.35f, 1}, {0.8f, -0.6f, 0}, {-0.8f, -0.2f, -0.9f}, 0.50f, 0.2f, 0, 3};
+    });
     for (int beat = 1; beat < 8; ++beat)
-        happy.key(beat * 0.52f, [beat](Stance& s) {
-            const float side = beat % 2 ? 1.0f : -1.0f;
-            s.hips.x = 0.030f * side, s.hips.y = beat % 2 ? 0.915f : 0.928f, s.lean.z = -4 * side, s.chest.z = 6 * side;
-            s.head = {beat % 2 ? 4.0f : -5.0f, 10 * side, -6 * side};
-            s.arm[LEFT].hand.z = 0.14f + 0.04f * side, s.arm[RIGHT].hand.z = 0.14f - 0.04f * side;
+        happy.key(beat * BEAT, [beat](Stance& s) {
+            const float side = beat % 2 ? 1.0f : -1.0f, far = beat % 4 == 1 ? 1.3f : 1.0f;
+            s.hips = {0.050f * side * far, beat % 2 ? 0.922f : 0.932f, 0.01f}, s.lean = {2, 5 * side, 7 * side * far};
+            s.chest = {beat % 2 ? 3.0f : -2.0f, -8 * side, -11 * side * far}, s.head = {beat % 2 ? 6.0f : -5.0f, 8 * side, -6 * side};
+            s.arm[LEFT].hand = {0.270f - 0.02f * side, 1.100f - 0.045f * side, 0.235f - 0.030f * side};
+            s.arm[RIGHT].hand = {-0.290f - 0.02f * side, 1.045f + 0.045f * side, 0.165f + 0.030f * side};
+            s.arm[LEFT].fist = beat % 2 ? 0.75f : 0.45f;
         });
-    happy.back(8 * 0.52f);
+    happy.back(8 * BEAT);
     clips.push_back(idle("mx_idle_happy", happy, 2.08f, 0.6f));
 
-    Motion bored;    // sags, sighs, scratches the neck
-    bored.key(0, at_ease(), [](Stance& s) { s.chest.x = 8, s.head = {10, -8, 5}; });
+    Motion bored;    // sags, sighs, rubs the chin
+    bored.key(0, at_ease(), [](Stance& s) { s.chest.x = 9, s.head = {12, -10, 6}; });
     bored.key(1.6f, [](Stance& s) { onto_left(s), s.head = {-10, 22, 8}, s.chest.x = 3; });
-    bored.key(2.5f, [](Stance& s) { s.arm[RIGHT] = {{-0.105f, 1.560f, -0.020f}, {0.55f, 0.45f, -0.65f}, {0.4f, -0.4f, 0.5f},
-        {-0.9f, 0.5f, 0.6f}, 0.30f, 0, 0, 6}, s.head = {12, 14, 10}; });
-    bored.key(3.0f, [](Stance& s) { s.arm[RIGHT].hand.y += 0.025f; }).key(3.4f, [](Stance& s) { s.arm[RIGHT].hand.y -= 0.025f; });
-    bored.key(4.6f, at_ease(), [](Stance& s) { s.chest.x = 10, s.head = {14, -14, 2}; }).back(6.0f);
+    bored.key(2.6f, [](Stance& s) {
+        s.arm[RIGHT] = {{-0.075f, 1.430f, 0.165f}, {0.55f, 0.80f, 0.20f}, {0.35f, 0.15f, -0.9f}, {-0.75f, -1, 0.25f}, 0.45f, 0.3f, 0, 2};
+        s.arm[LEFT] = {{0.020f, 1.180f, 0.215f}, {-1, 0.10f, 0.15f}, {0.1f, 0.2f, -1}, {1, -0.5f, 0}, 0.30f, 0, 0, 0}, s.head = {9, 6, 5};
+    });
+    bored.key(3.1f, [](Stance& s) { s.arm[RIGHT].hand += Vec3{0.018f, -0.008f, 0.006f}, s.head = {12, 3, 4}; });
+    bored.key(3.5f, [](Stance& s) { s.arm[RIGHT].hand -= Vec3{0.018f, -0.008f, 0.006f}; });
+    bored.key(4.7f, at_ease(), [](Stance& s) { s.chest.x = 11, s.head = {16, -16, 2}; }).back(6.0f);
     clips.push_back(idle("mx_idle_bored", bored, 3.0f, 1.4f));
 
     Motion look;    // seeks somebody, a hand over the eyes
-    look.key(0, at_ease(), [](Stance& s) { s.head = {0, 38, 0}, s.chest.y = 14; });
-    look.key(1.2f, [](Stance& s) { s.head = {-3, 46, 0}; });
-    look.key(2.3f, [](Stance& s) {
-        s.head = {-3, -34, 0}, s.chest.y = -12;
-        s.arm[RIGHT] = {{-0.175f, 1.665f, 0.135f}, {0.93f, 0.20f, 0.25f}, {0, -0.95f, -0.2f}, {-1, -0.15f, 0.5f}, 0.06f, 0, 0, 6};
+    look.key(0, at_ease(), [](Stance& s) { s.head = {0, 38, 0}, s.chest.y = 18; });
+    look.key(1.2f, [](Stance& s) { s.head = {-3, 48, 0}, s.chest.y = 22; });
+    look.key(1.8f, [](Stance& s) { s.head = {0, 8, 0}, s.chest.y = 4, s.arm[RIGHT] = {{-0.330f, 1.320f, 0.230f}, {0.5f, 0.5f, 0.6f},
+        {0.3f, -0.6f, -0.6f}, {-1, -0.5f, 0}, 0.15f, 0, 0, 4}; });
+    look.key(2.5f, [](Stance& s) {
+        onto_left(s), s.head = {-3, -30, 0}, s.chest.y = -14;
+        s.arm[RIGHT] = {{-0.205f, 1.655f, 0.150f}, {0.88f, 0.20f, 0.42f}, {0.1f, -0.95f, -0.15f}, {-1, -0.25f, 0.35f}, 0.08f, 0, 0, 8};
     });
-    look.key(3.7f, [](Stance& s) { s.head = {-1, -52, 0}, s.chest.y = -18; });
+    look.key(3.7f, [](Stance& s) { s.head = {-1, -50, 0}, s.chest.y = -26; });
+    look.key(4.3f, [](Stance& s) { s.head = {2, -20, 0}, s.chest.y = -6, s.arm[RIGHT] = {{-0.330f, 1.300f, 0.210f}, {0.4f, 0.2f, 0.8f},
+        {0.5f, -0.7f, -0.3f}, {-1, -0.4f, -0.3f}, 0.2f, 0, 0, 2}; });
     look.back(5.2f);
     clips.push_back(idle("mx_idle_look", look, 2.6f));
 

@@ -51,8 +51,8 @@ Stance step_of(const Gait& gait, float phase, float hips_down) {
     const Quat hips_face = turn_about(UP, gait.turned * DEGREE), way = turn_about(UP, gait.heading * DEGREE);
     s.hips = {gait.sway * over_left, rig()[0].at.y - hips_down - gait.crouch + gait.bob * (high - 1), 0};
     s.hips = hips_face * s.hips;
-    s.lean = {gait.lean * 0.4f, gait.turned - gait.twist * left_ahead, -gait.roll * over_left};
-    s.chest = {gait.lean * 0.6f, -gait.turned + gait.twist * 1.9f * left_ahead, gait.roll * 1.3f * over_left};
+    s.lean = {gait.lean * 0.4f, gait.turned - gait.twist * left_ahead, gait.roll * over_left};
+    s.chest = {gait.lean * 0.6f, -gait.turned + gait.twist * 1.9f * left_ahead, -gait.roll * 1.3f * over_left};
     s.head = {2, 0, 0};
 
     for (int side : {LEFT, RIGHT}) {
