@@ -184,6 +184,27 @@ void keep_families(const Pieces& kit) {
     }
 }
 
+// A palm comes in four parts that share one frame: crown, dry leaves and nuts hang about the end of the trunk, 5 m up.
+void keep_palms(const Pieces& kit) {
+    for (const char* number : {"0", "1", "2"}) {
+        const auto trunk = kit.find(std::string("palm:Trunk") + number);
+        if (trunk == kit.end()) continue;
+        Vec3 top = trunk->second.low;
+        for (const Piece::Triangle& t : trunk->second.triangles)
+            for (const Vec3 p : {t.a, t.b, t.c})
+                if (p.y > top.y) top = p;
+        must(top.y > 4.4f && top.y < 5.7f, "palm:Trunk%s ends %.1f m up, not at 5 m", number, top.y);
+        for (const char* part : {"palm:Crown", "palm:Skirt", "palm:Nuts"}) {
+            const auto found = kit.find(std::string(part) + number);
+            if (found == kit.end()) continue;
+            float nearest = 1e9f;
+            for (const Piece::Triangle& t : found->second.triangles)
+                for (const Vec3 p : {t.a, t.b, t.c}) nearest = std::min(nearest, length(p - top));
+            must(nearest < 1.4f, "%s%s hangs %.1f m from the end of its trunk", part, number, nearest);
+        }
+    }
+}
+
 void keep_lights(const Pieces& kit) {
     for (const auto& [name, piece] : kit)
         for (const Piece::Surface& s : piece.surfaces) {
@@ -209,7 +230,7 @@ void keep_fine_materials(const Pieces& pieces) {
 
 void keep_street_kit(const Pieces& kit) {
     keep(kit, "The street kit", STREET_KIT, STREET_WORDS);
-    keep_families(kit);
+    keep_families(kit), keep_palms(kit);
 }
 
 void keep_city_kit(const Pieces& kit) {
@@ -254,10 +275,19 @@ void contract_recipes(OrderBook& book) {
         keep_roof_kit(details, tank, read("art/hq_t404/kit/kit_downpipe_lod0.glb")), measure_roof_kit(details, tank);
         keep_seagull(read("assets/fauna/seagull_t358.glb"));
     }});
-    book.add({"city/places", {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
+    book.add({"city/places", {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp", "studio/city/contract_places.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
                               "city/tables", "city/placements"}, [](Shelf&) {
         const CityFiles city = read_city_files();
-        keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city);
+        keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city), keep_known_places(city);
+    }});
+    book.add({"city/house_models", {"studio/city/contract_houses.cpp", "studio/city/contract_pieces.cpp", "city/house", "city/layout"}, [](Shelf&) {
+        const Json lots = files::json("data/qk/layout.json")["lots"];
+        std::map<std::string, Pieces> families;
+        for (const Json& lot : lots) {
+            const std::string model = lot["model"], family = model.substr(0, model.find('@')), path = "assets/models/houses/" + family + ".glb";
+            if (lot["h"] > 0 && !families.contains(family)) families[family] = pieces_of(files::read(path).value_or(""), path.c_str(), true);
+        }
+        keep_house_models(lots, families);
     }});
     const std::vector<std::string> painted = {"studio/city/contract_pictures.cpp", "city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet",
                                               "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"};

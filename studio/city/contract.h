@@ -24,7 +24,7 @@ struct Piece {
 };
 using Pieces = std::map<std::string, Piece>;
 
-Pieces pieces_of(const std::string& glb, const char* name);
+Pieces pieces_of(const std::string& glb, const char* name, bool only_boxes = false);
 
 // Each breaks a rule, with the name of what is wrong, where something is not as the game expects it.
 void keep_street_kit(const Pieces& kit);             // contract.cpp            names, boxes, materials
@@ -52,6 +52,8 @@ CityFiles read_city_files();
 void keep_ground(const CityFiles& city);             // contract_ground.cpp     cells, heights, kerbs, quays, bridges, zebras
 void keep_layout(const CityFiles& city);             // contract_layout.cpp     streets, shops, doors, props, places of the game
 void keep_houses(const CityFiles& city);             // contract_houses.cpp     what is known of every house
+void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& families);
+void keep_known_places(const CityFiles& city);       // contract_places.cpp     what must stand, or must not, at certain places
 void keep_placements(const CityFiles& city);         // contract_layout.cpp     promenade, landmarks, trees, the size of the crowd
 
 // Asks the same of many things, and names the first that fails. `spared`: the share that may.

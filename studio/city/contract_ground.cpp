@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 
 // The ground as the game reads it. It asks each square metre what it is, and looks for level places beside the kerbs.
 
@@ -58,15 +59,39 @@ void keep_heights(const CityFiles& city) {
 }
 
 void keep_kerbs(const CityFiles& city) {
-    Each sides("Kerbs look from the sidewalk to the street", 0.02f), level_("Beside the kerbs the ground is level enough for beds", 0.02f);
+    Each sides("Kerbs look from the sidewalk to the street", 0.02f), level_("Beside the kerbs the ground is level enough for beds", 0.02f),
+        deep("Sidewalks are 6 m deep", 0.03f);
     for (const Json& run : city.kerbs["runs"]) {
         must(run["p"].size() == run["n"].size() && run["p"].size() > 1, "A kerb has %zu points and %zu normals", run["p"].size(), run["n"].size());
         for (size_t k = 1; k + 1 < std::min(run["p"].size(), run["n"].size()); ++k) {         // both ends turn back into the kerb
             const Vec2 p = point(run["p"][k]), n = point(run["n"][k]);
             sides.is(std::abs(length(n) - 1) < 0.01f && city.cells.road(p + n * 0.9f) && !city.cells.road(p - n * 0.9f), p);
             level_.is(slope_around(city, p - n * 1.6f, 1.1f) <= 0.06f, p);
+            deep.is(city.cells.open(p - n * 2.5f) && city.cells.open(p - n * 5.4f) && !city.cells.road(p - n * 2.5f), p);
         }
     }
+}
+
+// Walks through the cells: where a street ends at a sidewalk a kerb stands, but for zebras, driveways and doors of garages.
+void keep_all_kerbs(const CityFiles& city) {
+    std::set<std::pair<int, int>> near;              // squares of 2 m with a kerb
+    for (const Json& run : city.kerbs["runs"])
+        for (size_t k = 1; k < run["p"].size(); ++k) {
+            const Vec2 a = point(run["p"][k - 1]), b = point(run["p"][k]);
+            for (float s = 0; s <= length(b - a); s += 0.5f) {
+                const Vec2 p = a + unit(b - a) * s;
+                near.insert({int(std::floor(p.x / 2)), int(std::floor(p.y / 2))});
+            }
+        }
+    Each kerbs("Between street and sidewalk runs a kerb", 0.05f);
+    for (int z = Cells::Z0 + 1; z < Cells::Z0 + Cells::HEIGHT - 1; z += 3)
+        for (int x = Cells::X0 + 1; x < Cells::X0 + Cells::WIDTH - 1; ++x) {
+            const Vec2 p{float(x) + 0.5f, float(z) + 0.5f};
+            if (city.cells.at(p) != Cells::STREET || (city.cells.at(p + Vec2{1, 0}) != Cells::SIDEWALK && city.cells.at(p - Vec2{1, 0}) != Cells::SIDEWALK)) continue;
+            bool there = false;
+            for (int k = 0; k < 9; ++k) there = there || near.contains({int(std::floor(p.x / 2)) + k % 3 - 1, int(std::floor(p.y / 2)) + k / 3 - 1});
+            kerbs.is(there, p);
+        }
 }
 
 void keep_quays(const CityFiles& city) {
@@ -146,5 +171,5 @@ CityFiles read_city_files() {
 }
 
 void keep_ground(const CityFiles& city) {
-    keep_cells(city), keep_heights(city), keep_kerbs(city), keep_quays(city), keep_bridges(city), keep_zebras(city);
+    keep_cells(city), keep_heights(city), keep_kerbs(city), keep_all_kerbs(city), keep_quays(city), keep_bridges(city), keep_zebras(city);
 }

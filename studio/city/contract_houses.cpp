@@ -32,7 +32,7 @@ void keep_ground_floors(const CityFiles& city, const std::string& model, Each& w
 void keep_houses(const CityFiles& city) {
     Each listed("Every house stands in all four tables"), named("A house's model is called after its family and its lot");
     Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("A house is solid over 70 % of its lot");
-    Each roofs("Flat roofs have five places for what stands on them", 0.25f), boards("The room for a billboard is 7.4 x 1.3 m or more"), windows("Windows are seven numbers, and look straight out");
+    Each roofs("Flat roofs have five places for what stands on them"), boards("The room for a billboard is 7.4 x 1.3 m or more"), windows("Windows are seven numbers, lie on the house and look out of it");
     int pipes = 0;
     std::set<std::string> with_room;
     for (size_t number = 0; number < city.layout["lots"].size(); ++number) {
@@ -46,16 +46,44 @@ void keep_houses(const CityFiles& city) {
         keep_ground_floors(city, model, walls, pipes);
         const Json &block = city.blocks[model][0], &roof = city.roofs[model];
         solid.is(block[2].get<float>() >= 0.7f * lot["w"].get<float>() && block[3].get<float>() >= 0.7f * lot["d"].get<float>(), model);
-        roofs.is(roof["s"].size() >= 5, model);
+        if (!roof["s"].empty()) roofs.is(roof["s"].size() >= 5, model);
         if (roof.contains("big")) {
             const float a = roof["big"][2], b = roof["big"][3];
             boards.is(std::max(a, b) >= 7.4f && std::min(a, b) >= 1.3f, model);
             with_room.insert(family_of(model));
         }
         bool good = true;
-        for (const Json& w : city.windows[model]) good = good && w.size() == 7 && std::abs(std::hypot(w[3].get<float>(), w[4].get<float>()) - 1) < 0.01f;
+        for (const Json& w : city.windows[model]) {
+            const Vec3 at{w[0], w[1], w[2]};
+            const Vec2 out{w[3], w[4]};
+            good = good && w.size() == 7 && std::abs(length(out) - 1) < 0.01f && dot(Vec2{at.x, at.z}, out) > 0 && std::abs(at.x) <= lot["w"].get<float>() / 2 + 0.1f &&
+                   std::abs(at.z) <= lot["d"].get<float>() / 2 + 0.1f && at.y > 0 && at.y < lot["h"];
+        }
         windows.is(good, model);
     }
     must(pipes >= 100, "Only %d fronts have 5 m of wall for a downpipe", pipes);
     for (const char* family : WITH_BILLBOARDS) must(with_room.contains(family), "No %s has room for a billboard on its roof", family);
+}
+
+// Near and far, every house stands on the ground, fills its lot and hangs little over it.
+void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& families) {
+    constexpr float OVERHANG = 3.6f, MISSING = 1.6f, BELOW = 0.6f;       // m: canopies; porches; feet in the ground
+    Each there("Every house has a model for near and one for far"), fits("Houses stand on the ground and fill their lots");
+    for (const Json& lot : lots) {
+        if (lot["h"] <= 0) continue;
+        const std::string model = lot["model"];
+        const auto family = families.find(family_of(model));
+        for (const std::string& name : {model, model + ".far"}) {
+            const bool known = family != families.end() && family->second.contains(name);
+            there.is(known, name);
+            if (!known) continue;
+            const Piece& house = family->second.at(name);
+            const float w = lot["w"].get<float>() / 2, d = lot["d"].get<float>() / 2, h = lot["h"];
+            const float out = std::max({-house.low.x - w, house.high.x - w, -house.low.z - d, house.high.z - d}), in = std::max({w + house.low.x, w - house.high.x, d + house.low.z, d - house.high.z});
+            fits.is(!house.moved && out < OVERHANG && in < MISSING && house.low.y > -BELOW && house.low.y < 0.1f && house.high.y > h - 1.5f, name);
+        }
+    }
+    const auto warehouses = families.find("warehouse");
+    must(warehouses != families.end() && std::any_of(warehouses->second.begin(), warehouses->second.end(), [](const auto& piece) { return piece.second.wears("warehouse"); }),
+         "No warehouse wears a material of that name: its walls would get the wrong scale");
 }

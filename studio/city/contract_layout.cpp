@@ -34,6 +34,8 @@ constexpr const char* POINTS[] = {"start_pos", "respawn", "helipad", "elevator_u
 constexpr const char* DISTRICTS[] = {"Downtown Calvessa", "Neon Point", "Coral Beach", "Port Lumiere", "Salsa Quarter", "Bay Docks", "Fort Sandpiper Air Base", "Palmetto Beach",
                                      "Coral Key", "Studio Key"};
 constexpr const char* BREAKABLE[] = {"Palm", "StreetLamp", "TrafficLight", "Hydrant", "Bin", "Bench", "Planter", "Lounger", "Umbrella", "Bollard", "Rack", "StreetSign", "Glass"};
+constexpr const char* ICONS[] = {"fire", "gunmart", "robbery", "clothes", "station", "misc", "race", "asset", "safehouse"};
+constexpr const char* ITEMS[] = {"health", "armor", "bribe", "pistol", "smg"};
 constexpr const char* MARKS[] = {"runway", "center", "double", "dash"};
 
 template <size_t N> bool one_of(const char* const (&names)[N], const std::string& name) { return std::find(std::begin(names), std::end(names), name) != std::end(names); }
@@ -60,6 +62,15 @@ bool keep_lists(const Json& layout) {                // without them there is no
     return complete;
 }
 
+void keep_finds(const Json& layout) {
+    Each icons("Icons are a point, a known kind and a title"), items("Items are of a known kind"), stashes("Stashes and mayhem lie on the ground"), ramps("Ramps are 12 m long, 2 m high and 4 m wide or more");
+    for (const Json& icon : layout["icons"]) icons.is(icon.size() == 3 && icon[0].size() == 3 && one_of(ICONS, icon[1]) && icon[2].is_string(), icon.dump());
+    for (const Json& item : layout["items"]) items.is(one_of(ITEMS, item["type"]), item["type"].get<std::string>());
+    for (const char* list : {"pickups_pos", "zombie_pts"})
+        for (const Json& p : layout[list]) stashes.is(p.size() == 3 && p[1] < 1, p.dump());
+    for (const Json& ramp : layout["ramps"]) ramps.is(ramp["len"] == 12 && ramp["h"] == 2 && ramp["wid"] >= 4 && std::abs(length(point(ramp["d"])) - 1) < 0.01f, ramp["title"].get<std::string>());
+}
+
 void keep_streets(const Json& layout) {
     const Json& graph = layout["graph"];
     Each ends("Streets run from one node to the other, without a point twice");
@@ -77,6 +88,13 @@ void keep_streets(const Json& layout) {
     Each marks("Marks on the streets are of a known kind");
     for (const Json& mark : layout["marks"]) marks.is(one_of(MARKS, mark["k"]) && mark["pts"].size() >= 2, mark["k"].get<std::string>());
     must(layout["marks"][0]["k"] == "runway", "The first mark is not the runway's");
+}
+
+void keep_street_things(const CityFiles& city) {
+    Each covers("Manholes lie in the street"), rails("Railings stand on ground no higher than 0.5 m");
+    for (const Json& p : city.layout["road_el"]["manhole"]) covers.is(city.cells.road(point(p)), point(p));
+    for (const Json& rail : city.layout["rails"])
+        for (const Json& p : rail) rails.is(city.heights.at(point(p).x, point(p).y) <= 0.51f, point(p));
 }
 
 struct Footprint {                                   // of a house
@@ -133,7 +151,7 @@ void keep_doors(const CityFiles& city) {
     const auto near = [&](Vec2 p, float metres) { return std::count_if(doors.begin(), doors.end(), [&](Vec2 d) { return length(d - p) < metres; }); };
     Each arenas("Around every arena's middle 52 doors have something to find");
     for (const Json& arena : layout["br"]) arenas.is(near(point(arena["pos"]), 285) >= 52, arena["title"].get<std::string>());
-    Each urns("Shops have a door within 6 m, for urns beside it", 0.35f);
+    Each urns("Shops have a door within 6 m, for urns beside it", 0.02f);
     for (const Json& store : layout["stores"]) urns.is(near(point(store["p"]), 6) > 0, point(store["p"]));
 }
 
@@ -142,6 +160,7 @@ void keep_yards(const Json& layout) {                // ground without a house i
     Each districts("Lots lie in one of the ten districts"), sides("Open lots are 3 m wide and deep or more");
     for (const Json& lot : layout["lots"]) {
         districts.is(one_of(DISTRICTS, lot["dist"]), lot["dist"].get<std::string>());
+        must(lot["h"] <= 0 || lot.contains("accent"), "%s has no second colour for its shop front", lot["model"].get<std::string>().c_str());
         const float w = lot["w"], d = lot["d"];
         if (lot["h"] > 0) continue;
         sides.is(w >= 3 && d >= 3, point(lot["c"]));
@@ -207,7 +226,7 @@ float from_walks(const Json& layout, Vec2 p) {
 }
 
 void keep_walks(const CityFiles& city) {
-    Each steps("People walk in steps of 3 to 20 m", 0.05f), strip("Walks lie 4 m behind the kerb", 0.5f);
+    Each steps("People walk in steps of 3 to 20 m", 0.05f), strip("Walks lie 4 m behind the kerb", 0.15f), free("Nothing stands where people walk");
     size_t leaning = 0, playing = 0;
     for (const Json& walk : city.layout["ped_paths"]) {
         const Outline ring = outline(walk);
@@ -224,6 +243,7 @@ void keep_walks(const CityFiles& city) {
             }
         }
     }
+    for (const Json& prop : city.layout["props"]) free.is(from_walks(city.layout, point(prop["p"])) > 0.65f, prop["kind"].get<std::string>() + " at " + prop["p"].dump());
     must(leaning > 200 && playing > 1000, "Beside walks there are %zu walls to lean on and %zu places to play music", leaning, playing);
 }
 
@@ -284,7 +304,7 @@ void keep_crowd(const Json& crowd) {
 
 void keep_layout(const CityFiles& city) {
     if (!keep_lists(city.layout)) return;
-    keep_streets(city.layout), keep_shops(city), keep_doors(city), keep_yards(city.layout), keep_props(city), keep_walks(city);
+    keep_finds(city.layout), keep_streets(city.layout), keep_street_things(city), keep_shops(city), keep_doors(city), keep_yards(city.layout), keep_props(city), keep_walks(city);
 }
 
 void keep_placements(const CityFiles& city) {

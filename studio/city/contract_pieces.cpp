@@ -16,7 +16,7 @@ class Reader {
 public:
     Reader(const Json& file, const char* data) : _file(file), _data(data) {}
 
-    void add_surface(Piece& piece, const Json& surface) const {
+    void add_surface(Piece& piece, const Json& surface, bool only_box) const {
         const Json& points = _file["accessors"][surface["attributes"]["POSITION"].get<size_t>()];
         const Json& corners = _file["accessors"][surface["indices"].get<size_t>()];
         const auto corner = [&](size_t k) {
@@ -27,7 +27,7 @@ public:
             std::memcpy(&at, _start_of(points) + number * sizeof at, sizeof at);
             return at;
         };
-        for (size_t k = 0; k + 2 < corners["count"].get<size_t>(); k += 3)
+        for (size_t k = 0; !only_box && k + 2 < corners["count"].get<size_t>(); k += 3)
             piece.triangles.push_back({corner(k), corner(k + 1), corner(k + 2), int(piece.surfaces.size())});
         for (int k = 0; k < 3; ++k) {
             (&piece.low.x)[k] = std::min((&piece.low.x)[k], points["min"][size_t(k)].get<float>());
@@ -56,7 +56,7 @@ bool Piece::wears(const std::string& word) const {
     return std::any_of(surfaces.begin(), surfaces.end(), [&](const Surface& s) { return s.material.find(word) != std::string::npos; });
 }
 
-Pieces pieces_of(const std::string& glb, const char* name) {
+Pieces pieces_of(const std::string& glb, const char* name, bool only_boxes) {
     Pieces all;
     constexpr size_t HEADS = 28;                     // of the file and of its two parts
     uint32_t length = 0;
@@ -78,7 +78,7 @@ Pieces pieces_of(const std::string& glb, const char* name) {
         for (int above = int(i); above >= 0; above = parents[size_t(above)]) piece.moved = piece.moved || Reader::moved(nodes[size_t(above)]);
         if (nodes[i].contains("translation"))
             for (int k = 0; k < 3; ++k) (&piece.at.x)[k] = nodes[i]["translation"][size_t(k)];
-        for (const Json& surface : file["meshes"][nodes[i]["mesh"].get<size_t>()]["primitives"]) reader.add_surface(piece, surface);
+        for (const Json& surface : file["meshes"][nodes[i]["mesh"].get<size_t>()]["primitives"]) reader.add_surface(piece, surface, only_boxes);
     }
     return all;
 }

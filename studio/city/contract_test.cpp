@@ -73,6 +73,7 @@ TEST(Contract, NamesWhatIsWrongWithTheCity) {
         {"a shop turned away",         [](CityFiles& city) { city.layout["stores"][9]["a"] = city.layout["stores"][9]["a"].get<float>() + 0.3f; }, "look straight out of it. Not"},
         {"two awnings alike",          [](CityFiles& city) { city.layout["awnings"][1]["name"] = city.layout["awnings"][0]["name"]; }, "Awnings are"},
         {"a bench on the street",      [](CityFiles& city) { city.layout["props"][7]["p"] = city.layout["graph"]["edges"][0]["pts"][2]; }, "stand beside the streets"},
+        {"a palm before the Bayfront", [](CityFiles& city) { city.layout["props"][3]["p"] = {240, 630}; }, "before the Bayfront wall. Not at 240.0, 630.0"},
         {"a house without a roof",     [](CityFiles& city) { city.roofs.erase("seaview_hotel@0"); }, "in all four tables. Not seaview_hotel@0"},
         {"a tree of no kind",          [](CityFiles& city) { city.placements["trees"][2]["kind"] = "palm"; }, "of a known kind. Not palm"},
         {"a crowd without birds",      [](CityFiles& city) { city.crowd["profiles"]["web"].erase("birds"); }, "web lack \"birds\""},
@@ -82,6 +83,6 @@ TEST(Contract, NamesWhatIsWrongWithTheCity) {
     for (const auto& slip : SLIPS) {
         CityFiles city = whole;
         slip.make(city);
-        expect_named(slip.slip, slip.says, broken_by([&] { keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city); }));
+        expect_named(slip.slip, slip.says, broken_by([&] { keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city), keep_known_places(city); }));
     }
 }

@@ -20,9 +20,12 @@ constexpr Row ROWS[] = {
 constexpr const char* PALM_STREETS[] = {"Palm Drive", "Sunset Drive", "Malecon", "Seaview Avenue", "Calvessa Boulevard", "Avenue des Palmes"};
 constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
+constexpr Rect BAYFRONT{{234, 614}, {14, 32}};      // stays bare: the game looks across it for the wall that it hangs windows on
 
 // Beside the street with all four corners, and clear of the elevated railway: its pillars, for lamps also its deck.
 bool fits(const Prop& prop, float room) {
+    const Vec2 in = prop.at - BAYFRONT.at;
+    if (in.x >= 0 && in.y >= 0 && in.x <= BAYFRONT.size.x && in.y <= BAYFRONT.size.y) return false;
     const Vec2 ahead = forward(prop.heading) * std::min(room, 0.35f), beside = right_of(forward(prop.heading)) * (room * 0.85f);
     for (const Vec2 corner : {ahead + beside, ahead - beside, beside - ahead, ahead * -1 - beside})
         if (!cells().open(prop.at + corner) || cells().road(prop.at + corner)) return false;
@@ -47,12 +50,15 @@ public:
             if (length(place - prop.at) < room + 2) return false;
         for (const Vec2 drive : _drives)
             if (length(drive - prop.at) < room + 5) return false;
-        for (const Walk& walk : _walks)
-            if (prop.at.x > walk.low.x && prop.at.y > walk.low.y && prop.at.x < walk.high.x && prop.at.y < walk.high.y &&
-                distance(walk.line, prop.at, true) < 1.0f)
-                return false;
+        if (on_a_walk(prop.at, 1)) return false;
         props.push_back(std::move(prop));
         return true;
+    }
+
+    bool on_a_walk(Vec2 at, float room) const {
+        return std::any_of(_walks.begin(), _walks.end(), [&](const Walk& walk) {
+            return at.x > walk.low.x && at.y > walk.low.y && at.x < walk.high.x && at.y < walk.high.y && distance(walk.line, at, true) < room;
+        });
     }
 
     Placer() {
@@ -87,7 +93,7 @@ void add_planned(Placer& placer) {
         for (float away = 0; away < 4.5f; away += 0.25f)
             for (int k = 0; k < 16; ++k) {
                 prop.at = planned + forward(float(k) * PI / 8) * away;
-                if (cells().beside_street(prop.at, std::min(room, 0.6f)) && fits(prop, room)) return placer.props.push_back(prop);
+                if (cells().beside_street(prop.at, std::min(room, 0.6f)) && fits(prop, room) && !placer.on_a_walk(prop.at, 0.7f)) return placer.props.push_back(prop);
             }
     };
     for (const Json& lamp : plan_json()["lamps"]) add({"StreetLamp", point(lamp["p"]), lamp["h"]}, 0.3f);

@@ -147,8 +147,10 @@ void tower(Mason& m, bool far) {
     if (top - waist > 1) relief(m, slim, waist, top, style, {});
     m.neon(wide, 0.02f, LOBBY - 0.4f, 0.14f, true);
     m.note_roof(top + 0.1f, in + m.x() * 0.2f);
-    m.notes.billboard = {}, m.notes.spots.resize(2);
     const Vec2 half{m.x() - in, m.z() - in};
+    m.notes.billboard = {}, m.notes.spots.clear();
+    for (const Vec2 part : {Vec2{-0.71f, -0.71f}, {0.71f, -0.71f}, {0.71f, 0.71f}, {-0.71f, 0.71f}, {0, 0.71f}})       // around the machines in the middle
+        m.notes.spots.push_back({{part.x * half.x, part.y * half.y}, std::min(half.x, half.y) * 0.27f});
     m.notes.blocks.front().to = in > 0 ? waist : top;
     if (in > 0) m.solid(half * -1, half, top, waist);
     m.solid(half * -0.42f, half * 0.42f, top + 3.2f, top);

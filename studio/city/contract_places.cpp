@@ -1,0 +1,57 @@
+#include "studio/city/contract.h"
+
+#include "studio/studio.h"
+
+#include <algorithm>
+
+// The game knows some places of the city by heart: it hangs windows on two walls, sets up squares, and begins on one of them.
+// That the plan has them the plan's own rules say; here is what else has to stand there, or must not.
+
+namespace {
+
+constexpr Vec2 SQUARES[] = {{-130.8f, -581}, {-128, -592}, {-128, -604}, {30.7f, 710.3f}, {28.6f, 722}, {32, 732}, {22, 726}, {-307.7f, -687.4f}, {-380.1f, -94.3f}};
+
+std::vector<Vec2> solid_things(const CityFiles& city) {
+    std::vector<Vec2> all;
+    for (const Json& prop : city.layout["props"]) all.push_back(point(prop["p"]));
+    for (const char* list : {"trees", "props", "landmarks", "shops"})
+        for (const Json& it : city.placements[list]) all.push_back(point(it["xz"]));
+    return all;
+}
+
+// Open ground that nothing stands on becomes a car park, wherever the game looks for room in steps of 24 m.
+void keep_squares(const CityFiles& city) {
+    Each squares("Squares stay squares: something stands within 9 m of every place where the game looks for room");
+    for (int x = -708; x < 708; x += 24)
+        for (int z = -820; z < 820; z += 24) {
+            const Vec2 p{float(x), float(z)};
+            if (std::none_of(std::begin(SQUARES), std::end(SQUARES), [&](Vec2 s) { return length(s - p) < 30; })) continue;
+            bool free = true;
+            for (int k = 0; k < 25; ++k) {
+                const uint8_t cell = city.cells.at(p + Vec2{float(k % 5 - 2), float(k / 5 - 2)} * 5);
+                free = free && (cell & Cells::WALK) && !(cell & (Cells::ROAD | Cells::SAND));
+            }
+            if (free) squares.is(std::any_of(city.layout["props"].begin(), city.layout["props"].end(), [&](const Json& prop) { return length(point(prop["p"]) - p) < 9; }), p);
+        }
+    squares.is(true, Vec2{});
+}
+
+}  // namespace
+
+void keep_known_places(const CityFiles& city) {
+    keep_squares(city);
+
+    const Vec2 start = point(city.layout["start_pos"]);
+    Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows have none");
+    for (int k = 0; k < 24; ++k)
+        for (const float far : {6.0f, 12.0f, 18.0f, 24.0f}) {
+            const Vec2 p = start + forward(float(k) * PI / 12) * far;
+            no_park.is(!(city.cells.at(p) & Cells::GRASS), p);
+        }
+    for (const Vec2 p : solid_things(city)) before_wall.is(p.x < 234 || p.x > 248 || p.y < 614 || p.y > 646, p);
+    int towers = 0;
+    for (const Json& lot : city.layout["lots"]) {
+        const std::string name = lot.value("name", "");
+        if (name == "Bayfront Stage" || name == "Cyan Stage" || (lot["h"] >= 40 && ++towers <= 6)) blank.is(city.windows[lot["model"].get<std::string>()].empty(), lot["model"].get<std::string>());
+    }
+}
