@@ -89,6 +89,7 @@ void World::_ocean() {
     const auto material = std::make_shared<Material>();
     material->name = "sea";
     material->shader = load_shader("sea");
+    material->sharp = true;
     material->values["splat"] = ground_mat->values["splat"];
     Surface sea;
     constexpr float STEP = SEA_REACH / 2, Y = C::SEA_Y;

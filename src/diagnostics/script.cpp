@@ -9,6 +9,8 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
+#include "platform/control.h"
 #include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
@@ -118,6 +120,12 @@ Task Script::_play() {
         } else if (what == "down" || what == "up") {
             if (!_hold(name, what == "down")) warn("The script knows no \"%s\"", name.c_str());
             co_await next_tick();
+        } else if (what == "from") {
+            _look({number(1), number(2), number(3)}, {number(4), number(5), number(6)});
+            co_await next_tick();
+        } else if (what == "back") {
+            player->cam->look_through();
+            if (Control* const shown = game->find<Control>("HudLayer")) shown->visible = true;
         } else if (what == "pic") {
             co_await drawn();
             _save(view::picture(), name);
@@ -140,6 +148,17 @@ Task Script::_play() {
         }
     }
     scene::quit(_status);
+}
+
+void Script::_look(Vec3 from, Vec3 at) {
+    if (!_eye) _eye = game->add<Camera>("Eye");
+    Camera* const eye = _eye.get();
+    eye->far = 4000;
+    eye->fov = 60;
+    eye->position = from;
+    eye->look_at(at);
+    eye->look_through();
+    if (Control* const shown = game->find<Control>("HudLayer")) shown->visible = false;
 }
 
 Task Script::_strip(std::string name, int pictures, float apart) {

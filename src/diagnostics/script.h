@@ -16,6 +16,7 @@ class Game;
 //   at X Z H         puts the player there, facing H
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
+//   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   person KIND      stands one before him, to be shot at
 //   arm              gives him every weapon and rounds for it
@@ -33,7 +34,9 @@ private:
     Task _play();
     Task _strip(std::string name, int pictures, float apart);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
+    void _look(Vec3 from, Vec3 at);
     void _tell() const;
     void _save(const class Image& picture, const std::string& name);
+    Handle<class Camera> _eye;                               // where `from` put it
     int _status = 0;
 };

@@ -96,11 +96,30 @@ Spot sand(float x, float y) {
     return s;
 }
 
+// Waves before a steady wind, from 8 m down to a hand's breadth: each as steep as the next, and a whole number of them in the
+// picture, so that it repeats.
+struct Wave { float across, up, phase, high; };
+std::vector<Wave> wind_waves() {
+    constexpr float STEEP = 0.042f;
+    std::vector<Wave> all;
+    for (int k = 0; k < 44; ++k) {
+        const float many = 2 * std::pow(1.085f, float(k)), turn = (std::fmod(0.618f * float(k), 1.0f) - 0.5f) * 2.5f;
+        const float across = std::round(many * std::sin(turn)), up = std::round(many * std::cos(turn));
+        all.push_back({across, up, 2 * PI * std::fmod(0.755f * float(k), 1.0f), STEEP * GROUND_TILE[WATER] / (2 * PI * length(Vec2{across, up}))});
+    }
+    return all;
+}
+
 Spot water(float x, float y) {
-    const float u = x / 16, v = y / 16;
+    static const std::vector<Wave> WAVES = wind_waves();
+    const float u = x / GROUND_TILE[WATER], v = y / GROUND_TILE[WATER];
     Spot s;
     s.color = lerp(Color{0.05f, 0.26f, 0.33f}, Color{0.09f, 0.38f, 0.43f}, 0.5f + 0.5f * cloudy(u, v, 3, 3, 80));
-    s.height = 0.10f * cloudy(u, v * 2, 6, 4, 81) + 0.045f * cloudy(u, v, 24, 3, 82), s.rough = 0.05f, s.glass = 1;
+    for (const Wave& wave : WAVES) {
+        const float crest = 0.5f + 0.5f * std::sin(2 * PI * (wave.across * u + wave.up * v) + wave.phase);
+        s.height += wave.high * 2 * crest * crest;           // crests are narrower than troughs
+    }
+    s.rough = 0.05f, s.glass = 1;
     return s;
 }
 
