@@ -221,6 +221,20 @@ void gl::settle() {
     if (!makes_steps()) glFinish();
 }
 
+// It also begins a picture only when it is told that all of it is there. So whenever its threads are through with what they
+// have, they get what has come together since.
+void gl::hand_over() {
+    static GLsync given = nullptr;
+    static int draws = 0;
+    constexpr int LEAST_DRAWS = 10;              // each time costs the threads a little
+    if (makes_steps() || ++draws < LEAST_DRAWS) return;
+    if (given && glClientWaitSync(given, 0, 0) == GL_TIMEOUT_EXPIRED) return;
+    if (given) glDeleteSync(given);
+    given = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush();
+    draws = 0;
+}
+
 void gl::make_steps(const Target& target, int levels) {
     glBindTexture(GL_TEXTURE_2D, target.color);
     if (makes_steps()) return glGenerateMipmap(GL_TEXTURE_2D);

@@ -168,6 +168,7 @@ void draw_scene(const Camera& camera) {
     passes.push_back(&seen);
     send_copies(passes);
 
+    gl::settle();
     draw_shadows(frame);
     tell(frame);
     take_in_sky(frame);

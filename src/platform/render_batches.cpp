@@ -394,6 +394,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
             glDepthMask(m.writes_depth != Material::NEVER);
         }
         draw_batch(*batch, features, m);
+        if (purpose == TO_SEE) gl::hand_over();
     }
     undress();                                   // who draws next finds none of our samplers
     glEnable(GL_DEPTH_TEST);
