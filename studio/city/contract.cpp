@@ -153,6 +153,7 @@ constexpr Word FERRIS_WORDS[] = {{"FerrisGondola", "GondolaPaint"}, {"FerrisWhee
 
 // In the city kit these words light a plain material; lamps and trees keep no other light.
 constexpr const char* GLOWING[] = {"emit", "bulb", "shade", "glow", "sgn_", "ferristxt", "lglass", "rglass", "neon"};
+constexpr const char* OF_LEAVES[] = {"frond", "fansabal", "qkfan", "card", "palmc"};
 constexpr float PALEST = 0.12f, BRIGHTEST = 2.4f;    // red, green and blue together; beyond, the game takes a colour of its own
 
 void keep(const Pieces& all, const char* model, std::span<const Row> rows, std::span<const Word> words, bool at_the_origin = true) {
@@ -205,6 +206,19 @@ void keep_palms(const Pieces& kit) {
     }
 }
 
+// Leaves and signs wear one picture each: beyond its edge begins the other side of the same leaf.
+void keep_cut_outs(const Pieces& kit) {
+    constexpr float LEAF_CUT = 0.38f, EDGE = 0.001f;
+    for (const auto& [name, piece] : kit)
+        for (const Piece::Surface& s : piece.surfaces) {
+            const bool leaf = std::any_of(std::begin(OF_LEAVES), std::end(OF_LEAVES), [&](const char* word) { return s.material.find(word) != s.material.npos; }) || s.shader == "leaf";
+            must(!leaf || std::abs(s.cut - LEAF_CUT) < 0.01f, "%s: the leaves of %s are cut at %.2f, not %.2f", name.c_str(), s.material.c_str(), s.cut, LEAF_CUT);
+            const bool one_picture = leaf || s.shader == "sign";
+            must(!one_picture || (std::min(s.uv_low.x, s.uv_low.y) > -EDGE && std::max(s.uv_high.x, s.uv_high.y) < 1 + EDGE), "%s: the picture of %s runs from %.2f, %.2f to %.2f, %.2f", name.c_str(),
+                 s.material.c_str(), s.uv_low.x, s.uv_low.y, s.uv_high.x, s.uv_high.y);
+        }
+}
+
 void keep_lights(const Pieces& kit) {
     for (const auto& [name, piece] : kit)
         for (const Piece::Surface& s : piece.surfaces) {
@@ -230,12 +244,12 @@ void keep_fine_materials(const Pieces& pieces) {
 
 void keep_street_kit(const Pieces& kit) {
     keep(kit, "The street kit", STREET_KIT, STREET_WORDS);
-    keep_families(kit), keep_palms(kit);
+    keep_families(kit), keep_palms(kit), keep_cut_outs(kit);
 }
 
 void keep_city_kit(const Pieces& kit) {
     keep(kit, "The city kit", CITY_KIT, CITY_WORDS);
-    keep_lights(kit);
+    keep_lights(kit), keep_cut_outs(kit);
 }
 
 void keep_ferris_wheel(const Pieces& wheel) {
@@ -273,7 +287,8 @@ void contract_recipes(OrderBook& book) {
         keep_city_kit(city), measure_city_kit(city);
         keep_ferris_wheel(wheel), measure_ferris_wheel(wheel);
         keep_roof_kit(details, tank, read("art/hq_t404/kit/kit_downpipe_lod0.glb")), measure_roof_kit(details, tank);
-        keep_seagull(read("assets/fauna/seagull_t358.glb"));
+        const Pieces gull = read("assets/fauna/seagull_t358.glb");
+        keep_seagull(gull), measure_seagull(gull);
     }});
     book.add({"city/places", {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp", "studio/city/contract_places.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
                               "city/tables", "city/placements"}, [](Shelf&) {

@@ -14,7 +14,11 @@
 // A piece of a model as its file has it.
 struct Piece {
     struct Triangle { Vec3 a, b, c; int surface; };
-    struct Surface { std::string material, shader; float glow = 0; };      // glow: red, green and blue together
+    struct Surface {
+        std::string material, shader;
+        float glow = 0, cut = 0;                     // red, green and blue together; the alpha at which it is cut out, 0: never
+        Vec2 uv_low{1e9f, 1e9f}, uv_high{-1e9f, -1e9f};
+    };
     std::vector<Triangle> triangles;
     std::vector<Surface> surfaces;
     Vec3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f};
@@ -37,6 +41,7 @@ void measure_street_kit(const Pieces& kit);          // contract_measures.cpp   
 void measure_city_kit(const Pieces& kit);
 void measure_ferris_wheel(const Pieces& wheel);
 void measure_roof_kit(const Pieces& details, const Pieces& tank);
+void measure_seagull(const Pieces& gull);
 
 void keep_pictures();                                // contract_pictures.cpp
 

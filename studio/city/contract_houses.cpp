@@ -31,7 +31,7 @@ void keep_ground_floors(const CityFiles& city, const std::string& model, Each& w
 
 void keep_houses(const CityFiles& city) {
     Each listed("Every house stands in all four tables"), named("A house's model is called after its family and its lot");
-    Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("A house is solid over 70 % of its lot");
+    Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("The outer walls of a house are one block that fills 70 % of its lot");
     Each roofs("Flat roofs have five places for what stands on them"), boards("The room for a billboard is 7.4 x 1.3 m or more"), windows("Windows are seven numbers, lie on the house and look out of it");
     int pipes = 0;
     std::set<std::string> with_room;
@@ -44,8 +44,8 @@ void keep_houses(const CityFiles& city) {
         listed.is(there, model);
         if (!there) continue;
         keep_ground_floors(city, model, walls, pipes);
-        const Json &block = city.blocks[model][0], &roof = city.roofs[model];
-        solid.is(block[2].get<float>() >= 0.7f * lot["w"].get<float>() && block[3].get<float>() >= 0.7f * lot["d"].get<float>(), model);
+        const Json &blocks = city.blocks[model], &roof = city.roofs[model];
+        solid.is(std::any_of(blocks.begin(), blocks.end(), [&](const Json& b) { return b[2] >= 0.7 * lot["w"].get<double>() && b[3] >= 0.7 * lot["d"].get<double>(); }), model);
         if (!roof["s"].empty()) roofs.is(roof["s"].size() >= 5, model);
         if (roof.contains("big")) {
             const float a = roof["big"][2], b = roof["big"][3];

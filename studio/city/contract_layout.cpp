@@ -65,6 +65,12 @@ bool keep_lists(const Json& layout) {                // without them there is no
 void keep_finds(const Json& layout) {
     Each icons("Icons are a point, a known kind and a title"), items("Items are of a known kind"), stashes("Stashes and mayhem lie on the ground"), ramps("Ramps are 12 m long, 2 m high and 4 m wide or more");
     for (const Json& icon : layout["icons"]) icons.is(icon.size() == 3 && icon[0].size() == 3 && one_of(ICONS, icon[1]) && icon[2].is_string(), icon.dump());
+    Each services("Garages have a pad, police stations two or three cars");
+    for (const Json& it : layout["specials"]) {
+        const std::string type = it["type"];
+        const size_t cars = it.contains("cars") ? it["cars"].size() : 0;
+        services.is(type == "garage" ? it.contains("pad") && it["pad"].size() == 3 && it.contains("pad_h") : type != "police" || (cars >= 2 && cars <= 3 && it["cars"][0].size() == 3), it["title"].get<std::string>());
+    }
     for (const Json& item : layout["items"]) items.is(one_of(ITEMS, item["type"]), item["type"].get<std::string>());
     for (const char* list : {"pickups_pos", "zombie_pts"})
         for (const Json& p : layout[list]) stashes.is(p.size() == 3 && p[1] < 1, p.dump());

@@ -171,6 +171,14 @@ constexpr Round ROOF_ROUNDS[] = {
 };
 constexpr Round TANK_ROUNDS[] = {{"kit_rooftop_tank", "whole", 0, 9, 2.6f, 1.87f, -0.47f}};
 
+constexpr Sight SEAGULL_SIGHTS[] = {                 // it flies towards -z
+    {"Body",      "beak",               {0, 0.03f, -1},      {0, 0.03f, -0.26f}, 0.04f},
+    {"Body",      "right half of the tail", {0.04f, 1, 0.28f},   {0.04f, 0.02f, 0.28f}},
+    {"Body",      "left half of the tail", {-0.04f, 1, 0.28f},  {-0.04f, 0.02f, 0.28f}},
+    {"WingLeft",  "root",               {-0.02f, 1, 0},      {-0.02f, 0.01f, 0}},
+    {"WingRight", "root",               {0.02f, 1, 0},       {0.02f, 0.01f, 0}},
+};
+
 // ---- looking at a piece
 
 struct Met { float metres; const Piece::Triangle* on; };
@@ -267,3 +275,5 @@ void measure_roof_kit(const Pieces& details, const Pieces& tank) {
     measure(details, {}, {}, ROOF_ROUNDS);
     measure(tank, {}, {}, TANK_ROUNDS);
 }
+
+void measure_seagull(const Pieces& gull) { measure(gull, SEAGULL_SIGHTS, {}, {}); }

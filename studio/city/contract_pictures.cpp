@@ -1,5 +1,7 @@
 #include "studio/city/contract.h"
 
+#include "studio/city/surfaces.h"
+
 #include "platform/image.h"
 #include "studio/studio.h"
 
@@ -27,6 +29,8 @@ constexpr Row PICTURES[] = {
     {"data/qk/bus_ads.png",                        2,  1,  4, 1, true,  false},
     {"data/qk/map.png",                            13, 15, 1, 1, true,  false},
 };
+
+static_assert(GROUND_TILE[PROMENADE] == 16, "the game lays the promenade's picture over 16 m");
 
 float far_apart(Color a, Color b) { return std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b); }
 

@@ -37,6 +37,15 @@ public:
         Piece::Surface look{material["name"], material.contains("extras") ? material["extras"].value("shader", "") : ""};
         if (material.contains("emissiveFactor"))
             for (const Json& part : material["emissiveFactor"]) look.glow += part.get<float>();
+        if (material.value("alphaMode", "") == "MASK") look.cut = material["alphaCutoff"];
+        if (surface["attributes"].contains("TEXCOORD_0") && !only_box) {
+            const Json& uvs = _file["accessors"][surface["attributes"]["TEXCOORD_0"].get<size_t>()];
+            for (size_t k = 0; k < uvs["count"].get<size_t>(); ++k) {
+                Vec2 uv;
+                std::memcpy(&uv, _start_of(uvs) + k * sizeof uv, sizeof uv);
+                look.uv_low = {std::min(look.uv_low.x, uv.x), std::min(look.uv_low.y, uv.y)}, look.uv_high = {std::max(look.uv_high.x, uv.x), std::max(look.uv_high.y, uv.y)};
+            }
+        }
         piece.surfaces.push_back(look);
     }
 
