@@ -17,7 +17,7 @@ const Flinch FLINCHES[] = {
     {"mx_hit_back",      0.10f, 1.6f, {15, -6, 0},    {-20, 0, 0},   {0, -0.02f, 0.05f},  {}},
     {"mx_hit_face",      0.16f, 1.5f, {-10, -22, 4},  {-14, -42, 8}, {0, -0.02f, -0.04f}, {-0.06f, 1.60f, 0.15f}, true},
     {"mx_hit_head",      0.16f, 1.5f, {-6, 14, -8},   {6, 34, -22},  {0, -0.03f, -0.03f}, {-0.13f, 1.64f, 0.08f}, true},
-    {"mx_hit_kidney",    0.18f, 1.7f, {-14, -16, 14}, {-16, 0, 6},   {0.02f, -0.05f, 0.03f}, {-0.17f, 1.10f, -0.04f}, true},
+    {"mx_hit_kidney",    0.18f, 1.7f, {-14, -16, 14}, {-16, 0, 6},   {0.02f, -0.05f, 0.03f}, {-0.235f, 1.09f, -0.005f}, true},
     {"mx_hit_light",     0.12f, 1.4f, {-7, 10, 0},    {-6, 12, 0},   {0, -0.01f, -0.02f}, {}, true},
     {"mx_hit_stomach",   0.18f, 1.8f, {38, 0, 0},     {12, 0, 0},    {0, -0.09f, -0.10f}, {-0.05f, 1.10f, 0.20f}, true},
     {"hit_body_light",   0.12f, 1.4f, {-8, -12, 0},   {-8, -8, 0},   {0, -0.01f, -0.03f}, {}},
@@ -37,8 +37,8 @@ Clip flinch(const Flinch& f) {
     }).hits();
     m.key(f.peak + 0.22f, [&](Stance& s) {
         s.chest = lerp(start.chest, s.chest, 0.70f), s.head = lerp(start.head, s.head, 0.55f), s.hips = lerp(start.hips, s.hips, 0.8f);
-        if (length(f.hand) > 0) s.arm[RIGHT].hand = f.hand, s.arm[RIGHT].fingers = {0.6f, 0.5f, 0.2f},
-            s.arm[RIGHT].palm = {0.4f, 0, -1}, s.arm[RIGHT].fist = 0.2f;
+        if (length(f.hand) > 0) s.arm[RIGHT] = {f.hand, {0.6f, 0.5f, 0.2f}, {0.4f, 0, -1}, s.arm[RIGHT].elbow, 0.2f, 0, 0, 8};
+        if (f.hand.z < 0) s.arm[RIGHT].fingers = {0.3f, -0.45f, 0.85f}, s.arm[RIGHT].palm = {1, -0.2f, -0.2f}, s.arm[RIGHT].elbow = {-1, 0, -0.55f};
     });
     m.key(lerp(f.peak, f.length, 0.45f), [&](Stance& s) { s.chest = lerp(start.chest, s.chest, 0.45f), s.head.x += 6, s.looks = 0.8f; });
     m.key(f.length, start);
@@ -124,7 +124,7 @@ Stance lying(const Fall& f) {
     Stance s = f.face ? on_face() : on_back();
     if (f.pose == 1) {    // one arm thrown over the head, the legs crossed
         s = mirrored(s);
-        s.arm[RIGHT].hand = {-0.36f, 1.78f, f.face ? 0.07f : -0.08f}, s.arm[RIGHT].fingers = {-0.2f, 1, 0};
+        s.arm[RIGHT].hand = {-0.36f, 1.78f, f.face ? 0.07f : -0.08f}, s.arm[RIGHT].fingers = {-0.2f, 1, 0}, s.arm[RIGHT].palm = {0, 0, 1};
         s.leg[LEFT].foot.x = 0.04f, s.leg[LEFT].foot.y = 0.15f;
     }
     if (f.pose == 2) {    // a hand on the wound, one knee up
@@ -152,6 +152,9 @@ Clip fall(const Fall& f) {
         s.hips = {0, lerp(0.66f, 0.50f, knees) + f.up, way * 0.52f};
         s.lean = {ahead * lerp(48.0f, 16.0f, knees), 0, 5}, s.chest = {f.face ? 16.0f : lerp(4.0f, 26.0f, knees), 4, 0}, s.looks = 0;
         s.arm[LEFT].hand = {0.44f, 1.30f, 0.22f}, s.arm[RIGHT].hand = {-0.40f, 1.20f, 0.26f};
+        if (f.face)    // the hands go ahead to break the fall
+            for (int side : {LEFT, RIGHT}) s.arm[side].hand = side == LEFT ? Vec3{0.32f, 1.50f, 0.40f} : Vec3{-0.36f, 1.30f, 0.38f},
+                s.arm[side].fingers = {0, 0.6f, 0.7f}, s.arm[side].palm = {0, -0.6f, 0.7f}, s.arm[side].elbow = {side == LEFT ? 1.0f : -1.0f, -0.4f, -0.3f};
         for (int side : {LEFT, RIGHT}) {
             Stance::Leg& leg = s.leg[side];
             if (f.up > 0.05f) leg = {{side == LEFT ? 0.13f : -0.13f, side == LEFT ? 0.20f : 0.30f, 0.10f * -ahead}, {0, 0, 1}, -35, 0, 1};
@@ -184,7 +187,7 @@ Clip to_the_knees() {    // a fist to the liver: down, breathless, up again
         [](Stance& s) { s.chest.x -= 10, s.head.x = -6, s.looks = 0.4f; });
     m.key(2.25f, [](Stance& s) {
         s.hips = {0, 0.60f, -0.06f}, s.lean = {20, 0, 0}, s.leg[RIGHT] = {{-0.13f, ANKLE, 0.10f}, {-0.3f, 0.2f, 1}, 0, -8, 0};
-        s.arm[LEFT] = at_ease().arm[LEFT];
+        s.arm[LEFT] = at_ease().arm[LEFT], s.arm[RIGHT].hand = {-0.25f, 1.05f, 0.20f};
     });
     m.key(2.75f, at_ease()).key(2.95f);
     return clip_of("mx_knockdown_liver", m);

@@ -5,7 +5,7 @@ namespace {
 // From lying on the face: hands under the shoulders, a push, a knee, up.
 void push_up(Motion& rise, float from, float pace) {
     const auto at = [&](float time) { return from + time * pace; };
-    rise.key(at(0), on_face(), [](Stance& s) { s.hips.z = -0.35f; });
+    rise.key(at(0), on_face(), [](Stance& s) { s.hips.z = -0.35f, rest_hand(s, LEFT), rest_hand(s, RIGHT); });
     rise.key(at(0.30f), [](Stance& s) {    // palms down beside the chest
         s.head = {-18, 20, 0};
         s.arm[LEFT] = {{0.30f, 0.075f, 0.12f}, {0.1f, 0, 1}, {0, -1, 0}, {0.5f, 1, -0.6f}, 0.05f, 0, 1, 0};
@@ -44,7 +44,7 @@ std::vector<Clip> rise_clips() {
     clips.push_back(clip_of("x_getup_front", front));
 
     Motion back;
-    back.key(0, on_back(), [](Stance& s) { s.hips.z = 0.30f; });
+    back.key(0, on_back(), [](Stance& s) { s.hips.z = 0.30f, rest_hand(s, RIGHT); });
     back.key(0.40f, [](Stance& s) {    // sits up over the right elbow
         s.hips = {0, 0.135f, 0.26f}, s.lean = {-52, 0, 6}, s.chest = {34, -8, 0}, s.head = {14, 0, 0}, s.looks = 0.3f;
         s.arm[RIGHT] = {{-0.34f, 0.075f, -0.10f}, {-0.5f, 0, -0.9f}, {0, -1, 0}, {-0.6f, 0.4f, -1}, 0.05f, 0, 1, 0};
@@ -85,12 +85,20 @@ std::vector<Clip> rise_clips() {
     // Legs up, a whip of the hips, and onto the feet.
     Motion kip;
     kip.key(0, on_back());
+    kip.key(0.26f, [](Stance& s) {
+        s.hips.z = -0.05f, s.lean.x = -108, s.chest.x = 22;
+        for (int side : {LEFT, RIGHT}) {
+            const float x = side == LEFT ? 1 : -1;
+            s.leg[side] = {{x * 0.12f, 0.42f, 0.34f}, {x * 0.15f, 0.4f, 1}, -30, 0, 1};
+            s.arm[side] = {{x * 0.42f, 1.46f, 0.24f}, {0, 0.8f, 0.3f}, {0, -0.3f, 0.8f}, {x, -0.5f, 0}, 0.2f, 0, 0, 0};
+        }
+    });
     kip.key(0.50f, [](Stance& s) {    // rolls onto the shoulders
         s.hips = {0, 0.46f, -0.16f}, s.lean = {-142, 0, 0}, s.chest = {34, 0, 0}, s.head = {30, 0, 0};
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1;
             s.leg[side] = {{x * 0.10f, 0.80f, 0.66f}, {x * 0.1f, 0.6f, 1}, -30, 0, 1};
-            s.arm[side] = {{x * 0.20f, 1.62f, -0.05f}, {0, -0.5f, -0.8f}, {0, 0.6f, -0.7f}, {x, 0.6f, 0.4f}, 0.1f, 0, 0, 0};
+            s.arm[side] = {{x * 0.27f, 1.67f, 0.02f}, {0, 0.1f, -1}, {0, 1, 0.1f}, {x * 0.5f, 0.2f, 1}, 0.1f, 0, 0, 0};
         }
     });
     kip.key(0.80f, [](Stance& s) { s.hips = {0, 0.66f, 0.10f}, s.lean.x = -88,

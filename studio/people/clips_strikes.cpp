@@ -141,21 +141,22 @@ Clip kick(const Kick& k) {
     m.key(k.contact, [&](Stance& s) {
         s.hips = {0.02f, 0.91f + k.jump, 0.04f + k.step * 0.72f};
         s.lean = k.lean + Vec3{0, whole, 0}, s.chest = {8, 4, -k.lean.z * 0.45f}, s.looks = 1;
-        s.leg[k.leg] = {k.foot + Vec3{0, k.jump > 0 ? k.jump * 0.6f : 0, k.step * 0.72f}, k.knee, k.pitch, k.yaw + whole, 0};
+        s.leg[k.leg] = {k.foot + Vec3{0, k.jump > 0 ? k.jump * 0.6f : 0, k.step * 0.72f}, k.knee, k.pitch, k.yaw, 0};
         s.leg[stands].yaw = k.lean.y * 0.75f + whole, s.leg[stands].pitch = 0;
-        s.arm[LEFT].hand = {0.20f, 1.34f, 0.20f}, s.arm[RIGHT].hand = {-0.28f, 1.16f, -0.08f};
+        s.arm[LEFT].hand = {0.20f, 1.34f, 0.20f}, s.arm[RIGHT].hand = {-0.37f, 1.12f, 0.11f};
     }).hits();
     m.key(k.contact + 0.09f, [&](Stance& s) { s.hips.z += 0.02f, s.lean.y += k.turns > 0 ? 14 : 2; });
     m.key(lerp(k.contact, k.end, 0.50f), [&](Stance& s) {
         s.hips = {0, 0.88f, 0.04f + k.step * 0.95f}, s.lean = {8, 10 + whole, 0}, s.chest = {10, 4, 0};
-        s.leg[k.leg] = {{-0.12f, 0.36f, 0.20f}, {-0.1f, 0.7f, 1}, -26, whole, 1};
-        if (k.jump > 0) s.leg[k.leg] = {{-0.12f, ANKLE + 0.05f, 0.10f + k.step}, {-0.1f, 0.2f, 1}, -10, whole, 0};
+        s.leg[k.leg] = {{-0.12f, 0.36f, 0.20f}, {-0.1f, 0.7f, 1}, -26, 0, 1};
+        if (k.jump > 0) s.leg[k.leg] = {{-0.12f, ANKLE + 0.05f, 0.10f + k.step}, {-0.1f, 0.2f, 1}, -10, 0, 0};
         s.leg[stands] = guard().leg[stands];
         s.leg[stands].foot.z += k.step, s.leg[stands].yaw += whole;
     });
     const auto again = [&](Stance& s) {    // the guard, further on and a turn later
         s.hips.z += k.step, s.lean.y += whole;
-        for (Stance::Leg& leg : s.leg) leg.foot.z += k.step, leg.yaw += whole;
+        for (Stance::Leg& leg : s.leg) leg.foot.z += k.step;
+        s.leg[stands].yaw += whole;              // the other foot turned in the air, along with the body
     };
     m.key(k.end, guard(), again).key(k.end + 0.15f, guard(), again);
     return clip_of(k.clip, m);
@@ -172,34 +173,49 @@ const Swing SWINGS[] = {
     {"mx_melee_down",     0.80f, 1.50f, {-0.24f, 1.80f, -0.08f}, {-0.04f, 1.34f, 0.56f}, {0.08f, 0.98f, 0.36f}, 0.5f, false},
 };
 
+// A fist around something that points along `along` on the thumb's side; the wrist stays as straight as that allows.
+void closes(Stance& s, Side side, Vec3 along) {
+    const std::string name = side == LEFT ? "Left" : "Right";
+    const Pose pose = pose_of(s);
+    const Vec3 forearm = inverse(pose.turn[rig_bone("Spine2")]) * (pose.at[rig_bone(name + "Hand")] - pose.at[rig_bone(name + "ForeArm")]);
+    const Vec3 fingers = unit(forearm - along * dot(forearm, along));
+    s.arm[side].fingers = fingers, s.arm[side].fist = 1;
+    s.arm[side].palm = side == RIGHT ? cross(along, fingers) : cross(fingers, along);
+}
+
 Clip swing(const Swing& w) {
     Motion m;
     m.lag = 0.02f;
     const auto grip = [&](Stance& s, Vec3 hand, Vec3 points) {    // `points`: where the thing in the hand does
-        s.arm[RIGHT].hand = hand, s.arm[RIGHT].elbow = {-0.8f, -0.6f, -0.3f}, s.arm[RIGHT].fist = 1;
-        const Vec3 along = unit(points), palm = unit(cross(along, Vec3{0.2f, 0.3f, 1}));
-        s.arm[RIGHT].fingers = unit(cross(palm, along)), s.arm[RIGHT].palm = palm;
+        constexpr float REACH = 0.085f, APART = 0.095f;           // m: wrist to fist; between the hands
+        const Vec3 along = unit(points);
+        s.arm[RIGHT].hand = hand, s.arm[RIGHT].elbow = {-0.8f, -0.8f, -0.3f};
+        closes(s, RIGHT, along);
         if (!w.two_handed) return;
-        s.arm[LEFT] = s.arm[RIGHT];
-        s.arm[LEFT].hand = hand - along * 0.10f, s.arm[LEFT].elbow = {0.8f, -0.7f, 0};
-        s.arm[LEFT].fingers = -s.arm[RIGHT].fingers, s.arm[LEFT].palm = -s.arm[RIGHT].palm;
+        const Vec3 fist = hand + s.arm[RIGHT].fingers * REACH - along * APART;
+        s.arm[LEFT].hand = fist, s.arm[LEFT].elbow = {0.8f, -0.8f, 0.1f};
+        for (int round = 0; round < 3; ++round) closes(s, LEFT, along), s.arm[LEFT].hand = fist - s.arm[LEFT].fingers * REACH;
     };
-    m.key(0, guard(), [&](Stance& s) { grip(s, {-0.10f, 1.20f, 0.24f}, {0, 1, 0.3f}); });
+    m.key(0, guard(), [&](Stance& s) { grip(s, {-0.10f, 1.20f, 0.24f}, {-0.15f, 1, -0.2f}); });
+    if (w.back.x < 0) m.key(w.contact * 0.24f, [&](Stance& s) {    // around the shoulder, not through it
+        s.hips.z = -0.05f, s.lean.y -= 12 * w.twist, s.chest.y -= 12 * w.twist;
+        grip(s, {-0.325f, 1.400f, 0.190f}, {0, 1, -0.25f});
+    });
     m.key(w.contact * 0.45f, [&](Stance& s) {
         s.hips = {-0.02f, 0.89f, -0.08f}, s.lean.y = -28 - 22 * w.twist, s.chest.y = 8 - 40 * w.twist;
-        grip(s, w.back, {0.1f, 1, -0.5f});
+        grip(s, w.back, {0.3f, 1, -0.3f});
     });
-    m.key(w.contact * 0.72f, [&](Stance& s) { s.hips.z = -0.06f, s.lean.y -= 4 * w.twist, s.arm[RIGHT].hand.y += 0.02f; });
+    m.key(w.contact * 0.72f, [&](Stance& s) { s.hips.z = -0.06f, s.lean.y -= 4 * w.twist; });
     m.key(w.contact, [&](Stance& s) {
         s.hips = {0.01f, 0.87f, 0.10f}, s.lean = {9, -14 + 24 * w.twist, 0}, s.chest = {12, 6 + 18 * w.twist, 0};
         s.leg[RIGHT].pitch = -36, s.leg[RIGHT].yaw = -14;
-        grip(s, w.mark, {0.25f * w.twist, 0.25f, 1});
+        grip(s, w.mark, {-0.65f * w.twist, 0.35f, 0.75f});
     }).hits();
     m.key(w.contact + 0.20f, [&](Stance& s) {
         s.lean.y += 20 * w.twist, s.chest.y += 24 * w.twist;
-        grip(s, w.after, {w.twist, 0.1f, 0.1f});
+        grip(s, w.after, {0.75f * w.twist, 0.55f, 0.35f});
     });
-    m.key(w.contact + 0.60f, guard(), [&](Stance& s) { grip(s, {-0.10f, 1.20f, 0.24f}, {0, 1, 0.3f}); });
+    m.key(w.contact + 0.60f, guard(), [&](Stance& s) { grip(s, {-0.10f, 1.20f, 0.24f}, {-0.15f, 1, -0.2f}); });
     if (w.length > w.contact + 0.62f) m.key(w.length);
     return clip_of(w.clip, m);
 }

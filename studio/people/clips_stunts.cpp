@@ -36,19 +36,21 @@ Clip roll(const char* name, float from, float to, float far, float tail, float d
         s.hips = {0, 0.60f, far * 0.24f}, s.lean = {78, 0, 0}, s.chest = {30, 10, 0}, s.head = {34, 0, 0}, s.looks = 0;
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1;
-            s.arm[side] = {{x * 0.18f, 1.58f, 0.34f}, {0, 0.6f, 0.6f}, {0, 0.5f, 0.8f}, {x, 0, -0.2f}, 0.1f, 0, 0, 0};
+            s.arm[side] = {{x * 0.18f, 1.58f, 0.34f}, {0, 1, 0.1f}, {0, -0.1f, 1}, {x, 0, -0.2f}, 0.1f, 0, 0, 0};
             s.leg[side] = {{x * 0.11f, 0.18f, -0.10f}, {x * 0.1f, 0, 1}, -45, 0, 1};
         }
     });
     m.key(at(0.45f), [&](Stance& s) { tucked(s, 1), s.hips = {0, 0.40f, far * 0.48f}, s.lean = {182, 0, 10}; });
     m.key(at(0.62f), [&](Stance& s) { s.hips = {0, 0.18f, far * 0.66f}, s.lean = {262, 0, 6}; });
+    const auto lands = [&](Stance& s) {    // both feet stay where they come down, and the body rises over them
+        s.leg[LEFT].foot = {0.12f, ANKLE, far + 0.10f}, s.leg[RIGHT].foot = {-0.12f, ANKLE, far - 0.12f};
+    };
     m.key(at(0.80f), Stance(), [&](Stance& s) {
-        s.hips = {0, 0.46f, far * 0.84f}, s.lean = {356, 0, 0}, s.chest = {26, 0, 0}, swung(s, 1.10f, 0.36f);
-        s.leg[LEFT].foot = {0.14f, ANKLE, far * 0.92f}, s.leg[RIGHT].foot = {-0.13f, ANKLE, far * 0.80f}, s.leg[RIGHT].pitch = -36;
+        lands(s), s.hips = {0, 0.46f, far * 0.86f}, s.lean = {356, 0, 0}, s.chest = {26, 0, 0}, swung(s, 1.10f, 0.36f);
+        s.leg[RIGHT].pitch = -20;
     });
-    m.key(at(1), Stance(), [&](Stance& s) { s.lean = {364, 0, 0}, s.chest.x = 6, move(s, {0, -0.03f, far}),
-        s.leg[LEFT].foot.z += 0.14f, s.leg[RIGHT].foot.z -= 0.14f, s.leg[RIGHT].pitch = -18; });
-    m.key(at(1) + tail, Stance(), [&](Stance& s) { s.lean.x = 360, move(s, {0, 0, far}); });
+    m.key(at(1), Stance(), [&](Stance& s) { lands(s), s.hips = {0, 0.90f, far}, s.lean = {366, 0, 0}, s.chest.x = 6, s.leg[RIGHT].pitch = -12; });
+    m.key(at(1) + tail, Stance(), [&](Stance& s) { lands(s), s.hips = {0, 0.935f, far}, s.lean.x = 360; });
     return clip_of(name, m);
 }
 
@@ -68,6 +70,7 @@ Clip flip(const Flip& f) {
     m.key(0, Stance());
     if (f.from > 0.5f) m.key(f.from - 0.30f);
     m.key(f.from, [&](Stance& s) { s.hips = squat(), s.lean.x = 20, s.chest.x = 18, swung(s, 0.95f, -0.24f); });
+    m.key(at(0.11f), [](Stance& s) { s.hips.y += 0.08f, s.lean.x = 10, swung(s, 1.34f, 0.50f); });    // the arms lead
     m.key(at(0.24f), [&](Stance& s) {
         s.hips = place(0.12f, 1.06f), s.lean = spin(24), s.chest = {-8, 0, 0}, s.looks = 0.3f, swung(s, 1.82f, 0.10f);
         for (Stance::Leg& leg : s.leg) leg.pitch = -48;
@@ -87,13 +90,15 @@ Clip flip(const Flip& f) {
 Clip dive_roll() {
     Motion m;
     m.key(0, Stance()).key(0.50f).key(0.80f, [](Stance& s) { s.hips = squat(), s.lean.x = 24, s.chest.x = 16, swung(s, 0.98f, -0.22f); });
+    m.key(0.95f, [](Stance& s) { s.hips = {0, 0.74f, 0.12f}, s.lean.x = 38, swung(s, 1.34f, 0.48f); });
     m.key(1.15f, [](Stance& s) {    // stretched out in the air
         s.hips = {0, 1.02f, 0.60f}, s.lean = {74, 0, 0}, s.chest = {-8, 0, 0}, s.head = {-20, 0, 0}, s.looks = 0, swung(s, 1.92f, 0.12f);
         for (int side : {LEFT, RIGHT}) s.leg[side] = {{side == LEFT ? 0.09f : -0.09f, 0.10f, -0.03f}, {0, 0, 1}, -62, 0, 1};
     });
     m.key(1.55f, [](Stance& s) {
         s.hips = {0, 0.76f, 1.50f}, s.lean.x = 134, s.chest.x = 14, s.head.x = 34;
-        for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.18f : -0.18f, 1.76f, 0.20f}, s.arm[side].palm = {0, 1, 0.2f};
+        for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.18f : -0.18f, 1.76f, 0.20f},
+            s.arm[side].fingers = {0, 0.8f, -0.6f}, s.arm[side].palm = {0, 0.6f, 0.8f};
     });
     m.key(1.85f, [](Stance& s) { tucked(s, 1), s.hips = {0, 0.34f, 2.00f}, s.lean.x = 212; });
     m.key(2.10f, [](Stance& s) { s.hips = {0, 0.18f, 2.45f}, s.lean.x = 282; });

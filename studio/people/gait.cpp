@@ -68,7 +68,7 @@ Stance step_of(const Gait& gait, float phase, float hips_down) {
         const float runs = running(gait), upper = gait.swing * (ahead + lerp(0.15f, -0.45f, runs)) * DEGREE;
         const float lower = upper + (gait.elbow * (0.78f + 0.22f * ahead) + 6) * DEGREE;
         const Vec3 shoulder = rig()[rig_bone(side == LEFT ? "LeftArm" : "RightArm")].at;
-        const Vec3 arm = unit(Vec3{x * 0.20f, -std::cos(upper), std::sin(upper)});
+        const Vec3 arm = unit(Vec3{x * lerp(0.20f, 0.34f, runs), -std::cos(upper), std::sin(upper)});
         const Vec3 forearm = unit(Vec3{x * (0.10f - 0.25f * std::sin(lower)), -std::cos(lower), std::sin(lower)});
         s.arm[side].hand = shoulder + Vec3{-x * 0.005f, -0.01f, 0} + arm * 0.288f + forearm * 0.268f;
         s.arm[side].fingers = unit(forearm + Vec3{0, -0.15f, 0.05f});

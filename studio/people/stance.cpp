@@ -33,6 +33,8 @@ Vec3 clamped_reach(Vec3 from, Vec3 to, float reach) {
     return far > reach ? from + way * (reach / far) : to;
 }
 
+Vec3 shoulder_at_rest(int side) { return rig()[rig_bone(side == LEFT ? "LeftArm" : "RightArm")].at; }
+
 Quat turn_of(const Stance::Arm& arm, int side) { return turn_between(FINGERS[side], PALM, arm.fingers, arm.palm); }
 
 // Joints end somewhere. What lies further round than that is met halfway, so that nothing ever flips from one end to the other.
@@ -138,7 +140,7 @@ void bend_leg(Pose& pose, const Stance& s, int side) {
     const Vec3 pole = pose.turn[0] * leg.knee;
     reach(pose, upper, lower, foot, lerp(rolled, with_hips, leg.flies), pole, {0, 0, 1});
     pose.turn[foot] = slerp(flat, pose.turn[0] * flat, leg.flies);
-    const float bend = leg.pitch < 0 ? leg.pitch * 0.85f * (1 - leg.flies) : 0;    // toes stay on the ground
+    const float bend = leg.pitch < 0 ? leg.pitch * 0.97f * (1 - leg.flies) : 0;    // toes stay on the ground
     pose.follow(toes, turn_about({1, 0, 0}, bend * DEGREE));
     pose.follow(rig_bone(name + "Toe_End"), {});
 }
@@ -195,10 +197,19 @@ Pose pose_of(const Stance& stance) {
     return pose;
 }
 
+void rest_hand(Stance& stance, Side side) {
+    const Pose pose = pose_of(stance);
+    const Quat chest = pose.turn[rig_bone("Spine2")];
+    const int hand = rig_bone(side == LEFT ? "LeftHand" : "RightHand");
+    Stance::Arm& arm = stance.arm[side];
+    arm.hand = pose.at[hand], arm.fingers = pose.turn[hand] * FINGERS[side], arm.palm = pose.turn[hand] * PALM;
+    arm.elbow = chest * arm.elbow, arm.rests = 1;
+}
+
 void keep_above_floor(Stance& s) {
     struct Flesh { const char* bone; float radius; };
-    constexpr Flesh TRUNK[] = {{"Hips", 0.112f}, {"Spine", 0.095f}, {"Spine1", 0.100f}, {"Spine2", 0.105f}, {"Neck", 0.065f}};
-    constexpr float SKULL = 0.098f;
+    constexpr Flesh TRUNK[] = {{"Hips", 0.134f}, {"Spine", 0.095f}, {"Spine1", 0.108f}, {"Spine2", 0.118f}, {"Neck", 0.065f}};
+    constexpr float SKULL = 0.110f;
     static const auto sunk = [](const Pose& pose, const std::string& bone, float radius) {
         return std::max(0.0f, radius - pose.at[rig_bone(bone)].y);
     };
@@ -221,14 +232,16 @@ void keep_above_floor(Stance& s) {
             const Vec3 up = lerp(inverse(pose.turn[chest]) * UP, UP, arm.rests);
             const float elbow = sunk(pose, name + "ForeArm", 0.045f);
             const float hand = std::max({sunk(pose, name + "Hand", 0.030f), sunk(pose, name + "HandMiddle1", 0.018f),
-                                         sunk(pose, name + "HandMiddle4", 0.008f)});
+                                         sunk(pose, name + "HandMiddle4", 0.008f), sunk(pose, name + "HandThumb3", 0.010f)});
             if (elbow > 0.002f) arm.elbow = unit(unit(arm.elbow) + up * std::min(0.5f, elbow * 6));
             if (hand > 0.002f) arm.hand += up * hand;
 
             Stance::Leg& leg = s.leg[side];
             const Vec3 above = lerp(UP, inverse(pose.turn[0]) * UP, leg.flies), hips_up = inverse(pose.turn[0]) * UP;
-            const float knee = sunk(pose, name + "Leg", 0.058f);
-            const float foot = std::max({sunk(pose, name + "Foot", 0.045f), sunk(pose, name + "ToeBase", 0.0215f),
+            const float knee = sunk(pose, name + "Leg", 0.074f);
+            const int ankle = rig_bone(name + "Foot");
+            const float heel = -(pose.at[ankle] + pose.turn[ankle] * Vec3{0, HEEL.y * 0.9f, HEEL.z}).y;
+            const float foot = std::max({heel, sunk(pose, name + "Foot", 0.045f), sunk(pose, name + "ToeBase", 0.0215f),
                 sunk(pose, name + "Toe_End", 0.013f)});
             if (knee > 0.002f) leg.knee = unit(unit(leg.knee) + hips_up * std::min(0.5f, knee * 6));
             if (foot > 0.002f) leg.foot += above * foot;
@@ -243,10 +256,11 @@ Motion& Motion::key(float time, const std::function<void(Stance&)>& change) {
 }
 
 Motion& Motion::key(float time, const Stance& stance, const std::function<void(Stance&)>& change) {
-    _keys.push_back({time, {stance, {}}});
+    _keys.push_back({time, {stance, {}, {}}});
     Moment& moment = _keys.back().moment;
     if (change) change(moment.stance);
     for (int side : {LEFT, RIGHT}) {
+        moment.reach[side] = ::length(moment.stance.arm[side].hand - shoulder_at_rest(side));
         Quat& hand = moment.hands[side] = turn_of(moment.stance.arm[side], side);
         if (_keys.size() > 1 && dot(hand, _keys[_keys.size() - 2].moment.hands[side]) < 0) hand = {-hand.x, -hand.y, -hand.z, -hand.w};
     }
@@ -289,7 +303,10 @@ Stance Motion::_sample(float time) const {
     }
     for (int side : {LEFT, RIGHT}) {
         const Quat hand = unit(now.hands[side]);
-        now.stance.arm[side].fingers = hand * FINGERS[side], now.stance.arm[side].palm = hand * PALM;
+        Stance::Arm& arm = now.stance.arm[side];
+        arm.fingers = hand * FINGERS[side], arm.palm = hand * PALM;
+        const Vec3 shoulder = shoulder_at_rest(side), way = arm.hand - shoulder;
+        if (::length(way) > 0.001f) arm.hand = lerp(shoulder + unit(way) * now.reach[side], arm.hand, std::clamp(arm.rests, 0.0f, 1.0f));
     }
     return now.stance;
 }

@@ -34,6 +34,7 @@ Stance blend(const Stance& a, const Stance& b, float k);
 Stance mirrored(const Stance& stance);                   // left is right
 Vec3 shoulder_of(const Stance& stance, Side side);       // the joint, in the body's space
 Pose pose_of(const Stance& stance);
+void rest_hand(Stance& stance, Side side);               // the same pose, its hand counted from the ground: before it props the body
 
 // Whoever lies or falls lies on the floor, not in it: lifts hips, knees, elbows, hands and feet that would sink.
 void keep_above_floor(Stance& stance);
@@ -54,7 +55,8 @@ public:
     std::function<void(Stance&, float time)> alive;      // breath, sway: what is added at every moment
 
 private:
-    struct Moment { Stance stance; Quat hands[2]; };     // hands turn on the shortest way from key to key
+    // From key to key hands turn on the shortest way, and swing around the shoulder rather than through it.
+    struct Moment { Stance stance; Quat hands[2]; float reach[2]; };
     struct Key { float time; Moment moment; bool hits = false; };
     std::vector<Key> _keys;
     Stance _sample(float time) const;
