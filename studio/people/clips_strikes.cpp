@@ -169,7 +169,7 @@ const Swing SWINGS[] = {
     {"mx_bat_strike",     0.78f, 2.00f, {-0.30f, 1.66f, -0.10f}, {0.00f, 1.34f, 0.50f}, {0.34f, 1.02f, 0.16f},  1, true},
     {"mx_bat_hit",        1.04f, 1.65f, {-0.34f, 1.44f, -0.12f}, {0.02f, 1.18f, 0.52f}, {0.40f, 1.30f, 0.08f},  1, true},
     {"mx_melee_horiz",    0.87f, 1.60f, {-0.42f, 1.42f, -0.10f}, {0.00f, 1.32f, 0.58f}, {0.36f, 1.26f, 0.22f},  1, false},
-    {"mx_melee_backhand", 1.03f, 1.75f, {0.30f, 1.46f, 0.06f},   {-0.06f, 1.36f, 0.62f}, {-0.48f, 1.32f, 0.12f}, -1, false},
+    {"mx_melee_backhand", 1.03f, 1.75f, {0.30f, 1.46f, 0.06f},   {-0.10f, 1.36f, 0.58f}, {-0.48f, 1.32f, 0.12f}, -1, false},
     {"mx_melee_down",     0.80f, 1.50f, {-0.24f, 1.80f, -0.08f}, {-0.04f, 1.34f, 0.56f}, {0.08f, 0.98f, 0.36f}, 0.5f, false},
 };
 
@@ -207,7 +207,7 @@ Clip swing(const Swing& w) {
     });
     m.key(w.contact * 0.72f, [&](Stance& s) { s.hips.z = -0.06f, s.lean.y -= 4 * w.twist; });
     m.key(w.contact, [&](Stance& s) {
-        s.hips = {0.01f, 0.87f, 0.10f}, s.lean = {9, -14 + 24 * w.twist, 0}, s.chest = {12, 6 + 18 * w.twist, 0};
+        s.hips = {0.01f, 0.87f, 0.10f}, s.lean = {9, 2 * w.twist, 0}, s.chest = {12, 8 * w.twist, 0};
         s.leg[RIGHT].pitch = -36, s.leg[RIGHT].yaw = -14;
         grip(s, w.mark, {-0.65f * w.twist, 0.35f, 0.75f});
     }).hits();
