@@ -52,6 +52,8 @@ struct CityFiles {
     Json placements, crowd;
     Cells cells;
     Heights heights;
+    struct Lamp { Vec3 at, color; float energy, reach, prop; };
+    std::vector<Lamp> lights;
 };
 CityFiles read_city_files();
 void keep_ground(const CityFiles& city);             // contract_ground.cpp     cells, heights, kerbs, quays, bridges, zebras

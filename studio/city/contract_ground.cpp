@@ -160,13 +160,17 @@ void Each::is(bool good, Vec2 p) {
 CityFiles read_city_files() {
     const auto json = [](const char* name) { return files::json(std::string("data/") + name + ".json"); };
     CityFiles city{json("qk/layout"), json("qk/curbs"), json("qk/quay"), json("qk/bridges"), json("t560_cross"), json("qk/bld_gf"), json("qk/bld_col"),
-                   json("qk/bld_roof"), json("qk/bld_win"), json("t549/placements"), json("city_presence_t358"), Cells(), {}};
+                   json("qk/bld_roof"), json("qk/bld_win"), json("t549/placements"), json("city_presence_t358"), Cells(), {}, {}};
     const std::string flags = files::read("data/qk/flags.bin").value_or(""), samples = files::read("data/qk/height.bin").value_or("");
     must(flags.size() == city.cells.flags.size(), "The city's cells take %zu bytes, not %zu", flags.size(), city.cells.flags.size());
     must(samples.size() == size_t(Heights::WIDTH) * Heights::HEIGHT * sizeof(float), "The city's heights take %zu bytes", samples.size());
     std::memcpy(city.cells.flags.data(), flags.data(), std::min(flags.size(), city.cells.flags.size()));
     city.heights.samples.resize(size_t(Heights::WIDTH) * Heights::HEIGHT);
     std::memcpy(city.heights.samples.data(), samples.data(), std::min(samples.size(), city.heights.samples.size() * sizeof(float)));
+    const std::string lights = files::read("data/qk/lights.bin").value_or("");
+    must(lights.size() % sizeof(CityFiles::Lamp) == 0, "The city's lights take %zu bytes", lights.size());
+    city.lights.resize(lights.size() / sizeof(CityFiles::Lamp));
+    std::memcpy(city.lights.data(), lights.data(), city.lights.size() * sizeof(CityFiles::Lamp));
     return city;
 }
 

@@ -36,10 +36,23 @@ void keep_squares(const CityFiles& city) {
     squares.is(true, Vec2{});
 }
 
+// Those that hang on a street lamp go out when it falls.
+void keep_lights(const CityFiles& city) {
+    Each lights("Lights have a place, a colour and a reach"), lamps("Lights that a thing carries hang over the foot of a street lamp");
+    const Json& props = city.layout["props"];
+    for (const CityFiles::Lamp& l : city.lights) {
+        const Vec2 at{l.at.x, l.at.z};
+        lights.is(l.at.y > 0 && l.at.y < 120 && l.color.x + l.color.y + l.color.z > 0.2f && l.energy > 0 && l.reach > 5, at);
+        if (l.prop < 0) continue;
+        const bool there = size_t(l.prop) < props.size();
+        lamps.is(there && props[size_t(l.prop)]["kind"] == "StreetLamp" && length(point(props[size_t(l.prop)]["p"]) - at) < 3, at);
+    }
+}
+
 }  // namespace
 
 void keep_known_places(const CityFiles& city) {
-    keep_squares(city);
+    keep_squares(city), keep_lights(city);
 
     const Vec2 start = point(city.layout["start_pos"]);
     Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows have none");
