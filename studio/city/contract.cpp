@@ -295,14 +295,16 @@ void contract_recipes(OrderBook& book) {
         const CityFiles city = read_city_files();
         keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city), keep_known_places(city);
     }});
-    book.add({"city/house_models", {"studio/city/contract_houses.cpp", "studio/city/contract_pieces.cpp", "city/house", "city/layout"}, [](Shelf&) {
-        const Json lots = files::json("data/qk/layout.json")["lots"];
+    book.add({"city/buildings", {"studio/city/contract_houses.cpp", "studio/city/contract_pieces.cpp", "city/house", "city/scenery",
+                                 "city/layout"}, [](Shelf&) {
+        const Json layout = files::json("data/qk/layout.json"), &lots = layout["lots"];
         std::map<std::string, Pieces> families;
         for (const Json& lot : lots) {
             const std::string model = lot["model"], family = model.substr(0, model.find('@')), path = "assets/models/houses/" + family + ".glb";
             if (lot["h"] > 0 && !families.contains(family)) families[family] = pieces_of(files::read(path).value_or(""), path.c_str(), true);
         }
         keep_house_models(lots, families);
+        keep_scenery(layout, pieces_of(files::read("assets/models/scenery.glb").value_or(""), "scenery.glb", true));
     }});
     const std::vector<std::string> painted = {"studio/city/contract_pictures.cpp", "city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet",
                                               "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"};

@@ -60,6 +60,7 @@ void keep_ground(const CityFiles& city);             // contract_ground.cpp     
 void keep_layout(const CityFiles& city);             // contract_layout.cpp     streets, shops, doors, props, places of the game
 void keep_houses(const CityFiles& city);             // contract_houses.cpp     what is known of every house
 void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& families);
+void keep_scenery(const Json& layout, const Pieces& scenery);
 void keep_known_places(const CityFiles& city);       // contract_places.cpp     what must stand, or must not, at certain places
 void keep_placements(const CityFiles& city);         // contract_layout.cpp     promenade, landmarks, trees, the size of the crowd
 

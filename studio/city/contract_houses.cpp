@@ -87,3 +87,16 @@ void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& fa
     must(warehouses != families.end() && std::any_of(warehouses->second.begin(), warehouses->second.end(), [](const auto& piece) { return piece.second.wears("warehouse"); }),
          "No warehouse wears a material of that name: its walls would get the wrong scale");
 }
+
+// Ships, cranes and lighthouses stand where the layout lists them, for there the game makes them solid.
+void keep_scenery(const Json& layout, const Pieces& scenery) {
+    Each structures("What the layout lists as a structure stands there");
+    for (const Json& it : layout["structures"]) {
+        const std::string name = it["name"];
+        const auto found = scenery.find(name);
+        structures.is(found != scenery.end() && length(Vec2{found->second.at.x, found->second.at.z} - point(it["xz"])) < 0.1f, name);
+    }
+    for (const char* name : {"Skyrail 0", "Skyrail pillars", "Moored boats", "Bridge 0", "Air base fence"}) must(scenery.contains(name), "The scenery lacks \"%s\"", name);
+    for (const Json& station : layout["skyrail"]["stations"])
+        must(scenery.contains("Station " + station.value("name", "")), "The scenery lacks the station %s", station.value("name", "").c_str());
+}

@@ -1,6 +1,7 @@
 #include "studio/city/cells.h"
 #include "studio/city/kit.h"
 #include "studio/city/lettering.h"
+#include "studio/city/netting.h"
 #include "studio/city/recipes.h"
 
 #include "platform/json.h"
@@ -298,7 +299,8 @@ void add_fences(gltf::Model& model) {                // around the air base: cha
         for (float at = 0; at < length(line); at += 4) {
             const Vec2 p = along(line, at).at, q = along(line, std::min(at + 4, length(line))).at;
             s.with(METAL, STEEL).beam({p.x, 0, p.y}, {p.x, 2.6f, p.y}, 0.08f);
-            for (const float y : {0.2f, 1.3f, 2.3f, 2.55f}) s.both_sides({p.x, y, p.y}, {q.x, y, q.y}, {q.x, y + 0.03f, q.y}, {p.x, y + 0.03f, p.y});
+            netting(s, {p.x, 0.1f, p.y}, {q.x, 0.1f, q.y}, 2.2f);
+            for (const float y : {2.28f, 2.42f, 2.55f}) s.both_sides({p.x, y, p.y}, {q.x, y, q.y}, {q.x, y + 0.03f, q.y}, {p.x, y + 0.03f, p.y});
         }
     }
 }
@@ -306,7 +308,8 @@ void add_fences(gltf::Model& model) {                // around the air base: cha
 }  // namespace
 
 void scenery_recipes(OrderBook& book) {
-    book.add({"city/scenery", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/shaper.cpp", "studio/city/lettering.cpp"}, [](Shelf& shelf) {
+    book.add({"city/scenery", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/kit.h", "studio/city/shaper.cpp", "studio/city/netting.cpp",
+                               "studio/city/lettering.cpp"}, [](Shelf& shelf) {
         gltf::Model model;
         add_structures(model), add_skyrail(model), add_sailing_boats(model), add_bridge_sides(model), add_fences(model);
         for (const gltf::Mesh& mesh : model.meshes) must(mesh.triangles() < 9000, "%s has %zu triangles", mesh.name.c_str(), mesh.triangles());
