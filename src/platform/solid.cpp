@@ -43,11 +43,28 @@ std::unique_ptr<btCollisionShape> hull_form(const Solid& solid, Vec3 scale) {
     return hull;
 }
 
+// The library looks at a cell more on each side than a form can touch, and tests of triangles are what a walking step costs.
+struct HeightsForm : btHeightfieldTerrainShape {
+    using btHeightfieldTerrainShape::btHeightfieldTerrainShape;
+    void processAllTriangles(btTriangleCallback* call, const btVector3& low, const btVector3& high) const override {
+        struct Near : btTriangleCallback {
+            btTriangleCallback* call;
+            btVector3 low, high;
+            void processTriangle(btVector3* corners, int part, int triangle) override {
+                if (TestTriangleAgainstAabb2(corners, low, high)) call->processTriangle(corners, part, triangle);
+            }
+        } near;
+        const btVector3 skin = btVector3(1, 1, 1) * getMargin();
+        near.call = call, near.low = low - skin, near.high = high + skin;
+        btHeightfieldTerrainShape::processAllTriangles(&near, low, high);
+    }
+};
+
 physics::Form heights_form(const Solid& solid, Vec3 scale) {
     const std::vector<float>& samples = *solid.samples;
     const int rows = int(samples.size()) / solid.columns;
     const auto [low, high] = std::minmax_element(samples.begin(), samples.end());
-    auto form = std::make_unique<btHeightfieldTerrainShape>(solid.columns, rows, samples.data(), *low, *high, 1, false);
+    auto form = std::make_unique<HeightsForm>(solid.columns, rows, samples.data(), *low, *high, 1, false);
     form->setLocalScaling({solid.cell * scale.x, scale.y, solid.cell * scale.z});
     form->buildAccelerator();
     return {std::move(form), {0, (*low + *high) / 2 * scale.y, 0}};    // the library puts its middle there
