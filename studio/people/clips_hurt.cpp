@@ -99,7 +99,7 @@ struct Fall {
 const Fall FALLS[] = {
     {"x_knockdown_back",     false, 0.72f, 2.60f, 0.85f,   0, 0.15f, 0.04f, 0},
     {"x_knockdown_fwd",      true,  0.78f, 2.20f, 0.70f,   0, 0.40f, 0,     0},
-    {"mx_knockdown",         true,  0.90f, 2.40f, 0.60f,  30, 0.70f, 0,     1},
+    {"mx_knockdown",         true,  0.90f, 2.40f, 0.60f,  30, 0.70f, 0,     0},
     {"mx_stumble",           false, 0.95f, 2.50f, 0.95f,  10, 0.10f, 0,     9},
     {"mx_sweep_fall",        false, 0.62f, 2.10f, 0.20f,   0, 0.00f, 0.10f, 9},
     {"death_rifle_front",    false, 0.80f, 4.00f, 0.75f,  12, 0.20f, 0,     1},
@@ -163,6 +163,9 @@ Clip fall(const Fall& f) {
             else leg.pitch = f.face ? -40.0f : 18.0f;
         }
         turned(s, 0.55f);
+        if (knees > 0.6f)                        // whoever kneels turns on his knees
+            for (Stance::Leg& leg : s.leg) leg.foot = turn_about(UP, f.twist * 0.55f * PI / 180) * (leg.foot - level(s.hips)) + level(s.hips),
+                leg.yaw = f.twist * 0.55f;
     });
     const auto lies = [&](Stance& s) { s.hips = {0, 0.130f, way * 0.97f}, turned(s, 1); };
     m.key(f.down, lying(f), lies).hits();

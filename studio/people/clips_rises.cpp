@@ -2,33 +2,35 @@
 
 namespace {
 
-// From lying on the face: hands under the shoulders, a push, a knee, up.
+// From lying on the face: hands under the shoulders, a push, a knee, up. The hips rise where they lay, and the feet come
+// under them, since nobody is carried along while he gets up.
 void push_up(Motion& rise, float from, float pace) {
     const auto at = [&](float time) { return from + time * pace; };
-    rise.key(at(0), on_face(), [](Stance& s) { s.hips.z = -0.35f, rest_hand(s, LEFT), rest_hand(s, RIGHT); });
+    const auto steps = [](Stance& s) { s.leg[LEFT].foot = {0.125f, ANKLE, 0.130f}, s.leg[LEFT].yaw = 10; };
+    rise.key(at(0), on_face(), [](Stance& s) { rest_hand(s, LEFT), rest_hand(s, RIGHT); });
     rise.key(at(0.30f), [](Stance& s) {    // palms down beside the chest
         s.head = {-18, 20, 0};
-        s.arm[LEFT] = {{0.30f, 0.075f, 0.12f}, {0.1f, 0, 1}, {0, -1, 0}, {0.5f, 1, -0.6f}, 0.05f, 0, 1, 0};
-        s.arm[RIGHT] = {{-0.30f, 0.075f, 0.12f}, {-0.1f, 0, 1}, {0, -1, 0}, {-0.5f, 1, -0.6f}, 0.05f, 0, 1, 0};
+        s.arm[LEFT] = {{0.30f, 0.075f, 0.44f}, {0.1f, 0, 1}, {0, -1, 0}, {0.5f, 1, -0.6f}, 0.05f, 0, 1, 0};
+        s.arm[RIGHT] = {{-0.30f, 0.075f, 0.44f}, {-0.1f, 0, 1}, {0, -1, 0}, {-0.5f, 1, -0.6f}, 0.05f, 0, 1, 0};
     });
     rise.key(at(0.66f), [](Stance& s) {    // on hands and knees
-        s.hips = {0, 0.46f, -0.42f}, s.lean = {64, 0, 0}, s.chest = {4, 0, 0}, s.head = {-30, 0, 0};
+        s.hips = {0, 0.46f, -0.05f}, s.lean = {64, 0, 0}, s.chest = {4, 0, 0}, s.head = {-30, 0, 0};
         s.leg[LEFT] = {{0.120f, 0.410f, 0.120f}, {0.15f, 0, 1}, -60, 4, 1};
         s.leg[RIGHT] = {{-0.120f, 0.410f, 0.120f}, {-0.15f, 0, 1}, -60, -4, 1};
     });
-    rise.key(at(1.02f), [](Stance& s) {    // the left foot comes forward
-        s.hips = {-0.02f, 0.56f, -0.24f}, s.lean = {44, 0, 0}, s.chest = {14, 0, 0}, s.head = {-10, 0, 0}, s.looks = 0.6f;
-        s.leg[LEFT] = {{0.130f, ANKLE, 0.060f}, {0.3f, 0.2f, 1}, 0, 8, 0};
-        s.leg[RIGHT] = {{-0.115f, 0.095f, -0.42f}, {-0.1f, -0.4f, 1}, -52, -6, 0};
+    rise.key(at(1.02f), [&](Stance& s) {    // the left foot comes forward
+        s.hips = {-0.02f, 0.55f, -0.04f}, s.lean = {40, 0, 0}, s.chest = {16, 0, 0}, s.head = {-10, 0, 0}, s.looks = 0.6f;
+        s.leg[LEFT] = {{}, {0.3f, 0.2f, 1}, 0, 0, 0}, steps(s);
+        s.leg[RIGHT] = {{-0.115f, 0.095f, -0.30f}, {-0.1f, -0.4f, 1}, -52, -6, 0};
         s.arm[LEFT] = {{0.22f, 0.98f, 0.26f}, {-0.3f, -0.6f, 0.7f}, {-0.3f, -0.8f, -0.4f}, {0.7f, 0, -1}, 0.3f, 0, 0, 0};
-        s.arm[RIGHT].rests = 1;
+        s.arm[RIGHT].hand.z = 0.40f;
     });
-    rise.key(at(1.40f), [](Stance& s) {
-        s.hips = {0, 0.82f, -0.06f}, s.lean = {18, 0, 0}, s.chest = {14, 0, 0}, s.head = {0, 0, 0}, s.looks = 1;
-        s.leg[RIGHT] = {{-0.120f, ANKLE, -0.130f}, {-0.15f, 0, 1}, -22, -8, 0};
+    rise.key(at(1.40f), [&](Stance& s) {
+        s.hips = {0, 0.82f, 0.01f}, s.lean = {18, 0, 0}, s.chest = {14, 0, 0}, s.head = {0, 0, 0}, s.looks = 1;
+        s.leg[RIGHT] = {{-0.120f, ANKLE, -0.080f}, {-0.15f, 0, 1}, -16, -8, 0};
         s.arm[LEFT] = Stance().arm[LEFT], s.arm[RIGHT] = Stance().arm[RIGHT];
     });
-    rise.key(at(1.72f), Stance(), [](Stance& s) { s.hips.z = -0.01f; });
+    rise.key(at(1.72f), Stance(), [&](Stance& s) { steps(s), s.leg[RIGHT].foot.z = -0.080f; });
 }
 
 }  // namespace
@@ -43,29 +45,29 @@ std::vector<Clip> rise_clips() {
     front.key(5.9f);
     clips.push_back(clip_of("x_getup_front", front));
 
-    Motion back;
-    back.key(0, on_back(), [](Stance& s) { s.hips.z = 0.30f, rest_hand(s, RIGHT); });
-    back.key(0.40f, [](Stance& s) {    // sits up over the right elbow
-        s.hips = {0, 0.135f, 0.26f}, s.lean = {-52, 0, 6}, s.chest = {34, -8, 0}, s.head = {14, 0, 0}, s.looks = 0.3f;
-        s.arm[RIGHT] = {{-0.34f, 0.075f, -0.10f}, {-0.5f, 0, -0.9f}, {0, -1, 0}, {-0.6f, 0.4f, -1}, 0.05f, 0, 1, 0};
+    Motion back;    // over the right hand: one foot far ahead, the other one tucked under the body
+    back.key(0, on_back(), [](Stance& s) { rest_hand(s, RIGHT); });
+    back.key(0.40f, [](Stance& s) {
+        s.hips = {0, 0.140f, 0}, s.lean = {-52, 0, 6}, s.chest = {34, -8, 0}, s.head = {14, 0, 0}, s.looks = 0.3f;
+        s.arm[RIGHT] = {{-0.34f, 0.075f, -0.36f}, {-0.5f, 0, -0.9f}, {0, -1, 0}, {-0.6f, 0.4f, -1}, 0.05f, 0, 1, 0};
         s.arm[LEFT] = {{0.26f, 1.10f, 0.36f}, {0, 0, 1}, {-0.5f, -1, 0}, {0.6f, -1, 0}, 0.3f, 0, 0, 0};
-        s.leg[LEFT] = {{0.150f, ANKLE, 0.72f}, {0.25f, 1, 0.3f}, 0, 10, 0};
-        s.leg[RIGHT] = {{-0.140f, ANKLE, 0.80f}, {-0.35f, 1, 0.3f}, 0, -16, 0};
+        s.leg[LEFT] = {{0.150f, ANKLE, 0.42f}, {0.25f, 1, 0.3f}, 0, 10, 0};
+        s.leg[RIGHT] = {{-0.140f, ANKLE, 0.40f}, {-0.35f, 1, 0.3f}, 0, -16, 0};
     });
-    back.key(0.80f, [](Stance& s) {    // feet under the body
-        s.hips = {0, 0.30f, 0.10f}, s.lean = {10, 0, 4}, s.chest = {30, -6, 0}, s.head = {0, 0, 0}, s.looks = 0.8f;
-        s.leg[LEFT] = {{0.150f, ANKLE, 0.22f}, {0.35f, 0.4f, 1}, -6, 14, 0};
-        s.leg[RIGHT] = {{-0.140f, ANKLE, 0.10f}, {-0.4f, 0.3f, 1}, -30, -16, 0};
-        s.arm[RIGHT].hand = {-0.36f, 0.075f, -0.06f};
+    back.key(0.80f, [](Stance& s) {
+        s.hips = {0, 0.34f, -0.03f}, s.lean = {6, 0, 6}, s.chest = {30, -6, 0}, s.head = {0, 0, 0}, s.looks = 0.8f;
+        s.leg[LEFT] = {{0.150f, ANKLE, 0.20f}, {0.35f, 0.4f, 1}, 0, 14, 0};
+        s.leg[RIGHT] = {{-0.135f, ANKLE, -0.06f}, {-0.4f, 0.2f, 1}, -36, -16, 0};
+        s.arm[RIGHT].hand = {-0.36f, 0.075f, -0.26f};
     });
     back.key(1.25f, [](Stance& s) {
-        s.hips = {0, 0.72f, 0.00f}, s.lean = {26, 0, 0}, s.chest = {18, 0, 0}, s.looks = 1;
-        s.leg[LEFT] = {{0.130f, ANKLE, 0.090f}, {0.2f, 0, 1}, 0, 10, 0};
-        s.leg[RIGHT] = {{-0.130f, ANKLE, -0.050f}, {-0.2f, 0, 1}, -10, -12, 0};
+        s.hips = {0, 0.72f, 0.02f}, s.lean = {26, 0, 0}, s.chest = {18, 0, 0}, s.looks = 1;
+        s.leg[LEFT].foot.z = 0.130f, s.leg[LEFT].knee = {0.2f, 0, 1};
+        s.leg[RIGHT] = {{-0.130f, ANKLE, -0.060f}, {-0.2f, 0, 1}, -10, -12, 0};
         s.arm[LEFT] = Stance().arm[LEFT], s.arm[RIGHT] = Stance().arm[RIGHT];
         s.arm[LEFT].hand.z = 0.20f, s.arm[RIGHT].hand.z = 0.16f;
     });
-    back.key(1.68f, Stance());
+    back.key(1.68f, Stance(), [](Stance& s) { s.leg[LEFT].foot.z = 0.130f, s.leg[RIGHT].foot.z = -0.060f; });
     back.key(1.95f);
     clips.push_back(clip_of("x_getup_back", back));
 
@@ -74,11 +76,7 @@ std::vector<Clip> rise_clips() {
     slow.key(0, on_back());
     slow.key(3.2f);
     for (const float time : {0.40f, 0.80f, 1.25f, 1.68f})
-        slow.key(3.2f + time * 1.6f, back.at(time), [](Stance& s) {
-            s.hips.z -= 0.30f;
-            for (Stance::Leg& leg : s.leg) if (leg.flies < 0.5f) leg.foot.z -= 0.30f;
-            for (Stance::Arm& arm : s.arm) if (arm.rests > 0.5f) arm.hand.z -= 0.30f;
-        });
+        slow.key(3.2f + time * 1.6f, back.at(time));
     slow.key(6.1f);
     clips.push_back(clip_of("mx_getup", slow));
 
