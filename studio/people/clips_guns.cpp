@@ -72,7 +72,7 @@ Clip throws(const char* name, float starts, float leaves, float ends, bool over)
         s.leg[LEFT].foot = {0.11f, ANKLE + 0.08f, 0.30f}, s.leg[LEFT].pitch = 12, s.leg[RIGHT].yaw = -60;
     });
     m.key(leaves, [&](Stance& s) {
-        s.hips = {0.02f, 0.88f, 0.16f}, s.lean = {12, 14, -3}, s.chest = {10, 26, -8};
+        s.hips = {0.02f, 0.88f, 0.16f}, s.lean = {7, 6, -3}, s.chest = {3, 12, -8};
         s.arm[RIGHT] = {{-0.20f, over ? 1.80f : 1.36f, 0.34f}, {0, 0.5f, 0.9f}, {0, -0.9f, 0.5f}, {-1, 0.2f, 0}, 0.10f, 0, 0, 8};
         s.arm[LEFT] = {{0.26f, 1.15f, 0.06f}, {0.2f, 0, 1}, {-0.8f, -0.5f, 0}, {0.8f, 0, -1}, 0.5f, 0, 0, 0};
         s.leg[LEFT].foot = {0.11f, ANKLE, 0.40f}, s.leg[LEFT].pitch = 0, s.leg[RIGHT].pitch = -42, s.leg[RIGHT].yaw = -20;

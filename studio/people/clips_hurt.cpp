@@ -112,7 +112,7 @@ const Fall FALLS[] = {
     {"mx_death_back",        false, 0.85f, 4.00f, 0.70f,  -8, 0.30f, 0,     1},
     {"mx_death_front",       false, 1.00f, 4.00f, 0.50f,  20, 0.80f, 0,     2},
     {"mx_death_left",        false, 0.90f, 4.00f, 0.60f, -70, 0.45f, 0,     1},
-    {"mx_death_dying",       false, 1.60f, 4.50f, 0.35f,  24, 1.00f, 0,     2},
+    {"mx_death_dying",       false, 1.25f, 4.50f, 0.35f,  24, 1.00f, 0,     2},
     {"mx_death_forward",     true,  0.85f, 4.00f, 0.70f,   0, 0.30f, 0,     0},
     {"mx_death_headshot",    true,  0.66f, 4.00f, 0.80f,  10, 0.00f, 0,     1},
     {"mx_death_right",       true,  0.90f, 4.00f, 0.60f, -60, 0.50f, 0,     1},

@@ -52,7 +52,7 @@ Stance past(Blow blow, Side hand) {
     const float x = hand == LEFT ? 1 : -1;
     const bool round = blow == HOOK || blow == HAYMAKER || blow == ELBOW;
     s.chest.y -= round ? x * 16 : 0;
-    s.arm[hand].hand += blow == UPPERCUT ? Vec3{0, 0.16f, -0.04f} : round ? Vec3{-x * 0.16f, -0.03f, -0.08f} : Vec3{0, -0.01f, -0.10f};
+    s.arm[hand].hand += blow == UPPERCUT ? Vec3{0, 0.01f, -0.07f} : round ? Vec3{-x * 0.16f, -0.03f, -0.08f} : Vec3{0, -0.01f, -0.10f};
     return s;
 }
 
@@ -116,7 +116,7 @@ const Kick KICKS[] = {
     {"x_atk_roundhouse_kick_mx", 0.30f, 0.87f, 1.70f, RIGHT, {0.08f, 1.28f, 0.64f}, {0.3f, 0.6f, 1}, -50, 62, {-12, 70, -30}, 0, 0, 0.15f},
     {"x_atk_flying_kick_mx", 0.00f, 0.47f, 1.25f, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0,
         0.34f, 1.70f},
-    {"mx_flying_knee",       0.20f, 0.90f, 1.90f, RIGHT, {-0.07f, 0.95f, 0.20f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},
+    {"mx_flying_knee",       0.20f, 0.90f, 1.90f, RIGHT, {-0.07f, 0.76f, 0.10f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},
     {"x_sweep",              0.20f, 0.90f, 1.60f, RIGHT, {0.10f, 0.13f, 0.74f}, {-0.2f, 0.2f, 1}, -20, 60, {26, 66, -6}, 1,
         -0.42f, 0.10f},
 };
@@ -253,7 +253,7 @@ Clip block(const char* name, float from, float to, bool body) {
         s.hips = {0, 0.86f, -0.06f}, s.chest = {body ? 24.0f : 16.0f, 10, 0}, s.head = {12, 0, 0};
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1;
-            s.arm[side] = {{x * 0.085f, body ? 1.36f : 1.60f, body ? 0.22f : 0.24f}, {-x * 0.15f, 1, 0.1f},
+            s.arm[side] = {{x * 0.085f, body ? 1.43f : 1.68f, body ? 0.22f : 0.22f}, {-x * 0.15f, 1, 0.1f},
                 {-x * 0.3f, 0, -1}, {x * 0.35f, -1, 0.25f}, 1, 0, 0, 8};
         }
     });
@@ -302,7 +302,7 @@ Clip ground_slam() {    // a great leap, both fists into the ground
     m.key(1.62f, guard(), [](Stance& s) {
         s.hips = {0, 0.46f, 2.00f}, s.lean = {46, 0, 0}, s.chest = {30, 0, 0}, s.head = {-10, 0, 0}, s.looks = 0.5f;
         s.leg[LEFT].foot = {0.19f, ANKLE, 2.20f}, s.leg[RIGHT].foot = {-0.19f, ANKLE, 1.72f}, s.leg[RIGHT].pitch = -44;
-        for (int side : {LEFT, RIGHT}) s.arm[side] = {{side == LEFT ? 0.10f : -0.10f, 0.13f, 2.58f}, {0, -0.6f, 0.8f},
+        for (int side : {LEFT, RIGHT}) s.arm[side] = {{side == LEFT ? 0.10f : -0.10f, 0.13f, 2.46f}, {0, -0.6f, 0.8f},
             {0, -0.8f, -0.6f}, {side == LEFT ? 1.0f : -1.0f, 0.3f, 0}, 1, 0, 1, 0};
     }).hits();
     m.key(1.85f, [](Stance& s) { s.hips.y = 0.43f, s.chest.x = 36; });

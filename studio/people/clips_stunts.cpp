@@ -190,6 +190,11 @@ Clip run_to_stop() {
         s.arm[RIGHT].hand = {-0.33f, 1.00f, 0.22f}; });
     m.key(0.95f, [](Stance& s) { s.chest.x = 1, s.head.x = 0, s.arm[LEFT] = Stance().arm[LEFT],
         s.arm[RIGHT] = Stance().arm[RIGHT]; }).key(1.10f);
+    m.alive = [](Stance& s, float time) {    // in at a run, at rest when the second foot is down
+        constexpr float SPEED = 3.5f, WAY = 0.26f, DOWN = 0.12f;
+        const float k = std::min(time / DOWN, 1.0f);
+        s.hips.z = (k * k * k - 2 * k * k + k) * SPEED * DOWN + (3 * k * k - 2 * k * k * k) * WAY;
+    };
     return clip_of("mx_run_to_stop", m);
 }
 

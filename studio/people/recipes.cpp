@@ -39,7 +39,7 @@ gltf::Model soldier() {
 // Whoever plays no clips isn't made anew when a clip changes.
 std::vector<std::string> sources(std::initializer_list<const char*> clips) {
     std::vector<std::string> files{"src/characters/clip_names.h"};
-    for (const char* tool : {"clips", "gait", "grip", "rules", "stance"}) files.push_back(format("studio/people/%s.cpp", tool));
+    for (const char* tool : {"clips", "gait", "grip", "loop_rules", "rules", "stance"}) files.push_back(format("studio/people/%s.cpp", tool));
     for (const char* clip : clips) files.push_back(format("studio/people/%s.cpp", clip));
     return files;
 }
@@ -63,15 +63,15 @@ void people_recipes(OrderBook& book) {
     book.add({"people/tb_tolv", all, [](Shelf& shelf) {
         gltf::Model model = model_of(ray());
         check_body("tb_tolv", model);
-        std::vector<std::string> names;
+        std::vector<Clip> library;
         for (const Source& family : FAMILIES)
-            for (Clip& clip : family.make()) {
-                names.push_back(clip.name);
-                if (has_file(clip)) continue;
-                check_clip(clip);
-                model.clips.push_back(std::move(clip));
-            }
-        check_clip_names(names);
+            for (Clip& clip : family.make()) library.push_back(std::move(clip));
+        check_library(library);
+        for (Clip& clip : library) {
+            if (has_file(clip)) continue;
+            check_clip(clip);
+            model.clips.push_back(std::move(clip));
+        }
         shelf.put("assets/models/tb_tolv.glb", model.bytes());
     }});
 

@@ -6,16 +6,16 @@
 #include "characters/clip_names.h"
 
 #include <algorithm>
-#include <set>
+#include <span>
 
 namespace {
 
-// How a clip ends, and what it must show on the way.
+// How long a clip lasts, how it ends and when a fist or foot lands.
 enum Ends { ANYHOW, STANDING, FACE_UP, FACE_DOWN };
 struct Rule {
     const char* clip;
     float length = 0;            // s: at least
-    float contact = 0;           // s: hand or foot is furthest out; 0: strikes nobody
+    float contact = 0;           // s: hand or foot is furthest out; 0: strikes nobody, or as BLOWS says
     Ends ends = ANYHOW;
     float still = 0;             // s: lies still from here to the end
 };
@@ -72,50 +72,40 @@ constexpr Rule RULES[] = {
     {"mx_bat_strike", 1.5f},                      {"mx_crouch_idle", 2.5f},
 };
 
-// Feet must move at these speeds while they stand, in m/s.
-struct Speed { const char* clip; float speed; };
-constexpr Speed SPEEDS[] = {
-    {"walk", 1.40f}, {"mx_run", 3.60f}, {"mx_sprint", 6.00f}, {"mx_walk", 1.40f}, {"rifle_run", 2.90f}, {"run", 4.30f},
-    {"pistol_walk_back", 1.37f}, {"strafe_walk_l", 1.64f}, {"strafe_walk_r", 1.64f}, {"pistol_walk", 1.40f}, {"rifle_walk", 1.40f},
-    {"mx_walk_f", 1.40f}, {"mx_walk_drunk", 1.40f}, {"mx_walk_strut", 1.40f}, {"mx_walk_text", 1.40f}, {"mx_walk_injured", 1.40f},
-    {"mx_pistol_walk", 1.40f}, {"mx_rifle_walk", 1.40f}, {"Walk", 1.67f}, {"Run", 4.30f},
-    {"jog", 2.90f}, {"run_fast", 5.20f}, {"walk_back", 1.37f}, {"pistol_run", 2.90f}, {"pistol_strafe", 1.64f},
-    {"rifle_sprint", 5.20f}, {"rifle_strafe", 1.64f}, {"rifle_walk_back", 1.37f}, {"mx_pistol_aim_walk", 1.40f}, {"mx_rifle_aim_walk", 1.40f},
+// Blows by other parts of the body, and throws: the bone is furthest that way at that moment.
+struct Blow { const char* clip; float time; const char* bone; Vec3 way; };
+constexpr Vec3 AHEAD{0, 0, 1}, DOWN{0, -1, 0};
+constexpr Blow BLOWS[] = {
+    {"mx_headbutt", 0.90f, "Head", AHEAD},           {"mx_elbow", 0.57f, "RightForeArm", AHEAD},   {"mx_uppercut", 0.97f, "RightHand", UP},
+    {"x_uppercut", 0.97f, "RightHand", UP},          {"mx_knee", 0.70f, "RightLeg", AHEAD},        {"mx_flying_knee", 0.90f, "RightLeg", AHEAD},
+    {"x_flip_kick_mx", 1.03f, "RightFoot", UP},      {"x_mutant_jump_attack_mx", 1.62f, "RightHand", DOWN},
+    {"mx_bat_strike", 0.78f, "RightHand", AHEAD},
+};
+
+// Where hips are at the end, seen from the start, in metres: x to the left, z ahead.
+struct Way { const char* clip; Vec3 low, high; };
+constexpr Way WAYS[] = {
+    {"x_dodge_left", {1.5f, 0, -0.2f}, {2, 0, 0.2f}},       {"x_dodge_right", {-2, 0, -0.2f}, {-1.5f, 0, 0.2f}},
+    {"x_dodge_back", {-0.2f, 0, -2}, {0.2f, 0, -1.5f}},     {"x_sprint_roll", {-0.2f, 0, 2.5f}, {0.2f, 0, 3.5f}},
+    {"mx_land_roll", {-0.2f, 0, 2.5f}, {0.2f, 0, 3.5f}},    {"x_aerial_evade", {-3, 0, -0.3f}, {-1, 0, 0.3f}},
+    {"x_pk_back_flip_mx", {-0.2f, 0, -3}, {0.2f, 0, -0.5f}}, {"x_pk_front_flip_mx", {-0.2f, 0, 1}, {0.2f, 0, 4}},
+    {"x_pk_dive_roll_mx", {-0.2f, 0, 2}, {0.2f, 0, 5}},     {"x_atk_flying_kick_mx", {-0.2f, 0, 1}, {0.2f, 0, 3}},
+    {"x_mutant_jump_attack_mx", {-0.2f, 0, 1}, {0.2f, 0, 4}}, {"x_stagger_back", {-0.2f, 0, -1}, {0.2f, 0, -0.2f}},
+    {"x_stumble_back", {-0.2f, 0, -1}, {0.2f, 0, -0.2f}},   {"x_knockdown_back", {-0.3f, 0, -1.5f}, {0.3f, 0, -0.3f}},
+    {"x_knockdown_fwd", {-0.3f, 0, 0.3f}, {0.3f, 0, 1.5f}}, {"death_flying_back", {-0.3f, 0, -2.3f}, {0.3f, 0, -1.7f}},
+    {"mx_run_to_stop", {-0.05f, 0, 0.15f}, {0.05f, 0, 0.6f}}, {"x_getup_back", {-0.03f, 0, -0.03f}, {0.03f, 0, 0.03f}},
+    {"x_getup_front", {-0.03f, 0, -0.03f}, {0.03f, 0, 0.03f}},
+};
+
+// A clip that is cut off and followed by another one at that moment.
+struct Seam { const char* ends; const char* goes_on; float at; };
+constexpr Seam SEAMS[] = {
+    {"mx_stumble", "mx_getup", 3.2f},       {"mx_sweep_fall", "mx_getup", 3.2f},       {"mx_stumble", "mx_kip_up", 0},
+    {"mx_sweep_fall", "mx_kip_up", 0},      {"x_knockdown_back", "x_getup_back", 0},   {"x_knockdown_fwd", "x_getup_front", 0},
+    {"x_knockdown_fwd", "x_getup_front", 1.9f}, {"mx_knockdown", "x_getup_front", 0},
 };
 
 Vec3 at(const Clip& clip, const char* bone, float time) { return pose_of(clip, time).at[rig_bone(bone)]; }
-
-// The speed of the lower foot's toes, as the game measures it: the middle one of 48 pieces of the cycle.
-void check_speed(const Clip& clip, float wanted) {
-    constexpr int PARTS = 48;
-    const char* const TOES[] = {"LeftToeBase", "RightToeBase"};
-    float low[2] = {9, 9};
-    for (int k = 0; k <= PARTS; ++k)
-        for (int foot : {0, 1}) low[foot] = std::min(low[foot], at(clip, TOES[foot], clip.length * k / PARTS).y);
-    std::vector<float> speeds;
-    float slide = 0;
-    Vec3 planted[2] = {NOWHERE, NOWHERE};
-    for (int k = 0; k < PARTS; ++k) {
-        const float now = clip.length * k / PARTS, next = clip.length * (k + 1) / PARTS;
-        float high[2];
-        for (int foot : {0, 1}) high[foot] = at(clip, TOES[foot], now).y - low[foot];
-        const int foot = high[0] < high[1] ? 0 : 1;
-        if (high[foot] > 0.04f) continue;
-        speeds.push_back(length(level(at(clip, TOES[foot], next) - at(clip, TOES[foot], now))) / (next - now));
-        // Seen from the ground a standing foot stays: its own way and the body's cancel out.
-        for (int other : {0, 1}) {
-            if (high[other] > 0.003f) { planted[other] = NOWHERE; continue; }
-            const Vec3 toes = level(at(clip, TOES[other], now));
-            const Vec3 way = somewhere(planted[other]) ? toes - planted[other] : Vec3{};
-            if (somewhere(planted[other])) slide = std::max(slide, std::abs(length(way) - wanted * clip.length / PARTS));
-            planted[other] = toes;
-        }
-    }
-    std::sort(speeds.begin(), speeds.end());
-    const float speed = speeds.size() > 3 ? speeds[speeds.size() / 2] : 0;
-    must(std::abs(speed - wanted) < 0.02f, "%s moves at %.3f m/s instead of %.2f", clip.name.c_str(), speed, wanted);
-    must(slide < 0.010f, "%s: feet slide %.0f mm within a step", clip.name.c_str(), slide * 1000);
-}
 
 void check_contact(const Clip& clip, float contact) {
     const auto reach = [&](float time) {
@@ -133,17 +123,106 @@ void check_contact(const Clip& clip, float contact) {
     must(std::abs(furthest - contact) < 0.05f, "%s strikes at %.2f s instead of %.2f", clip.name.c_str(), furthest, contact);
 }
 
+void check_blow(const Clip& clip, const Blow& blow) {
+    const auto far = [&](float time) { return dot(at(clip, blow.bone, time) - (blow.way == AHEAD ? at(clip, "Hips", time) : Vec3{}), blow.way); };
+    constexpr float KEY = 1 / 30.0f;                             // s: a blow may land between two keys
+    const float there = std::max(far(blow.time), far(blow.time + KEY));
+    float furthest = blow.time, most = there + 0.03f;
+    for (float time = std::max(0.0f, blow.time - 0.30f); time < std::min(clip.length, blow.time + 0.30f); time += KEY)
+        if (far(time) > most) furthest = time, most = far(time);
+    must(std::abs(furthest - blow.time) < 0.05f, "%s strikes at %.2f s instead of %.2f", clip.name.c_str(), furthest, blow.time);
+}
+
+void check_way(const Clip& clip, const Way& way) {
+    const Vec3 gone = at(clip, "Hips", clip.length) - at(clip, "Hips", 0);
+    must(gone.x >= way.low.x && gone.x <= way.high.x && gone.z >= way.low.z && gone.z <= way.high.z,
+        "%s carries the body %.2f m to the left and %.2f m ahead", clip.name.c_str(), gone.x, gone.z);
+}
+
 void check_end(const Clip& clip, const Rule& rule) {
     const Pose end = pose_of(clip, clip.length);
     const Vec3 hips = end.at[0], neck = end.at[rig_bone("Neck")], ahead = end.turn[rig_bone("Spine2")] * Vec3{0, 0, 1};
     if (rule.ends == STANDING)
         return must(hips.y > 0.80f && neck.y - hips.y > 0.42f, "%s doesn't end standing: hips %.2f m, neck %.2f m",
             clip.name.c_str(), hips.y, neck.y);
-    must(hips.y < 0.17f && std::abs(neck.y - hips.y) < 0.12f, "%s doesn't end lying: hips %.2f m, neck %.2f m",
+    must(hips.y > 0.12f && hips.y < 0.15f && std::abs(neck.y - hips.y) < 0.12f, "%s doesn't end lying: hips %.2f m, neck %.2f m",
         clip.name.c_str(), hips.y, neck.y);
     must(rule.ends == FACE_UP ? ahead.y > 0.7f : ahead.y < -0.7f, "%s ends on the wrong side", clip.name.c_str());
     for (float time = rule.still; time < clip.length; time += 0.1f)
         must(length(at(clip, "Hips", time) - hips) < 0.06f, "%s still moves at %.1f s", clip.name.c_str(), time);
+
+    // By then a ragdoll may take over a death; whoever is knocked down is.
+    if (clip.name.find("death") != std::string::npos || clip.name == "hit_by_car") {
+        const Pose soon = pose_of(clip, 0.45f);
+        const float upright = unit(soon.at[rig_bone("Neck")] - soon.at[0]).y;
+        must(soon.at[0].y < 0.86f || upright < 0.9f || soon.at[rig_bone("LeftFoot")].y > 0.2f, "%s hardly falls within 0.45 s", clip.name.c_str());
+    }
+    if (clip.name.starts_with("x_knockdown"))
+        must(at(clip, "Hips", 0.9f).y < 0.25f, "%s isn't on the floor at 0.9 s", clip.name.c_str());
+}
+
+// Whoever gets up lies at first, and stands in time.
+void check_rise(const Clip& clip) {
+    constexpr struct { const char* clip; float lies, stands; bool face_up; } RISES[] = {
+        {"x_getup_back", 0, 1.7f, true},      {"x_getup_front", 0, 1.72f, false}, {"x_getup_front", 1.9f, 5.9f, false},
+        {"mx_getup", 3.2f, 6.0f, true},       {"mx_kip_up", 0, 2.03f, true}};
+    for (const auto& rise : RISES) {
+        if (clip.name != rise.clip) continue;
+        const Pose lying = pose_of(clip, rise.lies), up = pose_of(clip, rise.stands);
+        const float neck = lying.at[rig_bone("Neck")].y, facing = (lying.turn[rig_bone("Spine2")] * AHEAD).y;
+        must(lying.at[0].y < 0.2f && neck < 0.3f && lying.at[rig_bone("LeftLeg")].y < 0.35f && (facing > 0) == rise.face_up,
+            "%s doesn't lie at %.1f s", rise.clip, rise.lies);
+        must(up.at[0].y > 0.85f && up.at[rig_bone("Neck")].y > 1.35f, "%s doesn't stand at %.1f s", rise.clip, rise.stands);
+    }
+}
+
+// Flinches, guards and shots are played by the moment.
+void check_moments(const Clip& clip) {
+    const char* const name = clip.name.c_str();
+    const auto bone = [&](const char* which, float time) { return at(clip, which, time); };
+    constexpr const char* FLINCHES[] = {"mx_hit_face", "mx_hit_head", "mx_hit_kidney", "mx_hit_light", "mx_hit_stomach", "hit_body_light",
+        "hit_body_heavy", "hit_head_light_c", "pistol_hit", "mx_hit_react", "mx_hit_back"};
+    if (std::find(std::begin(FLINCHES), std::end(FLINCHES), clip.name) != std::end(FLINCHES)) {
+        float peak = 0, most = 0;
+        for (float time = 0; time < clip.length; time += 1 / 30.0f)
+            if (const float off = length(bone("HeadTop_End", time) - bone("HeadTop_End", 0)); off > most + 0.004f) most = off, peak = time;
+        must(peak < 0.22f && most > 0.04f, "%s: the head is %.0f mm off at its peak, at %.2f s", name, most * 1000, peak);
+    }
+    constexpr struct { const char* clip; float from, to, above_hips; } GUARDS[] = {{"mx_block", 0.33f, 1.05f, 0.52f}, {"mx_block_body", 1.05f, 1.75f, 0.25f}};
+    for (const auto& guard : GUARDS)
+        for (const float time : {guard.from, (guard.from + guard.to) / 2, guard.to})
+            if (clip.name == guard.clip) must(std::min(bone("LeftHand", time).y, bone("RightHand", time).y) > bone("Hips", time).y + guard.above_hips &&
+                length(bone("LeftHand", time) - bone("RightHand", time)) < 0.25f, "%s: the guard isn't up at %.2f s", name, time);
+    constexpr struct { const char* clip; float from, to; } SHOTS[] = {{"mx_pistol_shoot", 1.37f, 1.62f}, {"mx_rifle_fire", 0, 0.30f}};
+    for (const auto& shot : SHOTS) {
+        if (clip.name != shot.clip) continue;
+        float kick = 0;
+        for (float time = shot.from; time < shot.to; time += 1 / 60.0f) kick = std::max(kick, length(bone("RightHand", time) - bone("RightHand", shot.from)));
+        must(kick > 0.008f && kick < 0.025f, "%s kicks the hand back by %.0f mm", name, kick * 1000);
+        must(length(bone("RightHand", shot.to) - bone("RightHand", shot.from)) < 0.003f, "%s isn't back in time", name);
+    }
+    if (clip.name == "mx_grenade_throw")
+        must(bone("RightHand", 2.08f).y > 1.6f && bone("RightHand", 2.08f).z > bone("Head", 2.08f).z, "%s doesn't let go overhead", name);
+    if (clip.name == "draw_pistol")
+        must(bone("RightHand", 0.52f).y < 1.1f && length(bone("RightHand", 1.07f) - bone("LeftHand", 1.07f)) < 0.14f, "%s doesn't bring the gun from the hip", name);
+}
+
+// One turn for each bone that moves, one way for the hips that begins above the origin, and nothing stretched.
+void check_tracks(const Clip& clip) {
+    int ways = 0;
+    for (const Track& track : clip.tracks) {
+        ways += track.kind == Track::POSITION;
+        must(track.kind != Track::SCALE && (track.kind == Track::ROTATION || track.bone == std::string(RIG_PREFIX) + "Hips"),
+            "%s moves %s in a way that none but hips do", clip.name.c_str(), track.bone.c_str());
+        must(track.times.size() == 1 || track.times.size() > size_t(clip.length * 30), "%s has too few keys", clip.name.c_str());
+    }
+    must(ways == 1 && length(level(at(clip, "Hips", 0))) < 0.001f, "%s doesn't begin above the origin", clip.name.c_str());
+    if (clip.name != "rifle_aim" && clip.name != "pistol_aim") return;
+    for (const char* finger : {"Thumb", "Index", "Middle", "Ring", "Pinky"})
+        for (int joint = 1; joint <= 3; ++joint)
+            must(std::any_of(clip.tracks.begin(), clip.tracks.end(), [&](const Track& track) {
+                return track.bone.ends_with(std::string("RightHand") + finger + std::to_string(joint));
+            }), "%s leaves a finger open", clip.name.c_str());
 }
 
 // Hands that hold nothing far from where the gun has them.
@@ -166,6 +245,8 @@ void check_holds(const Clip& clip) {
         must(std::abs(hands.x - shoulders.x) < 0.04f, "%s: the hands are %.0f mm beside the middle", clip.name.c_str(),
             (hands.x - shoulders.x) * 1000);
         must(length(left - right) < 0.14f, "%s: the hands are %.2f m apart", clip.name.c_str(), length(left - right));
+        for (const auto& [elbow, side] : {std::pair{bone("LeftForeArm"), 1.0f}, {bone("RightForeArm"), -1.0f}})
+            must(elbow.y < shoulder.y - 0.08f && elbow.x * side > 0.17f, "%s: an elbow isn't down and out", clip.name.c_str());
     }
 }
 
@@ -177,7 +258,13 @@ void check_heights(const Clip& clip) {
                 clip.name.c_str(), head);
             if (time > 1.87f) must(head < 0.9f, "%s: the head is at %.2f m when it should hide", clip.name.c_str(), head);
         }
+    // The sea's surface lies 1.42 m above the origin of who treads water, 1.12 m above that of a swimmer.
+    if (clip.name == "mx_tread_water")
+        must(at(clip, "Head", 0).y > 1.42f && at(clip, "LeftArm", 0).y < 1.42f, "%s: the sea isn't at the neck", clip.name.c_str());
+    if (clip.name == "mx_swim")
+        must(std::abs(at(clip, "Hips", 0).y - 1.05f) < 0.04f && at(clip, "Head", 0).y > 1.0f, "%s doesn't lie in the surface", clip.name.c_str());
     if (clip.name == "mx_run_to_stop") {
+        must(std::abs(at(clip, "Hips", 1 / 60.0f).z * 60 - 3.5f) < 0.8f, "%s begins at %.1f m/s", clip.name.c_str(), at(clip, "Hips", 1 / 60.0f).z * 60);
         const Pose pose = pose_of(clip, 0.12f);
         const Vec3 trunk = unit(pose.at[rig_bone("Neck")] - pose.at[0]);
         must(pose.at[0].z > 0.15f && at(clip, "Hips", clip.length).z - pose.at[0].z < 0.03f,
@@ -189,35 +276,43 @@ void check_heights(const Clip& clip) {
 }  // namespace
 
 void check_clip(const Clip& clip) {
-    for (const Speed& row : SPEEDS)
-        if (clip.name == row.clip) check_speed(clip, row.speed);
     for (const Rule& rule : RULES) {
         if (clip.name != rule.clip) continue;
         must(clip.length > rule.length - 0.001f, "%s lasts %.2f s, shorter than %.2f", clip.name.c_str(), clip.length, rule.length);
         if (rule.contact > 0) check_contact(clip, rule.contact);
         if (rule.ends != ANYHOW) check_end(clip, rule);
     }
-    check_holds(clip);
-    check_heights(clip);
-    if (clip.loops) {
-        const Pose first = pose_of(clip, 0), last = pose_of(clip, clip.length);
-        for (int i = 0; i < BONES; ++i)
-            must(length(first.at[i] - last.at[i]) < 0.002f, "%s: %s jumps where the loop closes", clip.name.c_str(),
-                rig()[i].name.c_str());
-    }
+    for (const Blow& blow : BLOWS)
+        if (clip.name == blow.clip) check_blow(clip, blow);
+    for (const Way& way : WAYS)
+        if (clip.name == way.clip) check_way(clip, way);
+    check_tracks(clip), check_holds(clip), check_heights(clip), check_rise(clip), check_moments(clip);
+    if (clip.loops) check_loop(clip);
 }
 
-void check_clip_names(const std::vector<std::string>& names) {
-    const std::set<std::string> there(names.begin(), names.end());
-    for (const Rule& rule : RULES) must(there.contains(rule.clip), "there is no clip %s", rule.clip);
-    for (const Speed& row : SPEEDS)
-        if (row.clip[0] != 'W' && row.clip[0] != 'R') must(there.contains(row.clip), "there is no clip %s", row.clip);
-    // Whatever the game looks for by name
-    const auto all = [&](const auto& list, const char* prefix) {
-        for (const std::string_view name : list)
-            must(there.contains(prefix + std::string(name)), "there is no clip %s%s", prefix, std::string(name).c_str());
+void check_library(const std::vector<Clip>& clips) {
+    const auto find = [&](const std::string& name) {
+        const auto found = std::find_if(clips.begin(), clips.end(), [&](const Clip& clip) { return clip.name == name; });
+        must(found != clips.end(), "there is no clip %s", name.c_str());
+        return found == clips.end() ? nullptr : &*found;
     };
-    for (const MxClip& clip : MX_CLIPS) all(std::initializer_list<std::string_view>{clip.name}, "mx_");
-    all(ZG_HOLDS, "zg_");
-    all(LOOPS, ""), all(MOVING, ""), all(KEEP_ROOT, ""), all(ROOT_CURVES, "");
+    for (const Rule& rule : RULES) find(rule.clip);
+    for (const std::string& name : looping_clips()) find(name);
+    for (const MxClip& clip : MX_CLIPS) find("mx_" + std::string(clip.name));
+    for (const std::string_view name : ZG_HOLDS) find("zg_" + std::string(name));
+    for (const auto& list : {std::span<const std::string_view>(LOOPS), {MOVING}, {KEEP_ROOT}, {ROOT_CURVES}})
+        for (const std::string_view name : list) find(std::string(name));
+
+    // The next clip takes the body over as it lies, whichever way that is.
+    for (const Seam& seam : SEAMS) {
+        const Clip *from = find(seam.ends), *to = find(seam.goes_on);
+        if (!from || !to) continue;
+        const Pose a = pose_of(*from, from->length), b = pose_of(*to, seam.at);
+        const auto facing = [](const Pose& pose) { return level(pose.at[rig_bone("Neck")] - pose.at[0]); };
+        const Quat round = shortest_turn(unit(facing(a)), unit(facing(b)));
+        for (const char* bone : {"Head", "LeftHand", "RightHand", "LeftLeg", "RightLeg", "LeftFoot", "RightFoot"}) {
+            const float off = length(round * (a.at[rig_bone(bone)] - a.at[0]) - (b.at[rig_bone(bone)] - b.at[0]));
+            must(off < 0.04f, "%s ends with %s %.0f mm off where %s has it", seam.ends, bone, off * 1000, seam.goes_on);
+        }
+    }
 }
