@@ -99,11 +99,11 @@ void tennis(gltf::Model& kit) {                      // two courts
     Shaper s(kit, "Tennis");
     s.with(PLAIN, {0.82f, 0.44f, 0.30f}).box({-18, 0, -10}, {18, 0.04f, 10}, "y");
     for (const float middle : {-8.8f, 8.8f}) {
-        const auto line = [&](float x0, float z0, float x1, float z1) { s.with(PLAIN, CREAM).quad({middle + x0, 0.055f, z1}, {middle + x1, 0.055f, z1}, {middle + x1, 0.055f, z0}, {middle + x0, 0.055f, z0}); };
+        const auto line = [&](float x0, float z0, float x1, float z1) { s.with(PLAIN, CREAM).quad({middle + x0, 0.065f, z1}, {middle + x1, 0.065f, z1}, {middle + x1, 0.065f, z0}, {middle + x0, 0.065f, z0}); };
         s.with(PLAIN, {0.22f, 0.50f, 0.48f}).quad({middle - 5.6f, 0.048f, 8.9f}, {middle + 5.6f, 0.048f, 8.9f}, {middle + 5.6f, 0.048f, -8.9f}, {middle - 5.6f, 0.048f, -8.9f});
-        for (const float x : {-5.5f, -4.1f, 4.05f, 5.45f}) line(x, -8.9f, x + 0.06f, 8.9f);
-        for (const float z : {-8.9f, -4.8f, 4.75f, 8.85f}) line(-5.5f, z, 5.5f, z + 0.06f);
-        line(-0.03f, -4.8f, 0.03f, 4.8f);
+        for (const float x : {-5.5f, -4.1f, 4.0f, 5.4f}) line(x, -8.9f, x + 0.1f, 8.9f);
+        for (const float z : {-8.9f, -4.8f, 4.7f, 8.8f}) line(-5.5f, z, 5.5f, z + 0.1f);
+        line(-0.05f, -4.8f, 0.05f, 4.8f);
         for (const float x : {-5.9f, 5.9f}) s.with(METAL, DARK).beam({middle + x, 0, 0}, {middle + x, 1.05f, 0}, 0.08f);
         s.with(PLAIN, {0.15f, 0.17f, 0.2f}).both_sides({middle - 5.9f, 0.1f, 0}, {middle + 5.9f, 0.1f, 0}, {middle + 5.9f, 0.95f, 0}, {middle - 5.9f, 0.95f, 0});
         s.with(PLAIN, CREAM).box({middle - 5.9f, 0.95f, -0.02f}, {middle + 5.9f, 1.02f, 0.02f});
@@ -132,6 +132,7 @@ void cinema(gltf::Model& kit, const char* node, const char* name, const char* fi
     Shaper s(kit, node);
     const float x = 8, z = 7, top = 8.2f;
     s.with(STUCCO, paint).box({-x, 0, -z}, {x, top, z - 1.6f}, "y");
+    s.with(STUCCO, CREAM).moulding(rectangle(2 * x, 2 * z - 1.6f, {0, -0.8f}), {{0, top - 0.15f}, {0.05f, top - 0.1f}, {0.05f, top + 0.25f}, {-0.25f, top + 0.25f}, {-0.25f, top}}, true);
     s.with(TERRAZZO, CREAM).box({-x, 0, z - 1.6f}, {-x + 2.2f, 4, z}, "yz"), s.box({x - 2.2f, 0, z - 1.6f}, {x, 4, z}, "yz");
     for (int k = 0; k < 4; ++k) s.with(SHOP_DOOR, CREAM).quad({-4 + float(k) * 2, 0.02f, z - 1.57f}, {-2 + float(k) * 2, 0.02f, z - 1.57f}, {-2 + float(k) * 2, 2.9f, z - 1.57f}, {-4 + float(k) * 2, 2.9f, z - 1.57f}, {float(k) + 0.001f, 5.001f}, {float(k) + 0.999f, 5.999f});
     s.with(STUCCO, paint).box({-x, 4, z - 1.6f}, {x, top - 1, z - 0.6f}, "z");
@@ -168,10 +169,14 @@ void shops(gltf::Model& kit) {
     cafe.sign(NEON + 4, 255, "sgn_cafe").quad({-1.42f, 3.06f, 3.08f}, {1.42f, 3.06f, 3.08f}, {1.42f, 3.74f, 3.08f}, {-1.42f, 3.74f, 3.08f}, {0, 0}, {1, 1});
 
     Shaper infill(kit, "InfillShop");
-    infill.with(STUCCO, {0.56f, 0.82f, 0.78f}).box({-4.5f, 0, -3.5f}, {4.5f, 7.2f, 3.4f}, "y");
+    infill.with(STUCCO, {0.56f, 0.82f, 0.78f}).box({-4.4f, 0, -3.4f}, {4.4f, 6.9f, 3.4f}, "yY");
+    infill.with(STUCCO, CREAM).moulding(rectangle(8.8f, 6.8f), {{0, 6.6f}, {0.1f, 6.8f}, {0.1f, 7.2f}, {-0.2f, 7.2f}, {-0.2f, 6.6f}}, true);
+    infill.with(GRAVEL, CREAM).slab(rectangle(8.5f, 6.5f), 6.65f);
+    infill.with(STUCCO, CREAM).box({-4.5f, 3.95f, 3.4f}, {4.5f, 4.15f, 3.5f}, "z");
+    for (const float x : {-4.4f, 1.75f, 4.05f}) infill.with(TILES, CORAL).box({x, 0, 3.4f}, {x + 0.35f, 3.05f, 3.47f}, "yz");
     infill.with(SHOP_WINDOW, CREAM).quad({-4.1f, 0.5f, 3.43f}, {1.6f, 0.5f, 3.43f}, {1.6f, 2.9f, 3.43f}, {-4.1f, 2.9f, 3.43f}, {0.001f, 0.001f}, {2.999f, 0.999f});
     infill.with(SHOP_DOOR, CREAM).quad({2.1f, 0.02f, 3.43f}, {3.6f, 0.02f, 3.43f}, {3.6f, 2.9f, 3.43f}, {2.1f, 2.9f, 3.43f}, {6.001f, 0.001f}, {6.999f, 0.999f});
-    infill.with(TOWN_FAR, {0.56f, 0.82f, 0.78f}).quad({-4.5f, 3.9f, 3.44f}, {4.5f, 3.9f, 3.44f}, {4.5f, 6.7f, 3.44f}, {-4.5f, 6.7f, 3.44f}, {10, 0}, {13, 1});
+    infill.with(TOWN_FAR, {0.56f, 0.82f, 0.78f}).quad({-4.4f, 3.9f, 3.42f}, {4.4f, 3.9f, 3.42f}, {4.4f, 6.6f, 3.42f}, {-4.4f, 6.6f, 3.42f}, {10, 0}, {13, 1});
     infill.sign(NEON + 9, 255, "sgn_infill").quad({-1.4f, 3.1f, 3.48f}, {1.4f, 3.1f, 3.48f}, {1.4f, 3.9f, 3.48f}, {-1.4f, 3.9f, 3.48f}, {0, 0}, {1, 1});
 }
 
@@ -244,10 +249,10 @@ void furniture(gltf::Model& kit) {
     cart.with(CANVAS, CORAL).box({-0.8f, 1.48f, -0.5f}, {0.8f, 1.6f, 0.5f});
 
     Shaper tower(kit, "LifeguardTower");             // a small one: a high chair with a roof
-    for (const float x : {-0.75f, 0.75f}) for (const float z : {-0.65f, 0.65f}) tower.with(WOOD, CREAM).beam({x, 0, z}, {x * 0.8f, 3.6f, z * 0.8f}, 0.1f);
+    for (const float x : {-0.75f, 0.75f}) for (const float z : {-0.65f, 0.65f}) tower.with(PLAIN, CREAM).beam({x, 0, z}, {x * 0.8f, 3.6f, z * 0.8f}, 0.1f);
     tower.with(WOOD, MINT).box({-0.8f, 1.9f, -0.7f}, {0.8f, 2.0f, 0.7f}), tower.with(WOOD, CORAL).box({-0.45f, 2.0f, -0.55f}, {0.45f, 2.45f, 0.1f}, "y"), tower.box({-0.45f, 2.45f, -0.6f}, {0.45f, 3.1f, -0.5f});
     tower.with(WOOD, CORAL).turned({0, 3.6f, 0}, {{0.76f, 0}, {0, 0.4f}}, 4);
-    for (int k = 0; k < 6; ++k) tower.with(WOOD, CREAM).beam({-0.68f, 0.3f + float(k) * 0.28f, 0.66f}, {0.68f, 0.3f + float(k) * 0.28f, 0.66f}, 0.05f);
+    for (int k = 0; k < 6; ++k) tower.with(PLAIN, CREAM).beam({-0.68f, 0.3f + float(k) * 0.28f, 0.66f}, {0.68f, 0.3f + float(k) * 0.28f, 0.66f}, 0.05f);
 
     Shaper lamp(kit, "LampPromenade");
     lamp.with(METAL, CREAM).wear("pole_metal").with(METAL, CREAM).turned({}, {{0.12f, 0}, {0.12f, 0.3f}, {0.07f, 0.5f}, {0.05f, 4.2f}, {0.10f, 4.26f}}, 7);
@@ -258,7 +263,10 @@ void furniture(gltf::Model& kit) {
 
     Shaper bed(kit, "FlowerBedRound"), urn(kit, "PlanterUrn"), board(kit, "CafeSign");
     bed.with(KEYSTONE, CREAM).turned({}, {{1.1f, 0}, {1.1f, 0.22f}, {0.94f, 0.24f}, {0.92f, 0.16f}}, 14), bed.with(GRAVEL, {0.38f, 0.27f, 0.19f}).turned({0, 0.18f, 0}, {{0.94f, 0}, {0, 0.04f}}, 14);
-    for (int k = 0; k < 7; ++k) foliage(bed, {std::sin(float(k) * 0.9f) * 0.55f * float(k > 0), 0.26f, std::cos(float(k) * 0.9f) * 0.55f * float(k > 0)}, {0.32f, 0.1f, 0.32f}, 2, k % 2 ? BOUGAINVILLEA : HIBISCUS, k + 20);
+    for (int k = 0; k < 14; ++k) {                   // red in the middle, pink and green around it
+        const float away = k < 4 ? 0.26f : 0.66f, turn = float(k) * PI / (k < 4 ? 2 : 5);
+        foliage(bed, {std::sin(turn) * away, 0.26f, std::cos(turn) * away}, {0.25f, 0.1f, 0.25f}, 3, k < 4 ? POINCIANA : k % 2 ? BOUGAINVILLEA : HIBISCUS, k + 20);
+    }
     urn.with(TERRAZZO, CREAM).turned({}, {{0.2f, 0}, {0.12f, 0.08f}, {0.26f, 0.36f}, {0.32f, 0.48f}, {0.26f, 0.48f}}, 10), foliage(urn, {0, 0.62f, 0}, {0.25f, 0.22f, 0.25f}, 5, BOUGAINVILLEA, 9);
     board.with(METAL, CREAM).turned({}, {{0.08f, 0}, {0.04f, 0.1f}, {0.035f, 2.4f}}, 6), board.with(PLAIN, DARK).box({-0.5f, 1.75f, -0.04f}, {0.5f, 2.3f, 0.04f});
     board.sign(NEON + 4, 255, "sgn_board").quad({-0.48f, 1.78f, 0.045f}, {0.48f, 1.78f, 0.045f}, {0.48f, 2.27f, 0.045f}, {-0.48f, 2.27f, 0.045f}, {0, 0}, {1, 1});

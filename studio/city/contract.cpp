@@ -216,6 +216,8 @@ void keep_cut_outs(const Pieces& kit) {
             const bool one_picture = leaf || s.shader == "sign";
             must(!one_picture || (std::min(s.uv_low.x, s.uv_low.y) > -EDGE && std::max(s.uv_high.x, s.uv_high.y) < 1 + EDGE), "%s: the picture of %s runs from %.2f, %.2f to %.2f, %.2f", name.c_str(),
                  s.material.c_str(), s.uv_low.x, s.uv_low.y, s.uv_high.x, s.uv_high.y);
+            must(s.shader.empty() || files::exists("shaders/" + s.shader + ".glsl"), "%s: there is no shader \"%s\"", name.c_str(), s.shader.c_str());
+            must(s.picture.empty() || files::exists(s.picture), "%s: there is no picture %s", name.c_str(), s.picture.c_str());
         }
 }
 
@@ -278,7 +280,7 @@ void keep_seagull(const Pieces& gull) {
 }
 
 void contract_recipes(OrderBook& book) {
-    const std::vector<std::string> from = {"studio/city/contract_measures.cpp", "studio/city/contract_pieces.cpp", "city/kit", "city/city_kit", "city/ferris", "city/roof_kit", "city/seagull"};
+    const std::vector<std::string> from = {"studio/city/contract_measures.cpp", "studio/city/contract_pieces.cpp", "city/wire", "city/kit", "city/city_kit", "city/ferris", "city/roof_kit", "city/seagull"};
     book.add({"city/contract", from, [](Shelf&) {
         const auto read = [](const char* path) { return pieces_of(files::read(path).value_or(""), path); };
         const Pieces street = read("assets/models/kit.glb"), city = read("assets/models/t549_citykit.glb"), wheel = read("assets/models/ferris_t558.glb"),

@@ -15,7 +15,7 @@
 struct Piece {
     struct Triangle { Vec3 a, b, c; int surface; };
     struct Surface {
-        std::string material, shader;
+        std::string material, shader, picture;
         float glow = 0, cut = 0;                     // red, green and blue together; the alpha at which it is cut out, 0: never
         Vec2 uv_low{1e9f, 1e9f}, uv_high{-1e9f, -1e9f};
     };

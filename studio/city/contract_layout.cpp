@@ -221,15 +221,25 @@ void keep_props(const CityFiles& city) {
     }
 }
 
-float from_walks(const Json& layout, Vec2 p) {
-    float nearest = 1e9f;
-    for (const Json& walk : layout["ped_paths"]) {
-        bool close = false;
-        for (const Json& q : walk) close = close || length(point(q) - p) < 26;       // no step is longer than 20 m
-        if (close) nearest = std::min(nearest, distance(outline(walk), p, true));
+class Walks {                                        // the closed lines along which people go
+public:
+    explicit Walks(const Json& layout) {
+        for (const Json& walk : layout["ped_paths"]) {
+            Walk w{outline(walk), {1e9f, 1e9f}, {-1e9f, -1e9f}};
+            for (const Vec2 p : w.ring) w.low = {std::min(w.low.x, p.x), std::min(w.low.y, p.y)}, w.high = {std::max(w.high.x, p.x), std::max(w.high.y, p.y)};
+            _all.push_back(std::move(w));
+        }
     }
-    return nearest;
-}
+    bool clear(Vec2 p, float room) const {
+        return std::none_of(_all.begin(), _all.end(), [&](const Walk& w) {
+            return p.x > w.low.x - room && p.y > w.low.y - room && p.x < w.high.x + room && p.y < w.high.y + room && distance(w.ring, p, true) < room;
+        });
+    }
+
+private:
+    struct Walk { Outline ring; Vec2 low, high; };
+    std::vector<Walk> _all;
+};
 
 void keep_walks(const CityFiles& city) {
     Each steps("People walk in steps of 3 to 20 m", 0.05f), strip("Walks lie 4 m behind the kerb", 0.15f), free("Nothing stands where people walk");
@@ -249,7 +259,8 @@ void keep_walks(const CityFiles& city) {
             }
         }
     }
-    for (const Json& prop : city.layout["props"]) free.is(from_walks(city.layout, point(prop["p"])) > 0.65f, prop["kind"].get<std::string>() + " at " + prop["p"].dump());
+    const Walks walks(city.layout);
+    for (const Json& prop : city.layout["props"]) free.is(walks.clear(point(prop["p"]), 0.65f), prop["kind"].get<std::string>() + " at " + prop["p"].dump());
     must(leaning > 200 && playing > 1000, "Beside walks there are %zu walls to lean on and %zu places to play music", leaning, playing);
 }
 
@@ -264,6 +275,7 @@ constexpr Room PROPS[] = {{"BenchPark", 0.7f}, {"LampPromenade", 0.4f}, {"BinOrn
 
 template <size_t N> void keep_kinds(const CityFiles& city, const char* list, const Room (&kinds)[N], bool all_of_them) {
     Each known("Placed things are of a known kind"), clear("Placed things stand beside the walks, on dry ground and off the streets");
+    const Walks walks(city.layout);
     std::set<std::string> used;
     for (const Json& it : city.placements[list]) {
         const std::string kind = it["kind"];
@@ -272,7 +284,7 @@ template <size_t N> void keep_kinds(const CityFiles& city, const char* list, con
         known.is(room != std::end(kinds), kind);
         if (room == std::end(kinds)) continue;
         used.insert(kind);
-        clear.is(city.cells.open(p) && !city.cells.road(p) && from_walks(city.layout, p) >= room->radius, kind + " at " + it["xz"].dump());
+        clear.is(city.cells.open(p) && !city.cells.road(p) && walks.clear(p, room->radius), kind + " at " + it["xz"].dump());
     }
     for (const Room& kind : kinds) must(!all_of_them || used.contains(kind.kind), "No %s stands anywhere", kind.kind);
 }
@@ -319,7 +331,8 @@ void keep_placements(const CityFiles& city) {
     keep_promenade(city);
     keep_kinds(city, "landmarks", LANDMARKS, true), keep_kinds(city, "trees", TREES, true), keep_kinds(city, "props", PROPS, false);
     Each cafes("Cafes stand 3 m beside the walks");
-    for (const Json& cafe : city.placements["shops"]) cafes.is(from_walks(city.layout, point(cafe["xz"])) >= 3, point(cafe["xz"]));
+    const Walks walks(city.layout);
+    for (const Json& cafe : city.placements["shops"]) cafes.is(walks.clear(point(cafe["xz"]), 3), point(cafe["xz"]));
     must(std::any_of(city.placements["landmarks"].begin(), city.placements["landmarks"].end(), [](const Json& l) { return l["id"].get<std::string>().find("starlite") != std::string::npos; }),
          "No landmark is the Starlite cinema");
     keep_crowd(city.crowd);

@@ -34,7 +34,9 @@ public:
             (&piece.high.x)[k] = std::max((&piece.high.x)[k], points["max"][size_t(k)].get<float>());
         }
         const Json& material = _file["materials"][surface["material"].get<size_t>()];
-        Piece::Surface look{material["name"], material.contains("extras") ? material["extras"].value("shader", "") : ""};
+        Piece::Surface look{material["name"], material.contains("extras") ? material["extras"].value("shader", "") : "", ""};
+        if (const Json& colours = material["pbrMetallicRoughness"]; colours.contains("baseColorTexture"))
+            look.picture = _file["images"][_file["textures"][colours["baseColorTexture"]["index"].get<size_t>()]["source"].get<size_t>()].value("uri", "");
         if (material.contains("emissiveFactor"))
             for (const Json& part : material["emissiveFactor"]) look.glow += part.get<float>();
         if (material.value("alphaMode", "") == "MASK") look.cut = material["alphaCutoff"];

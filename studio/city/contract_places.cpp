@@ -55,7 +55,7 @@ void keep_known_places(const CityFiles& city) {
     keep_squares(city), keep_lights(city);
 
     const Vec2 start = point(city.layout["start_pos"]);
-    Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows have none");
+    Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows are plain, and as solid as they are high");
     for (int k = 0; k < 24; ++k)
         for (const float far : {6.0f, 12.0f, 18.0f, 24.0f}) {
             const Vec2 p = start + forward(float(k) * PI / 12) * far;
@@ -65,6 +65,13 @@ void keep_known_places(const CityFiles& city) {
     int towers = 0;
     for (const Json& lot : city.layout["lots"]) {
         const std::string name = lot.value("name", "");
-        if (name == "Bayfront Stage" || name == "Cyan Stage" || (lot["h"] >= 40 && ++towers <= 6)) blank.is(city.windows[lot["model"].get<std::string>()].empty(), lot["model"].get<std::string>());
+        if (name != "Bayfront Stage" && name != "Cyan Stage" && (lot["h"] < 40 || ++towers > 6)) continue;
+        constexpr float HUNG_TO = 14.5f;             // m
+        const std::string model = lot["model"];
+        const Json& blocks = city.blocks[model];
+        const bool plain = std::any_of(blocks.begin(), blocks.end(), [&](const Json& b) {
+            return std::abs(b[2].get<float>() - lot["w"].get<float>()) < 0.02f && std::abs(b[3].get<float>() - lot["d"].get<float>()) < 0.02f && b[4] == 0 && b[5] >= HUNG_TO;
+        });
+        blank.is(plain && city.windows[model].empty(), model);
     }
 }
