@@ -31,7 +31,7 @@ Task Sheet::_houses(std::string name) {
                 shown->mesh = house ? house->mesh : nullptr;
                 _yard->night(night, false);      // houses shine by themselves
                 _yard->frame(near[k]->mesh->box(), heading, 0.3f, 1);
-                co_await drawn(night ? 2 : 1);
+                co_await drawn(2);                    // shadows come a frame later
                 const Image seen = view::picture();
                 width = seen.width(), height = seen.height();
                 if (!sheet.width()) sheet = Image(width * 6, height * rows);

@@ -178,10 +178,10 @@ void deco_hotel(Mason& m, bool far) {
     const Storeys s = m.storeys(GROUND, 3.1f, PARAPET);
     ground_floor(m, h, far);
     upper_floors(m, h, s, far);
+    m.flat_roof(h.outline, s.top(), PARAPET, far);
     if (h.middle == FINS) fins(m, s, far);
     if (h.middle == STEPS) steps(m, s, far);
     if (h.middle == BALCONIES) balconies(m, s, bays(h.front - PYLON / 2, BAY), far);
-    m.flat_roof(h.outline, s.top(), PARAPET, far);
     name_on_the_roof(m, h, s, far);
     if (far) {
         for (const float side : {-1.0f, 1.0f}) m.neon({{side < 0 ? -h.front : PYLON / 2, m.z()}, {side < 0 ? -PYLON / 2 : h.front, m.z()}}, 0.5f, s.top() - 0.62f, 0.10f, false, false);

@@ -37,9 +37,12 @@ std::string firm(const Mason& m, const char* list) {
     return name;
 }
 
+// White on dark walls, a deep blue on pale ones.
+Color ink_on(Color wall) { return wall.r + wall.g + wall.b > 1.9f ? Color{0.16f, 0.18f, 0.36f} : Color{0.96f, 0.94f, 0.88f}; }
+
 // Numbers as tall as a man, painted flat on the wall.
-void painted(Mason& m, const std::string& text, Vec2 at, float high, float width, Color c, float thick) {
-    const Lines lines = fit(block(text, 1), at, high, width);
+void painted(Mason& m, const std::string& text, Vec2 at, float high, float width, Color c, float thick, bool far) {
+    const Lines lines = fit(block(text, far ? 0 : 1), at, high, width);
     m.with(PLAIN, c);
     for (const Line& l : lines)
         for (size_t i = 0; i + 1 < l.size(); ++i) {
@@ -47,6 +50,31 @@ void painted(Mason& m, const std::string& text, Vec2 at, float high, float width
             const float z = m.z() + 0.03f + 0.002f * float(i % 2);
             m.quad({a.x + side.x, a.y + side.y, z}, {a.x - side.x, a.y - side.y, z}, {b.x - side.x, b.y - side.y, z}, {b.x + side.x, b.y + side.y, z});
         }
+}
+
+float sun_of(const Mason& m, float band) { return std::min(band * 2.2f, m.x() * 0.4f); }     // its radius
+
+// Films are made here: a sunset with the stage's number in the sun, or broad stripes that climb to one side.
+void supergraphic(Mason& m, bool sunset, float foot, float top, bool far) {
+    constexpr Color SKY[] = {{0.98f, 0.80f, 0.42f}, {0.99f, 0.62f, 0.40f}, {0.95f, 0.43f, 0.47f}, {0.74f, 0.33f, 0.56f}, {0.46f, 0.29f, 0.58f}, {0.25f, 0.24f, 0.50f}};
+    const float z = m.z() + 0.015f, high = (top - foot) / 6;
+    if (sunset) {
+        for (int k = 0; k < 6; ++k) {
+            const float low = foot + high * float(k);
+            m.with(STUCCO, SKY[k]).quad({-m.x(), low, z}, {m.x(), low, z}, {m.x(), low + high, z}, {-m.x(), low + high, z});
+        }
+        const float size = sun_of(m, high);
+        const Path sun = circle(size, far ? 10 : 20, {m.x() * 0.5f, foot + high * 2.6f});
+        m.with(STUCCO, {1, 0.93f, 0.62f});
+        for (size_t k = 1; k + 1 < sun.size(); ++k) m.triangle({sun[0].x, sun[0].y, z + 0.01f}, {sun[k + 1].x, sun[k + 1].y, z + 0.01f}, {sun[k].x, sun[k].y, z + 0.01f});
+        return;
+    }
+    const float wide = m.x() * 0.24f, climb = (top - foot) * 0.55f;
+    for (int k = 0; k < 3; ++k) {
+        const float a = -m.x() + wide * float(k), b = a + wide, lean = m.x() * 0.7f;
+        m.with(STUCCO, SKY[1 + k]).quad({a, foot, z}, {b, foot, z}, {b + lean, foot + climb, z}, {a + lean, foot + climb, z});
+        m.quad({a + lean, foot + climb, z}, {b + lean, foot + climb, z}, {b + lean, top, z}, {a + lean, top, z});
+    }
 }
 
 // A round roof over the whole depth, open or closed at the ends.
@@ -78,10 +106,13 @@ void warehouse(Mason& m, bool far) {
         if (!shop || std::abs(middle) > 5.5f) roller_door(m, middle, 4.6f, 4.2f, lerp(m.neon_color, {0.5f, 0.5f, 0.5f}, 0.55f), far);
     }
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.9f, far);
-    if (top > 6.5f) {
+    const float under = top > 8 ? top - 1.7f : top - 0.3f;           // a band of daylight lies above it
+    if (top > 8)
         m.with(GLASS_BLOCK, {0.8f, 0.9f, 0.9f}).quad({-m.x() + 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 1.5f, m.z() + 0.02f}, {m.x() - 1, top - 0.5f, m.z() + 0.02f}, {-m.x() + 1, top - 0.5f, m.z() + 0.02f});
-        if (!far) painted(m, number_of(m, 40), {-m.x() + 2.2f, 4.9f}, std::min(1.9f, top - 6.6f + 1.2f), 3, {0.96f, 0.94f, 0.88f}, 0.28f);
-        if (!far && top > 7.6f) painted(m, firm(m, "docks"), {-m.x() * 0.1f + 1.5f, 4.85f}, 1.0f, m.lot.width * 0.62f, {0.96f, 0.94f, 0.88f}, 0.15f);
+    const Color ink = ink_on(m.wall_color);
+    if (const float high = std::min(1.9f, under - 4.9f); high > 0.8f) {
+        painted(m, number_of(m, 40), {-m.x() + 2.2f, 4.9f}, high, 3, ink, 0.28f, far);
+        painted(m, firm(m, "docks"), {-m.x() * 0.1f + 1.5f, 4.9f}, std::min(1.0f, high), m.lot.width * 0.62f, ink, 0.15f, far);
     }
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
@@ -107,14 +138,17 @@ void sound_stage(Mason& m, bool far) {
         return;
     }
     const float door = std::min(6.0f, m.lot.width * 0.35f);
+    const int kind = int(m.luck(5) * 3);
+    if (kind > 0) supergraphic(m, kind == 1, 0.75f, top, far);
     roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     for (const size_t side : {size_t(1), size_t(3)}) m.advert(ring[side], ring[(side + 1) % 4], 4.5f, std::min(top - 6, m.lot.depth * 0.36f));      // films of the season
-    m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
+    if (kind == 0) m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
+    const float size = std::min({3.6f, top - 9, kind == 1 ? sun_of(m, (top - 0.75f) / 6) * 1.1f : 9.0f});
+    painted(m, number_of(m, 24), {m.x() * 0.5f, kind == 1 ? 0.75f + (top - 0.75f) * 0.433f - size / 2 : 8.2f}, size, m.lot.width * 0.4f, kind == 1 ? Color{0.74f, 0.25f, 0.40f} : ink_on(m.wall_color), 0.5f, far);
+    painted(m, firm(m, "studios"), {m.x() * (kind == 0 ? 0.0f : kind == 1 ? -0.42f : 0.5f), 6.72f}, 0.56f, m.lot.width * (kind == 0 ? 0.8f : 0.42f), kind == 2 ? ink_on(m.wall_color) : Color{1, 0.97f, 0.9f}, 0.09f, far);
     if (far) return;
     scuffed_base(m);
-    painted(m, number_of(m, 24), {m.x() * 0.5f, 8.2f}, std::min(3.6f, top - 9), m.lot.width * 0.4f, m.trim_color, 0.5f);
-    painted(m, firm(m, "studios"), {0, 6.72f}, 0.56f, m.lot.width * 0.8f, {1, 0.97f, 0.9f}, 0.09f);
     m.with(METAL, {0.25f, 0.25f, 0.3f}).box({m.x() * 0.5f - 0.6f, 0.02f, m.z()}, {m.x() * 0.5f + 0.6f, 2.3f, m.z() + 0.06f}, "zy");
     m.with(PLAIN, {1, 0.2f, 0.15f}, 220).box({m.x() * 0.5f - 0.2f, 2.6f, m.z()}, {m.x() * 0.5f + 0.2f, 2.8f, m.z() + 0.2f}, "z");
     m.light({m.x() * 0.5f, 2.5f, m.z() + 0.9f}, {1, 0.25f, 0.2f}, 1.5f), m.light({-m.x() * 0.4f, 5, m.z() + 1.6f}, WARM, 5);
@@ -131,8 +165,8 @@ void hangar(Mason& m, bool far) {
         const float each = width / (far ? 1 : 6), x = -width / 2 + float(k) * each, z = m.z() + 0.04f + 0.06f * float(k % 2);
         m.with(LOUVRE, Color{0.50f, 0.56f, 0.44f} * (0.92f + 0.12f * float(k % 2))).box({x, 0.02f, m.z()}, {x + each, high * 0.72f, z}, "zy");
     }
+    painted(m, std::to_string(m.lot.number % 9 + 1), {0, high * 0.75f}, 1.5f, 4, {0.95f, 0.85f, 0.3f}, 0.3f, far);
     if (far) return;
-    painted(m, std::to_string(m.lot.number % 9 + 1), {0, high * 0.75f}, 1.5f, 4, {0.95f, 0.85f, 0.3f}, 0.3f);
     m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
     m.notes.roof = high, m.solid({-m.x(), -m.z()}, {m.x(), m.z()}, low), m.solid_slope({m.x(), m.z()}, {0.5f, m.z()}, low, high, true);
     m.light({0, 6, m.z() + 2}, {1, 0.95f, 0.85f}, 6);

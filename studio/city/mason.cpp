@@ -67,11 +67,12 @@ void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
     if (high > 1.2f) advert(a, b, BOARD_FROM, high);
     if (far) return;
     const int parts = bays(whole, EVERY);
+    const Color frame = lerp(wall_color, trim_color, 0.35f);
     for (int k = 0; k <= parts; ++k) {
         const Vec2 at = a + way * std::clamp(float(k) * whole / float(parts), 0.2f, whole - 0.2f), half = way * 0.2f;
-        trim().moulding({at - half, at - half + out * 0.09f, at + half + out * 0.09f, at + half}, {{0, 0}, {0, std::min(top, BOARD_FROM - 0.1f)}}, false);
+        with(STUCCO, frame).moulding({at - half, at - half + out * 0.09f, at + half + out * 0.09f, at + half}, {{0, 0}, {0, std::min(top, BOARD_FROM - 0.1f)}}, false);
     }
-    trim().moulding({a, b}, {{0, BOARD_FROM - 0.2f}, {0.12f, BOARD_FROM - 0.16f}, {0.12f, BOARD_FROM}, {0, BOARD_FROM}}, false);
+    with(STUCCO, frame).moulding({a, b}, {{0, BOARD_FROM - 0.2f}, {0.12f, BOARD_FROM - 0.16f}, {0.12f, BOARD_FROM}, {0, BOARD_FROM}}, false);
 }
 
 void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening o, int first, float open) {
@@ -137,6 +138,10 @@ void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int fla
     const int across = bays(lot.width, bay), deep = bays(lot.depth, bay * 1.2f);
     if (far) flat_windows(left, right, s.ground, s.each, s.count, across, flat_layer, 0);
     else if (s.count) windows(left, right, s.ground, s.each, s.count, across, opening, 0);
+    for (int f = 0; !far && flat_layer == HOTEL_FAR && f < s.count; ++f) {       // the ledge that its picture has
+        const float y = s.ground + float(f) * s.each + std::max(opening.high + 0.06f, s.each * 0.795f);
+        trim().moulding({left, right}, {{0, y}, {0.12f, y + 0.02f}, {0.12f, y + 0.12f}, {0, y + 0.14f}}, false);
+    }
     flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
     flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
     flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
@@ -249,6 +254,12 @@ void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick,
             high = a, low = b;
         }
     }
+}
+
+void Mason::name(const std::string& text, Vec2 at, float high, float width, Color c, float thick, bool far, float out) {
+    std::string capitals = text;
+    for (char& letter : capitals) letter = char(std::toupper(letter));
+    letters(fit(block(capitals, far ? 0 : 1), at, high, width), {0, 0, z() + out}, 0, c, far ? thick * 1.3f : thick, false);
 }
 
 void Mason::board(Vec3 m, float yaw, float width, int picture, int glow, float height) {

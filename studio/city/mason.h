@@ -64,6 +64,7 @@ public:
 
     void neon(const Path& path, float out, float y, float thick, bool closed, bool lamps = true);
     void letters(const Lines& lines, Vec3 origin, float yaw, Color c, float thick = 0.07f, bool from_behind = true);     // free tubes
+    void name(const std::string& text, Vec2 at, float high, float width, Color c, float thick, bool far, float out = 0.1f);     // before the front
     void board(Vec3 middle, float yaw, float width, int picture, int glow = 255, float height = 0);      // 2:1, or of that height
     void light(Vec3 at, Color c, float energy) { notes.lights.push_back({at, c, energy}); }
 
@@ -71,5 +72,6 @@ private:
     Vec2 _hut{0, -1000};                             // on the roof; nothing else stands there
 };
 
+constexpr const char* FRONT_ALONE = "xXyYz";         // faces that a box seen from afar can do without
 int bays(float wall, float each);                    // as many as fit, at least one
 constexpr Color WARM{1, 0.82f, 0.56f};               // light bulbs

@@ -20,13 +20,13 @@ void motel(Mason& m, bool far) {
         for (int k = 0; k < rooms; ++k) {
             const float x0 = left + float(k) * each, low = float(f) * s.each;
             const Vec2 a{x0, wall}, b{x0 + each, wall};
-            if (far) {
-                m.flat_windows(a, b, low, s.each, 1, 2, TOWN_FAR, f * 40 + k * 2);
-                continue;
-            }
             const Vec2 middle{x0 + each * 0.38f, wall};
             m.plain(a, middle, low, low + s.each, 0.7f);
-            m.with(WOOD, m.neon_color * 0.6f).box({x0 + 0.25f, low + 0.05f, wall}, {x0 + 1.2f, low + 2.1f, wall + 0.05f}, "zy");
+            m.with(WOOD, m.neon_color * 0.6f).box({x0 + 0.25f, low + 0.05f, wall}, {x0 + 1.2f, low + 2.1f, wall + 0.05f}, far ? FRONT_ALONE : "zy");
+            if (far) {
+                m.flat_windows(middle, b, low, s.each, 1, 1, TOWN_FAR, f * 40 + k * 2 + 1);
+                continue;
+            }
             m.windows(middle, b, low, s.each, 1, 1, {1.7f, 0.8f, 2.2f, HOTEL_WINDOW, 0.12f}, f * 40 + k * 2 + 1, 0.7f);
             m.with(PLAIN, WARM, 200).box({x0 + 0.65f, low + 2.3f, wall}, {x0 + 0.8f, low + 2.45f, wall + 0.12f}, "z");
             if (k % 2 == 0) m.light({x0 + 0.7f, low + 2.2f, wall + 0.6f}, WARM, 1.2f);

@@ -7,11 +7,6 @@ namespace {
 
 constexpr Color BLACK{0.10f, 0.09f, 0.13f}, CHROME{0.88f, 0.90f, 0.93f};
 
-std::string capitals(std::string text) {
-    for (char& c : text) c = char(std::toupper(c));
-    return text;
-}
-
 }  // namespace
 
 void diner(Mason& m, bool far) {
@@ -42,15 +37,28 @@ void diner(Mason& m, bool far) {
     }
     m.neon(outline, 0.02f, 2.95f, 0.09f, true, !far), m.neon(outline, 0.02f, top - 0.25f, 0.09f, true, false);
     m.flat_roof(outline, top, 0.25f, far);
-    const float width = std::min(7.0f, m.lot.width * 0.55f);
-    m.with(PLAIN, BLACK).box({-width / 2 - 0.1f, top + 0.25f, z - 1}, {width / 2 + 0.1f, top + 0.45f + width / 2, z - 0.8f}, "y");
-    m.board({0, top + 0.35f + width / 4, z - 0.78f}, 0, width, NEON + 11);
+    const std::string name = shops_in(m.lot)[0].name;
+    const Color glow = lerp(m.neon_color, {1, 1, 1}, 0.25f);
+    const float width = std::min(7.0f, m.lot.width * 0.55f), board = width / 2;
+    const int kind = int(m.luck(2) * 3);
+    if (kind == 0) {                                 // a board in the middle of the roof
+        m.with(PLAIN, BLACK).box({-board - 0.1f, top + 0.25f, z - 1}, {board + 0.1f, top + 0.45f + board, z - 0.8f}, "y");
+        m.board({0, top + 0.35f + board / 2, z - 0.78f}, 0, width, NEON + 11);
+    } else if (kind == 1) {                          // the name along the roof's edge, as long as the house
+        m.name(name, {0, top + 0.55f}, 1.5f, front * 1.9f, glow, 0.13f, far, -0.3f);
+        if (!far) m.with(METAL, {0.3f, 0.3f, 0.34f}).box({-front * 0.95f, top + 0.38f, z - 0.36f}, {front * 0.95f, top + 0.46f, z - 0.31f});
+    } else {                                         // a fin at one end with a slim board at its top
+        const float at = front * (m.luck(3) < 0.5f ? -0.8f : 0.8f), high = top + 3.4f;
+        m.with(PLAIN, lerp(m.neon_color, {1, 1, 1}, 0.1f) * 0.8f).box({at - 0.7f, 2.6f, z - 0.6f}, {at + 0.7f, high, z + 0.45f}, "y");
+        for (int k = 0; k < 5; ++k) m.name(std::string(1, "DINER"[k]), {at, high - 0.9f - float(k) * 0.95f}, 0.7f, 0.8f, {1, 0.95f, 0.85f}, 0.12f, far, 0.47f);
+    }
+    if (kind != 1) m.name(name, {0, 3.2f}, std::min(0.75f, top - 3.7f), front * 1.2f, glow, 0.09f, far, 0.06f);
 }
 
 void club(Mason& m, bool far) {
     const float top = m.lot.height - 0.8f, z = m.z();
     const Path outline = rectangle(m.lot.width, m.lot.depth);
-    m.wall_color = lerp(BLACK, m.wall_color, 0.5f), m.wall_layer = BRICK;
+    m.wall_color = lerp(BLACK, m.wall_color, 0.5f), m.wall_layer = BRICK, m.trim_color = lerp(m.wall_color, m.neon_color, 0.3f);
     constexpr float ENTRY = 0.95f, HEAD = 2.45f;     // m: half the width and the height of the way in
     m.plain({-m.x(), z}, {-ENTRY, z}, 0, top), m.plain({ENTRY, z}, {m.x(), z}, 0, top), m.plain({-ENTRY, z}, {ENTRY, z}, HEAD, top);
     m.windows({-ENTRY, z}, {ENTRY, z}, 0, HEAD, 1, 1, {ENTRY * 2 - 0.04f, 0.02f, HEAD - 0.02f, HOTEL_DOOR, far ? 0.1f : 0.6f}, 160, 0.6f);
@@ -65,18 +73,19 @@ void club(Mason& m, bool far) {
         m.quad({a, 0.02f, z + 0.03f}, {b, 0.02f, z + 0.03f}, {b, 2.9f, z + 0.03f}, {a, 2.9f, z + 0.03f});
     }
     m.quad({-ENTRY, HEAD, z + 0.03f}, {ENTRY, HEAD, z + 0.03f}, {ENTRY, 2.9f, z + 0.03f}, {-ENTRY, 2.9f, z + 0.03f});
-    const Color second = plan().district(m.lot.district).neon.back();
-    for (int k = 0; k < (far ? 2 : 4); ++k) {
+    const std::vector<Color>& tubes = plan().district(m.lot.district).neon;
+    const Color second = tubes[size_t(m.lot.number + 1) % tubes.size()];
+    for (int k = 0; k < 4; ++k) {
         const float out = half + 0.5f + float(k) * 0.75f, high = std::min(3.3f + float(k) * 0.9f, top - 0.4f);
         m.with(PLAIN, k % 2 ? second : m.neon_color, 255);
-        for (const float side : {-1.0f, 1.0f}) m.box({side * out - 0.05f, 0.2f, z}, {side * out + 0.05f, high, z + 0.1f}, "zy");
-        m.box({-out, high, z}, {out, high + 0.1f, z + 0.1f}, "z");
+        const char* const hidden = far ? FRONT_ALONE : "zy";
+        for (const float side : {-1.0f, 1.0f}) m.box({side * out - 0.05f, 0.2f, z}, {side * out + 0.05f, high, z + 0.1f}, hidden);
+        m.box({-out, high, z}, {out, high + 0.1f, z + 0.1f}, far ? hidden : "z");
     }
-    const std::string name = shops_in(m.lot).empty() ? "DISCO" : capitals(shops_in(m.lot)[0].name);
+    const std::string name = shops_in(m.lot).empty() ? "DISCO" : shops_in(m.lot)[0].name;
     if (top > 6.4f) {
         const float y = std::min(top - 1.8f, 6.6f);
-        if (far) m.with(PLAIN, second, 120).quad({-m.x() * 0.7f, y + 0.2f, z + 0.12f}, {m.x() * 0.7f, y + 0.2f, z + 0.12f}, {m.x() * 0.7f, y + 1, z + 0.12f}, {-m.x() * 0.7f, y + 1, z + 0.12f});
-        else m.letters(fit(block(name, 1), {0, y}, 1.3f, m.lot.width * 0.82f), {0, 0, z + 0.16f}, 0, second, 0.12f);
+        m.name(name, {0, y}, 1.3f, m.lot.width * 0.82f, second, 0.12f, far, 0.16f);
     }
     if (far) return;
     for (const float side : {-1.0f, 1.0f})           // who plays tonight

@@ -8,8 +8,8 @@ namespace {
 void fascia(Mason& m, const std::string& text, float y, float high, Color ground, Color ink, bool far) {
     const float half = std::min(m.x() - 0.4f, float(text.size()) * high * 0.5f + 0.6f), z = m.z();
     m.with(PLAIN, ground, 30).box({-half, y - 0.25f, z}, {half, y + high + 0.25f, z + 0.16f}, "z");
+    m.name(text, {0, y}, high, half * 1.84f, ink, high * 0.13f, far, 0.19f);
     if (far) return;
-    m.letters(fit(block(text, 1), {0, y}, high, half * 1.84f), {0, 0, z + 0.19f}, 0, ink, high * 0.13f);
     m.light({-half * 0.5f, y - 0.3f, z + 1.3f}, ink, 2), m.light({half * 0.5f, y - 0.3f, z + 1.3f}, ink, 2);
 }
 
@@ -27,8 +27,12 @@ void bay_door(Mason& m, float middle, float width, float high, Color c, bool far
 void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
     constexpr float HEAD = 3;                        // m
     const Vec2 left{-m.x(), m.z()}, right{m.x(), m.z()}, a{-entrance, m.z()}, b{entrance, m.z()};
-    if (far || entrance <= 0) {
+    if (entrance <= 0) {
         m.plain(left, right, 0, s.ground, 0.85f);
+    } else if (far) {
+        const int each = bays(m.x() - entrance, 3);
+        m.flat_windows(left, a, 0, s.ground, 1, each, TOWN_FAR, 140), m.flat_windows(b, right, 0, s.ground, 1, each, TOWN_FAR, 170);
+        m.flat_windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, SHOP_DOOR, 160), m.plain(a, b, HEAD, s.ground, 0.85f);
     } else {
         const int each = bays(m.x() - entrance, 3);
         const Opening window{1.7f, 1.0f, 2.5f, HOTEL_WINDOW, 0.2f};
@@ -85,9 +89,9 @@ void fire_station(Mason& m, bool far) {
     m.wall_layer = BRICK, m.wall_color = {0.80f, 0.36f, 0.28f};
     shell(m, s, far);
     const int doors = m.lot.width > 18 ? 3 : 2;
-    const float each = (m.lot.width - 2) / float(doors);
-    for (int k = 0; k < doors; ++k) bay_door(m, -m.x() + 1 + (float(k) + 0.5f) * each, each - 1.2f, 3.7f, {0.85f, 0.16f, 0.13f}, far);
-    fascia(m, "FIRE", std::min(4.25f, m.lot.height - 1.4f), 0.7f, {0.75f, 0.12f, 0.10f}, {1, 0.9f, 0.7f}, far);
+    const float each = (m.lot.width - 2) / float(doors), name = std::min(4.25f, m.lot.height - 1.4f);
+    for (int k = 0; k < doors; ++k) bay_door(m, -m.x() + 1 + (float(k) + 0.5f) * each, each - 1.2f, std::min(3.7f, name - 0.6f), {0.85f, 0.16f, 0.13f}, far);
+    fascia(m, "FIRE", name, 0.7f, {0.75f, 0.12f, 0.10f}, {1, 0.9f, 0.7f}, far);
     m.wall().box({m.x() - 3, s.top(), -m.z() + 1}, {m.x() - 0.6f, s.top() + 4.5f, -m.z() + 3.4f}, "y");      // where hoses dry
     if (far) return;
     m.solid({m.x() - 3, -m.z() + 1}, {m.x() - 0.6f, -m.z() + 3.4f}, s.top() + 4.5f, s.top());

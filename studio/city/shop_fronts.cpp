@@ -161,7 +161,7 @@ void Mason::far_shop(const Shop& shop, float from, float to, float height) {
     if (b - a < NARROW) return;
     with(PLAIN, paint * 0.8f, 8), face(*this, {a, head + 0.14f}, {b, height - 0.16f}, front);
     const float wide = std::min(b - a - 0.4f, float(shop.name.size()) * 0.52f) / 2, middle = (a + b) / 2, line = (head + height) / 2;
-    with(PLAIN, lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), 70), face(*this, {middle - wide, line - 0.13f}, {middle + wide, line + 0.13f}, front + 0.02f);
+    with(PLAIN, lerp(Color{1, 0.95f, 0.82f}, neon_color, 0.35f), 38), face(*this, {middle - wide, line - 0.13f}, {middle + wide, line + 0.13f}, front + 0.02f);
     const float high = head + 0.12f, low = high - DROP;
     if (!has_awning(lot, shop)) return;
     with(CANVAS, paint).quad({a, low, out}, {b, low, out}, {b, high, front}, {a, high, front});

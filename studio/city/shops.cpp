@@ -45,7 +45,7 @@ public:
         std::swap(_left[at], _left.back());
         const std::string made = std::move(_left.back());
         _left.pop_back();
-        return made;
+        return list == "clubs" ? _instead(made, {"Lounge", "Disco", "Club"}) : list == "diners" ? _instead(made, {"Diner", "Grill", "Kitchen"}) : made;
     }
     Signwriter() {
         for (const char* owner : OWNERS)
@@ -55,6 +55,14 @@ public:
     std::string awning() { return AWNINGS[_dice.whole(0, std::size(AWNINGS) - 1)]; }
 
 private:
+    // The same owner with a trade that suits the house.
+    std::string _instead(const std::string& made, std::initializer_list<const char*> trades) {
+        const std::string owner = made.substr(0, made.find("'s ") + 3);
+        for (const char* trade : trades)
+            if (_taken.insert(owner + trade).second) return owner + trade;
+        return made;
+    }
+
     Random _dice{1986};
     std::set<std::string> _taken;                    // names that the plan has given
     std::vector<std::string> _left;                  // owners and trades that are still to be had

@@ -53,7 +53,7 @@ void dress(Mason& m, Vec2 half, float front, int across, int floors, float store
         }
     }
     if (m.porch > 0) return;
-    m.with(GLASS_BLOCK, {1, 0.97f, 0.9f}, 4).box({0.75f, 0.1f, front}, {1.35f, 2.3f, front + 0.03f}, "xXyYz");
+    m.with(GLASS_BLOCK, {1, 0.97f, 0.9f}, 4).box({0.75f, 0.1f, front}, {1.35f, 2.3f, front + 0.03f}, FRONT_ALONE);
     m.with(METAL, accent).box({-0.9f, 2.5f, front}, {1.5f, 2.6f, front + 1.1f}, "z");
 }
 
@@ -69,12 +69,14 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
         m.windows(a, b, foot, storey, floors - shop, across, WINDOW, 0);
         if (!shop) {
             dress(m, half, front, across, floors, storey);
-            m.trim().box({-0.62f, 0, front}, {0.62f, 2.35f, front + 0.06f}, "zy");
-            m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, "zy");
             m.notes.walls.push_back({"+z", front, {}, storey});
             m.notes.doors.push_back({{0, m.z()}, {0, 1}});          // where the porch begins
             m.light({0, 2.3f, front + 0.9f}, WARM, 1.4f);
         }
+    }
+    if (!shop) {
+        m.trim().box({-0.62f, 0, front}, {0.62f, 2.35f, front + 0.06f}, far ? FRONT_ALONE : "zy");
+        m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, far ? FRONT_ALONE : "zy");
     }
     const Vec2 c{half.x, -half.y}, d{-half.x, -half.y};
     m.flat_windows(b, c, 0, storey, floors, bays(half.y * 2, 4), TOWN_FAR, 40);
@@ -86,13 +88,13 @@ void porch(Mason& m, float half, float back, float high, bool far) {
     m.with(WOOD, m.trim_color).box({-half, 0, back}, {half, 0.12f, m.z()}, "yz");
     m.with(LOUVRE, lerp(TILE_RED, m.trim_color, 0.2f)).quad({-half - 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high, m.z() + 0.15f}, {half + 0.2f, high + 0.7f, back}, {-half - 0.2f, high + 0.7f, back});
     m.trim(0.5f).quad({-half - 0.2f, high + 0.66f, back}, {half + 0.2f, high + 0.66f, back}, {half + 0.2f, high - 0.04f, m.z() + 0.15f}, {-half - 0.2f, high - 0.04f, m.z() + 0.15f});
-    if (far) return;
-    m.solid({-half, back}, {half, m.z()}, high + 0.35f, high);
+    if (!far) m.solid({-half, back}, {half, m.z()}, high + 0.35f, high);
     const int posts = bays(half * 2, 2.6f);
     for (int k = 0; k <= posts; ++k) {
         const float x = -half + 0.1f + float(k) * (half * 2 - 0.2f) / float(posts);
-        m.trim().box({x - 0.07f, 0.12f, m.z() - 0.2f}, {x + 0.07f, high + 0.05f, m.z() - 0.06f}, "yY");
+        m.trim().box({x - 0.07f, 0.12f, m.z() - 0.2f}, {x + 0.07f, high + 0.05f, m.z() - 0.06f}, far ? FRONT_ALONE : "yY");
     }
+    if (far) return;
     for (const float side : {-1.0f, 1.0f}) {
         const float from = side < 0 ? -half : 1, to = side < 0 ? -1 : half;
         if (to - from > 1) m.box({from, 0.75f, m.z() - 0.16f}, {to, 0.83f, m.z() - 0.08f});
@@ -112,8 +114,7 @@ void bungalow(Mason& m, bool far) {
     const float eaves = m.lot.height * 0.56f;
     walls(m, half, m.z(), 1, eaves, far);
     pitched_roof(m, half, eaves, m.lot.height, false);
-    if (far) return;
-    note_pitched(m, half, eaves, false);
+    if (!far) note_pitched(m, half, eaves, false);
     m.with(BRICK, {0.85f, 0.6f, 0.5f}).box({half.x * 0.5f, eaves + 0.6f, -half.y * 0.4f}, {half.x * 0.5f + 0.7f, m.lot.height + 0.5f, -half.y * 0.4f + 0.7f}, "y");
 }
 

@@ -86,10 +86,10 @@ void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
         else m.windows(a, b, 0, high, 1, across, {PANE, SILL, head, LOBBY_WINDOW, 0.5f}, 200 + int(k) * 10, 0.9f);
     }
     m.wall_layer = STUCCO, m.wall_color = paint;
+    m.with(METAL, {0.2f, 0.2f, 0.24f}, 0, 200).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, far ? "zy" : "z");
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, high});
     m.notes.doors.push_back({{0, m.z()}, {0, 1}});
-    m.with(METAL, {0.2f, 0.2f, 0.24f}, 0, 200).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, "z");
     m.with(PLAIN, WARM, 150).quad({-3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 1.9f}, {-3.2f, 3.14f, m.z() + 1.9f});
     m.light({0, 2.6f, m.z() + 1.8f}, WARM, 5);
 }
