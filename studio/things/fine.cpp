@@ -1,6 +1,7 @@
 #include "studio/crafts.h"
 #include "studio/studio.h"
 #include "studio/things/gun.h"
+#include "studio/things/things.h"
 
 #include <algorithm>
 
@@ -30,6 +31,10 @@ gltf::Model made(void (*item)(gltf::Model&)) {
     std::erase_if(model.materials, [&](const gltf::Material& material) { return !worn(material); });
     return model;
 }
+
+// The pistol's file is drawn 236 mm long and 24 mm higher; the game makes 190 of it.
+constexpr float LARGER = 0.2362f / 0.19f;
+constexpr Vec3 HIGHER{0, 0.0241f, 0};
 
 void pistol(gltf::Model& model) {
     Gun gun(model, "PistolHQ");
@@ -91,9 +96,6 @@ void pistol(gltf::Model& model) {
     gun.point("Sight_0", {0, 0.055f, -0.054f});
     gun.point("Mag_0", {0, -0.060f, -0.034f});
 
-    // This file is drawn 236 mm long and 24 mm higher; the game makes 190 of it.
-    constexpr float LARGER = 0.2362f / 0.19f;
-    constexpr Vec3 HIGHER{0, 0.0241f, 0};
     for (gltf::Mesh& mesh : model.meshes)
         for (gltf::Surface& surface : mesh.surfaces)
             for (Vec3& point : surface.points) point = (point + HIGHER) * LARGER;
@@ -194,10 +196,13 @@ void grenade(gltf::Model& model) {
 }  // namespace
 
 void fine_recipes(OrderBook& book) {
-    constexpr struct { const char* name; void (*make)(gltf::Model&); } ITEMS[] = {
-        {"pistol", pistol}, {"rifle", rifle}, {"bat", bat}, {"grenade", grenade}};
+    constexpr struct { const char* name; void (*make)(gltf::Model&); const char* item; } ITEMS[] = {
+        {"pistol", pistol, "PistolHQ"}, {"rifle", rifle, "RifleHQ"}, {"bat", bat, "BatHQ"}, {"grenade", grenade, "GrenadeHQ"}};
     for (const auto& item : ITEMS)
         book.add({std::string("things/fine_") + item.name, {}, [item](Shelf& shelf) {
-            shelf.put(std::string("assets/models/hq_weapons/wpn_") + item.name + "_hq_lod0.glb", made(item.make).bytes());
+            const gltf::Model model = made(item.make);
+            if (item.make == pistol) check_thing(model, item.item, 1 / LARGER, HIGHER);
+            else check_thing(model, item.item);
+            shelf.put(std::string("assets/models/hq_weapons/wpn_") + item.name + "_hq_lod0.glb", model.bytes());
         }});
 }

@@ -279,7 +279,15 @@ gltf::Model hand_things() {
 }
 
 void gun_recipes(OrderBook& book) {
-    book.add({"things/tb_guns", {}, [](Shelf& shelf) { shelf.put("assets/models/tb_guns.glb", guns().bytes()); }});
-    book.add({"things/zg_guns", {}, [](Shelf& shelf) { shelf.put("assets/models/zg_guns.glb", late_guns().bytes()); }});
-    book.add({"things/weapons", {}, [](Shelf& shelf) { shelf.put("assets/models/weapons.glb", hand_things().bytes()); }});
+    const struct { const char* file; gltf::Model (*make)(); std::vector<const char*> items; } FILES[] = {
+        {"tb_guns", guns, {"TB_Pistol", "TB_SMG", "TB_Rifle", "TB_Shotgun"}},
+        {"zg_guns", late_guns, {"ZG_Uzi", "ZG_Sniper", "ZG_RPG", "ZG_Katana", "ZG_Machete"}},
+        {"weapons", hand_things, {"Bat", "Phone"}},
+    };
+    for (const auto& file : FILES)
+        book.add({std::string("things/") + file.file, {}, [file](Shelf& shelf) {
+            const gltf::Model model = file.make();
+            for (const char* item : file.items) check_thing(model, item);
+            shelf.put(std::string("assets/models/") + file.file + ".glb", model.bytes());
+        }});
 }

@@ -7,5 +7,8 @@ gltf::Model late_guns();                 // guns.cpp       ZG_Uzi, ZG_Sniper, ZG
 gltf::Model hand_things();               // guns.cpp       Bat, Phone; Pistol and SMG to be picked up
 gltf::Model guitar();                    // simple.cpp
 
+// Whatever breaks a rule fails its recipe. A file may be drawn larger and elsewhere than its thing is held.
+void check_thing(const gltf::Model& model, const std::string& name, float scale = 1, Vec3 moved = {});    // rules.cpp
+
 void add_blades(gltf::Model& model);     // simple.cpp     ZG_Katana, ZG_Machete
 void add_bat_and_phone(gltf::Model& model);
