@@ -214,6 +214,10 @@ void keep_props(const CityFiles& city) {
         const Vec2 p{spot["x"], spot["z"]}, way = forward(spot["h"]);
         cars.is(free(p, 1.2f) && free(p + way * 1.3f, 1.2f) && free(p - way * 1.3f, 1.2f), p);
     }
+    Each doorsteps("Shops have 2 m before their door, garages 3.6 m around their pad");
+    for (const Json& icon : layout["icons"]) doorsteps.is(free(point(icon[0]), 2), icon[2].get<std::string>());
+    for (const Json& it : layout["specials"])
+        if (it.contains("pad")) doorsteps.is(free(point(it["pad"]), 3.6f), it["title"].get<std::string>());
     for (const Json& ramp : layout["ramps"]) {
         const Vec2 p = point(ramp["p"]), way = point(ramp["d"]);
         const float half = ramp["len"].get<float>() / 2;

@@ -36,6 +36,25 @@ void keep_squares(const CityFiles& city) {
     squares.is(true, Vec2{});
 }
 
+// Helicopters land on the hotel's roof, and a glider starts behind them to the east.
+void keep_hotel_roof(const CityFiles& city) {
+    constexpr float AROUND = 4, BEHIND = 9;          // m
+    const Vec2 pad = point(city.layout["helipad"]);
+    const float deck = city.layout["hotel_top"];
+    for (const Json& lot : city.layout["lots"]) {
+        const Vec2 middle = point(lot["c"]), front = forward(lot["a"]), side{front.y, -front.x};
+        if (lot["h"] != deck || length(middle - pad) > 20) continue;
+        Each free("The hotel's roof is free around the helipad, and behind it to the east");
+        for (const Json& b : city.blocks[lot["model"].get<std::string>()]) {
+            const Vec2 at = middle + side * b[0].get<float>() + front * b[1].get<float>(), half{std::abs(side.x * b[2].get<float>() + front.x * b[3].get<float>()) / 2, std::abs(side.y * b[2].get<float>() + front.y * b[3].get<float>()) / 2};
+            const bool over_deck = b[5] > deck + 0.2f;
+            free.is(!over_deck || at.x + half.x < pad.x - AROUND || at.y + half.y < pad.y - AROUND || at.y - half.y > pad.y + BEHIND, at);
+        }
+        return;
+    }
+    must(false, "No hotel stands under the helipad");
+}
+
 // Those that hang on a street lamp go out when it falls.
 void keep_lights(const CityFiles& city) {
     Each lights("Lights have a place, a colour and a reach"), lamps("Lights that a thing carries hang over the foot of a street lamp");
@@ -52,7 +71,7 @@ void keep_lights(const CityFiles& city) {
 }  // namespace
 
 void keep_known_places(const CityFiles& city) {
-    keep_squares(city), keep_lights(city);
+    keep_squares(city), keep_lights(city), keep_hotel_roof(city);
 
     const Vec2 start = point(city.layout["start_pos"]);
     Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows are plain, and as solid as they are high");
