@@ -6,7 +6,7 @@ namespace {
 
 constexpr float DEGREE = PI / 180;
 constexpr float LEG_LENGTH = 0.817f;             // m: hip joint to ankle, not quite stretched
-constexpr float BEHIND[] = {0.09f, 0.10f};       // walking, running: a foot stays longer behind the hips than before them: the heel rises there
+constexpr float BEHIND[] = {0.09f, 0.17f};       // walking, running: a foot stays longer behind the hips than before them: the heel rises there
 
 float wave(float phase) { return std::cos(2 * PI * phase); }
 
@@ -26,13 +26,15 @@ Foot foot_at(const Gait& gait, float phase) {
     phase -= std::floor(phase);
     if (phase < gait.stands) return standing(gait, phase / gait.stands);
 
-    // In the air: leaves and arrives at the speed of the ground, so that nothing jerks.
+    // In the air: leaves at the speed of the ground, so that nothing jerks, and comes down already on its way back. Runners
+    // don't reach out as far as that would take the foot.
+    const float back = lerp(1.0f, 0.62f, running(gait));
     const float k = (phase - gait.stands) / (1 - gait.stands), k2 = k * k, k3 = k2 * k;
     const Foot from = standing(gait, 1), to = standing(gait, 0);
     const float ground = -gait.speed * gait.cycle * (1 - gait.stands);
     Foot foot;
     foot.along = (2 * k3 - 3 * k2 + 1) * from.along + (k3 - 2 * k2 + k) * ground + (-2 * k3 + 3 * k2) * to.along +
-                 (k3 - k2) * ground;
+                 (k3 - k2) * ground * back;
     const float pitch = lerp(from.pitch, 0, smoothstep(0, 0.55f, k));
     foot.pitch = pitch + to.pitch * smoothstep(0.55f, 1, k);
     foot.up = gait.lift * std::pow(std::sin(PI * std::pow(k, 0.85f)), 1.5f);
