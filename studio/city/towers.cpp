@@ -10,6 +10,7 @@ namespace {
 
 constexpr float LOBBY = 5, STOREY = 3.6f;
 constexpr float PANE = 3.1f, SILL = 0.25f;           // m: windows of the lobby
+constexpr float PORTAL = 4.4f;                       // m of the front that the entrance takes
 struct Face { int layer; float bay; };
 constexpr Face FACES[] = {{TOWER_GRID, 1.8f}, {TOWER_RIBBON, 3}, {TOWER_STRIPES, 2}};
 
@@ -78,16 +79,20 @@ void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     const Color paint = m.wall_color;
     m.wall_layer = TERRAZZO, m.wall_color = m.trim_color;
-    for (size_t k = 0; k < 4; ++k) {
-        const Vec2 a = ring[k], b = ring[(k + 1) % 4];
-        const float head = plain[k] ? HUNG_FROM - 0.3f : high - 0.6f;
+    const auto glazed = [&](Vec2 a, Vec2 b, bool low, int first) {
+        const float head = low ? HUNG_FROM - 0.3f : high - 0.6f;
         const int across = bays(length(b - a), 4.2f);
-        if (far) far_lobby(m, a, b, high, head, across, 200 + int(k) * 10);
-        else m.windows(a, b, 0, high, 1, across, {PANE, SILL, head, LOBBY_WINDOW, 0.5f}, 200 + int(k) * 10, 0.9f);
-    }
+        if (far) far_lobby(m, a, b, high, head, across, first);
+        else m.windows(a, b, 0, high, 1, across, {PANE, SILL, head, LOBBY_WINDOW, 0.5f}, first, 0.9f);
+    };
+    const Vec2 left{-PORTAL / 2, m.z()}, right{PORTAL / 2, m.z()};
+    glazed(ring[0], left, plain[0], 200), glazed(right, ring[1], plain[0], 205);
+    for (size_t k = 1; k < 4; ++k) glazed(ring[k], ring[(k + 1) % 4], plain[k], 200 + int(k) * 10);
+    m.windows(left, right, 0, high, 1, 1, {2.9f, 0.02f, 2.95f, HOTEL_DOOR, far ? 0.1f : 0.7f}, 160, 0.9f);
     m.wall_layer = STUCCO, m.wall_color = paint;
-    m.with(METAL, {0.2f, 0.2f, 0.24f}, 0, 200).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, far ? "zy" : "z");
+    m.with(METAL, lerp(m.trim_color, {0.9f, 0.88f, 0.84f}, 0.5f), 0, 90).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, far ? "zy" : "z");
     if (far) return;
+    m.neon({{-3.5f, m.z()}, {-3.5f, m.z() + 2.2f}, {3.5f, m.z() + 2.2f}, {3.5f, m.z()}}, 0.01f, 3.25f, 0.06f, false, false);
     m.notes.walls.push_back({"+z", m.z(), {}, high});
     m.notes.doors.push_back({{0, m.z()}, {0, 1}});
     m.with(PLAIN, WARM, 150).quad({-3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 0.3f}, {3.2f, 3.14f, m.z() + 1.9f}, {-3.2f, 3.14f, m.z() + 1.9f});
