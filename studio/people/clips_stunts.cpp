@@ -98,7 +98,7 @@ Clip dive_roll() {
     m.key(1.55f, [](Stance& s) {
         s.hips = {0, 0.76f, 1.50f}, s.lean.x = 134, s.chest.x = 14, s.head.x = 34;
         for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.18f : -0.18f, 1.76f, 0.20f},
-            s.arm[side].fingers = {0, 0.8f, -0.6f}, s.arm[side].palm = {0, 0.6f, 0.8f};
+            s.arm[side].fingers = {0, 1, 0.1f}, s.arm[side].palm = {0, -0.1f, 1};
     });
     m.key(1.85f, [](Stance& s) { tucked(s, 1), s.hips = {0, 0.34f, 2.00f}, s.lean.x = 212; });
     m.key(2.10f, [](Stance& s) { s.hips = {0, 0.18f, 2.45f}, s.lean.x = 282; });
@@ -113,16 +113,30 @@ Clip dive_roll() {
 // A hop out of the way: `way` x to the left, z ahead.
 Clip dodge(const char* name, Vec3 way, float length) {
     const float x = way.x, z = way.z;
+    const auto arms_out = [&](Stance& s, float far) {
+        for (int side : {LEFT, RIGHT}) {
+            const float out = side == LEFT ? 1 : -1;
+            s.arm[side] = {{out * (0.30f + 0.16f * far), 1.22f + 0.06f * far, 0.24f - 0.10f * far}, {out * 0.5f, 0.1f, 0.8f}, {-out * 0.4f, -1, 0.2f},
+                {out, -0.7f, -0.4f}, 0.45f, 0, 0, 4};
+        }
+    };
     Motion m;
     m.key(0, guard());
-    m.key(0.16f, [&](Stance& s) { s.hips.y = 0.78f, s.lean.z -= x * 7, s.lean.x += z * 6; });
-    m.key(0.34f, [&](Stance& s) {
-        s.hips = {x * 0.45f, 0.97f, z * 0.45f}, s.chest.z = x * 8;
-        for (Stance::Leg& leg : s.leg) leg.foot += Vec3{x * 0.45f, 0.11f, z * 0.45f}, leg.pitch = -26;
+    m.key(0.14f, [&](Stance& s) {    // loads the legs and leans into it
+        s.hips += Vec3{x * 0.04f, -0.16f, z * 0.04f}, s.lean.z -= x * 9, s.lean.x += z * 9, s.chest.x += 12, arms_out(s, 0);
     });
-    m.key(0.56f, guard(), [&](Stance& s) { move(s, way * 0.92f), s.hips.y = 0.74f, s.lean.z += x * 6; s.lean.x -= z * 5,
-        s.chest.x = 18; }).hits();
-    m.key(0.95f, guard(), [&](Stance& s) { move(s, way); });
+    m.key(0.33f, [&](Stance& s) {    // stretched, the chest trails
+        s.hips = {x * 0.48f, 0.97f, z * 0.48f}, s.lean = {z * 12, -18, -x * 13}, s.chest = {10 - z * 5, 6, x * 8}, arms_out(s, 1);
+        for (int side : {LEFT, RIGHT}) {
+            Stance::Leg& leg = s.leg[side];
+            const bool leads = (side == LEFT) == (x > 0);
+            leg.foot = guard().leg[side].foot + way * (leads ? 0.62f : 0.34f) + Vec3{0, leads ? 0.16f : 0.10f, 0}, leg.pitch = -28;
+        }
+    });
+    m.key(0.55f, guard(), [&](Stance& s) {    // down on bent legs, the weight runs out
+        move(s, way * 0.95f), s.hips += Vec3{x * 0.04f, -0.20f, z * 0.05f}, s.lean.z += x * 8, s.lean.x -= z * 9, s.chest.x += 16, arms_out(s, 0.4f);
+    }).hits();
+    m.key(0.92f, guard(), [&](Stance& s) { move(s, way); });
     m.key(length);
     return clip_of(name, m);
 }
@@ -154,15 +168,15 @@ Clip vault() {    // a hand on the wall, the legs swing over to the left; the co
     m.key(0.50f, [](Stance& s) { s.hips = {0, 0.80f, 0}, s.lean.x = 20, s.chest.x = 12,
         s.arm[RIGHT].hand = {-0.22f, 1.15f, 0.42f}, s.arm[RIGHT].fingers = {0, 0, 1}, s.arm[RIGHT].palm = {0, -1, 0}; });
     m.key(0.78f, [](Stance& s) {
-        s.hips = {0.12f, 1.24f, 0}, s.lean = {26, -14, -34}, s.chest = {8, 10, 18}, s.looks = 0.8f;
-        s.arm[RIGHT] = {{-0.22f, 1.02f, 0.16f}, {0, 0, 1}, {0, -1, 0}, {-0.7f, 0, -1}, 0.1f, 0, 1, 4};
-        s.arm[LEFT].hand = {0.44f, 1.35f, 0.10f};
-        s.leg[LEFT] = {{0.14f, 0.46f, 0.22f}, {0.2f, 0.6f, 1}, -30, 0, 1},
-            s.leg[RIGHT] = {{-0.04f, 0.40f, 0.04f}, {0, 0.5f, 1}, -40, 0, 1};
+        s.hips = {0.14f, 1.20f, 0}, s.lean = {16, 10, 46}, s.chest = {12, -8, -20}, s.head = {0, 0, 0}, s.looks = 0.8f;
+        s.arm[RIGHT] = {{-0.20f, 0.98f, 0.10f}, {0, 0, 1}, {0, -1, 0}, {-0.7f, 0, -1}, 0.1f, 0, 1, 4};
+        s.arm[LEFT].hand = {0.46f, 1.42f, 0.16f};
+        s.leg[LEFT] = {{0.12f, 0.34f, 0.34f}, {0.2f, 0.6f, 1}, -30, 0, 1},
+            s.leg[RIGHT] = {{-0.02f, 0.44f, 0.26f}, {0, 0.6f, 1}, -40, 0, 1};
     });
     m.key(1.08f, [](Stance& s) {
-        s.hips = {0.06f, 1.16f, 0}, s.lean = {6, -6, -14}, s.chest = {10, 4, 6};
-        s.arm[RIGHT].hand = {-0.24f, 1.02f, -0.20f};
+        s.hips = {0.06f, 1.14f, 0}, s.lean = {4, 4, 16}, s.chest = {12, -2, -6};
+        s.arm[RIGHT].hand = {-0.26f, 0.98f, -0.16f};
         s.leg[LEFT] = {{0.13f, 0.26f, 0.22f}, {0.1f, 0.3f, 1}, -10, 0, 1},
             s.leg[RIGHT] = {{-0.11f, 0.32f, 0.06f}, {0, 0.4f, 1}, -30, 0, 1};
     });
