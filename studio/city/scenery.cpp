@@ -40,10 +40,12 @@ void lighthouse(Shaper& s, const Structure& it) {
     s.with(WOOD, NAVY).box({-0.6f, 0, r - 0.25f}, {0.6f, 2.2f, r + 0.05f}, "y");
 }
 
-// A hull of rings along z: full behind, drawn together at the bow.
-void hull(Shaper& s, Vec3 size, float deck, Color low, Color high) {
+// A hull of rings along z: full behind, drawn together at the bow. `plates` is what it is made of; rust on a hull comes in
+// large patches.
+void hull(Shaper& s, Vec3 size, float deck, Color low, Color high, int plates) {
     constexpr int PARTS = 12;
     const float half = size.z / 2;
+    s.tile = 17;
     const auto width = [&](float z, float y) {
         const float t = z / half, bow = t < 0.45f ? 1 : std::sqrt(std::max(0.0f, 1 - (t - 0.45f) * (t - 0.45f) / 0.3025f));
         const float stern = t > -0.9f ? 1.0f : 0.86f;
@@ -54,18 +56,39 @@ void hull(Shaper& s, Vec3 size, float deck, Color low, Color high) {
         const float z0 = -half + float(i) * size.z / PARTS, z1 = z0 + size.z / PARTS;
         for (int k = 0; k < 2; ++k) {
             const float y0 = levels[k], y1 = levels[k + 1], a = width(z0, y0), b = width(z1, y0), c = width(z1, y1), d = width(z0, y1);
-            s.with(METAL, k ? high : low).quad({a, y0, z0}, {d, y1, z0}, {c, y1, z1}, {b, y0, z1}), s.quad({-a, y0, z0}, {-b, y0, z1}, {-c, y1, z1}, {-d, y1, z0});
+            s.with(plates, k ? high : low, 0, 200).quad({a, y0, z0}, {d, y1, z0}, {c, y1, z1}, {b, y0, z1}), s.quad({-a, y0, z0}, {-b, y0, z1}, {-c, y1, z1}, {-d, y1, z0});
         }
         const float a = width(z0, deck), b = width(z1, deck);
         s.with(WOOD, TEAK).quad({-a, deck, z0}, {-b, deck, z1}, {b, deck, z1}, {a, deck, z0});
     }
     const float a = width(-half, -1.2f), b = width(-half, deck);
-    s.with(METAL, high).quad({a, -1.2f, -half}, {-a, -1.2f, -half}, {-b, deck, -half}, {b, deck, -half});
+    s.with(plates, high, 0, 200).quad({a, -1.2f, -half}, {-a, -1.2f, -half}, {-b, deck, -half}, {b, deck, -half});
+    s.tile = WALL_TILE;
+}
+
+// Round windows along the straight part of a hull, every fourth of them dark.
+void portholes(Shaper& s, Vec3 size, float deck, float y, float end) {
+    constexpr float RADIUS = 0.32f, APART = 3.1f;
+    constexpr int SIDES = 8;
+    const auto width = [&](float at) -> float { return size.x / 2 * lerp(0.82f, 1, (at + 1) / (deck + 1)) + 0.03f; };
+    int number = 0;
+    for (float z = -size.z * 0.43f; z < size.z * end; z += APART, ++number) {
+        s.with(PLAIN, number % 4 ? Color{1, 0.86f, 0.58f} : Color{0.10f, 0.13f, 0.2f}, number % 4 ? 200 : 0, 250);
+        for (const float side : {-1.0f, 1.0f})
+            for (int k = 1; k + 1 < SIDES; ++k) {
+                const auto at = [&](int corner) {
+                    const float a = float(corner) * 2 * PI / SIDES, up = y + std::sin(a) * RADIUS;
+                    return Vec3{side * width(up), up, z - side * std::cos(a) * RADIUS};
+                };
+                s.triangle(at(0), at(k), at(k + 1));
+            }
+    }
 }
 
 void cruise_ship(Shaper& s, const Structure& it) {
     const float half_x = it.size.x / 2, half_z = it.size.z / 2, deck = 8;
-    hull(s, {it.size.x, 0, it.size.z}, deck, NAVY, WHITE);
+    hull(s, {it.size.x, 0, it.size.z}, deck, NAVY, WHITE, PLAIN);
+    portholes(s, it.size, deck, 3.3f, 0.2f), portholes(s, it.size, deck, 6.2f, -0.08f);      // the upper row ends before the name
     for (int floor = 0; floor < 5; ++floor) {        // decks of cabins, each a little shorter
         const float y = deck + float(floor) * 2.9f, x = half_x - 0.6f - float(floor) * 0.35f, front = half_z * (0.66f - 0.07f * float(floor)), back = -half_z * (0.92f - 0.03f * float(floor));
         const int windows = int((front - back) / 3.2f);
@@ -82,16 +105,18 @@ void cruise_ship(Shaper& s, const Structure& it) {
     s.with(METAL, PINK).box({-2.6f, top, -half_z * 0.55f}, {2.6f, top + 6, -half_z * 0.38f}, "y");      // the funnel
     s.with(TILES, {0.3f, 0.8f, 0.85f}, 60, 250).quad({-3, top + 0.05f, 12}, {3, top + 0.05f, 12}, {3, top + 0.05f, 2}, {-3, top + 0.05f, 2});
     for (const float side : {-1.0f, 1.0f}) {
+        const float middle = half_z * 0.12f, plate = side * (half_x + 0.06f), inside = side * (half_x - 1.2f);       // tubes on a dark plate
+        s.with(PLAIN, NAVY * 0.5f, 0, 200).box({std::min(plate, inside), 4.0f, middle - 14}, {std::max(plate, inside), 7.2f, middle + 14});
         s.with(PLAIN, PINK, 255);
         const auto before = s.mark();
         write(s, "NEON STAR", {0, 0, 0}, 2.4f, 26, 0.34f);
-        s.place(before, {side * (half_x + 0.12f), 4.4f, half_z * 0.12f}, side * PI / 2);
+        s.place(before, {side * (half_x + 0.12f), 4.4f, middle}, side * PI / 2);
     }
 }
 
 void freighter(Shaper& s, const Structure& it) {
     const float half_x = it.size.x / 2, half_z = it.size.z / 2, deck = 5;
-    hull(s, {it.size.x, 0, it.size.z}, deck, RED * 0.6f, RUST);
+    hull(s, {it.size.x, 0, it.size.z}, deck, RED * 0.6f, RUST, METAL);
     constexpr Color BOXES[] = {{0.85f, 0.35f, 0.28f}, {0.25f, 0.50f, 0.62f}, {0.90f, 0.66f, 0.28f}, {0.36f, 0.56f, 0.42f}, {0.80f, 0.78f, 0.74f}};
     int number = 0;
     for (float z = -half_z * 0.5f; z < half_z * 0.72f; z += 6.6f)
@@ -255,7 +280,9 @@ void add_sailing_boats(gltf::Model& model) {
         s.box({-0.6f, 0.9f, -0.6f}, {0.6f, 1.35f, 1.6f}, "y");
         s.with(METAL, CREAM).beam({0, 0.9f, 0.9f}, {0, mast, 0.9f}, 0.09f), s.beam({0, 1.9f, 0.9f}, {0, 1.9f, -3}, 0.08f);
         s.with(CANVAS, paint).box({-0.1f, 1.92f, -2.9f}, {0.1f, 2.15f, 0.8f}, "y");
-        s.with(PLAIN, DARK).beam({0, mast, 0.9f}, {0, 0.95f, 3.9f}, 0.015f), s.beam({0, mast, 0.9f}, {0, 0.95f, -3.5f}, 0.015f);
+        s.coat("Stay", {0.16f, 0.17f, 0.2f, 0.4f});  // a broad faint line stays whole from afar, a thin dark one falls into dots
+        model.material("Stay").way = gltf::Material::BLEND;
+        for (const float foot : {3.9f, -3.5f}) s.beam({0, mast, 0.9f}, {0, 0.95f, foot}, 0.045f);
         s.place(before, {at.x, SEA, at.y}, berth["h"].get<float>() + PI);
         ++number;
     }
