@@ -59,16 +59,20 @@ private:
     bool _complete() const;
     void _names() const;
     void _surfaces() const;
+    void _lettering(const gltf::Node& node, const gltf::Surface& s) const;
     void _dents() const;
     void _materials() const;
     void _extras() const;
-    Box _of_part(int part, std::string_view material) const;
+    Box _of_part(int part, std::string_view material, const char* node = "Body") const;
     float _beside(Vec3 p, std::string_view material = "") const;
     void _road_car() const;
     void _doors(const RoadMeasures& m) const;
     void _wheels(const RoadMeasures& m) const;
     void _cabin(const RoadMeasures& m) const;
+    void _hulls() const;
     void _craft() const;
+    void _tank() const;
+    bool _tells(const Field& field, Vec3 reader) const;
 };
 
 void Inspection::_must(bool kept, const char* how, ...) const {
@@ -132,9 +136,12 @@ void Inspection::_names() const {
     const int body = _model.node("Body");
     const std::set<std::string> known = {"Body", "DoorL", "DoorR", "DoorRL", "DoorRR", "WheelFL", "WheelFR", "WheelRL", "WheelRR", "WheelF", "WheelR"};
     std::set<std::string> seen;
+    std::set<int> meshes;
     for (const gltf::Node& node : _model.nodes) {
         const std::string& name = node.name;
         _must(seen.insert(name).second, "%s has two nodes called %s", _it(), name.c_str());
+        _must(node.mesh < 0 || meshes.insert(node.mesh).second, "%s: %s shares its mesh", _it(), name.c_str());
+        _must(_kind == "van" || !name.starts_with("KitSWAT"), "%s: %s would vanish", _it(), name.c_str());
         for (const char* reserved : {"Wheel", "Door", "Dmg_", "T566"})
             _must(!name.starts_with(reserved) || known.count(name) || (_kind == "tank" && name.starts_with("Wheel_")),
                  "%s: a node may not be called %s", _it(), name.c_str());
@@ -159,6 +166,7 @@ void Inspection::_surfaces() const {
             const char* what = s.material.c_str();
             _must(!s.indices.empty() || !s.coarser.empty(), "%s: %s of %s has no triangles", _it(), what, node.name.c_str());
             _must(s.uv2.size() == s.points.size() && s.normals.size() == s.points.size(), "%s: %s of %s lacks lists", _it(), what, node.name.c_str());
+            _lettering(node, s);
             for (size_t i = 0; i < s.indices.size(); i += 3) {
                 const int part = int(s.uv2[s.indices[i]].x * 64);
                 for (int k = 1; k < 3; k++)
@@ -166,6 +174,7 @@ void Inspection::_surfaces() const {
                 _must(body ? part != HUBCAP && part < 16 && part != MIRROR_L && part != MIRROR_R : door ? part == 0 || part == MIRROR_L || part == MIRROR_R || part >= GLASS_L :
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
                 _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
+                _must(!door || s.material != "Glass" || (part != MIRROR_L && part != MIRROR_R), "%s: a mirror of %s would break as a pane", _it(), node.name.c_str());
                 if (!body || s.material != "Glass" || _far()) continue;
                 _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
                 for (int k = 0; k < 3; k++) {
@@ -193,10 +202,20 @@ void Inspection::_surfaces() const {
     _must(levels[0] > 300 && levels[0] <= 4200 && levels[1] > 100 && levels[1] <= 2100, "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
 }
 
-// Dents need points to push in: half of the painted metal, at least, has them so close together.
+// What is written must be read from left to right, on both sides of a car.
+void Inspection::_lettering(const gltf::Node& node, const gltf::Surface& s) const {
+    if (s.material != "Plate" && s.material.find("Livery") == std::string::npos) return;
+    for (size_t i = 0; i < s.indices.size() && s.uv.size() == s.points.size(); i += 3) {
+        const Vec2 a = s.uv[s.indices[i]], b = s.uv[s.indices[i + 1]] - a, c = s.uv[s.indices[i + 2]] - a;
+        _must(b.x * c.y - b.y * c.x <= 0, "%s: %s on %s reads backwards", _it(), s.material.c_str(), node.name.c_str());
+    }
+}
+
+// Dents need points to push in: half of the painted metal, at least, has them close together, and nowhere are they far apart.
 void Inspection::_dents() const {
+    constexpr float CLOSE = 0.15f, FAR_APART = 0.25f;  // m
     std::vector<std::pair<float, float>> faces;        // mean edge, area
-    float all = 0, sum = 0;
+    float all = 0, sum = 0, longest = 0;
     for (const char* node : {"Body", "DoorL", "DoorR", "DoorRL", "DoorRR"}) {
         if (_model.node(node) < 0) continue;
         const Vec3 at = _model.place(_model.node(node)).origin;
@@ -209,12 +228,14 @@ void Inspection::_dents() const {
                 if (a.y + at.y > OVERHEAD && out.y > 1.4f * area) continue;
                 faces.push_back({(length(b - a) + length(c - b) + length(a - c)) / 3, area});
                 all += area;
+                longest = std::max({longest, length(b - a), length(c - b), length(a - c)});
             }
         }
     }
+    _must(longest <= FAR_APART, "%s: an edge on its paint is %.3f m long", _it(), longest);
     std::sort(faces.begin(), faces.end());
     for (const auto& [edge, area] : faces)
-        if ((sum += area) > all / 2) return _must(edge <= 0.15f, "%s: points on its paint lie %.3f m apart", _it(), edge);
+        if ((sum += area) > all / 2) return _must(edge <= CLOSE, "%s: points on its paint lie %.3f m apart", _it(), edge);
     _must(false, "%s wears no paint", _it());
 }
 
@@ -230,7 +251,27 @@ void Inspection::_road_car() const {
     _must(!somewhere(hood.low) || hood.low.y > 0.42f, "%s: the engine below its hood would hang out, %.2f m up", _it(), hood.low.y);
     _doors(m);
     _wheels(m);
-    if (!_far()) _cabin(m), _dents();
+    if (_far()) return;
+    _cabin(m);
+    _hulls();
+    _dents();
+    for (const auto& [part, material] : {std::pair{GLASS_FRONT, "Glass"}, {BUMPER_F, ""}, {BUMPER_R, ""}})
+        _must(somewhere(_of_part(part, material).low), "%s lacks part %d", _it(), part);
+}
+
+// Bullets and players hit boxes that the game knows by heart: above the belt the body must stand where they are.
+void Inspection::_hulls() const {
+    struct Side { std::string_view kind; float x, y, z; };
+    constexpr Side SIDES[] = {
+        {"wedge", 0.755f, 0.920f, -0.25f}, {"sedan", 0.714f, 1.173f, 0.055f}, {"taxi", 0.714f, 1.173f, 0.055f}, {"police", 0.714f, 1.173f, 0.055f},
+        {"van", 0.869f, 1.555f, 1.16f}, {"van", 0.980f, 1.555f, -1.09f}, {"ambulance", 0.912f, 1.555f, 1.31f}, {"ambulance", 0.957f, 1.750f, -1.24f},
+        {"firetruck", 0.955f, 1.730f, 1.475f}, {"firetruck", 1.077f, 1.665f, -1.525f}, {"coupe", 0.676f, 1.053f, 0.095f}, {"gt", 0.741f, 1.008f, -0.06f}, {"sports", 0.703f, 0.910f, -0.19f},
+    };
+    for (const Side& side : SIDES) {
+        if (side.kind != _kind) continue;
+        const float off = _ray({side.x + 0.5f, side.y, side.z}, {-1, 0, 0}).at - 0.5f;
+        _must(std::abs(off) < 0.12f, "%s: at height %.2f, z %.2f its side is %.3f m beside what one bumps into", _it(), side.y, side.z, off);
+    }
 }
 
 void Inspection::_doors(const RoadMeasures& m) const {
@@ -243,6 +284,7 @@ void Inspection::_doors(const RoadMeasures& m) const {
         _must(front < hinge.z + 0.03f && std::abs(leaf.low.z - m.door_end_z) < 0.06f, "%s: %s reaches from %.2f to %.2f", _it(), name.c_str(), leaf.low.z, front);
         _must(leaf.low.y >= 0.27f && leaf.low.y <= 0.52f, "%s: %s begins %.2f m up", _it(), name.c_str(), leaf.low.y);
         if (_far()) continue;
+        _must(somewhere(_of_part(side > 0 ? MIRROR_L : MIRROR_R, "Mirror", name.c_str()).low), "%s: %s has no mirror", _it(), name.c_str());
         const Box pane = _bounds(node, "Glass");
         _must(_kind == "convertible" || std::abs(pane.low.y - m.belt) < 0.16f, "%s: the pane of %s begins %.2f m up", _it(), name.c_str(), pane.low.y);
         _must((side > 0 ? leaf.low.x + leaf.size.x : -leaf.low.x) < m.width / 2 + 0.18f, "%s: the mirror of %s catches on others", _it(), name.c_str());
@@ -268,15 +310,18 @@ void Inspection::_wheels(const RoadMeasures& m) const {
         _must(std::abs(middle(tire).y - axle.y) < slack && std::abs(middle(tire).z - axle.z) < slack, "%s: %s does not run true", _it(), name.c_str());
         _must(std::abs(tire.size.y / 2 - m.wheel_radius) < slack, "%s: %s measures %.3f m", _it(), name.c_str(), tire.size.y / 2);
         _must(all.size.x < tire.size.x + 0.004f && all.size.y < tire.size.y + 0.001f, "%s: something sticks out of %s", _it(), name.c_str());
+        if (_far()) continue;
+        for (const gltf::Surface& s : _mesh(node).surfaces)       // a flat tyre sinks in around its rim
+            for (const Vec3 p : s.points) if (s.material != "Tire") _must(length(Vec2{p.y, p.z}) < 0.97f * m.wheel_radius, "%s: %s of %s reaches through the tyre", _it(), s.material.c_str(), name.c_str());
     }
 }
 
-// What all triangles of one part and material of the body take up.
-Box Inspection::_of_part(int part, std::string_view material) const {
+// What all triangles of one part take up, in its node's space; no material: of any.
+Box Inspection::_of_part(int part, std::string_view material, const char* node) const {
     Box all{NOWHERE, {}};
-    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+    for (const gltf::Surface& s : _mesh(_model.node(node)).surfaces)
         for (uint32_t i : s.indices)
-            if (s.material == material && int(s.uv2[i].x * 64) == part) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
+            if ((material.empty() || s.material == material) && int(s.uv2[i].x * 64) == part) all = somewhere(all.low) ? joined(all, Box{s.points[i], {}}) : Box{s.points[i], {}};
     return all;
 }
 
@@ -299,12 +344,16 @@ void Inspection::_cabin(const RoadMeasures& m) const {
         const Vec3 crown = hips + up * TO_CROWN, eyes = hips + up * 0.70f + Vec3{0, 0, 0.08f};
         const Met seat = _ray(hips + Vec3{0, 0.15f, 0.05f}, {0, -1, 0}), floor = _ray(feet, {0, -1, 0});
         _must(std::abs(seat.at - 0.25f) < 0.03f, "%s: the %s sits %.3f m too low", _it(), who, seat.at - 0.25f);
+        const float thigh = _ray(hips + Vec3{0, 0.15f, 0.22f}, {0, -1, 0}).at - 0.25f;
+        _must(std::abs(thigh) < 0.05f, "%s: the seat ends under the %s's thighs, %.3f m", _it(), who, thigh);
         _must(floor.at > 0.05f && floor.at < 0.13f, "%s: the floor is %.3f m below the %s's feet", _it(), floor.at, who);
         _must(length(feet - hips) < LEG, "%s: the %s's feet are %.2f m from his hips", _it(), who, length(feet - hips));
         const Met ahead = _ray(eyes, unit(Vec3{0, -0.05f, 1})), beside = _ray(eyes + Vec3{0, -0.04f, 0.05f}, {side, 0, 0});
         _must(ahead.material == "Glass", "%s: the %s looks ahead at %s", _it(), who, ahead.material.c_str());
         if (_kind == "convertible") continue;
         _must(beside.material == "Glass", "%s: the %s looks sideways at %s", _it(), who, beside.material.c_str());
+        for (int i = 0; i < 32; i++)          // people aboard are shot through panes: no opening may lack its own
+            _must(_ray(eyes, unit(Vec3{std::sin(i * PI / 16), 0.03f, std::cos(i * PI / 16)})).at < 10, "%s: wind blows into the %s's face, %d degrees from ahead", _it(), who, i * 360 / 32);
         const float roof = _ray(crown - Vec3{0, 0.1f, 0}, UP).at - 0.1f;
         _must(roof > 0.005f, "%s: %.3f m between the %s's hair and the roof", _it(), roof, who);
     }
@@ -345,6 +394,20 @@ void Inspection::_materials() const {
     }
 }
 
+// Is this piece of a picture to be seen from there?
+bool Inspection::_tells(const Field& field, Vec3 reader) const {
+    for (int n = 0; n < int(_model.nodes.size()); n++) {
+        if (_model.nodes[n].mesh < 0) continue;
+        for (const gltf::Surface& s : _mesh(n).surfaces)
+            for (size_t i = 0; i < s.indices.size() && s.material == field.material; i += 3) {
+                const uint32_t a = s.indices[i], b = s.indices[i + 1], c = s.indices[i + 2];
+                const Vec2 at = (s.uv[a] + s.uv[b] + s.uv[c]) / 3 * field.sheet - field.at.at;
+                if (at.x > 0 && at.y > 0 && at.x < field.at.size.x && at.y < field.at.size.y && dot(unit(cross(s.points[b] - s.points[a], s.points[c] - s.points[a])), reader) > 0.8f) return true;
+            }
+    }
+    return false;
+}
+
 // Beacons shine from where their lenses are; kits come and go as a whole.
 void Inspection::_extras() const {
     const bool engine = _kind == "firetruck", carries = engine || _kind == "police" || _kind == "ambulance" || _kind == "van";
@@ -354,19 +417,28 @@ void Inspection::_extras() const {
         if (node < 0) continue;
         const float off = length(middle(_bounds(node)) - _model.place(node).origin);
         _must(off < 0.06f, "%s: %s shines %.2f m beside itself", _it(), name, off);
+        const int foot = _model.nodes[node].parent;
+        _must(foot < 0 || length(_model.place(foot).origin) == 0, "%s: %s must stand on the vehicle's own origin", _it(), name);
         if (_kind == "van") _must(_model.nodes[node].parent == _model.node("KitSWAT"), "%s: delivery vans would wear %s", _it(), name);
     }
-    if (_kind == "police" && !_far()) {      // the game writes unit and registration into these places of the picture
-        for (const Field& field : {POLICE_UNIT, POLICE_PLATE}) {
-            int ahead = 0, behind = 0;
-            for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
-                for (size_t i = 0; i < s.indices.size() && s.material == field.material; i += 3) {
-                    const Vec2 at = (s.uv[s.indices[i]] + s.uv[s.indices[i + 1]] + s.uv[s.indices[i + 2]]) / 3 * field.sheet - field.at.at;
-                    if (at.x > 0 && at.y > 0 && at.x < field.at.size.x && at.y < field.at.size.y) ++(s.points[s.indices[i]].z > 0 ? ahead : behind);
-                }
-            _must(field.at == POLICE_UNIT.at ? ahead + behind > 0 : ahead > 0 && behind > 0, "%s lacks its %s", _it(), field.at == POLICE_UNIT.at ? "unit number" : "plates");
+    struct Text { std::string_view kind; const Field& field; Vec3 reader; const char* what; };
+    const Text TEXTS[] = {      // the game writes unit and registration into the police car's picture
+        {"police",    POLICE_NAME,    {1, 0, 0}, "POLICE"},      {"police", POLICE_UNIT, {1, 0, 0}, "its unit"}, {"police", POLICE_PLATE, {0, 0, 1}, "its registration"},
+        {"ambulance", AMBULANCE_NAME, {1, 0, 0}, "AMBULANCE"},   {"van",    SWAT_NAME,   {1, 0, 0}, "SWAT"},
+        {"firetruck", FIRE_NAME,      {1, 0, 0}, "FIRE RESCUE"}, {"van",    DELIVERY,    {1, 0, 0}, "its trade"},
+    };
+    for (const Text& text : TEXTS)
+        if (text.kind == _kind && !_far()) _must(_tells(text.field, text.reader) && _tells(text.field, -text.reader), "%s does not tell %s on both sides", _it(), text.what);
+    if (_kind == "police" && !_far()) {
+        const Box mirror = _of_part(MIRROR_L, "", "DoorL");
+        const Vec3 hinge = _model.place(_model.node("DoorL")).origin;
+        for (const char* name : {"Detail_root", "ZG_BayDetail"}) {
+            const int node = _model.node(name);
+            _must(node >= 0, "%s lacks its equipment", _it());
+            for (size_t k = 0; node >= 0 && k < _mesh(node).surfaces.size(); k++)       // the game cuts away what is near the mirrors
+                for (const Vec3 p : _mesh(node).surfaces[k].points)
+                    _must(distance(mirrored(_model.place(node) * p) - hinge, mirror) > 0.05f, "%s: %s touches a mirror", _it(), name);
         }
-        _must(_model.node("Detail_root") >= 0 && _model.node("ZG_BayDetail") >= 0, "%s lacks its equipment", _it());
     }
     if (_kind == "van") _must(_model.node("KitSWAT") >= 0 && (_far() || _model.node("LiveryDelivery") >= 0), "%s cannot change its trade", _it());
     if (_kind == "sedan" || _kind == "taxi" || _kind == "police") _must(_model.node("DoorRL") >= 0 && _model.node("DoorRR") >= 0, "%s has two doors", _it());
@@ -377,12 +449,17 @@ void Inspection::_craft() const {
     const CraftMeasures* m = craft(_kind);
     _must(m, "Nobody knows what a %s is", _kind.c_str());
     if (!m) return;
-    if (m->under > 0) {
-        const float seat = _ray(m->seat + Vec3{0, 0.12f, 0}, {0, -1, 0}).at - 0.12f;
-        _must(std::abs(seat - m->under) < 0.05f, "%s: the seat is %.3f m below the hips", _it(), seat);
-        const bool rides = m->seat.x == 0;
-        const float rest = rides ? _beside(m->foot + Vec3{0, -0.08f, 0.115f}) : _ray(m->foot, {0, -1, 0}).at;
-        _must(rides ? rest < 0.07f : rest > 0.03f && rest < 0.14f, "%s: the left foot rests on nothing, %.3f m", _it(), rest);
+    const bool rides = m->seat.x == 0, two = !rides && _kind != "tank";
+    for (const float side : {1.0f, two ? -1.0f : 1.0f}) {
+        if (m->under == 0) break;
+        const float seat = _ray(m->seat * Vec3{side, 1, 1} + Vec3{0, 0.12f, 0}, {0, -1, 0}).at - 0.12f;
+        _must(std::abs(seat - m->under) < 0.05f, "%s: a seat is %.3f m below the hips", _it(), seat);
+    }
+    for (const float side : {1.0f, -1.0f}) {
+        if (m->under == 0 || (side < 0 && !rides && !two)) break;
+        const Vec3 ankle = m->foot * Vec3{side, 1, 1} + Vec3{0, 0, side < 0 ? m->stride : 0};
+        const float rest = rides ? _beside(ankle + Vec3{0, -0.08f, 0.115f}) : _ray(ankle, {0, -1, 0}).at;
+        _must(rides ? rest < 0.07f : rest > 0.03f && rest < 0.14f, "%s: the %s foot rests on nothing, %.3f m", _it(), side > 0 ? "left" : "right", rest);
     }
     for (const Vec3 grip : {m->left, m->right}) _must(_beside(grip) < 0.07f, "%s: a hand grips air, %.3f m beside the bar", _it(), _beside(grip));
     const float roof = _ray(m->seat + Vec3{0, TO_CROWN - 0.1f, 0}, UP).at - 0.1f;
@@ -393,6 +470,8 @@ void Inspection::_craft() const {
     for (const gltf::Node& node : _model.nodes)
         if (node.mesh >= 0 && node.name.find("Rotor") == std::string::npos && node.name != "Gun" && node.name != "Muzzle") all = joined(all, _bounds(_model.node(node.name)));
     _must(std::abs(all.size.z - m->size.y) < 0.12f * m->size.y, "%s is %.2f m long, and collides as if it were %.2f", _it(), all.size.z, m->size.y);
+    _must(rides ? _kind != "glider" || std::abs(all.size.x - m->size.x) < 0.3f : std::abs(all.size.x - m->size.x) < 0.12f * m->size.x, "%s is %.2f m wide, and collides as if it were %.2f", _it(), all.size.x, m->size.x);
+    _must(_kind == "boat" ? all.low.y < 0 : std::abs(all.low.y) < 0.03f || m->under == 0, "%s: its lowest point is %.3f m up", _it(), all.low.y);
 
     for (const char* name : {"WheelF", "WheelR"}) {
         const int node = _model.node(name);
@@ -402,25 +481,45 @@ void Inspection::_craft() const {
         _must(axle.x == 0 && std::abs(tire.low.y) < 0.02f && std::abs(tire.size.y / 2 - axle.y) < 0.02f, "%s: %s does not stand on the ground", _it(), name);
     }
     if (_kind == "heli") {
-        const Box rotor = _bounds(_model.node("RotorMain"));
+        const int main = _model.node("RotorMain"), tail = _model.node("RotorTail");
+        const Box rotor = _bounds(main), small = _bounds(tail);
         _must(std::abs(rotor.size.x - 10.28f) < 0.03f, "%s: the rotor measures %.2f m", _it(), rotor.size.x);
-        _must(_model.place(_model.node("RotorMain")).origin.y > 2.3f, "%s: the rotor hangs too low", _it());
+        _must(_model.place(main).origin.y > 2.3f, "%s: the rotor hangs too low", _it());
+        _must(std::abs(std::max(small.size.y, small.size.z) / 2 - 0.63f) < 0.03f, "%s: the tail rotor's radius is %.2f m", _it(), std::max(small.size.y, small.size.z) / 2);
+        for (const auto& [blur, blades] : {std::pair{"RotorBlur", main}, {"RotorTailBlur", tail}})
+            _must(length(_model.place(_model.node(blur)).origin - _model.place(blades).origin) < 0.05f, "%s: %s lies beside its hub", _it(), blur);
     }
     if (_kind == "plane") _must(_bounds(_model.node("Prop")).low.y > 0.15f, "%s: the propeller hits the ground", _it());
-    if (_kind != "tank") return;
-    for (const char* name : {"Wheel_L1", "Wheel_R2", "Sprocket_L", "Idler_R"}) {
+    if (_kind == "tank") _tank();
+}
+
+void Inspection::_tank() const {
+    for (const char* name : {"Wheel_L1", "Wheel_R2", "Sprocket_L", "Sprocket_R", "Idler_L", "Idler_R"}) {
         const float radius = _bounds(_model.node(name)).size.y / 2, wanted = name[0] == 'W' ? 0.36f : 0.40f;
         _must(std::abs(radius - wanted) < (_far() ? 0.05f : 0.035f), "%s: %s has a radius of %.2f m", _it(), name, radius);
+        _must((_model.place(_model.node(name)).origin.x > 0) == (std::string_view(name).find("_L") != std::string_view::npos), "%s: %s is on the wrong side", _it(), name);
     }
     const auto below = [&](const char* name, const char* parent) {
         _must(_model.nodes[_model.node(name)].parent == _model.node(parent), "%s: %s must move with %s", _it(), name, parent);
     };
     below("Gun", "Turret"), below("MG", "Turret"), below("Muzzle", "Gun");
+    const Box gun = _bounds(_model.node("Gun"));
+    const Vec3 muzzle = _model.place(_model.node("Muzzle")).origin;
+    _must(std::abs(gun.low.z + gun.size.z - muzzle.z) < 0.08f && muzzle.y >= 2.25f, "%s: shells leave at height %.2f, %.2f m from the barrel's end", _it(), muzzle.y, gun.low.z + gun.size.z - muzzle.z);
     for (const char* name : {"TrackL", "TrackR"}) {
         const gltf::Surface& belt = _mesh(_model.node(name)).surfaces.front();
         const auto [least, most] = std::minmax_element(belt.uv.begin(), belt.uv.end(), [](Vec2 a, Vec2 b) { return a.x < b.x; });
         const float whole = most->x - least->x;
         _must(std::abs(whole - std::round(whole)) < 0.01f, "%s: the links of %s do not meet, %.2f times round", _it(), name, whole);
+        // The game moves the picture by what the tank drives: half a metre a time, forward on the way over the wheels.
+        for (size_t i = 0; i < belt.indices.size(); i += 3) {
+            const uint32_t a = belt.indices[i], b = belt.indices[i + 1], c = belt.indices[i + 2];
+            const Vec3 out = cross(belt.points[b] - belt.points[a], belt.points[c] - belt.points[a]);
+            if (belt.points[a].y + _model.place(_model.node(name)).origin.y < 0.7f || out.y < 0.9f * length(out)) continue;
+            const Vec3 along = belt.uv[b].x != belt.uv[a].x ? belt.points[b] - belt.points[a] : belt.points[c] - belt.points[a];
+            const float pace = (belt.uv[belt.uv[b].x != belt.uv[a].x ? b : c].x - belt.uv[a].x) / std::copysign(length(Vec2{along.y, along.z}), along.z);
+            _must(std::abs(pace - 2) < 0.15f, "%s: %s runs %.2f links a metre over its wheels", _it(), name, pace);
+        }
     }
 }
 

@@ -91,7 +91,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     for (const float y : {0.80f, 1.05f}) for (const float z : {-0.24f, -0.04f}) turned(model, steel, {1.095f, y, z}, {{0.030f, 0}, {0.030f, 0.062f}, {-0.02f, 0.070f}}, detail.near() ? 12 : 7);
     for (const float z : {-0.25f, -0.14f, -0.03f}) turned(model, brass, {1.095f, 1.40f, z}, {{0.02f, 0}, {0.02f, 0.042f}, {0, 0.045f}}, detail.near() ? 10 : 6);
     tube(model, steel, {{0.98f, 0.70f, -3.29f}, {0.98f, 1.85f, -3.29f}}, 0.018f, 6);
-    slab(model, {"Alloy", "Body", PLAIN, false}, {0, 0.50f, -3.23f}, {2.05f, 0.05f, 0.12f});
+    slab(model, {"Alloy", "Body", BUMPER_R, false}, {0, 0.50f, -3.23f}, {2.05f, 0.05f, 0.12f});      // a step for the crew
     for (const float x : {0.55f, -0.12f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 1.365f, 3.085f}, {x - 0.56f, 1.395f, 3.075f}}, 0.010f, 4);
     const int bars = detail.near() ? 7 : 4;
     for (int i = 0; i < bars; i++) slab(model, steel, {0, 0.83f + 0.33f * (i + 0.5f) / bars, 3.232f}, {1.02f, 0.016f, 0.02f});

@@ -43,10 +43,11 @@ struct CraftMeasures {
     float under;
     Vec2 size;                               // m: width and length of what collides
     std::string_view nodes;                  // what the game moves, besides Body
+    float stride = 0;                        // m that the right foot stands further ahead
 };
 
 inline constexpr CraftMeasures CRAFTS[] = {
-    {"bike",   {0,     1.07f, -0.11f}, {0.27f, 1.075f,  0.29f}, {-0.27f, 1.075f, 0.29f}, {0.115f, 0.415f, -0.29f}, {0, 0.860f, 0.638f}, 0.10f, {0.46f, 1.65f}, "WheelF WheelR"},
+    {"bike",   {0,     1.07f, -0.11f}, {0.27f, 1.075f,  0.29f}, {-0.27f, 1.075f, 0.29f}, {0.115f, 0.415f, -0.29f}, {0, 0.860f, 0.638f}, 0.10f, {0.46f, 1.65f}, "WheelF WheelR", 0.24f},
     {"moto",   {0,     0.99f, -0.17f}, {0.30f, 1.170f,  0.23f}, {-0.30f, 1.170f, 0.23f}, {0.230f, 0.465f, -0.22f}, {0, 0.950f, 0.884f}, 0.10f, {0.62f, 2.00f}, "WheelF WheelR"},
     {"dirt",   {0,     1.13f, -0.13f}, {0.36f, 1.280f,  0.27f}, {-0.36f, 1.280f, 0.27f}, {0.250f, 0.570f,  0.06f}, {0, 1.065f, 0.820f}, 0.10f, {0.62f, 2.08f}, "WheelF WheelR"},
     {"boat",   {0.42f, 1.20f, -0.62f}, {0.53f, 1.360f, -0.35f}, { 0.31f, 1.360f, -0.35f}, {0.530f, 0.560f, -0.15f}, {0.35f, 0.96f, 2.90f}, 0.10f, {2.36f, 7.12f}, "BoatProp"},

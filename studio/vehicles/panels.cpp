@@ -264,9 +264,9 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
     panel(model, form, room, {zone}, flat);
 }
 
-void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off) {
+void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off, float longest) {
     Skin skin(form, room, detail.cell);
-    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() || !detail.joints ? off * 5 : off * (detail.dents ? 3.5f : 2.2f), detail.plain() || !detail.joints ? 4 : 0.6f);
+    skin.thin_out(detail.near() ? off : detail.far() ? off * 8 : detail.plain() || !detail.joints ? off * 5 : off * (detail.dents ? 3.5f : 2.2f), detail.plain() || !detail.joints ? 4 : longest);
     const auto normals = normals_of(skin, form);
     Pile pile;
     std::map<int, std::vector<uint32_t>> made;

@@ -59,7 +59,7 @@ struct Piece {
     Part part = PLAIN;
     bool both = true;                // once more on the right, mirrored
 };
-void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off = 0.002f);
+void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, const Detail& detail, float off = 0.002f, float longest = 0.6f);
 void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 turned = {});
 void turned_up(gltf::Model& model, const Piece& piece, Vec3 middle, float radius, int sides);    // a thin level disc
 void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 d);    // seen from where a, b, c, d runs against the clock

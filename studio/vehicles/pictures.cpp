@@ -2,6 +2,7 @@
 
 #include "platform/random.h"
 #include "platform/print.h"
+#include "studio/vehicles/check.h"
 #include "studio/vehicles/lettering.h"
 #include "studio/vehicles/vehicles.h"
 
@@ -175,8 +176,10 @@ Image track_links() {      // half a metre of belt: four links, each with a bar 
 void picture_recipes(OrderBook& book) {
     book.add({"vehicles/pictures", {}, [](Shelf& shelf) {
         const auto put = [&](const char* path, const Image& picture) { shelf.put(path, picture.file(path)); };
-        put("assets/models/car_police_zg_livery_T498.png", police_sheet());
-        put("assets/models/t511_police_glyphs.png", glyph_sheet());
+        const Image police = police_sheet(), glyphs = glyph_sheet();
+        for (const std::string& fault : faults_of(police, glyphs)) must(false, "%s", fault.c_str());
+        put("assets/models/car_police_zg_livery_T498.png", police);
+        put("assets/models/t511_police_glyphs.png", glyphs);
         put("assets/tex/vehicle_letters.png", letter_sheet());
         put("assets/tex/vehicle_plates.png", plate_sheet());
         put("assets/tex/lamp_head.png", head_glass());

@@ -43,6 +43,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     paint_shop(model);
     model.material("Interior").color = {0.15f, 0.14f, 0.14f};
     build(model, car, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.215f, .height = 0.085f, .out = 0.016f, .from = 1.68f, .to = 2.14f, .material = "Trim", .strip = ""}, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.435f, .height = 0.110f, .out = 0.022f, .from = 1.78f, .to = 2.13f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.790f, 0.715f, 0.44f}, .plate_front = {0, 0.220f, 2.125f}, .plate_rear = {0, 0.445f, -2.122f},
                          .plate = 4, .seat_width = 0.46f, .dash_width = 0.70f, .dash_top = 0.690f, .wheel_lean = 0.34f}, detail);

@@ -55,7 +55,7 @@ void track(gltf::Model& model, bool left, const Detail& detail) {
     }
     for (uint32_t i = 0; i < line.size(); i++) {
         const uint32_t a = 4 * i, b = a + 4;      // outer left, inner left, outer right, inner right
-        const auto four = [&](uint32_t p, uint32_t q, uint32_t r, uint32_t t) { s.indices.insert(s.indices.end(), {p, q, r, p, r, t}); };
+        const auto four = [&](uint32_t p, uint32_t q, uint32_t r, uint32_t t) { s.indices.insert(s.indices.end(), {p, r, q, p, t, r}); };
         four(a, b, b + 2, a + 2);
         four(a + 1, a + 3, b + 3, b + 1);
         four(a, a + 1, b + 1, b);

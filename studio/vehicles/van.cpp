@@ -111,7 +111,7 @@ gltf::Model van(std::string_view kind, Tier tier) {
         squad_kit(model, skin, detail);
         if (!detail.far()) {
             model.add("LiveryDelivery");
-            decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BESIDE, {0.98f, 1.36f, -0.95f}, 2.30f, detail);
+            decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BESIDE, {0.98f, 1.48f, -0.95f}, 2.00f, detail);
             decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BEHIND, {0, 1.50f, -2.50f}, 1.30f, detail);
         }
     }

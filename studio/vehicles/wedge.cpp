@@ -43,6 +43,7 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     paint_shop(model);
     model.material("Interior").color = {0.66f, 0.60f, 0.53f};
     build(model, car, detail);
+    bumper(model, lower_of(car), {.front = true, .y = 0.262f, .height = 0.120f, .out = 0.016f, .from = 1.80f, .to = 2.16f, .material = "Trim", .strip = ""}, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.450f, .height = 0.180f, .out = 0.022f, .from = 1.74f, .to = 2.15f, .material = "Trim", .strip = ""}, detail);
     fit_out(model, car, {.rim = Rim::FINS, .mirror_foot = {0.800f, 0.730f, 0.27f}, .plate_front = {0, 0.250f, 2.155f}, .plate_rear = {0, 0.470f, -2.152f},
                          .plate = 5, .seat_width = 0.46f, .dash_width = 0.72f, .dash_top = 0.690f, .wheel_lean = 0.34f, .seat_lean = 0.48f}, detail);
@@ -52,7 +53,8 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
     if (!detail.plain())
         for (int i = 0; i < 5; i++) {
             const float y = 0.385f + 0.078f * i, from = -0.665f, to = y > 0.62f ? -0.985f + (y - 0.61f) * 1.0f : -0.95f;
-            slab(model, {"Paint", "Body"}, {0.888f, y, (from + to) / 2}, {0.030f, 0.034f, from - to}, {0, 0.01f, -0.25f});
+            for (const float part : {0.25f, 0.75f})      // dents need points
+                slab(model, {"Paint", "Body"}, {0.888f, y, lerp(from, to, part)}, {0.030f, 0.034f, (from - to) / 2}, {0, 0, -0.25f});
         }
     const int steps = detail.plain() ? 3 : 6;
     for (int i = 0; i < steps; i++) {
@@ -64,7 +66,9 @@ gltf::Model wedge(std::string_view kind, Tier tier) {
         const float leg = std::max(std::abs(std::abs(p.x) - 0.66f) - 0.016f, std::max(std::abs(p.z + 1.96f + (p.y - 0.9f) * 0.3f) - 0.06f, std::abs(p.y - 0.94f) - 0.105f));
         return joined(blade, leg, 0.015f);
     };
-    shape(model, {"Paint", "Body", TRUNK, false}, wing, {{-0.90f, 0.82f, -2.14f}, {1.80f, 0.26f, 0.32f}}, detail, 0.0015f);
+    Detail thin = detail;
+    if (!detail.plain()) thin.cell = 0.010f;
+    shape(model, {"Paint", "Body", TRUNK, false}, wing, {{-0.90f, 0.82f, -2.14f}, {1.80f, 0.26f, 0.32f}}, thin, 0.0006f, 0.20f);
     if (detail.plain()) return model;
     tube(model, {"Trim", "Body", PLAIN, false}, {{0.26f, 0.700f, 1.005f}, {-0.34f, 0.725f, 0.975f}}, 0.008f, 4);
     for (const float x : {0.30f, 0.40f}) tube(model, {"Exhaust", "Body"}, {{x, 0.270f, -1.85f}, {x, 0.330f, -2.165f}}, 0.036f, 10);
