@@ -74,7 +74,8 @@ void copy(GLuint from, GLuint to, GLbitfield what) {
 GLuint drawn_into() { return samples ? many_samples : scene_picture.frame; }
 
 void show() {
-    if (!run::headless()) {
+    if (run::headless()) glFlush();              // as a window does
+    else {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
         glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
