@@ -4,6 +4,22 @@ uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
 uniform float wet = 0.0;
+uniform sampler2D stones;                    // what each district paves its walks with
+uniform vec2 terrazzo_sun = vec2(1e6);       // the middle of one that lies in a square
+
+// Sixteen rays between two rings, and waves around them. Lines get as soft as a pixel is wide; two of them are neon.
+void lay_sun(inout Surface s, vec2 from) {
+    float r = length(from), angle = atan(from.y, from.x), soft = fwidth(r) + 0.01;
+    const vec3 CORAL = vec3(0.62, 0.17, 0.13), CREAM = vec3(0.70, 0.58, 0.42), GOLD = vec3(0.72, 0.38, 0.07), SEA = vec3(0.05, 0.32, 0.31);
+    float ray = 1.2 * r * sin(angle * 16.0) / 16.0, wave = r - 8.3 - 0.45 * sin(angle * 24.0), inner = abs(r - 7.0), outer = abs(r - 10.0);
+    vec3 c = mix(CORAL, CREAM, smoothstep(-soft, soft, ray));
+    c = mix(GOLD, c, smoothstep(-soft, soft, r - 2.4));
+    c = mix(c, CREAM, smoothstep(-soft, soft, r - 7.0));
+    c = mix(c, SEA, smoothstep(-soft, soft, wave));
+    c = mix(vec3(0.30, 0.20, 0.08), c, smoothstep(0.03, 0.05 + soft, min(min(abs(r - 2.4), abs(wave)), min(inner, outer))));
+    s.color = mix(c * (0.55 + 0.9 * s.color.g), s.color, smoothstep(-soft, soft, r - 10.0));
+    s.glow = (vec3(3.0, 0.35, 1.3) * smoothstep(0.05 + soft, 0.03, outer) + vec3(0.3, 2.0, 2.4) * smoothstep(0.05 + soft, 0.03, inner)) * lamps;
+}
 
 void surface(inout Surface s) {
     vec4 part = texture(splat, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0));
@@ -28,6 +44,11 @@ void surface(inout Surface s) {
     }
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
+    if (layer == 1.0) {
+        s.color *= linear(texture(stones, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0)).rgb) * (0.86 + 0.24 * chance(vec3(floor(world.xz), 5.0)));
+        vec2 from = world.xz - terrazzo_sun;
+        if (dot(from, from) < 110.0) lay_sun(s, from);
+    }
     vec2 slope = d.xy * 2.0 - 1.0;
     vec3 look = normalize(world - eye), face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
@@ -40,10 +61,10 @@ void surface(inout Surface s) {
     float smooth_part = 1.0 - mix(d.z, 0.05, damp), edge = 1.0 - max(dot(-look, n), 0.0), edge2 = edge * edge, grazing = edge2 * edge2 * edge;
     float mirror = (0.03 + 0.97 * grazing) * smooth_part * smooth_part;
 #ifdef WET
-    s.glow = mirrored_street(n, puddle * puddle * damp) * min(1.0, mirror * 1.7 + 0.10 * damp);
+    s.glow += mirrored_street(n, puddle * puddle * damp) * min(1.0, mirror * 1.7 + 0.10 * damp);
 #else
     vec3 r = reflect(look, n);
     r.y = abs(r.y);
-    s.glow = hard ? sky(r, 5.0) * mirror * 0.6 : vec3(0.0);
+    if (hard) s.glow += sky(r, 5.0) * mirror * 0.6;
 #endif
 }

@@ -50,11 +50,14 @@ vec3 stars(vec3 d) {
 
 void surface(inout Surface s) {
     vec3 d = normal, sun = dot(sun_at, sun_at) > 0.0 ? sun_at : sun_way;
-    float low = 1.0 - smoothstep(0.10, 0.35, sun.y);
+    float low = 1.0 - smoothstep(0.08, 0.56, sun.y);
 #ifdef PANORAMA
     float up = max(0.0, d.y), to_sun = clamp(dot(d, sun) * 0.5 + 0.5, 0.0, 1.0);
     vec2 plane = d.xz / (up + 0.12) + 31.0;
-    vec3 c = mix(day_sky(d, up, plane, to_sun), evening_sky(d, up, plane, to_sun), low);
+    vec3 burning = evening_sky(d, up, plane, to_sun), dawn = burning * 0.6 + vec3(0.36, 0.30, 0.36) * exp(-up * 1.4);
+    burning = mix(burning, dawn, smoothstep(-0.2, 0.3, sun.x));                  // mornings are paler than evenings
+    vec3 c = mix(day_sky(d, up, plane, to_sun), burning, low);
+    c += vec3(1.1, 0.52, 0.16) * (exp(-up * 6.0) * low * (1.0 - low) * (0.35 + 2.0 * to_sun * to_sun));       // a golden hour lies between
     s.glow = mix(c, night_sky(d, up, plane), night);
 #else
     vec3 shine = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), low) * smoothstep(0.99935, 0.9996, dot(d, sun)) * step(0.0, d.y);

@@ -26,7 +26,8 @@ namespace {
 constexpr float LOOK_EVERY = 0.5f;               // s between two looks at lamps and signals
 constexpr int POOL = 4;
 constexpr float LAMPS_ON = 0.35f;                // of `night`
-constexpr Color LAMP_LIGHT{1, 0.72f, 0.38f};
+constexpr Color LAMP_LIGHT{1, 0.80f, 0.55f};
+constexpr Color SQUARE_LIGHT{1, 0.42f, 0.66f};           // of the neon laid into the first square
 constexpr float BLOBS_BY_DAY = 0.28f, BLOBS_BY_NIGHT = 0.14f;        // how dark the discs under people are
 
 // data/qk/lights.bin: one after the other. `prop` is the street lamp that carries it, or -1.
@@ -83,6 +84,15 @@ void CityLife::_hang_lights() {
         lamp_heads.push_back(s.at);
         _lamps.push_back(light);
     }
+    if (_game && _game->world) {
+        const Vec2 at = _game->world->terrazzo_sun;
+        Light* const light = add<Light>();
+        light->stands = true;
+        light->position = {at.x, 2.5f, at.y};
+        light->color = SQUARE_LIGHT;
+        light->energy = 5;
+        light->range = 17;
+    }
     for (int k = 0; k < POOL; ++k) {
         Light* const light = add<Light>("Lamp");
         light->color = LAMP_LIGHT;
@@ -111,6 +121,7 @@ void CityLife::_apply(bool at_once) {
     const DailyLight l = DailyLight::at(tod);
     night = l.night;
     Material::everywhere("night", night);
+    Material::everywhere("awake", l.awake);
     Material::everywhere("wet", lerp(0.0f, 0.85f, smoothstep(0.5f, 1, night)));      // evening rain, gone by the morning
 
     Air& air = view::air;

@@ -8,6 +8,7 @@ namespace {
 constexpr float SUNRISE = 5.5f, SUNSET = 18.5f;
 constexpr float HIGHEST = 62 * PI / 180;                     // of the sun at noon
 constexpr float MOON_HIGHEST = 44 * PI / 180;
+constexpr float AWAKE = 0.60f, SLEEPLESS = 0.14f;            // of all homes in the evening, and at four
 constexpr float CHANGE = 0.2f;                               // h in which one light goes out before the other one comes
 
 struct Hour {
@@ -24,11 +25,11 @@ constexpr Hour HOURS[] = {
     { 0.0f,  {0.62f, 0.70f, 1.00f}, 0.34f, {0.20f, 0.20f, 0.36f}, {0.24f, 0.16f, 0.28f}, {0.16f, 0.11f, 0.17f}, {0.20f, 0.11f, 0.20f}, 1.10f},
     { 5.0f,  {0.62f, 0.70f, 1.00f}, 0.34f, {0.20f, 0.20f, 0.36f}, {0.24f, 0.16f, 0.28f}, {0.16f, 0.11f, 0.17f}, {0.22f, 0.13f, 0.22f}, 1.10f},
     { 5.9f,  {1.00f, 0.80f, 0.74f}, 1.20f, {0.40f, 0.38f, 0.58f}, {0.46f, 0.36f, 0.46f}, {0.26f, 0.22f, 0.26f}, {0.56f, 0.40f, 0.48f}, 0.90f},
-    { 6.5f,  {1.00f, 0.88f, 0.78f}, 2.30f, {0.56f, 0.62f, 0.84f}, {0.58f, 0.54f, 0.60f}, {0.40f, 0.36f, 0.36f}, {0.72f, 0.66f, 0.70f}, 0.72f},
+    { 6.5f,  {1.00f, 0.74f, 0.56f}, 2.50f, {0.56f, 0.62f, 0.84f}, {0.58f, 0.54f, 0.60f}, {0.40f, 0.36f, 0.36f}, {0.72f, 0.66f, 0.70f}, 0.72f},
     { 8.5f,  {1.00f, 0.92f, 0.80f}, 3.20f, {0.72f, 0.84f, 1.00f}, {0.60f, 0.66f, 0.74f}, {0.50f, 0.48f, 0.44f}, {0.70f, 0.82f, 0.92f}, 0.62f},
     {15.5f,  {1.00f, 0.95f, 0.84f}, 3.40f, {0.72f, 0.84f, 1.00f}, {0.60f, 0.66f, 0.74f}, {0.50f, 0.48f, 0.44f}, {0.70f, 0.82f, 0.92f}, 0.62f},
-    {16.8f,  {1.00f, 0.91f, 0.78f}, 3.20f, {0.66f, 0.70f, 0.88f}, {0.64f, 0.58f, 0.60f}, {0.46f, 0.40f, 0.36f}, {0.80f, 0.70f, 0.64f}, 0.66f},
-    {17.6f,  {1.00f, 0.85f, 0.70f}, 2.30f, {0.46f, 0.40f, 0.62f}, {0.52f, 0.36f, 0.46f}, {0.30f, 0.24f, 0.26f}, {0.66f, 0.40f, 0.44f}, 0.75f},
+    {16.8f,  {1.00f, 0.83f, 0.62f}, 3.30f, {0.66f, 0.70f, 0.88f}, {0.64f, 0.58f, 0.60f}, {0.46f, 0.40f, 0.36f}, {0.80f, 0.70f, 0.64f}, 0.66f},
+    {17.6f,  {1.00f, 0.72f, 0.50f}, 2.60f, {0.46f, 0.40f, 0.62f}, {0.52f, 0.36f, 0.46f}, {0.30f, 0.24f, 0.26f}, {0.66f, 0.40f, 0.44f}, 0.75f},
     {18.4f,  {1.00f, 0.80f, 0.74f}, 0.80f, {0.30f, 0.27f, 0.48f}, {0.38f, 0.23f, 0.38f}, {0.21f, 0.15f, 0.21f}, {0.42f, 0.21f, 0.33f}, 0.95f},
     {19.2f,  {0.62f, 0.66f, 1.00f}, 0.34f, {0.22f, 0.21f, 0.39f}, {0.27f, 0.17f, 0.31f}, {0.17f, 0.12f, 0.18f}, {0.26f, 0.13f, 0.25f}, 1.05f},
     {24.0f,  {0.62f, 0.70f, 1.00f}, 0.34f, {0.20f, 0.20f, 0.36f}, {0.24f, 0.16f, 0.28f}, {0.16f, 0.11f, 0.17f}, {0.20f, 0.11f, 0.20f}, 1.10f},
@@ -59,6 +60,7 @@ DailyLight DailyLight::at(float hour) {
 
     const bool day = hour > SUNRISE && hour < SUNSET;
     const float dark_hour = hour < 12 ? hour + 24 : hour;
+    l.awake = lerp(AWAKE, SLEEPLESS, smoothstep(21.5f, 27, dark_hour)) + 0.3f * smoothstep(28.5f, 30, dark_hour);
     l.sun_way = day ? on_its_way((hour - SUNRISE) / (SUNSET - SUNRISE), HIGHEST)
                     : on_its_way((dark_hour - SUNSET) / (24 + SUNRISE - SUNSET), MOON_HIGHEST);
     l.sun_way = unit(Vec3{l.sun_way.x, std::max(l.sun_way.y, 0.06f), l.sun_way.z});      // shadows of a sun on the horizon have no end

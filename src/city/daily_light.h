@@ -10,6 +10,7 @@ struct DailyLight {
     float exposure = 1;
     float night = 0;                   // 0 by day to 1 by night
     float lamps = 0;                   // of all lamps, windows and neon
+    float awake = 0;                   // part of the homes with a light on, once lamps burn
     Vec3 sun_at;                       // the sun itself, also below the horizon
     float dark_sky = 0;                // the west glows on when the streets are dark already
 

@@ -67,6 +67,7 @@ public:
 
     Batcher batch;
     Random rng{1986};
+    Vec2 terrazzo_sun;                             // the middle of the picture in the first square
     std::shared_ptr<Material> ground_mat;           // streets, pavements, lawns and sand, by the picture of the ground
     std::shared_ptr<Material> facade_mat;           // walls of houses
 
@@ -151,6 +152,7 @@ private:
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
     void _finish(), _open_footbridges();
+    void _paving();                                           // dressing/paving.cpp
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye);
 

@@ -63,6 +63,7 @@ void World::_finish() {
     add<Breakables>("Breakables")->build_props(this);
     batch.build(this);
     _find_house_cells();
+    _paving();
     rng = Random(1986);
 }
 

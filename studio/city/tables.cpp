@@ -52,7 +52,7 @@ public:
 };
 
 constexpr float LAMP_ARM = 2.3f, LAMP_HEAD = 6.6f, LAMP_ENERGY = 13;     // m; a little below the glass, so that it lights the street
-constexpr Color SODIUM{1, 0.72f, 0.38f};
+constexpr Color SODIUM{1, 0.80f, 0.55f};
 
 void add_street_lamps(Lights& lights) {
     for (size_t i = 0; i < props().size(); ++i) {
