@@ -161,6 +161,7 @@ Task Game::_start_up() {
     shadows_t562::apply(world);
     co_await next_frame(breath);
     mat_dedupe_t196::apply(world);
+    shader_trim::apply();
     if (run::flag("--matcount")) {
         std::set<const Material*> worn;
         for (const Visual* visual : all<Visual>())

@@ -1,10 +1,12 @@
 #include "core/lean_scene.h"
 
 #include "core/flags.h"
+#include "core/settings.h"
 
 #include "platform/kept.h"
 #include "platform/print.h"
 #include "platform/run.h"
+#include "platform/view.h"
 
 #include <algorithm>
 
@@ -61,6 +63,13 @@ int mat_dedupe_t196::apply(Node* scene) {
         }
     }
     return saved;
+}
+
+void shader_trim::apply() {
+    const std::string asked = run::env("ZG_TRIM"), rules = "," + (asked.empty() ? "emis,filt,cull" : asked) + ",";
+    const bool wanted = !run::flag("--noshadertrim") && !Settings::url_flag("noshadertrim");
+    const auto on = [&](const char* rule) { return wanted && rules.find(format(",%s,", rule)) != std::string::npos; };
+    view::trims = {on("emis"), on("filt"), on("cull")};
 }
 
 int repair_shadow_meshes(Node* scene) {

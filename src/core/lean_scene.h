@@ -16,5 +16,12 @@ struct mat_dedupe_t196 {
     static std::string _skip(const Node* node);  // "car", "char" and "kit" keep their own: they are repainted later
 };
 
+// Surfaces that differ only in what they might do share a shader, so that fewer are made at the start and on the road.
+// ZG_TRIM says what is left out: "emis" maps of a glow that is black, "filt" the difference between having a picture and
+// having none, "cull" that between one side and both.
+struct shader_trim {
+    static void apply();
+};
+
 // A plainer mesh for shadows must have the surfaces of the mesh that it stands for.
 int repair_shadow_meshes(Node* scene);           // how many were taken away

@@ -343,7 +343,7 @@ void depth_and_blending(const Material& m) {
 namespace {
 uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
     const uint64_t f = SHADOW_PASS | (features_for(batch, scene) & (SKIN | CUT));
-    return f & CUT ? f | (features_for(batch, 0) & ~LIT) : f;
+    return f & CUT ? f | (features_for(batch, 0) & ~(LIT | SHINY | BOTH_SIDES)) : f;
 }
 
 // A solid thing that goes must not show its own far side: first its depth alone, then its colours over what is behind it.
@@ -434,6 +434,7 @@ static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Mate
         }
         if (see_through(*own) || visual.shadow == Visual::NONE) continue;
         batch.kind.material = for_shadow(*own);
+        batch.kind.fades = false;
         then(dress_for(*batch.kind.material, features_to_shade(batch, scene_features)), *batch.kind.material);
     }
 }

@@ -236,6 +236,16 @@ std::unique_ptr<Dress> tailor(const Order& key) {
 }
 }
 
+// What `view::trims` makes one.
+static uint64_t trimmed(uint64_t f, const Material& m) {
+    const bool glows = m.glow_energy > 0 && (m.glow.r > 0 || m.glow.g > 0 || m.glow.b > 0);
+    const bool reads_none = !m.shader && m.way != Material::CUT && !(f & (PICTURE | NORMALS | ROUGH_MAP | METAL_MAP | GLOW_MAP | DETAIL));
+    if (view::trims.glow && !glows) f &= ~GLOW_MAP;
+    if (view::trims.pictures && reads_none && !gl::software()) f |= PICTURE | HAS_UV;
+    if (view::trims.sides) f = f & LIT ? f | BOTH_SIDES : f & ~BOTH_SIDES;           // unlit, both look alike anyhow
+    return f;
+}
+
 uint64_t render::features_of(const Material& m, const Part& part, bool tinted, uint64_t scene) {
     const Custom* custom = m.shader ? &custom_of(*m.shader) : nullptr;
     uint64_t f = custom ? custom->reads : 0;
@@ -272,7 +282,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(m.clings > 0, CLINGS | READS_SCREEN);
     with(m.fogged, scene & FOG);
     if (!(scene & WET)) f &= ~WET;
-    return f;
+    return trimmed(f, m);
 }
 
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
@@ -385,6 +395,7 @@ void render::undress() {
     for (GLuint unit = 0; unit < 32; ++unit)
         if (worn.samplers[unit]) glBindSampler(unit, 0);
     worn = {};
+    gl::white();                                       // made at the latest here: making it binds what it likes
 }
 
 void render::put_on(Dress& dress, const Material& m) {
@@ -401,7 +412,7 @@ void render::put_on(Dress& dress, const Material& m) {
 
     const Material::Map* maps[] = {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail};
     for (int k = 0; k < 6; ++k)
-        if (dress.maps[k] >= 0 && *maps[k]) wear(dress.maps[k], **maps[k], m.sharp);
+        if (dress.maps[k] >= 0) wear(dress.maps[k], *maps[k] ? **maps[k] : gl::white(), m.sharp);
 
     if (dress.numbers >= 0) {
         const Vec3 color = light_of(m.color), glow = light_of(m.glow, m.glow_energy);

@@ -20,6 +20,7 @@ namespace {
 constexpr float METRE = 30;                                        // pixels; the camera looks along -z at 5.3 x 4 m, without perspective
 
 Image seen;
+size_t programs_before = 0;
 Color at(float x, float y) { return seen.at(int(80 + x * METRE), int(60 - y * METRE)); }
 bool near(Color a, Color b) { return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)}) < 0.03f; }
 float bright(Color c) { return (c.r + c.g + c.b) / 3; }
@@ -171,6 +172,24 @@ const Case CASES[] = {
          skeleton->set_pose(1, {{1.5f, 0, 0}, {}, {1, 1, 1}});
      },
      [] { return near(at(1.5f, 0), RED) && near(at(0, 0), {0, 0, 0}); }},
+
+    {"things with one side and with both, plain or with a picture, look alike through a single program",
+     [](Node* s) {
+         view::trims = {true, true, true};
+         programs_before = view::programs().size();
+         shine(s, Light::SUN, {}, 1);
+         for (const float x : {-2.0f, -0.7f, 0.7f, 2.0f}) {
+             const auto look = paint(GREY, lit);
+             look->both_sides = std::abs(x) < 1;
+             put(s, Mesh::quad({1, 1}), {x, 0, 0}, look)->rotation.y = x > 0 ? PI : 0;
+         }
+     },
+     [] {
+         view::trims = {};
+         const Color front = at(-2, 0);
+         return bright(front) > 0.3f && near(at(-0.7f, 0), front) && near(at(0.7f, 0), front) && bright(at(2, 0)) < 0.02f &&
+                view::programs().size() == programs_before + 2;      // the second is for the evening
+     }},
 
     {"fifty equal things are one draw in any colour, another finish costs its own",
      [](Node* s) {

@@ -8,6 +8,7 @@
 
 Air view::air;
 Quality view::quality;
+Trims view::trims;
 float view::ui_scale = 1;
 
 Vec2 view::size() { return window::pixels() / std::max(ui_scale, 0.01f); }

@@ -35,10 +35,19 @@ struct Quality {
     float brightness = 1, gamma = 1;                             // of the screen, to taste
 };
 
+// Programs that draw the same picture may be one, at the price of a little more work for some things: drivers take far longer
+// to make a program than a card does for a white pixel.
+struct Trims {
+    bool glow = false;                                           // a map of a glow that is black is not read
+    bool pictures = false;                                       // what has no picture reads a white one; not without a card
+    bool sides = false;                                          // what shows one side is drawn like what shows both
+};
+
 // The picture as a whole.
 namespace view {
     extern Air air;
     extern Quality quality;
+    extern Trims trims;
     extern float ui_scale;                                       // pixels a canvas unit
     Vec2 size();                                                 // canvas units
     bool has_card();                                             // without one, corners, bounce, thick fog and sharpness do nothing
