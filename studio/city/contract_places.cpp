@@ -81,6 +81,12 @@ void keep_known_places(const CityFiles& city) {
             no_park.is(!(city.cells.at(p) & Cells::GRASS), p);
         }
     for (const Vec2 p : solid_things(city)) before_wall.is(p.x < 234 || p.x > 248 || p.y < 614 || p.y > 646, p);
+    Each gates("Signs over a street stand with their legs beside it");
+    for (const Json& it : city.layout["structures"]) {
+        if (it["kind"] != "gate_sign") continue;
+        const Vec2 at = point(it["xz"]), leg = right_of(forward(it["yaw"])) * (it["size"][0].get<float>() / 2);
+        gates.is(city.cells.road(at) && !city.cells.road(at + leg) && !city.cells.road(at - leg), it["name"].get<std::string>());
+    }
     int towers = 0;
     for (const Json& lot : city.layout["lots"]) {
         const std::string name = lot.value("name", "");

@@ -153,7 +153,7 @@ void gate_sign(Shaper& s, const Structure& it) {     // spans the street
     s.with(PLAIN, PINK, 255);
     for (const float turn : {0.0f, PI}) {
         const auto before = s.mark();
-        write(s, it.name, {0, high - 1.75f, 0.24f}, 1.15f, half * 1.86f, 0.17f);
+        write(s, it.name, {0, high - 1.75f, 0.24f}, 1.15f, half * 1.74f, 0.17f);
         s.place(before, {}, turn);
     }
     for (const float y : {high - 2.2f, high - 0.15f}) s.box({-half, y, -0.24f}, {half, y + 0.1f, 0.24f});
