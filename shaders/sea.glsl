@@ -52,10 +52,10 @@ void surface(inout Surface s) {
     vec2 side = vec2(-look.z, look.x);
     vec2 at = here + vec2(dot(slope, side) * 0.02, towards * 0.10);
     float broken = mix(0.35 + 2.6 * smoothstep(-0.05, 0.30, -towards), 1.0, dull);
-    vec3 shown = textureLod(streaks, at, 0.0).rgb, plain = sky(r, 2.0);
-    s.glow = mix(plain, shown, 0.6) * mirror + max(shown - plain, vec3(0.0)) * (broken * (0.22 + 1.3 * mirror));
+    vec3 shown = textureLod(streaks, at, 0.0).rgb, plain = sky(r, 2.0 + 2.5 * dull);
+    s.glow = mix(plain, shown, 0.6) * mirror + max(shown - plain, vec3(0.0)) * (broken * (0.22 + 1.3 * mirror) * smoothstep(1100.0, 500.0, away));
 #else
-    s.glow = sky(r, 2.2) * mirror;
+    s.glow = sky(r, 2.0 + 2.5 * dull) * mirror;
 #if LAMPS
     s.glow += shore_lights(place, normalize(look.xz), length(look.xz) / max(-look.y, 0.01), slope) * (lamps * (0.02 + 0.28 * mirror));
 #endif
