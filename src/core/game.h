@@ -11,7 +11,7 @@
 #include <vector>
 
 class Boom; class Camera; class Car; class CityLife; class Collectibles; struct CostProfile; class FX; class Hud;
-class Light; class LoadingScreen; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class Voice; class World; class Image; struct Font;
+class Light; class LoadingScreen; class Material; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class Voice; class World; class Image; struct Font;
 
 // Who a shot or a blow has met, and where.
 struct PersonHit {
@@ -94,6 +94,7 @@ public:
     void open_pause();
     void restart_mode(), to_menu();
     static std::vector<std::string> preload_paths();
+    static std::string _warm_mat_key(const Material* material);          // alike for materials that the card draws alike
 
     // Who is where: rules/queries.cpp
     const Layout::Special* _nearest_special(std::string_view type, Vec3 to) const;       // by its door; null without one

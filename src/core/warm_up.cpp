@@ -8,6 +8,7 @@
 #include "effects/fx.h"
 
 #include "platform/camera.h"
+#include "platform/print.h"
 #include "platform/random.h"
 #include "platform/scene.h"
 #include "platform/view.h"
@@ -32,6 +33,26 @@ void Game::_rehearse() {
     boom->make_fire(boom, there, 1, 0.1f);
     Sfx::I = ears;
     luck = chances;
+}
+
+// Its colours and numbers cost nothing; what is named here may cost a shader.
+std::string Game::_warm_mat_key(const Material* material) {
+    if (!material) return "-";
+    const Material& m = *material;
+    std::string key;
+    if (m.shader) {
+        key = format("S%llu", static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(m.shader.get())));
+    } else {
+        const int state[] = {m.way, m.unlit, m.both_sides, m.writes_depth, m.wraps_light, m.faces_camera, m.sharp, m.soft_cut > 0, m.from, m.detail_from,
+                             m.vertex_colors, m.clings > 0};
+        const bool bits[] = {m.rough < 0.62f || m.metal > 0.02f, m.coat > 0, m.rim > 0, m.skin > 0, m.tests_depth, m.fogged, m.picture != nullptr,
+                             m.normals != nullptr, m.rough_map != nullptr, m.metal_map != nullptr, m.glow_map != nullptr, m.detail != nullptr};
+        key = "Material";
+        for (const int number : state) key += format("|%d", number);
+        key += "|";
+        for (const bool bit : bits) key += bit ? '1' : '0';
+    }
+    return m.next ? key + ">" + _warm_mat_key(m.next.get()) : key;
 }
 
 Task Game::_warm_up() {
