@@ -19,6 +19,27 @@ const Dress DRESSES[] = {
     {"tb_hoody", {"Hoody", "Pants", "Sneakers", "_Hair"}},       {"tb_street", {"Shirt", "Pants", "Sneakers", "_Hair"}},
 };
 
+// Materials that the game knows by name and gives their shine.
+const Dress MATERIALS[] = {
+    {"tb_nico", {"nico_SkinHead", "nico_Shirt", "nico_Pants", "nico_Hair", "nico_M_Eyes", "nico_Lens", "nico_GoldM", "nico_AviGold"}},
+    {"tb_roxy", {"roxy_SkinHead", "roxy_Top", "roxy_Jeans", "roxy_Coif", "roxy_Hair", "roxy_M_Eyes", "roxy_GoldM"}},
+    {"tb_deacon", {"deacon_SkinHead", "deacon_Jacket", "deacon_Pants", "deacon_Shirt", "deacon_Hair", "deacon_Mustache", "deacon_M_Eyes",
+        "deacon_Lens", "deacon_AviGold"}},
+};
+
+// The game puts its own colour over a material's. What shall be seen of it must lie in the picture; only hair is see-through.
+void check_materials(const std::string& kind, const gltf::Model& model) {
+    for (const gltf::Material& material : model.materials) {
+        const char* const name = material.name.c_str();
+        must(material.color == Color(), "%s: %s has a colour that the game will not show", kind.c_str(), name);
+        must(material.way != gltf::Material::BLEND || material.name.ends_with("Hair"), "%s: %s is see-through", kind.c_str(), name);
+    }
+    for (const Dress& row : MATERIALS)
+        for (const char* name : row.words)
+            must(kind != row.kind || std::any_of(model.materials.begin(), model.materials.end(), [&](const gltf::Material& m) { return m.name == name; }),
+                "%s has no material %s", kind.c_str(), name);
+}
+
 }  // namespace
 
 void check_body(const std::string& kind, const gltf::Model& model) {
@@ -33,6 +54,7 @@ void check_body(const std::string& kind, const gltf::Model& model) {
         if (!hat) top = std::max(top, box.low.y + box.size.y);
         low = std::min(low, box.low.y);
     }
+    check_materials(kind, model);
     must(top > 1.70f && top < 1.90f, "%s is %.3f m tall; 1.80 and the hair are right", kind.c_str(), top);
     must(low > -0.012f && low < 0.012f, "%s stands %.0f mm off the ground", kind.c_str(), low * 1000);
     for (const Dress& dress : DRESSES) {

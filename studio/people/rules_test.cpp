@@ -5,6 +5,31 @@
 
 // All clips are made and held against the rules; a broken one fails its recipe, so here only what no recipe asks.
 
+// The game measures bodies at rest and corrects poses by what it finds.
+TEST(People, RestAsTheGameMeasuresThem) {
+    const Pose rest = Pose::rest();
+    const auto at = [&](const char* bone) { return rest.at[rig_bone(bone)]; };
+    const auto bone = [&](const char* a, const char* b) { return length(at(a) - at(b)); };
+    const struct { const char* what; float is, low, high; } CASES[] = {
+        {"ankle over the floor", at("LeftFoot").y, 0.04f, 0.16f},         {"toes over the floor", at("LeftToeBase").y, 0, 0.08f},
+        {"hips over the floor", at("Hips").y, 0.6f, 1.3f},                {"palm", bone("LeftHand", "LeftHandMiddle1"), 0.04f, 0.16f},
+        {"head top", at("HeadTop_End").y, 1.799f, 1.801f},                {"ankles from the middle", at("LeftFoot").x, 0.05f, 0.105f},
+        {"arm", bone("LeftArm", "LeftForeArm") + bone("LeftForeArm", "LeftHand"), 0.56f, 0.66f},
+    };
+    for (const auto& c : CASES) EXPECT_TRUE(c.is >= c.low - 1e-4f && c.is <= c.high) << c.what << " " << c.is;
+    for (const char* finger : {"Index", "Middle", "Ring", "Pinky"})
+        EXPECT_NEAR(bone(("LeftHand" + std::string(finger) + "1").c_str(), ("LeftHand" + std::string(finger) + "2").c_str()), 0.036f, 0.014f) << finger;
+    const char* const SPINE[] = {"Hips", "Spine", "Spine1", "Spine2", "Neck", "Head"};
+    float bends = 0;
+    for (int i = 0; i + 2 < 6; ++i) {
+        const Vec3 a = unit(at(SPINE[i + 1]) - at(SPINE[i])), b = unit(at(SPINE[i + 2]) - at(SPINE[i + 1]));
+        bends += std::acos(std::min(1.0f, dot(a, b)));
+    }
+    EXPECT_LT(bends, 0.8f) << "an upright spine counts as bent by that much";
+    const Vec3 neck = at("Head") - at("Neck");
+    EXPECT_NEAR(std::atan2(neck.z, neck.y) * 180 / PI, 12.5f, 2.5f) << "the neck leans forward";
+}
+
 TEST(People, ReachWhereStancesSendThem) {
     Stance s;
     s.arm[RIGHT].hand = {-0.10f, 1.45f, 0.40f};
