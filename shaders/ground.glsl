@@ -1,5 +1,6 @@
 // Streets, pavements, lawns and sand, wet after rain. A picture of the whole city says what lies where: red street,
-// green grass, blue sand, none of them paving. Where two meet, the larger part wins, so borders are sharp at any distance.
+// green grass, blue sand, none of them paving; alpha: how much sky it sees past the houses. Where two meet, the larger part
+// wins, so borders are sharp at any distance.
 uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
@@ -29,6 +30,7 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     at /= tile;
+    s.open = part.a;
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
     float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));

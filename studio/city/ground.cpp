@@ -215,17 +215,37 @@ std::vector<int> steps_from_shore() {
     return steps;
 }
 
-// Red: street, green: grass, blue: sand, none of them: paving. Alpha: 1 at the shore, less and less out at sea.
+// How much of the sky a place sees past the houses: half of it at the foot of a wall, less in a yard's corner.
+std::vector<float> openness() {
+    constexpr int REACH = 3;                         // m, twice in each direction
+    const int W = Cells::WIDTH, end = int(cells().flags.size());
+    std::vector<float> built(cells().flags.size());
+    for (int k = 0; k < end; ++k) built[size_t(k)] = cells().flags[size_t(k)] & Cells::BUILT ? 1 : 0;
+    for (const int step : {1, W, 1, W}) {
+        const std::vector<float> before = built;
+        for (int k = REACH * step; k < end - REACH * step; ++k) {
+            float sum = 0;
+            for (int far = -REACH; far <= REACH; ++far) sum += before[size_t(k + far * step)];
+            built[size_t(k)] = sum / (2 * REACH + 1);
+        }
+    }
+    for (float& part : built) part = 1 - std::round(std::min(part * 1.1f, 0.6f) * 20) / 20;      // few steps make a small file
+    return built;
+}
+
+// Red: street, green: grass, blue: sand, none of them: paving. Alpha: on land how open it lies, 1 at the shore, less and less
+// out at sea.
 Image ground_picture() {
     std::vector<Cover> all = covers();
     go_on_under_water(all);
     soften(all);
     const std::vector<int> steps = steps_from_shore();
+    const std::vector<float> open = openness();
     Image picture(Cells::WIDTH, Cells::HEIGHT);
     for (int j = 0; j < Cells::HEIGHT; ++j)
         for (int i = 0; i < Cells::WIDTH; ++i) {
             const size_t k = size_t(j) * Cells::WIDTH + size_t(i);
-            picture.set(i, j, {all[k].street, all[k].grass, all[k].sand, std::max(0.0f, 1 - float(steps[k]) / 3 / SHALLOWS)});
+            picture.set(i, j, {all[k].street, all[k].grass, all[k].sand, steps[k] ? std::max(0.0f, 1 - float(steps[k]) / 3 / SHALLOWS) : open[k]});
         }
     return picture;
 }
