@@ -1,64 +1,94 @@
 #include "studio/city/kit.h"
 
-// A motor yacht in parts that share one frame: y 0 lies 0.05 m above the sea, the bow looks to +z.
+// A motor yacht in parts that share one frame: y 0 lies 0.05 m above the sea, the bow looks to +z. People walk on its deck and
+// roofs, which the game makes solid as three boxes: 4 x 13.5 m up to the deck, the cabin, and the bridge on top.
 
 namespace {
 
-constexpr float HALF_LENGTH = 6.75f, HALF_WIDTH = 2, DECK = 1.35f, KEEL = -0.3f;
-constexpr Color WHITE{0.97f, 0.97f, 0.95f}, NAVY{0.12f, 0.20f, 0.42f}, SMOKED{0.10f, 0.13f, 0.17f};
+constexpr float HALF_LENGTH = 6.75f, HALF_WIDTH = 2, DECK = 1.75f, KEEL = -0.3f, RAKE = 1.7f;        // RAKE: m that the bow leans out
+constexpr int PARTS = 14;
+constexpr Color WHITE{0.97f, 0.97f, 0.95f}, NAVY{0.12f, 0.20f, 0.42f}, SMOKED{0.08f, 0.10f, 0.14f};
 
-// Half the hull's width at a place along it: full behind the middle, drawn together towards the bow.
-float width_at(float z, float y) {
-    const float t = (z + HALF_LENGTH) / (2 * HALF_LENGTH), bow = t < 0.5f ? 1 : std::sqrt(std::max(0.0f, 1 - (t - 0.5f) * (t - 0.5f) * 4));
-    return HALF_WIDTH * bow * lerp(0.72f, 1, (y - KEEL) / (DECK - KEEL));
+// A point of the port side: `along` runs from the stern, 0, to the bow, 1. Full behind the middle, drawn together towards the bow.
+Vec3 side_at(float along, float y) {
+    const float up = (y - KEEL) / (DECK - KEEL), late = std::max(0.0f, along - 0.45f) / 0.55f;
+    return {HALF_WIDTH * std::sqrt(1 - late * late) * lerp(0.72f, 1.0f, up), y, -HALF_LENGTH + along * (2 * HALF_LENGTH - RAKE * (1 - up) * (1 - up))};
+}
+Vec3 mirrored(Vec3 p) { return {-p.x, p.y, p.z}; }
+
+// A strip along both sides between two heights, a little outside of the hull.
+void strip(Shaper& s, float from, float to, float low, float high, float out = 0) {
+    constexpr float PART = 1.0f / PARTS;
+    for (float t = from; t < to - PART / 2; t += PART) {
+        const Vec3 off{out, 0, 0}, a = side_at(t, low) + off, b = side_at(std::min(t + PART, 1.0f), low) + off, c = side_at(std::min(t + PART, 1.0f), high) + off, d = side_at(t, high) + off;
+        s.quad(a, d, c, b), s.quad(mirrored(a), mirrored(b), mirrored(c), mirrored(d));
+    }
 }
 
 void hull(gltf::Model& kit) {
     Shaper s(kit, "yacht:Hull");
-    constexpr int PARTS = 10;
-    const float levels[] = {KEEL, 0.35f, 0.5f, DECK};
-    for (int i = 0; i < PARTS; ++i) {
-        const float z0 = -HALF_LENGTH + float(i) * 2 * HALF_LENGTH / PARTS, z1 = z0 + 2 * HALF_LENGTH / PARTS;
-        for (int k = 0; k < 3; ++k) {
-            s.with(PLAIN, k == 0 ? NAVY : k == 1 ? CORAL : WHITE, 0, 220);
-            const float y0 = levels[k], y1 = levels[k + 1], a = width_at(z0, y0), b = width_at(z1, y0), c = width_at(z1, y1), d = width_at(z0, y1);
-            s.quad({a, y0, z0}, {d, y1, z0}, {c, y1, z1}, {b, y0, z1}), s.quad({-a, y0, z0}, {-b, y0, z1}, {-c, y1, z1}, {-d, y1, z0});
-        }
-        const float a = width_at(z0, DECK), b = width_at(z1, DECK);
-        s.with(WOOD, TEAK).quad({-a, DECK - 0.02f, z0}, {-b, DECK - 0.02f, z1}, {b, DECK - 0.02f, z1}, {a, DECK - 0.02f, z0});
+    s.with(PLAIN, NAVY, 0, 220), strip(s, 0, 1, KEEL, 0.42f);
+    s.with(PLAIN, CORAL, 0, 220), strip(s, 0, 1, 0.42f, 0.54f);
+    s.with(PLAIN, WHITE, 0, 220), strip(s, 0, 1, 0.54f, DECK);
+    s.with(PLAIN, SMOKED, 0, 250), strip(s, 0.36f, 0.75f, 1.02f, 1.32f, 0.015f);          // windows of the berths
+    for (int k = 0; k < PARTS; ++k) {
+        const Vec3 a = side_at(float(k) / PARTS, DECK), b = side_at(float(k + 1) / PARTS, DECK), down{0, -0.01f, 0};
+        s.with(WOOD, TEAK).quad(mirrored(a) + down, mirrored(b) + down, b + down, a + down);
     }
-    const float stern = width_at(-HALF_LENGTH, DECK);
-    s.with(PLAIN, WHITE, 0, 220).quad({HALF_WIDTH * 0.72f, KEEL, -HALF_LENGTH}, {-HALF_WIDTH * 0.72f, KEEL, -HALF_LENGTH}, {-stern, DECK, -HALF_LENGTH}, {stern, DECK, -HALF_LENGTH});
+    const Vec3 low = side_at(0, KEEL), high = side_at(0, DECK);
+    s.with(PLAIN, WHITE, 0, 220).quad(low, mirrored(low), mirrored(high), high);
+    s.with(CANVAS, CORAL).box({-0.8f, DECK, 2.9f}, {0.8f, DECK + 0.09f, 4.5f}, "y");                  // to lie in the sun
 }
 
-void upper_works(gltf::Model& kit) {
-    Shaper cabin(kit, "yacht:Cabin");                // 3.3 x 1.1 x 7.16 around (0, 2.3, -1.02), on a low coaming
-    cabin.with(PLAIN, WHITE, 0, 220).box({-1.65f, DECK, -4.6f}, {1.65f, 1.95f, 2.56f}, "y");
-    cabin.with(PLAIN, SMOKED, 0, 250).box({-1.6f, 1.95f, -4.5f}, {1.6f, 2.55f, 2.3f}, "yY");
-    cabin.with(PLAIN, WHITE, 0, 220).box({-1.65f, 2.55f, -4.6f}, {1.65f, 2.85f, 2.4f});
-    for (const float z : {-3, -1, 1}) cabin.box({-1.64f, 1.95f, z - 0.08f}, {1.64f, 2.55f, z + 0.08f}, "yY");
+// Corners drawn in at the front, as seen from above.
+Path drawn_in(float half, float back, float shoulder, float front) {
+    return {{-half, back}, {-half, shoulder}, {-half * 0.62f, front}, {half * 0.62f, front}, {half, shoulder}, {half, back}};
+}
 
-    Shaper bridge(kit, "yacht:Flybridge");           // 2.6 x 0.85 x 4.06 around (0, 3.275, -1.56)
-    bridge.with(PLAIN, WHITE, 0, 220).moulding({{-1.3f, -3.59f}, {-1.3f, 0.2f}, {-0.9f, 0.47f}, {0.9f, 0.47f}, {1.3f, 0.2f}, {1.3f, -3.59f}}, {{0, 2.85f}, {0, 3.4f}}, true);
-    bridge.with(PLAIN, SMOKED, 0, 250).both_sides({-1.1f, 3.4f, 0.4f}, {1.1f, 3.4f, 0.4f}, {1, 3.7f, 0.1f}, {-1, 3.7f, 0.1f});
-    bridge.with(CANVAS, NAVY).box({-0.5f, 2.86f, -1.2f}, {0.5f, 3.3f, -0.7f}, "y"), bridge.box({-1.2f, 2.86f, -3.4f}, {1.2f, 3.25f, -2.9f}, "y");
-    bridge.with(METAL, STEEL).beam({-1.25f, 3.4f, -3.2f}, {-1.0f, 3.7f, -2.6f}, 0.06f), bridge.beam({1.25f, 3.4f, -3.2f}, {1.0f, 3.7f, -2.6f}, 0.06f), bridge.beam({-1, 3.68f, -2.6f}, {1, 3.68f, -2.6f}, 0.06f);
+void cabin(gltf::Model& kit) {                       // 3.3 x 1.1 x 7.16 around (0, 2.3, -1.02)
+    constexpr float SILL = 2.08f, HEAD = 2.62f, ROOF = 2.85f, LEAN = 0.2f;
+    Shaper s(kit, "yacht:Cabin");
+    const Path ring = drawn_in(1.65f, -4.6f, 1.5f, 2.56f);
+    s.with(PLAIN, WHITE, 0, 220).moulding(ring, {{0, DECK}, {0, SILL}}, true);
+    s.with(PLAIN, SMOKED, 0, 250).moulding(ring, {{0, SILL}, {-LEAN, HEAD}}, true);
+    s.with(PLAIN, WHITE, 0, 220).moulding(ring, {{-LEAN, HEAD}, {0, HEAD + 0.05f}, {0, ROOF - 0.06f}, {-0.08f, ROOF}}, true);
+    s.slab(offset(ring, -0.08f, true), ROOF);
+    for (const float z : {-3.2f, -1.6f, 0.0f, 1.5f})
+        for (const float side : {-1.0f, 1.0f}) s.beam({side * 1.64f, SILL, z}, {side * (1.65f - LEAN), HEAD, z - 0.15f}, 0.09f);
+}
 
+void flybridge(gltf::Model& kit) {                   // 2.6 x 0.85 x 4.06 around (0, 3.275, -1.56)
+    constexpr float FLOOR = 2.85f, RIM = 3.3f, TOP = 3.7f;
+    Shaper s(kit, "yacht:Flybridge");
+    const Path ring = drawn_in(1.3f, -3.59f, 0.0f, 0.47f);
+    s.with(PLAIN, WHITE, 0, 220).moulding(ring, {{0, FLOOR}, {0, RIM}, {-0.1f, RIM}, {-0.1f, FLOOR + 0.02f}}, true);
+    s.with(PLAIN, SMOKED, 0, 250).both_sides({-0.8f, RIM, 0.4f}, {0.8f, RIM, 0.4f}, {0.7f, TOP, 0.0f}, {-0.7f, TOP, 0.0f});
+    for (const float side : {-1.0f, 1.0f}) s.both_sides({side * 0.8f, RIM, 0.4f}, {side * 1.24f, RIM, -0.1f}, {side * 1.1f, TOP, -0.45f}, {side * 0.7f, TOP, 0.0f});
+    s.with(CANVAS, NAVY).box({-0.5f, FLOOR, -1.2f}, {0.5f, 3.26f, -0.7f}, "y"), s.box({-1.15f, FLOOR, -3.45f}, {1.15f, 3.2f, -2.9f}, "y");
+    s.with(PLAIN, WHITE, 0, 220);                    // the arch that carries the lamp
+    for (const float side : {-1.0f, 1.0f}) s.beam({side * 1.22f, RIM, -3.2f}, {side * 1.0f, 3.66f, -2.5f}, 0.14f);
+    s.box({-1.05f, 3.6f, -2.65f}, {1.05f, TOP, -2.35f});
+}
+
+void rail_and_lights(gltf::Model& kit) {
+    constexpr float FIRST = 0.66f, HIGH = 0.55f;     // from a little behind the bow to its tip
+    constexpr int POSTS = 6;
     Shaper rail(kit, "yacht:Rail");
     rail.with(METAL, STEEL, 0, 220);
-    for (int k = 0; k < 6; ++k)
-        for (const float side : {-1.0f, 1.0f}) {
-            const float z0 = 2.0f + float(k) * 0.75f, z1 = std::min(z0 + 0.75f, 6.4f), a = side * width_at(z0, DECK) * 0.94f, b = side * width_at(z1, DECK) * 0.94f;
-            rail.beam({a, DECK, z0}, {a, 1.75f, z0}, 0.03f), rail.beam({a, 1.74f, z0}, {b, 1.74f, z1}, 0.03f);
+    const auto foot = [&](int k) { return side_at(lerp(FIRST, 0.985f, float(k) / POSTS), DECK) * Vec3{0.94f, 1, 0.99f}; };
+    for (int k = 0; k <= POSTS; ++k)
+        for (const bool port : {true, false}) {
+            const Vec3 up{0, HIGH, 0}, a = port ? foot(k) : mirrored(foot(k)), b = k == POSTS ? mirrored(foot(k)) : port ? foot(k + 1) : mirrored(foot(k + 1));
+            rail.beam(a, a + up, 0.03f);
+            if (k < POSTS || port) rail.beam(a + up, b + up, 0.035f);
         }
     Shaper lights(kit, "yacht:Lights");
-    lights.with(PLAIN, {0.4f, 0.85f, 1}, 200).box({-1.5f, 1.88f, -4.66f}, {1.5f, 1.94f, -4.6f}, "Z");
-    lights.with(PLAIN, {1, 0.95f, 0.85f}, 255).box({-0.05f, 3.7f, -2.65f}, {0.05f, 3.85f, -2.55f}, "y");
+    lights.with(PLAIN, {0.4f, 0.85f, 1}, 220), strip(lights, 0, 0.8f, 1.58f, 1.63f, 0.02f);
+    lights.with(PLAIN, {1, 0.95f, 0.85f}, 255).box({-0.05f, 3.7f, -2.55f}, {0.05f, 3.85f, -2.45f}, "y");
 }
 
 }  // namespace
 
 void yacht_pieces(gltf::Model& kit) {
-    hull(kit);
-    upper_works(kit);
+    for (const auto add : {hull, cabin, flybridge, rail_and_lights}) add(kit);
 }
