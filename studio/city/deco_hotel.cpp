@@ -8,6 +8,7 @@ namespace {
 
 constexpr float GROUND = 3.9f, CORNER = 3, PARAPET = 0.9f, BAY = 2.5f;
 constexpr float PYLON = 3.4f;                        // m: width of the middle part, which holds the door
+constexpr Opening CAFE{0, 0.7f, 2.9f, LOBBY_WINDOW, 0.15f};          // round the bends of the ground floor
 constexpr Opening WINDOW{1.55f, 0.90f, 2.36f, HOTEL_WINDOW}, BEND{0, 0.90f, 2.36f, RIBBON_WINDOW, 0.15f};
 
 enum Middle { FINS, STEPS, BALCONIES };              // what rises above the door
@@ -79,12 +80,15 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
         Path rest(h.outline.begin() + int(h.left.size() + h.right.size()) - 1, h.outline.end());
         rest.insert(rest.end(), h.left.begin(), h.left.end());
         m.wall(0.8f).moulding(h.right, {{0, 0}, {0, GROUND}}, false, 0.5f), m.wall(0.8f).moulding(rest, {{0, 0}, {0, GROUND}}, false, 0.5f);
+        m.with(LOBBY_WINDOW, m.trim_color);
+        for (const auto& [corner, first] : {std::pair{&h.left, 150.0f}, {&h.right, 154.0f}})
+            for (int k = 0; k < 2; ++k) {
+                const Vec2 out = unit((*corner)[1]) * 0.02f, a = (*corner)[k] + out, b = (*corner)[k + 1] + out;
+                const float number = first + 2 * float(k);
+                m.quad({a.x, CAFE.low, a.y}, {b.x, CAFE.low, b.y}, {b.x, CAFE.high, b.y}, {a.x, CAFE.high, a.y}, {number, 0}, {number + 2, 1});
+            }
     } else {
-        for (const Path* corner : {&h.left, &h.right}) {         // glass blocks round the bend, lit from inside
-            m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
-            if (h.corner < 1.5f) continue;
-            m.with(GLASS_BLOCK, {1, 0.95f, 0.86f}, 5).moulding(Path(corner->begin() + 1, corner->end() - 1), {{0.02f, 0.8f}, {0.02f, 2.8f}}, false, 0.5f);
-        }
+        m.ribbon(h.left, 0, GROUND, 1, CAFE, 150), m.ribbon(h.right, 0, GROUND, 1, CAFE, 154);
         m.low_wall(h.right.back(), h.back_right, GROUND, far), m.low_wall(h.back_right, h.back_left, GROUND, far);
         m.low_wall(h.back_left, h.left.front(), GROUND, far);
         m.notes.doors.push_back({{0, z}, {0, 1}});

@@ -99,6 +99,13 @@ void warehouse(Mason& m, bool far) {
     m.wear("warehouse");
     m.wall_layer = m.luck(1) < 0.5f ? CORRUGATED : BRICK;
     box_walls(m, top);
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (size_t k = 1; k < 4; ++k)                   // daylight from all sides, adverts where a street runs by
+        if (const Vec2 a = ring[k], b = ring[(k + 1) % 4]; m.in_view(a, b)) {
+            const Vec2 way = unit(b - a), out{-way.y, way.x}, from = a + way * 0.8f + out * 0.02f, to = b - way * 0.8f + out * 0.02f;
+            m.flat_windows(from, to, top - 1.7f, 1.2f, 1, bays(length(to - from), 2), RIBBON_WINDOW, 40 * int(k));
+            m.advert(a, b, 1.6f, std::min({top - 3.8f, m.lot.depth * 0.3f, 4.5f}));
+        }
     const int doors = bays(m.lot.width, 11);
     const bool shop = !shops_in(m.lot).empty();      // in the middle, between the doors
     for (int k = 0; k < doors; ++k) {
@@ -177,7 +184,7 @@ void barracks(Mason& m, bool far) {
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     const int across = bays(m.lot.width, 3.2f);
     if (far) m.flat_windows(ring[0], ring[1], 0, top, 1, across, TOWN_FAR, 0);
-    else m.windows(ring[0], ring[1], 0, top, 1, across, {1.3f, 1, 2.2f, TOWN_WINDOW, 0.14f}, 0);
+    else m.windows(ring[0], ring[1], 0, top, 1, across, Mason::town_opening(m.lot.width / float(across), top), 0);
     for (size_t k = 1; k < 4; ++k) m.flat_windows(ring[k], ring[(k + 1) % 4], 0, top, 1, bays(length(ring[k] - ring[(k + 1) % 4]), 3.2f), TOWN_FAR, int(k) * 20);
     barrel(m, top, m.lot.height, far ? 4 : 8, {0.60f, 0.64f, 0.50f}, true);
     if (far) return;

@@ -34,19 +34,24 @@ void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
     wall(open).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y});
 }
 
-bool Mason::by_a_street(Vec2 a, Vec2 b) const {
+bool Mason::in_view(Vec2 a, Vec2 b) const {
     const Vec2 way = unit(b - a), out{-way.y, way.x};
-    for (float away = 2; away <= 12; away += 2) {
+    constexpr float SQUARE = 24;                     // m without a house
+    for (float away = 2; away <= SQUARE; away += 2) {
         const uint8_t ground = cells().at(lot.at((a + b) / 2 + out * away));
         if (ground & Cells::BUILT) return false;
         if (ground & Cells::ROAD) return true;
     }
-    return false;
+    return true;
 }
 
+Opening Mason::town_opening(float bay, float storey) { return {bay * 0.48f, storey * 0.25f, storey * 0.75f, TOWN_WINDOW, 0.16f}; }
+
 void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
-    if (by_a_street(a, b)) flat_windows(a, b, 0, top, 1, bays(length(b - a), 3.2f), TOWN_FAR, 100);
-    else plain(a, b, 0, top, 0.8f);
+    const int across = bays(length(b - a), 3.2f);
+    if (!in_view(a, b)) plain(a, b, 0, top, 0.8f);
+    else if (far) flat_windows(a, b, 0, top, 1, across, TOWN_FAR, 100);
+    else windows(a, b, 0, top, 1, across, town_opening(length(b - a) / float(across), top), 100, 0.85f);
     if (!far) with(STUCCO, lerp(wall_color, trim_color, 0.5f) * 0.75f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.6f}, {0, 0.63f}}, false);
 }
 
@@ -55,6 +60,14 @@ void Mason::advert(Vec2 a, Vec2 b, float foot, float high) {
     for (float away = 3; away <= 15; away += 3)      // nobody looks at a wall close by
         if (cells().at(lot.at(middle + out * away)) & Cells::BUILT) return;
     board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70 + int(middle.x)) * float(BILLBOARDS)), 30);
+}
+
+void Mason::back_wall(Vec2 a, Vec2 b, float top, bool far) {
+    if (!in_view(a, b)) return long_wall(a, b, top, far);
+    const int floors = std::max(1, int(top / 3));
+    const float each = top / float(floors);
+    low_wall(a, b, each, far);
+    flat_windows(a, b, each, each, floors - 1, bays(length(b - a), 3.2f), TOWN_FAR, 130);
 }
 
 void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {

@@ -37,9 +37,11 @@ public:
     void windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening opening, int first, float open = 1);
     // The same wall in one rectangle whose picture holds wall and window: for far versions and backyards.
     void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first);
+    static Opening town_opening(float bay, float storey);    // as in the picture TOWN_FAR
     void plain(Vec2 a, Vec2 b, float from, float to, float open = 1);
     // A long wall without windows: a painted base, pilasters, and an advert high up where many people see it.
-    void low_wall(Vec2 a, Vec2 b, float top, bool far);      // beside and behind a house; with windows where a street runs by
+    void low_wall(Vec2 a, Vec2 b, float top, bool far);      // the ground floor beside and behind a house; with windows where people see it
+    void back_wall(Vec2 a, Vec2 b, float top, bool far);     // all of such a side
     void long_wall(Vec2 a, Vec2 b, float top, bool far);
     void advert(Vec2 a, Vec2 b, float foot, float high);     // painted on a wall that people see from afar
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
@@ -58,7 +60,7 @@ public:
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards
     void solid(Vec2 low, Vec2 high, float to, float from = 0) { notes.blocks.push_back({(low + high) / 2, high - low, to, from}); }
     void solid_slope(Vec2 half, Vec2 ridge, float low, float high, bool round = false);      // a roof, in steps that one can climb
-    bool by_a_street(Vec2 a, Vec2 b) const;          // before that wall
+    bool in_view(Vec2 a, Vec2 b) const;              // a street or a square lies before that wall
     float round_the_corner(int side, float height, bool far);    // the shop goes on there, if people see it; m of the side that it takes
     void balcony(float from, float to, float y, float deep, bool solid);
 

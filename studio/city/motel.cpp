@@ -47,8 +47,8 @@ void motel(Mason& m, bool far) {
         }
 
     const Vec2 right{m.x(), wall}, back_right{m.x(), -m.z()}, back_left{-m.x(), -m.z()};
-    m.long_wall(right, back_right, s.top(), far), m.long_wall(back_right, back_left, s.top(), far);
-    m.long_wall(back_left, {-m.x(), m.z()}, s.top(), far);
+    m.back_wall(right, back_right, s.top(), far), m.back_wall(back_right, back_left, s.top(), far);
+    m.back_wall(back_left, {-m.x(), m.z()}, s.top(), far);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.7f, far);
     if (!far) {
         m.solid({-m.x(), wall}, {left, m.z()}, s.top());         // the office

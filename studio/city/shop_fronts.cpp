@@ -171,7 +171,7 @@ void Mason::far_shop(const Shop& shop, float from, float to, float height) {
 float Mason::round_the_corner(int side, float height, bool far) {
     const std::vector<Shop>& shops = shops_in(lot);
     const Vec2 front{x() * float(side), z()}, back{front.x, -z()};
-    if (shops.empty() || !(side > 0 ? by_a_street(front, back) : by_a_street(back, front))) return 0;
+    if (shops.empty() || !(side > 0 ? in_view(front, back) : in_view(back, front))) return 0;
     const float wide = std::min(6.5f, lot.depth * 0.55f);
     Shop shop = side > 0 ? shops.back() : shops.front();
     shop.x = 99;                                     // its door is at the front

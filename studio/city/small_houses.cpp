@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr float STOREY = 3;
-constexpr Opening WINDOW{1.3f, 0.9f, 2.3f, TOWN_WINDOW, 0.16f};
 constexpr Color TILE_RED{0.80f, 0.40f, 0.28f};
 
 // A roof that slopes to all sides, or to two with gables at the ends.
@@ -33,6 +31,7 @@ void pitched_roof(Mason& m, Vec2 half, float eaves, float ridge, bool gables) {
 // glass blocks beside it.
 void dress(Mason& m, Vec2 half, float front, int across, int floors, float storey) {
     const float bay = half.x * 2 / float(across);
+    const Opening window = Mason::town_opening(bay, storey);
     const Color accent = lerp(m.neon_color * 0.7f, m.trim_color, 0.3f);
     m.with(STUCCO, m.wall_color * 0.72f).moulding({{-half.x, front}, {half.x, front}}, {{0.03f, 0}, {0.03f, 0.5f}, {0, 0.52f}}, false);
     for (int f = 0; f < floors; ++f) {
@@ -43,12 +42,12 @@ void dress(Mason& m, Vec2 half, float front, int across, int floors, float store
                 if (f == 0 && k == across / 2) continue;         // the door
                 const float middle = -half.x + (float(k) + 0.5f) * bay;
                 for (const float side : {-1.0f, 1.0f}) {
-                    const float x = middle + side * (WINDOW.width / 2 + 0.25f);
-                    m.box({x - 0.22f, low + WINDOW.low, front}, {x + 0.22f, low + WINDOW.high, front + 0.05f}, "zy");
+                    const float x = middle + side * (window.width / 2 + 0.25f);
+                    m.box({x - 0.22f, low + window.low, front}, {x + 0.22f, low + window.high, front + 0.05f}, "zy");
                 }
             }
         } else {
-            const float y = low + WINDOW.high + 0.12f;
+            const float y = low + window.high + 0.12f;
             m.trim().moulding({{-half.x, front}, {half.x, front}}, {{0, y}, {0.45f, y + 0.02f}, {0.45f, y + 0.12f}, {0, y + 0.14f}}, false);
         }
     }
@@ -66,7 +65,7 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
     if (shop) m.shops(-half.x, half.x, storey, far);
     if (far) m.flat_windows(a, b, foot, storey, floors - shop, across, TOWN_FAR, 0);
     else {
-        m.windows(a, b, foot, storey, floors - shop, across, WINDOW, 0);
+        m.windows(a, b, foot, storey, floors - shop, across, Mason::town_opening(half.x * 2 / float(across), storey), 0);
         if (!shop) {
             dress(m, half, front, across, floors, storey);
             m.notes.walls.push_back({"+z", front, {}, storey});
