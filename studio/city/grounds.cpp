@@ -37,7 +37,7 @@ Spot asphalt(float x, float y, bool old) {
 
     const Pebble drop = pebbles(u, v, 11, 21);
     const float oil = drop.id > 0.80f ? smoothstep(0.20f, 0.05f, drop.middle + 0.05f * fine) : 0;
-    s.color = lerp(s.color, {0.12f, 0.115f, 0.12f}, oil * 0.55f), s.rough -= 0.25f * oil;
+    s.color = lerp(s.color, {0.12f, 0.115f, 0.12f}, oil * 0.22f), s.rough -= 0.25f * oil;
 
     s.glass = smoothstep(-0.05f, 0.30f, cloudy(u, v, 3, 3, 31) + 0.10f * fine - 0.3f * crack);
     return s;
@@ -61,7 +61,7 @@ Spot pavement(float x, float y) {
     s.height -= 0.006f * joint;
 
     const Pebble gum = pebbles(u, v, 17, 45);
-    if (gum.id > 0.93f) s.color = lerp(s.color, {0.36f, 0.34f, 0.34f}, smoothstep(0.13f, 0.09f, gum.middle) * 0.45f);
+    if (gum.id > 0.93f) s.color = lerp(s.color, {0.36f, 0.34f, 0.34f}, smoothstep(0.13f, 0.09f, gum.middle) * 0.18f);
     if (chance(i, j, 48) > 0.88f) {                  // one slab in eight has cracked across
         const float across = std::abs((fx - 0.5f) * (chance(i, j, 46) - 0.5f) * 2 + (fy - 0.5f) + 0.05f * cloudy(u, v, 24, 3, 47));
         const float crack = smoothstep(0.006f, 0.001f, across);
