@@ -136,12 +136,12 @@ Frame look_around(const View& view, const Camera& camera, Suns suns) {
 
 // Cards ask for everything all the time, so that no program is missing when the first lamp goes on. Without a card there
 // are two sets, day and evening; each program is made for both when its material first appears.
-uint64_t features_of_scene(bool evening) {
+uint64_t features_of_scene(bool evening, bool wet) {
     uint64_t scene = SUN | FILL;
     if (view::quality.shadow_reach > 0) scene |= view::quality.shadow_size >= 2048 && !gl::software() ? SOFT_SHADOWS : HARD_SHADOWS;
     if (view::quality.fog) scene |= FOG;
     if (view::quality.bounce && !gl::software()) scene |= BOUNCE;
-    if (streets_mirror()) scene |= WET;
+    if (wet) scene |= WET;
     else if (gl::saves_memory()) scene |= LEAN;
     if (evening || !gl::software()) scene |= LAMPS | MOVING;
     return scene;
@@ -175,8 +175,8 @@ void draw_scene(const Camera& camera) {
     take_in_sky(frame);
 
     const bool evening = frame.lamps > 0;
-    const uint64_t features = scene_features = features_of_scene(evening);
-    prepare_for(features_of_scene(!evening));
+    const uint64_t features = scene_features = features_of_scene(evening, streets_mirror());
+    prepare_for(features_of_scene(!evening, !evening && view::quality.mirrors));     // rain comes in the evening
     draw_mirror(frame, features);
     tell(frame);
     glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());

@@ -416,7 +416,8 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
     glDisable(GL_BLEND);
 }
 
-// As the next picture will ask for it: with the lights and shadows of the last one, whole and while it fades in.
+// As the next picture will ask for it: with the lights and shadows of the last one, by day and in the evening, whole and while
+// it fades in.
 static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Material& material)) {
     if (!visual.mesh || !window::open()) return;
     const std::vector<Part>& parts = on_card(*visual.mesh);
@@ -428,9 +429,12 @@ static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Mate
         const bool plain = is_plain(*own);
         batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, visual.skeleton ? 0 : -1, plain || !visual.tints.empty(), false,
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
-        for (const bool fades : {false, true}) {
-            batch.kind.fades = fades && !see_through(*own) && visual.to > 0;
-            then(dress_for(*batch.kind.material, features_for(batch, scene_features)), *batch.kind.material);
+        for (const bool goes : {false, true}) {
+            if (goes && visual.to <= 0) continue;
+            batch.kind.fades = goes && !see_through(*own);
+            batch.kind.tinted |= goes;
+            for (const uint64_t scene : {scene_features, other_scene})
+                if (scene) then(dress_for(*batch.kind.material, features_for(batch, scene)), *batch.kind.material);
         }
         if (see_through(*own) || visual.shadow == Visual::NONE) continue;
         batch.kind.material = for_shadow(*own);
