@@ -44,6 +44,8 @@ TEST_P(PoseModOfHeight, HandsAreOnEveryGun) {
                 const auto told = [&] { return testing::Message() << weapon << " aimed " << aimed << " at " << target.x << " " << target.y; };
                 EXPECT_LT(length(p.at("RightHand") - at * grip.wrist), 0.02f) << told();
                 if (aimed == 1) { EXPECT_GT(dot(p.pose->bore_dir(), unit(target - at.origin)), 0.985f) << told(); }
+                const Vec3 butt = at * Vec3{0, grip.butt_y, -grip.stock} - p.at("RightArm");
+                if (aimed == 1 && target == Vec3{0, 1.5f, 20} && grip.stock > 0.2f) { EXPECT_LT(std::abs(dot(butt, at.basis.x)), 0.03f * std::max(1.0f, GetParam() / 1.8f)) << told(); }
                 const Vec3 left = inverse(at) * p.at("LeftHandMiddle1"), palm = grip.support == GunGrip::FIST ? Vec3{0, -0.04f, 0.02f} : grip.fore;
                 EXPECT_LT(length(left - palm), 0.08f) << told();
             }

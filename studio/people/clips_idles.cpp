@@ -13,9 +13,10 @@ Clip idle(const char* name, Motion& motion, float breath, float strength = 1) {
     return clip_of(name, motion);
 }
 
-// The other leg takes the weight; the feet stay. The hip above it rises, the shoulder sinks, the free knee gives way.
+// The other leg takes the weight; the feet stay. The hip above it rises, the shoulder sinks, the free knee gives way. Hips stay
+// turned to the right: who aims a gun stands on these legs, too.
 void onto_left(Stance& s) {
-    s.hips = {0.044f, 0.943f, 0.022f}, s.lean = {0, 6, 4}, s.chest.y = -7, s.chest.z = -6.5f, s.head.z = -1;
+    s.hips = {0.044f, 0.943f, 0.022f}, s.lean = {0, -12, 3}, s.chest.y = 7, s.chest.z = -6.5f, s.head.z = -1;
     s.leg[RIGHT].knee = {-0.30f, 0, 1};
 }
 
