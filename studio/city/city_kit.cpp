@@ -216,7 +216,10 @@ void furniture(gltf::Model& kit) {
     Shaper bench(kit, "BenchPark");
     for (int k = 0; k < 4; ++k) bench.with(WOOD, TEAK).box({-0.85f, 0.43f, -0.14f + float(k) * 0.1f}, {0.85f, 0.47f, -0.06f + float(k) * 0.1f});
     for (int k = 0; k < 3; ++k) bench.box({-0.85f, 0.56f + float(k) * 0.12f, -0.24f}, {0.85f, 0.64f + float(k) * 0.12f, -0.20f}, "y");
-    for (const float x : {-0.7f, 0.7f}) bench.with(METAL, DARK).box({x - 0.03f, 0, -0.27f}, {x + 0.03f, 0.43f, 0.27f}, "y"), bench.box({x - 0.03f, 0.43f, -0.27f}, {x + 0.03f, 0.9f, -0.24f}, "y");
+    for (const float x : {-0.81f, 0.81f}) {
+        bench.with(METAL, DARK).beam({x, 0, 0.25f}, {x, 0.42f, 0.18f}, 0.045f), bench.beam({x, 0, -0.25f}, {x, 0.42f, -0.18f}, 0.045f), bench.beam({x, 0.41f, -0.2f}, {x, 0.41f, 0.24f}, 0.045f);
+        bench.beam({x, 0.42f, -0.2f}, {x, 0.9f, -0.25f}, 0.045f), bench.beam({x, 0.42f, 0.2f}, {x, 0.63f, 0.19f}, 0.035f), bench.beam({x, 0.63f, -0.22f}, {x, 0.63f, 0.24f}, 0.045f);
+    }
 
     Shaper rack(kit, "BikeRack");
     for (const float x : {-0.6f, -0.2f, 0.2f, 0.6f}) rack.with(METAL, MINT).tube({{x, 0, -0.17f}, {x, 0.68f, -0.17f}, {x, 0.87f, 0}, {x, 0.68f, 0.17f}, {x, 0, 0.17f}}, 0.025f, 5);
