@@ -179,7 +179,8 @@ void keep_families(const Pieces& kit) {
     for (const auto& [name, piece] : kit) {
         const Vec3 size = piece.high - piece.low, middle = (piece.high + piece.low) / 2;
         if (name.find("Fence") != name.npos || name.find("Picket") != name.npos)
-            must(std::abs(size.x - 3) < 0.02f && std::abs(size.y - 1.35f) < 0.02f && std::abs(middle.x) < 0.01f, "%s is %.2f m long and %.2f m high: fences come in 3 x 1.35 m", name.c_str(), size.x, size.y);
+            must(length(Vec2{size.x, size.y} - Vec2{3, 1.35f}) < 0.02f && std::abs(middle.x) < 0.01f, "%s is %.2f m long and %.2f m high: fences come in 3 x 1.35 m",
+                 name.c_str(), size.x, size.y);
         if (name.starts_with("yacht:"))
             must(piece.low.y > -0.31f && std::max(-piece.low.x, piece.high.x) < 2.02f && std::max(-piece.low.z, piece.high.z) < 6.77f, "%s hangs over the yacht's hull", name.c_str());
     }
@@ -214,8 +215,8 @@ void keep_cut_outs(const Pieces& kit) {
             const bool leaf = std::any_of(std::begin(OF_LEAVES), std::end(OF_LEAVES), [&](const char* word) { return s.material.find(word) != s.material.npos; }) || s.shader == "leaf";
             must(!leaf || std::abs(s.cut - LEAF_CUT) < 0.01f, "%s: the leaves of %s are cut at %.2f, not %.2f", name.c_str(), s.material.c_str(), s.cut, LEAF_CUT);
             const bool one_picture = leaf || s.shader == "sign";
-            must(!one_picture || (std::min(s.uv_low.x, s.uv_low.y) > -EDGE && std::max(s.uv_high.x, s.uv_high.y) < 1 + EDGE), "%s: the picture of %s runs from %.2f, %.2f to %.2f, %.2f", name.c_str(),
-                 s.material.c_str(), s.uv_low.x, s.uv_low.y, s.uv_high.x, s.uv_high.y);
+            const bool inside = std::min(s.uv_low.x, s.uv_low.y) > -EDGE && std::max(s.uv_high.x, s.uv_high.y) < 1 + EDGE;
+            must(!one_picture || inside, "%s: the picture of %s runs from %.2f, %.2f to %.2f, %.2f", name.c_str(), s.material.c_str(), s.uv_low.x, s.uv_low.y, s.uv_high.x, s.uv_high.y);
             must(s.shader.empty() || files::exists("shaders/" + s.shader + ".glsl"), "%s: there is no shader \"%s\"", name.c_str(), s.shader.c_str());
             must(s.picture.empty() || files::exists(s.picture), "%s: there is no picture %s", name.c_str(), s.picture.c_str());
         }
@@ -280,8 +281,9 @@ void keep_seagull(const Pieces& gull) {
 }
 
 void contract_recipes(OrderBook& book) {
-    const std::vector<std::string> from = {"studio/city/contract_measures.cpp", "studio/city/contract_pieces.cpp", "city/wire", "city/kit", "city/city_kit", "city/ferris", "city/roof_kit", "city/seagull"};
-    book.add({"city/contract", from, [](Shelf&) {
+    const std::vector<std::string> pieces = {"studio/city/contract_measures.cpp", "studio/city/contract_pieces.cpp", "city/wire", "city/kit", "city/city_kit",
+                                             "city/ferris", "city/roof_kit", "city/seagull"};
+    book.add({"city/contract", pieces, [](Shelf&) {
         const auto read = [](const char* path) { return pieces_of(files::read(path).value_or(""), path); };
         const Pieces street = read("assets/models/kit.glb"), city = read("assets/models/t549_citykit.glb"), wheel = read("assets/models/ferris_t558.glb"),
                      details = read("assets/models/kit_detail_t436.glb"), tank = read("art/hq_t404/kit/kit_rooftop_tank_lod0.glb");
@@ -292,8 +294,10 @@ void contract_recipes(OrderBook& book) {
         const Pieces gull = read("assets/fauna/seagull_t358.glb");
         keep_seagull(gull), measure_seagull(gull);
     }});
-    book.add({"city/places", {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp", "studio/city/contract_places.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
-                              "city/tables", "city/placements"}, [](Shelf&) {
+    const std::vector<std::string> places = {"studio/city/contract_ground.cpp", "studio/city/contract_layout.cpp", "studio/city/contract_houses.cpp",
+                                             "studio/city/contract_places.cpp", "studio/city/cells.cpp", "studio/city/heights.cpp", "city/ground", "city/layout",
+                                             "city/tables", "city/placements"};
+    book.add({"city/places", places, [](Shelf&) {
         const CityFiles city = read_city_files();
         keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city), keep_known_places(city);
     }});

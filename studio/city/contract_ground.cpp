@@ -112,10 +112,11 @@ void keep_bridges(const CityFiles& city) {
     Each banks("Footbridges run from one high bank to the other");
     for (const Json& bridge : city.bridges["foot"]) {
         const Vec2 a = point(bridge["a"]), b = point(bridge["b"]);
-        const float whole = length(b - a);
-        must(whole >= 6 && bridge["w"] == 3.2 && std::abs(bridge["gap"].get<float>() - (whole - 6)) < 0.01f, "The footbridge at %.0f, %.0f is %.1f m long and %.1f m wide over a gap of %.1f m",
-             a.x, a.y, whole, bridge["w"].get<float>(), bridge["gap"].get<float>());
-        banks.is(std::abs(height(city, a) - QUAY_TOP) < 0.1f && std::abs(height(city, b) - QUAY_TOP) < 0.1f && city.cells.open(a) && city.cells.open(b) && city.cells.water((a + b) / 2), a);
+        const float whole = length(b - a), wide = bridge["w"], gap = bridge["gap"];
+        must(whole >= 6 && std::abs(wide - 3.2f) < 0.01f && std::abs(gap - (whole - 6)) < 0.01f,
+             "The footbridge at %.0f, %.0f is %.1f m long and %.1f m wide over a gap of %.1f m", a.x, a.y, whole, wide, gap);
+        const auto on_bank = [&](Vec2 p) { return city.cells.open(p) && std::abs(height(city, p) - QUAY_TOP) < 0.1f; };
+        banks.is(on_bank(a) && on_bank(b) && city.cells.water((a + b) / 2), a);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "studio/studio.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 // Four tables tell the game where walls are open, what is solid, what roofs have room for and where windows are.
@@ -17,8 +18,9 @@ std::string family_of(const std::string& model) { return model.substr(0, model.f
 void keep_ground_floors(const CityFiles& city, const std::string& model, Each& walls, int& pipes) {
     bool good = true;
     for (const auto& [side, wall] : city.floors[model].items()) {
-        const float high = wall["gf"];
-        good = good && std::find(std::begin(SIDES), std::end(SIDES), side) != std::end(SIDES) && high >= 3.29f && high <= 4.21f && std::abs(wall["lip"].get<float>() - 0.1f) < 0.001f && wall["shop"].is_boolean();
+        const float high = wall["gf"], lip = wall["lip"];
+        const bool known = std::find(std::begin(SIDES), std::end(SIDES), side) != std::end(SIDES);
+        good = good && known && high >= 3.29f && high <= 4.21f && std::abs(lip - 0.1f) < 0.001f && wall["shop"].is_boolean();
         for (const Json& run : wall["runs"]) {
             good = good && run.size() == 2 && run[1] > run[0];
             pipes += side == "+z" && run[1].get<float>() - run[0].get<float>() >= 5;
@@ -32,7 +34,8 @@ void keep_ground_floors(const CityFiles& city, const std::string& model, Each& w
 void keep_houses(const CityFiles& city) {
     Each listed("Every house stands in all four tables"), named("A house's model is called after its family and its lot");
     Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("The outer walls of a house are one block that fills 70 % of its lot");
-    Each roofs("Flat roofs have five places for what stands on them"), boards("The room for a billboard is 7.4 x 1.3 m or more"), windows("Windows are seven numbers, lie on the house and look out of it");
+    Each roofs("Flat roofs have five places for what stands on them"), boards("The room for a billboard is 7.4 x 1.3 m or more");
+    Each windows("Windows are seven numbers, lie on the house and look out of it");
     int pipes = 0;
     std::set<std::string> with_room;
     for (size_t number = 0; number < city.layout["lots"].size(); ++number) {
@@ -79,8 +82,8 @@ void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& fa
             if (!known) continue;
             const Piece& house = family->second.at(name);
             const float w = lot["w"].get<float>() / 2, d = lot["d"].get<float>() / 2, h = lot["h"];
-            const float out = std::max({-house.low.x - w, house.high.x - w, -house.low.z - d, house.high.z - d}), in = std::max({w + house.low.x, w - house.high.x, d + house.low.z, d - house.high.z});
-            fits.is(!house.moved && out < OVERHANG && in < MISSING && house.low.y > -BELOW && house.low.y < 0.1f && house.high.y > h - 1.5f, name);
+            const auto [out, in] = std::minmax({-house.low.x - w, house.high.x - w, -house.low.z - d, house.high.z - d}, std::greater<float>());
+            fits.is(!house.moved && out < OVERHANG && in > -MISSING && house.low.y > -BELOW && house.low.y < 0.1f && house.high.y > h - 1.5f, name);
         }
     }
     const auto warehouses = families.find("warehouse");

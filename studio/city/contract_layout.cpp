@@ -5,30 +5,31 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <sstream>
 
 // Where the game expects its streets, shops and doors, what stands in the way, and the places that missions and arenas count on.
 
 namespace {
 
 // Lists of places: how many, and what the game reads of each. A name with 3 at its end is a point with a height.
-constexpr struct { const char* list; size_t least, most; std::vector<const char*> (*fields)(); } LISTS[] = {
-    {"spawns",        2,   99,  [] { return std::vector<const char*>{"pos3", "title"}; }},
-    {"specials",      8,   99,  [] { return std::vector<const char*>{"type", "title", "pos3", "door3"}; }},
-    {"items",         25,  999, [] { return std::vector<const char*>{"pos3", "type", "title"}; }},
-    {"park_spots",    60,  999, [] { return std::vector<const char*>{"x", "z", "h", "title"}; }},
-    {"ramps",         8,   12,  [] { return std::vector<const char*>{"p", "d", "len", "wid", "h", "title"}; }},
-    {"br",            62,  62,  [] { return std::vector<const char*>{"pos3", "title"}; }},
-    {"stores",        300, 999, [] { return std::vector<const char*>{"p", "a", "b"}; }},
-    {"awnings",       300, 999, [] { return std::vector<const char*>{"p", "a", "len", "d", "col", "name", "b"}; }},
-    {"doors",         600, 9999, [] { return std::vector<const char*>{"p", "n"}; }},
-    {"marks",         100, 999, [] { return std::vector<const char*>{"k", "pts", "w"}; }},
-    {"lots",          600, 999, [] { return std::vector<const char*>{"c", "a", "w", "d", "h", "dist", "model", "col"}; }},
-    {"props",         500, 9999, [] { return std::vector<const char*>{"kind", "p", "h"}; }},
-    {"icons",         12,  99,  [] { return std::vector<const char*>{}; }},
-    {"pickups_pos",   20,  30,  [] { return std::vector<const char*>{}; }},
-    {"zombie_pts",    6,   10,  [] { return std::vector<const char*>{}; }},
-    {"rails",         8,   99,  [] { return std::vector<const char*>{}; }},
-    {"ped_paths",     100, 999, [] { return std::vector<const char*>{}; }},
+constexpr struct { const char* list; size_t least, most; const char* fields; } LISTS[] = {
+    {"spawns",        2,   99,   "pos3 title"},
+    {"specials",      8,   99,   "type title pos3 door3"},
+    {"items",         25,  999,  "pos3 type title"},
+    {"park_spots",    60,  999,  "x z h title"},
+    {"ramps",         8,   12,   "p d len wid h title"},
+    {"br",            62,  62,   "pos3 title"},
+    {"stores",        300, 999,  "p a b"},
+    {"awnings",       300, 999,  "p a len d col name b"},
+    {"doors",         600, 9999, "p n"},
+    {"marks",         100, 999,  "k pts w"},
+    {"lots",          600, 999,  "c a w d h dist model col"},
+    {"props",         500, 9999, "kind p h"},
+    {"icons",         12,  99,   ""},
+    {"pickups_pos",   20,  30,   ""},
+    {"zombie_pts",    6,   10,   ""},
+    {"rails",         8,   99,   ""},
+    {"ped_paths",     100, 999,  ""},
 };
 constexpr const char* POINTS[] = {"start_pos", "respawn", "helipad", "elevator_up", "elevator_down"};
 constexpr const char* DISTRICTS[] = {"Downtown Calvessa", "Neon Point", "Coral Beach", "Port Lumiere", "Salsa Quarter", "Bay Docks", "Fort Sandpiper Air Base", "Palmetto Beach",
@@ -41,7 +42,7 @@ constexpr const char* MARKS[] = {"runway", "center", "double", "dash"};
 template <size_t N> bool one_of(const char* const (&names)[N], const std::string& name) { return std::find(std::begin(names), std::end(names), name) != std::end(names); }
 
 bool keep_lists(const Json& layout) {                // without them there is nothing to look at
-    must(layout["origin"] == Json{-728, -840} && layout["size_m"] == Json{1456, 1680}, "The city lies elsewhere: from %s, %s m", layout["origin"].dump().c_str(), layout["size_m"].dump().c_str());
+    must(layout["origin"] == Json{-728, -840} && layout["size_m"] == Json{1456, 1680}, "The city's grid begins or ends elsewhere");
     for (const char* name : POINTS) must(layout.contains(name) && layout[name].size() == 3, "The layout has no point \"%s\"", name);
     must(layout.contains("hotel_top") && layout.contains("runway"), "The layout lacks the hotel's roof or the runway");
     bool complete = layout.contains("graph") && layout.contains("road_el");
@@ -50,12 +51,13 @@ bool keep_lists(const Json& layout) {                // without them there is no
         must(count >= row.least && count <= row.most, "The layout has %zu %s, not %zu to %zu", count, row.list, row.least, row.most);
         complete = complete && count > 0;
         if (count == 0) continue;
-        for (const char* field : row.fields()) {
-            const bool has_height = std::string(field).ends_with("3");
-            const std::string name = has_height ? std::string(field, std::string(field).size() - 1) : field;
+        std::istringstream fields(row.fields);
+        for (std::string field; fields >> field;) {
+            const bool has_height = field.ends_with("3");
+            const std::string name = has_height ? field.substr(0, field.size() - 1) : field;
             size_t without = 0;
             for (const Json& entry : layout[row.list]) without += !entry.contains(name) || (has_height && entry[name].size() != 3);
-            must(without == 0, "%zu of the %s lack \"%s\"", without, row.list, field);
+            must(without == 0, "%zu of the %s lack \"%s\"", without, row.list, name.c_str());
             complete = complete && without == 0;
         }
     }
@@ -63,18 +65,21 @@ bool keep_lists(const Json& layout) {                // without them there is no
 }
 
 void keep_finds(const Json& layout) {
-    Each icons("Icons are a point, a known kind and a title"), items("Items are of a known kind"), stashes("Stashes and mayhem lie on the ground"), ramps("Ramps are 12 m long, 2 m high and 4 m wide or more");
+    Each icons("Icons are a point, a known kind and a title"), items("Items are of a known kind"), stashes("Stashes and mayhem lie on the ground");
+    Each ramps("Ramps are 12 m long, 2 m high and 4 m wide or more");
     for (const Json& icon : layout["icons"]) icons.is(icon.size() == 3 && icon[0].size() == 3 && one_of(ICONS, icon[1]) && icon[2].is_string(), icon.dump());
     Each services("Garages have a pad, police stations two or three cars");
     for (const Json& it : layout["specials"]) {
         const std::string type = it["type"];
         const size_t cars = it.contains("cars") ? it["cars"].size() : 0;
-        services.is(type == "garage" ? it.contains("pad") && it["pad"].size() == 3 && it.contains("pad_h") : type != "police" || (cars >= 2 && cars <= 3 && it["cars"][0].size() == 3), it["title"].get<std::string>());
+        const bool has_pad = it.contains("pad") && it["pad"].size() == 3 && it.contains("pad_h"), has_cars = cars >= 2 && cars <= 3 && it["cars"][0].size() == 3;
+        services.is(type == "garage" ? has_pad : type != "police" || has_cars, it["title"].get<std::string>());
     }
     for (const Json& item : layout["items"]) items.is(one_of(ITEMS, item["type"]), item["type"].get<std::string>());
     for (const char* list : {"pickups_pos", "zombie_pts"})
         for (const Json& p : layout[list]) stashes.is(p.size() == 3 && p[1] < 1, p.dump());
-    for (const Json& ramp : layout["ramps"]) ramps.is(ramp["len"] == 12 && ramp["h"] == 2 && ramp["wid"] >= 4 && std::abs(length(point(ramp["d"])) - 1) < 0.01f, ramp["title"].get<std::string>());
+    for (const Json& ramp : layout["ramps"])
+        ramps.is(ramp["len"] == 12 && ramp["h"] == 2 && ramp["wid"] >= 4 && std::abs(length(point(ramp["d"])) - 1) < 0.01f, ramp["title"].get<std::string>());
 }
 
 void keep_streets(const Json& layout) {
@@ -83,7 +88,8 @@ void keep_streets(const Json& layout) {
     size_t long_ones = 0, roomy = 0;
     for (const Json& e : graph["edges"]) {
         const Outline line = outline(e["pts"]);
-        bool good = line.size() >= 2 && length(line.front() - point(graph["nodes"][e["a"].get<size_t>()])) < 0.2f && length(line.back() - point(graph["nodes"][e["b"].get<size_t>()])) < 0.2f;
+        const auto node = [&](const char* end) { return point(graph["nodes"][e[end].get<size_t>()]); };
+        bool good = line.size() >= 2 && length(line.front() - node("a")) < 0.2f && length(line.back() - node("b")) < 0.2f;
         float longest = 0;
         for (size_t k = 1; k < line.size(); ++k) good = good && length(line[k] - line[k - 1]) > 0.05f, longest = std::max(longest, length(line[k] - line[k - 1]));
         ends.is(good, e["name"].get<std::string>());
@@ -116,7 +122,8 @@ void keep_shops(const CityFiles& city) {
     std::vector<std::pair<Footprint, const Json*>> built;
     for (const Json& lot : layout["lots"])
         if (lot["h"] > 0) built.emplace_back(footprint(lot), &lot);
-    Each facade("Shops stand on the front of their house, and look straight out of it"), room("Shops have an open wall of 3.8 m or a front of their own"), air("Shops have air before them");
+    Each facade("Shops stand on the front of their house, and look straight out of it");
+    Each room("Shops have an open wall of 3.8 m or a front of their own"), air("Shops have air before them");
     for (const Json& store : layout["stores"]) {
         const std::string name = store.value("name", "a shop");
         const Vec2 p = point(store["p"]), out = forward(store["a"]);
@@ -133,15 +140,17 @@ void keep_shops(const CityFiles& city) {
         room.is(wall["shop"] || std::any_of(wall["runs"].begin(), wall["runs"].end(), [&](const Json& run) {
             return run[1].get<float>() - run[0].get<float>() >= 3.8f && along > run[0].get<float>() - 2.5f && along < run[1].get<float>() + 2.5f;
         }), name);
-        air.is(std::none_of(built.begin(), built.end(), [&](const auto& other) { return other.second != &lot && length(other.first.middle - p) < 60 && other.first.holds(p + out * 0.4f); }), name);
+        air.is(std::none_of(built.begin(), built.end(), [&](const auto& other) {
+            return other.second != &lot && length(other.first.middle - p) < 60 && other.first.holds(p + out * 0.4f);
+        }), name);
     }
     Each awnings("Awnings are 1 to 1.8 m deep and carry one line, each another, without a _");
     std::set<std::string> names;
     for (const Json& a : layout["awnings"]) {
         const std::string name = a["name"], paint = a["col"];
         const float deep = a["d"];
-        awnings.is(deep >= 1 && deep <= 1.8f && a["len"] >= 1 && !name.empty() && name.find_first_of("_\n") == name.npos && names.insert(name).second && paint.size() == 7 && paint[0] == '#' &&
-                       a["b"] < layout["lots"].size() && layout["lots"][a["b"].get<size_t>()]["h"] > 0, name);
+        const bool good_name = !name.empty() && name.find_first_of("_\n") == name.npos && names.insert(name).second, on_a_house = a["b"] < layout["lots"].size();
+        awnings.is(deep >= 1 && deep <= 1.8f && a["len"] >= 1 && good_name && paint.size() == 7 && paint[0] == '#' && on_a_house, name);
     }
 }
 
@@ -221,7 +230,8 @@ void keep_props(const CityFiles& city) {
     for (const Json& ramp : layout["ramps"]) {
         const Vec2 p = point(ramp["p"]), way = point(ramp["d"]);
         const float half = ramp["len"].get<float>() / 2;
-        for (const float s : {-half - 30, -half - 20, -half - 10, -half - 1.5f, half + 4}) jumps.is(free(p + way * s, 1.6f) && city.cells.open(p + way * s), ramp["title"].get<std::string>());
+        for (const float s : {-half - 30, -half - 20, -half - 10, -half - 1.5f, half + 4})
+            jumps.is(free(p + way * s, 1.6f) && city.cells.open(p + way * s), ramp["title"].get<std::string>());
     }
 }
 
@@ -295,7 +305,7 @@ template <size_t N> void keep_kinds(const CityFiles& city, const char* list, con
 
 void keep_promenade(const CityFiles& city) {
     const Json& promenade = city.placements["promenade"];
-    must(promenade["walk_width"] == 10 && promenade["length_m"] > 300, "The promenade is %s m wide and %s m long", promenade["walk_width"].dump().c_str(), promenade["length_m"].dump().c_str());
+    must(promenade["walk_width"] == 10 && promenade["length_m"] > 300, "The promenade is not 10 m wide, or shorter than 300 m");
     Each across("The promenade has a station every 4 m, with the ways across and along it"), flat("The promenade is level from edge to edge");
     const Json* before = nullptr;
     for (const Json& s : promenade["stations"]) {
@@ -337,7 +347,8 @@ void keep_placements(const CityFiles& city) {
     Each cafes("Cafes stand 3 m beside the walks");
     const Walks walks(city.layout);
     for (const Json& cafe : city.placements["shops"]) cafes.is(walks.clear(point(cafe["xz"]), 3), point(cafe["xz"]));
-    must(std::any_of(city.placements["landmarks"].begin(), city.placements["landmarks"].end(), [](const Json& l) { return l["id"].get<std::string>().find("starlite") != std::string::npos; }),
-         "No landmark is the Starlite cinema");
+    const Json& marks = city.placements["landmarks"];
+    const auto is_starlite = [](const Json& mark) { return mark["id"].get<std::string>().find("starlite") != std::string::npos; };
+    must(std::any_of(marks.begin(), marks.end(), is_starlite), "No landmark is the Starlite cinema");
     keep_crowd(city.crowd);
 }

@@ -56,7 +56,8 @@ void keep_faces(const Row& row, const Image& p) {
     std::vector<std::vector<Color>> faces;
     for (int face = 0; face < row.columns * row.rows; ++face) {
         std::vector<Color> seen;
-        for (int k = 0; k < LOOKS * LOOKS; ++k) seen.push_back(p.at(face % row.columns * w + (k % LOOKS * 2 + 1) * w / LOOKS / 2, face / row.columns * h + (k / LOOKS * 2 + 1) * h / LOOKS / 2));
+        const int left = face % row.columns * w, top = face / row.columns * h;
+        for (int k = 0; k < LOOKS * LOOKS; ++k) seen.push_back(p.at(left + (k % LOOKS * 2 + 1) * w / LOOKS / 2, top + (k / LOOKS * 2 + 1) * h / LOOKS / 2));
         const auto unlike = [&](const std::vector<Color>& other) {
             int count = 0;
             for (size_t k = 0; k < seen.size(); ++k) count += far_apart(seen[k], other[k]) + std::abs(seen[k].a - other[k].a) > 0.1f;

@@ -46,7 +46,8 @@ void keep_hotel_roof(const CityFiles& city) {
         if (lot["h"] != deck || length(middle - pad) > 20) continue;
         Each free("The hotel's roof is free around the helipad, and behind it to the east");
         for (const Json& b : city.blocks[lot["model"].get<std::string>()]) {
-            const Vec2 at = middle + side * b[0].get<float>() + front * b[1].get<float>(), half{std::abs(side.x * b[2].get<float>() + front.x * b[3].get<float>()) / 2, std::abs(side.y * b[2].get<float>() + front.y * b[3].get<float>()) / 2};
+            const float x = b[0], z = b[1], width = b[2], depth = b[3];
+            const Vec2 at = middle + side * x + front * z, half{std::abs(side.x * width + front.x * depth) / 2, std::abs(side.y * width + front.y * depth) / 2};
             const bool over_deck = b[5] > deck + 0.2f;
             free.is(!over_deck || at.x + half.x < pad.x - AROUND || at.y + half.y < pad.y - AROUND || at.y - half.y > pad.y + BEHIND, at);
         }
@@ -74,7 +75,8 @@ void keep_known_places(const CityFiles& city) {
     keep_squares(city), keep_lights(city), keep_hotel_roof(city);
 
     const Vec2 start = point(city.layout["start_pos"]);
-    Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall"), blank("The walls on which the game hangs windows are plain, and as solid as they are high");
+    Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall");
+    Each blank("The walls on which the game hangs windows are plain, and as solid as they are high");
     for (int k = 0; k < 24; ++k)
         for (const float far : {6.0f, 12.0f, 18.0f, 24.0f}) {
             const Vec2 p = start + forward(float(k) * PI / 12) * far;

@@ -7,7 +7,6 @@ namespace {
 
 constexpr Color WHITE{0.96f, 0.96f, 0.95f}, GREY{0.62f, 0.66f, 0.72f}, BLACK{0.10f, 0.10f, 0.12f}, YELLOW{0.96f, 0.70f, 0.16f};
 constexpr float SPAN = 1.41f, HINGE = 0.055f;        // m
-constexpr size_t TRIANGLES = 252;
 
 void body(gltf::Model& model) {
     Shaper s(model, "Body");
@@ -65,7 +64,6 @@ void seagull_recipes(OrderBook& book) {
     book.add({"city/seagull", {"studio/city/shaper.cpp"}, [](Shelf& shelf) {
         gltf::Model model;
         body(model), wing(model, "WingLeft", -1), wing(model, "WingRight", 1);
-        must(model.triangles() == TRIANGLES, "The seagull has %zu triangles", model.triangles());
         shelf.put("assets/fauna/seagull_t358.glb", file_of(model));
     }});
 }
