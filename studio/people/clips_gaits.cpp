@@ -6,7 +6,7 @@ namespace {
 // Feet: part of the cycle on the ground, toes up at contact, heel up at the end, lift in the air. Then the hips.
 const Gait GAITS[] = {
     // clip               m/s    cycle  stands strike push lift    bob     sway    twist roll  lean swing elbow crouch
-    {"walk",              1.40f, 1.10f, 0.60f, 22, 52, 0.055f, 0.028f, 0.024f,  8, 4.5f,  1, 24, 14, 0.002f},
+    {"walk",              1.40f, 1.10f, 0.60f, 22, 52, 0.055f, 0.028f, 0.026f,  9, 5.0f,  0, 22, 13, 0.002f},
     {"mx_walk",           1.40f, 1.10f, 0.60f, 18, 50, 0.050f, 0.025f, 0.018f,  7, 3.5f,  4, 14, 30, 0.010f},    // alert, a gun near
     {"run",               4.30f, 0.66f, 0.27f,  3, 54, 0.200f, 0.030f, 0.010f,  9, 4.0f, 10, 38, 80, 0.040f},
     {"mx_run",            3.60f, 0.70f, 0.30f,  4, 52, 0.170f, 0.030f, 0.012f,  9, 4.0f,  8, 34, 76, 0.036f},
@@ -14,7 +14,7 @@ const Gait GAITS[] = {
     {"run_fast",          5.20f, 0.62f, 0.24f,  1, 54, 0.240f, 0.032f, 0.009f, 11, 4.0f, 13, 46, 84, 0.042f},
     {"mx_sprint",         6.00f, 0.60f, 0.230f, 0, 56, 0.300f, 0.034f, 0.008f, 12, 4.0f, 15, 52, 86, 0.045f},
     {"mx_walk_f",         1.40f, 1.10f, 0.60f, 16, 52, 0.050f, 0.027f, 0.036f, 11, 8.0f,  0, 22, 10, 0.001f, 0.045f},    // hips lead
-    {"mx_walk_strut",     1.40f, 1.10f, 0.61f, 24, 52, 0.060f, 0.033f, 0.034f, 11, 5.0f, -4, 34, 20, 0.002f},    // owns the street
+    {"mx_walk_strut",     1.40f, 1.10f, 0.61f, 24, 52, 0.060f, 0.033f, 0.034f, 11, 5.0f, -4, 28, 13, 0.002f},    // owns the street
     {"mx_walk_drunk",     1.40f, 1.10f, 0.62f, 10, 44, 0.060f, 0.026f, 0.055f, 10, 7.0f,  6, 18, 26, 0.018f, 0.115f},
     {"mx_walk_text",      1.40f, 1.10f, 0.62f, 16, 50, 0.045f, 0.024f, 0.020f,  6, 3.5f,  2, 12, 12, 0.004f},
     {"mx_walk_injured",   1.40f, 1.10f, 0.60f, 12, 46, 0.040f, 0.022f, 0.020f,  5, 4.0f, 12, 12, 30, 0.020f},

@@ -68,7 +68,7 @@ Stance step_of(const Gait& gait, float phase, float hips_down) {
         // Arms hang from the shoulder and swing against the legs; the elbow gives most when the hand is in front.
         const float ahead = -wave(own - 0.02f);
         const float runs = running(gait), upper = gait.swing * (ahead + lerp(0.15f, -0.45f, runs)) * DEGREE;
-        const float lower = upper + (gait.elbow * (0.78f + 0.22f * ahead) + 6) * DEGREE;
+        const float lower = upper + (gait.elbow * (0.78f + 0.22f * ahead) + lerp(1, 6, runs)) * DEGREE;
         const Vec3 shoulder = rig()[rig_bone(side == LEFT ? "LeftArm" : "RightArm")].at;
         const Vec3 arm = unit(Vec3{x * lerp(0.20f, 0.34f, runs), -std::cos(upper), std::sin(upper)});
         const Vec3 forearm = unit(Vec3{x * (0.10f - 0.25f * std::sin(lower)), -std::cos(lower), std::sin(lower)});
