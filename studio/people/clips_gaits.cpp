@@ -66,23 +66,22 @@ void limps(Stance& s, float phase) {    // a hand on the wound, weight off the r
     s.arm[RIGHT] = {{-0.120f, 1.080f, 0.165f}, {0.75f, -0.15f, 0.3f}, {0.2f, 0, -1}, {-1, -0.3f, 0.1f}, 0.2f, 0, 0, 4};
 }
 
-// Arms pull by turns, legs beat; the body lies in the water.
+// Arms pull by turns, legs beat; the body lies in the water and rolls toward the arm that reaches ahead.
 Clip swim() {
     return clip_of("mx_swim", 1.2f, true, [](float time) {
         const float phase = time / 1.2f;
         Stance s;
-        s.hips = {0, 1.050f + 0.015f * wave(2 * phase), 0};
-        s.lean = {80, 0, 12 * wave(phase)}, s.chest = {-8, 0, 10 * wave(phase)}, s.head = {-34, 0, 0}, s.looks = 0;
+        s.hips = {0, 1.050f + 0.012f * wave(2 * phase), 0};
+        s.lean = {82, 0, 0}, s.chest = {-8, -26 * wave(phase), 0}, s.head = {-34, 6 * wave(phase), 0}, s.looks = 0;
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1, own = phase + 0.5f * side, turn = 2 * PI * own;
-            // Over the water and forward, then down and back under the body
-            const Vec3 shoulder{x * 0.20f, 1.45f, 0};
-            s.arm[side].hand = shoulder + Vec3{x * (0.08f + 0.05f * std::sin(turn)), 0.47f * std::cos(turn),
-                -0.36f * std::sin(turn) + 0.04f};
-            s.arm[side].fingers = {0, std::cos(turn + 0.5f), 0.4f - 0.6f * std::sin(turn)};
-            s.arm[side].palm = {-x * 0.3f, -0.4f, 0.8f}, s.arm[side].elbow = {x, 0.2f, -0.9f}, s.arm[side].fist = 0.05f;
+            // From far ahead down and back under the body, then over the water, elbow first
+            const float deep = std::sin(turn), hand = std::abs(std::remainder(turn, 2 * PI));
+            s.arm[side].hand = Vec3{x * 0.20f, 1.45f, 0} + Vec3{x * (0.07f - (deep > 0 ? 0.10f : 0.17f) * deep), 0.47f * std::cos(turn), (deep > 0 ? 0.42f : 0.13f) * deep};
+            s.arm[side].fingers = {0, std::cos(hand), std::sin(hand)}, s.arm[side].palm = {0, -std::sin(hand), std::cos(hand)};
+            s.arm[side].elbow = lerp(Vec3{x * 0.2f, 0, -1}, Vec3{x, 0.3f, -0.3f}, 0.5f + 0.5f * deep), s.arm[side].fist = 0.08f;
             const float kick = std::sin(3 * turn);
-            s.leg[side] = {{x * 0.085f, 0.115f, 0.020f + 0.13f * kick}, {x * 0.1f, 0, 1}, -62, x * -6, 1};
+            s.leg[side] = {{x * 0.085f, 0.115f, 0.020f + 0.11f * kick}, {x * 0.1f, 0, 1}, -62, x * -6, 1};
         }
         return s;
     });
