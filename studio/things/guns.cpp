@@ -8,6 +8,19 @@
 
 namespace {
 
+constexpr Color LENS{0.20f, 0.34f, 0.46f, 1};
+
+// Dark lines across both sides: pressed grooves in steel, checkering on a grip. `from`, `to`: the first line, {z, y}; `step` to the next.
+void grooves(Forge& forge, Vec2 from, Vec2 to, Vec2 step, int count, float half, Color color, float thick = 0.0016f) {
+    const Vec2 across = unit(Vec2{from.y - to.y, to.x - from.x}) * (thick / 2);
+    for (int i = 0; i < count; ++i) {
+        const Vec2 a = from + step * float(i), b = to + step * float(i);
+        forge.plate({a - across, b - across, b + across, a + across}, half, color, 0.0003f);
+    }
+}
+
+void pin(Forge& forge, float z, float y, float half, float radius = 0.0032f) { forge.tube({-half, y, z}, {half, y, z}, radius, STEEL, 10); }
+
 void pistol(gltf::Model& model, const std::string& name) {
     Gun gun(model, name);
     Forge slide;
@@ -100,8 +113,14 @@ void submachine_gun(gltf::Model& model, const std::string& name) {
     Forge body;
     body.plate({{-0.150f, 0.030f}, {0.190f, 0.030f}, {0.200f, 0.042f}, {0.200f, 0.072f}, {0.190f, 0.080f}, {-0.140f, 0.080f},
         {-0.155f, 0.066f}}, 0.0190f, DARK, 0.006f);
-    body.rod({0, 0.056f, 0}, {{0.200f, 0.012f}, {0.245f, 0.012f}, {0.248f, 0.0095f}, {0.300f, 0.0095f}, {0.302f, 0.0125f},
-        {0.325f, 0.0125f}, {0.328f, 0.006f}, {0.320f, 0}}, STEEL, 14);
+    body.rod({0, 0.056f, 0}, {{0.200f, 0.0165f}, {0.292f, 0.0165f}, {0.296f, 0.0100f}, {0.306f, 0.0095f}, {0.308f, 0.0125f},
+        {0.325f, 0.0125f}, {0.328f, 0.006f}, {0.320f, 0}}, STEEL, 16);
+    for (int i = 0; i < 5; ++i)    // the jacket lets heat out
+        body.plate({{0.208f + i * 0.017f, 0.051f}, {0.216f + i * 0.017f, 0.051f}, {0.218f + i * 0.017f, 0.056f}, {0.216f + i * 0.017f, 0.061f},
+            {0.208f + i * 0.017f, 0.061f}, {0.206f + i * 0.017f, 0.056f}}, 0.0167f, BLACK * 0.6f, 0.0006f);
+    grooves(body, {-0.130f, 0.044f}, {0.010f, 0.044f}, {0, 0.0085f}, 3, 0.0193f, BLACK, 0.0026f);
+    body.tube({0.018f, 0.066f, 0.118f}, {0.034f, 0.066f, 0.118f}, 0.0042f, STEEL, 10);    // to load it by
+    pin(body, -0.010f, 0.036f, 0.0198f), pin(body, 0.064f, 0.036f, 0.0198f), pin(body, -0.140f, 0.056f, 0.0198f, 0.0040f);
     body.block({-0.0200f, 0.048f, 0.030f}, {-0.010f, 0.068f, 0.085f}, BLACK, 0.0008f);
     body.plate({{-0.110f, 0.078f}, {-0.085f, 0.078f}, {-0.088f, 0.096f}, {-0.107f, 0.096f}}, 0.007f,
         BLACK).plate({{0.170f, 0.078f}, {0.188f, 0.078f}, {0.184f, 0.096f}, {0.174f, 0.096f}}, 0.005f, BLACK);
@@ -117,10 +136,13 @@ void submachine_gun(gltf::Model& model, const std::string& name) {
         {-0.046f, -0.070f}, {-0.044f, -0.030f}}, 0.0145f, RUBBER, 0.0045f);
     grips.plate({{0.112f, 0.032f}, {0.148f, 0.032f}, {0.146f, -0.010f}, {0.143f, -0.066f}, {0.116f, -0.066f},
         {0.114f, -0.010f}}, 0.0135f, RUBBER, 0.0050f);    // for the left hand
+    grooves(grips, {-0.036f, -0.006f}, {-0.004f, -0.010f}, {-0.0008f, -0.0072f}, 8, 0.0148f, BLACK * 0.8f);
+    grooves(grips, {0.118f, 0.016f}, {0.142f, 0.016f}, {0, -0.0072f}, 10, 0.0138f, BLACK * 0.8f);
     part("_Rubber", "Rubber", grips);
     Forge magazine;
     magazine.plate({{0.070f, 0.034f}, {0.102f, 0.034f}, {0.104f, -0.080f}, {0.110f, -0.130f}, {0.080f, -0.134f},
         {0.074f, -0.080f}}, 0.0100f, STEEL * 0.7f, 0.002f);
+    grooves(magazine, {0.082f, 0.020f}, {0.086f, -0.090f}, {0.010f, 0}, 2, 0.0103f, DARK, 0.0022f);
     part("_Mag", "gunmetal", magazine);
     gun.point("Muzzle_0", rise * Vec3{0, 0.056f, 0.328f}, rise);
     gun.point("Eject_0", rise * Vec3{-0.020f, 0.058f, 0.058f}, rise * TO_THE_RIGHT);
@@ -138,6 +160,13 @@ void shotgun(gltf::Model& model) {
     body.rod({0, 0.052f, 0}, {{0.150f, 0.0110f}, {0.510f, 0.0110f}, {0.514f, 0.0135f}, {0.532f, 0.0120f}, {0.535f, 0}},
         STEEL * 0.9f, 14);    // magazine tube
     body.rod({0, 0.0985f, 0}, {{0.574f, 0}, {0.574f, 0.0028f}, {0.582f, 0.0028f}, {0.582f, 0}}, BRASS, 8);
+    body.block({-0.0035f, 0.0930f, 0.150f}, {0.0035f, 0.0965f, 0.574f}, DARK, 0.0006f);                    // rib to aim along
+    body.block({-0.0075f, 0.046f, 0.496f}, {0.0075f, 0.090f, 0.506f}, DARK, 0.0012f);                       // holds barrel and tube together
+    body.rod({-0.0105f, 0.068f, 0}, {{0.026f, 0}, {0.026f, 0.0085f}, {0.034f, 0.0085f}, {0.036f, 0.0078f}, {0.084f, 0.0078f}, {0.084f, 0}},
+        Color{0.62f, 0.16f, 0.14f, 1}, 12);                                                                  // a shell in the port
+    body.plate({{0.030f, 0.0315f}, {0.086f, 0.0335f}, {0.086f, 0.0305f}, {0.030f, 0.0285f}}, 0.0105f, BLACK * 0.6f, 0.0006f);
+    pin(body, 0.012f, 0.044f, 0.0180f), pin(body, 0.070f, 0.046f, 0.0180f);
+    grooves(body, {-0.050f, 0.086f}, {0.000f, 0.090f}, {0, 0}, 1, 0.0178f, BLACK, 0.0020f);
     body.plate({{0.010f, 0.032f}, {0.016f, 0.004f}, {0.054f, 0.003f}, {0.064f, 0.034f}, {0.059f, 0.034f}, {0.050f, 0.008f},
         {0.020f, 0.009f}, {0.015f, 0.032f}}, 0.006f, DARK, 0.0012f);
     body.plate({{0.028f, 0.032f}, {0.032f, 0.018f}, {0.029f, 0.012f}, {0.034f, 0.012f}, {0.038f, 0.022f}, {0.037f, 0.032f}},
@@ -150,6 +179,8 @@ void shotgun(gltf::Model& model) {
     wood.rod({0, 0.046f, 0}, {{0.262f, 0.0160f}, {0.266f, 0.0240f}, {0.434f, 0.0240f}, {0.438f, 0.0160f}}, WOOD, 14);    // pump
     for (int i = 0; i < 8; ++i) wood.rod({0, 0.046f, 0}, {{0.282f + i * 0.018f, 0.0240f}, {0.285f + i * 0.018f, 0.0256f},
         {0.290f + i * 0.018f, 0.0256f}, {0.293f + i * 0.018f, 0.0240f}}, WOOD * 0.85f, 14);
+    grooves(wood, {-0.046f, 0.000f}, {-0.024f, -0.004f}, {-0.0012f, -0.0062f}, 8, 0.0168f, WOOD * 0.55f, 0.0013f);
+    wood.tube({0, -0.070f, -0.262f}, {0, -0.088f, -0.262f}, 0.0030f, STEEL, 8);
     gun.part("_Wood", "Wood", wood);
     Forge butt;
     butt.block({-0.0160f, -0.086f, -0.326f}, {0.0160f, 0.044f, -0.317f}, RUBBER, 0.003f);
@@ -176,10 +207,16 @@ void machine_pistol(gltf::Model& model) {
         0.0035f, STEEL, 0.0008f);
     for (const float x : {-0.014f, 0.014f}) body.tube({x, 0.064f, -0.110f}, {x, 0.056f, -0.286f}, 0.0040f, STEEL);
     body.plate({{-0.2910f, -0.014f}, {-0.2810f, -0.014f}, {-0.2800f, 0.074f}, {-0.2910f, 0.076f}}, 0.0185f, DARK, 0.003f);
+    grooves(body, {-0.098f, 0.054f}, {-0.006f, 0.054f}, {0, 0.0120f}, 3, 0.0190f, BLACK, 0.0034f);
+    grooves(body, {0.153f, 0.055f}, {0.153f, 0.081f}, {0.0045f, 0}, 4, 0.0060f, BLACK, 0.0016f);
+    pin(body, 0.000f, 0.050f, 0.0192f), pin(body, 0.046f, 0.050f, 0.0252f);
+    body.tube({0.018f, 0.056f, -0.014f}, {0.024f, 0.056f, -0.014f}, 0.0050f, STEEL, 10);
     gun.part("_gunmetal", "gunmetal", body);
     Forge grip;
     grip.plate({{-0.040f, 0.046f}, {0.004f, 0.046f}, {0.003f, 0.020f}, {-0.004f, -0.066f}, {-0.044f, -0.066f},
         {-0.043f, 0.010f}}, 0.0155f, RUBBER, 0.0040f);
+    grooves(grip, {-0.037f, 0.010f}, {-0.004f, 0.010f}, {-0.0003f, -0.0070f}, 10, 0.0158f, BLACK * 0.8f);
+    grip.plate({{-0.046f, 0.036f}, {-0.040f, 0.036f}, {-0.040f, -0.010f}, {-0.046f, -0.004f}}, 0.0060f, STEEL, 0.0012f);    // let go, it locks
     gun.part("_Rubber", "Rubber", grip);
     Forge magazine;
     magazine.block({-0.0110f, -0.150f, -0.036f}, {0.0110f, -0.060f, -0.010f}, STEEL * 0.75f, 0.0015f);
@@ -199,6 +236,12 @@ void sniper(gltf::Model& model) {
     body.rod({0, 0.110f, 0}, {{-0.080f, 0}, {-0.080f, 0.0210f}, {-0.040f, 0.0200f}, {-0.026f, 0.0135f}, {0.130f, 0.0135f},
         {0.156f, 0.0250f}, {0.215f, 0.0250f}, {0.215f, 0.0215f}, {0.209f, 0}}, BLACK, 18);    // scope
     for (const float z : {0.010f, 0.100f}) body.block({-0.008f, 0.064f, z}, {0.008f, 0.102f, z + 0.018f}, DARK, 0.001f);
+    body.rod({0, 0.110f, 0}, {{0.2095f, 0}, {0.2095f, 0.0212f}, {0.2105f, 0.0212f}, {0.2105f, 0}}, LENS, 18);
+    body.rod({0, 0.110f, 0}, {{-0.0785f, 0}, {-0.0785f, 0.0180f}, {-0.0808f, 0.0180f}}, LENS, 18);
+    for (const float z : {-0.060f, 0.008f, 0.100f, 0.186f}) body.rod({0, 0.110f, 0}, {{z, 0.0130f}, {z, z < 0 ? 0.0215f : z > 0.15f ? 0.0258f : 0.0160f},
+        {z + 0.018f, z < 0 ? 0.0212f : z > 0.15f ? 0.0258f : 0.0160f}, {z + 0.018f, 0.0130f}}, DARK, 18);
+    body.tube({-0.012f, 0.110f, 0.054f}, {-0.026f, 0.110f, 0.054f}, 0.0085f, DARK, 12);
+    body.plate({{0.640f, 0.062f}, {0.652f, 0.062f}, {0.649f, 0.078f}, {0.643f, 0.078f}}, 0.0018f, BLACK, 0.0004f);
     body.rod({0, 0.110f, 0.045f}, {{0.0125f, 0.0090f}, {0.0250f, 0.0090f}, {0.0250f, 0}}, DARK, 10, true);
     body.plate({{0.000f, 0.012f}, {0.006f, -0.018f}, {0.044f, -0.018f}, {0.052f, 0.014f}, {0.047f, 0.014f}, {0.039f, -0.013f},
         {0.011f, -0.013f}, {0.005f, 0.012f}}, 0.005f, DARK, 0.0010f);
@@ -212,6 +255,10 @@ void sniper(gltf::Model& model) {
             {-0.450f, 0.056f}, {-0.330f, 0.060f}, {-0.320f, 0.070f}, {-0.200f, 0.070f}, {-0.186f, 0.046f}, {-0.110f, 0.034f}},
             0.0190f, WOOD * 0.8f, 0.0075f);
     stock.plate({{0.020f, 0.012f}, {0.060f, 0.012f}, {0.150f, 0.020f}, {0.210f, 0.034f}, {0.204f, 0.050f}, {0.020f, 0.054f}}, 0.0245f, WOOD * 0.8f, 0.0110f);
+    grooves(stock, {-0.080f, -0.014f}, {-0.046f, -0.006f}, {-0.0022f, -0.0066f}, 8, 0.0193f, WOOD * 0.45f, 0.0013f);
+    grooves(stock, {0.040f, 0.024f}, {0.150f, 0.030f}, {0, 0.0055f}, 4, 0.0248f, WOOD * 0.45f, 0.0013f);
+    stock.plate({{-0.4605f, -0.060f}, {-0.448f, -0.064f}, {-0.448f, 0.054f}, {-0.4605f, 0.050f}}, 0.0194f, RUBBER, 0.0030f);
+    stock.tube({0, 0.032f, 0.330f}, {0, 0.020f, 0.330f}, 0.0028f, STEEL, 8).tube({0, -0.054f, -0.360f}, {0, -0.068f, -0.360f}, 0.0028f, STEEL, 8);
     gun.part("_Wood", "Wood", stock);
     Forge magazine;
     magazine.block({-0.0110f, -0.028f, 0.064f}, {0.0110f, 0.016f, 0.124f}, DARK, 0.002f);
@@ -231,6 +278,10 @@ void rocket_launcher(gltf::Model& model) {
     body.rod({0, 0.085f, 0}, {{-0.330f, 0.0230f}, {0.390f, 0.0230f}, {0.392f, 0.0265f}, {0.420f, 0.0265f}, {0.421f, 0.0200f}}, OLIVE, 18);
     body.rod({0, 0.085f, 0}, {{0.415f, 0.0160f}, {0.430f, 0.0380f}, {0.480f, 0.0410f}, {0.560f, 0.0180f}, {0.612f, 0.0080f},
         {0.620f, 0}}, OLIVE * 0.75f, 18);    // the rocket
+    body.rod({0, 0.085f, 0}, {{0.446f, 0.0386f}, {0.446f, 0.0398f}, {0.456f, 0.0404f}, {0.456f, 0.0396f}}, Color{0.72f, 0.56f, 0.16f, 1}, 18);
+    body.rod({0, 0.085f, 0}, {{0.585f, 0.0130f}, {0.612f, 0.0084f}, {0.6205f, 0}}, STEEL, 14);
+    for (const float z : {-0.318f, -0.222f, 0.150f, 0.372f}) body.rod({0, 0.085f, 0}, {{z, 0.0230f}, {z, 0.0262f}, {z + 0.012f, 0.0262f}, {z + 0.012f, 0.0230f}}, DARK, 18);
+    body.plate({{0.336f, 0.106f}, {0.350f, 0.106f}, {0.346f, 0.138f}, {0.341f, 0.138f}}, 0.0022f, BLACK, 0.0005f);
     body.block({0.022f, 0.085f, 0.060f}, {0.040f, 0.150f, 0.110f}, DARK, 0.003f).rod({0.031f, 0.138f, 0},
         {{0.040f, 0}, {0.040f, 0.0130f}, {0.130f, 0.0130f}, {0.130f, 0}}, BLACK, 12);
     gun.part("_gunmetal", "gunmetal", body);
@@ -238,6 +289,8 @@ void rocket_launcher(gltf::Model& model) {
     wood.rod({0, 0.085f, 0}, {{-0.210f, 0.0240f}, {-0.204f, 0.0330f}, {0.130f, 0.0330f}, {0.136f, 0.0240f}}, WOOD, 18);
     for (const float z : {0.0f, 0.280f}) wood.plate({{z - 0.022f, 0.066f}, {z + 0.020f, 0.066f}, {z + 0.018f, 0.020f},
         {z + 0.010f, -0.048f}, {z - 0.020f, -0.050f}, {z - 0.024f, 0.010f}}, 0.0140f, WOOD * 0.8f, 0.0055f);
+    for (const float z : {0.0f, 0.280f}) grooves(wood, {z - 0.018f, 0.020f}, {z + 0.012f, 0.020f}, {0, -0.0075f}, 8, 0.0143f, WOOD * 0.45f, 0.0014f);
+    grooves(wood, {-0.196f, 0.070f}, {0.124f, 0.070f}, {0, 0.0100f}, 4, 0.0318f, WOOD * 0.6f, 0.0014f);
     gun.part("_Wood", "Wood", wood);
     Forge trigger;
     trigger.plate({{0.022f, 0.062f}, {0.028f, 0.034f}, {0.060f, 0.034f}, {0.066f, 0.062f}, {0.061f, 0.062f}, {0.056f, 0.039f},
