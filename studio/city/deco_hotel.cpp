@@ -77,9 +77,7 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
     m.shops(-h.front, -half, GROUND, far), m.shops(half, h.front, GROUND, far);
     m.windows({-half, z}, {half, z}, 0, GROUND, 1, 1, {2.6f, 0.02f, 2.75f, HOTEL_DOOR, far ? 0.1f : 0.45f}, 160, 0.8f);
     if (far) {
-        Path rest(h.outline.begin() + int(h.left.size() + h.right.size()) - 1, h.outline.end());
-        rest.insert(rest.end(), h.left.begin(), h.left.end());
-        m.wall(0.8f).moulding(h.right, {{0, 0}, {0, GROUND}}, false, 0.5f), m.wall(0.8f).moulding(rest, {{0, 0}, {0, GROUND}}, false, 0.5f);
+        for (const Path* corner : {&h.left, &h.right}) m.wall(0.8f).moulding(*corner, {{0, 0}, {0, GROUND}}, false, 0.5f);
         m.with(LOBBY_WINDOW, m.trim_color);
         for (const auto& [corner, first] : {std::pair{&h.left, 150.0f}, {&h.right, 154.0f}})
             for (int k = 0; k < 2; ++k) {
@@ -89,10 +87,10 @@ void ground_floor(Mason& m, const Shape& h, bool far) {
             }
     } else {
         m.ribbon(h.left, 0, GROUND, 1, CAFE, 150), m.ribbon(h.right, 0, GROUND, 1, CAFE, 154);
-        m.low_wall(h.right.back(), h.back_right, GROUND, far), m.low_wall(h.back_right, h.back_left, GROUND, far);
-        m.low_wall(h.back_left, h.left.front(), GROUND, far);
         m.notes.doors.push_back({{0, z}, {0, 1}});
     }
+    m.low_wall(h.right.back(), h.back_right, GROUND, far), m.low_wall(h.back_right, h.back_left, GROUND, far);
+    m.low_wall(h.back_left, h.left.front(), GROUND, far);
     m.wall_layer = STUCCO, m.wall_color = paint;
 
     // Warm lamps under the canopy, cool neon above it: the door must look like the place to be.

@@ -167,6 +167,20 @@ void Mason::cornice(float y, float out, float high) {
     trim().moulding({{-x(), z()}, {x(), z()}}, {{0, y}, {out, y + high * 0.4f}, {out, y + high}, {0, y + high}}, false);
 }
 
+void Mason::roof_cover(const Path& outline, float y, bool far) {
+    constexpr Color COVERS[] = {{1, 1, 1}, {0.80f, 0.81f, 0.85f}, {0.97f, 0.88f, 0.82f}, {0.88f, 0.92f, 0.89f}};
+    const Color cover = COVERS[int(luck(81) * 4)];
+    with(GRAVEL, cover).open(0.9f).slab(outline, y);
+    for (int k = 0; k < 3; ++k) {                    // mended here and there
+        const Vec2 half{0.8f + 1.6f * luck(82 + k), 0.7f + 1.2f * luck(85 + k)}, room = Vec2{x() - 1.2f, z() - 1.2f} - half;
+        if (room.x < 0.5f || room.y < 0.5f) continue;
+        const Vec2 at{(luck(88 + k) * 2 - 1) * room.x, (luck(91 + k) * 2 - 1) * room.y};
+        const float high = y + (far ? 0.04f : 0.012f) * float(k + 1);
+        with(GRAVEL, cover * (k == 1 ? 1.09f : 0.86f)).open(0.9f);
+        quad({at.x - half.x, high, at.y + half.y}, {at.x + half.x, high, at.y + half.y}, {at.x + half.x, high, at.y - half.y}, {at.x - half.x, high, at.y - half.y});
+    }
+}
+
 void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     constexpr float THICK = 0.25f;
     wall().moulding(outline, {{0, top - LAP}, {0, top + parapet}}, true, 0.5f);
@@ -175,11 +189,16 @@ void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
         wall(0.95f).box({_hut.x - 1.5f, top, _hut.y - 1.3f}, {_hut.x + 1.5f, top + 2.5f, _hut.y + 1.3f}, "y");
     }
     if (far) {
-        with(GRAVEL, {1, 1, 1}).slab(outline, top + parapet - 0.1f);
+        roof_cover(outline, top + parapet - 0.1f, far);
         return;
     }
     wall().moulding(outline, {{0, top + parapet}, {-THICK, top + parapet}, {-THICK, top + 0.05f}}, true, 0.5f);
-    with(GRAVEL, {1, 1, 1}).open(0.9f).slab(offset(outline, -THICK + 0.02f, true), top + 0.06f);
+    roof_cover(offset(outline, -THICK + 0.02f, true), top + 0.06f, far);
+    if (_hut.y > -z()) {
+        const Vec3 door{_hut.x, top + 0.06f, _hut.y + 1.31f};
+        with(LOUVRE, trim_color * 0.6f).quad(door - Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 2, 0}, door + Vec3{-0.45f, 2, 0});
+        trim().box({_hut.x - 1.65f, top + 2.5f, _hut.y - 1.45f}, {_hut.x + 1.65f, top + 2.62f, _hut.y + 1.45f});
+    }
     note_roof(top + 0.06f, 0);
 }
 

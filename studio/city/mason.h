@@ -55,6 +55,7 @@ public:
     void shop_front(const Shop& shop, float from, float to, float height);
     void shops(float height, bool far) { shops(-x(), x(), height, far); }
     void far_shop(const Shop& shop, float from, float to, float height);
+    void roof_cover(const Path& outline, float y, bool far);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards

@@ -74,7 +74,7 @@ void shop_row(Mason& m, bool far) {
     const Vec2 right = ring[1] - Vec2{0, on_the_right}, left = ring[0] - Vec2{0, on_the_left};
     m.plain(ring[1], right, SHOP, high), m.plain(left, ring[0], SHOP, high);
     m.back_wall(right, ring[2], high, far), m.back_wall(ring[2], ring[3], high, far), m.back_wall(ring[3], left, high, far);
-    m.with(GRAVEL, {1, 1, 1}).open(0.95f).quad({-m.x(), top, z - 0.1f}, {m.x(), top, z - 0.1f}, {m.x(), top, -z}, {-m.x(), top, -z});
+    m.roof_cover({{-m.x(), z - 0.1f}, {m.x(), z - 0.1f}, {m.x(), -z}, {-m.x(), -z}}, top, far);
     if (far) return;
     m.trim().moulding({ring[1], ring[2], ring[3], ring[0]}, {{0.06f, high - 0.02f}, {0.06f, high + 0.08f}, {-0.22f, high + 0.08f}, {-0.22f, top}}, false, 0.5f);
     m.note_roof(top, 0.3f);
