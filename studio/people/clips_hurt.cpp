@@ -58,8 +58,11 @@ void steps_back(Motion& m, float from, float to, float way, int steps, const Sta
             s.hips = {0, 0.875f, z + 0.06f}, s.lean.x = -6 + 10.0f * i / steps;
             s.leg[moves].foot = {moves == LEFT ? 0.12f : -0.12f, ANKLE, z - 0.13f}, s.leg[moves].pitch = -10;
             s.leg[stays].pitch = 8;
-            for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.36f : -0.36f, 1.10f + 0.05f * (i % 2),
-                0.20f - 0.12f * (i % 2)};
+            for (int side : {LEFT, RIGHT}) {     // rows for balance: the arm over the lifted foot goes up
+                const float x = side == LEFT ? 1 : -1, up = side == moves ? 1.0f : 0.0f, still = float(i) / steps;
+                s.arm[side] = {{x * lerp(0.46f, 0.34f, still), lerp(1.02f, 1.38f, up * (1 - 0.7f * still)), 0.14f + 0.10f * up}, {x * 0.6f, -0.15f, 0.75f},
+                    {-x * 0.1f, -1, 0}, {x, -0.6f, -0.5f}, 0.25f, 0, 0, 6 * up};
+            }
         });
     }
 }
@@ -70,7 +73,12 @@ Clip stagger(const char* name, float hit, float length, float way, int steps, Ve
     Motion m;
     m.key(0, guard());
     m.key(hit, guard(), [&](Stance& s) { s.chest = chest, s.head = head, s.looks = 0.3f, s.hips.z = -0.06f, s.lean.x = -8; }).hits();
-    steps_back(m, hit, length * 0.72f, way, steps, thrown);
+    m.key(hit + 0.13f, [&](Stance& s) {    // the head whips back, the guard falls apart, the knees give
+        s.chest = chest * 0.75f, s.head = Vec3{-head.x * 0.15f, head.y * 0.5f, head.z}, s.hips += Vec3{0, -0.035f, -0.03f};
+        for (int side : {LEFT, RIGHT}) s.arm[side].hand = {side == LEFT ? 0.34f : -0.40f, side == LEFT ? 1.30f : 1.16f, 0.30f}, s.arm[side].fist = 0.4f,
+            s.arm[side].fingers = {side == LEFT ? 0.4f : -0.4f, 0.3f, 0.8f}, s.arm[side].palm = {side == LEFT ? -0.3f : 0.3f, -1, 0.3f};
+    });
+    steps_back(m, hit + 0.08f, length * 0.72f, way, steps, thrown);
     m.key(length, at_ease(), [&](Stance& s) { s.hips.z -= way; for (Stance::Leg& leg : s.leg) leg.foot.z -= way; });
     return clip_of(name, m);
 }
@@ -204,8 +212,8 @@ std::vector<Clip> hurt_clips() {
     for (const Fall& row : FALLS) clips.push_back(fall(row));
     clips.push_back(stagger("x_stagger_back", 0.12f, 1.70f, 0.55f, 3, {-20, 0, 0}, {-22, 0, 0}));
     clips.push_back(stagger("x_stumble_back", 0.10f, 1.20f, 0.40f, 2, {-14, 8, 0}, {-10, 0, 0}));
-    clips.push_back(stagger("x_hit_head_heavy_l", 0.10f, 1.10f, 0.16f, 1, {-8, -26, 8}, {-6, -46, 14}));
-    clips.push_back(stagger("x_hit_head_heavy_r", 0.10f, 1.10f, 0.16f, 1, {-8, 26, -8}, {-6, 46, -14}));
+    clips.push_back(stagger("x_hit_head_heavy_l", 0.10f, 0.78f, 0.18f, 1, {-8, -26, 8}, {-6, -46, 14}));
+    clips.push_back(stagger("x_hit_head_heavy_r", 0.10f, 0.78f, 0.18f, 1, {-8, 26, -8}, {-6, 46, -14}));
     clips.push_back(stagger("x_hit_uppercut", 0.12f, 1.80f, 0.45f, 3, {-26, 0, 0}, {-44, 0, 0}));
     clips.push_back(stun());
     clips.push_back(to_the_knees());
