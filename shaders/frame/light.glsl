@@ -15,9 +15,17 @@ float sunny(vec3 at, vec3 face) {
     vec2 s = vec2(shadow_texel, -shadow_texel);
     float seen = 0.5 * (texture(shadows, where + vec4(s, 0, 0)) + texture(shadows, where - vec4(s, 0, 0)));
 #else
-    vec2 s = vec2(shadow_texel, shadow_texel * 0.4);
-    float seen = 0.25 * (texture(shadows, where + vec4(-s.x, -s.y, 0, 0)) + texture(shadows, where + vec4(s.y, -s.x, 0, 0)) +
-                         texture(shadows, where + vec4(s.x, s.y, 0, 0)) + texture(shadows, where + vec4(-s.y, s.x, 0, 0)));
+    // A tent over five by five pixels in nine looks, each between four of them: an edge has no steps, however near one stands.
+    float fine = float(textureSize(shadows, 0).x);
+    vec2 at_pixel = where.xy * fine, corner = floor(at_pixel + 0.5), t = at_pixel + 0.5 - corner;
+    vec3 wide = vec3(4.0 - 3.0 * t.x, 7.0, 1.0 + 3.0 * t.x), high = vec3(4.0 - 3.0 * t.y, 7.0, 1.0 + 3.0 * t.y);
+    vec3 x = (corner.x - 0.5 + vec3((3.0 - 2.0 * t.x) / wide.x - 2.0, (3.0 + t.x) / 7.0, t.x / wide.z + 2.0)) / fine;
+    vec3 y = (corner.y - 0.5 + vec3((3.0 - 2.0 * t.y) / high.x - 2.0, (3.0 + t.y) / 7.0, t.y / high.z + 2.0)) / fine;
+    float seen = 0.0;
+    for (int k = 0; k < 3; ++k)
+        seen += high[k] * (wide.x * texture(shadows, vec4(x.x, y[k], where.zw)) + wide.y * texture(shadows, vec4(x.y, y[k], where.zw)) +
+                           wide.z * texture(shadows, vec4(x.z, y[k], where.zw)));
+    seen /= 144.0;
 #endif
     // Beyond the far picture all is sunny; its rim fades, so that no line runs over the ground.
     vec2 rim = abs(far.xy - 0.5);
