@@ -12,6 +12,9 @@ layout(location = 9) in vec4 i_x;            // rows of the copy's place in the 
 layout(location = 10) in vec4 i_y;
 layout(location = 11) in vec4 i_z;
 layout(location = 12) in vec4 i_tint;
+#ifdef SKIN
+layout(location = 13) in float i_first_bone; // in the picture of all bones
+#endif
 
 out vec3 v_world;
 #ifdef LIT
@@ -48,9 +51,8 @@ vec3 turned(vec3 p) { return vec3(dot(i_x.xyz, p), dot(i_y.xyz, p), dot(i_z.xyz,
 
 #ifdef SKIN
 uniform highp sampler2D bones;               // three texels a bone, the rows of its place
-uniform int first_bone;
 vec4 bone_row(int bone, int row) {
-    int at = (first_bone + bone) * 3 + row;
+    int at = (int(i_first_bone) + bone) * 3 + row;
     return texelFetch(bones, ivec2(at & 1023, at >> 10), 0);
 }
 #endif

@@ -96,7 +96,11 @@ Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to a
 
 // ---- render_visuals.cpp: who is where
 
-struct Copy { Vec4 x, y, z; Color tint; };       // rows of its place in the world; tint as light
+struct Copy {
+    Vec4 x, y, z;                                // rows of its place in the world
+    Color tint;                                  // as light
+    float first_bone = 0;
+};
 
 struct Seen {                                    // what the renderer knows of a visual
     Visual* visual;
@@ -121,7 +125,7 @@ struct Batch {
         const Mesh* mesh;
         const Material* material;
         int part, level;                         // of the mesh on the card
-        int first_bone;                          // -1: nothing moves inside it
+        bool moves;                              // its bones do
         bool tinted, fades, by_first, by_second; // by: which suns light it
         bool operator==(const Kind&) const = default;
     };

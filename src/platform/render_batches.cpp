@@ -146,7 +146,7 @@ private:
         if (shades && (clear || m.unlit || (m.shader && is_wet_ground(m)))) return;      // flat ground shades nothing
         if (_purpose == TO_MIRROR && (is_wet_ground(m) || (clear && m.way != Material::ADD))) return;
         const Visual& v = *s.visual;
-        Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone, !shades && !s.tints.empty(), false, true, true};
+        Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone >= 0, !shades && !s.tints.empty(), false, true, true};
         if (!shades) {
             kind.fades = fades;
             kind.tinted |= clear && s.alpha < 0.997f;
@@ -175,6 +175,7 @@ private:
             batch->away = std::min(batch->away, chosen.away);
             Copy& copy = batch->copies.emplace_back(*chosen.copy);
             copy.tint.a *= s.alpha;
+            copy.first_bone = float(s.first_bone);
             if (plain) copy.tint = {copy.tint.r * own_light.x, copy.tint.g * own_light.y, copy.tint.b * own_light.z, copy.tint.a * m.color.a};
             if (m.faces_camera) _face_camera(copy);
         }
@@ -239,8 +240,8 @@ private:
 }
 
 size_t Batch::Hash::operator()(const Kind& k) const {
-    const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3;
-    return mixed(mixed(size_t(k.mesh), size_t(k.material)), mixed(size_t(k.part) << 8 | size_t(k.level), size_t(k.first_bone + 1) << 8 | flags));
+    const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3 | size_t(k.moves) << 4;
+    return mixed(mixed(size_t(k.mesh), size_t(k.material)), mixed(size_t(k.part) << 8 | size_t(k.level), flags));
 }
 
 void render::gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share) {
@@ -276,9 +277,9 @@ bool render::reads_screen(const Gathered& what) {
 namespace {
 GLuint copies_buffer = 0;
 
-void aim_at_copies(size_t first) {
-    for (GLuint k = 0; k < 4; ++k)
-        glVertexAttribPointer(9 + k, 4, GL_FLOAT, GL_FALSE, sizeof(Copy), reinterpret_cast<void*>(first * sizeof(Copy) + k * sizeof(Vec4)));
+void aim_at_copies(size_t first, bool moves) {
+    for (GLuint k = 0; k < 4u + moves; ++k)
+        glVertexAttribPointer(9 + k, k < 4 ? 4 : 1, GL_FLOAT, GL_FALSE, sizeof(Copy), reinterpret_cast<void*>(first * sizeof(Copy) + k * sizeof(Vec4)));
 }
 
 uint64_t other_scene = 0;
@@ -293,7 +294,7 @@ void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material&
     put_on(dress, material);
     glBindVertexArray(part.setup);
     glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
-    aim_at_copies(0);
+    aim_at_copies(0, batch.kind.moves);
     glDrawElementsInstanced(GL_TRIANGLES, 3, part.index_kind, nullptr, 1);
 }
 
@@ -303,13 +304,12 @@ void draw_batch(const Batch& batch, uint64_t features, const Material& material)
     Dress& dress = dress_for(material, features, &made);
     if (made && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
     put_on(dress, material);
-    if (batch.kind.first_bone >= 0) program_of(dress).set("first_bone", batch.kind.first_bone);
     if (material.both_sides) glDisable(GL_CULL_FACE);
     else glEnable(GL_CULL_FACE);
 
     glBindVertexArray(part.setup);
     glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
-    aim_at_copies(batch.at);
+    aim_at_copies(batch.at, batch.kind.moves);
     const Part::Level level = part.levels[size_t(batch.kind.level)];
     glDrawElementsInstanced(GL_TRIANGLES, level.count, part.index_kind, reinterpret_cast<void*>(size_t(level.first * part.index_size)),
                             GLsizei(batch.copies.size()));
@@ -324,7 +324,7 @@ uint64_t features_for(const Batch& batch, uint64_t scene) {
     if (!k.by_second) scene &= ~FILL;
     uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.part)], k.tinted, scene);
     if (k.fades) f |= FADES;
-    if (k.first_bone >= 0) f |= SKIN;
+    if (k.moves) f |= SKIN;
     return f;
 }
 
@@ -427,7 +427,7 @@ static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Mate
         if (!own) continue;
         Batch batch;
         const bool plain = is_plain(*own);
-        batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, visual.skeleton ? 0 : -1, plain || !visual.tints.empty(), false,
+        batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, bool(visual.skeleton), plain || !visual.tints.empty(), false,
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
         for (const bool goes : {false, true}) {
             if (goes && visual.to <= 0) continue;

@@ -7,7 +7,7 @@
 #include <cstring>
 
 namespace {
-// Where each list of a Surface goes in shaders/frame/things.vert. 9 to 12 are the copy's place and tint.
+// Where each list of a Surface goes in shaders/frame/things.vert. 9 to 13 are the copy's place, tint and first bone.
 enum Input { AT, NORMAL, UV, COLOR, CUSTOM, UV2, TANGENT, BONES, WEIGHTS };
 
 struct Field { Input input; int parts; GLenum kind; bool normalized; int offset; };
@@ -155,7 +155,7 @@ struct MeshOnCard {
             render::Part windows = part;
             windows.windows = true;
             send_triangles(surface, part, windows);
-            for (GLuint copy = 9; copy <= 12; ++copy) {
+            for (GLuint copy = 9; copy <= 12u + part.bones; ++copy) {
                 glEnableVertexAttribArray(copy);
                 glVertexAttribDivisor(copy, 1);
             }
