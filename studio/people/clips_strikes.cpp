@@ -21,6 +21,14 @@ Stance cocked(Blow blow, Side hand) {
     return s;
 }
 
+// Knuckles hit with the forearm behind them.
+void straight_wrist(Stance& s, Side side) {
+    const Pose pose = pose_of(s);
+    const std::string name = side == LEFT ? "Left" : "Right";
+    const Vec3 forearm = unit(pose.at[rig_bone(name + "Hand")] - pose.at[rig_bone(name + "ForeArm")]);
+    s.arm[side].fingers = slerp(inverse(pose.turn[rig_bone("Spine2")]), {}, s.arm[side].rests) * forearm;
+}
+
 // The moment of contact. `hand` reaches a place of the world: what is hit doesn't turn along.
 Stance landed(Blow blow, Side hand) {
     Stance s = guard();
@@ -32,7 +40,12 @@ Stance landed(Blow blow, Side hand) {
     Stance::Arm& arm = s.arm[hand];
     arm = {{x * 0.02f, FACE, FAR}, {0, 0, 1}, {0, -1, 0}, {x * 0.8f, -0.7f, 0}, 1, 0, 1, 8};
     switch (blow) {
-    case JAB: case CROSS: break;
+    case JAB: case CROSS: {    // nearly stretched, from wherever the shoulder has come to
+        constexpr float REACH = 0.535f;
+        const Vec3 shoulder = shoulder_of(s, hand), mark{x * 0.02f, FACE, FAR + 0.4f};
+        arm.hand = shoulder + unit(mark - shoulder) * REACH;
+        break;
+    }
     case BODY: s.hips.y = 0.80f, s.chest.x = 22, arm.hand = {x * 0.02f, BELLY, FAR - 0.04f}; break;
     case HAYMAKER: s.lean.y -= x * 16, s.chest.y -= x * 12, arm.hand = {-x * 0.06f, FACE, FAR - 0.12f},
         arm.fingers = {-x * 0.6f, 0, 0.8f}, arm.elbow = {x, 0.2f, 0}; break;
@@ -43,6 +56,7 @@ Stance landed(Blow blow, Side hand) {
     case ELBOW: s.chest.y -= x * 20, arm = {{-x * 0.06f, 1.42f, 0.22f}, {-x, 0.05f, -0.1f}, {0, -1, 0}, {x * 0.15f, 0.15f, 1},
         0.9f, 0, 0, 10}; break;
     }
+    if (blow != ELBOW) straight_wrist(s, hand);
     return s;
 }
 

@@ -105,6 +105,8 @@ constexpr Seam SEAMS[] = {
     {"x_knockdown_fwd", "x_getup_front", 1.9f}, {"mx_knockdown", "x_getup_front", 0},
 };
 
+constexpr float KEY = 1 / 30.0f;                     // s: a blow may land between two keys
+
 Vec3 at(const Clip& clip, const char* bone, float time) { return pose_of(clip, time).at[rig_bone(bone)]; }
 
 void check_contact(const Clip& clip, float contact) {
@@ -115,17 +117,16 @@ void check_contact(const Clip& clip, float contact) {
             pose.at[rig_bone(tip)].z - pose.at[0].z);
         return far;
     };
-    const float there = reach(contact);
+    const float there = std::max(reach(contact), reach(contact + KEY));
     must(there > 0.28f, "%s reaches only %.2f m ahead at its contact", clip.name.c_str(), there);
-    float furthest = contact;
-    for (float time = std::max(0.0f, contact - 0.30f); time < std::min(clip.length, contact + 0.30f); time += 1 / 30.0f)
-        if (reach(time) > reach(furthest) + 0.03f) furthest = time;
+    float furthest = contact, most = there + 0.03f;
+    for (float time = std::max(0.0f, contact - 0.30f); time < std::min(clip.length, contact + 0.30f); time += KEY)
+        if (reach(time) > most) furthest = time, most = reach(time);
     must(std::abs(furthest - contact) < 0.05f, "%s strikes at %.2f s instead of %.2f", clip.name.c_str(), furthest, contact);
 }
 
 void check_blow(const Clip& clip, const Blow& blow) {
     const auto far = [&](float time) { return dot(at(clip, blow.bone, time) - (blow.way == AHEAD ? at(clip, "Hips", time) : Vec3{}), blow.way); };
-    constexpr float KEY = 1 / 30.0f;                             // s: a blow may land between two keys
     const float there = std::max(far(blow.time), far(blow.time + KEY));
     float furthest = blow.time, most = there + 0.03f;
     for (float time = std::max(0.0f, blow.time - 0.30f); time < std::min(clip.length, blow.time + 0.30f); time += KEY)

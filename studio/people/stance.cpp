@@ -10,8 +10,9 @@ constexpr int NUMBERS = sizeof(Stance) / sizeof(float);
 constexpr Vec3 FINGERS[] = {{1, 0, 0}, {-1, 0, 0}}, PALM{0, -1, 0};     // of hands at rest
 
 // How the joints of a finger share a fist: degrees at the knuckle and the two joints after it.
-constexpr float CURL[3] = {78, 95, 62};
-constexpr float THUMB_CURL[3] = {18, 34, 42};
+constexpr float CURL[3] = {88, 103, 72};
+// Where the three bones of a left thumb point: open, and across the closed fingers.
+constexpr Vec3 OPEN_THUMB{0.75f, -0.15f, 0.64f}, CLOSED_THUMB[3] = {{0.69f, -0.64f, 0.36f}, {0.47f, -0.60f, -0.63f}, {0.33f, -0.08f, -0.94f}};
 
 Quat turn(Vec3 degrees) {
     return turn_about({0, 1, 0}, degrees.y * DEGREE) * turn_about({1, 0, 0}, degrees.x * DEGREE) *
@@ -73,15 +74,22 @@ void bend_trunk(Pose& pose, const Stance& s) {
 }
 
 void close_hand(Pose& pose, const std::string& hand, const Stance::Arm& arm, float x) {
-    for (const char* name : {"Thumb", "Index", "Middle", "Ring", "Pinky"}) {
-        const bool thumb = name[0] == 'T';
-        const Vec3 axis = thumb ? unit(Vec3{0.45f, 0.35f * x, -0.75f * x}) : Vec3{0, 0, -x};
+    const auto mirrored = [x](Vec3 v) { return Vec3{v.x * x, v.y, v.z}; };
+    Quat before;
+    for (int joint = 1; joint <= 3; ++joint) {
+        const Vec3 open = unit(mirrored(OPEN_THUMB));
+        const Quat now = shortest_turn(open, unit(lerp(open, unit(mirrored(CLOSED_THUMB[joint - 1])), arm.fist)));
+        pose.follow(rig_bone(hand + "Thumb" + std::to_string(joint)), inverse(before) * now);
+        before = now;
+    }
+    pose.follow(rig_bone(hand + "Thumb4"), {});
+    for (const char* name : {"Index", "Middle", "Ring", "Pinky"}) {
         float fist = arm.fist;
         if (name[0] == 'I') fist *= 1 - arm.index;
         if (name[0] == 'P') fist = fist * 0.9f + 0.08f;      // the little finger is never quite straight
         for (int joint = 1; joint <= 4; ++joint) {
-            const float angle = joint > 3 ? 0 : fist * (thumb ? THUMB_CURL : CURL)[joint - 1];
-            pose.follow(rig_bone(hand + name + std::to_string(joint)), turn_about(axis, angle * DEGREE));
+            const float angle = joint > 3 ? 0 : fist * CURL[joint - 1];
+            pose.follow(rig_bone(hand + name + std::to_string(joint)), turn_about({0, 0, -x}, angle * DEGREE));
         }
     }
 }
