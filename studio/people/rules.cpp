@@ -304,6 +304,20 @@ void check_library(const std::vector<Clip>& clips) {
     for (const auto& list : {std::span<const std::string_view>(LOOPS), {MOVING}, {KEEP_ROOT}, {ROOT_CURVES}})
         for (const std::string_view name : list) find(std::string(name));
 
+    // People who stand side by side don't do the same, nor the same in another rhythm.
+    constexpr const char* IDLES[] = {"mx_idle_cool", "mx_idle", "mx_idle_breath", "mx_idle_happy", "mx_idle_bored", "mx_idle_look", "mx_idle_text",
+        "mx_idle_phone", "mx_idle_argue", "mx_fight_idle"};
+    for (const char* const& one : IDLES)
+        for (const char* const* other = &one + 1; other != std::end(IDLES); ++other) {
+            const Clip *a = find(one), *b = find(*other);
+            constexpr int MOMENTS = 12;
+            float apart = 0;
+            for (int k = 0; a && b && k < MOMENTS; ++k)
+                for (const char* bone : {"Head", "LeftHand", "RightHand", "Hips"})
+                    apart += length(at(*a, bone, a->length * k / MOMENTS) - at(*b, bone, b->length * k / MOMENTS)) / (4 * MOMENTS);
+            must(apart > 0.05f, "%s and %s are alike: %.0f mm apart", one, *other, apart * 1000);
+        }
+
     // The next clip takes the body over as it lies, whichever way that is.
     for (const Seam& seam : SEAMS) {
         const Clip *from = find(seam.ends), *to = find(seam.goes_on);
