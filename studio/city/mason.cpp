@@ -167,6 +167,25 @@ void Mason::cornice(float y, float out, float high) {
     trim().moulding({{-x(), z()}, {x(), z()}}, {{0, y}, {out, y + high * 0.4f}, {out, y + high}, {0, y + high}}, false);
 }
 
+void Mason::gable(Gable kind, float middle, float half, float y, bool far) {
+    if (kind == STEPPED && far) plain({middle - half * 0.55f, z()}, {middle + half * 0.55f, z()}, y, y + 0.7f);
+    else if (kind == STEPPED) {
+        wall().box({middle - half * 0.55f, y, z() - 0.3f}, {middle + half * 0.55f, y + 0.6f, z()}, "y");
+        trim().box({middle - half * 0.58f, y + 0.6f, z() - 0.34f}, {middle + half * 0.58f, y + 0.7f, z() + 0.08f});
+    }
+    if (kind != ROUND) return;
+    const int steps = far ? 4 : 8;                   // curved like an old mission
+    const auto arch = [&](int k) {
+        const float t = float(k) * PI / float(steps);
+        return Vec3{middle - std::cos(t) * half * 0.6f, y + std::sin(t) * 0.9f, z()};
+    };
+    for (int k = 0; k < steps; ++k) {
+        const Vec3 a = arch(k), b = arch(k + 1), back{0, 0, -0.3f};
+        wall().quad({a.x, y, a.z}, {b.x, y, b.z}, b, a);
+        if (!far) trim().quad(a, b, b + back, a + back), wall(0.8f).quad({b.x, y, b.z - 0.3f}, {a.x, y, a.z - 0.3f}, a + back, b + back);
+    }
+}
+
 void Mason::roof_cover(const Path& outline, float y, bool far) {
     constexpr Color COVERS[] = {{1, 1, 1}, {0.80f, 0.81f, 0.85f}, {0.97f, 0.88f, 0.82f}, {0.88f, 0.92f, 0.89f}};
     const Color cover = COVERS[int(luck(81) * 4)];

@@ -13,6 +13,8 @@ struct Opening {
     int panes = 1;                                   // side by side in one frame
 };
 
+enum Gable { STRAIGHT, STEPPED, ROUND };
+
 struct Storeys { float ground, each; int count; float top() const { return ground + each * float(count); } };
 
 class Mason : public Shaper {
@@ -55,6 +57,7 @@ public:
     void shop_front(const Shop& shop, float from, float to, float height);
     void shops(float height, bool far) { shops(-x(), x(), height, far); }
     void far_shop(const Shop& shop, float from, float to, float height);
+    void gable(Gable kind, float middle, float half, float y, bool far);     // over the roof's front edge
     void roof_cover(const Path& outline, float y, bool far);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge

@@ -12,27 +12,6 @@ constexpr float SHOP = 3.8f;
 constexpr Color COATS[] = {{1.00f, 0.62f, 0.45f}, {0.53f, 0.84f, 0.74f}, {1.00f, 0.83f, 0.45f}, {0.95f, 0.60f, 0.68f}, {0.60f, 0.79f, 1.00f}, {1.00f, 0.94f, 0.82f}};
 constexpr Color DARK_COATS[] = {{0.30f, 0.20f, 0.45f}, {0.45f, 0.20f, 0.42f}, {0.14f, 0.32f, 0.42f}, {0.70f, 0.28f, 0.50f}, {0.18f, 0.38f, 0.40f}, {0.22f, 0.18f, 0.36f}};
 
-enum Gable { STRAIGHT, STEPPED, ROUND };
-
-void gable(Mason& m, Gable kind, float middle, float half, float y, bool far) {
-    if (kind == STEPPED && far) m.plain({middle - half * 0.55f, m.z()}, {middle + half * 0.55f, m.z()}, y, y + 0.7f);
-    else if (kind == STEPPED) {
-        m.wall().box({middle - half * 0.55f, y, m.z() - 0.3f}, {middle + half * 0.55f, y + 0.6f, m.z()}, "y");
-        m.trim().box({middle - half * 0.58f, y + 0.6f, m.z() - 0.34f}, {middle + half * 0.58f, y + 0.7f, m.z() + 0.08f});
-    }
-    if (kind != ROUND) return;
-    const int steps = far ? 4 : 8;                   // curved like an old mission
-    const auto arch = [&](int k) {
-        const float t = float(k) * PI / float(steps);
-        return Vec3{middle - std::cos(t) * half * 0.6f, y + std::sin(t) * 0.9f, m.z()};
-    };
-    for (int k = 0; k < steps; ++k) {
-        const Vec3 a = arch(k), b = arch(k + 1), back{0, 0, -0.3f};
-        m.wall().quad({a.x, y, a.z}, {b.x, y, b.z}, b, a);
-        if (!far) m.trim().quad(a, b, b + back, a + back), m.wall(0.8f).quad({b.x, y, b.z - 0.3f}, {a.x, y, a.z - 0.3f}, a + back, b + back);
-    }
-}
-
 }  // namespace
 
 void shop_row(Mason& m, bool far) {
@@ -53,7 +32,7 @@ void shop_row(Mason& m, bool far) {
             m.trim().box({x0, m.lot.height, z - 0.32f}, {x1, m.lot.height + 0.12f, z + 0.1f});
             m.trim(0.95f).box({x0 - 0.1f, SHOP + 0.1f, z}, {x0 + 0.1f, m.lot.height, z + 0.1f}, "zyY");
         }
-        gable(m, kind, middle, unit_width / 2, m.lot.height + (far ? 0.0f : 0.12f), far);
+        m.gable(kind, middle, unit_width / 2, m.lot.height + (far ? 0.0f : 0.12f), far);
         const float room = top - SHOP;               // between the shop front and the roof
         if (room > 0.9f && (dark || m.luck(10 + k) < 0.5f)) {
             static constexpr int SUITS[] = {4, 10, 5, 9, 8, 12, 3, 14};

@@ -72,6 +72,7 @@ void town_shop(Mason& m, bool far) {
     m.shops(SHOP, far);
     m.body(s, far, 2.7f, TALL, TOWN_FAR);
     finish(m, s, parapet_of(m), far);
+    if (parapet_of(m) < 1 && m.lot.district != "Neon Point") m.gable(Gable(int(m.luck(8) * 3)), 0, m.x() * (0.6f + 0.35f * m.luck(9)), s.top() + 0.7f, far);
     if (m.lot.district == "Neon Point") m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.36f, s.top() + 0.02f, 0.1f, false, !far);
     if (m.lot.district == "Neon Point" && m.luck(6) < 0.7f) m.roof_board(m.lot.height, NEON + int(m.luck(7) * float(NEONS)), std::min(6.5f, m.lot.width * 0.6f), far);
     if (m.lot.district == "Port Lumiere" || m.luck(1) < 0.4f) add_shutters(m, s, across, TALL, far);
@@ -85,7 +86,8 @@ void narrow_shop(Mason& m, bool far) {
     m.shops(SHOP, far);
     m.body(s, far, 3.4f, {1.7f, 0.6f, 2.4f, HOTEL_WINDOW, 0.2f}, TOWN_FAR);
     finish(m, s, parapet_of(m), far);
-    if (m.lot.district != "Port Lumiere") {          // a stepped gable
+    if (m.lot.district != "Port Lumiere" && m.luck(8) < 0.4f) m.gable(ROUND, 0, m.x() * 1.5f, peak, far);
+    else if (m.lot.district != "Port Lumiere") {     // a stepped gable
         for (int k = 0; k < 3; ++k) {
             const float half = m.x() * (0.78f - 0.24f * float(k)), low = peak + float(k) * 0.45f;
             m.wall().box({-half, low, m.z() - 0.3f}, {half, low + 0.45f, m.z()}, "y");
