@@ -78,7 +78,7 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
                                    int(finished), int(tinted)));
     film.use();
     film.set("exposure", air.exposure * view::quality.brightness);
-    film.set("bloom_part", air.bloom * 0.12f);
+    film.set("bloom_part", air.bloom * 0.45f);
     film.set("vignette", air.tone == Air::LINEAR ? 0 : air.vignette);
     film.set("finish", Vec3{grain, air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
     film.set("dark_tint", Vec4{air.shadows.r, air.shadows.g, air.shadows.b, air.rich});
