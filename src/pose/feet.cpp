@@ -21,6 +21,10 @@ bool steps_by_itself(std::string_view clip) {
     return clip.starts_with("mx_hit") || clip.starts_with("x_") || std::find(std::begin(OTHERS), std::end(OTHERS), clip) != std::end(OTHERS);
 }
 
+// A body that gives way to a landing sinks into its knees, not into the ground. One that is still on its way up a wall is
+// beside its owner, too.
+float sunk_by(const Humanoid& body) { return length(level(body.position)) < 0.01f ? std::max(0.0f, -body.position.y) : 0; }
+
 }  // namespace
 
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
@@ -34,7 +38,7 @@ void PoseMod::_loco_plant_ik(float dt) {
         _plants[0] = _plants[1] = {};
         return;
     }
-    const float sole = _toe_rest * _skel->world_place().basis.y.y;
+    const float sole = _toe_rest * _skel->world_place().basis.y.y, sunk = sunk_by(*hum);
     for (const Side* side : {&_left, &_right}) {
         if (side->foot < 0 || side->toe < 0) continue;
         Plant& plant = _plants[side == &_right];
@@ -54,9 +58,17 @@ void PoseMod::_loco_plant_ik(float dt) {
 
         // Slow steps are half a stand, in which toes would scrape through the ground.
         plant.lift = approach(plant.lift, plant.down ? 0 : CLEARS, 0.3f * dt);
-        const Vec3 up = UP * std::max(0.0f, body.y + sole + plant.lift - toe.y);
+        const Vec3 up = UP * std::max(0.0f, body.y + sunk + sole + plant.lift - toe.y);
         if (length(plant.slid + up) > 0.001f) _t558_leg_ik(*side, _wpos(side->foot) + plant.slid + up);
     }
+}
+
+// He who lands is on his feet before the air has let go of the rest of him.
+void PoseMod::_land_on_feet() {
+    if (sunk_by(*hum) == 0 || hum->act_t >= 0 || hum->dead) return;
+    const float ground = hum->world_place().origin.y + sunk_by(*hum) + _toe_rest * _skel->world_place().basis.y.y;
+    for (const Side* side : {&_left, &_right})
+        if (side->toe >= 0 && _wpos(side->toe).y < ground) _t558_leg_ik(*side, _wpos(side->foot) + UP * (ground - _wpos(side->toe).y));
 }
 
 // The knee bends on as it does, never inward, and a little forward. The foot keeps its turn.

@@ -89,6 +89,16 @@ TEST(PoseMod, JointsStayHuman) {
     }
 }
 
+TEST(PoseMod, LandsInTheKnees) {
+    Person p;
+    p.stage.frame(1 / 60.0f, 10);
+    const float toe = p.at("LeftToeBase").y, bent = p.bent("LeftUpLeg", "LeftLeg", "LeftFoot");
+    p.body->position.y = -0.25f;
+    p.stage.frame(1 / 60.0f, 3);
+    EXPECT_NEAR(p.at("LeftToeBase").y, toe, 0.02f);
+    EXPECT_GT(p.bent("LeftUpLeg", "LeftLeg", "LeftFoot"), bent + 30);
+}
+
 TEST(PoseMod, SitsWithHandsOnTheWheel) {
     Person p;
     p.pose->sitting = true;
