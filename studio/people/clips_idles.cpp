@@ -174,11 +174,15 @@ std::vector<Clip> idle_clips() {
         s.hips = {0, 0.475f, -0.06f}, s.lean = {24, 0, 0}, s.chest = {16, 0, 0}, s.head = {4, 0, 0};
         s.leg[LEFT] = {{0.145f, ANKLE, 0.150f}, {0.40f, 0.2f, 1}, 0, 12, 0};
         s.leg[RIGHT] = {{-0.125f, ANKLE, -0.185f}, {-0.30f, -0.2f, 1}, -46, -10, 0};
-        s.arm[LEFT] = {{0.205f, 1.09f, 0.335f}, {-0.4f, -0.5f, 0.7f}, {-0.3f, -0.8f, -0.3f}, {0.9f, -0.3f, -0.5f}, 0.25f, 0, 0, 0};
-        s.arm[RIGHT] = {{-0.185f, 1.16f, 0.260f}, {0.2f, 0.2f, 0.9f}, {0.9f, 0, -0.3f}, {-0.8f, -0.8f, -0.3f}, 0.55f, 0, 0, 0};
+        s.arm[LEFT] = {{0.215f, 0.575f, 0.215f}, {-0.1f, -0.40f, 0.9f}, {-0.1f, -0.9f, -0.4f}, {1, 0.1f, -0.5f}, 0.35f, 0, 1, 0};      // on the knee
+        s.arm[RIGHT] = {{-0.200f, 0.520f, 0.205f}, {0.45f, 0, 0.9f}, {0.5f, -0.8f, -0.2f}, {-0.9f, -0.3f, -0.4f}, 0.55f, 0, 1, 0};
     });
     crouch.key(1.35f, [](Stance& s) { s.hips.y = 0.485f; }).key(1.70f, [](Stance& s) { s.hips.y = 0.480f; });
-    crouch.key(1.86f, [](Stance& s) { s.hips = {0, 0.365f, -0.09f}, s.lean.x = 40, s.chest.x = 36, s.head.x = 14; });
+    crouch.key(1.86f, [](Stance& s) {    // down on the fingertips
+        s.hips = {0, 0.365f, -0.09f}, s.lean.x = 40, s.chest.x = 36, s.head.x = 14;
+        s.arm[LEFT].hand = {0.330f, 0.530f, 0.150f};
+        s.arm[RIGHT] = {{-0.285f, 0.115f, 0.235f}, {0, -0.55f, 0.8f}, {0.1f, -0.8f, -0.55f}, {-0.8f, 0.3f, -0.6f}, 0.12f, 0, 1, 0};
+    });
     crouch.key(2.40f, [](Stance& s) { s.hips.y = 0.360f; }).back(2.80f);
     clips.push_back(idle("mx_crouch_idle", crouch, 2.8f, 0.4f));
     return clips;
