@@ -337,7 +337,7 @@ void gun_recipes(OrderBook& book) {
     const struct { const char* file; gltf::Model (*make)(); std::vector<const char*> items; } FILES[] = {
         {"tb_guns", guns, {"TB_Pistol", "TB_SMG", "TB_Rifle", "TB_Shotgun"}},
         {"zg_guns", late_guns, {"ZG_Uzi", "ZG_Sniper", "ZG_RPG", "ZG_Katana", "ZG_Machete"}},
-        {"weapons", hand_things, {"Bat", "Phone"}},
+        {"weapons", hand_things, {"Bat", "Phone", "Pistol", "SMG"}},
     };
     for (const auto& file : FILES)
         book.add({std::string("things/") + file.file, {}, [file](Shelf& shelf) {

@@ -31,6 +31,8 @@ const Outline OUTLINES[] = {
     {"BatHQ", -0.072f, 0.75f},
     {"ZG_Katana", 0, 0.80f},
     {"ZG_Machete", 0, 0.45f},
+    {"Pistol", 0, 0.126f},
+    {"SMG", -0.368f, 0, {0, 0.012f, 0.13f}},
     {"Phone"},
     {"GrenadeHQ"},
 };
@@ -54,6 +56,7 @@ void check_thing(const gltf::Model& model, const std::string& name, float scale,
         const gltf::Node& node = model.nodes[i];
         if (node.mesh < 0 || !belongs(model, int(i), item)) continue;
         magazine |= node.name.find("Mag") != std::string::npos;
+        must(!node.name.starts_with("T52"), "%s: names like %s are the game's own", name.c_str(), node.name.c_str());
         for (const gltf::Surface& surface : model.meshes[node.mesh].surfaces)
             for (size_t t = 0; t < surface.indices.size(); t += 3) {
                 const Vec3 a = held(surface.points[surface.indices[t]]), b = held(surface.points[surface.indices[t + 1]]),
