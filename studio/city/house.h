@@ -41,6 +41,7 @@ struct Shop {
 };
 
 const std::vector<Shop>& shops_in(const Lot& lot);
+std::string trade_of(const Shop& shop);              // "Rosa's Ice Cream" sells ICE CREAM
 Color trim_of(const Lot& lot);                       // frames, ledges, shop pilasters
 Color neon_of(const Lot& lot);
 

@@ -216,15 +216,15 @@ void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
     if (_hut.y > -z()) {
         const Vec3 door{_hut.x, top + 0.06f, _hut.y + 1.31f};
         with(LOUVRE, trim_color * 0.6f).quad(door - Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 2, 0}, door + Vec3{-0.45f, 2, 0});
-        trim().box({_hut.x - 1.65f, top + 2.5f, _hut.y - 1.45f}, {_hut.x + 1.65f, top + 2.62f, _hut.y + 1.45f});
+        wall(0.95f).box({_hut.x - 1.65f, top + 2.5f, _hut.y - 1.45f}, {_hut.x + 1.65f, top + 2.62f, _hut.y + 1.45f});
     }
     note_roof(top + 0.06f, 0);
 }
 
-void Mason::roof_board(float y, int picture, float width, bool far) {
+void Mason::roof_board(float y, const Shop& shop, float width, bool far) {
     const float front = z() - 0.7f, high = width / 2, foot = y + 0.5f;
     with(PLAIN, {0.09f, 0.09f, 0.12f}).box({-width / 2 - 0.12f, foot - 0.1f, front - 0.22f}, {width / 2 + 0.12f, foot + high + 0.12f, front});
-    board({0, foot + high / 2, front + 0.03f}, 0, width, picture);
+    shop_sign(shop, {0, foot + high / 2, front + 0.03f}, width, far);
     if (far) return;
     for (const float post : {-0.38f, 0.38f}) {
         with(METAL, {0.3f, 0.3f, 0.34f}).beam({post * width, y - 0.3f, front - 0.1f}, {post * width, foot, front - 0.1f}, 0.12f);

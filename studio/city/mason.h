@@ -60,7 +60,8 @@ public:
     void gable(Gable kind, float middle, float half, float y, bool far);     // over the roof's front edge
     void roof_cover(const Path& outline, float y, bool far);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
-    void roof_board(float y, int picture, float width, bool far);        // neon that stands on the front edge
+    void roof_board(float y, const Shop& shop, float width, bool far);   // neon that stands on the front edge
+    void shop_sign(const Shop& shop, Vec3 middle, float width, bool far);    // what it sells, in neon; half as high as wide
     void note_roof(float y, float inset);            // where the game may put tanks, antennas and billboards
     void solid(Vec2 low, Vec2 high, float to, float from = 0) { notes.blocks.push_back({(low + high) / 2, high - low, to, from}); }
     void solid_slope(Vec2 half, Vec2 ridge, float low, float high, bool round = false);      // a roof, in steps that one can climb

@@ -168,6 +168,32 @@ void Mason::far_shop(const Shop& shop, float from, float to, float height) {
     face(*this, {a, low - SKIRT}, {b, low}, out);
 }
 
+void Mason::shop_sign(const Shop& shop, Vec3 at, float width, bool far) {
+    constexpr struct { int picture; std::string_view words; } PICTURES[] = {       // of neon_signs.cpp
+        {2, "Tiki"}, {3, "Arcade Joystick"}, {4, "Cafe Cortadito"}, {5, "Liquor"}, {8, "Pawn"}, {9, "Video"}, {10, "Records"}, {12, "Tattoo"}, {14, "Surf Swimwear Bikini"},
+    };
+    std::istringstream words(shop.name);
+    for (std::string word; words >> word;)
+        for (const auto& known : PICTURES)
+            if (known.words.find(word) != known.words.npos) return board(at, 0, width, NEON + known.picture);
+
+    const Color frame = bright(3, number_of(shop)), text = lerp(neon_color, {1, 1, 1}, 0.15f);
+    const float x = width * 0.45f, y = width * 0.2f, tube = width * 0.012f;
+    with(PLAIN, frame, 255);
+    for (const float side : {-1.0f, 1.0f}) {
+        face(*this, {at.x - x, at.y + side * y - tube}, {at.x + x, at.y + side * y + tube}, at.z);
+        face(*this, {at.x + side * x - tube, at.y - y}, {at.x + side * x + tube, at.y + y}, at.z);
+    }
+    const std::string trade = trade_of(shop);
+    if (far && width < 5) {                          // too small to be read from there
+        const float half = std::min(width * 0.38f, float(trade.size()) * width * 0.075f);
+        with(PLAIN, text, 120), face(*this, {at.x - half, at.y - width * 0.05f}, {at.x + half, at.y + width * 0.05f}, at.z);
+        return;
+    }
+    name(trade, {at.x, at.y - width * 0.09f}, width * 0.18f, width * 0.76f, text, width * 0.024f, far, at.z - z());
+    light(at + Vec3{0, 0, 0.9f}, neon_color, std::min(width * 0.42f, 1.8f));
+}
+
 float Mason::round_the_corner(int side, float height, bool far) {
     const std::vector<Shop>& shops = shops_in(lot);
     const Vec2 front{x() * float(side), z()}, back{front.x, -z()};

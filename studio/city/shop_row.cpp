@@ -35,10 +35,9 @@ void shop_row(Mason& m, bool far) {
         m.gable(kind, middle, unit_width / 2, m.lot.height + (far ? 0.0f : 0.12f), far);
         const float room = top - SHOP;               // between the shop front and the roof
         if (room > 0.9f && (dark || m.luck(10 + k) < 0.5f)) {
-            static constexpr int SUITS[] = {4, 10, 5, 9, 8, 12, 3, 14};
             const float width = std::min(unit_width * 0.6f, std::min(room, 1.7f) * 2);
             if (!far) m.with(PLAIN, {0.09f, 0.09f, 0.12f}).box({middle - width / 2 - 0.06f, SHOP + 0.25f, z + 0.06f}, {middle + width / 2 + 0.06f, SHOP + 0.37f + width / 2, z + 0.2f}, "z");
-            m.board({middle, SHOP + 0.31f + width / 4, z + 0.22f}, 0, width, NEON + SUITS[wrapped(m.lot.number + k * 3, 8)]);
+            m.shop_sign(shops[size_t(k)], {middle, SHOP + 0.31f + width / 4, z + 0.22f}, width, far);
         }
     }
     m.wall_color = own, m.neon_color = own_neon;
@@ -46,7 +45,7 @@ void shop_row(Mason& m, bool far) {
         m.notes.walls.push_back({"+z", z, {{-m.x() + 0.05f, m.x() - 0.05f}}, SHOP});
         for (int k = 0; k < units; ++k) m.light({-m.x() + (float(k) + 0.5f) * unit_width, 2.5f, z + 1.9f}, WARM, 3);
     }
-    if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, NEON + int(m.luck(7) * float(NEONS)), 5.5f, far);
+    if (dark && m.luck(6) < 0.5f) m.roof_board(m.lot.height + 0.1f, shops[size_t(m.luck(7) * float(units))], 5.5f, far);
     if (dark) m.neon({{-m.x(), z}, {m.x(), z}}, 0.02f, SHOP + 0.05f, 0.08f, false, !far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     const float on_the_right = m.round_the_corner(1, SHOP, far), on_the_left = m.round_the_corner(-1, SHOP, far), high = m.lot.height - 0.4f;

@@ -93,3 +93,10 @@ const std::vector<Shop>& shops_in(const Lot& lot) {
     static const std::vector<std::vector<Shop>> all = open_shops();
     return all[lot.number];
 }
+
+std::string trade_of(const Shop& shop) {
+    const size_t owned = shop.name.find("'s "), last = shop.name.rfind(' ');
+    std::string trade = owned != shop.name.npos ? shop.name.substr(owned + 3) : last != shop.name.npos ? shop.name.substr(last + 1) : shop.name;
+    for (char& letter : trade) letter = char(std::toupper(letter));
+    return trade;
+}

@@ -74,7 +74,7 @@ void town_shop(Mason& m, bool far) {
     finish(m, s, parapet_of(m), far);
     if (parapet_of(m) < 1 && m.lot.district != "Neon Point") m.gable(Gable(int(m.luck(8) * 3)), 0, m.x() * (0.6f + 0.35f * m.luck(9)), s.top() + 0.7f, far);
     if (m.lot.district == "Neon Point") m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.36f, s.top() + 0.02f, 0.1f, false, !far);
-    if (m.lot.district == "Neon Point" && m.luck(6) < 0.7f) m.roof_board(m.lot.height, NEON + int(m.luck(7) * float(NEONS)), std::min(6.5f, m.lot.width * 0.6f), far);
+    if (m.lot.district == "Neon Point" && m.luck(6) < 0.7f) m.roof_board(m.lot.height, shops_in(m.lot).front(), std::min(6.5f, m.lot.width * 0.6f), far);
     if (m.lot.district == "Port Lumiere" || m.luck(1) < 0.4f) add_shutters(m, s, across, TALL, far);
     else add_balconies(m, s, across, m.luck(2) < 0.4f, far);
 }
@@ -97,12 +97,11 @@ void narrow_shop(Mason& m, bool far) {
     if (s.count == 0) return;
     const float side = m.luck(1) < 0.5f ? -1 : 1, at = side * (m.x() - 0.5f), low = s.ground + 0.9f, high = s.top() + 0.6f;
     m.with(METAL, m.neon_color * 0.35f).box({at - 0.1f, low, m.z() + 0.25f}, {at + 0.1f, high, m.z() + 1.35f});
-    std::string trade = shops_in(m.lot)[0].name;     // its last word, or the first when that is short
-    trade = trade.substr(trade.rfind(' ') + 1);
+    const std::string trade = trade_of(shops_in(m.lot).front());
     const float pitch = std::min(0.95f, (high - low - 0.3f) / float(trade.size())), first = (low + high + pitch * float(trade.size())) / 2;
     for (size_t k = 0; k < trade.size(); ++k)
         for (const float face : {-1.0f, 1.0f})
-            m.letters(fit(block(std::string(1, char(std::toupper(trade[k]))), far ? 0 : 1), {0, first - float(k + 1) * pitch}, pitch * 0.72f, 0.6f), {at + face * 0.12f, 0, m.z() + 0.8f}, face * PI / 2, m.neon_color, far ? 0.1f : 0.07f, false);
+            m.letters(fit(block(trade.substr(k, 1), far ? 0 : 1), {0, first - float(k + 1) * pitch}, pitch * 0.72f, 0.6f), {at + face * 0.12f, 0, m.z() + 0.8f}, face * PI / 2, m.neon_color, far ? 0.1f : 0.07f, false);
     if (far) return;
     m.light({at, (low + high) / 2, m.z() + 1.8f}, m.neon_color, 1.6f);
 }
