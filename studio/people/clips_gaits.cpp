@@ -77,7 +77,8 @@ Clip swim() {
             const float x = side == LEFT ? 1 : -1, own = phase + 0.5f * side, turn = 2 * PI * own;
             // From far ahead down and back under the body, then over the water, elbow first
             const float deep = std::sin(turn), hand = std::abs(std::remainder(turn, 2 * PI));
-            s.arm[side].hand = Vec3{x * 0.20f, 1.45f, 0} + Vec3{x * (0.07f - (deep > 0 ? 0.10f : 0.17f) * deep), 0.47f * std::cos(turn), (deep > 0 ? 0.42f : 0.13f) * deep};
+            const bool pulls = deep > 0;
+            s.arm[side].hand = {x * (0.27f - (pulls ? 0.10f : 0.17f) * deep), 1.45f + 0.47f * std::cos(turn), (pulls ? 0.42f : 0.13f) * deep};
             s.arm[side].fingers = {0, std::cos(hand), std::sin(hand)}, s.arm[side].palm = {0, -std::sin(hand), std::cos(hand)};
             s.arm[side].elbow = lerp(Vec3{x * 0.2f, 0, -1}, Vec3{x, 0.3f, -0.3f}, 0.5f + 0.5f * deep), s.arm[side].fist = 0.08f;
             const float kick = std::sin(3 * turn);

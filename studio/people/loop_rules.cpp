@@ -77,7 +77,8 @@ void check_pace(const Clip& clip, const Pace& pace) {
     for (int k = 0; k < PARTS; ++k)
         if (toes[0][k].y - low[0] < 0.04f) furthest = std::max(furthest, dot(toes[0][k], way));
     const float step = pace.speed * clip.length / PARTS;         // it comes down already on its way back
-    must(dot(toes[0][0], way) > furthest - 0.05f - step && dot(toes[0][0] - toes[1][0], way) > 0.1f, "%s doesn't begin with the left foot's contact", name);
+    must(dot(toes[0][0], way) > furthest - 0.05f - step && dot(toes[0][0] - toes[1][0], way) > 0.1f,
+        "%s doesn't begin with the left foot's contact", name);
     const float flat = std::min(ankles[0][PARTS / 8].y, ankles[0][PARTS / 6].y);
     must(flat < rig()[rig_bone(ANKLES[0])].at.y + 0.035f, "%s: the ankle is at %.0f mm over a foot that stands", name, flat * 1000);
 }

@@ -189,23 +189,29 @@ void check_moments(const Clip& clip) {
             if (const float off = length(bone("HeadTop_End", time) - bone("HeadTop_End", 0)); off > most + 0.004f) most = off, peak = time;
         must(peak < 0.22f && most > 0.04f, "%s: the head is %.0f mm off at its peak, at %.2f s", name, most * 1000, peak);
     }
-    constexpr struct { const char* clip; float from, to, above_hips; } GUARDS[] = {{"mx_block", 0.33f, 1.05f, 0.52f}, {"mx_block_body", 1.05f, 1.75f, 0.25f}};
+    constexpr struct { const char* clip; float from, to, above_hips; } GUARDS[] = {
+        {"mx_block", 0.33f, 1.05f, 0.52f}, {"mx_block_body", 1.05f, 1.75f, 0.25f}};
     for (const auto& guard : GUARDS)
         for (const float time : {guard.from, (guard.from + guard.to) / 2, guard.to})
-            if (clip.name == guard.clip) must(std::min(bone("LeftHand", time).y, bone("RightHand", time).y) > bone("Hips", time).y + guard.above_hips &&
-                length(bone("LeftHand", time) - bone("RightHand", time)) < 0.25f, "%s: the guard isn't up at %.2f s", name, time);
+            if (clip.name == guard.clip) {
+                const Vec3 left = bone("LeftHand", time), right = bone("RightHand", time);
+                must(std::min(left.y, right.y) > bone("Hips", time).y + guard.above_hips && length(left - right) < 0.25f,
+                    "%s: the guard isn't up at %.2f s", name, time);
+            }
     constexpr struct { const char* clip; float from, to; } SHOTS[] = {{"mx_pistol_shoot", 1.37f, 1.62f}, {"mx_rifle_fire", 0, 0.30f}};
     for (const auto& shot : SHOTS) {
         if (clip.name != shot.clip) continue;
         float kick = 0;
-        for (float time = shot.from; time < shot.to; time += 1 / 60.0f) kick = std::max(kick, length(bone("RightHand", time) - bone("RightHand", shot.from)));
+        for (float time = shot.from; time < shot.to; time += 1 / 60.0f)
+            kick = std::max(kick, length(bone("RightHand", time) - bone("RightHand", shot.from)));
         must(kick > 0.008f && kick < 0.025f, "%s kicks the hand back by %.0f mm", name, kick * 1000);
         must(length(bone("RightHand", shot.to) - bone("RightHand", shot.from)) < 0.003f, "%s isn't back in time", name);
     }
     if (clip.name == "mx_grenade_throw")
         must(bone("RightHand", 2.08f).y > 1.6f && bone("RightHand", 2.08f).z > bone("Head", 2.08f).z, "%s doesn't let go overhead", name);
     if (clip.name == "draw_pistol")
-        must(bone("RightHand", 0.52f).y < 1.1f && length(bone("RightHand", 1.07f) - bone("LeftHand", 1.07f)) < 0.14f, "%s doesn't bring the gun from the hip", name);
+        must(bone("RightHand", 0.52f).y < 1.1f && length(bone("RightHand", 1.07f) - bone("LeftHand", 1.07f)) < 0.14f,
+            "%s doesn't bring the gun from the hip", name);
 }
 
 // One turn for each bone that moves, one way for the hips that begins above the origin, and nothing stretched.

@@ -78,7 +78,8 @@ void check_thing(const gltf::Model& model, const std::string& name, float scale,
         if (point == model.nodes.end()) { must(false, "%s has no point %s", who, wanted); continue; }
         const Vec3 at = held(point->position);
         const std::string what = wanted;
-        if (what == "Muzzle") must(std::abs(at.z - front) < 0.015f || name == "TB_SMG", "%s: the muzzle is at %.3f, the barrel ends at %.3f", who, at.z, front);
+        if (what == "Muzzle") must(std::abs(at.z - front) < 0.015f || name == "TB_SMG",
+            "%s: the muzzle is at %.3f, the barrel ends at %.3f", who, at.z, front);
         if (what == "Eject") must((point->rotation * Vec3{1, 0, 0}).x < -0.99f && at.x < 0, "%s throws its shells to the left", who);
         if (what == "Stock_Butt_0") must(std::abs(at.z - known->butt) < 0.002f || name == "ZG_RPG", "%s: its butt is elsewhere", who);
     }
