@@ -216,6 +216,7 @@ Task Game::_start_up() {
     world->visible = true;
     WebMusic::stop();
     started = true;
+    if (!shot_mode) LazyPrewarm::begin(this);
     hd_tex_t196::start();
     if (shot_mode) _shot_setup();
     else input::capture_mouse(true);

@@ -1,13 +1,17 @@
 #include "core/shader_prewarm.h"
 
 #include "core/flags.h"
+#include "core/game.h"
 #include "core/settings.h"
+
+#include "vehicles/car.h"
 
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 #include <map>
@@ -16,6 +20,8 @@ namespace {
 
 const char* const KIT = "data/shaders.json";     // {"engine", "texts", "programs": [[parts, place of its text]]}
 constexpr int64_t SHARE = 12000;                 // us of each frame; one that takes longer is still finished
+
+constexpr int64_t LITTLE = 1500;                 // us of each frame while somebody plays
 
 bool done = false;
 
@@ -52,6 +58,27 @@ void ShaderPrewarmT195::step(float) {
     if (!_left.empty()) return;
     done = true;
     retire();
+}
+
+void LazyPrewarm::begin(Game* game) {
+    if (!run::draws() || run::flag("--noprewarm")) return;
+    auto work = std::make_unique<LazyPrewarm>();
+    work->name = "LazyPrewarm";
+    work->_game = game;
+    game->add(std::move(work));
+}
+
+void LazyPrewarm::step(float) {
+    int64_t newest = _last_car;
+    for (Car* car : alive(_game->cars)) {
+        if (car->id <= _last_car) continue;
+        newest = std::max(newest, car->id);
+        for (Visual* visual : car->all<Visual>())
+            if (visual->mesh && _known.insert({visual->mesh.get(), visual->material.get()}).second) _waiting.push_back(visual);
+    }
+    _last_car = newest;
+    for (const int64_t began = scene::clock_us(); !_waiting.empty() && scene::clock_us() - began < LITTLE; _waiting.pop_back())
+        if (const Visual* visual = _waiting.back().get()) view::warm(*visual);
 }
 
 bool ShaderPrewarmT195::save_kit() {

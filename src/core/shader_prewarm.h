@@ -1,6 +1,11 @@
 #pragma once
-#include "platform/view.h"
 #include "platform/node.h"
+#include "platform/view.h"
+
+#include <set>
+#include <vector>
+
+class Car; class Game; class Material; class Mesh; class Visual;
 
 // Browsers and phones take seconds over the game's shaders. This makes them while something else is waited for, from a
 // list that an earlier run has left:
@@ -15,4 +20,18 @@ public:
 
 private:
     std::vector<view::Program> _left;
+};
+
+// Cars that drive into the game later are prepared on the way, before anybody sees them: a little in each frame.
+class LazyPrewarm : public Node {
+public:
+    static void begin(Game* game);               // not with --noprewarm
+
+    void step(float dt) override;
+
+private:
+    Game* _game = nullptr;
+    int64_t _last_car = 0;                       // of those that were looked at
+    std::set<std::pair<const Mesh*, const Material*>> _known;
+    std::vector<Handle<Visual>> _waiting;
 };

@@ -2,7 +2,10 @@
 // first comes into sight.
 #include "core/game.h"
 #include "core/loading_screen.h"
+#include "core/settings.h"
 #include "core/sfx.h"
+
+#include "city/world.h"
 
 #include "effects/boom.h"
 #include "effects/fx.h"
@@ -10,6 +13,7 @@
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
+#include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/visual.h"
@@ -67,8 +71,9 @@ Task Game::_warm_up() {
 
     std::set<std::pair<const Mesh*, const Material*>> seen;
     std::vector<Handle<Visual>> waiting;
+    const bool cells = !run::flag("--nochunkwarm") && !Settings::url_flag("nochunkwarm");          // of the city
     for (Visual* visual : all<Visual>())
-        if (visual->mesh && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
+        if (visual->mesh && (cells || visual->parent() != world) && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
 
     // First all are begun, so that the driver works on many at once; then each is waited for.
     int64_t began = scene::clock_us();
