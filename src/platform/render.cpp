@@ -163,14 +163,16 @@ void draw_scene(const Camera& camera) {
     lay_out_moving_lights(view.eye);
     Frame frame = look_around(view, camera, lights);
 
-    gather(seen, visuals, view, TO_SEE);
-    std::vector<Gathered*> passes = plan_shadows(visuals, view, lights.first, frame);
-    if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
-    passes.push_back(&seen);
-    send_copies(passes);
-
+    send_copies(plan_shadows(visuals, view, lights.first, frame));
     gl::settle();
     draw_shadows(frame);
+
+    // While the driver is busy with them:
+    std::vector<Gathered*> passes{&seen};
+    gather(seen, visuals, view, TO_SEE);
+    if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
+    send_copies(passes);
+    gl::settle();
     tell(frame);
     take_in_sky(frame);
 

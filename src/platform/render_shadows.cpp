@@ -100,7 +100,6 @@ void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool e
     glPolygonOffset(1.6f, 3);
     draw_solid(things, 0, purpose);
     glDisable(GL_POLYGON_OFFSET_FILL);
-    gl::settle();
 }
 }
 
@@ -128,15 +127,17 @@ std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const 
 
 void render::draw_shadows(Frame& frame) {
     if (!near_drawn) return;
-    draw_from_sun(near_view, near_things, NEAR, true, frame, TO_SHADE_NEAR);
     if (wide.slice < SLICES) {
         draw_from_sun(wide.view, wide_things, wide.drawn, wide.slice == 0 || wide.age >= 1 << 20, frame, TO_SHADE_FAR);
+        gl::settle();
         if (++wide.slice == SLICES) {
             wide.shown = to_read(wide.view.matrix);
             std::swap(wide.drawn, wide.read);
             wide.age = 0;
         }
     }
+    draw_from_sun(near_view, near_things, NEAR, true, frame, TO_SHADE_NEAR);
+    glFlush();
     frame.to_near_shadow = to_read(near_view.matrix);
     frame.to_far_shadow = wide.shown;
     frame.depths.w = float(wide.read);
