@@ -39,11 +39,13 @@ void surface(inout Surface s) {
 #endif
     vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
 
-    // Patches of a lawn must not come back every 3 m.
-    if (layer == 2.0) {
+    // Patches of a lawn must not come back every 3 m, nor those of a street that is seen from above.
+    float other = layer == 2.0 ? 0.55 : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : 0.0;
+    if (other > 0.0) {
         const mat2 OTHER = mat2(0.29, 0.17, -0.17, 0.29);
-        c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), 0.55);
+        c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), other);
     }
+    if (layer == 2.0) c.rgb *= vec3(0.80, 0.85, 0.82);
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 1.0) {

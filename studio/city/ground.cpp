@@ -250,6 +250,49 @@ Image ground_picture() {
     return picture;
 }
 
+// ---- what each district paves its walks with: a colour laid over that of the slabs
+
+constexpr int STONE_CELL = 4;                        // m
+struct Stone { std::string_view district; Color tint; };
+constexpr Stone STONES[] = {
+    {"Palmetto Beach",          {1.00f, 0.97f, 0.94f}},      // shell
+    {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}},      // granite
+    {"Coral Beach",             {1.00f, 0.84f, 0.78f}},      // coral
+    {"Neon Point",              {0.46f, 0.49f, 0.58f}},      // slate, so that every sign shows in it
+    {"Port Lumiere",            {0.96f, 0.94f, 0.78f}},      // sandstone
+    {"Bay Docks",               {0.66f, 0.74f, 0.78f}},      // bare concrete
+    {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}},      // burnt clay
+    {"Coral Key",               {1.00f, 1.00f, 1.00f}},
+    {"Studio Key",              {0.92f, 0.92f, 0.82f}},
+    {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}},
+};
+
+// Whole blocks, so that it changes in the middle of a street; from there it spreads until it meets the next.
+Image paving() {
+    constexpr int WIDE = Cells::WIDTH / STONE_CELL, HIGH = Cells::HEIGHT / STONE_CELL, SPREAD = 8;
+    Cells blocks;
+    std::fill(blocks.flags.begin(), blocks.flags.end(), uint8_t(0));
+    for (const Json& block : plan_json()["blocks"]) {
+        const std::string district = block["dist"];
+        const auto stone = std::find_if(std::begin(STONES), std::end(STONES), [&](const Stone& s) { return s.district == district; });
+        must(stone != std::end(STONES), "%s has no stone for its walks", district.c_str());
+        blocks.fill({outline(block["kerb"])}, uint8_t(stone - STONES + 1));
+    }
+    std::vector<uint8_t> stones(size_t(WIDE) * HIGH);
+    for (int j = 0; j < HIGH; ++j)
+        for (int i = 0; i < WIDE; ++i) stones[size_t(j) * WIDE + size_t(i)] = blocks.flags[size_t(j * STONE_CELL + 2) * Cells::WIDTH + size_t(i * STONE_CELL + 2)];
+    for (int times = 0; times < SPREAD; ++times) {
+        const std::vector<uint8_t> before = stones;
+        for (size_t k = WIDE; k < stones.size() - WIDE; ++k)
+            if (!before[k]) stones[k] = std::max({before[k - 1], before[k + 1], before[k - WIDE], before[k + WIDE]});
+    }
+    Image picture(WIDE, HIGH, {1, 1, 1});
+    for (int j = 0; j < HIGH; ++j)
+        for (int i = 0; i < WIDE; ++i)
+            if (const int stone = stones[size_t(j) * WIDE + size_t(i)]) picture.set(i, j, STONES[stone - 1].tint);
+    return picture;
+}
+
 }  // namespace
 
 void ground_recipes(OrderBook& book) {
@@ -266,5 +309,6 @@ void ground_recipes(OrderBook& book) {
         shelf.put("data/qk/bridges.json", footbridges().dump());
         keep_heights_low(), keep_sidewalks_level(kerb_runs);
     }});
+    book.add({"city/paving", from, [](Shelf& shelf) { shelf.put("data/qk/paving.png", paving().file("paving.png")); }});
     book.add({"city/ground_picture", from, [](Shelf& shelf) { shelf.put("data/qk/ground.png", ground_picture().file("ground.png")); }});
 }
