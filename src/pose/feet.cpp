@@ -63,6 +63,23 @@ void PoseMod::_loco_plant_ik(float dt) {
     }
 }
 
+// No clip shows a jump. A run goes on through the air by itself; out of a stand the knees come up and empty hands go out.
+void PoseMod::_draw_up_legs() {
+    const float k = acro_on && hum->act_t < 0 && !hum->dead ? acro_k * (1 - smoothstep(1, 3, speed)) : 0;
+    _jumps = std::max(k, approach(_jumps, 0, 6 * _dt));          // the arms come down after him
+    if (_jumps < 0.01f) return;
+    const Basis body = _body();
+    const Vec3 fw = unit(level(body.z));
+    const Node* const item = held.get();
+    for (const Side* side : {&_left, &_right}) {
+        if (side->foot >= 0 && k > 0) _t558_leg_ik(*side, _wpos(side->foot) + (UP * (side == &_left ? 0.17f : 0.11f) - fw * 0.07f) * k);
+        if (side->hand < 0 || (item && item->visible)) continue;
+        const Vec3 out = unit(body.x) * side->left;
+        _point(side->arm, side->fore, out * 0.62f - UP * 0.75f - fw * 0.05f, 0.8f * _jumps);
+        _point(side->fore, side->hand, out * 0.30f - UP * 0.30f + fw * 0.85f, 0.8f * _jumps);
+    }
+}
+
 // He who lands is on his feet before the air has let go of the rest of him.
 void PoseMod::_land_on_feet() {
     if (sunk_by(*hum) == 0 || hum->act_t >= 0 || hum->dead) return;

@@ -45,7 +45,7 @@ void PoseMod::_frame(float dt) {
 
     const bool stopping = hum->act_clip == "mx_run_to_stop";
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
-    if (acro_k >= 0.999f && !stopping) return _land_on_feet(), _attach_clean();
+    if (acro_k >= 0.999f && !stopping) return _draw_up_legs(), _land_on_feet(), _attach_clean();
     if (acro_k > 0 && !stopping) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return _attach_clean();   // falls and lies as the clip says
 
@@ -81,7 +81,7 @@ void PoseMod::_blend_with_stunt(float dt) {
     }
     _sanitize_body();
     _t696_spread_both();
-    _land_on_feet();
+    _draw_up_legs(), _land_on_feet();
     _attach_clean();
     _measure();
 }

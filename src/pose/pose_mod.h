@@ -193,7 +193,8 @@ private:
     float _hit_lean = 0;                         // 0 to 1
 
     // Feet on the ground: feet.cpp
-    void _loco_plant_ik(float dt), _land_on_feet();
+    void _loco_plant_ik(float dt), _draw_up_legs(), _land_on_feet();
+    float _jumps = 0;                            // 0 to 1
     void _t558_leg_ik(const Side& side, Vec3 target);
     struct Plant {                               // one foot
         Vec3 at, slid, clip_was;                 // where the ball stands; what the clip slid since; where the clip had it

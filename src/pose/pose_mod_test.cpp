@@ -89,10 +89,14 @@ TEST(PoseMod, JointsStayHuman) {
     }
 }
 
-TEST(PoseMod, LandsInTheKnees) {
+TEST(PoseMod, JumpsAndLandsInTheKnees) {
     Person p;
     p.stage.frame(1 / 60.0f, 10);
     const float toe = p.at("LeftToeBase").y, bent = p.bent("LeftUpLeg", "LeftLeg", "LeftFoot");
+    p.pose->acro_on = true;                      // in the air, and no clip plays
+    p.stage.frame(1 / 60.0f, 12);
+    EXPECT_GT(p.at("LeftToeBase").y, toe + 0.1f);
+    p.pose->acro_on = false;
     p.body->position.y = -0.25f;
     p.stage.frame(1 / 60.0f, 3);
     EXPECT_NEAR(p.at("LeftToeBase").y, toe, 0.02f);
