@@ -216,7 +216,7 @@ void rest_hand(Stance& stance, Side side) {
 
 void keep_above_floor(Stance& s) {
     struct Flesh { const char* bone; float radius; };
-    constexpr Flesh TRUNK[] = {{"Hips", 0.134f}, {"Spine", 0.095f}, {"Spine1", 0.108f}, {"Spine2", 0.118f}, {"Neck", 0.065f}};
+    constexpr Flesh TRUNK[] = {{"Hips", 0.134f}, {"Spine", 0.095f}, {"Spine1", 0.116f}, {"Spine2", 0.132f}, {"Neck", 0.065f}};
     constexpr float SKULL = 0.110f;
     static const auto sunk = [](const Pose& pose, const std::string& bone, float radius) {
         return std::max(0.0f, radius - pose.at[rig_bone(bone)].y);
