@@ -43,7 +43,7 @@ std::vector<Clip> idle_clips() {
     std::vector<Clip> clips;
 
     Motion plain;
-    plain.key(0, Stance()).key(1.5f, [](Stance& s) { s.hips.x = 0.007f, s.head.y = 4; }).back(3.0f);
+    plain.key(0, blend(Stance(), at_ease(), 0.65f)).key(1.5f, [](Stance& s) { s.hips += Vec3{0.012f, -0.002f, 0.008f}, s.chest.z -= 1.5f, s.head = {1, 5, 1}; }).back(3.0f);
     clips.push_back(idle("breathing_idle", plain, 3.0f));
 
     Motion cool;    // leans on one leg, looks down the street, shifts over

@@ -32,7 +32,7 @@ gltf::Model soldier() {
     add(clip_of(walk), "Walk");
     add(clip_of(run), "Run");
     for (Clip& clip : idle_clips())
-        if (clip.name == "breathing_idle") add(std::move(clip), "Idle");
+        if (clip.name == "mx_idle_cool") add(std::move(clip), "Idle");
     return model;
 }
 
