@@ -228,12 +228,15 @@ void main() {
     vec2 texels = vec2(textureSize(picture_map, 0)), across = dFdx(uv * m_uv_scale.xy) * texels, down = dFdy(uv * m_uv_scale.xy) * texels;
     keep *= 1.0 + 0.16 * max(0.0, 0.5 * log2(max(dot(across, across), dot(down, down))));
 #endif
+    s.alpha = 1.0;
 #ifdef SOFT_CUT
     if (keep < m_cut_at - m_soft_cut * grain(gl_FragCoord.xy)) discard;
+#elif defined(COVERS)
+    s.alpha = min((keep - m_cut_at) / max(fwidth(keep), 0.001) + 0.5, 1.0);      // the part of the pixel within the edge
+    if (s.alpha <= 0.0) discard;
 #else
     if (keep < m_cut_at) discard;
 #endif
-    s.alpha = 1.0;
 #endif
 #ifdef ONLY_OPAQUE
     if (s.alpha < 0.99) discard;

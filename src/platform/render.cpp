@@ -144,6 +144,7 @@ uint64_t features_of_scene(bool evening, bool wet) {
     if (wet) scene |= WET;
     else if (gl::saves_memory()) scene |= LEAN;
     if (evening || !gl::software()) scene |= LAMPS | MOVING;
+    if (samples) scene |= COVERS;
     return scene;
 }
 

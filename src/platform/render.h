@@ -50,6 +50,7 @@ enum Feature : uint64_t {
     SKY = 1ull << 40, PANORAMA = 1ull << 41,     // the sky itself, seen and taken all round
     LETS_LIGHT_THROUGH = 1ull << 42, WET = 1ull << 43, WINDOWS = 1ull << 44, BOUNCE = 1ull << 45,
     LEAN = 1ull << 46,                           // without a card every picture that is read counts
+    COVERS = 1ull << 47,                         // what is cut out covers part of a pixel, by several samples
 };
 
 // What a material asks for beyond its numbers; `scene` holds those from MOVING to SOFT_SHADOWS that the picture needs.

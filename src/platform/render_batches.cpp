@@ -383,6 +383,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
     glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
+    bool covering = false;
     for (const Batch* batch : what.solid) {
         const Material& m = *batch->kind.material;
         const bool shades = purpose >= TO_SHADE_NEAR;
@@ -392,10 +393,12 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
             if (m.tests_depth) glEnable(GL_DEPTH_TEST);
             else glDisable(GL_DEPTH_TEST);
             glDepthMask(m.writes_depth != Material::NEVER);
+            if (bool(features & COVERS) != covering) (covering = !covering) ? glEnable(GL_SAMPLE_ALPHA_TO_COVERAGE) : glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
         }
         draw_batch(*batch, features, m);
         if (purpose == TO_SEE) gl::hand_over();
     }
+    if (covering) glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
     undress();                                   // who draws next finds none of our samplers
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);

@@ -141,7 +141,7 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
     {VERTEX_COLORS, "VERTEX_COLORS"}, {HAS_CUSTOM, "HAS_CUSTOM"}, {HAS_TANGENT, "HAS_TANGENT"}, {OWN_SPACE, "OWN_SPACE"}, {SKIN, "SKIN"},
     {CUT, "CUT"}, {SOFT_CUT, "SOFT_CUT"}, {FADES, "FADES"}, {ONLY_OPAQUE, "ONLY_OPAQUE"}, {CLINGS, "CLINGS"},
     {READS_SCREEN, "READS_SCREEN"}, {MOVING, "MOVING"}, {SHADOW_PASS, "SHADOW_PASS"}, {LETS_LIGHT_THROUGH, "LETS_LIGHT_THROUGH"},
-    {WET, "WET"}, {WINDOWS, "WINDOWS"}, {BOUNCE, "BOUNCE"}, {LEAN, "LEAN"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
+    {WET, "WET"}, {WINDOWS, "WINDOWS"}, {BOUNCE, "BOUNCE"}, {LEAN, "LEAN"}, {COVERS, "COVERS"}, {SKY, "SKY"}, {PANORAMA, "PANORAMA"}};
 
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
@@ -277,7 +277,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(f & NORMALS && m.from <= Material::UV2 && part.tangents, HAS_TANGENT);
     with(m.vertex_colors && part.colors, HAS_COLOR | VERTEX_COLORS);
     with(tinted, HAS_COLOR);
-    with(m.way == Material::CUT, CUT);
+    with(m.way == Material::CUT, CUT | (scene & COVERS));
     with(m.way == Material::CUT && m.soft_cut > 0, SOFT_CUT);
     with(m.clings > 0, CLINGS | READS_SCREEN);
     with(m.fogged, scene & FOG);
