@@ -32,9 +32,10 @@ void roof_sign(Mason& m, const Json& sign, bool far) {
     if (!far) for (float s = -half; s <= half; s += 6) m.light({at.x + 2.5f, low + 5, at.y + s}, m.neon_color, 9);
 }
 
-void roof_deck(Mason& m, float top) {
+void roof_deck(Mason& m, float top, bool far) {
     const Json& hotel = plan_json()["hotel"];
     const Vec3 pad = in_model(m.lot, hotel["helipad"]), lift = in_model(m.lot, hotel["elevator_up"]);
+    if (far) return m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.3f, 8, {pad.x, pad.z}), top + 0.1f);
     m.with(PLAIN, {0.93f, 0.93f, 0.95f}).slab(circle(4.6f, 20, {pad.x, pad.z}), top + 0.015f);
     m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.1f, 20, {pad.x, pad.z}), top + 0.03f);
     m.with(PLAIN, {0.97f, 0.97f, 0.97f});
@@ -105,7 +106,7 @@ void seaview_hotel(Mason& m, bool far) {
     m.with(TERRAZZO, {0.92f, 0.88f, 0.84f}).slab(outline, top);
     m.trim().moulding(outline, {{0, top - 0.3f}, {0.15f, top - 0.3f}, {0.15f, top + 0.35f}, {-0.12f, top + 0.35f}, {-0.12f, top}}, true, 0.5f);
     roof_sign(m, plan_json()["hotel"]["sign"], far);
-    if (!far) roof_deck(m, top);
+    roof_deck(m, top, far);
 }
 
 void beach_club(Mason& m, bool far) {
@@ -132,14 +133,13 @@ void kiosk(Mason& m, bool far) {
         const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
         m.plain(a, b, 0, top);
         m.with(TILES, m.neon_color * 0.6f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.72f}}, false);
-        if (far) continue;
         const int posters = bays(length(b - a) - 1, 2.6f);
         for (int n = 0; n < posters; ++n) {
             const float s = 0.5f + (float(n) + 0.5f) * (length(b - a) - 1) / float(posters);
             const Vec2 at = a + way * s + out * 0.05f;
             if (k == 0 && std::abs(at.x) < 3.2f) continue;       // the window
-            m.with(METAL, {0.85f, 0.75f, 0.45f}, 0, 210).box({at.x - 0.08f - std::abs(way.x) * 0.72f, 0.85f, at.y - 0.04f - std::abs(way.y) * 0.72f},
-                                                             {at.x + 0.08f + std::abs(way.x) * 0.72f, 2.75f, at.y + 0.04f + std::abs(way.y) * 0.72f});
+            if (!far) m.with(METAL, {0.85f, 0.75f, 0.45f}, 0, 210).box({at.x - 0.08f - std::abs(way.x) * 0.72f, 0.85f, at.y - 0.04f - std::abs(way.y) * 0.72f},
+                                                                       {at.x + 0.08f + std::abs(way.x) * 0.72f, 2.75f, at.y + 0.04f + std::abs(way.y) * 0.72f});
             const Vec2 face = at + out * (k % 2 ? 0.10f : 0.06f);
             m.board({face.x, 1.8f, face.y}, std::atan2(out.x, out.y), 1.25f, BUS_AD + (n + int(k)) % BUS_ADS, 70, 1.75f);
         }
@@ -154,8 +154,7 @@ void kiosk(Mason& m, bool far) {
     m.wall().box({-4.6f, top, z - 1}, {4.6f, m.lot.height, z - 0.4f}, "y");
     m.with(PLAIN, {0.14f, 0.09f, 0.20f}).box({-4.4f, canopy + 0.4f, z + 0.6f}, {4.4f, canopy + 2.1f, z + 0.75f});
     const Color glow = plan().district(m.lot.district).neon.back();
-    if (far) m.with(PLAIN, glow, 110).quad({-4, canopy + 0.8f, z + 0.77f}, {4, canopy + 0.8f, z + 0.77f}, {4, canopy + 1.7f, z + 0.77f}, {-4, canopy + 1.7f, z + 0.77f});
-    else m.letters(fit(block("STARLITE", 1), {0, canopy + 0.65f}, 1.2f, 8.2f), {0, 0, z + 0.80f}, 0, glow, 0.13f);
+    m.name("STARLITE", {0, canopy + 0.65f}, 1.2f, 8.2f, glow, 0.13f, far, 0.8f);
     if (far) return;
     m.notes.walls.push_back({"+z", z, {}, 3.3f, true}), m.notes.doors.push_back({{3.6f, z}, {0, 1}});
     for (const float x : {-6.0f, -2.0f, 2.0f, 6.0f}) m.light({x, 2.5f, z + 1.6f}, WARM, 3);

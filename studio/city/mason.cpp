@@ -194,7 +194,7 @@ void Mason::roof_cover(const Path& outline, float y, bool far) {
         const Vec2 half{0.8f + 1.6f * luck(82 + k), 0.7f + 1.2f * luck(85 + k)}, room = Vec2{x() - 1.2f, z() - 1.2f} - half;
         if (room.x < 0.5f || room.y < 0.5f) continue;
         const Vec2 at{(luck(88 + k) * 2 - 1) * room.x, (luck(91 + k) * 2 - 1) * room.y};
-        const float high = y + (far ? 0.04f : 0.012f) * float(k + 1);
+        const float high = y + (far ? 0.025f : 0.012f) * float(k + 1);
         with(GRAVEL, cover * (k == 1 ? 1.09f : 0.86f)).open(0.9f);
         quad({at.x - half.x, high, at.y + half.y}, {at.x + half.x, high, at.y + half.y}, {at.x + half.x, high, at.y - half.y}, {at.x - half.x, high, at.y - half.y});
     }

@@ -16,24 +16,18 @@ void diner(Mason& m, bool far) {
     m.with(PLAIN, CHROME, 0, 220).moulding(outline, {{0, 0}, {0, 0.95f}}, true, 0.5f);
     m.with(PLAIN, CHROME, 0, 220).moulding(outline, {{0, 2.6f}, {0, top}}, true, 0.5f);
     m.with(PLAIN, m.neon_color * 0.7f).moulding(outline, {{0.02f, 0.45f}, {0.02f, 0.62f}}, true, 0.5f);
-    if (far) {
-        m.flat_windows({-front, z}, {front, z}, 0.95f, 1.65f, 1, bays(front * 2, 1.9f), SHOP_WINDOW, 0);
-        m.with(GLASS_BLOCK, {1, 1, 1}).moulding(outline, {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, true, 0.5f);
-    } else {
-        const int panes = bays(front - 0.8f, 1.7f);
-        for (const float side : {-1.0f, 1.0f}) {
-            const Vec2 a{side < 0 ? -front : 0.8f, z - 0.05f}, b{side < 0 ? -0.8f : front, z - 0.05f};
-            m.flat_windows(a, b, 0.95f, 1.65f, 1, panes, SHOP_WINDOW, side < 0 ? 0 : 20);
-        }
-        m.with(SHOP_DOOR, m.trim_color).quad({-0.8f, 0.02f, z + 0.02f}, {0.8f, 0.02f, z + 0.02f}, {0.8f, 2.6f, z + 0.02f}, {-0.8f, 2.6f, z + 0.02f}, {10.001f, 9.001f}, {10.999f, 9.999f});
-        m.with(GLASS_BLOCK, {1, 1, 1}, 6).moulding(Path(outline.begin(), outline.begin() + 5), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
-        m.moulding(Path(outline.begin() + 5, outline.begin() + 10), {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
-        const Path rest{outline[9], outline[10], outline[11], outline[0]};
-        m.with(STUCCO, m.trim_color).moulding(rest, {{0, 0.95f}, {0, 2.6f}}, false);
+    const int panes = bays(front - 0.8f, 1.7f), bend = far ? 3 : 5;      // points in a round corner
+    m.flat_windows({-front, z - 0.05f}, {-0.8f, z - 0.05f}, 0.95f, 1.65f, 1, panes, SHOP_WINDOW, 0);
+    m.flat_windows({0.8f, z - 0.05f}, {front, z - 0.05f}, 0.95f, 1.65f, 1, panes, SHOP_WINDOW, 20);
+    m.with(SHOP_DOOR, m.trim_color).quad({-0.8f, 0.02f, z + 0.02f}, {0.8f, 0.02f, z + 0.02f}, {0.8f, 2.6f, z + 0.02f}, {-0.8f, 2.6f, z + 0.02f}, {10.001f, 9.001f}, {10.999f, 9.999f});
+    const Path left(outline.begin(), outline.begin() + bend), right(outline.begin() + bend, outline.begin() + 2 * bend);
+    for (const Path& corner : {left, right}) m.with(GLASS_BLOCK, lerp(m.neon_color, {1, 1, 1}, 0.5f), 12).moulding(corner, {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
+    m.with(STUCCO, m.trim_color).moulding({right.back(), outline[size_t(2 * bend)], outline[size_t(2 * bend + 1)], left.front()}, {{0, 0.95f}, {0, 2.6f}}, false);
+    m.trim().box({-m.x() + 0.4f, 2.6f, z}, {m.x() - 0.4f, 2.75f, z + 1.2f}, far ? "zy" : "z");
+    if (!far) {
         m.notes.walls.push_back({"+z", z, {}, 3.3f, true});
         m.notes.doors.push_back({{0, z}, {0, 1}});
         for (const float x : {-0.5f, 0.0f, 0.5f}) m.light({x * m.lot.width * 0.7f, 2.2f, z + 1.3f}, {1, 0.88f, 0.70f}, 1.8f);
-        m.trim().box({-m.x() + 0.4f, 2.6f, z}, {m.x() - 0.4f, 2.75f, z + 1.2f}, "z");
     }
     m.neon(outline, 0.02f, 2.95f, 0.09f, true, !far), m.neon(outline, 0.02f, top - 0.25f, 0.09f, true, false);
     m.flat_roof(outline, top, 0.25f, far);
