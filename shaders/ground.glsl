@@ -53,6 +53,7 @@ void surface(inout Surface s) {
         vec2 from = world.xz - terrazzo_sun;
         if (dot(from, from) < 110.0) lay_sun(s, from);
     }
+    if (layer == 2.0) s.color += vec3(0.020, 0.030, 0.045) * lamps;          // dew, or by night a lawn is a hole
     vec2 slope = d.xy * 2.0 - 1.0;
     vec3 look = normalize(world - eye), face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;

@@ -34,7 +34,7 @@ void surface(inout Surface s) {
     vec3 n = normalize(vec3(slope.x, 1.15, slope.y));
     s.normal = n;
     vec3 r = reflect(look, n);
-    r.y = abs(r.y) + 0.10 * dull;
+    r.y = (abs(r.y) + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);               // at night the glow over the horizon lies on the sea
     float edge = 1.0 - max(dot(-look, n), 0.0), edge2 = edge * edge, grazing = edge2 * edge2 * edge;
 
     float sandy = land.b * near_shore, shallow = near_shore * near_shore, towards = dot(slope, look.xz);

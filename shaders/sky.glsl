@@ -18,7 +18,7 @@ float cloudy(vec2 p) {
 
 vec3 day_sky(vec3 d, float up, vec2 plane, float to_sun) {
     vec3 c = mix(vec3(0.07, 0.25, 0.80), vec3(0.42, 0.72, 1.05), exp(-up * 3.2));
-    c = mix(c, vec3(0.66, 0.92, 1.12), exp(-up * 5.0) * 0.5);
+    c = mix(c, vec3(0.78, 1.06, 1.22), exp(-up * 5.0) * 0.65);
     float thick = cloudy(plane * 0.8), heap = smoothstep(0.08, 0.42, thick) * smoothstep(0.015, 0.10, up) * clouds;
     float lit = smoothstep(-0.1, 0.35, thick - cloudy(plane * 0.8 + sun_way.xz * 0.25));
     c = mix(c, mix(vec3(0.66, 0.72, 0.82), vec3(1.25, 1.2, 1.12), lit), heap * 0.92);

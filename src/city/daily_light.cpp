@@ -55,7 +55,7 @@ DailyLight DailyLight::at(float hour) {
     l.exposure = lerp(a.exposure, b.exposure, k);
     l.night = hour < 12 ? 1 - smoothstep(5, 6.5f, hour) : smoothstep(17.25f, 18.75f, hour);
     l.lamps = smoothstep(0.2f, 0.75f, l.night);
-    l.dark_sky = hour < 12 ? 1 - smoothstep(4.6f, 5.7f, hour) : smoothstep(18.3f, 20, hour);
+    l.dark_sky = hour < 12 ? 1 - smoothstep(3.6f, 5.7f, hour) : smoothstep(18.3f, 20, hour);
     l.sun_at = on_its_way((hour - SUNRISE) / (SUNSET - SUNRISE), HIGHEST);
 
     const bool day = hour > SUNRISE && hour < SUNSET;
