@@ -52,11 +52,12 @@ void painted(Mason& m, const std::string& text, Vec2 at, float high, float width
         }
 }
 
+constexpr Color SKY[] = {{0.98f, 0.80f, 0.42f}, {0.99f, 0.62f, 0.40f}, {0.95f, 0.43f, 0.47f}, {0.74f, 0.33f, 0.56f}, {0.46f, 0.29f, 0.58f}, {0.25f, 0.24f, 0.50f}};
+
 float sun_of(const Mason& m, float band) { return std::min(band * 2.2f, m.x() * 0.4f); }     // its radius
 
 // Films are made here: a sunset with the stage's number in the sun, or broad stripes that climb to one side.
 void supergraphic(Mason& m, bool sunset, float foot, float top, bool far) {
-    constexpr Color SKY[] = {{0.98f, 0.80f, 0.42f}, {0.99f, 0.62f, 0.40f}, {0.95f, 0.43f, 0.47f}, {0.74f, 0.33f, 0.56f}, {0.46f, 0.29f, 0.58f}, {0.25f, 0.24f, 0.50f}};
     const float z = m.z() + 0.015f, high = (top - foot) / 6;
     if (sunset) {
         for (int k = 0; k < 6; ++k) {
@@ -149,6 +150,10 @@ void sound_stage(Mason& m, bool far) {
     if (kind > 0) supergraphic(m, kind == 1, 0.75f, top, far);
     roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (int k = 0; k < 3; ++k) {                    // three lines run round the other sides
+        const float y = top - 2.3f + 0.6f * float(k);
+        m.with(STUCCO, SKY[1 + k]).moulding({ring[1], ring[2], ring[3], ring[0]}, {{0.015f, y}, {0.015f, y + 0.6f}}, false);
+    }
     for (const size_t side : {size_t(1), size_t(3)}) m.advert(ring[side], ring[(side + 1) % 4], 4.5f, std::min(top - 6, m.lot.depth * 0.36f));      // films of the season
     if (kind == 0) m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
     const float size = std::min({3.6f, top - 9, kind == 1 ? sun_of(m, (top - 0.75f) / 6) * 1.1f : 9.0f});

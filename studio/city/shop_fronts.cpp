@@ -17,9 +17,9 @@ enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, SEATS, KINDS };
 
 // By a word in the shop's name. Others show whatever comes.
 constexpr struct { Goods goods; std::string_view words; } TRADES[] = {
-    {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun Shoes"},
+    {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun"},
     {SLEEVES, "Records Books Tape Video Comic Librairie Travel"},
-    {BOXES,   "Toys Luggage Cigars Cameras Keys"},
+    {BOXES,   "Toys Luggage Cigars Cameras Keys Shoes Pizza"},
     {SEATS,   "Furniture Salon Barber Casa"},
     {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters Pets"},
     {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Fromage Boulangerie Smoothie"},
