@@ -131,7 +131,7 @@ void balconies(Mason& m, const Storeys& s, int window, bool far) {
     const int parts = far ? 3 : 8;
     for (int k = 0; k <= parts; ++k) {
         const float turn = PI * float(k) / float(parts);
-        edge.push_back({-std::cos(turn) * (half - 0.1f), z + std::pow(std::sin(turn), 0.7f) * OUT});
+        edge.push_back({-std::cos(turn) * (half - 0.1f), z + std::pow(std::max(std::sin(turn), 0.0f), 0.7f) * OUT});
     }
     for (int f = 0; f < s.count; ++f) {
         const float y = s.ground + float(f) * s.each + 0.1f;

@@ -257,8 +257,11 @@ void Shaper::place(const Mark& since, Vec3 at, float yaw, float scale) {
 std::string file_of(gltf::Model& model) {
     for (gltf::Mesh& mesh : model.meshes) {
         std::erase_if(mesh.surfaces, [](const gltf::Surface& s) { return s.points.empty(); });
-        for (gltf::Surface& s : mesh.surfaces)
+        for (gltf::Surface& s : mesh.surfaces) {
+            for (const auto* list : {&s.points, &s.normals})
+                must(std::all_of(list->begin(), list->end(), [](Vec3 v) { return std::isfinite(v.x + v.y + v.z); }), "%s has a corner that is nowhere", mesh.name.c_str());
             if (s.looks.size() == s.points.size()) share_corners(s);
+        }
     }
     return model.bytes();
 }
