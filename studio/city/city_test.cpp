@@ -3,6 +3,8 @@
 #include "studio/city/heights.h"
 #include "studio/city/mason.h"
 
+#include "platform/geometry.h"
+
 #include <gtest/gtest.h>
 
 TEST(CityGround, HeightsWherePeopleWalkAndSwim) {
@@ -88,6 +90,38 @@ TEST(Houses, FarWindowsStandWhereNearOnesDo) {
                 ++compared;
             }
         EXPECT_GT(compared, 3) << family;
+    }
+}
+
+// Nobody looks into a house through a wall that was left out. Rays run in from all sides, at the height of eyes and of windows.
+TEST(Houses, WallsAreClosedAllRound) {
+    for (const Lot& lot : plan().lots) {
+        if (!lot.built()) continue;
+        for (const bool far : {false, true}) {
+            gltf::Model model;
+            HouseNotes notes;
+            Mason m(model, lot.model(), lot, notes);
+            builder_of(lot.family)(m, far);
+            const auto closed = [&](Vec3 eye, Vec3 way) {
+                for (const gltf::Surface& s : m.mesh.surfaces)
+                    for (size_t i = 0; i + 2 < s.indices.size(); i += 3) {
+                        const Vec3 a = s.points[s.indices[i]], b = s.points[s.indices[i + 1]], c = s.points[s.indices[i + 2]];
+                        if (dot(cross(b - a, c - a), way) < 0 && ray_triangle(eye, way, a, b, c) < 1000) return true;
+                    }
+                return false;
+            };
+            constexpr float EYES[] = {1.63f, 3.1f}, EACH = 1.37f;    // m
+            for (int side = 0; side < 4; ++side) {
+                const Vec2 out = Vec2{std::sin(float(side) * PI / 2), std::cos(float(side) * PI / 2)}, along{out.y, -out.x};
+                const float half = side % 2 ? m.z() : m.x();
+                for (const float high : EYES)
+                    for (float at = -half + 1.2f; at < half - 1.2f; at += EACH) {
+                        const Vec2 eye = out * 60 + along * at;
+                        if (side % 2 && eye.y > m.z() - m.porch - 0.3f) continue;        // porches are open
+                        EXPECT_TRUE(closed({eye.x, high, eye.y}, {-out.x, 0, -out.y})) << lot.model() << (far ? " from afar" : "") << ", side " << side << " at " << at << ", " << high << " m up";
+                    }
+            }
+        }
     }
 }
 
