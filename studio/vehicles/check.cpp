@@ -402,7 +402,9 @@ bool Inspection::_tells(const Field& field, Vec3 reader) const {
             for (size_t i = 0; i < s.indices.size() && s.material == field.material; i += 3) {
                 const uint32_t a = s.indices[i], b = s.indices[i + 1], c = s.indices[i + 2];
                 const Vec2 at = (s.uv[a] + s.uv[b] + s.uv[c]) / 3 * field.sheet - field.at.at;
-                if (at.x > 0 && at.y > 0 && at.x < field.at.size.x && at.y < field.at.size.y && dot(unit(cross(s.points[b] - s.points[a], s.points[c] - s.points[a])), reader) > 0.8f) return true;
+                const Vec3 out = unit(cross(s.points[b] - s.points[a], s.points[c] - s.points[a])), middle = _model.place(n) * ((s.points[a] + s.points[b] + s.points[c]) / 3);
+                if (at.x < 0 || at.y < 0 || at.x > field.at.size.x || at.y > field.at.size.y || dot(out, reader) < 0.8f) continue;
+                if (_ray(middle + out * 0.3f, -out).at > 0.298f) return true;
             }
     }
     return false;
@@ -427,6 +429,8 @@ void Inspection::_extras() const {
         {"ambulance", AMBULANCE_NAME, {1, 0, 0}, "AMBULANCE"},   {"van",    SWAT_NAME,   {1, 0, 0}, "SWAT"},
         {"firetruck", FIRE_NAME,      {1, 0, 0}, "FIRE RESCUE"}, {"van",    DELIVERY,    {1, 0, 0}, "its trade"},
     };
+    const Field plate{"Plate", PLATES.sheet, {{}, {PLATES.sheet, PLATES.sheet}}};
+    if (_road() && _kind != "police" && !_far()) _must(_tells(plate, {0, 0, 1}) && _tells(plate, {0, 0, -1}), "%s shows no number plates", _it());
     for (const Text& text : TEXTS)
         if (text.kind == _kind && !_far()) _must(_tells(text.field, text.reader) && _tells(text.field, -text.reader), "%s does not tell %s on both sides", _it(), text.what);
     if (_kind == "police" && !_far()) {

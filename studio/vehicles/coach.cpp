@@ -18,23 +18,31 @@ Form wells(const RoadMeasures& m, float arch) {
     };
 }
 
+// The three sheets that the body up to its belt is bent from, before their edges are rounded.
+struct Sheets { float flank, top, low; };
+Sheets sheets(const Hull& h, const RoadMeasures& m, Vec3 p) {
+    const float x = std::abs(p.x), off = p.y - h.crease;
+    const Vec2 lean = off > 0 ? h.above : h.below;
+    const auto lip = [&](float z) { return smoothstep(0.24f, 0.05f, disc(side(p), {z, m.wheel_radius}, m.wheel_radius)); };
+    const float flare = h.flare > 0 ? h.flare * (lip(m.front_z) + lip(m.rear_z)) : 0;
+    const auto over = [&](float wheel) { return smoothstep(0.58f, 0.0f, std::abs(p.z - wheel)) * smoothstep(0.42f, 0.70f, x); };
+    const float rise = h.haunches.x * over(m.front_z) + h.haunches.y * over(m.rear_z);
+    return {x - (h.width(p.z) + flare - lean.x * off - lean.y * off * off), (p.y - (h.top(p.z) + rise - h.crown * x * x)) * 0.95f, h.low(p.z) - p.y};
+}
+
+constexpr float SILL = 0.05f;            // m: how round the lower edge is
+
 }    // namespace
 
 Form lower_of(const Coach& coach) {
     return [h = coach.hull, &m = coach.measures](Vec3 p) {
-        const float x = std::abs(p.x), off = p.y - h.crease;
-        const Vec2 lean = off > 0 ? h.above : h.below;
-        const auto lip = [&](float z) { return smoothstep(0.24f, 0.05f, disc(side(p), {z, m.wheel_radius}, m.wheel_radius)); };
-        const float flare = h.flare > 0 ? h.flare * (lip(m.front_z) + lip(m.rear_z)) : 0;
-        const float flank = x - (h.width(p.z) + flare - lean.x * off - lean.y * off * off);
-        const auto over = [&](float wheel) { return smoothstep(0.58f, 0.0f, std::abs(p.z - wheel)) * smoothstep(0.42f, 0.70f, x); };
-        const float rise = h.haunches.x * over(m.front_z) + h.haunches.y * over(m.rear_z);
-        const float top = (p.y - (h.top(p.z) + rise - h.crown * x * x)) * 0.95f, low = h.low(p.z) - p.y;
+        const float x = std::abs(p.x);
+        const auto [flank, top, low] = sheets(h, m, p);
         const float nose = p.z - (h.nose - h.nose_bow * x * x - h.nose_lean.y * std::max(0.0f, p.y - h.nose_lean.x));
         const float tail = h.tail - p.z + h.tail_bow * x * x + h.tail_lean.y * std::max(0.0f, p.y - h.tail_lean.x);
         float d = common(flank, top, h.soft);
         d = common(d, std::max(nose, tail), h.soft_ends);
-        d = common(d, low, 0.05f);
+        d = common(d, low, SILL);
         return d;
     };
 }
@@ -149,6 +157,21 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     }
     // Metal is parted along the crease, so that light breaks there in a clean line.
     const auto metal = [&](const Zone& zone) {
+        const auto along = [&](float (*line)(const Sheets& s), float off) {
+            zones.push_back(zone);
+            zones.back().where = [=, h = coach.hull, &m, where = zone.where](Vec3 p) { return std::max(where(p), line(sheets(h, m, p)) - off); };
+        };
+        if (detail.lines) {
+            // Along a sharp shoulder also where the house rises, along a broad one also in its middle.
+            const float soft = coach.hull.soft;
+            if (soft < 0.04f) {
+                zones.push_back(zone);
+                zones.back().where = [=, where = zone.where, lower = lower_of(coach), house = coach.cabin](Vec3 p) { return std::max(where(p), house(p) - lower(p)); };
+            }
+            for (const float at : {-0.45f, 0.0f, 0.45f})
+                if (at != 0 || soft > 0.08f) along([](const Sheets& s) { return s.flank - s.top; }, at * soft);
+            along([](const Sheets& s) { return s.flank - s.low; }, 0.6f * SILL);
+        }
         if (!detail.plain()) {
             zones.push_back(zone);
             zones.back().where = [where = zone.where, crease = coach.hull.crease](Vec3 p) { return std::max(where(p), crease - p.y); };

@@ -8,7 +8,7 @@ namespace {
 gltf::Model firetruck(std::string_view kind, Tier tier) {
     Detail detail = detail_of(tier);
     if (detail.near()) detail.longest *= 1.25f;          // its sides are flat, and twice as high as a car's
-    if (detail.dents) detail.off *= 1.4f;
+    detail.lines = false;
     const RoadMeasures& m = road_measures(kind);
     const Form cab = greenhouse({.belt = 1.30f, .half = 1.085f, .lean = 0.070f, .roof = 2.158f, .roof_z = 1.4f, .bow = 0.002f,
                                  .screen_foot = {3.10f, 1.28f}, .screen_top = {2.78f, 2.08f}, .back_foot = {0.14f, 1.28f}, .back_top = {0.145f, 2.1f},
@@ -84,7 +84,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     if (detail.far()) return model;
     model.add("LiveryFire");
     decal(model, skin, FIRE_NAME, "LiveryFire", Reader::BESIDE, {1.10f, 1.77f, -1.60f}, 1.70f, detail);
-    decal(model, skin, FIRE_ENGINE, "LiveryFire", Reader::BESIDE, {1.10f, 0.99f, 1.93f}, 0.42f, detail);
+    decal(model, skin, FIRE_ENGINE, "DoorL", Reader::BESIDE, {1.10f, 0.99f, 1.93f}, 0.42f, detail);
     if (detail.plain()) return model;
 
     const Piece brass{"Gold", "Body"}, steel{"Chrome", "Body"};

@@ -49,7 +49,7 @@ gltf::Model gt(std::string_view kind, Tier tier) {
     build(model, car, detail);
     bumper(model, lower_of(car), {.front = true, .y = 0.275f, .height = 0.095f, .out = 0.018f, .from = 1.95f, .to = 2.45f, .material = "Trim", .strip = ""}, detail);
     bumper(model, lower_of(car), {.front = false, .y = 0.470f, .height = 0.120f, .out = 0.024f, .from = 1.86f, .to = 2.45f, .material = "Trim", .strip = ""}, detail);
-    fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.830f, 0.815f, 0.47f}, .plate_front = {0, 0.290f, 2.430f}, .plate_rear = {0, 0.475f, -2.447f},
+    fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.830f, 0.815f, 0.47f}, .plate_front = {0, 0.290f, 2.449f}, .plate_rear = {0, 0.475f, -2.447f},
                          .plate = 2, .seat_width = 0.50f, .dash_width = 0.74f, .dash_top = 0.765f, .wheel_lean = 0.38f}, detail);
     if (detail.plain()) return model;
 

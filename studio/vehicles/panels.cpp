@@ -79,7 +79,8 @@ void hang(gltf::Model& model, const Pile& pile, const Piece& piece) {
 }
 
 // Normals come from the form, felt a little inside each triangle: smooth where it is smooth, split where it has an edge.
-std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form, float bent = 0.6f) {
+std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form) {
+    constexpr float BENT = 0.6f;
     std::vector<std::array<Vec3, 3>> normals(skin.faces.size());
     for (size_t i = 0; i < skin.faces.size(); i++) {
         const auto& c = skin.faces[i].corners;
@@ -90,9 +91,35 @@ std::vector<std::array<Vec3, 3>> normals_of(const Skin& skin, const Form& form, 
             const float way = length(in);
             const Vec3 near = corner + in * (way > 0 ? std::min(0.004f, way * 0.5f) / way : 0);
             const Vec3 out = unit(slope(form, near - flat * form(near)));
-            normals[i][k] = dot(out, flat) < bent ? flat : out;
+            normals[i][k] = dot(out, flat) < BENT ? flat : out;
         }
     }
+    return normals;
+}
+
+// Large faces that end in a narrow rounding would take on its shade far into their flat part. So each point faces the way
+// that most of the surface around it does; a crease stays one, since what meets there is of two zones.
+std::vector<std::array<Vec3, 3>> broad_normals_of(const Skin& skin, const Form& form) {
+    constexpr float ROUND = 0.87f, BORDER = 0.9962f;      // cosines between neighbours that are one surface: 30 and 5 degrees
+    struct Corner { Vec3 out; float area; int zone; };
+    std::vector<std::vector<Corner>> around(skin.points.size());
+    std::vector<std::array<Vec3, 3>> normals(skin.faces.size());
+    for (size_t i = 0; i < skin.faces.size(); i++) {
+        const auto& c = skin.faces[i].corners;
+        const Vec3 a = skin.points[c[0]], b = skin.points[c[1]], d = skin.points[c[2]], across = cross(b - a, d - a), flat = unit(across), middle = (a + b + d) / 3;
+        for (int k = 0; k < 3; k++) {
+            const Vec3 near = lerp(skin.points[c[k]], middle, 0.4f), out = unit(slope(form, near - flat * form(near)));
+            normals[i][k] = dot(out, flat) < 0.9f ? flat : out;
+            around[c[k]].push_back({normals[i][k], length(across), skin.faces[i].zone});
+        }
+    }
+    for (size_t i = 0; i < skin.faces.size(); i++)
+        for (int k = 0; k < 3; k++) {
+            Vec3 sum;
+            for (const Corner& one : around[skin.faces[i].corners[k]])
+                if (dot(one.out, normals[i][k]) > (one.zone == skin.faces[i].zone ? ROUND : BORDER)) sum += one.out * one.area;
+            normals[i][k] = unit(sum);
+        }
     return normals;
 }
 
@@ -109,7 +136,7 @@ const Detail& detail_of(Tier tier) {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::BASE, 0.018f, 0.0090f, 2.00f, 12, false},
-        {Tier::BASE, 0.018f, 0.0065f, 0.205f, 18, true, true},
+        {Tier::BASE, 0.018f, 0.0086f, 0.205f, 18, true, true, true},
         {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
     };
     return DETAILS[int(tier)];
@@ -156,7 +183,7 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
         for (int i = 0; i < 3; i++) skin.even_out(form);
         skin.thin_out(detail.off, detail.longest, care);
     }
-    const auto normals = normals_of(skin, form, detail.dents ? 0.82f : 0.6f);       // a sill's underside would darken the large faces above it
+    const auto normals = detail.dents && !detail.lines ? broad_normals_of(skin, form) : normals_of(skin, form);
 
     // Who lies across each edge, which way is in from it, and how the whole surface faces at each point.
     std::map<std::pair<int, int>, int> across;          // from a to b, as a face runs: its zone
@@ -169,6 +196,10 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
         }
     }
     for (Vec3& n : facing) n = unit(n);
+    // What stands out or lies deeper without a wall beside it would leave a slit that light comes through.
+    const bool walls = !detail.plain() && detail.joints;
+    const float least = walls ? detail.dents ? 0.008f : 0.0005f : 1;
+    const auto lift = [&](const Zone& z) { return zones.size() > 1 && std::abs(z.lift) <= least ? 0 : z.lift; };
     const auto is_lid = [&](const Zone& z) { return z.part >= HOOD && z.part <= BUMPER_R ? int(z.part) : 0; };
 
     for (size_t z = 0; z < zones.size(); z++) {
@@ -194,7 +225,7 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
             }
         }
         const auto place = [&](int point) {
-            Vec3 p = skin.points[point] + facing[point] * zone.lift;
+            Vec3 p = skin.points[point] + facing[point] * lift(zone);
             const auto at = shrink.find(point);
             if (at == shrink.end()) return p;
             Vec3 way;
@@ -223,10 +254,10 @@ void panel(gltf::Model& model, const Form& form, Box room, const std::vector<Zon
         Pile rebate;
         for (const Rim& rim : rims) {
             const Zone* o = rim.beyond;
-            const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0) && !detail.plain();
-            const float step = o ? zone.lift - o->lift : zone.edge;
-            if (detail.plain() || !detail.joints) continue;
-            const float deep = joint ? WALL + std::max(step, 0.0f) : step > (detail.dents ? 0.008f : 0.0005f) ? step + 0.001f : 0;
+            const bool joint = o && other_panel(*o) && (zone.gap > 0 || o->gap > 0);
+            const float step = o ? lift(zone) - lift(*o) : zone.edge;
+            if (!walls) continue;
+            const float deep = joint ? WALL + std::max(step, 0.0f) : step > least ? step + 0.001f : 0;
             if (deep == 0) continue;
             const Vec3 a = place(rim.a), b = place(rim.b), down_a = a - facing[rim.a] * deep, down_b = b - facing[rim.b] * deep;
             const bool frame = joint && zone.gap == 0;
@@ -252,7 +283,7 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
     };
     const Vec2 from = field.at.at / field.sheet, to = field.at.size / field.sheet;
     Zone zone{field.material, [=](Vec3 p) { const Vec2 q = seen(p); return std::max(std::abs(q.x) - size.x / 2, std::abs(q.y) - size.y / 2); }, PLAIN, node};
-    zone.lift = detail.near() ? 0.003f : 0.006f;
+    zone.lift = detail.near() ? 0.003f : 0.010f;
     zone.uv = [=](Vec3 p) { const Vec2 q = seen(p) / size; return Vec2{from.x + (q.x + 0.5f) * to.x, from.y + (0.5f - q.y) * to.y}; };
     zone.reads_until = 2 * from.x + to.x;
     const Vec3 reach = way == Reader::BESIDE ? Vec3{0.16f, size.y / 2 + 0.03f, size.x / 2 + 0.03f} :

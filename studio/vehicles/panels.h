@@ -17,6 +17,7 @@ struct Detail {
     int round;          // sides of a wheel
     bool joints = true; // gaps around what opens: from some metres off they are thinner than a pixel, and break up into dashes
     bool dents = false; // painted metal has points wherever a dent may show, and all else makes do with fewer
+    bool lines = false; // points follow the roundings along the car, so that light does
     bool far() const { return tier <= Tier::FAR; }
     bool plain() const { return tier <= Tier::MID; }    // no joints, no frames, nothing small
     bool near() const { return tier == Tier::NEAR; }

@@ -37,6 +37,20 @@ float star(Vec2 p, float points, float outer, float inner) {
     return dot(q - tip, Vec2{-edge.y, edge.x}) * (edge.y < 0 ? 1.0f : -1.0f);
 }
 
+// A pale rim around what stands there, so that it reads on any colour of car.
+void outline(Image& on, Rect field, int wide) {
+    const Image ink = on.cut(field);
+    for (int y = 0; y < ink.height(); y++)
+        for (int x = 0; x < ink.width(); x++) {
+            float cover = 0;
+            for (int v = -wide; v <= wide; v++)
+                for (int u = -wide; u <= wide; u++)
+                    if (u * u + v * v <= wide * wide) cover = std::max(cover, ink.at(x + u, y + v).a);
+            const Color here = ink.at(x, y), rim{0.97f, 0.94f, 0.86f};
+            if (cover > 0) on.set(int(field.at.x) + x, int(field.at.y) + y, {lerp(rim.r, here.r, here.a), lerp(rim.g, here.g, here.a), lerp(rim.b, here.b, here.a), cover});
+        }
+}
+
 // A sun that sets behind the sea, cut into stripes.
 void sunset(Image& on, Rect field, float radius) {
     paint(on, field, ORANGE, [&](Vec2 p) { return std::max(length(p) - radius, p.y); });
@@ -95,6 +109,7 @@ Image letter_sheet() {
     sunset(sheet, {box.at, {336, 336}}, 132);
     write(sheet, "PELICAN", {box.at + Vec2{340, 52}, {640, 150}}, TEAL, 0.2f, 0.14f);
     write(sheet, "SAME DAY PARCELS", {box.at + Vec2{340, 226}, {640, 56}}, PINK, 0.17f);
+    outline(sheet, {box.at + Vec2{340, 0}, {656, 336}}, 6);
     write(sheet, "CALVESSA CAB", inner(TAXI_NAME.at, 4), BLACK, 0.2f, 0.1f);
     write(sheet, "FIRST MILE 1-10", {TAXI_FARES.at.at + Vec2{4, 8}, {232, 34}}, BLACK);
     write(sheet, "EACH FIFTH 0-20", {TAXI_FARES.at.at + Vec2{4, 58}, {232, 34}}, BLACK);

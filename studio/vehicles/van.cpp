@@ -37,7 +37,7 @@ void rescue(gltf::Model& model, const Form& skin, const Detail& detail) {
     if (detail.far()) return;
     model.add("LiveryRescue");
     decal(model, skin, AMBULANCE_NAME, "LiveryRescue", Reader::BESIDE, {1.03f, 1.72f, -0.98f}, 2.20f, detail);
-    decal(model, skin, AMBULANCE_STAR, "LiveryRescue", Reader::BESIDE, {1.00f, 2.07f, -0.98f}, 0.36f, detail);
+    decal(model, skin, AMBULANCE_STAR, "LiveryRescue", Reader::BESIDE, {1.00f, 2.10f, -0.98f}, 0.33f, detail);
     decal(model, skin, AMBULANCE_STAR, "LiveryRescue", Reader::BEHIND, {0, 2.05f, -2.80f}, 0.36f, detail);
     decal(model, skin, AMBULANCE_MIRRORED, "LiveryRescue", Reader::AHEAD, {0, 1.075f, 2.80f}, 1.10f, detail);
 }
@@ -45,6 +45,7 @@ void rescue(gltf::Model& model, const Form& skin, const Detail& detail) {
 gltf::Model van(std::string_view kind, Tier tier) {
     Detail detail = detail_of(tier);
     if (detail.near()) detail.longest *= 1.25f;          // its sides are flat, and twice as high as a car's
+    detail.lines = false;
     const RoadMeasures& m = road_measures(kind);
     const bool ambulance = kind == "ambulance";
     const float f = ambulance ? 0.30f : 0, b = f, w = ambulance ? 0.05f : 0;      // m longer in front and behind, wider
@@ -56,16 +57,20 @@ gltf::Model van(std::string_view kind, Tier tier) {
         const float brow = (p.z - 1.93f) * 0.90f + (p.y - 1.95f) * 0.43f, back = -2.79f - p.z + 0.04f * (p.y - 1.95f);
         return std::max(common(common(roof, flank, 0.12f), std::max(brow, back), 0.10f), 1.90f - p.y);
     };
+    const Curve width = {{-2.54f - b, 0.975f + w}, {-1.5f, 1.003f + w}, {1.6f, 1.003f + w}, {2.1f + f, 0.990f + w}, {2.54f + f, 0.935f + w}};
+    const Form upright = [=, far = detail.far(), low = greenhouse(house)](Vec3 p) {      // flush with what it stands on
+        return low(far ? p : Vec3{std::abs(p.x) + house.half + 0.015f - width(p.z), p.y, p.z});
+    };
     Coach car{
         .measures = m, .paint = ambulance ? "PoliceWhite" : "Paint",
         .hull = {
-            .width = {{-2.54f - b, 0.975f + w}, {-1.5f, 1.003f + w}, {1.6f, 1.003f + w}, {2.1f + f, 0.990f + w}, {2.54f + f, 0.935f + w}},
+            .width = width,
             .top = {{-2.54f - b, 1.24f}, {2.05f + f, 1.24f}, {2.30f + f, 1.125f}, {2.54f + f, 1.030f}},
             .low = {{-2.54f - b, 0.34f}, {-2.1f - b, 0.30f}, {1.2f, 0.30f}, {2.2f + f, 0.30f}, {2.54f + f, 0.34f}},
             .crease = 0.80f, .above = {0.025f, 0.05f}, .below = {0.0f, 0.10f}, .nose = 2.515f + f, .tail = -2.520f - b, .nose_bow = 0.07f, .tail_bow = 0.02f,
             .nose_lean = {0.90f, 0.45f}, .tail_lean = {9, 0}, .crown = 0.02f, .soft = 0.06f, .soft_ends = 0.07f,
         },
-        .cabin = !ambulance ? greenhouse(house) : Form([=, low = greenhouse(house)](Vec3 p) { return joined(low(p), high_top(p), 0.03f); }),
+        .cabin = !ambulance ? upright : Form([=](Vec3 p) { return joined(upright(p), high_top(p), 0.03f); }),
         .soft = 0.012f,
         .door = Outline({{m.hinge_z, 0.42f}, {m.hinge_z, 1.26f}, {m.hinge_z - 0.06f, 1.40f}, {m.hinge_z - 0.38f, 1.855f}, {m.door_end_z, 1.865f}, {m.door_end_z, 0.42f}}, 0.03f),
         .hood = Outline({{-0.2f, 2.46f + f}, {0.80f, 2.41f + f}, {0.82f, 2.25f + f}, {-0.2f, 2.32f + f}}, 0.01f),
