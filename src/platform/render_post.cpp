@@ -65,7 +65,7 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     glDisable(GL_CULL_FACE);
     const Air& air = view::air;
     const bool glows = view::quality.bloom && air.bloom > 0 && scene.height > 32;
-    const bool smooths = view::quality.edges == Quality::FXAA || (gl::software() && view::quality.edges != Quality::RAW);
+    const bool smooths = view::quality.edges != Quality::RAW;     // samples alone leave steps where something dark stands before the sky
     const bool tinted = air.rich != 1 || air.bite != 0 || air.lights != Color{} || air.shadows != Color{0, 0, 0};
     const float grain = gl::software() ? 0 : air.grain;
     const bool finished = grain > 0 || air.flash > 0 || air.shades > 0 || view::quality.gamma != 1;
