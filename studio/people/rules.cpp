@@ -107,6 +107,13 @@ constexpr Seam SEAMS[] = {
 
 constexpr float KEY = 1 / 30.0f;                     // s: a blow may land between two keys
 
+// Whom a player sees strike with his left must not hit with his right.
+constexpr struct { const char *clip, *with; } LIMBS[] = {
+    {"mx_jab", "LeftHand"},       {"mx_punch", "RightHand"},    {"mx_hook", "LeftHand"},        {"mx_lead_jab", "LeftHand"}, {"mx_cross", "RightHand"},
+    {"x_l1_jab", "LeftHand"},     {"x_l2_cross", "RightHand"},  {"mx_roundhouse", "Foot"},      {"mx_hurricane_kick", "Foot"}, {"mx_side_kick", "Foot"},
+    {"mx_mma_kick", "Foot"},      {"x_push_kick", "Foot"},      {"x_kick_spin", "Foot"},        {"x_atk_flying_kick_mx", "Foot"}, {"x_sweep", "Foot"},
+};
+
 Vec3 at(const Clip& clip, const char* bone, float time) { return pose_of(clip, time).at[rig_bone(bone)]; }
 
 void check_contact(const Clip& clip, float contact) {
@@ -118,6 +125,15 @@ void check_contact(const Clip& clip, float contact) {
         return far;
     };
     const float there = std::max(reach(contact), reach(contact + KEY));
+    for (const auto& limb : LIMBS) {
+        if (clip.name != limb.clip) continue;
+        const Pose pose = pose_of(clip, contact);
+        const std::string tips[] = {"LeftHand", "RightHand", "LeftFoot", "RightFoot"};
+        const std::string& first = *std::max_element(std::begin(tips), std::end(tips), [&](const std::string& a, const std::string& b) {
+            return pose.at[rig_bone(a)].z < pose.at[rig_bone(b)].z;
+        });
+        must(first.ends_with(limb.with), "%s strikes with the %s", clip.name.c_str(), first.c_str());
+    }
     must(there > 0.28f, "%s reaches only %.2f m ahead at its contact", clip.name.c_str(), there);
     float furthest = contact, most = there + 0.03f;
     for (float time = std::max(0.0f, contact - 0.30f); time < std::min(clip.length, contact + 0.30f); time += KEY)
@@ -293,7 +309,7 @@ void check_clip(const Clip& clip) {
         if (clip.name == blow.clip) check_blow(clip, blow);
     for (const Way& way : WAYS)
         if (clip.name == way.clip) check_way(clip, way);
-    check_tracks(clip), check_holds(clip), check_heights(clip), check_rise(clip), check_moments(clip);
+    check_tracks(clip), check_holds(clip), check_heights(clip), check_rise(clip), check_moments(clip), check_course(clip);
     if (clip.loops) check_loop(clip);
 }
 

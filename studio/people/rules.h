@@ -3,6 +3,7 @@
 
 // What the game relies on in people, clips and things. Whatever breaks a rule fails its recipe and is named.
 void check_clip(const Clip& clip);                                   // lengths, contacts, ways, who lies and who stands
+void check_course(const Clip& clip);                                 // what happens in between: course_rules.cpp
 void check_loop(const Clip& clip);                                   // gaits and idles: loop_rules.cpp
 void check_library(const std::vector<Clip>& clips);                  // none missing, and falls end as the rise after them begins
 void check_body(const std::string& kind, const gltf::Model& model);  // skeleton, height, names of meshes

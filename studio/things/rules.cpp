@@ -52,6 +52,7 @@ void check_thing(const gltf::Model& model, const std::string& name, float scale,
 
     float back = 9, front = -9, nearest = 9;
     bool magazine = false;
+    std::vector<Vec3> corners;
     for (size_t i = 0; i < model.nodes.size(); ++i) {
         const gltf::Node& node = model.nodes[i];
         if (node.mesh < 0 || !belongs(model, int(i), item)) continue;
@@ -61,7 +62,7 @@ void check_thing(const gltf::Model& model, const std::string& name, float scale,
             for (size_t t = 0; t < surface.indices.size(); t += 3) {
                 const Vec3 a = held(surface.points[surface.indices[t]]), b = held(surface.points[surface.indices[t + 1]]),
                            c = held(surface.points[surface.indices[t + 2]]);
-                for (const Vec3 p : {a, b, c}) back = std::min(back, p.z), front = std::max(front, p.z);
+                for (const Vec3 p : {a, b, c}) corners.push_back(p), back = std::min(back, p.z), front = std::max(front, p.z);
                 for (const Vec3 p : {a, b, c, (a + b) / 2, (b + c) / 2, (c + a) / 2, (a + b + c) / 3})
                     if (somewhere(known->palm)) nearest = std::min(nearest, length(p - known->palm));
             }
@@ -83,4 +84,5 @@ void check_thing(const gltf::Model& model, const std::string& name, float scale,
         if (what == "Eject") must((point->rotation * Vec3{1, 0, 0}).x < -0.99f && at.x < 0, "%s throws its shells to the left", who);
         if (what == "Stock_Butt_0") must(std::abs(at.z - known->butt) < 0.002f || name == "ZG_RPG", "%s: its butt is elsewhere", who);
     }
+    check_grasp(model, name, corners, held);
 }
