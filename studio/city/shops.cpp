@@ -6,6 +6,7 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -41,7 +42,13 @@ public:
             if (_taken.insert(name.get<std::string>()).second) return name;
         must(!_left.empty(), "There are more shops than names for them");
         if (_left.empty()) return "Shop";
-        const size_t at = size_t(_dice.whole(0, int(_left.size()) - 1));
+        size_t at = 0;
+        std::string trade;
+        for (int tries = 0; tries < 9; ++tries) {    // neighbours sell different things
+            at = size_t(_dice.whole(0, int(_left.size()) - 1)), trade = _left[at].substr(_left[at].find("'s ") + 3);
+            if (std::find(_lately.begin(), _lately.end(), trade) == _lately.end()) break;
+        }
+        _lately[_turn++ % _lately.size()] = trade;
         std::swap(_left[at], _left.back());
         const std::string made = std::move(_left.back());
         _left.pop_back();
@@ -65,6 +72,8 @@ private:
 
     Random _dice{1986};
     std::set<std::string> _taken;                    // names that the plan has given
+    std::array<std::string, 6> _lately;              // what the last shops sell
+    size_t _turn = 0;
     std::vector<std::string> _left;                  // owners and trades that are still to be had
 };
 
