@@ -71,8 +71,6 @@ void copy(GLuint from, GLuint to, GLbitfield what) {
     glBlitFramebuffer(0, 0, w, h, 0, 0, w, h, what, GL_NEAREST);
 }
 
-GLuint drawn_into() { return samples ? many_samples : scene_picture.frame; }
-
 void show() {
     if (run::headless()) glFlush();              // as a window does
     else {
@@ -209,6 +207,7 @@ void advance_clock() {
 }
 
 const gl::Target& gl::picture() { return finished; }
+GLuint render::drawn_into() { return samples ? many_samples : scene_picture.frame; }
 
 void frame::draw() {
     place_camera_arms();                         // blind runs too: who aims asks the camera

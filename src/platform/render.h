@@ -57,7 +57,8 @@ enum Feature : uint64_t {
 uint64_t features_of(const Material& material, const Part& part, bool tinted, uint64_t scene);
 
 struct Dress;                                    // a program and what it wants to be given
-Dress& dress_for(const Material& material, uint64_t features, bool* made = nullptr);
+Dress& dress_for(const Material& material, uint64_t features);
+bool first_drawn(Dress& dress);                  // true once
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
 const gl::Program& scene_pass(const char* name); // shaders/frame/NAME.frag over a whole picture, with all that lights the scene
 void undress();                                  // before a pass: whatever was bound or set since the last one is forgotten
@@ -94,6 +95,10 @@ struct Frame {                                   // as `Frame` in shaders/frame/
 };
 void tell(const Frame& frame);                   // to every program
 Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to an amount of light
+
+// ---- render.cpp
+
+GLuint drawn_into();                             // the framebuffer of the scene
 
 // ---- render_visuals.cpp: who is where
 

@@ -285,24 +285,27 @@ void aim_at_copies(size_t first, bool moves) {
 uint64_t other_scene = 0;
 uint64_t features_for(const Batch& batch, uint64_t scene);
 
-// Once more with the other scene's program, and with nothing to see: drivers finish a program when they first draw with it.
-void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material& material) {
+// With nothing to see: drivers finish a program when they first draw with it.
+void draw_nothing(const Batch& batch) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
-    bool made = false;
-    Dress& dress = dress_for(material, features_for(batch, other_scene) | own_bits, &made);
-    if (!made) return;
-    put_on(dress, material);
     glBindVertexArray(part.setup);
     glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
     aim_at_copies(0, batch.kind.moves);
     glDrawElementsInstanced(GL_TRIANGLES, 3, part.index_kind, nullptr, 1);
 }
 
+// Once more with the other scene's program.
+void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material& material) {
+    Dress& dress = dress_for(material, features_for(batch, other_scene) | own_bits);
+    if (!first_drawn(dress)) return;
+    put_on(dress, material);
+    draw_nothing(batch);
+}
+
 void draw_batch(const Batch& batch, uint64_t features, const Material& material) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
-    bool made = false;
-    Dress& dress = dress_for(material, features, &made);
-    if (made && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
+    Dress& dress = dress_for(material, features);
+    if (first_drawn(dress) && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
     put_on(dress, material);
     if (material.both_sides) glDisable(GL_CULL_FACE);
     else glEnable(GL_CULL_FACE);
@@ -421,7 +424,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
 
 // As the next picture will ask for it: with the lights and shadows of the last one, by day and in the evening, whole and while
 // it fades in.
-static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Material& material)) {
+static void dress_up(const Visual& visual, void (*then)(const Batch& batch, uint64_t features)) {
     if (!visual.mesh || !window::open()) return;
     const std::vector<Part>& parts = on_card(*visual.mesh);
     const Suns lights = suns();
@@ -437,14 +440,26 @@ static void dress_up(const Visual& visual, void (*then)(Dress& dress, const Mate
             batch.kind.fades = goes && !see_through(*own);
             batch.kind.tinted |= goes;
             for (const uint64_t scene : {scene_features, other_scene})
-                if (scene) then(dress_for(*batch.kind.material, features_for(batch, scene)), *batch.kind.material);
+                if (scene) then(batch, features_for(batch, scene));
         }
         if (see_through(*own) || visual.shadow == Visual::NONE) continue;
         batch.kind.material = for_shadow(*own);
         batch.kind.fades = false;
-        then(dress_for(*batch.kind.material, features_to_shade(batch, scene_features)), *batch.kind.material);
+        then(batch, features_to_shade(batch, scene_features));
     }
 }
 
-void view::begin_to_warm(const Visual& visual) { dress_up(visual, [](Dress&, const Material&) {}); }
-void view::warm(const Visual& visual) { dress_up(visual, put_on); }
+void view::begin_to_warm(const Visual& visual) {
+    dress_up(visual, [](const Batch& batch, uint64_t features) { dress_for(*batch.kind.material, features); });
+}
+
+void view::warm(const Visual& visual) {
+    dress_up(visual, [](const Batch& batch, uint64_t features) {
+        put_on(dress_for(*batch.kind.material, features), *batch.kind.material);
+        // Without a card that takes a while, for each way of blending anew. Smoke and sparks must not wait for it in play.
+        if (gl::has_card() || !see_through(*batch.kind.material) || !copies_buffer) return;
+        glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
+        depth_and_blending(*batch.kind.material);
+        draw_nothing(batch);
+    });
+}

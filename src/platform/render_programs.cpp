@@ -182,6 +182,7 @@ struct OrderHash {
 struct render::Dress {
     gl::Program program;
     const Custom* custom = nullptr;
+    bool drawn = false;                                // something, ever
     bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
     struct SharedUnit { Shared what; int unit; };
@@ -301,13 +302,14 @@ void view::prepare(const Program& program) {
     if (std::unique_ptr<Dress>& dress = wardrobe[order]; !dress) dress = tailor(order);
 }
 
-Dress& render::dress_for(const Material& material, uint64_t features, bool* made) {
+Dress& render::dress_for(const Material& material, uint64_t features) {
     const Order key{features, material.shader ? &custom_of(*material.shader) : nullptr};
     std::unique_ptr<Dress>& dress = wardrobe[key];
-    if (made) *made = !dress;
     if (!dress) dress = tailor(key);
     return *dress;
 }
+
+bool render::first_drawn(Dress& dress) { return !std::exchange(dress.drawn, true); }
 
 void render::share(Shared what, GLenum kind, GLuint texture) { shared_textures[what] = {kind, texture}; }
 
