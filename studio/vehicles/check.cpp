@@ -185,7 +185,7 @@ void Inspection::_surfaces() const {
             }
         }
     }
-    const size_t most = _far() ? (_road() ? 1100 : 4500) : _tier == Tier::BASE ? 8300 : 30000;
+    const size_t most = _far() ? (_road() ? 1100 : 4500) : _tier == Tier::BASE ? 8300 : 26000;
     size_t drawn = 0, shadows = 0;
     std::vector<size_t> levels(2);
     for (const gltf::Node& node : _model.nodes) {

@@ -244,6 +244,6 @@ void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail&
         zones.push_back({b.strip, [=](Vec3 p) { return std::max(std::abs(p.y - b.y) - b.height * 0.17f, 0.008f - body(p)); }, part, "Body", 0.006f});
     zones.push_back({b.material, [](Vec3) { return -1.0f; }, part});
     Detail plain = detail;
-    plain.off *= 1.5f;
+    plain.off = detail.dents ? 0.007f : 1.5f * detail.off;
     panel(model, form, room, zones, plain);
 }

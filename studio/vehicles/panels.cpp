@@ -136,8 +136,8 @@ const Detail& detail_of(Tier tier) {
         {Tier::SPECK, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::FAR, 0.030f, 0.0140f, 2.00f, 10},
         {Tier::BASE, 0.018f, 0.0090f, 2.00f, 12, false},
-        {Tier::BASE, 0.018f, 0.0086f, 0.205f, 18, true, true, true},
-        {Tier::NEAR, 0.014f, 0.0009f, 0.16f, 28},
+        {Tier::BASE, 0.018f, 0.0094f, 0.205f, 18, true, true, true},
+        {Tier::NEAR, 0.014f, 0.0011f, 0.165f, 28},
     };
     return DETAILS[int(tier)];
 }
