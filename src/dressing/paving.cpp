@@ -7,7 +7,7 @@
 #include "platform/material.h"
 
 void World::_paving() {
-    constexpr float AHEAD = 23;                  // m before whoever starts the game
+    constexpr float AHEAD = 20;                  // m before whoever starts the game
     Material::everywhere("stones", load_texture("data/qk/paving.png"));
     const Vec3 sun = start_pos + C::fwd(start_h) * AHEAD;
     terrazzo_sun = {sun.x, sun.z};
