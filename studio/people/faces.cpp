@@ -212,10 +212,13 @@ Part skin_part(Body body, const Looks& looks, const std::string& mesh, const std
 Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std::string& material) {
     Part part;
     part.mesh = mesh, part.material = material, part.share = 0.010f;
-    part.form = [body](Vec3 p) { return (length(folded(body->in_face(p)) - Figure::EYE) - body->eyeball) * body->cm; };
+    part.form = [body](Vec3 p) {
+        const Vec3 e = folded(body->in_face(p)) - Figure::EYE;
+        return std::max(length(e) - body->eyeball, 0.2f - e.z) * body->cm;    // the front half is enough
+    };
     const Vec3 middle = body->from_face({0, 0, Figure::EYE.z});
     part.box = {middle - Vec3{0.055f, 0.02f, 0.02f}, {0.110f, 0.04f, 0.04f}};
-    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = true, part.sharp = 5.0f;
+    part.cell = 0.0016f, part.rough = 0.25f, part.on_head = part.from_front = true, part.sharp = 5.0f;
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [body, looks](Vec3 point, Vec3) {
         const Vec3 e = (folded(body->in_face(point)) - Figure::EYE) / body->eyeball;

@@ -80,6 +80,7 @@ Figure::Figure(const Build& b) : build(b) {
     hip = joint("LeftUpLeg"), knee = joint("LeftLeg"), ankle = joint("LeftFoot");
     eyes = {0, 1.675f - 0.006f * b.woman, 0.020f};
     cm = lerp(0.0103f, 0.0098f, b.woman);
+    collar = 0.011f + 0.059f * b.neck * lerp(1.0f, 0.80f, b.woman) * (1 + 0.16f * b.muscle + 0.14f * b.belly);
     eyeball = 1.22f * b.face.eyes * lerp(1.0f, 1.05f, b.woman);
 
     for (size_t i = 0; i < TRUNK_MAN.rows.size(); ++i) {
@@ -245,7 +246,7 @@ float Figure::head(Vec3 point) const {
     const float open = lerp(1.08f, 1.26f, w);
     const float upper = (0.50f - 0.150f * x * x - 0.020f * x) * open + tilt, lower = (-0.40f + 0.125f * x * x + 0.02f * x) * open + tilt;
     const float slit = std::max(std::max(e.y - upper, lower - e.y) * 0.8f, 0.6f - e.z);
-    d = without(d, std::max(slit, (eyeball - 0.03f) - length(e)), 0.10f);
+    d = without(d, std::max(slit, (eyeball - 0.16f) - length(e)), 0.10f);
     d = join(d, tube(q, {1.6f, 0.95f, 7.5f}, {4.6f, 0.75f, 6.4f}, 0.22f), 0.7f);                    // fold above the lid
 
     // Nose: bridge, tip, wings, nostrils
@@ -255,7 +256,7 @@ float Figure::head(Vec3 point) const {
     nose = join(nose, ball(p - Vec3{0, low, tip}, Vec3{0.88f, 0.78f, 0.86f} * n), 0.6f);
     nose = join(nose, ball(q - Vec3{1.08f * n, low - 0.42f, 8.55f}, Vec3{0.66f, 0.60f, 0.95f} * n), 0.55f);
     d = join(d, nose, 1.0f);
-    d = without(d, ball(q - Vec3{0.55f * n, low - 1.10f, 9.1f}, {0.33f, 0.42f, 0.58f}), 0.25f);
+    d = without(d, ball(q - Vec3{0.50f * n, low - 1.15f, 9.0f}, {0.36f, 0.30f, 0.60f}), 0.5f);
 
     // Mouth: the lips bend around the teeth
     const float m = f.mouth * lerp(1.0f, 0.95f, w), lips = f.lips * lerp(1.0f, 1.22f, w);
@@ -264,7 +265,7 @@ float Figure::head(Vec3 point) const {
     d = join(d, ball({lx - 0.72f, l.y + 6.02f + 0.14f * lx, l.z - 8.62f}, {1.70f, 0.46f * lips, 0.62f * lerp(0.6f, 1.0f, lips)}), 0.45f);
     d = join(d, ball({l.x, l.y + 7.12f, l.z - 8.50f}, {1.90f, 0.68f * lips, 0.76f * lerp(0.6f, 1.0f, lips)}), 0.45f);
     d = without(d, ball({l.x, l.y + 6.52f + 0.030f * l.x * l.x - 0.05f * std::cos(l.x * 1.9f), l.z - 9.3f},
-        {2.45f, 0.10f, 0.95f}), 0.22f);
+        {2.05f, 0.12f, 0.62f}), 0.40f);    // finer than the triangles it would fray
     d = without(d, ball(p - Vec3{0, -8.45f, 9.3f}, {1.7f, 0.42f, 0.9f}), 0.9f);                     // under the lip
     d = without(d, tube(p, {0, -4.6f, 9.75f}, {0, -5.5f, 9.75f}, 0.20f), 0.55f);                    // groove under the nose
     if (f.age > 0) {    // furrows from nose to mouth, under the eyes, across the forehead
@@ -283,11 +284,14 @@ float Figure::head(Vec3 point) const {
     return d * cm;
 }
 
+float Figure::torso(Vec3 p) const {
+    const float d = p.y > 0.70f ? trunk(p) : 1;
+    return p.y > 1.38f ? join(d, neck(p), 0.035f) : d;
+}
+
 float Figure::skin(Vec3 p) const {
     const Vec3 q = folded(p);
-    float d = 1;
-    if (p.y > 0.70f) d = trunk(p);
-    if (p.y > 1.38f) d = join(d, neck(p), 0.035f);
+    float d = torso(p);
     if (p.y > 1.49f) d = join(d, head(p), 0.014f);
     if (q.x > 0.04f && p.y > 0.6f) d = join(d, join(arm(q), hand(q), 0.015f), 0.032f);
     if (p.y < 1.0f) d = join(d, leg(q), 0.03f);

@@ -27,6 +27,7 @@ public:
     explicit Figure(const Build& build);
 
     float skin(Vec3 p) const;
+    float torso(Vec3 p) const;                   // trunk and neck, as skin has them
     float trunk(Vec3 p, float ease = 0) const;   // `ease`: m of room between skin and cloth
     float neck(Vec3 p, float ease = 0) const;
     float slope(Vec3 q, float ease = 0) const;   // from neck to shoulder
@@ -47,6 +48,7 @@ public:
     Vec3 shoulder, elbow, wrist, hip, knee, ankle;
     Vec3 eyes;
     float cm;                                    // m of one head centimetre
+    float collar;                                // half as wide as the neck is where collars lie, with 1 cm of room
     Curve<4> trunk_rows;                         // y: half width, depth in front, behind, middle z
     static constexpr Vec3 EYE{3.15f, 0, 6.35f};  // the left eyeball, in face space
     float eyeball;                               // its radius

@@ -193,7 +193,7 @@ Person deacon() {
     const Field pants = trousers(body, cut), hips = lining(body, cut);    // flares
     const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f,
         .flare = 0.002f, .falls = 0.3f, .neck = Top::OPEN, .depth = 0.14f, .wrinkles = 0.5f});
-    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.80f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f,
+    Part jacket = worn("deacon_Jacket", top(body, {.hem = 0.835f, .sleeve = 1.92f, .ease = 0.020f, .loose = 0.014f,
         .sleeve_ease = 0.016f, .flare = 0.009f, .falls = 0.65f, .neck = Top::ROUND, .gap = 0.078f, .gap_low = 0.075f,
             .lapels = 0.074f, .pads = 0.005f, .wrinkles = 0.9f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }),
             TOP_BOX, 0.24f, leather(hex(0x4a2a1a), hex(0x7a4a30)));

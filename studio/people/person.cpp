@@ -61,11 +61,13 @@ const std::vector<Carrier>& carriers() {
 
 constexpr float HINGE = 2.2f;    // 1: elbows and knees are as soft as all other joints
 
-// The place alone decides which bones carry a point, so that skin and cloth move together.
-void hang(Vec3 p, bool on_head, float chest, std::array<uint16_t, 4>& bones, Vec4& weights) {
+// The place alone decides which bones carry a point, so that skin and cloth move together. Only the sides of what has no
+// sleeves stay behind when an arm is raised.
+enum Wear { PLAIN, ON_HEAD, SLEEVELESS };
+void hang(Vec3 p, Wear wear, float chest, std::array<uint16_t, 4>& bones, Vec4& weights) {
     bones = {uint16_t(rig_bone("Head")), 0, 0, 0};
     weights = {1, 0, 0, 0};
-    if (on_head) return;
+    if (wear == ON_HEAD) return;
     // The underside of a wide sleeve is as near to the trunk as to the arm, yet it goes with the arm.
     static const Vec3 shoulder = sculpting_pose().at[rig_bone("LeftArm")], along_arm = unit(sculpting_pose().at[rig_bone("LeftForeArm")] - shoulder);
     const Vec3 from_shoulder = folded(p) - shoulder;
@@ -73,13 +75,16 @@ void hang(Vec3 p, bool on_head, float chest, std::array<uint16_t, 4>& bones, Vec
     const float in_sleeve = step_up(0.06f, 0.15f, down_arm) * step_up(0.125f, 0.090f, off_arm) *
                             step_up(chest, chest + 0.02f, std::abs(p.x));
 
+    const float apart = lerp(30.0f, 9.0f, step_up(0.66f, 0.77f, p.y));    // between the thighs cloth stretches
+
     std::vector<std::pair<float, int>> pull;
     for (const Carrier& c : carriers()) {
         const Vec3 way = c.b - c.a, off = p - c.a;
         const float k = clamped(dot(off, way) / dot(way, way));
         float far = length((off - way * k) * c.squeeze) / lerp(c.ra, c.rb, k);
-        if (p.x * c.a.x < 0 && std::abs(c.a.x) > 0.02f) far *= 1 + std::min(3.0f, std::abs(p.x) * 30);    // the other leg
+        if (p.x * c.a.x < 0 && std::abs(c.a.x) > 0.02f) far *= 1 + std::min(3.0f, std::abs(p.x) * apart);    // the other leg
         if (std::abs(c.a.x) < 0.01f) far *= 1 + 2 * in_sleeve;
+        if (wear == SLEEVELESS && std::abs(c.a.x) > 0.15f && c.a.y > 0.5f) far *= 1 + 3 * step_up(-0.02f, -0.08f, from_shoulder.y);
         const float near = 1 / std::max(far, 0.25f), n2 = near * near, n4 = n2 * n2;
         pull.push_back({n4 * n4, c.bone});
     }
@@ -217,9 +222,10 @@ void close_pinholes(Form& form) {
     }
 }
 
-// Faces are worth finer triangles than the rest of the skin. The two halves of it overlap a little, in the shadow of the chin.
+// Faces are worth finer triangles than the rest of the skin. Both halves of it lie on the same neck, so that nobody sees
+// where they meet.
 std::vector<Part> with_faces(std::vector<Part> parts) {
-    constexpr float CHIN = 1.538f, FACE = 0.22f, SHARED = 0.14f;    // m; of the triangles, and how many the skin had for it
+    constexpr float CHIN = 1.530f, OVER = 0.010f, FACE = 0.22f, SHARED = 0.14f;    // m; of the triangles, and how many the skin had for it
     for (size_t i = 0; i < parts.size(); ++i) {
         if (!parts[i].skin || parts[i].box.low.y >= CHIN) continue;
         Part face = parts[i];
@@ -227,8 +233,7 @@ std::vector<Part> with_faces(std::vector<Part> parts) {
         const float top = rest.box.low.y + rest.box.size.y;
         face.box.low.y = CHIN, face.box.size.y = top - CHIN;
         face.cell = 0.0025f, face.share = FACE;
-        rest.box.size.y = CHIN + 0.012f - rest.box.low.y, rest.share -= SHARED;
-        rest.form = [skin = face.form](Vec3 p) { return skin(p) + 0.003f * step_up(CHIN + 0.004f, CHIN + 0.010f, p.y); };    // tucked in
+        rest.box.size.y = CHIN + OVER - rest.box.low.y, rest.share -= SHARED;
         parts.push_back(std::move(face));
     }
     return parts;
@@ -245,21 +250,89 @@ void face_outward(Form& form) {
     for (Vec3& normal : form.normals) normal = unit(normal);
 }
 
-// Leaves out the triangles that other parts cover. Hair covers nothing: one sees the skin between the locks.
-void uncover(Form& form, const Part& own, const std::vector<Part>& parts) {
-    std::vector<char> hidden(form.points.size());
+bool bares_arms(const Field& cloth) {
+    static const Vec3 shoulder = sculpting_pose().at[rig_bone("LeftArm")], elbow = sculpting_pose().at[rig_bone("LeftForeArm")];
+    return cloth(lerp(shoulder, elbow, 0.2f) + Vec3{0.025f, 0.024f, 0}) > 0;    // just below the skin
+}
+
+// Whether skin keeps to the cloth over it. An arm lies against a vest, but leaves it when it is raised.
+bool goes_along(Vec3 skin, const Field& cloth, float deep, float chest) {
+    if (folded(skin).x < 0.12f || skin.y < 1.10f || skin.y > 1.45f) return true;    // far from the armpits
+    const auto by_arm = [&](Vec3 p, Wear wear) {
+        std::array<uint16_t, 4> bones;
+        Vec4 weights;
+        hang(p, wear, chest, bones, weights);
+        float sum = 0;
+        for (int i = 0; i < 4; ++i)
+            if (rig()[bones[i]].name.ends_with("Arm")) sum += (&weights.x)[i];
+        return sum;
+    };
+    const float arm = by_arm(skin, PLAIN);
+    return arm < 0.25f || by_arm(skin + unit(slope_of(cloth, skin, 0.001f)) * deep, SLEEVELESS) > arm / 2;
+}
+
+// Cuts away what other parts cover. Hair covers nothing: one sees the skin between the locks.
+void uncover(Form& form, const Part& own, const std::vector<Part>& parts, float chest) {
+    std::vector<float> covered(form.points.size(), -1);    // m, above 0 out of sight
     for (const Part& other : parts) {
-        if (&other == &own || other.hair) continue;
+        if (&other == &own || other.hair || (other.skin && own.skin)) continue;
         const float deep = worn_under(form, other) ? HIDDEN : DEEP_INSIDE;
-        for (size_t i = 0; i < form.points.size(); ++i)
-            if (!hidden[i] && in_box(form.points[i], other.box)) hidden[i] = other.form(form.points[i]) < -deep;
+        const bool sleeveless = deep == HIDDEN && bares_arms(other.form);
+        for (size_t i = 0; i < form.points.size(); ++i) {
+            if (!in_box(form.points[i], other.box)) continue;
+            const float under = -other.form(form.points[i]) - deep;
+            if (under > covered[i] && (under < 0 || !sleeveless || (own.skin && goes_along(form.points[i], other.form, under + deep, chest)))) covered[i] = under;
+        }
     }
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> cuts;    // along edges: straight borders keep with few triangles
+    const auto cut = [&](uint32_t out, uint32_t in) {
+        const auto [known, fresh] = cuts.try_emplace({out, in}, uint32_t(form.points.size()));
+        if (fresh) {
+            const float k = clamped(covered[out] / (covered[out] - covered[in]), 0.05f, 0.95f);
+            form.points.push_back(lerp(form.points[out], form.points[in], k));
+            form.normals.push_back(unit(lerp(form.normals[out], form.normals[in], k)));
+        }
+        return known->second;
+    };
     std::vector<uint32_t> seen;
     for (size_t t = 0; t < form.indices.size(); t += 3) {
-        const uint32_t* i = &form.indices[t];
-        if (!hidden[i[0]] || !hidden[i[1]] || !hidden[i[2]]) seen.insert(seen.end(), {i[0], i[1], i[2]});
+        std::vector<uint32_t> left;
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = form.indices[t + k], b = form.indices[t + (k + 1) % 3];
+            if (covered[a] <= 0) left.push_back(a);
+            if (covered[a] <= 0 && covered[b] > 0) left.push_back(cut(a, b));
+            if (covered[a] > 0 && covered[b] <= 0) left.push_back(cut(b, a));
+        }
+        for (size_t k = 1; k + 1 < left.size(); ++k) seen.insert(seen.end(), {left[0], left[k], left[k + 1]});
     }
     form.indices = std::move(seen);
+}
+
+// The cut edge of cloth is lit and painted like the cloth beside it, or hems would show as broken dark lines.
+void turn_hems(Form& form, const Field& cloth) {
+    constexpr float AHEAD = 0.018f;    // m: what is deeper in the edge nobody sees
+    std::vector<Vec3> sides(form.points.size());
+    std::vector<char> at_edge(form.points.size());
+    std::vector<uint32_t> edges;       // triangles
+    for (uint32_t t = 0; t < form.indices.size(); t += 3) {
+        const uint32_t* i = &form.indices[t];
+        const Vec3 a = form.points[i[0]], twice = cross(form.points[i[1]] - a, form.points[i[2]] - a), out = unit(twice);
+        const Vec3 inside = (a + form.points[i[1]] + form.points[i[2]]) / 3 - out * AHEAD;
+        const bool edge = cloth(inside) < -0.0005f && dot(unit(slope_of(cloth, inside, 0.001f)), out) < 0.5f;
+        if (edge) edges.push_back(t);
+        for (int k = 0; k < 3; ++k)
+            if (edge) at_edge[i[k]] = true;
+            else sides[i[k]] += twice;
+    }
+    for (int round = 0; round < 3; ++round) {    // from the rim inwards
+        std::vector<Vec3> wider = sides;
+        for (const uint32_t t : edges)
+            for (int k = 0; k < 3; ++k)
+                if (const uint32_t i = form.indices[t + k]; length(sides[i]) == 0) wider[i] += sides[form.indices[t + (k + 1) % 3]] + sides[form.indices[t + (k + 2) % 3]];
+        sides = std::move(wider);
+    }
+    for (size_t i = 0; i < form.points.size(); ++i)
+        if (at_edge[i] && length(sides[i]) > 0) form.normals[i] = unit(sides[i]);
 }
 
 // Bits that hang together with nothing.
@@ -312,7 +385,7 @@ gltf::Model model_of(const Person& person) {
     std::vector<Skinned> shapes;
     for (const Part& part : parts) {
         Form form = mesh_of(part.form, part.box, part.cell);
-        uncover(form, part, parts);
+        uncover(form, part, parts, person.chest);
         sweep_crumbs(form);
         must(!form.indices.empty(), "%s has no %s", person.kind.c_str(), part.mesh.c_str());
         form = tidied(form);
@@ -321,7 +394,8 @@ gltf::Model model_of(const Person& person) {
         close_pinholes(form);
         form = tidied(form);
         if (part.hair) face_outward(form);
-        if (part.skin)    // so that nobody sees where its halves meet
+        if (!part.skin && !part.hair && !part.on_head) turn_hems(form, part.form);
+        if (part.skin)
             for (size_t i = 0; i < form.points.size(); ++i) form.normals[i] = unit(slope_of(part.form, form.points[i], 0.0015f));
         shapes.push_back({&part, std::move(form)});
     }
@@ -344,7 +418,8 @@ gltf::Model model_of(const Person& person) {
         s.uv = part.cloth ? shape.cloth : shape.uv;
         if (part.cloth) s.uv2 = shape.uv;
         s.bones.resize(s.points.size()), s.weights.resize(s.points.size());
-        for (size_t i = 0; i < s.points.size(); ++i) hang(s.points[i], part.on_head, person.chest, s.bones[i], s.weights[i]);
+        const Wear wear = part.on_head ? ON_HEAD : !part.skin && bares_arms(part.form) ? SLEEVELESS : PLAIN;
+        for (size_t i = 0; i < s.points.size(); ++i) hang(s.points[i], wear, person.chest, s.bones[i], s.weights[i]);
 
         std::vector<int> chart = shape.chart;
         const Thinning seams{part.fine ? part.fine : usual_fineness, chart, false};

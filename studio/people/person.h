@@ -17,6 +17,7 @@ struct Part {
     bool skin = false;                                   // has a face
     bool cloth = false;                                  // printed fabric may go over it
     bool on_head = false;                                // moves with the head alone
+    bool from_front = false;                             // its picture is one view from the front
     bool hair = false;                                   // has a picture of its own, since the game softens it
     bool both_sides = false;
 };

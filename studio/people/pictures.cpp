@@ -49,13 +49,17 @@ std::vector<Chart> charts_of(int number, const Skinned& shape) {
             c = form.points[form.indices[t * 3 + 2]];
         const Quat frame = frame_of(middle(t));
         on_arm[t] = frame.w < 0.999f;
-        normal[t] = unit(inverse(frame) * cross(b - a, c - a));
+        Vec3 out = unit(cross(b - a, c - a));
+        const Vec3 lit = unit(form.normals[form.indices[t * 3]] + form.normals[form.indices[t * 3 + 1]] + form.normals[form.indices[t * 3 + 2]]);
+        if (!shape.part->hair && dot(lit, out) < 0.5f) out = lit;    // the edge of a hem belongs to the cloth beside it
+        normal[t] = inverse(frame) * out;
         float best = -9;
         for (int k = 0; k < 6; ++k) {
             const float d = dot(normal[t], AXES[k]) * (k >= 4 ? 1.3f : 1.0f);
             if (d > best) best = d, label[t] = k;
         }
         if (on_arm[t]) label[t] += 6;
+        if (shape.part->from_front) label[t] = 4;
     }
     std::vector<std::array<int, 3>> beside(count, {-1, -1, -1});
     std::unordered_map<uint64_t, int> edges;
@@ -68,7 +72,7 @@ std::vector<Chart> charts_of(int number, const Skinned& shape) {
             beside[t][k] = other->second / 3;
             beside[other->second / 3][other->second % 3] = t;
         }
-    const auto fits = [&](int t, int other) { return dot(normal[t], AXES[other % 6]) > 0.25f && (other >= 6) == bool(on_arm[t]); };
+    const auto fits = [&](int t, int other) { return !shape.part->from_front && dot(normal[t], AXES[other % 6]) > 0.25f && (other >= 6) == bool(on_arm[t]); };
     for (int round = 0; round < 14; ++round)    // straighter seams
         for (int t = 0; t < count; ++t)
             for (int k : beside[t]) {
@@ -251,7 +255,7 @@ void paint(Sheet& sheet, const std::vector<Skinned*>& shapes, int size, int norm
             colors.set(x, y, color);
 
             if (shape->part->hair) n = unit(mesh + n);
-            if (dot(n, mesh) < 0.2f) n = mesh;
+            if (dot(n, mesh) < (shape->part->skin ? 0.2f : 0.75f)) n = mesh;
             const Vec4 t = shape->tangents[i[0]] * a + shape->tangents[i[1]] * b + shape->tangents[i[2]] * c;
             const Vec3 right = unit(Vec3{t.x, t.y, t.z} - mesh * dot({t.x, t.y, t.z}, mesh)),
                 up = cross(mesh, right) * shape->tangents[i[0]].w;

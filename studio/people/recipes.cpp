@@ -75,13 +75,14 @@ void people_recipes(OrderBook& book) {
         shelf.put("assets/models/tb_tolv.glb", model.bytes());
     }});
 
-    // Nothing comes of it but the word that all clothes fit.
+    // Nothing comes of it but the word that the clothes fit.
     std::vector<std::string> tried_on = sources({"fit"});
     for (const Source& family : FAMILIES) tried_on.push_back(format("studio/people/%s.cpp", family.file));
-    for (const char* kind : DRESSED) tried_on.push_back(format("people/%s", kind));
-    book.add({"people/fit", tried_on, [](Shelf&) {
-        for (const char* kind : DRESSED) check_fit(kind);
-    }});
+    for (const std::string kind : DRESSED) {
+        std::vector<std::string> from = tried_on;
+        from.push_back("people/" + kind);
+        book.add({"people/fit_" + kind, from, [=](Shelf&) { check_fit(kind); }});
+    }
 
     for (const Source& family : FAMILIES)
         book.add({format("people/%s", family.file), sources({family.file}), [make = family.make](Shelf& shelf) {

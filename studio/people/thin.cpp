@@ -91,9 +91,11 @@ private:
         };
         for (size_t t = 0; t < _dead.size(); ++t)
             for (int k = 0; k < 3; ++k) ++edges[key(t, k)];
+        _rim.resize(_place.size());
         for (size_t t = 0; t < _dead.size(); ++t)
             for (int k = 0; k < 3; ++k) {
                 if (edges[key(t, k)] != 1) continue;
+                _rim[_site[t * 3 + k]] = _rim[_site[t * 3 + (k + 1) % 3]] = true;
                 const Vec3 a = _at(t, k), b = _at(t, (k + 1) % 3);
                 const Vec3 wall = unit(cross(b - a, cross(_at(t, 1) - _at(t, 0), _at(t, 2) - _at(t, 0))));
                 const double area = double(dot(b - a, b - a));
@@ -136,6 +138,7 @@ private:
                                  dot(then[0] - then[2], then[0] - then[2]);
             if (length(b) < 0.06f * around && length(b) * 1.2f < length(a)) return false;
         }
+        if (_rim[from] && shared != 1 && !_how.loose) return false;    // a border shortens only along itself
         for (int t : _around[from])    // nor may two triangles end up back to back, but for crumbs that nobody misses
             if (!_has(t, to) && !_how.loose)
                 for (int other : _around[to])
@@ -229,7 +232,7 @@ private:
     std::vector<Vec3> _place;
     std::vector<Planes> _planes;
     std::vector<std::vector<int>> _around;
-    std::vector<char> _gone, _dead, _stuck;
+    std::vector<char> _gone, _dead, _stuck, _rim;
     std::vector<float> _fine;
     std::priority_queue<Offer> _offers;
     std::vector<std::pair<double, int>> _ways;    // kept, for speed alone

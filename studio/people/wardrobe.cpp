@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr float THICK = 0.005f;    // m: the least by which cloth stands off the skin
+
 // The outer measures of trunk and thighs, from which cloth hangs: y, half width, depth in front and behind, middle.
 Curve<4> measured(const Figure& body) {
     const auto inside = [&](Vec3 p) { return std::min(body.trunk(p), p.y < 0.99f ? body.leg(folded(p)) : 1.0f) < 0; };
@@ -47,19 +49,29 @@ float section(Vec3 p, const Curve<4>& rows, float ease = 0) {
     return (std::pow(std::pow(u, 2.4f) + std::pow(v, 2.4f), 1 / 2.4f) - 1) * std::min(wide, deep) * 0.9f;
 }
 
-// The arm with room around it, also above the shoulder.
-float limb_hole(const Figure& b, Vec3 q, float room) {
-    const Vec3 way = unit(b.elbow - b.shoulder);
-    return tube(q, b.shoulder - way * 0.02f, b.shoulder + way * 0.3f, 0.058f + room, 0.070f * (1 + 0.55f * b.build.muscle) + room);
+// What is cut away for an arm, seen from the front: all that is further out than the strap and above the armpit.
+float armhole(const Figure& b, Vec3 q, float room) {
+    constexpr float ROUND = 0.045f;
+    const float out = b.shoulder.x - 0.018f - 0.5f * room - q.x, below = b.shoulder.y - 0.100f - room - q.y;
+    const float x = std::max(out + ROUND, 0.0f), y = std::max(below + ROUND, 0.0f);
+    return std::min(std::max(out, below) + ROUND, 0.0f) + std::sqrt(x * x + y * y) - ROUND;
+}
+
+// What is cut away for the neck: a U as in flat cloth, so that its edge never runs along the skin. Below 0 is the opening.
+float neckline(Vec3 p, float half, float front, float back) {
+    const float deep = lerp(back, front, step_up(-0.035f, 0.005f, p.z));
+    const float x = p.x / half, y = std::min(0.0f, p.y - 1.510f) / deep;
+    return (std::sqrt(x * x + y * y) - 1) * std::min(half, deep);
 }
 
 // A collar: a band that stands around the neck, and leaves that fall from it, longest at their points in front.
 float collar(const Figure& body, Vec3 p, float opening, float high, float points, float room = 0) {
-    const float neck = room + lerp(0.064f, 0.052f, body.build.woman) * (1 + 0.12f * (body.build.muscle + body.build.belly));
+    const float neck = room + body.collar - 0.006f;
     const float z = p.z + 0.010f, r = std::sqrt(p.x * p.x + z * z), front = clamped(z / std::max(r, 0.01f), -1, 1);
     const float top = 1.512f + high - 0.026f * step_up(-0.3f, 1, front) + (0.020f + 1.8f * room) * step_up(0.1f, -0.8f, front), down = top - p.y;
     const float point = step_up(0.062f, 0.0f, std::abs(p.x) - opening) * step_up(0.1f, 0.6f, front);
-    const float falls = (r - neck - 0.011f - down * lerp(0.32f, 0.62f, step_up(-0.2f, 0.5f, front))) * 0.84f;
+    float falls = (r - neck - 0.011f - down * lerp(0.32f, 0.62f, step_up(-0.2f, 0.5f, front))) * 0.84f;
+    if (falls < 0.05f && r < neck + 0.050f) falls = join(falls, body.torso(p) - 0.012f - room, 0.006f);    // strong shoulders lift it
     const float least = lerp(0.032f, 0.062f, step_up(0.2f, -0.6f, front));    // at the nape it meets the back
     const float d = std::max(std::max(falls, neck - 0.001f - r), std::max(-down, down - lerp(least, points, point)));
     return z > 0 ? std::max(d, opening + 0.35f * std::max(0.0f, down) - std::abs(p.x)) : d;
@@ -129,38 +141,35 @@ Field top(Body body, const Top& cut, Field inner) {
                 d = join(d, std::max(inner(p) - 0.0055f + 0.06f * sleeve + fades(1.39f), p.y - 1.50f), 0.022f);
             }
         }
-        if (p.z < -0.02f && p.y > 1.34f && p.y < 1.50f && q.x < 0.13f) {    // flesh is fullest at the nape
-            const float below = std::max(0.0f, 1.45f - p.y), beside = std::max(0.0f, q.x - 0.07f);
-            const float fades = 5 * below * below + 14 * beside * beside;       // 5 cm at the ends
-            d = join(d, std::max(b.skin(p) - 0.75f * cut.ease + fades, std::max(p.y - 1.487f, p.z + 0.03f)), 0.012f);
+        if (std::abs(d) < 0.04f && p.y > cut.hem - 0.02f) {    // no flesh is fuller than what it wears
+            float flesh = b.torso(p);
+            const float until = cut.sleeve > 0 ? cut.sleeve : 0.15f;
+            if (q.x > 0.06f) flesh = join(flesh, std::max(b.arm(q), (along - until) * 0.28f + 0.012f), 0.032f);
+            d = join(d, flesh - std::max(THICK, 0.7f * cut.ease), 0.008f);
         }
-        if (cut.armhole > 0) {
-            const float arm = std::max(b.arm(q, 0.008f), 0.030f - along * 0.29f);    // thick ones reach into the trunk
-            d = without(d, std::min(arm, std::max(limb_hole(b, q, cut.armhole), -along * 0.29f - 0.045f)), 0.008f);
-        }
+        if (cut.armhole > 0) d = without(d, armhole(b, q, cut.armhole), 0.004f);
         if (cut.cuffs) d += 0.007f * step_up(cut.hem + 0.066f, cut.hem + 0.044f, p.y);
 
         d = cut_off(d, cut.hem - p.y, 0.004f);
 
         // Neck
-        const Vec3 throat = p - Vec3{0, 1.520f, 0.020f};
-        const float neck = lerp(0.070f, 0.058f, b.build.woman) * (1 + 0.10f * (b.build.muscle + b.build.belly));
+        const float neck = b.collar;
         const float round = std::sqrt(p.x * p.x + (p.z + 0.010f) * (p.z + 0.010f));
         const float v = std::abs(p.x) - 0.060f * clamped((p.y - (1.495f - cut.depth)) / cut.depth, 0, 1.2f) - 0.002f;
         switch (cut.neck) {
-        case Top::CREW: d = without(d, ball(throat, {neck + 0.010f, 0.052f, neck + 0.012f}), 0.005f); break;
-        case Top::ROUND: d = without(d, ball(throat + Vec3{0, 0, -0.012f}, {neck + 0.022f, 0.075f, neck + 0.022f}), 0.005f); break;
-        case Top::SCOOP: d = without(d, ball(throat + Vec3{0, 0.010f, -0.030f}, {neck + 0.030f, cut.depth, neck + 0.030f}),
-            0.005f); break;
+        case Top::CREW: d = without(d, neckline(p, neck + 0.008f, 0.050f, 0.020f), 0.004f); break;
+        case Top::ROUND: d = without(d, neckline(p, neck + 0.018f, 0.068f, 0.026f), 0.004f); break;
+        case Top::SCOOP: d = without(d, neckline(p, neck + 0.028f, cut.depth + 0.010f, 0.036f), 0.004f); break;
         case Top::HIGH: {
             const float high = 1.548f - 0.3f * std::max(p.z, 0.0f);
             d = join(d, std::max(round - neck - 0.012f, std::max(p.y - high, 1.40f - p.y)), 0.014f);
-            d = without(d, std::max(round - neck - 0.004f, 1.47f - p.y), 0.004f);
+            d = without(d, std::max(round - neck - 0.004f, 1.49f - p.y), 0.004f);
+            d = std::max(d, p.y - high);
             break;
         }
         case Top::OPEN: case Top::TIE: {
-            d = without(d, std::max(round - neck, 1.43f + 0.055f * step_up(0.03f, -0.05f, p.z) - p.y), 0.005f);    // closed at the nape
             const bool open = cut.neck == Top::OPEN;
+            d = without(d, neckline(p, neck + 0.004f, 0.040f, 0.018f), 0.004f);
             if (open && p.z > 0) d = without(d, std::max(v, 1.495f - cut.depth - p.y), 0.004f);
             if (cut.lapels == 0) d = join(d, collar(b, p, open ? 0.034f : 0.004f, 0.010f, open ? 0.066f : 0.056f), 0.004f);
             break;
@@ -219,8 +228,8 @@ Field trousers(Body body, const Trousers& cut) {
             unit(Vec3{1, 0.25f, 0.2f}), 0.04f, 0.13f) - 0.4f);
         if (cut.crease) leg -= 0.006f * std::exp(-u * u * 90) * step_up(0.25f, 0.6f, along);
 
-        const float ends = 0.5f * std::max(0.0f, 0.80f - p.y);    // the seat runs out into the legs
-        float d = std::max(std::min(section(p, measures, cut.ease) + ends, 0.03f), std::max(0.70f - p.y, p.y - 1.2f));
+        const float below = std::max(0.0f, 0.87f - p.y), ends = 5 * below * below;    // the seat runs out into the legs
+        float d = std::max(std::min(section(p, measures, cut.ease) + ends, 0.03f), std::max(0.765f - p.y, p.y - 1.2f));
         d = join(d, b.trunk(p, cut.ease), 0.02f);
         if (std::abs(d) < 0.03f) d += cut.wrinkles * 0.003f * (creases(q, unit(Vec3{0.7f, 1, 0.3f}), 0.04f,
             0.12f) - 0.5f) * step_up(0.99f, 0.93f, p.y);
@@ -228,7 +237,8 @@ Field trousers(Body body, const Trousers& cut) {
         if (cut.belt) d -= 0.0045f * step_up(cut.waist - 0.046f, cut.waist - 0.044f, p.y);
         d = cut_off(d, p.y - cut.waist, 0.004f);
         if (cut.cuffs) d -= 0.004f * step_up(cut.hem + 0.042f, cut.hem + 0.039f, p.y);
-        d = cut_off(d, cut.hem - p.y, 0.004f);
+        const float hollow = cut.hem > 0.6f ? 0.7f * clamped(-d - 0.004f, 0, 0.07f) : 0;    // legs that are one skirt
+        d = cut_off(d, cut.hem + hollow - p.y, 0.004f);
 
         if (cut.jeans) {
             const float side = std::abs(v) * deep;
@@ -280,7 +290,7 @@ Field shoes(Body body, Shoe kind) {
             lerp(b.ankle, b.knee, 0.42f), 0.046f * r, 0.056f * r), 0.03f);
         if (kind == SNEAKER) open = 0.098f, upper = join(upper, tube(q, {x, 0.070f, -0.020f}, {x, 0.100f, -0.016f},
             0.043f * r, 0.042f * r), 0.02f);
-        upper = std::max(upper, 0.006f - p.y);
+        upper = std::max(join(upper, std::min(b.foot(q, 0.004f), b.leg(q, 0.004f)), 0.004f), 0.006f - p.y);    // no foot is wider than its shoe
         if (kind == PUMP || kind == LOAFER) {    // cut out over the instep
             const float low = kind == PUMP ? 0.040f : 0.070f;
             upper = std::max(upper, p.y - lerp(0.075f, low, step_up(-0.03f, 0.02f, q.z)));
