@@ -63,7 +63,7 @@ Person boss() {
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f,
         .flare = 0.002f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
-    Part linen = dyed("", top(body, {.hem = 0.84f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f,
+    Part linen = dyed("", top(body, {.hem = 0.865f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f,
         .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt),
             TOP_BOX, 0.24f);
     add_halves(p, linen, "Boss_Coat", "Boss_Jacket");

@@ -64,7 +64,7 @@ Person michelle() {
                            .fall = 0.15f, .curl = 0.6f, .melt = 0.5f, .cap = 1.0f}, 0.04f);
     const Field shorts = trousers(body, {.waist = 1.06f, .hem = 0.70f, .knee = 0.050f, .ankle = 0.05f, .ease = 0.012f});
     p.parts.push_back(dyed("Michelle_Top", top(body, {.hem = 1.02f, .sleeve = 0.30f, .ease = 0.006f, .loose = 0.004f,
-        .flare = 0.020f, .falls = 0.2f, .neck = Top::SCOOP, .depth = 0.11f}), TOP_BOX, 0.15f, hex(0xf6c4d2)));
+        .flare = 0.010f, .falls = 0.2f, .neck = Top::SCOOP, .depth = 0.11f}), TOP_BOX, 0.15f, hex(0xf6c4d2)));
     p.parts.push_back(dyed("Michelle_Skirt", shorts, LEGS_BOX, 0.10f, hex(0xf4f0e6)));
     p.parts.push_back(dyed("Michelle_Feet", shoes(body, PUMP), FEET_BOX, 0.06f, hex(0xe8dcc8)));
     p.parts.push_back(earrings(body, 1.3f, "Michelle_Rings", "Michelle_Gold"));
