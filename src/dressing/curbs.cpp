@@ -9,7 +9,8 @@
 namespace {
 
 // Of the cut through a kerb: m along the normal, towards the street, and above the ground. From the face inwards.
-constexpr Vec2 PROFILE[] = {{0, 0.005f}, {0, 0.1f}, {-0.03f, 0.13f}, {-0.3f, 0.13f}, {-0.3f, 0.005f}};
+// Its foot stands in the ground: above it a line of bright pavement would shine through.
+constexpr Vec2 PROFILE[] = {{0, -0.04f}, {0, 0.1f}, {-0.03f, 0.13f}, {-0.3f, 0.13f}, {-0.3f, -0.04f}};
 
 constexpr float PIECE = 128, SEEN = 300;         // m: of kerbs in one draw; from where they are thinner than a pixel
 
