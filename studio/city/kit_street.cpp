@@ -56,11 +56,11 @@ void bin(gltf::Model& kit) {
 
 void bench(gltf::Model& kit) {
     Shaper s(kit, "Bench");
-    for (int k = 0; k < 4; ++k) s.with(WOOD, TEAK).box({-0.82f, 0.43f, -0.16f + float(k) * 0.12f}, {0.82f, 0.47f, -0.06f + float(k) * 0.12f});
+    for (int k = 0; k < 4; ++k) s.with(WOOD, TEAK).box({-0.82f, 0.43f, -0.16f + float(k) * 0.12f}, {0.82f, 0.47f, -0.06f + float(k) * 0.12f}, "y");
     for (int k = 0; k < 3; ++k) s.box({-0.82f, 0.55f + float(k) * 0.12f, -0.22f - float(k) * 0.02f}, {0.82f, 0.64f + float(k) * 0.12f, -0.18f - float(k) * 0.02f}, "y");
     for (const float x : {-0.79f, 0.79f}) {          // cast iron: legs that spread, an arm to lean on
-        s.with(METAL, MINT).beam({x, 0, 0.29f}, {x, 0.42f, 0.21f}, 0.05f), s.beam({x, 0, -0.27f}, {x, 0.42f, -0.19f}, 0.05f), s.beam({x, 0.41f, -0.2f}, {x, 0.41f, 0.28f}, 0.05f);
-        s.beam({x, 0.42f, -0.2f}, {x, 0.9f, -0.27f}, 0.05f), s.beam({x, 0.42f, 0.24f}, {x, 0.64f, 0.22f}, 0.04f), s.beam({x, 0.64f, -0.23f}, {x, 0.64f, 0.27f}, 0.05f);
+        s.with(METAL, MINT).tube({{x, 0, 0.29f}, {x, 0.42f, 0.21f}, {x, 0.64f, 0.23f}, {x, 0.65f, -0.23f}}, 0.032f, 3);
+        s.tube({{x, 0, -0.27f}, {x, 0.42f, -0.19f}, {x, 0.9f, -0.27f}}, 0.032f, 3);
     }
 }
 
