@@ -182,6 +182,8 @@ Field top(Body body, const Top& cut, Field inner) {
             const float slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
             if (cut.lapels > 0) {
                 d = join(d, collar(b, p, open * 0.9f, 0.004f, 0.040f, 0.009f), 0.008f);
+                const float nape = std::max({std::abs(p.x) - 0.075f, std::abs(p.y - 1.478f) - 0.030f, p.z + 0.035f});
+                if (inner && nape < 0.01f) d = join(d, std::max(inner(p) - 0.010f, nape), 0.008f);    // no gap below the collar
                 if (p.z > 0) {
                     const float width = cut.lapels * step_up(1.06f, 1.36f, p.y), notch = std::abs(p.y - 1.395f + (slit - 0.03f) * 0.6f);
                     const float leaf = std::min(width - slit, notch - (slit > cut.lapels * 0.45f ? 0.004f : -0.01f));
