@@ -16,9 +16,9 @@ TEST(Looks, CrowdIsDressedByItsSeed) {
     Stage stage;
     const auto person = [&](const char* kind, CharacterOpts opts) { return stage.top()->add<Humanoid>()->setup(kind, opts); };
     Humanoid* const one = person("tb_hoody", {.seed = 7});
-    EXPECT_EQ(worn(one, "Hoody_Hoody"), worn(person("tb_hoody", {.seed = 7}), "Hoody_Hoody")) << "and shares what it wears";
-    EXPECT_TRUE(worn(one, "Hoody_Hoody")->detail);
-    EXPECT_FALSE(worn(one, "Hoody_Skin")->detail) << "skin is no hoody";
+    EXPECT_EQ(worn(one, "Kid_Hoody"), worn(person("tb_hoody", {.seed = 7}), "Kid_Hoody")) << "and shares what it wears";
+    EXPECT_TRUE(worn(one, "Kid_Hoody")->detail);
+    EXPECT_FALSE(worn(one, "Kid_Skin")->detail) << "skin is no cloth";
 
     const Color red{1, 0, 0};
     Humanoid* const in_red = person("tb_gang", {.top = red, .bottom = Color{0, 0, 1}});

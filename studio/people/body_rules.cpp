@@ -14,10 +14,14 @@ struct Dress { const char* kind; std::vector<const char*> words; };
 const Dress DRESSES[] = {
     {"tb_tourist", {"Shirt", "Shorts", "Shoe", "_Hair"}},        {"tb_tourist_w", {"Suit", "Pants", "Heels", "_Hair"}},
     {"tb_beach_w", {"Shirt", "Pants", "Sneakers", "_Hair"}},     {"tb_business", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}},
-    {"tb_boss", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair"}}, {"tb_biz_w", {"Suit", "Pants", "Shirt", "Heels", "_Hair"}},
+    {"tb_boss", {"Coat", "Jacket", "Pants", "Shirt", "Shoe", "_Hair", "Hat", "Cigar"}}, {"tb_biz_w", {"Suit", "Pants", "Shirt", "Heels", "_Hair"}},
     {"tb_brute", {"Bottoms"}},                                   {"tb_gang", {"Hoody", "Pants", "Sneakers", "_Hair"}},
     {"tb_hoody", {"Hoody", "Pants", "Sneakers", "_Hair"}},       {"tb_street", {"Shirt", "Pants", "Sneakers", "_Hair"}},
+    {"tb_tolv", {"Shirt", "Vest", "Mask"}},                      {"tb_dre", {"Headphones"}},
 };
+
+// One of these in a mesh's name, and the game dyes it. Two would fight over it.
+constexpr const char* DYED_BY[] = {"Shirt", "Hoody", "Suit", "Jacket", "Vest", "Coat", "Pants", "Bottoms", "Shorts", "Sneakers", "Shoe", "Heels", "Boots"};
 
 // Materials that the game knows by name and gives their shine.
 const Dress MATERIALS[] = {
@@ -27,11 +31,12 @@ const Dress MATERIALS[] = {
         "deacon_Lens", "deacon_AviGold"}},
 };
 
-// The game puts its own colour over a material's. What shall be seen of it must lie in the picture; only hair is see-through.
+// The game puts its own colour over a material's. What shall be seen of it must lie in the picture; only hair may have a
+// colour that gives way when the game dyes it, and only hair is see-through.
 void check_materials(const std::string& kind, const gltf::Model& model) {
     for (const gltf::Material& material : model.materials) {
         const char* const name = material.name.c_str();
-        must(material.color == Color(), "%s: %s has a colour that the game will not show", kind.c_str(), name);
+        must(material.color == Color() || material.name.ends_with("_Hair"), "%s: %s has a colour that the game will not show", kind.c_str(), name);
         must(material.way != gltf::Material::BLEND || material.name.ends_with("Hair"), "%s: %s is see-through", kind.c_str(), name);
     }
     for (const Dress& row : MATERIALS)
@@ -49,7 +54,11 @@ void check_body(const std::string& kind, const gltf::Model& model) {
     for (const gltf::Node& node : model.nodes) {
         if (node.mesh < 0) continue;
         must(node.parent == skeleton && node.skin == 0, "%s: %s doesn't hang on the skeleton", kind.c_str(), node.name.c_str());
+        const auto words = std::count_if(std::begin(DYED_BY), std::end(DYED_BY), [&](const char* word) { return node.name.find(word) != std::string::npos; });
+        const bool bare = node.name.ends_with("_Skin") || node.name.ends_with("_Eyes") || node.name.ends_with("_Hair");
+        must(words < (bare ? 1 : 2), "%s: %s would be dyed as something else", kind.c_str(), node.name.c_str());
         const Box box = model.meshes[node.mesh].box();
+        must(!node.name.ends_with("_Eyes") || box.low.z > 0.04f, "%s looks backwards", kind.c_str());
         const bool hat = node.name == "Hat" || node.name == "Cap" || node.name == "Helmet";
         if (!hat) top = std::max(top, box.low.y + box.size.y);
         low = std::min(low, box.low.y);

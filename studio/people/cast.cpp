@@ -3,12 +3,26 @@
 #include "studio/people/rules.h"
 #include "studio/studio.h"
 
+namespace {
+
+// The game dyes the crowd's hair, so its picture is pale. Whom nobody dyes keeps the natural colour.
+void bleach(Part& hair, const Looks& looks) {
+    constexpr uint32_t PALE = 0xd2cac0;
+    const auto usual = [](uint32_t color) { return hair_color({.hair = color}, 0.5f); };
+    const Color natural = usual(looks.hair), pale = usual(PALE);
+    hair.dye = {natural.r / pale.r, natural.g / pale.g, natural.b / pale.b, 1};
+    hair.paint = [](Vec3 p, Vec3) { return hair_color({.hair = PALE}, p); };
+}
+
+}  // namespace
+
 Person someone(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, float skin_from) {
     Person person{.kind = kind, .triangles = 9000, .middle = 2600};
     person.parts.push_back(skin_part(body, looks, name + "_Skin", name + "_Skin", skin_from < 0.5f ? 0.36f : 0.30f, skin_from));
     person.parts.push_back(eyes_part(body, looks, name + "_Eyes", name + "_Eyes"));
     if (style.locks || style.cap > 0) {
         person.parts.push_back(hair_part(body, looks, style, name + "_Hair", name + "_Hair"));
+        if (kind != "tb_tolv" && kind != "tb_dre" && kind != "michelle") bleach(person.parts.back(), looks);
         const auto bare = person.parts[0].paint;    // between the locks one sees roots, not skin
         person.parts[0].paint = [=](Vec3 p, Vec3 n) {
             const Color skin = bare(p, n);

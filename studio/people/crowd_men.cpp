@@ -10,7 +10,7 @@ Person street() {
     const Trousers cut{.knee = 0.018f, .ankle = 0.034f, .jeans = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, hips), TOP_BOX, 0.22f));
-    p.parts.push_back(dyed("Street_Pants", pants, LEGS_BOX, 0.20f, hex(0xc4cfde)));
+    p.parts.push_back(dyed("Street_Pants", pants, LEGS_BOX, 0.20f, hex(0xccd2da)));
     p.parts.push_back(dyed("Street_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.10f));
     return p;
 }
@@ -155,7 +155,7 @@ Person gang() {
 
 Person hoody() {
     const Body body = std::make_shared<Figure>(Build{.arms = 0.92f, .face = {.wide = 0.97f, .jaw = 0.90f, .chin = 0.95f, .lips = 1.1f}});
-    return in_tracksuit("tb_hoody", "Hoody", body, {.skin = 0x6a4430, .hair = 0x120e0c, .eyes = 0x2c1d14, .stubble = 0.3f},
+    return in_tracksuit("tb_hoody", "Kid", body, {.skin = 0x6a4430, .hair = 0x120e0c, .eyes = 0x2c1d14, .stubble = 0.3f},
                         {.locks = 0, .cap = 0.35f}, true);
 }
 

@@ -127,8 +127,12 @@ Field hair(Body body, const Hair& style) {
 
 Color hair_color(const Looks& looks, Vec3 p) {
     const float strand = noise({p.x * 620, p.y * 30, p.z * 260}) * 0.6f + noise({p.x * 230, p.y * 14, p.z * 110}) * 0.4f;
+    return hair_color(looks, 0.5f + 0.5f * strand);
+}
+
+Color hair_color(const Looks& looks, float light) {
     const Color c = hex(looks.hair);
-    return mixed(c * 0.72f, lerp(c, Color{1, 0.9f, 0.75f, 1}, 0.16f), 0.5f + 0.5f * strand);
+    return mixed(c * 0.72f, lerp(c, Color{1, 0.9f, 0.75f, 1}, 0.16f), light);
 }
 
 Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {

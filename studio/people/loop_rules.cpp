@@ -71,7 +71,7 @@ void check_pace(const Clip& clip, const Pace& pace) {
     must(std::abs(speed - pace.speed) < 0.02f, "%s moves at %.3f m/s instead of %.2f", name, speed, pace.speed);
     must(slide < 0.010f, "%s: feet slide %.0f mm within a step", name, slide * 1000);
 
-    // It begins as the left foot comes down, furthest ahead of the hips. While a foot carries the body its heel is down.
+    // It begins as the left foot comes down, furthest ahead of the hips. A foot's heel is down until it pushes off.
     way = unit(way);
     float furthest = -9;
     for (int k = 0; k < PARTS; ++k)
@@ -79,8 +79,12 @@ void check_pace(const Clip& clip, const Pace& pace) {
     const float step = pace.speed * clip.length / PARTS;         // it comes down already on its way back
     must(dot(toes[0][0], way) > furthest - 0.05f - step && dot(toes[0][0] - toes[1][0], way) > 0.1f,
         "%s doesn't begin with the left foot's contact", name);
-    const float flat = std::min(ankles[0][PARTS / 8].y, ankles[0][PARTS / 6].y);
-    must(flat < rig()[rig_bone(ANKLES[0])].at.y + 0.035f, "%s: the ankle is at %.0f mm over a foot that stands", name, flat * 1000);
+    for (int foot : {0, 1}) {
+        int stands = 0, flat = 0;
+        for (int k = 0; k < PARTS; ++k)
+            if (toes[foot][k].y - low[foot] < 0.003f) ++stands, flat += ankles[foot][k].y < rig()[rig_bone(ANKLES[foot])].at.y + 0.035f;
+        must(flat * 5 > stands * 3, "%s: the heel of %s is down for only %d of %d moments in which the foot stands", name, ANKLES[foot], flat, stands);
+    }
 }
 
 void check_stand(const Clip& clip, const Stand& stand) {

@@ -406,6 +406,7 @@ gltf::Model model_of(const Person& person) {
         const Part& part = *shape.part;
         const Sheet& sheet = sheets[part.hair ? 1 : 0];
         gltf::Material& material = model.material(part.material);
+        material.color = part.dye;
         material.rough = part.rough, material.metal = part.metal, material.both_sides = part.both_sides;
         material.picture.bytes = sheet.colors;
         material.normals.bytes = sheet.normals;

@@ -11,6 +11,7 @@ struct Part {
     float share = 0.1f;                                  // of the person's triangles
     std::function<Color(Vec3 point, Vec3 normal)> paint; // as the screen shows it
 
+    Color dye{1, 1, 1, 1};                               // over its picture, until the game chooses another one
     float rough = 0.8f, metal = 0;
     float sharp = 1;                                     // pixels per metre, against the others
     std::function<float(Vec3)> fine;                     // triangles too

@@ -27,8 +27,9 @@ struct Chart {
 Quat frame_of(Vec3 p) {
     static const Pose& pose = sculpting_pose();
     static const Vec3 shoulder = pose.at[rig_bone("LeftArm")], way = unit(pose.at[rig_bone("LeftForeArm")] - shoulder);
-    const Vec3 q = folded(p);
-    if (q.y > 1.56f || dot(q - shoulder, way) < 0.035f || q.x < shoulder.x) return {};
+    const Vec3 q = folded(p), off = q - shoulder;
+    const float along = dot(off, way);
+    if (q.y > 1.56f || along < 0.035f || q.x < shoulder.x || length(off - way * along) > 0.20f) return {};    // hips are as wide as shoulders
     const bool left = p.x > 0;
     return pose.turn[rig_bone(left ? "LeftArm" : "RightArm")];
 }
@@ -166,6 +167,9 @@ void lay_out(Skinned& shape, const std::vector<Chart*>& charts, int number, floa
     for (const Chart* c : charts) {
         if (c->shape != number) continue;
         std::unordered_map<uint32_t, uint32_t> known;
+        // Stripes stay level all round. Only what lies flat, as shoulders do, has a piece of cloth of its own.
+        const Vec3 middle = shape.form.points[shape.form.indices[c->triangles[c->triangles.size() / 2] * 3]];
+        const bool flat = std::abs(c->v.y) < 0.6f;
         const bool arm = frame_of(shape.form.points[shape.form.indices[c->triangles[0] * 3]]).w < 0.999f;
         for (int t : c->triangles)
             for (int k = 0; k < 3; ++k) {
@@ -179,7 +183,7 @@ void lay_out(Skinned& shape, const std::vector<Chart*>& charts, int number, floa
                 out.points.push_back(p);
                 out.normals.push_back(n), shape.light.push_back(light[old]);
                 shape.uv.push_back({x / size, y / size});
-                shape.cloth.push_back(Vec2{dot(p, c->u), -(arm ? dot(p, c->v) : p.y)} / CLOTH_UNIT);
+                shape.cloth.push_back(Vec2{dot(p, c->u), -(arm ? dot(p, c->v) : flat ? dot(p - middle, c->v) + middle.y : p.y)} / CLOTH_UNIT);
                 const Vec3 right = unit(c->u - n * dot(c->u, n));
                 shape.tangents.push_back({right.x, right.y, right.z, dot(cross(n, right), c->v) > 0 ? 1.0f : -1.0f});
                 shape.chart.push_back(c->number);

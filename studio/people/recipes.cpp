@@ -1,8 +1,11 @@
 #include "studio/crafts.h"
 #include "studio/people/cast.h"
 #include "studio/people/clips.h"
+#include "studio/people/measures.h"
 #include "studio/people/rules.h"
 #include "studio/studio.h"
+
+#include "characters/clip_names.h"
 
 #include "platform/print.h"
 
@@ -83,6 +86,26 @@ void people_recipes(OrderBook& book) {
         from.push_back("people/" + kind);
         book.add({"people/fit_" + kind, from, [=](Shelf&) { check_fit(kind); }});
     }
+
+    // Nor of this, but that the files are what the game counts on.
+    std::vector<std::string> measured{"studio/people/measures.cpp", "people/tb_mutant", "people/tb_zombie"};
+    for (const char* kind : DRESSED) measured.push_back(format("people/%s", kind));
+    book.add({"people/measures", measured, [measured](Shelf&) {
+        for (size_t i = 1; i < measured.size(); ++i) {
+            const std::string kind = measured[i].substr(std::string("people/").size());
+            check_file("assets/models/" + kind + ".glb", kind == "tb_tolv" ? 54 : 0);
+            const std::vector<BodyPiece> body = pieces_of(kind);
+            check_girth(kind, body), check_cloth(kind, body), check_dyes(kind, body);
+        }
+    }});
+
+    std::vector<std::string> filed{"studio/people/measures.cpp", "people/soldier"};
+    for (const Source& family : FAMILIES) filed.push_back(format("people/%s", family.file));
+    book.add({"people/files", filed, [](Shelf&) {
+        check_file("assets/models/soldier.glb", 3);
+        for (const MxClip& clip : MX_CLIPS) check_file("assets/anim/mx_" + std::string(clip.name) + ".glb", 1);
+        for (const std::string_view name : ZG_HOLDS) check_file("assets/anim/zg_" + std::string(name) + ".glb", 1);
+    }});
 
     for (const Source& family : FAMILIES)
         book.add({format("people/%s", family.file), sources({family.file}), [make = family.make](Shelf& shelf) {

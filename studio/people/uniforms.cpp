@@ -101,7 +101,7 @@ Person cop() {
     const Looks looks{.skin = 0xdda182, .hair = 0x6a4a30, .eyes = 0x5a7088, .stubble = 0.3f, .blush = 0.6f};
     Person p = officer("tb_cop", "Cop", body, looks, {.length = 4, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f,
         .recede = 0.8f}, hex(0xc9b48a), hex(0x5a4a34));
-    p.parts.push_back(moustache(body, looks, 1, "Cop_Lip", "Cop_Hair"));
+    p.parts.push_back(moustache(body, looks, 1, "Cop_Lip", "Cop_Lip"));
     p.parts.push_back(police_cap(body));
     return p;
 }

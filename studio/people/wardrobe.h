@@ -75,6 +75,7 @@ struct Looks {
 };
 Color skin_color(const Figure& body, const Looks& looks, Vec3 p, Vec3 n);
 Color hair_color(const Looks& looks, Vec3 p);
+Color hair_color(const Looks& looks, float light);      // 0 between the strands, 1 where they shine
 
 // Whole parts, named as the game wants them.
 Part skin_part(Body body, const Looks& looks, const std::string& mesh, const std::string& material, float share,

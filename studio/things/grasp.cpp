@@ -105,5 +105,10 @@ void check_grasp(const gltf::Model& model, const std::string& name, const std::v
         const auto edge = [&](float z) { const Box cut = slice(corners, z); return cut.low.x + cut.size.x; };
         must(edge(0.33f) > (edge(0.10f) + edge(0.44f)) / 2, "%s doesn't cut to the left", who);
     }
+    if (name == "Phone") {                                           // stands upright, its keys look ahead
+        const Box hand = slice(corners, 0.0f);
+        const auto ahead = std::count_if(corners.begin(), corners.end(), [](Vec3 p) { return p.z > 0.010f; });
+        must(hand.size.y > 2 * hand.size.x && 2 * size_t(ahead) > corners.size(), "%s doesn't stand upright with its keys ahead", who);
+    }
     if (std::find(std::begin(LIT_UP), std::end(LIT_UP), name) != std::end(LIT_UP)) check_light(model, name);
 }
