@@ -77,7 +77,7 @@ Person boss() {
 }
 
 Person brute() {
-    const Body body = std::make_shared<Figure>(Build{.belly = 0.35f, .muscle = 1.15f, .shoulders = 1.16f, .neck = 1.25f,
+    const Body body = std::make_shared<Figure>(Build{.belly = 0.32f, .muscle = 1.15f, .shoulders = 1.13f, .neck = 1.25f,
         .face = {.wide = 1.04f, .jaw = 1.15f, .chin = 1.15f, .brow = 1.4f, .nose = 1.25f, .full = 0.2f}});
     const Looks looks{.skin = 0xb07a56, .hair = 0x1e1612, .eyes = 0x3e2c1e, .stubble = 0.9f, .brows = 1.3f, .shaved = 0.7f,
         .scar = 0xd29a84};

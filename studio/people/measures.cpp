@@ -152,7 +152,7 @@ void check_cloth(const std::string& kind, const std::vector<BodyPiece>& body) {
     static const Vec3 arm = unit(sculpting_pose().at[rig_bone("LeftForeArm")] - sculpting_pose().at[rig_bone("LeftArm")]);
     for (const BodyPiece& piece : body) {
         if (!is_dyed(kind) || !is_garment(piece.name)) continue;
-        float area = 0, smooth = 0, steep = 0, upright = 0;
+        float area = 0, smooth = 0, askew = 0;
         for (size_t t = 0; t < piece.indices.size(); t += 3) {
             const uint32_t* i = &piece.indices[t];
             const Vec3 ab = piece.points[i[1]] - piece.points[i[0]], ac = piece.points[i[2]] - piece.points[i[0]], n = cross(ab, ac);
@@ -170,10 +170,10 @@ void check_cloth(const std::string& kind, const std::vector<BodyPiece>& body) {
             const std::string& carrier = rig()[piece.bones[i[0]][0]].name;
             const Vec3 along = carrier.ends_with("Arm") ? Vec3{piece.points[i[0]].x > 0 ? arm.x : -arm.x, arm.y, arm.z} : UP * -1, out = n / size;
             const Vec3 fall = along - out * dot(along, out);
-            if (length(fall) > 0.87f) steep += size, upright += size * dot(unit(v), unit(fall));
+            if (length(fall) > 0.87f && dot(unit(v), unit(fall)) < 0.9f) askew += size;
         }
         must(smooth > 0.85f * area, "%s: prints are stretched on %.0f %% of %s", kind.c_str(), 100 - 100 * smooth / area, piece.name.c_str());
-        must(upright > 0.9f * steep, "%s: stripes run askew on %s: %.2f", kind.c_str(), piece.name.c_str(), upright / steep);
+        must(askew < 0.15f * area, "%s: stripes run askew on %.0f %% of %s", kind.c_str(), 100 * askew / area, piece.name.c_str());
     }
 }
 

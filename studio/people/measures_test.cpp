@@ -31,7 +31,7 @@ TEST(People, SlipsOfFinishedBodiesAreNamed) {
                 for (Vec3& p : one.points) p.z *= 1.4f, p.x *= 1.4f;
         }},
         {"prints are stretched on 100 % of Street_Shirt", [](auto& body) { for (Vec2& at : piece(body, "Street_Shirt").cloth) at = at * 2.0f; }},
-        {"askew on Street_Pants", [](auto& body) { for (Vec2& at : piece(body, "Street_Pants").cloth) std::swap(at.x, at.y); }},
+        {"stripes run askew on ", [](auto& body) { for (Vec2& at : piece(body, "Street_Pants").cloth) std::swap(at.x, at.y); }},
         {"Street_Hair is too dark", [](auto& body) { repaint(piece(body, "Street_Hair"), [](Color c) { return c * 0.4f; }); }},
         {"Street_Sneakers has a colour", [](auto& body) { repaint(piece(body, "Street_Sneakers"), [](Color c) { return Color{c.r, c.g, c.b * 0.8f, 1}; }); }},
         {"Street_Shirt shows neither", [](auto& body) { repaint(piece(body, "Street_Shirt"), [](Color) { return Color{0.9f, 0.9f, 0.9f, 1}; }); }},
