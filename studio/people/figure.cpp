@@ -100,10 +100,10 @@ Figure::Figure(const Build& b) : build(b) {
         for (auto& row : rows.rows) row[1] *= k, row[2] *= k;
         return rows;
     };
-    const float arms = b.arms * lerp(1.0f, 0.82f, b.woman) * (1 + 0.28f * b.muscle + 0.10f * b.belly);
+    const float arms = b.arms * lerp(1.0f, 0.78f, b.woman) * (1 + 0.28f * b.muscle + 0.10f * b.belly);
     const float legs = b.legs * lerp(1.0f, 0.95f, b.woman) * (1 + 0.12f * b.muscle + 0.06f * b.belly);
     _upper_arm = sized(UPPER_ARM, arms);
-    _forearm = sized(FOREARM, lerp(1.0f, arms, 0.8f));
+    _forearm = sized(FOREARM, lerp(1.0f, arms, 0.65f));
     _thigh = sized(THIGH, legs), _shin = sized(SHIN, legs * lerp(1.0f, 0.92f, b.woman));
     _shin.rows[0][1] = _thigh.rows.back()[1], _shin.rows[0][2] = _thigh.rows.back()[2];    // one knee
 }
