@@ -13,7 +13,7 @@
 namespace {
 
 constexpr float CELL = 208;                      // m; far_city.glb has the same
-constexpr float NEAR = 85, FADE = 10;            // m to which ledges and letters can be told apart
+constexpr float NEAR = 76, FADE = 10;            // m to which ledges and letters can be told apart
 
 std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
 

@@ -81,6 +81,7 @@ struct View {
     Vec4 sides[6];                               // planes: their inner side is positive
     void set(const gl::Matrix& to_picture, Vec3 from, float pixels_a_metre, bool flat);
     bool meets(Vec3 middle, float radius) const;
+    bool meets(Vec3 middle, const Vec3 (&half)[3], float more) const;      // a box with these three halves of its sides
 };
 
 struct Frame {                                   // as `Frame` in shaders/frame/common.glsl

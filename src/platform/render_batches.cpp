@@ -16,6 +16,7 @@ using namespace render;
 namespace {
 constexpr int LONG_AT_REST = 20;                 // frames
 constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
+constexpr float WIDE = 20;                         // m around its middle: worth a closer look at whether it is in sight
 constexpr float PIXELS_A_TRIANGLE = 12;          // of the square around a thing; where they would be smaller, a plainer form is taken
 
 size_t mixed(size_t a, size_t b) { return (a ^ (b + 0x9e3779b97f4a7c15ull + (a << 6) + (a >> 2))) * 0xff51afd7ed558ccdull; }
@@ -132,12 +133,21 @@ private:
                                  length(Vec3{copy.x.z, copy.y.z, copy.z.z})};
                 radius = own_radius * std::max({sides.x, sides.y, sides.z});
                 if (radius < 0.002f || !_view.meets(at, radius)) continue;
+            } else if (radius > WIDE && s.first_bone < 0 && !_meets_box(copy, box, s.visual->grow)) {
+                continue;
             }
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
             if (pixels < LEAST_PIXELS) continue;
             _chosen.push_back({&copy, away, pixels, 0});
         }
+    }
+
+    // Blocks of the city are wide and low: most of the ball around them is empty.
+    bool _meets_box(const Copy& copy, const Box& box, float grow) const {
+        const Vec3 x{copy.x.x, copy.y.x, copy.z.x}, y{copy.x.y, copy.y.y, copy.z.y}, z{copy.x.z, copy.y.z, copy.z.z}, middle = ::middle(box);
+        const Vec3 at = x * middle.x + y * middle.y + z * middle.z + Vec3{copy.x.w, copy.y.w, copy.z.w};
+        return _view.meets(at, {x * (box.size.x / 2), y * (box.size.y / 2), z * (box.size.z / 2)}, grow + 1);
     }
 
     void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {

@@ -22,6 +22,15 @@ bool render::View::meets(Vec3 p, float radius) const {
     return true;
 }
 
+bool render::View::meets(Vec3 p, const Vec3 (&half)[3], float more) const {
+    for (const Vec4& s : sides) {
+        const Vec3 inwards{s.x, s.y, s.z};
+        const float reach = std::abs(dot(inwards, half[0])) + std::abs(dot(inwards, half[1])) + std::abs(dot(inwards, half[2]));
+        if (dot(inwards, p) + s.w < -reach - more) return false;
+    }
+    return true;
+}
+
 void render::tell(const Frame& frame) {
     static GLuint buffer = 0;
     if (!buffer) {

@@ -20,6 +20,29 @@ uint8_t seed_at(const Lot& lot, uint8_t seed) {
     return uint8_t(float(seed) + std::floor(place - 97 * std::floor(place / 97)));
 }
 
+// Walls and roofs alone: from there nobody sees what a balcony or a shutter shades.
+void add_outline(gltf::Model& model, size_t of) {
+    constexpr float LEAST = 4;                       // m2: of a triangle that shades
+    gltf::Mesh outline;
+    outline.name = model.meshes[of].name + " shadow";
+    gltf::Surface& to = outline.surface("city");
+    for (const gltf::Surface& from : model.meshes[of].surfaces) {
+        std::map<uint32_t, uint32_t> taken;
+        for (size_t i = 0; i + 2 < from.indices.size(); i += 3) {
+            const Vec3 a = from.points[from.indices[i]], b = from.points[from.indices[i + 1]], c = from.points[from.indices[i + 2]];
+            if (length(cross(b - a, c - a)) < 2 * LEAST) continue;
+            for (size_t k = i; k < i + 3; ++k) {
+                const auto [known, fresh] = taken.try_emplace(from.indices[k], uint32_t(to.points.size()));
+                if (fresh) to.points.push_back(from.points[from.indices[k]]), to.normals.push_back(from.normals[from.indices[k]]);
+                to.indices.push_back(known->second);
+            }
+        }
+    }
+    if (to.indices.empty()) return;
+    model.meshes.push_back(std::move(outline));
+    model.meshes[of].shadow = int(model.meshes.size()) - 1;
+}
+
 }  // namespace
 
 void far_city_recipes(OrderBook& book) {
@@ -56,8 +79,10 @@ void far_city_recipes(OrderBook& book) {
             mesh.surfaces = std::move(whole.surfaces);
         }
         model.add("far_signs").surfaces = std::move(signs.surfaces);
+        const size_t drawn = model.meshes.size();
+        must(drawn <= 70, "The far city has %zu cells", drawn);
         must(model.triangles() <= MOST_TRIANGLES, "The far city has %zu triangles", model.triangles());
-        must(model.meshes.size() <= 70, "The far city has %zu cells", model.meshes.size());
+        for (size_t k = 0; k < drawn; ++k) add_outline(model, k);
         shelf.put("assets/models/far_city.glb", file_of(model));
     }});
 }
