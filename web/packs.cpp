@@ -49,16 +49,16 @@ std::string smaller_picture(const std::string& path, const std::string& bytes, i
 
 // ---- models
 
-// Numbers in models end in digits that nobody sees. Without them they compress to half; and lists whose neighbours lie
-// close together do so once more as steps from one row to the next.
-struct Thrift { float grain = 0; bool steps = false; };
+// Numbers in models end in digits that nobody sees. What points somewhere fits into bytes, and lists whose neighbours lie
+// close together compress best as steps from one row to the next.
+struct Thrift { float grain = 0; int bytes_apart = 0; };    // of steps; or how far apart the bytes in use are
 
 Thrift thrift_for(const std::string& attribute, bool house) {
-    if (attribute == "POSITION") return house ? Thrift{1 / 1024.0f, true} : Thrift{1 / 4096.0f};      // m
-    if (attribute == "NORMAL") return {house ? 1 / 64.0f : 1 / 128.0f};
-    if (attribute == "TANGENT") return {1 / 32.0f};
-    if (attribute.starts_with("TEXCOORD")) return {house ? 1 / 2048.0f : 1 / 4096.0f, true};
-    return {attribute == "WEIGHTS_0" ? 1 / 64.0f : attribute == "COLOR_0" ? 1 / 256.0f : 0};
+    if (attribute == "POSITION") return {house ? 1 / 1024.0f : 1 / 4096.0f};      // m
+    if (attribute.starts_with("TEXCOORD")) return {house ? 1 / 2048.0f : 1 / 4096.0f};
+    if (attribute == "NORMAL") return {0, house ? 2 : 1};
+    if (attribute == "TANGENT") return {0, 4};
+    return {0, attribute == "WEIGHTS_0" ? 3 : 0};
 }
 
 class SmallerModel {
@@ -71,7 +71,11 @@ public:
         const bool house = path.starts_with("assets/models/houses/") || path.ends_with("/far_city.glb");
         for (const Json& mesh : _json.value("meshes", Json::array()))
             for (const Json& surface : mesh["primitives"]) {
-                for (const auto& [attribute, accessor] : surface["attributes"].items()) _round(accessor, thrift_for(attribute, house), attribute == "WEIGHTS_0");
+                for (const auto& [attribute, accessor] : surface["attributes"].items()) {
+                    const Thrift thrift = thrift_for(attribute, house);
+                    if (thrift.grain > 0) _as_steps(accessor, thrift.grain);
+                    if (thrift.bytes_apart) _as_bytes(accessor, thrift.bytes_apart, attribute == "WEIGHTS_0");
+                }
                 if (surface.contains("indices")) _as_steps(surface["indices"], 1);
                 for (const Json& level : surface.value("extras", Json::object()).value("coarser", Json::array())) _as_steps(level, 1);
             }
@@ -81,7 +85,7 @@ public:
                 if (_json["images"][image].contains("bufferView")) _shrink(path, _json["images"][image]["bufferView"]);
             }
         for (const Json& clip : _json.value("animations", Json::array()))
-            for (const Json& sampler : clip["samplers"]) _round(sampler["output"], {1 / 8192.0f}, false);
+            for (const Json& sampler : clip["samplers"]) _as_steps(sampler["output"], 1 / 8192.0f);
     }
 
     std::string bytes() {
@@ -94,7 +98,7 @@ public:
     }
 
 private:
-    enum { UINT16 = 5123, UINT32 = 5125, FLOAT = 5126 };
+    enum { INT8 = 5120, UINT8 = 5121, UINT16 = 5123, UINT32 = 5125, FLOAT = 5126 };
     struct Rows { char* at; size_t count, wide; };
 
     // False for lists that lie mixed with others, or are through.
@@ -107,18 +111,26 @@ private:
         return !view.contains("byteStride") && !shape.starts_with("MAT") && _through.insert(number).second;
     }
 
-    void _round(const Json& accessor, Thrift thrift, bool weights) {
+    // From -1 to 1; weights from 0 to 1, and they stay 1 together.
+    void _as_bytes(const Json& accessor, int apart, bool weights) {
+        Json& about = _json["accessors"][accessor.get<size_t>()];
         Rows rows;
-        if (thrift.grain <= 0 || _json["accessors"][accessor.get<size_t>()]["componentType"] != FLOAT || !_rows(accessor, rows)) return;
+        if (about["componentType"] != FLOAT || !_rows(accessor, rows)) return;
+        const int most = weights ? 255 : 127;
         for (size_t i = 0; i < rows.count; ++i) {
-            float values[4], sum = 0;
-            char* const row = rows.at + i * rows.wide * 4;
-            std::memcpy(values, row, rows.wide * 4);
-            for (size_t k = 0; k < rows.wide; ++k) sum += values[k] = std::round(values[k] / thrift.grain) * thrift.grain;
-            if (weights) values[0] += 1 - sum;         // the first is the heaviest
-            std::memcpy(row, values, rows.wide * 4);
+            int row[4], rest = most;
+            for (size_t k = 0; k < rows.wide; ++k) {
+                float real;
+                std::memcpy(&real, rows.at + (i * rows.wide + k) * 4, 4);
+                row[k] = std::clamp(int(std::lround(real * float(most) / float(apart))) * apart, -most, most);
+                rest -= row[k];
+            }
+            if (weights) row[0] += rest;               // the first is the heaviest
+            for (size_t k = 0; k < rows.wide; ++k) rows.at[i * rows.wide + k] = char(row[k]);
         }
-        if (thrift.steps) _through.erase(accessor), _as_steps(accessor, thrift.grain);
+        _short[about["bufferView"]] += rows.count * rows.wide * 3;
+        about["componentType"] = weights ? UINT8 : INT8;
+        about["normalized"] = true;
     }
 
     void _as_steps(const Json& accessor, float grain) {
@@ -135,10 +147,15 @@ private:
             else std::memcpy(&real, rows.at + i * 4, 4), values[i] = int32_t(std::lround(real / grain));
         }
         const bool narrow = kind == UINT16 || (kind == FLOAT && std::all_of(values.begin(), values.end(), [](int32_t n) { return n == int16_t(n); }));
-        for (size_t i = 0; i < values.size(); ++i) {
-            const uint32_t step = uint32_t(values[i]) - uint32_t(i < rows.wide ? 0 : values[i - rows.wide]);
-            std::memcpy(rows.at + i * (narrow ? 2 : 4), &step, narrow ? 2 : 4);
-        }
+        // Small steps up and down are small numbers, and all first bytes lie together, all second ones, and so on.
+        const size_t each = narrow ? 2 : 4;
+        for (size_t k = 0; k < rows.wide; ++k)
+            for (size_t i = 0; i < rows.count; ++i) {
+                const uint32_t way = uint32_t(values[i * rows.wide + k]) - uint32_t(i ? values[(i - 1) * rows.wide + k] : 0);
+                const int32_t step = narrow ? int16_t(way) : int32_t(way);
+                const uint32_t folded = uint32_t(step) << 1 ^ uint32_t(step >> 31);
+                for (size_t byte = 0; byte < each; ++byte) rows.at[(k * each + byte) * rows.count + i] = char(folded >> 8 * byte);
+            }
         if (narrow && kind != UINT16) _short[about["bufferView"]] += values.size() * 2;
         about["componentType"] = narrow ? UINT16 : UINT32;
         about["extras"]["steps"] = grain;

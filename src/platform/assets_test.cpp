@@ -124,14 +124,14 @@ TEST(LoadModel, KeepsWhatTheFileSays) {
 TEST(LoadModel, RowsMayBeStepsFromOneToTheNext) {
     ModelFile file = house();
     Json& wall = file.json["meshes"][0]["primitives"][0];
-    wall["attributes"]["POSITION"] = file.add<uint16_t>({0, 65532, 0, 4, 4, 0, 0, 4, 0, 65532, 0, 8}, 5123, "VEC3", 4);
+    wall["attributes"]["POSITION"] = file.add<uint8_t>({0, 8, 0, 7, 0, 0, 0, 0, 7, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 4}, 5123, "VEC3", 4);
     file.json["accessors"].back()["extras"]["steps"] = 0.25;
-    wall["indices"] = file.add<uint16_t>({3, 65534, 1}, 5123, "SCALAR", 3);
+    wall["indices"] = file.add<uint8_t>({6, 3, 2, 0, 0, 0}, 5123, "SCALAR", 3);
     file.json["accessors"].back()["extras"]["steps"] = 1;
     const auto model = load_model(file.save("steps.glb"));
     ASSERT_TRUE(model);
     const Surface& surface = model->all<Visual>()[0]->mesh->surfaces()[0];
-    EXPECT_EQ(surface.points, (std::vector<Vec3>{{0, -1, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 2}}));
+    EXPECT_EQ(surface.points, (std::vector<Vec3>{{0, -1, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 128}}));
     EXPECT_EQ(surface.indices, (std::vector<uint32_t>{3, 2, 1}));
 }
 

@@ -147,21 +147,24 @@ template <class T> std::vector<T> Reader::_values(const Json& accessor) {
     return values;
 }
 
-// Models of the page hold rows of whole numbers, each as its way from the row before, since that compresses best.
+// Models of the page hold rows of whole numbers, each as its way from the row before, since that compresses best: 0, 1, 2,
+// 3, 4 stand for 0, -1, 1, -2, 2. The first bytes of a column's steps come first, then the second ones.
 template <class T> std::vector<T> Reader::_from_steps(const char* at, size_t count, size_t wide, bool narrow, float grain) {
     using Part = std::conditional_t<std::is_same_v<T, uint32_t>, uint32_t, float>;
+    const size_t each = narrow ? 2 : 4;
     std::vector<T> values(count);
-    uint32_t sums[16] = {};
-    for (T& value : values)
-        for (size_t k = 0; k < wide; ++k, at += narrow ? 2 : 4) {
-            uint32_t step = 0;
-            std::memcpy(&step, at, narrow ? 2 : 4);
-            sums[k] += step;
-            if (k * sizeof(Part) >= sizeof(T)) continue;
-            Part& to = reinterpret_cast<Part*>(&value)[k];
-            if constexpr (std::is_same_v<Part, float>) to = float(narrow ? int16_t(sums[k]) : int32_t(sums[k])) * grain;
-            else to = narrow ? uint16_t(sums[k]) : sums[k];
+    for (size_t k = 0; k < std::min(wide, sizeof(T) / sizeof(Part)); ++k) {
+        const auto column = reinterpret_cast<const uint8_t*>(at) + k * each * count;
+        uint32_t sum = 0;
+        for (size_t i = 0; i < count; ++i) {
+            uint32_t step = column[i] | column[count + i] << 8;
+            if (!narrow) step |= column[2 * count + i] << 16 | uint32_t(column[3 * count + i]) << 24;
+            sum += step >> 1 ^ (0 - (step & 1));
+            Part& to = reinterpret_cast<Part*>(&values[i])[k];
+            if constexpr (std::is_same_v<Part, float>) to = float(narrow ? int16_t(sum) : int32_t(sum)) * grain;
+            else to = narrow ? uint16_t(sum) : sum;
         }
+    }
     return values;
 }
 
