@@ -7,7 +7,7 @@ namespace {
 
 // The game dyes the crowd's hair, so its picture is pale. Whom nobody dyes keeps the natural colour.
 void bleach(Part& hair, const Looks& looks) {
-    constexpr uint32_t PALE = 0xd2cac0;
+    constexpr uint32_t PALE = 0xb8ac9e;
     const auto usual = [](uint32_t color) { return hair_color({.hair = color}, 0.5f); };
     const Color natural = usual(looks.hair), pale = usual(PALE);
     hair.dye = {natural.r / pale.r, natural.g / pale.g, natural.b / pale.b, 1};
