@@ -241,11 +241,12 @@ void check_tracks(const Clip& clip) {
     }
     must(ways == 1 && length(level(at(clip, "Hips", 0))) < 0.001f, "%s doesn't begin above the origin", clip.name.c_str());
     if (clip.name != "rifle_aim" && clip.name != "pistol_aim") return;
-    for (const char* finger : {"Thumb", "Index", "Middle", "Ring", "Pinky"})
-        for (int joint = 1; joint <= 3; ++joint)
-            must(std::any_of(clip.tracks.begin(), clip.tracks.end(), [&](const Track& track) {
-                return track.bone.ends_with(std::string("RightHand") + finger + std::to_string(joint));
-            }), "%s leaves a finger open", clip.name.c_str());
+    for (const std::string side : {"Left", "Right"})
+        for (const char* finger : {"Thumb", "Index", "Middle", "Ring", "Pinky"})
+            for (int joint = 1; joint <= 3; ++joint)
+                must(std::any_of(clip.tracks.begin(), clip.tracks.end(), [&](const Track& track) {
+                    return track.bone.ends_with(side + "Hand" + finger + std::to_string(joint));
+                }), "%s leaves a finger open", clip.name.c_str());
 }
 
 // Hands that hold nothing far from where the gun has them.

@@ -105,6 +105,10 @@ void check_grasp(const gltf::Model& model, const std::string& name, const std::v
         const auto edge = [&](float z) { const Box cut = slice(corners, z); return cut.low.x + cut.size.x; };
         must(edge(0.33f) > (edge(0.10f) + edge(0.44f)) / 2, "%s doesn't cut to the left", who);
     }
+    if (name == "TB_Pistol" || name == "PistolHQ") {
+        const auto [back, front] = std::minmax_element(corners.begin(), corners.end(), [](Vec3 a, Vec3 b) { return a.z < b.z; });
+        must(std::abs(front->z - back->z - 0.19f) < 0.010f, "%s is %.3f long instead of 0.19", who, front->z - back->z);
+    }
     if (name == "Phone") {                                           // stands upright, its keys look ahead
         const Box hand = slice(corners, 0.0f);
         const auto ahead = std::count_if(corners.begin(), corners.end(), [](Vec3 p) { return p.z > 0.010f; });
