@@ -19,7 +19,7 @@
 
 namespace {
 
-const std::string MODELS = "assets/models/", CLIPS = "assets/anim/", ANIMALS = "assets/fauna/";
+const std::string MODELS = "assets/models/", CLIPS = "assets/anim/", ANIMALS = "assets/fauna/", FINE_PIECES = "art/hq_t404/kit/";
 
 // "*" stands for any letters.
 bool fits(std::string_view name, std::string_view pattern) {
@@ -70,12 +70,12 @@ Task Sheet::_take() {
         scene::quit(_status);
         co_return;
     }
-    std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked), animals = names_in(ANIMALS, asked);
+    std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked), animals = names_in(ANIMALS, asked), pieces = names_in(FINE_PIECES, asked);
     std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts();
     for (auto* names : {&effects, &acts}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
-    if (models.empty() && clips.empty() && animals.empty() && effects.empty() && acts.empty()) {
+    if (models.empty() && clips.empty() && animals.empty() && pieces.empty() && effects.empty() && acts.empty()) {
         say("No model or clip is called \"%s\". There are:", asked.c_str());
-        for (const std::string& folder : {MODELS, CLIPS, ANIMALS})
+        for (const std::string& folder : {MODELS, CLIPS, ANIMALS, FINE_PIECES})
             for (const std::string& name : names_in(folder, "*")) say("  %s", name.c_str());
         for (const auto& names : {Sheet::effects(), Sheet::acts()})
             for (const std::string& name : names) say("  %s", name.c_str());
@@ -87,6 +87,7 @@ Task Sheet::_take() {
     const auto first_person = std::stable_partition(models.begin(), models.end(), [](const std::string& name) { return !_is_person(name); });
     const std::vector<std::string> things(models.begin(), first_person);
     for (const std::string& name : animals) co_await _four_sides(name, ANIMALS);
+    for (const std::string& name : pieces) co_await _four_sides(name, FINE_PIECES);
     const auto is_family = [](const std::string& name) { return name.starts_with("houses/"); };
     for (const std::string& name : things) {
         if (is_family(name)) co_await _houses(name);

@@ -14,8 +14,8 @@
 //   tolvgame --headless --sheet=kit --outdir=shots               files of many pieces: in rows, each by day and by night
 //   tolvgame --headless --sheet=mx_walk --body=tb_tolv --outdir=...  a clip as a film strip
 //   tolvgame --headless --film=30 --sheet='act_*' --outdir=shots everybody in every action
-// Names are files below assets/models and assets/anim, without ".glb". --clip=NAME shows one clip of a model or file,
-// --frames=12 the pictures of a strip. An unknown name lists those there are.
+// Names are files below assets/models, assets/anim, assets/fauna and art/hq_t404/kit, without ".glb"; '*' shows all of them.
+// --clip=NAME shows one clip of a model or file, --frames=12 the pictures of a strip. An unknown name lists those there are.
 class Sheet : public Node {
 public:
     void entered() override;

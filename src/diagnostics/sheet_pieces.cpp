@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float ROW_SHAPE = 7;                       // a row is that many times as long as it is high
+constexpr float SHORTEST = 3.2f;
 constexpr size_t MOST_IN_ROW = 14;
 
 // Pieces of one thing stand apart by themselves; only such as hide each other need rows.
@@ -44,7 +45,9 @@ Task Sheet::_pieces(std::string name) {
             shown->position = {at - box.low.x, -std::min(box.low.y, 0.0f), 0};
             at += box.size.x * 1.12f + 0.3f, high = std::max(high, box.low.y + box.size.y);
         }
-        const Box all = box_of(*row);
+        Box all = box_of(*row);
+        const float more = std::max(0.0f, all.size.y * SHORTEST - all.size.x);           // the band that is kept is three times as long as high
+        all.low.x -= more / 2, all.size.x += more;
         for (const bool night : {false, true}) {
             _yard->night(night);
             _yard->frame(all, 0.25f, 0.16f, 1.0f);

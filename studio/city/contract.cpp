@@ -153,6 +153,7 @@ constexpr Word FERRIS_WORDS[] = {{"FerrisGondola", "GondolaPaint"}, {"FerrisWhee
 
 // In the city kit these words light a plain material; lamps and trees keep no other light.
 constexpr const char* GLOWING[] = {"emit", "bulb", "shade", "glow", "sgn_", "ferristxt", "lglass", "rglass", "neon"};
+constexpr const char* NEVER_LIT[] = {"metal", "solid", "trunk", "wood", "pole"};         // on lamps
 constexpr const char* OF_LEAVES[] = {"frond", "fansabal", "qkfan", "card", "palmc"};
 constexpr float PALEST = 0.12f, BRIGHTEST = 2.4f;    // red, green and blue together; beyond, the game takes a colour of its own
 
@@ -232,6 +233,8 @@ void keep_lights(const Pieces& kit) {
             must(glows == (s.glow > 0), "%s: %s %s", name.c_str(), s.material.c_str(), glows ? "is named like a light, but dark" : "glows, but is not named like a light");
             must(!glows || (s.glow >= PALEST && s.glow <= BRIGHTEST), "%s: %s is too %s to keep its colour", name.c_str(), s.material.c_str(), s.glow < PALEST ? "dark" : "bright");
             must(!glows || !name.starts_with("Tree"), "%s has a light: %s", name.c_str(), s.material.c_str());
+            const bool post = std::any_of(std::begin(NEVER_LIT), std::end(NEVER_LIT), [&](const char* part) { return word.find(part) != word.npos; });
+            must(!glows || !post || !name.starts_with("Lamp"), "%s: %s is named like a post, which stays dark", name.c_str(), s.material.c_str());
         }
 }
 

@@ -131,6 +131,7 @@ void keep_zebras(const CityFiles& city) {
         zebra.is(std::abs(length(along) - 1) < 0.01f && std::abs(dot(along, across)) < 0.01f && painted[k]["d"] == 4 && walked[k]["d"] == 4 && walked[k]["w"] == painted[k]["w"] &&
                      city.cells.road(p + across * (half - 0.8f)) && city.cells.road(p - across * (half - 0.8f)) && !city.cells.road(p + across * (half + 1.2f)), p);
     }
+    must(city.layout["road_el"]["stop"] == city.zebras["stop"], "The layout and the painted zebras have different stop lines");
     Each stop("Stop lines reach over half the street, before a zebra");
     for (const Json& line : city.zebras["stop"]) {
         const Vec2 p = point(line["p"]), towards = point(line["u"]);

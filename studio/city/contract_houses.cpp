@@ -15,14 +15,21 @@ constexpr const char* SIDES[] = {"+x", "-x", "+z", "-z"};
 
 std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
 
-void keep_ground_floors(const CityFiles& city, const std::string& model, Each& walls, int& pipes) {
+void keep_ground_floors(const CityFiles& city, const Json& lot, Each& walls, int& pipes) {
+    constexpr float PORCH = 2.65f;                   // m: the deepest
+    const std::string model = lot["model"];
+    const float half_width = lot["w"].get<float>() / 2, half_depth = lot["d"].get<float>() / 2;
     bool good = true;
     for (const auto& [side, wall] : city.floors[model].items()) {
         const float high = wall["gf"], lip = wall["lip"];
         const bool known = std::find(std::begin(SIDES), std::end(SIDES), side) != std::end(SIDES);
         good = good && known && high >= 3.29f && high <= 4.21f && std::abs(lip - 0.1f) < 0.001f && wall["shop"].is_boolean();
+        const bool front = side.ends_with("z");      // or back
+        const float edge = front ? half_depth : half_width, end = (front ? half_width : half_depth) + 0.05f;
+        const float out = wall["d"].get<float>() * (side[0] == '-' ? -1.0f : 1.0f);
+        good = good && out < edge + 0.05f && out > edge - PORCH;
         for (const Json& run : wall["runs"]) {
-            good = good && run.size() == 2 && run[1] > run[0];
+            good = good && run.size() == 2 && run[1] > run[0] && run[0] >= -end && run[1] <= end;
             pipes += side == "+z" && run[1].get<float>() - run[0].get<float>() >= 5;
         }
     }
@@ -33,8 +40,9 @@ void keep_ground_floors(const CityFiles& city, const std::string& model, Each& w
 
 void keep_houses(const CityFiles& city) {
     Each listed("Every house stands in all four tables"), named("A house's model is called after its family and its lot");
-    Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right"), solid("The outer walls of a house are one block that fills 70 % of its lot");
-    Each roofs("Flat roofs have five places for what stands on them"), boards("The room for a billboard is 7.4 x 1.3 m or more");
+    Each walls("Ground floors are 3.3 to 4.2 m high, with open walls from left to right where the lot ends");
+    Each solid("The outer walls of a house are one block that fills 70 % of its lot");
+    Each roofs("Flat roofs have five places for what stands on them, all on the roof"), boards("The room for a billboard is 7.4 x 1.3 m or more");
     Each windows("Windows are seven numbers, lie on the house and look out of it");
     int pipes = 0;
     std::set<std::string> with_room;
@@ -46,10 +54,13 @@ void keep_houses(const CityFiles& city) {
         const bool there = city.floors.contains(model) && city.blocks.contains(model) && city.roofs.contains(model) && city.windows.contains(model);
         listed.is(there, model);
         if (!there) continue;
-        keep_ground_floors(city, model, walls, pipes);
+        keep_ground_floors(city, lot, walls, pipes);
         const Json &blocks = city.blocks[model], &roof = city.roofs[model];
         solid.is(std::any_of(blocks.begin(), blocks.end(), [&](const Json& b) { return b[2] >= 0.7 * lot["w"].get<double>() && b[3] >= 0.7 * lot["d"].get<double>(); }), model);
-        if (!roof["s"].empty()) roofs.is(roof["s"].size() >= 5, model);
+        const bool on_top = std::all_of(roof["s"].begin(), roof["s"].end(), [&](const Json& s) {
+            return s.size() == 3 && s[2] > 0 && std::abs(s[0].get<float>()) < lot["w"].get<float>() / 2 && std::abs(s[1].get<float>()) < lot["d"].get<float>() / 2;
+        });
+        if (!roof["s"].empty()) roofs.is(roof["s"].size() >= 5 && on_top && roof["y"] > 2 && roof["y"] <= lot["h"], model);
         if (roof.contains("big")) {
             const float a = roof["big"][2], b = roof["big"][3];
             boards.is(std::max(a, b) >= 7.4f && std::min(a, b) >= 1.3f, model);

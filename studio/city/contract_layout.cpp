@@ -44,7 +44,10 @@ template <size_t N> bool one_of(const char* const (&names)[N], const std::string
 bool keep_lists(const Json& layout) {                // without them there is nothing to look at
     must(layout["origin"] == Json{-728, -840} && layout["size_m"] == Json{1456, 1680}, "The city's grid begins or ends elsewhere");
     for (const char* name : POINTS) must(layout.contains(name) && layout[name].size() == 3, "The layout has no point \"%s\"", name);
-    must(layout.contains("hotel_top") && layout.contains("runway"), "The layout lacks the hotel's roof or the runway");
+    const Json runway = layout.value("runway", Json::object());
+    must(runway.value("p", Json()) == Json{-574, 540} && std::abs(runway.value("h", 0.0f) - 160 * PI / 180) < 0.001f,
+         "The runway lies elsewhere than the game thinks without a layout");
+    must(layout.value("hotel_top", 0.0f) > 4 && layout.value("hotel_top", 99.0f) < 30, "The hotel's roof is not between 4 and 30 m high");
     bool complete = layout.contains("graph") && layout.contains("road_el");
     for (const auto& row : LISTS) {
         const size_t count = layout.contains(row.list) ? layout[row.list].size() : 0;
@@ -84,7 +87,7 @@ void keep_finds(const Json& layout) {
 
 void keep_streets(const Json& layout) {
     const Json& graph = layout["graph"];
-    Each ends("Streets run from one node to the other, without a point twice");
+    Each ends("Streets run from one node to the other, without a point twice"), wide("Streets are 7 to 22 m wide, and open or closed to traffic");
     size_t long_ones = 0, roomy = 0;
     for (const Json& e : graph["edges"]) {
         const Outline line = outline(e["pts"]);
@@ -92,7 +95,7 @@ void keep_streets(const Json& layout) {
         bool good = line.size() >= 2 && length(line.front() - node("a")) < 0.2f && length(line.back() - node("b")) < 0.2f;
         float longest = 0;
         for (size_t k = 1; k < line.size(); ++k) good = good && length(line[k] - line[k - 1]) > 0.05f, longest = std::max(longest, length(line[k] - line[k - 1]));
-        ends.is(good, e["name"].get<std::string>());
+        ends.is(good, e["name"].get<std::string>()), wide.is(e["w"] >= 7 && e["w"] <= 22 && e["ai"].is_boolean(), e["name"].get<std::string>());
         long_ones += length(line) >= 45, roomy += longest >= 24;
     }
     must(long_ones >= 120, "Only %zu streets are long enough for a bus stop or a telephone", long_ones);
