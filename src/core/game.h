@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-class Boom; class Camera; class Car; class CityLife; class Collectibles; struct CostProfile; class FX; class Hud;
+struct Air; class Boom; class Camera; class Car; class CityLife; class Collectibles; struct CostProfile; class FX; class Hud;
 class Light; class LoadingScreen; class Material; class Missions; class ModeBase; class Ped; class Player; class Sfx; class SideJobs; class Voice; class World; class Image; struct Font;
 
 // Who a shot or a blow has met, and where.
@@ -38,6 +38,7 @@ public:
     Sfx* sfx = nullptr;
     Boom* boom = nullptr;
     CityLife* city = nullptr;
+    Air* env = nullptr;                // light from all around, fog, tones, the sky
     Light* sun = nullptr;
     Missions* missions = nullptr;
     Collectibles* collect = nullptr;
@@ -62,6 +63,7 @@ public:
     double last_mouse = -10, cap_req_t = -10;                  // s on the true clock: last look, last wish to capture the mouse
     Handle<Node> pause_layer;
     Handle<LoadingScreen> load_bar;    // none in captures
+    Font* bfont = nullptr;             // of everything that is written over the game
     std::string prompt;                // what the player could do here, "E – take the elevator"
     static const char* const CAR_COLS[10];
 
@@ -82,7 +84,7 @@ public:
     Handle<Camera> shot_cam;
     float tod_arg = -1;                // hour asked for with --tod=
     int sim_frames = 0;
-    std::string car_test, seat_check;
+    std::string car_test;
 
     // Starting, settings, pause: core/
     void entered() override;
@@ -149,11 +151,11 @@ private:
     void _listen();                    // core/game_frame.cpp
 
     // core/game_settings.cpp
-    void _lower_quality_when_slow(float dt);
+    void _lower_quality_when_slow();
     void _tell_pace(float dt);         // "PERF", every 5 s
     int _forced_quality = -1;          // --q=
     float _range_base = 1, _shadow_base = 110;           // of draw distances; m of the sun's shadows
-    float _slow_time = 0, _perf_time = 0, _perf_longest = 0;
+    float _played = 0, _slow_time = 0, _perf_time = 0, _perf_longest = 0;
     int _slow_frames = 0, _slow_windows = 0, _perf_frames = 0;
 
     // core/game_pause.cpp

@@ -19,7 +19,7 @@ void Game::step(float dt) {
     if (sim_frames > 0) _sim_tick();
     if (mode == "free") _stream(dt);
     _live_and_die(dt);
-    if (!shot_mode) _lower_quality_when_slow(dt);
+    if (!shot_mode) _lower_quality_when_slow();
     _tell_pace(dt);
     _listen();
     if (shot_mode) _shot_tick();                 // last, so that it sees the frame as it is

@@ -35,7 +35,7 @@ constexpr float TELL_EVERY = 5;                  // s
 constexpr float CARS_TO = 200;                   // m from which vehicles are drawn
 
 Quality::Edges edges(int choice) {
-    constexpr Quality::Edges ALL[] = {Quality::RAW, Quality::FXAA, Quality::MSAA2, Quality::MSAA4, Quality::MSAA4, Quality::MSAA4};
+    constexpr Quality::Edges ALL[] = {Quality::RAW, Quality::FXAA, Quality::MSAA2, Quality::MSAA4, Quality::TAA, Quality::MSAA4};
     return Settings::compat() && !Settings::aa_supported(choice) ? Quality::RAW : ALL[choice];
 }
 
@@ -99,15 +99,17 @@ void Game::apply_settings() {
 }
 
 // Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.
-void Game::_lower_quality_when_slow(float dt) {
-    auto_q_t = std::max(0.0f, auto_q_t - dt);
-    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && t > PATIENCE && auto_q_t <= 0;
+void Game::_lower_quality_when_slow() {
+    const float took = counters().frame_ms / 1000;         // the game's own seconds last longer where it is slow
+    _played += took;
+    auto_q_t = std::max(0.0f, auto_q_t - took);
+    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && _played > PATIENCE && auto_q_t <= 0;
     if (!may) {
         _slow_time = 0;
         _slow_frames = _slow_windows = 0;
         return;
     }
-    _slow_time += counters().frame_ms / 1000;
+    _slow_time += took;
     ++_slow_frames;
     if (_slow_time < WINDOW) return;
     _slow_windows = float(_slow_frames) / _slow_time < TOO_SLOW ? _slow_windows + 1 : 0;

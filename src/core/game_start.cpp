@@ -19,6 +19,7 @@
 #include "core/settings.h"
 #include "core/shader_prewarm.h"
 #include "core/sfx.h"
+#include "core/ui_kit.h"
 #include "core/veg_wind.h"
 #include "core/web_music.h"
 
@@ -107,10 +108,21 @@ bool Game::_read_options() {
     shot_args.at = run::option("--at=").value_or("");
     shot_args.outdir = run::option("--outdir=").value_or("");
     shot_args.capture = numbers(run::option("--capture=").value_or(""));
-    if (const auto hour = run::option("--tod=")) tod_arg = std::strtof(hour->c_str(), nullptr);
+    if (const auto hour = run::option("--tod=")) {
+        char* end = nullptr;
+        tod_arg = std::strtof(hour->c_str(), &end);
+        if (hour->empty() || *end) {
+            warn("--tod=%s is no hour", hour->c_str());
+            return false;
+        }
+    }
     if (const auto preset = run::option("--q=")) {
         const auto named = std::find(std::begin(Settings::PRESETS), std::end(Settings::PRESETS), *preset);
-        _forced_quality = std::clamp(whole(*preset).value_or(int(named - std::begin(Settings::PRESETS))), 0, CUSTOM - 1);
+        _forced_quality = whole(*preset).value_or(int(named - std::begin(Settings::PRESETS)));
+        if (_forced_quality < 0 || _forced_quality >= CUSTOM) {
+            warn("--q=%s is no preset", preset->c_str());
+            return false;
+        }
     }
     if (run::flag("--cartest")) car_test = "sedan";
     if (const auto kind = run::option("--cartest=")) {
@@ -178,6 +190,7 @@ Task Game::_start_up() {
     sfx = add<Sfx>("Sfx");
     boom = add<Boom>("Boom");
     boom->game = this;
+    bfont = UiKit::font();
     player = add<Player>("Player");
     player->setup(this, world, world->start_pos + Vec3{0, 0.25f, 0}, world->start_h);
     add<ScreenFilter>("ScreenFilter");
@@ -276,6 +289,7 @@ Task Game::_take_loading_screen() {
 }
 
 void Game::_light_up() {
+    env = &view::air;
     sun = Daylight::hang_sun(this);
     const bool dark = tod_arg >= 0 && (tod_arg < 5.8f || tod_arg > 18.4f);
     Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);

@@ -176,8 +176,7 @@ bool Settings::web_unsupported(std::string_view key) {
     return key == "vsync" || key == "ssao" || key == "ssr" || key == "vol_fog" || key == "gi";
 }
 
-// The last two of the list are drawn as the fourth, so nobody is offered them.
-bool Settings::aa_supported(int index) { return index == 0 || index == 2 || index == 3 || (index == 1 && !compat()); }
+bool Settings::aa_supported(int index) { return !compat() || index == 0 || index == 2 || index == 3; }
 
 bool Settings::url_flag(std::string_view name) {
     const std::string value = web::query(name);

@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <unistd.h>
 
 namespace {
@@ -52,6 +53,24 @@ TEST(Settings, BrokenLinesCostNoOthers) {
     EXPECT_EQ(Settings::get_v("fov"), 72);
     EXPECT_EQ(Settings::get_v("gamma"), 90);
     EXPECT_EQ(Settings::get_v("shadows"), 3) << "the default";
+}
+
+TEST(Settings, AFailedSaveIsToldAndLosesNothing) {
+    start_with("[gfx]\nfov = 75\n");
+    const std::filesystem::path folder = std::getenv("TOLVGAME_USER"), aside = folder.string() + "-aside";
+    std::filesystem::rename(folder, aside);
+    std::ofstream(folder) << "no folder";            // not even root can write into it
+    testing::internal::CaptureStderr();
+    Settings::set_v("fov", 80);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("The settings could not be saved."), std::string::npos);
+    EXPECT_FALSE(Settings::saved);
+    EXPECT_EQ(Settings::get_v("fov"), 80) << "counts for this run";
+    std::filesystem::remove(folder);
+    std::filesystem::rename(aside, folder);
+    Settings::set_v("gamma", 90);
+    EXPECT_TRUE(Settings::saved);
+    Settings::forget();
+    EXPECT_EQ(Settings::get_v("fov"), 80) << "the next save makes up for it";
 }
 
 TEST(Settings, APresetOfThisRunAloneStaysOutOfTheFile) {

@@ -14,6 +14,7 @@
 #include "platform/visual.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 
 namespace {
@@ -54,7 +55,8 @@ Node* ShaderPrewarmT195::begin() {
 }
 
 void ShaderPrewarmT195::step(float) {
-    for (const int64_t began = scene::clock_us(); !_left.empty() && scene::clock_us() - began < SHARE; _left.pop_back()) view::prepare(_left.back());
+    const int64_t until = scene::clock_us() + (run::flag("--prewarmfirst") ? INT64_MAX / 2 : SHARE);
+    for (; !_left.empty() && scene::clock_us() < until; _left.pop_back()) view::prepare(_left.back());
     if (!_left.empty()) return;
     done = true;
     retire();

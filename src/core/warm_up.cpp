@@ -18,9 +18,25 @@
 #include "platform/view.h"
 #include "platform/visual.h"
 
+#include <array>
+#include <map>
 #include <set>
 
-namespace { constexpr int64_t SHARE = 40000; }    // us of each frame; the bar may jerk a little
+namespace {
+
+constexpr int64_t SHARE = 40000;                 // us of each frame; the bar may jerk a little
+
+// Whoever looks for the cause of a long frame asks for thousands of these.
+const std::string& text_of(const std::array<int, 24>& traits) {
+    static std::map<std::array<int, 24>, std::string> known;
+    std::string& text = known[traits];
+    if (!text.empty()) return text;
+    text = "Material";
+    for (size_t k = 0; k < traits.size(); ++k) text += (k <= 12 ? "|" : "") + std::to_string(traits[k]);
+    return text;
+}
+
+}  // namespace
 
 // Every effect once, deep below the ground and unheard: what flashes and burns is seldom in the scene when it is prepared.
 void Game::_rehearse() {
@@ -47,14 +63,10 @@ std::string Game::_warm_mat_key(const Material* material) {
     if (m.shader) {
         key = format("S%llu", static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(m.shader.get())));
     } else {
-        const int state[] = {m.way, m.unlit, m.both_sides, m.writes_depth, m.wraps_light, m.faces_camera, m.sharp, m.soft_cut > 0, m.from, m.detail_from,
-                             m.vertex_colors, m.clings > 0};
-        const bool bits[] = {m.rough < 0.62f || m.metal > 0.02f, m.coat > 0, m.rim > 0, m.skin > 0, m.tests_depth, m.fogged, m.picture != nullptr,
-                             m.normals != nullptr, m.rough_map != nullptr, m.metal_map != nullptr, m.glow_map != nullptr, m.detail != nullptr};
-        key = "Material";
-        for (const int number : state) key += format("|%d", number);
-        key += "|";
-        for (const bool bit : bits) key += bit ? '1' : '0';
+        key = text_of({m.way, m.unlit, m.both_sides, m.writes_depth, m.wraps_light, m.faces_camera, m.sharp, m.soft_cut > 0, m.from, m.detail_from,
+                       m.vertex_colors, m.clings > 0,
+                       m.rough < 0.62f || m.metal > 0.02f, m.coat > 0, m.rim > 0, m.skin > 0, m.tests_depth, m.fogged, m.picture != nullptr,
+                       m.normals != nullptr, m.rough_map != nullptr, m.metal_map != nullptr, m.glow_map != nullptr, m.detail != nullptr});
     }
     return m.next ? key + ">" + _warm_mat_key(m.next.get()) : key;
 }
@@ -76,10 +88,11 @@ Task Game::_warm_up() {
         if (visual->mesh && (cells || visual->parent() != world) && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
 
     // First all are begun, so that the driver works on many at once; then each is waited for.
+    const bool at_once = run::flag("--prewarmfirst");      // in a single frame
     int64_t began = scene::clock_us();
     for (size_t done = 0; done < waiting.size() * 2; ++done) {
         if (const Visual* visual = waiting[done % waiting.size()].get()) (done < waiting.size() ? view::begin_to_warm : view::warm)(*visual);
-        if (scene::clock_us() - began < SHARE) continue;
+        if (at_once || scene::clock_us() - began < SHARE) continue;
         if (LoadingScreen* const bar = load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
         co_await next_frame();
         began = scene::clock_us();

@@ -46,7 +46,7 @@ std::string_view Hud::name_of(std::string_view weapon) {
 
 Hud* Hud::setup(Game* game) {
     _game = game;
-    _font = UiKit::font();
+    _font = game->bfont;
     stops_pointer = false;
     return this;
 }

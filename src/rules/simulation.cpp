@@ -1,5 +1,8 @@
 // Runs of the whole game without anybody at the keys: --sim=N plays N frames and tells how it went.
+#include "characters/ragdoll.h"
 #include "core/game.h"
+#include "effects/breakables.h"
+#include "pedestrians/ped.h"
 
 #include "platform/counters.h"
 #include "platform/print.h"
@@ -12,7 +15,7 @@ namespace {
 
 constexpr int BEFORE_IT_COUNTS = 30;             // frames in which everything is loaded
 constexpr float SLOW = 400;                      // ms
-constexpr int TELL_EVERY = 600;
+constexpr int TELL_EVERY = 600, FIRST_COUNT = 60;
 
 int64_t true_us() {
     using namespace std::chrono;
@@ -20,6 +23,10 @@ int64_t true_us() {
 }
 
 template <class List> int count(const List& list) { return int(std::count_if(list.begin(), list.end(), [](const auto& one) { return bool(one); })); }
+
+int officers(const std::vector<Handle<Ped>>& people) {
+    return int(std::count_if(people.begin(), people.end(), [](const Handle<Ped>& one) { return one && one.get()->police; }));
+}
 
 }  // namespace
 
@@ -35,8 +42,16 @@ void Game::_sim_tick() {
         }
     }
     if (_sim_n % TELL_EVERY == 0)
-        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cars=%d police=%d wanted=%d nodes=%d", _sim_n, double(_sim_n) / 60, int(counters().fps),
-            double(_sim_max_ms), _sim_slow, count(peds), count(cars), count(police), wanted, counters().nodes);
+        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d", _sim_n, double(_sim_n) / 60,
+            int(counters().fps), double(_sim_max_ms), _sim_slow, count(peds), officers(peds), count(cars), count(police), wanted, count(Ragdoll::live),
+            counters().nodes);
+    if (Breakables::I && (_sim_n == FIRST_COUNT || _sim_n == sim_frames)) {
+        const Breakables::Stats props = Breakables::I->body_stats();
+        const auto bodies = all<Body>();
+        const auto stands = std::count_if(bodies.begin(), bodies.end(), [](const Body* body) { return body->moves == Body::NEVER; });
+        say("PERF n=%d nodes=%d static_bodies=%d brk_items=%d brk_live=%d brk_peak=%d", _sim_n, counters().nodes, int(stands), props.items, props.shapes,
+            props.bodies);
+    }
     if (_sim_n < sim_frames) return;
     say("SIM done");
     scene::quit();
