@@ -37,6 +37,7 @@ void frame::open_window() {
         warn("This browser has no WebGL 2");
         emscripten_force_exit(1);
     }
+    emscripten_webgl_enable_extension(context, "WEBGL_debug_renderer_info");    // or nobody learns that a processor draws
     emscripten_set_resize_callback(EMSCRIPTEN_EVENT_TARGET_WINDOW, nullptr, true, [](int, const EmscriptenUiEvent*, void*) -> EM_BOOL {
         fit();
         input::send({.kind = Event::RESIZED});
