@@ -92,7 +92,7 @@ const CraftMeasures* craft(std::string_view kind) {
 
 // Without all nodes there is nothing to measure.
 bool Inspection::_complete() const {
-    std::istringstream names(_road() ? "Body DoorL DoorR WheelFL WheelFR WheelRL WheelRR" : "Body " + std::string(craft(_kind) ? craft(_kind)->nodes : ""));
+    std::istringstream names(_road() ? std::string("Body DoorL DoorR WheelFL WheelFR WheelRL WheelRR") + (_far() ? "" : " Steering") : "Body " + std::string(craft(_kind) ? craft(_kind)->nodes : ""));
     bool complete = true;
     for (std::string name; names >> name;) {
         const int node = _model.node(name);
@@ -150,7 +150,7 @@ void Inspection::_names() const {
         const Vec3 origin = _model.place(_model.node(name)).origin;
         if (node.mesh >= 0 && !_mesh(_model.node(name)).surfaces.empty() && length(origin) > 0)
             _must(distance(origin, _bounds(_model.node(name))) < 0.15f, "%s: %s turns about a point %.2f m beside it", _it(), name.c_str(), distance(origin, _bounds(_model.node(name))));
-        if (!known.count(name)) continue;
+        if (!known.count(name) && name != "Steering" && name != "Prop" && name != "BoatProp") continue;
         _must(node.parent == _model.nodes[body].parent, "%s: %s must stand beside Body", _it(), name.c_str());
         _must(node.rotation == Quat{} && node.scale == Vec3{1, 1, 1}, "%s: %s is turned or scaled", _it(), name.c_str());
     }
@@ -303,12 +303,13 @@ void Inspection::_wheels(const RoadMeasures& m) const {
         const int node = _model.node(name);
         const Vec3 axle = _model.place(node).origin;
         const Box all = _bounds(node), tire = _bounds(node, _far() ? "" : "Tire");
-        _must(axle.x * (name[6] == 'L' ? 1 : -1) > 0.05f, "%s: %s is on the wrong side", _it(), name.c_str());
+        _must(std::abs(axle.x * (name[6] == 'L' ? 1 : -1) - m.wheel_x) < 0.01f, "%s: %s stands %.2f m to the left", _it(), name.c_str(), axle.x);
         _must(std::abs(axle.z - (name[5] == 'F' ? m.front_z : m.rear_z)) < 0.01f, "%s: %s stands at %.2f", _it(), name.c_str(), axle.z);
         const float slack = _far() ? 0.03f : 0.008f;
         _must(std::abs(tire.low.y) < slack, "%s: %s is %.3f m off the ground", _it(), name.c_str(), tire.low.y);
         _must(std::abs(middle(tire).y - axle.y) < slack && std::abs(middle(tire).z - axle.z) < slack, "%s: %s does not run true", _it(), name.c_str());
         _must(std::abs(tire.size.y / 2 - m.wheel_radius) < slack, "%s: %s measures %.3f m", _it(), name.c_str(), tire.size.y / 2);
+        _must(std::abs(tire.size.x - m.wheel_width) < slack, "%s: %s is %.3f m wide", _it(), name.c_str(), tire.size.x);
         _must(all.size.x < tire.size.x + 0.004f && all.size.y < tire.size.y + 0.001f, "%s: something sticks out of %s", _it(), name.c_str());
         if (_far()) continue;
         for (const gltf::Surface& s : _mesh(node).surfaces)       // a flat tyre sinks in around its rim
@@ -325,13 +326,17 @@ Box Inspection::_of_part(int part, std::string_view material, const char* node) 
     return all;
 }
 
-// How near the body comes to a point, in m.
+// How near the body or its steering wheel comes to a point, in m.
 float Inspection::_beside(Vec3 p, std::string_view material) const {
     float nearest = 1e9f;
-    for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
-        for (size_t i = 0; i < s.indices.size(); i += 3)
-            for (int k = 0; k < 3 && (material.empty() || s.material == material); k++)
-                nearest = std::min(nearest, length(p - closest_on_segment(p, s.points[s.indices[i + k]], s.points[s.indices[i + (k + 1) % 3]])));
+    for (const int node : {_model.node("Body"), _model.node("Steering")}) {
+        if (node < 0) continue;
+        const Vec3 from = p - _model.place(node).origin;
+        for (const gltf::Surface& s : _mesh(node).surfaces)
+            for (size_t i = 0; i < s.indices.size(); i += 3)
+                for (int k = 0; k < 3 && (material.empty() || s.material == material); k++)
+                    nearest = std::min(nearest, length(from - closest_on_segment(from, s.points[s.indices[i + k]], s.points[s.indices[i + (k + 1) % 3]])));
+    }
     return nearest;
 }
 
@@ -359,7 +364,8 @@ void Inspection::_cabin(const RoadMeasures& m) const {
     }
     const Vec3 shoulder = m.seat + Vec3{SHOULDER_X, TO_SHOULDER, m.slide}, hand = m.steering + Vec3{0.12f, 0, 0};
     _must(length(hand - shoulder) < ARM, "%s: the wheel is %.2f m from the driver's shoulder", _it(), length(hand - shoulder));
-    _must(_beside(m.steering + Vec3{0.16f, 0, 0}, "Dash") < 0.03f, "%s: no steering wheel in the driver's hands", _it());
+    _must(_beside(m.steering + Vec3{0.16f, 0, 0}, "Dash") < 0.03f && length(_model.place(_model.node("Steering")).origin - m.steering) < 0.01f,
+         "%s: no steering wheel in the driver's hands", _it());
     const Box lamp = _of_part(HEAD_L, "Head");
     _must(distance(m.lamp, lamp) < 0.20f, "%s: its beams begin %.2f m beside the lamp", _it(), distance(m.lamp, lamp));
     for (const Part part : {HEAD_L, TAIL_L})
@@ -380,8 +386,9 @@ void Inspection::_materials() const {
         if (node.mesh >= 0)
             for (const gltf::Surface& s : _model.meshes[node.mesh].surfaces) worn.insert(s.material);
     std::istringstream wanted(_kind == "taxi" ? "TaxiYellow TaxiSign Head Tail Amber Tire Glass" : _kind == "police" ? "PoliceWhite PoliceBlack Head Tail Amber Tire Glass" :
-                              _kind == "ambulance" ? "PoliceWhite Head Tail Amber Tire Glass" : _road() ? "Paint Head Tail Amber Tire Glass" : _kind == "glider" || _kind == "boat" ? "Paint" : "Paint Tail");
+                              _kind == "ambulance" ? "PoliceWhite Head Tail Amber Tire Glass" : _road() ? "Paint Head Tail Amber Tire Glass" : _kind == "glider" ? "Paint" : _kind == "boat" ? "Paint Glass" : _kind == "plane" ? "Paint Tail Glass" : _kind == "heli" ? "Paint Tail Glass RotorDisc" : "Paint Tail");
     for (std::string name; wanted >> name;) _must((name == "Tire" && _far()) || worn.count(name), "%s wears no %s", _it(), name.c_str());
+    for (const char* burns : {"Interior", "Dash"}) _must(!_road() || _far() || worn.count(burns), "%s: no %s of its cabin chars in a fire", _it(), burns);
     _must((_kind != "taxi" && _kind != "police") || !worn.count("Paint"), "%s could be resprayed", _it());
     if (!_far() && (_kind == "police" || _kind == "ambulance" || _kind == "firetruck" || _kind == "van"))
         _must(worn.count("LiveryLetters") || worn.count("ZG_Livery"), "%s has blank flanks", _it());
@@ -488,6 +495,7 @@ void Inspection::_craft() const {
         const int main = _model.node("RotorMain"), tail = _model.node("RotorTail");
         const Box rotor = _bounds(main), small = _bounds(tail);
         _must(std::abs(rotor.size.x - 10.28f) < 0.03f, "%s: the rotor measures %.2f m", _it(), rotor.size.x);
+        _must(rotor.size.y < 0.6f && small.size.x < 0.4f, "%s: its rotors don't turn about their masts", _it());
         _must(_model.place(main).origin.y > 2.3f, "%s: the rotor hangs too low", _it());
         _must(std::abs(std::max(small.size.y, small.size.z) / 2 - 0.63f) < 0.03f, "%s: the tail rotor's radius is %.2f m", _it(), std::max(small.size.y, small.size.z) / 2);
         for (const auto& [blur, blades] : {std::pair{"RotorBlur", main}, {"RotorTailBlur", tail}})
@@ -498,10 +506,15 @@ void Inspection::_craft() const {
 }
 
 void Inspection::_tank() const {
-    for (const char* name : {"Wheel_L1", "Wheel_R2", "Sprocket_L", "Sprocket_R", "Idler_L", "Idler_R"}) {
-        const float radius = _bounds(_model.node(name)).size.y / 2, wanted = name[0] == 'W' ? 0.36f : 0.40f;
+    for (const gltf::Node& node : _model.nodes) {
+        const char* name = node.name.c_str();
+        const bool roller = node.name.starts_with("Wheel_");
+        if (!roller && !node.name.starts_with("Sprocket_") && !node.name.starts_with("Idler_")) continue;
+        const Box all = _bounds(_model.node(node.name));
+        const float radius = all.size.y / 2, wanted = roller ? 0.36f : 0.40f;
         _must(std::abs(radius - wanted) < (_far() ? 0.05f : 0.035f), "%s: %s has a radius of %.2f m", _it(), name, radius);
-        _must((_model.place(_model.node(name)).origin.x > 0) == (std::string_view(name).find("_L") != std::string_view::npos), "%s: %s is on the wrong side", _it(), name);
+        _must((node.position.x > 0) == (node.name.find("_L") != std::string::npos), "%s: %s is on the wrong side", _it(), name);
+        _must(length(middle(all) - _model.place(_model.node(node.name)).origin) < 0.15f, "%s: %s does not run true", _it(), name);
     }
     const auto below = [&](const char* name, const char* parent) {
         _must(_model.nodes[_model.node(name)].parent == _model.node(parent), "%s: %s must move with %s", _it(), name, parent);
@@ -514,6 +527,7 @@ void Inspection::_tank() const {
         const gltf::Surface& belt = _mesh(_model.node(name)).surfaces.front();
         const auto [least, most] = std::minmax_element(belt.uv.begin(), belt.uv.end(), [](Vec2 a, Vec2 b) { return a.x < b.x; });
         const float whole = most->x - least->x;
+        _must(std::any_of(_model.materials.begin(), _model.materials.end(), [&](const gltf::Material& m) { return m.name == belt.material && !m.picture.path.empty(); }), "%s: nothing is seen to run on %s", _it(), name);
         _must(std::abs(whole - std::round(whole)) < 0.01f, "%s: the links of %s do not meet, %.2f times round", _it(), name, whole);
         // The game moves the picture by what the tank drives: half a metre a time, forward on the way over the wheels.
         for (size_t i = 0; i < belt.indices.size(); i += 3) {

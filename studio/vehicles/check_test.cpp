@@ -16,6 +16,7 @@ TEST(VehicleChecks, FindWhatPlayersWouldStumbleOver) {
     struct { const char* what; void (*spoil)(Model& m); } const FAULTS[] = {
         {"a door hangs from its rear edge",  [](Model& m) { m.nodes[m.node("DoorL")].position.z -= 1.06f; }},
         {"a wheel floats",                   [](Model& m) { m.nodes[m.node("WheelRR")].position.y += 0.05f; }},
+        {"a wheel hides below the car",      [](Model& m) { m.nodes[m.node("WheelFL")].position.x -= 0.1f; }},
         {"a wheel turns about another axle", [](Model& m) { each_point(m, "WheelFL", [](Vec3& p) { p.z += 0.5f; }); }},
         {"a wheel is missing",               [](Model& m) { m.nodes[m.node("WheelFL")].name = "Tyre"; }},
         {"a lamp would spin as a wheel",     [](Model& m) { m.add("WheelieLamp"); }},

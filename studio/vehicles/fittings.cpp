@@ -173,7 +173,8 @@ void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail&
 }
 
 void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail) {
-    const Piece piece{"Dash", "Body", PLAIN, false};
+    const Piece piece{"Dash", "Steering", PLAIN, false}, column{"Dash", "Body", PLAIN, false};
+    model.add("Steering", middle);
     const Vec3 up{0, std::cos(lean), std::sin(lean)}, towards{0, std::sin(lean), -std::cos(lean)};    // the driver's eyes
     const int sides = detail.near() ? 24 : 12;
     std::vector<Vec3> ring;
@@ -182,7 +183,7 @@ void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& d
         ring.push_back(middle + Vec3{1, 0, 0} * (0.16f * std::cos(a)) + up * (0.16f * std::sin(a)));
     }
     tube(model, piece, ring, 0.012f, detail.near() ? 6 : 4);
-    tube(model, piece, {middle - towards * 0.02f, middle - towards * 0.30f - UP * 0.02f}, 0.022f, 5);
+    tube(model, column, {middle - towards * 0.02f, middle - towards * 0.30f - UP * 0.02f}, 0.022f, 5);
     for (float x : {-0.08f, 0.08f}) slab(model, piece, middle + Vec3{x, 0, 0} - towards * 0.008f, {0.15f, 0.035f, 0.012f}, {lean, 0, 0});
     slab(model, piece, middle - towards * 0.004f, {0.11f, 0.07f, 0.03f}, {lean, 0, 0});
 }
