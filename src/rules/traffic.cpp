@@ -24,7 +24,7 @@ std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std:
 }  // namespace
 
 World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
-    for (int i = 0; i < 20; ++i) {
+    for (int i = 0; i < 60; ++i) {               // in a full town most places are taken
         World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
         if (!lane) continue;
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);

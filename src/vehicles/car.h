@@ -67,6 +67,7 @@ public:
         int crosses = -1, came_from = -1;        // the junction that it drives over; the lane that led it there
         float waits = 0;                         // s at a junction
         float line = 0;                          // m from its lane's end to where its middle is when it stands at the line
+        float next_room = 0;                     // m for those who queue in the next street
     } ai;
 
     Car* setup(World* world, Game* game, Vec3 at, float heading, Color paint, std::string mode = "parked", std::string kind = "");
@@ -102,7 +103,10 @@ private:
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt);
     void _ai_plan(int from);
-    void _find_line();
+    void _find_lines();
+    float _line_of(const std::vector<Vec2>& lane) const;
+    bool _next_is_full() const;
+    Car* _met_behind_turn(Vec2 here, float stops_in) const;
     float _pace_at_junction(Vec2 here, float dt);
     bool _gives_way(float dt);
     std::vector<Vec2> _way_across() const;

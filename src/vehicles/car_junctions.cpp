@@ -12,6 +12,7 @@ namespace {
 constexpr float TURN_SPEED = 6.5f;               // m/s
 constexpr float SEES_LIGHTS = 34;                // m
 constexpr float ROOM = 1.1f;                     // m between two who pass each other: corners stick out in a turn
+constexpr float GAP = 1;                         // m between those who queue
 constexpr float NEAR = 70;                       // m: who is farther away is at another junction
 constexpr float PATIENCE = 12;                   // s: then somebody left standing behind the junction is no reason to wait
 constexpr float LONG = 6, COURTESY = 3;          // s: who has waited long is let through by those who have just come
@@ -24,15 +25,50 @@ bool meet(const std::vector<Vec2>& a, const std::vector<Vec2>& b, float apart) {
 
 }  // namespace
 
-// It stops before the painted line. Where there is none, its nose stays in its lane.
-void Car::_find_line() {
-    const std::vector<Vec2>& lane = world->lane(ai.e, ai.dir);
+// How far before the end of a lane its middle stands when it waits there: before the painted line, or, where there is none,
+// with its nose in its lane.
+float Car::_line_of(const std::vector<Vec2>& lane) const {
     const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : plan(fwd());
-    ai.line = hull.y;
+    float before = hull.y;
     for (const Layout::Crossing& line : world->L.stop) {
         const Vec2 way = end - line.p;
-        if (dot(way, on) > -1 && dot(way, on) < 14 && std::abs(dot(way, left_of(on))) < 2.5f) ai.line = dot(way, on) + hull.y + 0.3f;
+        if (dot(way, on) > -1 && dot(way, on) < 14 && std::abs(dot(way, left_of(on))) < 2.5f) before = dot(way, on) + hull.y + 0.3f;
     }
+    return before;
+}
+
+// Its lane's line, and how long a queue finds room in the street behind the junction.
+void Car::_find_lines() {
+    const std::vector<Vec2>& next = world->lane(ai.next_e, ai.next_dir);
+    ai.line = _line_of(world->lane(ai.e, ai.dir));
+    ai.next_room = hull.y - _line_of(next);
+    for (size_t i = 1; i < next.size(); ++i) ai.next_room += length(next[i] - next[i - 1]);
+}
+
+// If everybody stopped who is in the next street or on his way into it, its tail would be left in the junction.
+bool Car::_next_is_full() const {
+    float queue = 0;
+    for (const Car* other : alive(game->cars)) {
+        const bool there = other->ai.e == ai.next_e && other->ai.dir == ai.next_dir && other->ai.k < other->ai.lane_n - 1;
+        const bool goes_there = other->ai.crosses == ai.node && other->ai.node == ai.node && other->ai.next_e == ai.next_e && other->ai.next_dir == ai.next_dir;
+        if (other != this && other->mode == "ai" && (there || goes_there)) queue += 2 * other->hull.y + GAP;
+    }
+    return queue > 0 && queue + 2 * hull.y > ai.next_room;
+}
+
+// Who stands at the beginning of the next street is not yet straight ahead while it turns into it.
+Car* Car::_met_behind_turn(Vec2 here, float stops_in) const {
+    if (ai.crosses != ai.node) return nullptr;
+    const std::vector<Vec2>& next = world->lane(ai.next_e, ai.next_dir);
+    const Vec2 on = next.size() > 1 ? unit(next[1] - next[0]) : plan(fwd());
+    float left = 0;
+    for (size_t i = size_t(ai.k) + 1; i < ai.seg.size(); ++i) left += length(ai.seg[i] - here), here = ai.seg[i];
+    left += length(next[0] - here);
+    for (Car* other : alive(game->cars)) {
+        if (other == this || other->mode != "ai" || other->ai.e != ai.next_e || other->ai.dir != ai.next_dir || other->ai.k > 4) continue;
+        if (left + dot(plan(other->position) - next[0], on) < hull.y + other->hull.y + ROOM + stops_in) return other;
+    }
+    return nullptr;
 }
 
 // How fast it may come to the junction ahead and drive over it, in m/s.
@@ -73,6 +109,7 @@ bool Car::_gives_way(float dt) {
     mine.push_back(next.front());
     const Vec2 behind = next[std::min(size_t(2), next.size() - 1)];        // where it would stand if it could not go on
     ai.waits += dt;
+    if (ai.waits < PATIENCE && _next_is_full()) return true;
     for (const Car* other : alive(game->cars)) {
         if (other == this || length(other->position - position) > NEAR) continue;
         const float apart = hull.x + other->hull.x + ROOM;

@@ -270,6 +270,40 @@ TEST_F(CarTest, PolesFallPalmsStand) {
     }
 }
 
+// The street that they turn into is taken: they wait before it or stop behind the last one, in left and right turns alike.
+TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
+    const World& city = *game->world;
+    const Vec2 home = plan(game->world->start_pos);
+    me().position = game->world->start_pos;
+    struct Turn { Car *stands, *comes; };
+    std::vector<Turn> turns;
+    for (int edge = 0; edge < int(city.edges.size()); ++edge)
+        for (const int dir : {0, 1}) {
+            const std::vector<Vec2>& lane = city.lane(edge, dir);
+            const Vec2 corner = lane.back();
+            const bool apart = std::all_of(turns.begin(), turns.end(), [&](const Turn& turn) { return length(plan(turn.stands->position) - corner) > 75; });
+            if (!city.edges[edge].ai || lane.size() < 16 || !apart || length(corner - home) > 200) continue;
+            Car* const comes = game->_add_car({corner.x, 0, corner.y}, 0, {0.9f, 0.25f, 0.3f}, "ai", "sedan");
+            comes->ai_respawn_lane(edge, dir, int(lane.size()) - 14);
+            const std::vector<Vec2>& next = city.lane(comes->ai.next_e, comes->ai.next_dir);
+            const Vec2 out = lane.back() - lane[lane.size() - 2], in = next[1] - next[0];
+            if (std::abs(dot(unit(out), unit(in))) > 0.5f) {
+                game->_remove_car(comes);
+                continue;
+            }
+            Car* const stands = game->_add_car({next[0].x, 0, next[0].y}, 0, {0.3f, 0.25f, 0.9f}, "ai", "sedan");
+            stands->ai_respawn_lane(comes->ai.next_e, comes->ai.next_dir, 0);
+            stands->ai.speed = stands->spd = 0;
+            turns.push_back({stands, comes});
+        }
+    ASSERT_GE(turns.size(), 8u);
+    for (int i = 0; i < 60 * 24; ++i) {
+        stage->frame();
+        for (const auto& [stands, comes] : turns)
+            ASSERT_FALSE(game->at_bumper(*comes, -0.1f) || comes->mode != "ai") << "at " << stands->position.x << " " << stands->position.z << " after " << i / 60 << " s";
+    }
+}
+
 // They stop at red lights, pass junctions, keep apart, and none is left standing.
 TEST_F(CarTest, TrafficFlows) {
     constexpr int CARS = 60, SECONDS = 180;

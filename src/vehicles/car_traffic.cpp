@@ -53,7 +53,7 @@ void Car::_ai_plan(int from) {
     ai.seg.insert(ai.seg.end(), turn.begin(), turn.end());
     ai.k = 0;
     ai.node = world->lane_end_node(ai.e, ai.dir);
-    _find_line();
+    _find_lines();
 }
 
 void Car::_ai_step(float dt) {
@@ -79,8 +79,10 @@ void Car::_ai_step(float dt) {
     }
     if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
     bool blocked = ai.ob_prev;
-    Car* const near = ai.uturn > 0 ? nullptr : game->at_bumper(*this, 0.5f + spd * spd / (2 * BRAKES));
+    const float stops_in = 0.5f + spd * spd / (2 * BRAKES);
+    Car* near = ai.uturn > 0 ? nullptr : game->at_bumper(*this, stops_in);
     if (near && spd > 2 && game->at_bumper(*this, 0) == near) return _run_into(*near);
+    if (!near && !blocked) near = _met_behind_turn(here, stops_in);
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (_ai_unjam(blocked, dt)) wanted = 0;
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
