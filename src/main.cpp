@@ -12,7 +12,7 @@
 int main(int count, char** words) {
     return play(count, words, []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
-        if (run::option("--sheet=")) return std::make_unique<Sheet>();
+        if (run::option("--sheet=") || run::flag("--seatcheck") || run::option("--seatcheck=")) return std::make_unique<Sheet>();
         if (run::flag("--pagecheck")) return std::make_unique<PageCheck>();
         if (run::flag("--cards")) return std::make_unique<Cards>();
         GameMode::mode = run::option("--mode=").value_or("free") == "br" ? "br" : "free";

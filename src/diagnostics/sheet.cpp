@@ -63,10 +63,12 @@ void Sheet::entered() { _take(); }
 
 Task Sheet::_take() {
     const std::string asked = run::option("--sheet=").value_or("");
-    if (asked == "vehicles") {
+    const bool seats = run::flag("--seatcheck") || run::option("--seatcheck=");
+    if (asked == "vehicles" || seats) {
         Yard yard(this);
         _yard = &yard;
-        co_await _garage();
+        if (seats) co_await _seats(run::option("--seatcheck=").value_or(""));
+        else co_await _garage();
         scene::quit(_status);
         co_return;
     }

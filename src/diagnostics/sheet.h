@@ -9,6 +9,7 @@
 //   tolvgame --headless --sheet=car_taxi --outdir=shots          from four sides, by day and by night; vehicles also
 //                                                                    with people aboard, cut open, and in parts
 //   tolvgame --headless --sheet=vehicles --outdir=shots          all 19 of them, by day and by night
+//   tolvgame --headless --seatcheck=van,heli                     how people fit their seats; without kinds, in all vehicles
 //   tolvgame --headless --sheet='houses/*' --size=480x320 --outdir=shots    each, near and far, by day and by night
 //   tolvgame --headless --sheet='tb_*' --outdir=shots            people at eye level, their faces close by; --pose=CLIP --bone=LeftHand
 //   tolvgame --headless --sheet=kit --outdir=shots               files of many pieces: in rows, each by day and by night
@@ -28,6 +29,10 @@ private:
     Task _pieces(std::string name);              // sheet_pieces.cpp
     Task _houses(std::string family);            // house_sheet.cpp
     Task _vehicle(std::string name), _garage();  // vehicle_sheet.cpp
+    Task _seats(std::string kinds);              // vehicle_sheet.cpp: --seatcheck
+    struct Aboard;
+    Task _board(std::string kind, std::string tier, Color paint, Aboard* in);
+    static void _tell_seats(const std::string& kind, const Aboard& in);
     Task _line_up(std::vector<std::string> names);
     Task _faces(std::vector<std::string> names);     // sheet_faces.cpp
     static bool _is_person(const std::string& name);

@@ -1,5 +1,6 @@
 // Each vehicle on a second sheet: people aboard, lamps lit, cut open, doors open, and taken apart by the parts that can break.
 // All of them beside each other: --sheet=vehicles
+// --seatcheck=KIND,KIND only tells, seat by seat, how much room there is; without kinds, of all.
 #include "diagnostics/sheet.h"
 
 #include "characters/humanoid.h"
@@ -16,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <sstream>
 
 namespace {
 
@@ -108,16 +110,20 @@ void take_apart(Node& model, Node& into) {
 
 }  // namespace
 
-Task Sheet::_vehicle(std::string name) {
-    const size_t dot = std::min(name.find('.'), name.size());
-    const std::string kind = name.starts_with("car_") ? name.substr(4, dot - 4) : "", tier = dot < name.size() ? name.substr(dot + 1) : "base";
-    if (!car_kind(kind) || tier == "far") co_return;
-    const auto place = std::find_if(std::begin(PLACES), std::end(PLACES), [&](const Place& p) { return p.kind == kind; });
-
-    Node* const whole = park(*this, kind, tier, {0.16f, 0.50f, 0.62f});
-    Car* const car = dynamic_cast<Car*>(whole);
-    Node* const model = car ? car->model : whole;
+struct Sheet::Aboard {
+    Node* whole = nullptr;
+    Car* car = nullptr;                          // none: it stands there as it was made
+    Node* model = nullptr;
     std::vector<Humanoid*> crew;
+};
+
+// People sit in front, and have settled.
+Task Sheet::_board(std::string kind, std::string tier, Color paint, Aboard* in) {
+    const auto place = std::find_if(std::begin(PLACES), std::end(PLACES), [&](const Place& p) { return p.kind == kind; });
+    Node* const whole = in->whole = park(*this, kind, tier, paint);
+    Car* const car = in->car = dynamic_cast<Car*>(whole);
+    Node* const model = in->model = car ? car->model : whole;
+    std::vector<Humanoid*>& crew = in->crew;
     if (car) {
         car->spawn_crew(car_kind(kind)->family == Family::ROAD ? 2 : 1);
         for (Humanoid* body : alive(car->occ)) crew.push_back(body), body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
@@ -134,14 +140,56 @@ Task Sheet::_vehicle(std::string name) {
             crew[seat]->set_world(car ? car->seat_for(*crew[seat], int(seat)) : seat_in(*place, *model, *crew[seat], int(seat)));
         co_await next_frame();
     }
-    for (size_t seat = 0; seat < crew.size(); ++seat) {
-        const Room room = room_of(*model, *crew[seat]);
-        const Transform there = inverse(model->world_place());
-        const Vec3 hips = there * crew[seat]->bone_pos("Hips");
-        const float head = (there * crew[seat]->bone_pos("HeadTop_End")).y;
-        say("SEAT %-11s seat%d head_top=%.2f roof=%.2f clear=%+.2f hip=%.2f/%.2f/%.2f gap=%+.2f reach=%+.2f slid=%.2f", kind.c_str(), int(seat), double(head), double(room.roof),
-            double(room.roof - head), double(hips.x), double(hips.y), double(hips.z), double(hips.y - room.seat), double(crew[seat]->marked("t566_gap", 0.0f)), double(crew[seat]->marked("t566_dz", 0.0f)));
+}
+
+void Sheet::_tell_seats(const std::string& kind, const Aboard& in) {
+    std::string line = format("SEAT %-11s", kind.c_str());
+    for (size_t seat = 0; seat < in.crew.size(); ++seat) {
+        const Humanoid& body = *in.crew[seat];
+        const Room room = room_of(*in.model, body);
+        const Transform there = inverse(in.model->world_place());
+        const Vec3 hips = there * body.bone_pos("Hips");
+        const float head = (there * body.bone_pos("HeadTop_End")).y;
+        const bool open = std::isinf(room.roof);
+        line += format("  seat%d head_top=%.2f roof=%s clear=%s hip=%.2f/%.2f/%.2f gap=%s", int(seat), double(head), open ? "open" : format("%.2f", double(room.roof)).c_str(),
+                       open ? "-" : format("%+.2f", double(room.roof - head)).c_str(), double(hips.x), double(hips.y), double(hips.z),
+                       std::isinf(room.seat) ? "none" : format("%+.2f", double(hips.y - room.seat)).c_str());
     }
+    say("%s", line.c_str());
+    if (!in.crew.empty()) say("REACH %-11s hands %+.2f m short of what they hold, seat %.2f m ahead", kind.c_str(), double(in.crew[0]->marked("t566_gap", 0.0f)), double(in.crew[0]->marked("t566_dz", 0.0f)));
+}
+
+Task Sheet::_seats(std::string asked) {
+    std::vector<std::string> kinds;
+    std::istringstream words(asked);
+    for (std::string kind; std::getline(words, kind, ',');) kinds.push_back(kind);
+    if (kinds.empty())
+        for (const CarKind& kind : CAR_KINDS) kinds.emplace_back(kind.kind);
+    for (const std::string& kind : kinds) {
+        if (!car_kind(kind)) {
+            warn("--seatcheck: %s is no vehicle", kind.c_str());
+            _status = 1;
+            continue;
+        }
+        Aboard aboard;
+        co_await _board(kind, "base", {0.9f, 0.9f, 0.92f}, &aboard);
+        _tell_seats(kind, aboard);
+        if (!aboard.car)
+            for (Humanoid* body : aboard.crew) body->retire();
+        aboard.whole->retire();
+        co_await next_frame();
+    }
+    say("SEATCHECK done");
+}
+
+Task Sheet::_vehicle(std::string name) {
+    const size_t dot = std::min(name.find('.'), name.size());
+    const std::string kind = name.starts_with("car_") ? name.substr(4, dot - 4) : "", tier = dot < name.size() ? name.substr(dot + 1) : "base";
+    if (!car_kind(kind) || tier == "far") co_return;
+    Aboard aboard;
+    co_await _board(kind, tier, {0.16f, 0.50f, 0.62f}, &aboard);
+    const auto& [whole, car, model, crew] = aboard;
+    _tell_seats(kind, aboard);
 
     constexpr int ACROSS = 4;
     Image sheet;
