@@ -15,7 +15,8 @@
 namespace {
 
 constexpr float ROW_SHAPE = 7;                       // a row is that many times as long as it is high
-constexpr float SHORTEST = 3.2f;
+constexpr float SHORTEST = 3.2f;                     // the same, for a row of few pieces: the band that is kept has no more height
+constexpr float STREWN = 300;                        // m: nobody sees a ship where the whole city is in the picture
 constexpr size_t MOST_IN_ROW = 14;
 
 // Pieces of one thing stand apart by themselves; only such as hide each other need rows.
@@ -32,7 +33,9 @@ Task Sheet::_pieces(std::string name) {
     if (!model) co_return;
     std::vector<Visual*> pieces = model->all<Visual>();
     std::erase_if(pieces, [](const Visual* piece) { return !piece->mesh || piece->skeleton; });
-    if (!in_each_other(pieces)) co_return;
+    const bool strewn = box_of(*model).size.x > STREWN;
+    if (!strewn && !in_each_other(pieces)) co_return;
+    if (strewn) std::stable_sort(pieces.begin(), pieces.end(), [](const Visual* a, const Visual* b) { return a->mesh->box().size.x < b->mesh->box().size.x; });
 
     std::vector<Image> rows;
     for (size_t next = 0; next < pieces.size();) {
@@ -42,11 +45,11 @@ Task Sheet::_pieces(std::string name) {
             const Box box = pieces[next]->mesh->box();
             Visual* const shown = row->add<Visual>(pieces[next]->name);
             shown->mesh = pieces[next]->mesh;
-            shown->position = {at - box.low.x, -std::min(box.low.y, 0.0f), 0};
+            shown->position = {at - box.low.x, -std::min(box.low.y, 0.0f), strewn ? -middle(box).z : 0};
             at += box.size.x * 1.12f + 0.3f, high = std::max(high, box.low.y + box.size.y);
         }
         Box all = box_of(*row);
-        const float more = std::max(0.0f, all.size.y * SHORTEST - all.size.x);           // the band that is kept is three times as long as high
+        const float more = std::max(0.0f, all.size.y * SHORTEST - all.size.x);
         all.low.x -= more / 2, all.size.x += more;
         for (const bool night : {false, true}) {
             _yard->night(night);
