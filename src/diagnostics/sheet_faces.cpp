@@ -1,6 +1,7 @@
 // People at eye level and their faces close by, by day and by night: what a player sees of them.
 #include "diagnostics/sheet.h"
 
+#include "characters/humanoid.h"
 #include "diagnostics/yard.h"
 
 #include "platform/assets.h"
@@ -20,6 +21,16 @@ constexpr size_t PEOPLE_A_SHEET = 6;
 struct Look { bool face, night; float heading; };
 constexpr Look LOOKS[] = {{false, false, 0.5f}, {false, true, PI - 0.5f}, {true, false, 0.3f}, {true, false, PI - 0.4f}, {true, true, -0.9f}};
 
+// Dressed as the game dresses them, and still: the sheet moves them itself.
+Node* dressed(Node* in, const std::string& kind) {
+    Node* const person = in->add();
+    Humanoid* const body = person->add<Humanoid>()->setup(kind);
+    body->steps = false;
+    for (Mixer* mixer : body->all<Mixer>()) mixer->active = false;
+    for (Modifier* modifier : body->all<Modifier>()) modifier->active = false;
+    return person;
+}
+
 }  // namespace
 
 bool Sheet::_is_person(const std::string& name) {
@@ -35,7 +46,8 @@ Task Sheet::_faces(std::vector<std::string> names) {
         const size_t here = std::min(PEOPLE_A_SHEET, names.size() - first);
         Image sheet;
         for (size_t column = 0; column < here; ++column) {
-            Node* const person = add(load_model("assets/models/" + names[first + column] + ".glb"));
+            const std::string& name = names[first + column];
+            Node* const person = name.starts_with("tb_") ? dressed(this, name) : add(load_model("assets/models/" + name + ".glb"));
             Skeleton* const bones = person->find<Skeleton>("*");
             if (lender) bones->clips = lender->find<Skeleton>("*")->clips;
             Mixer* const mixer = bones->add<Mixer>();
