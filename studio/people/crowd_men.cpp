@@ -86,8 +86,8 @@ Person brute() {
     p.parts.push_back(beard(body, looks, 1.6f, "Brute_Beard", "Brute_Hair"));
     const Trousers cut{.knee = 0.034f, .ankle = 0.050f, .wrinkles = 1.3f, .belt = true};
     const Field pants = trousers(body, cut);
-    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.97f, .sleeve = 0, .ease = 0.013f, .loose = 0.000f, .falls = 0.3f,
-        .neck = Top::CREW, .pads = 0.008f, .armhole = 0.010f, .wrinkles = 0.7f}), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
+    Part vest = trim_part("Brute_Top", top(body, {.hem = 0.95f, .sleeve = 0, .ease = 0.013f, .loose = 0.000f, .falls = 0.3f,
+        .neck = Top::CREW, .pads = 0.008f, .armhole = 0.010f, .wrinkles = 0.7f}, lining(body, cut)), TOP_BOX, hex(0xe6e3da), 0.14f, 0.9f, 0);
     vest.cell = 0.0045f;
     p.parts.push_back(vest);
     p.parts.push_back(dyed("Brute_Bottoms", pants, LEGS_BOX, 0.20f));
@@ -149,7 +149,7 @@ Person gang() {
             return loose(q) + 0.013f * step_up(2.1f, 1.6f, std::abs(f.y - 5.2f + 0.12f * (f.z - 4)));
         };
     }
-    p.parts.push_back(chain(body, 0.060f, 0.0036f, "Gang_Chain", "Gang_Gold", jacket));
+    p.parts.push_back(chain(body, 0.060f, 0.0056f, "Gang_Chain", "Gang_Gold", jacket));
     return p;
 }
 
