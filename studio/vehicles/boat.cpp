@@ -63,7 +63,7 @@ gltf::Model boat(std::string_view, Tier tier) {
     }
     const Form dash = [](Vec3 p) { return box(tilted(p, {0, 1.10f, 0.10f}, 0.45f), {0.74f, 0.17f, 0.09f}, 0.07f); };
     shape(model, {"Gelcoat", "Body", PLAIN, false}, dash, {{-0.88f, 0.80f, -0.10f}, {1.76f, 0.56f, 0.46f}}, detail, 0.003f);
-    steering_wheel(model, WHEEL, 0.55f, detail);
+    steering_wheel(model, WHEEL, 0.50f, detail, 0.12f);      // small: it stands close above his thighs
     const Form sunbed = [](Vec3 p) { return box(p - Vec3{0, 0.99f, -2.45f}, {0.86f, 0.07f, 0.62f}, 0.06f); };
     shape(model, pad, sunbed, {{-0.90f, 0.90f, -3.10f}, {1.80f, 0.20f, 1.32f}}, detail, 0.003f);
     if (!detail.plain()) for (const float x : {-0.29f, 0.29f}) slab(model, {"Teal", "Body", PLAIN, false}, {x, 1.062f, -2.45f}, {0.05f, 0.006f, 1.16f});

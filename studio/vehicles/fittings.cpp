@@ -172,7 +172,7 @@ void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail&
     shape(model, {"Interior", "Body", PLAIN, false}, form, {{hips.x - half - 0.03f, top - 0.17f, hips.z - 0.78f}, {width + 0.06f, 1.05f, 1.12f}}, detail, 0.004f);
 }
 
-void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail) {
+void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail, float radius) {
     const Piece piece{"Dash", "Steering", PLAIN, false}, column{"Dash", "Body", PLAIN, false};
     model.add("Steering", middle);
     const Vec3 up{0, std::cos(lean), std::sin(lean)}, towards{0, std::sin(lean), -std::cos(lean)};    // the driver's eyes
@@ -180,11 +180,11 @@ void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& d
     std::vector<Vec3> ring;
     for (int i = 0; i <= sides; i++) {
         const float a = 2 * PI * i / sides;
-        ring.push_back(middle + Vec3{1, 0, 0} * (0.16f * std::cos(a)) + up * (0.16f * std::sin(a)));
+        ring.push_back(middle + Vec3{1, 0, 0} * (radius * std::cos(a)) + up * (radius * std::sin(a)));
     }
     tube(model, piece, ring, 0.012f, detail.near() ? 6 : 4);
     tube(model, column, {middle - towards * 0.02f, middle - towards * 0.30f - UP * 0.02f}, 0.022f, 5);
-    for (float x : {-0.08f, 0.08f}) slab(model, piece, middle + Vec3{x, 0, 0} - towards * 0.008f, {0.15f, 0.035f, 0.012f}, {lean, 0, 0});
+    for (float x : {-0.5f, 0.5f}) slab(model, piece, middle + Vec3{x * radius, 0, 0} - towards * 0.008f, {0.94f * radius, 0.035f, 0.012f}, {lean, 0, 0});
     slab(model, piece, middle - towards * 0.004f, {0.11f, 0.07f, 0.03f}, {lean, 0, 0});
 }
 

@@ -12,7 +12,7 @@ void wheel(gltf::Model& model, const std::string& name, Vec3 middle, const Wheel
 
 // `hips` as the game seats a body; the cushion is as thick as the floor allows.
 void seat(gltf::Model& model, Vec3 hips, float width, float floor, const Detail& detail, bool headrest = true, float lean = 0.30f);    // rad: lean
-void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail);
+void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& detail, float radius = 0.16f);
 void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number);    // one of eight; below 0: the police car's own
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail);    // foot: where it stands on the door
