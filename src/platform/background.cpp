@@ -110,10 +110,7 @@ Crew& crew() {
 
 }  // namespace
 
-bool background::alike() {
-    static const bool alike = run::option("--film=") || !run::draws();
-    return alike;
-}
+bool background::alike() { return run::option("--film=") || !run::draws(); }
 
 void background::run(std::function<void()> work, std::function<bool()> hand_over, bool awaited) {
     crew().add({std::move(work), std::move(hand_over)}, awaited);

@@ -16,9 +16,10 @@ namespace background {
     class Slice {
     public:
         explicit Slice(float ms) : _end(std::chrono::steady_clock::now() + std::chrono::microseconds(int(ms * 1000))) {}
-        bool lasts() const { return alike() || std::chrono::steady_clock::now() < _end; }
+        bool lasts() const { return _alike || std::chrono::steady_clock::now() < _end; }
 
     private:
+        const bool _alike = alike();
         std::chrono::steady_clock::time_point _end;
     };
 }

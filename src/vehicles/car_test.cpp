@@ -3,14 +3,11 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/game.h"
+#include "core/played_game.h"
 #include "effects/breakables.h"
 #include "frontend/hud.h"
-#include "player/player.h"
 
-#include "platform/input.h"
 #include "platform/random.h"
-#include "platform/stage.h"
 
 #include <gtest/gtest.h>
 
@@ -21,22 +18,16 @@
 
 namespace {
 
-class CarTest : public testing::Test {
+class CarTest : public PlayedGame {
 protected:
     static void SetUpTestSuite() {
-        stage = new Stage;
-        luck = Random(196);
-        game = stage->top()->add<Game>("Game");
-        for (int frames = 0; frames < 3000 && !game->started; ++frames) stage->frame();
+        PlayedGame::SetUpTestSuite();
         if (game->started) stage->frame(1 / 60.0f, int(game->world->park_spots.size()));           // one parked car a frame
-    }
-    static void TearDownTestSuite() {
-        delete stage;
-        stage = nullptr;
-        game = nullptr;
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        luck = Random(196);                      // alone and in company every test meets the same chances
+        game->world->rng = Random(1986);
         game->_defer_ai = 0;
         for (Car* car : alive(game->cars)) car->retire();
         game->cars.clear();
@@ -47,7 +38,6 @@ protected:
     static void tap(Key key) {
         for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = key, .pressed = pressed});
     }
-    static Player& me() { return *game->player; }
     static Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 
     // On a lane in the middle of town, with the player beside its door.
@@ -90,9 +80,6 @@ protected:
             Car::touch_in = {std::clamp(wanted - car.spd, -1.0f, 1.0f), std::clamp(2.5f * bend(3), -1.0f, 1.0f), false};
         }
     };
-
-    static inline Stage* stage = nullptr;
-    static inline Game* game = nullptr;
 };
 
 }  // namespace
