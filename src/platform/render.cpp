@@ -29,7 +29,7 @@ int samples_wanted() {
     if (gl::software()) return 0;                // they cost more there than all the rest: finish() smooths edges instead
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
-    const int wanted = view::quality.edges >= Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
+    const int wanted = view::quality.edges == Quality::MSAA4 ? 4 : view::quality.edges == Quality::MSAA2 ? 2 : 0;
     return std::min(wanted, int(most));
 }
 
@@ -161,6 +161,7 @@ void draw_scene(const Camera& camera) {
     pour_standing_lights();
     lay_out_moving_lights(view.eye);
     Frame frame = look_around(view, camera, lights);
+    if (steadies(view)) frame.to_picture = beside(view, float(scene_picture.width), float(scene_picture.height));
 
     send_copies(plan_shadows(visuals, view, lights.first, frame));
     gl::settle();
@@ -185,7 +186,7 @@ void draw_scene(const Camera& camera) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     draw_solid(seen, features, TO_SEE);
     draw_sky(frame);
-    if (wants_depth()) {
+    if (wants_depth() || steadies(view)) {
         take_copy(GL_DEPTH_BUFFER_BIT);
         shade_corners(below_clear, drawn_into(), view, camera.projection(), frame);
         lay_haze(below_clear, drawn_into(), frame);
@@ -195,7 +196,7 @@ void draw_scene(const Camera& camera) {
     glViewport(0, 0, scene_picture.width, scene_picture.height);
     draw_clear(seen, features);
     if (samples) copy(many_samples, scene_picture.frame, GL_COLOR_BUFFER_BIT);
-    finish(scene_picture, finished);
+    finish(scene_picture, below_clear.depth, view, finished);
 }
 
 void advance_clock() {

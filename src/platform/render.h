@@ -196,5 +196,11 @@ void lay_haze(const gl::Target& copy, GLuint into, const Frame& frame);
 // ---- render_post.cpp
 
 const gl::Program& screen_pass(const char* name, const std::string& switches = "");     // shaders/frame/NAME.frag over a whole picture
-void finish(const gl::Target& scene, const gl::Target& to);      // bloom, film, edges
+void finish(const gl::Target& scene, GLuint depth, const View& view, const gl::Target& to);      // bloom, film, edges
+
+// ---- render_steady.cpp: smooth edges out of many pictures
+
+bool steadies(const View& view);                 // the player wants it; `depth` must be readable then
+gl::Matrix beside(const View& view, float width, float height);              // its matrix, moved by part of a pixel
+const gl::Target& join_pictures(const gl::Target& now, GLuint depth, const View& view);
 }

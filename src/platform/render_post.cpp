@@ -59,7 +59,7 @@ const gl::Program& render::screen_pass(const char* name, const std::string& swit
     return programs.emplace(key, gl::Program(name, gl::SCREEN, switches + text)).first->second;
 }
 
-void render::finish(const gl::Target& scene, const gl::Target& to) {
+void render::finish(const gl::Target& scene, GLuint depth, const View& view, const gl::Target& to) {
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glDisable(GL_CULL_FACE);
@@ -89,7 +89,8 @@ void render::finish(const gl::Target& scene, const gl::Target& to) {
     if (air.grade) film.texture("grade", 2, *air.grade);
     run(film, scene, smooths ? before_edges : to);
     if (!smooths) return;
+    const gl::Target& steady = steadies(view) ? join_pictures(before_edges, depth, view) : before_edges;
     const gl::Program& edges = screen_pass("edges");
     edges.use();
-    run(edges, before_edges, to);
+    run(edges, steady, to);
 }

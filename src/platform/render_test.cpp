@@ -231,6 +231,26 @@ const Case CASES[] = {
          put(s, std::make_shared<Mesh>(std::vector<Surface>{ball, trim}), {-1, 0, 0}, paint(RED))->scale = {0.05f, 0.05f, 0.05f};
      },
      [] { return counters().triangles == 20 && counters().draws == 1; }},
+
+    {"out of many pictures a leaning edge has no steps",
+     [](Node* s) {
+         view::quality.edges = Quality::TAA;
+         auto* eye = s->add<Camera>();
+         eye->position = {0, 0, 10};
+         eye->fov = 22.62f;                                      // 4 m high where the edge is
+         eye->look_through();
+         put(s, Mesh::quad({2, 8}), {}, paint({1, 1, 1}))->rotation = {0, 0, 0.05f};
+     },
+     [] {
+         float last = 0, step = 0;                               // pixels of a row that are white; how much that changes from row to row
+         for (int y = 10; y < 110; ++y) {
+             float white = 0;
+             for (int x = 80; x < 160; ++x) white += bright(seen.at(x, y));
+             if (last > 0) step = std::max(step, std::abs(white - last));
+             last = white;
+         }
+         return step < 0.2f;
+     }, 24},
 };
 
 struct Album : Node {
@@ -239,13 +259,14 @@ struct Album : Node {
         camera->position = {0, 0, 10};
         camera->flat_height = 4;
         camera->far = 50;
-        view::quality.edges = Quality::RAW;
-        leaf_through();
+        leaf_through(camera);
     }
 
-    Task leaf_through() {
+    Task leaf_through(Camera* camera) {
         int wrong = 0;
         for (const Case& c : CASES) {
+            camera->look_through();
+            view::quality.edges = Quality::RAW;
             view::air = Air();
             view::air.tone = Air::LINEAR, view::air.bloom = 0, view::air.vignette = 0;
             for (Color& side : view::air.around) side = {0, 0, 0};

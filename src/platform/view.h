@@ -29,7 +29,7 @@ struct Quality {
     float shadow_reach = 150;                                    // m; 0: no shadows
     int shadow_size = 2048;                                      // pixels
     int sharpness = 4;                                           // for materials that are `sharp`; 1 on software drivers
-    enum Edges { RAW, FXAA, MSAA2, MSAA4, TAA } edges = MSAA2;   // TAA: drawn as MSAA4
+    enum Edges { RAW, FXAA, MSAA2, MSAA4, TAA } edges = MSAA2;   // TAA: out of many pictures
     bool corners = false, mirrors = false, bounce = false;       // corner shade, wet streets, light off sunny ground
     bool bloom = true, fog = true, thick_fog = true;             // off: whatever the air says
     float brightness = 1, gamma = 1;                             // of the screen, to taste
