@@ -7,8 +7,9 @@ uniform sampler2DArray wall_details = "assets/tex/wall_details/";    // normal x
 uniform sampler2DArray rooms = "assets/tex/rooms/";                  // 8 homes, 4 offices, 4 shops, 4 lobbies
 uniform float awake = 0.48;                                          // part of the windows that are lit when the lamps are
 
-// Copies of one house stand in different places, and other people live there.
-void vertex(inout Vertex v) { v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)), 97.0)); }
+// Copies of one house stand in different places, and other people live there. Places are whole decimetres: the added 0.005 keeps
+// them off the edge between two numbers, where each card would round in its own way.
+void vertex(inout Vertex v) { v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)) + 0.005, 97.0)); }
 
 vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, float open) {
     vec2 which = floor(uv);

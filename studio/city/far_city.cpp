@@ -14,9 +14,10 @@ namespace {
 constexpr float CELL = 208;                          // m: 7 x 9 cells cover the city
 constexpr size_t MOST_TRIANGLES = 110000;
 
-// Windows are lit by seed and place; moved into a common mesh, a house must bring the part that its own place would add.
+// Windows are lit by seed and place, as facade.glsl counts it; moved into a common mesh, a house must bring the part that its own
+// place would add.
 uint8_t seed_at(const Lot& lot, uint8_t seed) {
-    const float place = lot.middle.x * 3.7f + lot.middle.y * 7.3f;
+    const float place = lot.middle.x * 3.7f + lot.middle.y * 7.3f + 0.005f;
     return uint8_t(float(seed) + std::floor(place - 97 * std::floor(place / 97)));
 }
 
