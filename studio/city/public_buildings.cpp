@@ -114,8 +114,9 @@ void hospital(Mason& m, bool far) {
         m.light({-2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5), m.light({2, 2.8f, z + 2.2f}, {0.95f, 1, 1}, 5);
     }
     if (s.count > 2) {                               // a helicopter can land
-        m.with(PLAIN, {0.9f, 0.2f, 0.2f}).slab(circle(5, 16), s.top() + 0.12f);
-        m.with(PLAIN, {0.95f, 0.95f, 0.95f}).box({-1.6f, s.top() + 0.1f, -2}, {-1, s.top() + 0.16f, 2}, "y");
-        m.box({1, s.top() + 0.1f, -2}, {1.6f, s.top() + 0.16f, 2}, "y"), m.box({-1, s.top() + 0.1f, -0.3f}, {1, s.top() + 0.16f, 0.3f}, "y");
+        const float pad = far ? m.lot.height + 0.1f : s.top() + 0.12f;       // from afar the roof lies as high as its edge
+        m.with(PLAIN, {0.9f, 0.2f, 0.2f}).slab(circle(5, 16), pad);
+        m.with(PLAIN, {0.95f, 0.95f, 0.95f}).box({-1.6f, pad - 0.02f, -2}, {-1, pad + 0.04f, 2}, "y");
+        m.box({1, pad - 0.02f, -2}, {1.6f, pad + 0.04f, 2}, "y"), m.box({-1, pad - 0.02f, -0.3f}, {1, pad + 0.04f, 0.3f}, "y");
     }
 }
