@@ -122,16 +122,28 @@ void Settings::set_v(std::string_view key, float value) {
 }
 
 void Settings::set_soon(std::string_view key, float value) {
-    static Handle<Node> rest;    // lives above both scenes, and runs while the game is paused
+    struct Rest : Node {
+        bool over = true;        // false: the value has changed again
+        void leaving() override {
+            if (over) save();
+        }
+    };
+    static Handle<Rest> rest;    // lives above both scenes, runs while the game is paused, and saves too when the program ends
     change(key, value);
-    if (Node* const earlier = rest.get()) earlier->retire();
-    Node* const timer = scene::root()->add("SettingsRest");
+    if (Rest* const earlier = rest.get()) {
+        earlier->over = false;
+        earlier->retire();
+    }
+    Rest* const timer = scene::root()->add<Rest>("SettingsRest");
     timer->runs = Node::ALWAYS;
-    timer->after(REST, [timer] {
-        save();
-        timer->retire();
-    });
+    timer->after(REST, [timer] { timer->retire(); });
     rest = timer;
+}
+
+void Settings::reset() {
+    lent.clear();
+    d = defaults();
+    save();
 }
 
 void Settings::take_preset(int preset) {

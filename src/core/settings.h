@@ -20,6 +20,7 @@ struct Settings {
     static bool on(std::string_view key);               // a switch that is on, and that this machine heeds
     static void set_v(std::string_view key, float value);         // saves at once
     static void set_soon(std::string_view key, float value);      // saves once it rests: sliders, pinching
+    static void reset();                                // everything as at first; saves at once
     static void take_preset(int preset);                // 0 to 3, for this run alone: the file keeps what the player chose
     static bool save();                                 // false, with a warning: nothing could be written
     static bool saved;                                  // how the last try ended

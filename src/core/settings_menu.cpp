@@ -233,8 +233,7 @@ void SettingsMenu::_changed(const Row& row, float value, bool moving) {
 }
 
 void SettingsMenu::_reset() {
-    Settings::d = Settings::defaults();
-    Settings::save();
+    Settings::reset();
     _refresh();
     _pending = 0.01f;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/run.h"
+#include "platform/stage.h"
 
 #include <gtest/gtest.h>
 
@@ -83,6 +84,28 @@ TEST(Settings, APresetOfThisRunAloneStaysOutOfTheFile) {
     EXPECT_EQ(Settings::get_v("preset"), 3);
     EXPECT_EQ(Settings::get_v("draw"), 130);
     EXPECT_EQ(Settings::get_v("fov"), 80);
+
+    Settings::take_preset(0);
+    Settings::reset();
+    Settings::forget();
+    EXPECT_EQ(Settings::get_v("preset"), 2) << "nor does it come back after a reset";
+}
+
+TEST(Settings, WhatMovesIsSavedOnceItRestsOrTheProgramEnds) {
+    start_with("[gfx]\nfov = 60\n");
+    const auto in_file = [](const char* line) { return files::read("user:settings.cfg").value_or("").find(line) != std::string::npos; };
+    {
+        Stage stage;
+        for (const int fov : {61, 62, 63}) {
+            Settings::set_soon("fov", float(fov));
+            stage.frame(1 / 60.0f, 10);
+            EXPECT_TRUE(in_file("fov = 60")) << "still moving";
+        }
+        stage.frame(1 / 60.0f, 40);
+        EXPECT_TRUE(in_file("fov = 63"));
+        Settings::set_soon("fov", 70);
+    }
+    EXPECT_TRUE(in_file("fov = 70"));
 }
 
 TEST(Settings, PresetsFollowTheMachine) {
