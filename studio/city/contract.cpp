@@ -305,7 +305,7 @@ void contract_recipes(OrderBook& book) {
         keep_ground(city), keep_layout(city), keep_houses(city), keep_placements(city), keep_known_places(city);
     }});
     book.add({"city/buildings", {"studio/city/contract_houses.cpp", "studio/city/contract_pieces.cpp", "city/house", "city/scenery",
-                                 "city/layout"}, [](Shelf&) {
+                                 "city/layout", "city/far"}, [](Shelf&) {
         const Json layout = files::json("data/qk/layout.json"), &lots = layout["lots"];
         std::map<std::string, Pieces> families;
         for (const Json& lot : lots) {
@@ -313,7 +313,9 @@ void contract_recipes(OrderBook& book) {
             if (lot["h"] > 0 && !families.contains(family)) families[family] = pieces_of(files::read(path).value_or(""), path.c_str(), true);
         }
         keep_house_models(lots, families);
-        keep_scenery(layout, pieces_of(files::read("assets/models/scenery.glb").value_or(""), "scenery.glb", true));
+        const Pieces scenery = pieces_of(files::read("assets/models/scenery.glb").value_or(""), "scenery.glb");
+        keep_scenery(layout, scenery);
+        keep_view_from_above(pieces_of(files::read("assets/models/far_city.glb").value_or(""), "far_city.glb"), scenery);
     }});
     const std::vector<std::string> painted = {"studio/city/contract_pictures.cpp", "city/stucco", "city/planks", "city/grime", "city/surface", "city/neon_sheet",
                                               "city/billboard_sheet", "city/graffiti_sheet", "city/bus_adverts", "city/map"};

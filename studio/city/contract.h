@@ -61,6 +61,7 @@ void keep_layout(const CityFiles& city);             // contract_layout.cpp     
 void keep_houses(const CityFiles& city);             // contract_houses.cpp     what is known of every house
 void keep_house_models(const Json& lots, const std::map<std::string, Pieces>& families);
 void keep_scenery(const Json& layout, const Pieces& scenery);
+void keep_view_from_above(const Pieces& far_city, const Pieces& scenery);
 void keep_known_places(const CityFiles& city);       // contract_places.cpp     what must stand, or must not, at certain places
 void keep_placements(const CityFiles& city);         // contract_layout.cpp     promenade, landmarks, trees, the size of the crowd
 

@@ -114,3 +114,13 @@ void keep_scenery(const Json& layout, const Pieces& scenery) {
     for (const Json& station : layout["skyrail"]["stations"])
         must(scenery.contains("Station " + station.value("name", "")), "The scenery lacks the station %s", station.value("name", "").c_str());
 }
+
+// From the air all of it is in the picture at once.
+void keep_view_from_above(const Pieces& far_city, const Pieces& scenery) {
+    constexpr size_t MOST_TRIANGLES = 160000, MOST_DRAWS = 300;
+    size_t triangles = 0, draws = 0;
+    for (const Pieces* part : {&far_city, &scenery})
+        for (const auto& [name, piece] : *part) triangles += piece.triangles.size(), draws += piece.surfaces.size();
+    must(triangles > 0 && triangles <= MOST_TRIANGLES && draws <= MOST_DRAWS, "The whole city has %zu triangles in %zu draws from afar, not %zu in %zu", triangles, draws,
+         MOST_TRIANGLES, MOST_DRAWS);
+}
