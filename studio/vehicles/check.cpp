@@ -312,6 +312,10 @@ void Inspection::_wheels(const RoadMeasures& m) const {
         _must(std::abs(tire.size.x - m.wheel_width) < slack, "%s: %s is %.3f m wide", _it(), name.c_str(), tire.size.x);
         _must(all.size.x < tire.size.x + 0.004f && all.size.y < tire.size.y + 0.001f, "%s: something sticks out of %s", _it(), name.c_str());
         if (_far()) continue;
+        for (const gltf::Surface& s : _mesh(_model.node("Body")).surfaces)
+            for (const Vec3 p : s.points)
+                _must(s.material != "Interior" || std::abs(p.x) < m.wheel_x - m.wheel_width / 2 - 0.09f || length(side(p) - side(axle)) > m.wheel_radius + 0.04f,
+                      "%s: a seat stands in the arch of %s", _it(), name.c_str());
         for (const gltf::Surface& s : _mesh(node).surfaces)       // a flat tyre sinks in around its rim
             for (const Vec3 p : s.points) if (s.material != "Tire") _must(length(Vec2{p.y, p.z}) < 0.97f * m.wheel_radius, "%s: %s of %s reaches through the tyre", _it(), s.material.c_str(), name.c_str());
     }

@@ -91,7 +91,8 @@ void fit_out(gltf::Model& model, const Coach& car, const FitOut& with, const Det
     seat(model, m.seat + Vec3{0, 0, m.slide}, with.seat_width, floor_of(m), detail, true, with.seat_lean);
     seat(model, m.seat * Vec3{-1, 1, 1}, with.seat_width, floor_of(m), detail, true, with.seat_lean);
     if (detail.plain()) return;
-    if (with.bench_z) seat(model, {0, m.seat.y + 0.01f, *with.bench_z}, 2 * with.dash_width - 0.22f, floor_of(m), detail, false);
+    const float between_arches = 2 * (m.wheel_x - m.wheel_width / 2 - 0.12f);
+    if (with.bench_z) seat(model, {0, m.seat.y + 0.01f, *with.bench_z}, std::min(2 * with.dash_width - 0.22f, between_arches), floor_of(m), detail, false);
     dashboard(model, m.steering, with.dash_width, with.dash_top, car.dash_z + 0.42f, detail);
     steering_wheel(model, m.steering, with.wheel_lean, detail);
 }

@@ -73,7 +73,7 @@ void moto(gltf::Model& model, const Detail& detail) {
     const int round = detail.plain() ? 5 : 8;
 
     form(model, middle(SKIN), [](Vec3 p) {
-        const Vec3 q = tilted(p, {0, 0.915f, 0.21f}, -0.10f);
+        const Vec3 q = tilted(p, {0, 0.905f, 0.21f}, -0.10f);
         const float tank = ball(q, {0.165f, 0.125f, 0.300f});
         return common(tank, -0.075f - q.y, 0.04f);
     }, {-0.20f, 0.78f, -0.18f}, {0.20f, 1.08f, 0.56f}, detail);
