@@ -199,7 +199,7 @@ void Inspection::_surfaces() const {
     _must(drawn <= most, "%s has %zu triangles, at most %zu", _it(), drawn, most);
     if (_far()) return;
     _must(shadows > 50 && shadows <= 500, "%s casts its shadow with %zu triangles", _it(), shadows);
-    _must(levels[0] > 300 && levels[0] <= 4200 && levels[1] > 100 && levels[1] <= 2100, "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
+    _must(levels[0] > 300 && levels[0] <= 3600 && levels[1] > 100 && levels[1] <= (_road() ? 1200 : 2100), "%s: coarser levels of %zu and %zu triangles", _it(), levels[0], levels[1]);
 }
 
 // What is written must be read from left to right, on both sides of a car.
