@@ -162,6 +162,10 @@ Task Game::_try_settings() {
         const auto [least, most] = Settings::range(row.key);
         const float last = row.key == "preset" ? CUSTOM - 1 : most;
         float changed = 0;
+        if (row.key == "ascii_cell") Settings::d["filter"] = 2;              // shows in that filter alone,
+        const float hour = city->tod;
+        city->tod = row.key == "ssr" ? 21.5f : hour;                         // and this on wet streets
+        city->_apply();
         for (Camera* const eye : {player->cam, above}) {
             eye->look_through();
             use(row.key, least);
@@ -174,6 +178,8 @@ Task Game::_try_settings() {
         say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(changed),
             SettingsMenu::offered(row) ? "" : ", not offered here");
         Settings::d = before;
+        city->tod = hour;
+        city->_apply();
         apply_settings();
     }
     scene::quit();
