@@ -10,7 +10,9 @@ void bleach(Part& hair, const Looks& looks) {
     constexpr uint32_t PALE = 0xb8ac9e;
     const auto usual = [](uint32_t color) { return hair_color({.hair = color}, 0.5f); };
     const Color natural = usual(looks.hair), pale = usual(PALE);
-    hair.dye = {natural.r / pale.r, natural.g / pale.g, natural.b / pale.b, 1};
+    const Vec3 dye{natural.r / pale.r, natural.g / pale.g, natural.b / pale.b};
+    const float most = std::max({1.0f, dye.x, dye.y, dye.z});            // no material may be brighter than its picture
+    hair.dye = {dye.x / most, dye.y / most, dye.z / most, 1};
     hair.paint = [](Vec3 p, Vec3) { return hair_color({.hair = PALE}, p); };
 }
 
