@@ -40,11 +40,19 @@ void motel(Mason& m, bool far) {
         for (const float rail : {0.5f, 0.95f}) m.box({left, y + rail - 0.05f, m.z() - 0.06f}, {m.x(), y + rail, m.z() - 0.01f}, "yxX");
     }
     for (int k = 0; !far && k <= rooms; k += 2) m.with(METAL, m.trim_color).box({left + float(k) * each - 0.05f, 0, m.z() - 0.12f}, {left + float(k) * each + 0.05f, s.top(), m.z() - 0.02f}, "yY");
-    if (!far && s.count > 1)                         // the stair, along the office's side
-        for (int k = 0; k < 12; ++k) {
-            const float y = s.each * float(k + 1) / 12;
-            m.with(CONCRETE, m.trim_color).box({left + 0.1f + float(k) * 0.28f, y - 0.1f, m.z() - 1.2f}, {left + 0.4f + float(k) * 0.28f, y, m.z() - 0.15f});
+    if (!far && s.count > 1) {                       // the stair, along the office's side, on two beams and with a rail
+        constexpr int TREADS = 12;
+        constexpr float TREAD = 0.28f, RAIL = 0.95f; // m
+        const float first = left + 0.1f, last = first + TREADS * TREAD, step = s.each / TREADS;
+        for (int k = 0; k < TREADS; ++k) {
+            const float x = first + float(k) * TREAD, y = step * float(k + 1);
+            m.with(CONCRETE, m.trim_color).box({x, y - 0.1f, m.z() - 1.2f}, {x + TREAD + 0.02f, y, m.z() - 0.15f});
         }
+        for (const float z : {m.z() - 1.2f, m.z() - 0.15f}) m.with(METAL, m.trim_color).beam({first, 0.08f, z}, {last, s.each - 0.12f, z}, 0.14f);
+        const Vec3 foot{first + 0.1f, step, m.z() - 0.15f}, top{last - 0.1f, s.each, m.z() - 0.15f};
+        for (const float part : {0.0f, 0.5f, 1.0f}) m.beam(lerp(foot, top, part), lerp(foot, top, part) + Vec3{0, RAIL, 0}, 0.05f);
+        m.beam(foot + Vec3{0, RAIL, 0}, top + Vec3{0, RAIL, 0}, 0.06f);
+    }
 
     const Vec2 right{m.x(), wall}, back_right{m.x(), -m.z()}, back_left{-m.x(), -m.z()};
     m.back_wall(right, back_right, s.top(), far), m.back_wall(back_right, back_left, s.top(), far);
