@@ -16,7 +16,7 @@ using namespace render;
 namespace {
 constexpr int LONG_AT_REST = 20;                 // frames
 constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
-constexpr float WIDE = 20;                         // m around its middle: worth a closer look at whether it is in sight
+constexpr float WIDE = 20;                       // m around its middle: worth a closer look at whether it is in sight
 constexpr float PIXELS_A_TRIANGLE = 12;          // of the square around a thing; where they would be smaller, a plainer form is taken
 
 size_t mixed(size_t a, size_t b) { return (a ^ (b + 0x9e3779b97f4a7c15ull + (a << 6) + (a >> 2))) * 0xff51afd7ed558ccdull; }
