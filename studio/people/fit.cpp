@@ -1,5 +1,6 @@
 #include "studio/people/clips.h"
 #include "studio/people/figure.h"
+#include "studio/people/measures.h"
 #include "studio/people/rules.h"
 #include "studio/studio.h"
 
@@ -234,21 +235,27 @@ float thickness(const Looks& looks, int upper, int joint, const Pose& pose) {
     return before > 0 ? after / before : 1;
 }
 
-}  // namespace
-
-void check_fit(const std::string& kind) {
+// As the game loads it.
+bool take_body(const std::string& kind, Looks& looks) {
+    const auto alone = loading_alone();
     const std::unique_ptr<Node> model = load_model("assets/models/" + kind + ".glb");
     const Skeleton* const skeleton = model ? model->find<Skeleton>("*") : nullptr;
-    if (!skeleton) return must(false, "%s cannot be loaded", kind.c_str());
+    if (!skeleton) return false;
     std::vector<int> to_rig;
     for (const Bone& bone : *skeleton->bones) to_rig.push_back(rig_bone(std::string_view(bone.name).substr(RIG_PREFIX.size())));
-
-    Looks looks;
     for (const Visual* part : model->all<Visual>()) {
         if (!part->mesh || !part->mesh->skin) continue;
         const bool other = std::any_of(std::begin(NO_CLOTH), std::end(NO_CLOTH), [&](const char* word) { return part->name.find(word) != std::string::npos; });
         looks.take(*part->mesh, to_rig, part->name.ends_with("_Skin") ? SKIN : other ? THING : CLOTH);
     }
+    return true;
+}
+
+}  // namespace
+
+void check_fit(const std::string& kind) {
+    Looks looks;
+    if (!take_body(kind, looks)) return must(false, "%s cannot be loaded", kind.c_str());
     cover(looks);
 
     std::array<Transform, BONES> unbent;

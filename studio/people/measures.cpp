@@ -85,7 +85,13 @@ float half_width(const std::vector<BodyPiece>& body, const Tube& tube, float k) 
 
 }  // namespace
 
+std::unique_lock<std::mutex> loading_alone() {
+    static std::mutex loader;
+    return std::unique_lock(loader);
+}
+
 std::vector<BodyPiece> pieces_of(const std::string& kind) {
+    const auto alone = loading_alone();
     const std::unique_ptr<Node> model = load_model("assets/models/" + kind + ".glb");
     const Skeleton* const skeleton = model ? model->find<Skeleton>("*") : nullptr;
     std::vector<BodyPiece> body;
@@ -107,6 +113,7 @@ std::vector<BodyPiece> pieces_of(const std::string& kind) {
 
 void check_file(const std::string& path, size_t clips) {
     const char* const file = path.c_str();
+    const auto alone = loading_alone();
     const std::unique_ptr<Node> model = load_model(path);
     const Node* const rig_node = model ? model->child("Rig") : nullptr;
     const Skeleton* const skeleton = rig_node ? rig_node->child<Skeleton>("Skeleton") : nullptr;

@@ -3,6 +3,7 @@
 #include "platform/math.h"
 
 #include <array>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ struct BodyPiece {
     Image picture;
 };
 std::vector<BodyPiece> pieces_of(const std::string& kind);
+
+// The game's models belong to one thread at a time, and recipes are made on many: whoever loads one holds this until it is gone.
+[[nodiscard]] std::unique_lock<std::mutex> loading_alone();
 
 // One skeleton for all: whatever a file adds to it or turns, clips of other files would do to the body.
 void check_file(const std::string& path, size_t clips);  // how many clips it must bring, at least; 0: none
