@@ -11,6 +11,19 @@ uniform float awake = 0.48;                                          // part of 
 // them off the edge between two numbers, where each card would round in its own way.
 void vertex(inout Vertex v) { v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)) + 0.005, 97.0)); }
 
+// Each house draws lots. Blank walls and roofs are put together from pieces: layer 15 says so, and w names the first picture of their set.
+// Windows at the sides, layer 30, are of two kinds a house. The golden section keeps equal pieces apart.
+float drawn_by_lot(float layer) {
+    bool pieced = abs(layer - 15.0) < 0.5, side = abs(layer - 30.0) < 0.5;
+    if (!pieced && !side) return layer;
+    vec2 which = floor(uv);                          // which.y: 0 at the foot, -1 above it
+    float lot = fract(which.x * 0.618 + custom.y * 0.237 + 0.0005), row = fract(lot + which.y * 0.382);
+    if (side) return layer + floor(fract(custom.y * 0.237 + 0.25 * step(0.6, row) + 0.0005) * 4.0);
+    if (abs(normal.y) > 0.7) return custom.w + floor(row * 4.0);
+    float kind = floor(lot * 4.0);                   // pipes and ladders go on to the top, all else ends above the foot
+    return which.y < -1.5 && mod(kind, 2.0) < 0.5 ? layer : custom.w + kind * 2.0 + step(which.y, -0.5);
+}
+
 vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, float open) {
     vec2 which = floor(uv);
     vec3 who = vec3(which, custom.y);
@@ -38,14 +51,15 @@ vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, f
 
 void surface(inout Surface s) {
     float layer = custom.x;
-    vec4 c = texture(walls, vec3(uv, layer));
+    float picture = drawn_by_lot(layer);
+    vec4 c = texture(walls, vec3(uv, picture));
 #if defined(LEAN) && !defined(WINDOWS)
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
     s.open = color.a;
     s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
     return;
 #endif
-    vec4 d = texture(wall_details, vec3(uv, layer));
+    vec4 d = texture(wall_details, vec3(uv, layer < 15.5 ? layer : picture));
     vec3 look = normalize(world - eye), face = normal;
     vec3 right = abs(face.y) > 0.7 ? vec3(1.0, 0.0, 0.0) : normalize(vec3(face.z, 0.0, -face.x)), up = cross(face, right);
     vec2 slope = d.xy * 2.0 - 1.0;

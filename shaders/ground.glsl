@@ -22,6 +22,21 @@ void lay_sun(inout Surface s, vec2 from) {
     s.glow = (vec3(3.0, 0.35, 1.3) * smoothstep(0.05 + soft, 0.03, outer) + vec3(0.3, 2.0, 2.4) * smoothstep(0.05 + soft, 0.03, inner)) * lamps;
 }
 
+// Mown to and fro in strips: each is pale where its blades lean away from the eye, and dark seen from the other side.
+float mown(vec3 look) {
+    const vec2 WAY = vec2(0.766, 0.643);
+    float strip = dot(world.xz, vec2(-WAY.y, WAY.x)) * 0.42, blurred = 0.03 + min(fwidth(strip), 0.3);
+    float side = smoothstep(-blurred, blurred, abs(fract(strip) - 0.5) - 0.25) * 2.0 - 1.0;
+    return 1.0 + 0.20 * side * dot(look.xz, WAY) * smoothstep(160.0, 60.0, away);
+}
+
+// Where people cut the corner the turf is thin and dry; along the paving its cut edge shows. `green`: how much of the place is lawn.
+vec3 worn(vec3 c, float green, float tuft) {
+    float thin = smoothstep(0.80, 0.54, green + 0.25 * (tuft - 0.4));
+    c = mix(c, vec3(0.235, 0.185, 0.090) * (0.55 + 0.9 * tuft), thin * 0.55);
+    return c * (1.0 - 0.45 * smoothstep(0.56, 0.505, green));
+}
+
 void surface(inout Surface s) {
     vec4 part = texture(splat, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0));
     float paved = 1.0 - part.r - part.g - part.b, most = max(max(part.r, part.g), max(part.b, paved));
@@ -31,21 +46,27 @@ void surface(inout Surface s) {
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     at /= tile;
     s.open = part.a;
+#ifndef LEAN
+    vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
+    vec3 look = normalize(world - eye);
+    if (layer == 2.0) at += vec2(look.x, -look.z) * ((d.w - 0.5) * 0.045 / (max(-look.y, 0.22) * tile));      // blades stand up
+#endif
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
     float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0);
-    return;
-#endif
-    vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
+    if (layer == 2.0) {
+        s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
+        s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
+    }
+#else
 
     // Patches of a lawn must not come back every 3 m, nor those of a street that is seen from above.
-    float other = layer == 2.0 ? 0.55 : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : 0.0;
+    float other = layer == 2.0 ? 0.5 * smoothstep(8.0, 40.0, away) : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : 0.0;
     if (other > 0.0) {
         const mat2 OTHER = mat2(0.29, 0.17, -0.17, 0.29);
         c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), other);
     }
-    if (layer == 2.0) c.rgb *= vec3(0.80, 0.85, 0.82);
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 1.0) {
@@ -53,11 +74,14 @@ void surface(inout Surface s) {
         vec2 from = world.xz - terrazzo_sun;
         if (dot(from, from) < 110.0) lay_sun(s, from);
     }
-    if (layer == 2.0) s.color += vec3(0.020, 0.030, 0.045) * lamps;          // dew, or by night a lawn is a hole
+    if (layer == 2.0) {
+        s.color = worn(s.color * mown(look), part.g, c.g);
+        s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole
+    }
     vec2 slope = d.xy * 2.0 - 1.0;
-    vec3 look = normalize(world - eye), face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
+    vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
-    float puddle = clamp(d.w + wide * 0.5, 0.0, 1.0);
+    float puddle = hard ? clamp(d.w + wide * 0.5, 0.0, 1.0) : 0.0;
     float damp = hard ? wet * (street ? 0.5 + 0.5 * puddle : 0.25 + 0.45 * puddle) : 0.0;
     s.color *= 1.0 - 0.5 * damp;
     n = normalize(mix(n, face, damp * puddle * 0.92));
@@ -71,5 +95,6 @@ void surface(inout Surface s) {
     vec3 r = reflect(look, n);
     r.y = abs(r.y);
     if (hard) s.glow += sky(r, 5.0) * mirror * 0.6;
+#endif
 #endif
 }

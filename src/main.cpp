@@ -3,6 +3,7 @@
 #include "core/settings.h"
 
 #include "diagnostics/cards.h"
+#include "diagnostics/hud_sheet.h"
 #include "diagnostics/page_check.h"
 #include "diagnostics/sheet.h"
 
@@ -12,6 +13,10 @@
 int main(int count, char** words) {
     return play(count, words, []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
+        if (run::option("--sheet=") == "hud") {
+            Settings::apply_global();            // sizes the interface
+            return std::make_unique<HudSheet>();
+        }
         if (run::option("--sheet=") || run::flag("--seatcheck") || run::option("--seatcheck=")) return std::make_unique<Sheet>();
         if (run::flag("--pagecheck")) return std::make_unique<PageCheck>();
         if (run::flag("--cards")) return std::make_unique<Cards>();

@@ -264,7 +264,11 @@ void main() {
     vec3 sun = sun_light * sunny(world, face);
     soft += sun * max(towards, 0.0);
 #ifdef LETS_LIGHT_THROUGH
+#ifdef LEAN
+    soft += s.through * sun * (max(-towards, 0.0) * 0.55 + max(dot(look, sun_way), 0.0) * 0.15);
+#else
     soft += s.through * sun_light * sunny(world, sun_way) * (max(-towards, 0.0) * 0.55 + max(dot(look, sun_way), 0.0) * 0.15);
+#endif
 #endif
 #ifdef SKIN_DEEP
     soft += sun * vec3(0.9, 0.25, 0.12) * m_skin * smoothstep(-0.5, 0.3, towards) * (1.0 - max(towards, 0.0)) * 0.5;

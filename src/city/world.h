@@ -152,6 +152,7 @@ private:
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
     void _finish(), _open_footbridges();
+    auto _noted();                                            // what the passes may add to or change: saved with the city
     void _paving();                                           // dressing/paving.cpp
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye);

@@ -4,11 +4,17 @@
 #include "effects/breakables.h"
 
 #include "platform/camera.h"
+#include "platform/notes.h"
 #include "platform/print.h"
 #include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <cstdio>
+
+inline auto kept(Layout::Icon& i) { return std::tie(i.pos, i.kind, i.title); }
+inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d, y.lot, y.tag); }
+
+auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, shop_samples); }
 
 bool World::_build_procedural(const std::function<void()>& save) {
     rng = Random(1986);
@@ -51,17 +57,23 @@ bool World::_build_procedural(const std::function<void()>& save) {
     _hotel();
     done("hotel");
 
-    batch.build(this);
-    if (save) save();
-    _finish();
+    auto props = std::make_unique<Breakables>();              // the passes keep clear of them
+    props->name = "Breakables";
+    props->build_props(this);
     done("props");
+    batch.build(this);
+    if (save) {
+        mark("noted", Notes::written(_noted()));
+        save();
+    }
+    add(std::move(props));
+    _finish();
+    done("finish");
     return true;
 }
 
 // The same at the end of both ways, so that a restored city answers like one that was just built.
 void World::_finish() {
-    add<Breakables>("Breakables")->build_props(this);
-    batch.build(this);
     _find_house_cells();
     _paving();
     rng = Random(1986);
@@ -74,6 +86,9 @@ void World::_adopt_restored() {
         if (std::sscanf(node->name.c_str(), "Static_%d_%d", &x, &z) == 2) _bodies[{x, z}] = dynamic_cast<Body*>(node);
         else if (auto* ground = dynamic_cast<Visual*>(node); ground && node->name.starts_with("Ground_")) ground_mat = ground->in_effect(0);
     }
+    add<Breakables>("Breakables")->build_props(this);
+    if (!Notes::read(marked<std::string>("noted"), _noted())) warn("The saved city has lost its notes");
+    unmark("noted");
     if (const Visual* const whole = child<Visual>("far_*")) facade_mat = whole->in_effect(0);
     _finish();
 }

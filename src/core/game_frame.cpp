@@ -6,19 +6,34 @@
 #include "core/sfx.h"
 
 #include "player/player.h"
+
+#include "rules/car_harm.h"
+#include "rules/crime.h"
+#include "rules/death.h"
+#include "rules/projectiles.h"
+#include "rules/traffic.h"
+
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
 
+template <class Rule> static Rule& rule(Game& game) { return *game.add(std::make_unique<Rule>(game)); }
+
+Game::Game()
+    : traffic(rule<Traffic>(*this)), projectiles(rule<Projectiles>(*this)), car_harm(rule<CarHarm>(*this)), crime(rule<Crime>(*this)),
+      death(rule<Death>(*this)) {}
+
 void Game::step(float dt) {
     if (!started) return;
-    if (!_defer_park.empty() || _defer_ai > 0) _pump_deferred_spawns();
-    if (!rockets.empty()) _rockets_update(dt);
-    if (!car_test.empty()) _car_test_step(dt);
     t += dt;
-    if (sim_frames > 0) _sim_tick();
-    if (mode == "free") _stream(dt);
-    _live_and_die(dt);
+    traffic._pump_deferred_spawns();
+    projectiles._rockets_update(dt);
+    car_harm.run_over(dt);
+    if (mode == "free") {
+        crime.cool(dt, false);
+        traffic._stream(dt);
+        death.live_and_die(dt);
+    }
     if (!shot_mode) _lower_quality_when_slow();
     _tell_pace(dt);
     _listen();

@@ -12,6 +12,7 @@
 
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 
 #include "platform/counters.h"
@@ -84,6 +85,7 @@ void Game::apply_settings() {
     if (Settings::web()) _range_base *= std::max(Settings::get_v("render_scale") / 100, 0.5f);
     picture.detail = _range_base;
     if (world) world->batch.set_range_scale(_range_base);
+    if (Breakables::I) Breakables::I->batch.set_range_scale(_range_base);
     if (const float range = CARS_TO * _range_base; std::abs(Car::draw_range - range) > 1) {
         Car::draw_range = range;
         for (Car* car : alive(cars)) car->apply_draw_range();
@@ -95,7 +97,7 @@ void Game::apply_settings() {
     FX::particle_factor = std::array{0.5f, 0.75f, 1.0f}[size_t(particles)];
     HdPack::sync();
     ScreenFilter::refresh();
-    _apply_density();
+    traffic._apply_density();
 }
 
 // Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.
@@ -126,7 +128,7 @@ void Game::_lower_quality_when_slow() {
 
 void Game::_tell_pace(float) {
     static const bool wanted = run::flag("--perf");
-    if (!(wanted || Settings::web()) || shot_mode || sim_frames > 0) return;
+    if (!(wanted || Settings::web()) || shot_mode || run::option("--sim=")) return;
     const Counters& now = counters();
     _perf_time += now.frame_ms / 1000;
     _perf_longest = std::max(_perf_longest, now.frame_ms);

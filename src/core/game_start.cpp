@@ -24,6 +24,7 @@
 #include "core/web_music.h"
 
 #include "diagnostics/script.h"
+#include "diagnostics/unattended.h"
 #include "diagnostics/validator.h"
 
 #include "dressing/crosswalk_t560.h"
@@ -36,7 +37,7 @@
 
 #include "player/bullet_time.h"
 #include "player/player.h"
-#include "vehicles/car_kinds.h"
+#include "rules/traffic.h"
 
 #include "platform/assets.h"
 #include "platform/control.h"
@@ -124,15 +125,7 @@ bool Game::_read_options() {
             return false;
         }
     }
-    if (run::flag("--cartest")) car_test = "sedan";
-    if (const auto kind = run::option("--cartest=")) {
-        car_test = kind->empty() ? "sedan" : *kind;
-        if (!car_kind(car_test)) {
-            warn("--cartest=%s is no vehicle", kind->c_str());
-            return false;
-        }
-    }
-    return read_whole("--frames=", 1, shot_args.frames) && read_whole("--sim=", 1, sim_frames);
+    return read_whole("--frames=", 1, shot_args.frames) && unattended::prepare(*this);
 }
 
 Task Game::_start_up() {
@@ -201,7 +194,7 @@ Task Game::_start_up() {
     hud_layer->add<PaceLine>()->game = this;
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
     if (Breakables::I) Breakables::I->fx = fx;
-    _spawn_cars();
+    traffic._spawn_cars();
     _sub("player");
     _load_set(0.7f);
     co_await next_frame(breath);

@@ -2,6 +2,7 @@
 #include "characters/humanoid.h"
 #include "core/game.h"
 #include "player/player.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 
 #include "platform/bench.h"
@@ -90,9 +91,9 @@ struct Street : Run {
     Task _measure() override {
         while (!game->started) co_await next_frame();
         game->steps = false;                     // no others turn up
-        for (Car* car : alive(std::vector(game->cars))) game->_remove_car(car);
+        for (Car* car : alive(std::vector(game->cars))) game->traffic._remove_car(car);
         for (int i = 0; i < 11; ++i)
-            game->_add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
+            game->traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
         _add_people(20, {-35, 0.1f, -5}, {18, 60});
         co_await drawn(60);
 
@@ -131,7 +132,7 @@ struct Campaign : Run {
         _add_people(std::max(0, 90 - int(game->peds.size())), here, {120, 120});
         co_await next_frame(300);                // the traffic comes one by one
         co_await _play("campaign, blind", 2, true);
-        game->_defer_ai += 60 - _driving();
+        game->traffic._defer_ai += 60 - _driving();
         co_await next_frame(120);
         co_await _play("campaign with 60 cars", 4, false);
         scene::quit();

@@ -6,7 +6,9 @@
 #include "core/game.h"
 #include "effects/boom.h"
 #include "pedestrians/ped.h"
+#include "player/guns.h"
 #include "player/player.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
@@ -96,7 +98,7 @@ Task Script::_play() {
             player->cam_yaw = player->heading + PI;
             co_await seconds(0.5f);
         } else if (what == "car") {
-            game->_add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
+            game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             co_await next_tick(2);
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
@@ -105,7 +107,7 @@ Task Script::_play() {
             one->hum = one->add<Humanoid>()->setup(name);
             game->peds.push_back(one);
         } else if (what == "traffic") {
-            game->_defer_ai += int(number(1));
+            game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};

@@ -73,13 +73,13 @@ Task Sheet::_take() {
         co_return;
     }
     std::vector<std::string> models = names_in(MODELS, asked), clips = names_in(CLIPS, asked), animals = names_in(ANIMALS, asked), pieces = names_in(FINE_PIECES, asked);
-    std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts();
-    for (auto* names : {&effects, &acts}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
-    if (models.empty() && clips.empty() && animals.empty() && pieces.empty() && effects.empty() && acts.empty()) {
+    std::vector<std::string> effects = Sheet::effects(), acts = Sheet::acts(), fights = Sheet::fights();
+    for (auto* names : {&effects, &acts, &fights}) std::erase_if(*names, [&](const std::string& name) { return !fits(name, asked); });
+    if (models.empty() && clips.empty() && animals.empty() && pieces.empty() && effects.empty() && acts.empty() && fights.empty()) {
         say("No model or clip is called \"%s\". There are:", asked.c_str());
         for (const std::string& folder : {MODELS, CLIPS, ANIMALS, FINE_PIECES})
             for (const std::string& name : names_in(folder, "*")) say("  %s", name.c_str());
-        for (const auto& names : {Sheet::effects(), Sheet::acts()})
+        for (const auto& names : {Sheet::effects(), Sheet::acts(), Sheet::fights()})
             for (const std::string& name : names) say("  %s", name.c_str());
         scene::quit(1);
         co_return;
@@ -104,6 +104,7 @@ Task Sheet::_take() {
     people.push_back("female");                  // the one who only walks
     std::erase_if(people, [&](const std::string& name) { return name == "tb_guns" || !fits(name, who); });
     for (const std::string& name : acts) co_await _act(name, people);
+    for (const std::string& name : fights) co_await _fight(name);
     if (run::option("--clip="))
         for (const std::string& name : models) co_await _strip(name);
     scene::quit(_status);

@@ -22,6 +22,7 @@ public:
     void entered() override;
     static std::vector<std::string> effects();   // effect_sheet.cpp
     static std::vector<std::string> acts();      // people_sheet.cpp
+    static std::vector<std::string> fights();    // fight_sheet.cpp
 
 private:
     Task _take();
@@ -39,6 +40,7 @@ private:
     Task _strip(std::string name);
     Task _effect(std::string name);
     Task _act(std::string name, std::vector<std::string> kinds);
+    Task _fight(std::string name);
     void _save(const Image& sheet, const std::string& name);
 
     class Yard* _yard = nullptr;

@@ -39,6 +39,7 @@ public:
     std::map<int, Handle<Light>> lamps_out;     // by item: lamps switched off by breakage
 
     // Where they stand: breakables_props.cpp
+    Batcher batch;                     // of its own: what breaks is never saved with the city
     void build_props(World* world);    // those of the city's plan
     std::vector<int> near(Vec3 at, float radius) const;              // unbroken ones
     std::vector<std::pair<Vec2, float>> footprints() const;          // plan points, m

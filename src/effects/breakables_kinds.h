@@ -27,6 +27,12 @@ inline constexpr BreakableKind BREAKABLE_KINDS[] = {
     {"StreetLamp",    85,   120, false, 8, {0.24f, 7.50f, 0.24f},     320},
     {"TrafficLight",  95,   120, false, 8, {0.26f, 5.20f, 0.26f},     240},
     {"Palm",         280,   160, false, 0, {0.40f, 5.00f, 0.40f},     420},
+    {"RoyalPalm",    600,   900, false, 0, {0.44f, 8.00f, 0.44f},     450},
+    {"FlameTree",    900,   900, false, 0, {0.40f, 4.00f, 0.40f},     420},
+    {"ShadeTree",   4000,  4000, false, 0, {1.30f, 5.00f, 1.30f},     420},
+    {"Hedge",         90,   200, false, 9, {2.00f, 0.85f, 0.66f},     200},
+    {"LawnBed",      400,   900, false, 0, {4.30f, 0.14f, 1.70f},     160},
+    {"PathLamp",      12,    40, false, 5, {0.16f, 1.00f, 0.16f},     120},
     {"Glass",         12,     8, false, 3, {2.46f, 1.60f, 0.06f},     120},
 };
 inline constexpr BreakableKind OTHER_KIND{"", 16, 40, false, 0, {0.6f, 0.9f, 0.6f}, 100};

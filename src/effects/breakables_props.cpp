@@ -45,7 +45,7 @@ void Breakables::build_props(World* world) {
             const auto own = Kit::xforms().find(model);
             const Transform at = own == Kit::xforms().end() ? item.mxf : item.mxf * own->second;
             item.ab = item.parts.empty() ? mesh->second->box() : joined(item.ab, mesh->second->box());
-            item.parts.push_back({mesh->second, at, world->batch.add(model, item.mxf, kind.range)});
+            item.parts.push_back({mesh->second, at, batch.add(model, item.mxf, kind.range)});
         }
         Transform solid = item.mxf;
         solid.origin = item.base + UP * (kind.solid.y / 2);
@@ -54,6 +54,7 @@ void Breakables::build_props(World* world) {
         _register(std::move(item));
         ++number;
     }
+    batch.build(this);
 }
 
 std::vector<int> Breakables::near(Vec3 at, float radius) const {

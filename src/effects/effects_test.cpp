@@ -4,6 +4,7 @@
 #include "effects/fx.h"
 #include "pedestrians/ped.h"
 #include "vehicles/car.h"
+#include "rules/traffic.h"
 
 #include "platform/light.h"
 #include "platform/random.h"
@@ -41,8 +42,8 @@ TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
 }
 
 TEST_F(EffectsTest, AnExplosionReachesThePlayerAndCars) {
-    Car* const near = game->_add_car(SQUARE + Vec3{4, 0, 0}, 0, {1, 0, 0}, "parked", "sedan");
-    Car* const source = game->_add_car(SQUARE + Vec3{4, 0, 6}, 0, {1, 0, 0}, "parked", "sedan");
+    Car* const near = game->traffic._add_car(SQUARE + Vec3{4, 0, 0}, 0, {1, 0, 0}, "parked", "sedan");
+    Car* const source = game->traffic._add_car(SQUARE + Vec3{4, 0, 6}, 0, {1, 0, 0}, "parked", "sedan");
     game->boom->explode(SQUARE + Vec3{3, 0.5f, 3}, 1, source);
     EXPECT_LT(near->hp, 0.2f * Car::MAX_HP);
     EXPECT_EQ(source->hp, Car::MAX_HP) << "whoever caused it is spared";
@@ -50,7 +51,7 @@ TEST_F(EffectsTest, AnExplosionReachesThePlayerAndCars) {
     const float left = me().health;
     game->boom->explode(SQUARE + Vec3{30, 0, 0});
     EXPECT_EQ(me().health, left) << "out of reach";
-    game->_remove_car(near), game->_remove_car(source);
+    game->traffic._remove_car(near), game->traffic._remove_car(source);
 }
 
 TEST_F(EffectsTest, PeopleAreThrownBurntAndFrightened) {

@@ -1,20 +1,32 @@
 #include "frontend/hud.h"
 
+#include "frontend/hud_map.h"
+#include "frontend/weapon_icons.h"
+
+#include "city/city_life.h"
+#include "city/world.h"
 #include "core/game.h"
+#include "rules/crime.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
+#include "player/guns.h"
 #include "player/player.h"
+#include "vehicles/car.h"
 
+#include "platform/image.h"
 #include "platform/input.h"
+#include "platform/print.h"
+#include "platform/scene.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-constexpr float LAID_OUT_FOR = 900;              // canvas units high; all measures below grow with the screen
 constexpr size_t MOST_NOTES = 4;
 constexpr float HIT = 0.28f, HEAD_HIT = 0.45f;   // s that the marker shows
+constexpr float BITE = 45;                       // points a second by which what a hit took runs out of the bar
+constexpr float BELOW_THE_FALLEN = 292;          // in Battle Royale the corner above belongs to their list
 
 struct Name { std::string_view weapon, shown; };
 constexpr Name NAMES[] = {
@@ -23,14 +35,7 @@ constexpr Name NAMES[] = {
     {"sniper", "Sniper Rifle"}, {"rpg", "Rocket Launcher"}, {"katana", "Katana"},         {"machete", "Machete"},
 };
 
-constexpr Color WHITE{1, 1, 1}, GOLD{1, 0.8f, 0.25f}, RED{1, 0.22f, 0.18f};
-
-Color faded(Color color, float k) { return {color.r, color.g, color.b, color.a * std::clamp(k, 0.0f, 1.0f)}; }
-
-void tick(Canvas& canvas, Vec2 from, Vec2 to, Color color, float width) {        // dark at its edges, so that it shows on snow
-    canvas.line({from, to}, {0, 0, 0, 0.55f * color.a}, width * 2);
-    canvas.line({from, to}, color, width);
-}
+constexpr Color RED{1, 0.22f, 0.18f};
 
 void ring(Canvas& canvas, Vec2 middle, float radius, Color color, float width) {
     canvas.arc(middle, radius, width * 2, {0, 0, 0, 0.55f * color.a});
@@ -46,7 +51,8 @@ std::string_view Hud::name_of(std::string_view weapon) {
 
 Hud* Hud::setup(Game* game) {
     _game = game;
-    _font = game->bfont;
+    for (const WeaponIcon& row : WEAPON_ICONS) _icons[row.weapon] = texture(row.draw());
+    _city = texture(load_image("data/qk/map.png"));
     stops_pointer = false;
     return this;
 }
@@ -59,6 +65,7 @@ void Hud::note(std::string_view text, float seconds) {
 void Hud::banner(std::string_view text, float seconds) {
     big = text;
     _big_t = seconds;
+    _big_age = 0;
 }
 
 void Hud::hit_marker(bool killed, bool head) {
@@ -73,70 +80,94 @@ void Hud::hit_marker(bool killed, bool head) {
 void Hud::flash_weapon() { _weapon_flash = 1.5f; }
 
 void Hud::step(float dt) {
-    for (Note& note : notes) note.left -= dt;
-    std::erase_if(notes, [](const Note& note) { return note.left <= 0; });
+    for (hud::Note& note : notes) note.left -= dt, note.age += dt;
+    std::erase_if(notes, [](const hud::Note& note) { return note.left <= 0; });
     for (float* left : {&_big_t, &_weapon_flash, &_hit_t}) *left = std::max(*left - dt, 0.0f);
+    _big_age += dt;
+    if (const Player* const player = _game ? _game->player : nullptr) {
+        _health_was = std::max(player->health, _health_was - BITE * dt);
+        _armor_was = std::max(player->armor, _armor_was - BITE * dt);
+    }
     redraw();
 }
 
 void Hud::draw(Canvas& canvas) {
     if (!_game || !_game->player) return;
-    const Vec2 screen = area().size, middle = screen * 0.5f;
-    const float s = screen.y / LAID_OUT_FOR;
-    if (_weapon_flash > 0)
-        _txt(canvas, {0, 58 * s}, name_of(_game->player->weapon()), int(26 * s), faded(WHITE, _weapon_flash), Align::RIGHT, screen.x - 30 * s);
-    _draw_crosshair(canvas, middle, s);
-    _draw_hit(canvas, middle, s);
-    _draw_notes(canvas, s);
-    if (_big_t > 0) _txt(canvas, {0, 0.36f * screen.y}, big, int(76 * s), faded(GOLD, _big_t), Align::CENTER, screen.x);
+    const float now = float(double(scene::clock_us() % 600'000'000) / 1e6);
+    const HudPen pen{canvas, area().size, now, UiKit::font(), UiKit::font_r(), UiKit::title_font()};
+    const Car* const car = _game->player->car.get();
+    _draw_state(pen);
+    _draw_map(pen);
+    if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP);
+    _draw_crosshair(pen);
+    _draw_hit(pen);
+    hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
+    hud::objective(pen, mission);
+    if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
+    hud::prompt(pen, _game->prompt);
+    hud::help_hint(pen);
+}
+
+void Hud::_draw_state(const HudPen& pen) const {
+    const Player& player = *_game->player;
+    hud::State state;
+    const auto icon = _icons.find(player.weapon());
+    state.weapon = icon == _icons.end() ? nullptr : icon->second.get();
+    state.weapon_name = name_of(player.weapon());
+    if (const auto held = player.ammo.find(player.weapon()); held != player.ammo.end()) {
+        const bool thrown = player.weapon() == "grenade" || player.weapon() == "molotov";
+        state.rounds = thrown ? format("x%d", held->second.loaded) : format("%d-%d", held->second.loaded, held->second.reserve);
+    }
+    state.clock = _game->city ? _game->city->clock_text() : "";
+    state.health = player.health, state.health_was = _health_was;
+    state.armor = player.armor, state.armor_was = _armor_was;
+    state.cash = player.cash;
+    state.wanted = _game->crime.wanted;
+    state.chased = _game->crime.wanted > 0 && !_game->police.empty();
+    state.campaign = !_game->mode_node;
+    state.name_left = _weapon_flash;
+    hud::state(pen, state, state.campaign ? 28 : BELOW_THE_FALLEN);
+}
+
+void Hud::_draw_map(const HudPen& pen) const {
+    if (!_city) return;
+    const Player& player = *_game->player;
+    const Car* const car = player.car.get();
+    const Vec3 at = _game->player_world_pos();
+    const HudMap map{pen, {at.x, at.z}, player.cam_yaw + PI};
+    map.ground(*_city);
+    for (const auto& pickup : _game->pickups) map.cash({pickup.pos.x, pickup.pos.z});
+    if (_game->world)
+        for (const auto& [name, middle] : _game->world->district_labels) map.name(middle, name);
+    map.rim();
+    map.north();
+    map.arrow(car ? car->heading : player.heading);
 }
 
 // It opens as far as the next shot may stray.
-void Hud::_draw_crosshair(Canvas& canvas, Vec2 middle, float s) const {
+void Hud::_draw_crosshair(const HudPen& pen) const {
     const Player& player = *_game->player;
+    const float s = pen.s;
+    const Vec2 middle = pen.screen * 0.5f;
     const bool gun = gun_of(player.weapon()), thrown = player.weapon() == "grenade" || player.weapon() == "molotov";
     const bool ready = (gun || thrown) && !player.car.get() && input::held(Mouse::LEFT);
     if (!player.aiming && !ready) return;
     const float gap = (4 + 5 * (gun ? player.spread_now() : 1)) * s + 4 * s * player.recoil + 12 * s * _hit_t;
-    const Color color = player.on_target ? RED : WHITE;
+    const Color color = player.on_target ? RED : pen.WHITE;
     const float width = std::max(2 * s, 1.0f);
-    if (player.weapon() == "shotgun") ring(canvas, middle, gap + 4 * s, color, width);
+    if (player.weapon() == "shotgun") ring(pen.canvas, middle, gap + 4 * s, color, width);
     else
-        for (const Vec2 way : {Vec2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) tick(canvas, middle + way * gap, middle + way * (gap + 9 * s), color, width);
-    canvas.disc(middle, 2.4f * s, {0, 0, 0, 0.55f});
-    canvas.disc(middle, 1.4f * s, color);
+        for (const Vec2 way : {Vec2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) pen.tick(middle + way * gap, middle + way * (gap + 9 * s), color, width);
+    pen.canvas.disc(middle, 2.4f * s, {0, 0, 0, 0.55f});
+    pen.canvas.disc(middle, 1.4f * s, color);
 }
 
-void Hud::_draw_hit(Canvas& canvas, Vec2 middle, float s) const {
+void Hud::_draw_hit(const HudPen& pen) const {
     if (_hit_t <= 0) return;
-    const Color color = faded(_hit_head ? GOLD : _hit_kill ? RED : WHITE, _hit_t / HIT);
+    const float s = pen.s;
+    const Vec2 middle = pen.screen * 0.5f;
+    const Color color = faded(_hit_head ? pen.GOLD : _hit_kill ? RED : pen.WHITE, _hit_t / HIT);
     const float far = (_hit_head ? 20.0f : _hit_kill ? 16.0f : 13.0f) * s, width = std::max(2.5f * s, 1.0f);
-    for (const Vec2 way : {Vec2{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) tick(canvas, middle + unit(way) * (7 * s), middle + unit(way) * far, color, width);
-    if (_hit_head) ring(canvas, middle, 24 * s, faded(color, 0.8f), width);
-}
-
-void Hud::_draw_notes(Canvas& canvas, float s) const {
-    const int size = std::max(int(22 * s), 6);
-    float y = _game->mode_node ? 128 * s : 40 * s;
-    for (const Note& note : notes) {
-        if (y > 300 * s) break;
-        const float wide = _font ? _font->width(note.text, size) : 0;
-        canvas.rect({{22 * s, y - 24 * s}, {wide + 20 * s, 34 * s}}, {0, 0, 0, 0.6f * std::clamp(note.left, 0.0f, 1.0f)}, 3 * s);
-        _txt(canvas, {32 * s, y}, note.text, size, faded(WHITE, note.left));
-        y += 40 * s;
-    }
-}
-
-// A line of text that can be read on anything: with a shadow and dark edges, both thicker under large letters.
-void Hud::_txt(Canvas& canvas, Vec2 at, std::string_view text, int size, Color color, Align align, float width) const {
-    if (!_font) return;
-    size = std::max(size, 6);
-    const bool large = size >= 40;
-    const int off = large ? int(std::lround(float(size) / 16)) : size >= 26 ? 2 : 1, edge = large ? off * 3 / 2 : off * 2;
-    const Color shade = large ? Color{0.07f, 0, 0.12f, 0.85f * color.a} : Color{0, 0, 0, 0.7f * color.a};
-    const Vec2 below = at + Vec2{float(off), float(off)};
-    if (large) canvas.text(below, text, *_font, size, shade, edge, align, width);
-    canvas.text(below, text, *_font, size, shade, 0, align, width);
-    canvas.text(at, text, *_font, size, {0.04f, 0, 0.06f, color.a}, edge, align, width);
-    canvas.text(at, text, *_font, size, color, 0, align, width);
+    for (const Vec2 way : {Vec2{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) pen.tick(middle + unit(way) * (7 * s), middle + unit(way) * far, color, width);
+    if (_hit_head) ring(pen.canvas, middle, 24 * s, faded(color, 0.8f), width);
 }

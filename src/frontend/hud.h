@@ -1,13 +1,14 @@
 #pragma once
+#include "frontend/hud_pieces.h"
+
 #include "platform/control.h"
 
-#include <string>
-#include <string_view>
-#include <vector>
+#include <map>
+#include <memory>
 
 class Game;
 
-// What lies over the picture while one plays: notes, the banner, the crosshair, whom a shot has hit, the weapon's name.
+// What lies over the picture while one plays. It knows what is shown; how that looks stands in hud_pieces.cpp and hud_map.cpp.
 // Whoever has something to tell calls note() or banner(); the rest it reads from the game for every picture.
 class Hud : public Control {
 public:
@@ -19,20 +20,21 @@ public:
     void hit_marker(bool killed, bool head = false);
     void flash_weapon();
 
-    struct Note { std::string text; float left = 0; };
-    std::vector<Note> notes;                     // the oldest first
+    std::vector<hud::Note> notes;                // the oldest first
     std::string big;                             // the banner
+    std::string mission;                         // the objective; empty hides it
 
     void step(float dt) override;
     void draw(Canvas& canvas) override;
 
 private:
-    void _txt(Canvas& canvas, Vec2 at, std::string_view text, int size, Color color, Align align = Align::LEFT, float width = 0) const;
-    void _draw_crosshair(Canvas& canvas, Vec2 middle, float s) const, _draw_hit(Canvas& canvas, Vec2 middle, float s) const;
-    void _draw_notes(Canvas& canvas, float s) const;
+    void _draw_state(const HudPen& pen) const, _draw_map(const HudPen& pen) const;
+    void _draw_crosshair(const HudPen& pen) const, _draw_hit(const HudPen& pen) const;
 
     Game* _game = nullptr;
-    Font* _font = nullptr;
+    std::map<std::string_view, std::shared_ptr<Texture>> _icons;         // by weapon
+    std::shared_ptr<Texture> _city;              // from above
     float _big_t = 0, _weapon_flash = 0, _hit_t = 0;                     // s left
+    float _big_age = 0, _health_was = 100, _armor_was = 100;
     bool _hit_kill = false, _hit_head = false;
 };

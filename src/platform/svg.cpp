@@ -60,8 +60,8 @@ Color color_of(const Attributes& has, std::string_view key, std::string_view abs
     if (text == "white") return {1, 1, 1, 1};
     if (text[0] != '#') return {0, 0, 0, 1};
     const std::string full = text.size() == 4 ? std::string{text[1], text[1], text[2], text[2], text[3], text[3]} : text.substr(1);
-    const unsigned long value = std::strtoul(full.c_str(), nullptr, 16);
-    return {float(value >> 16 & 255) / 255, float(value >> 8 & 255) / 255, float(value & 255) / 255, 1};
+    const unsigned long value = std::strtoul((full + "ff").substr(0, 8).c_str(), nullptr, 16);           // #rrggbb, or with its opacity behind
+    return {float(value >> 24 & 255) / 255, float(value >> 16 & 255) / 255, float(value >> 8 & 255) / 255, float(value & 255) / 255};
 }
 
 float number_of(const Attributes& has, std::string_view key, float absent = 0) {

@@ -61,15 +61,45 @@ Image half(const Image& whole) {
     return small;
 }
 
+// Leaves, nets, letters: nearly every pixel is either there or not.
+bool cut_out(const Image& image) {
+    int clear = 0, between = 0;
+    const int all = image.width() * image.height();
+    for (int k = 3; k < all * 4; k += 4) clear += image.bytes()[k] < 8, between += image.bytes()[k] >= 8 && image.bytes()[k] < 248;
+    return clear * 10 > all && between * 5 < all;
+}
+
+// Smaller steps of a cut-out thin out, for what is half covered gets cut away: far palms would go bald. So each step
+// is raised until the same share of it is left.
+constexpr int CUT = 97;                          // of 255: where leaves are cut
+int covered(const Image& image, float raised) {
+    int count = 0;
+    for (int k = 3; k < image.width() * image.height() * 4; k += 4) count += float(image.bytes()[k]) * raised >= CUT;
+    return count;
+}
+Image with_cover(Image step, float share) {
+    const float wanted = share * float(step.width() * step.height());
+    float low = 0.25f, high = 8;
+    for (int k = 0; k < 10; ++k) {
+        const float middle = (low + high) / 2;
+        (float(covered(step, middle)) < wanted ? low : high) = middle;
+    }
+    for (int k = 3; k < step.width() * step.height() * 4; k += 4) step.bytes()[k] = uint8_t(std::min(float(step.bytes()[k]) * high, 255.0f));
+    return step;
+}
+
 // A picture with all its smaller steps. Without a card the driver is slow at making those, and stumbles over them later.
-void send_steps(GLenum kind, const Image& image, int layer, int levels) {
-    Image smaller;
+void send_steps(GLenum kind, const Image& image, int layer, int levels, bool by_driver = gl::makes_steps()) {
+    const bool cut = kind == GL_TEXTURE_2D_ARRAY && cut_out(image);
+    const float share = cut ? float(covered(image, 1)) / float(image.width() * image.height()) : 0;
+    Image smaller, raised;
     for (int level = 0; level < levels; ++level) {
-        const Image& step = level ? smaller : image;
+        if (cut && level) raised = smaller.width() > 4 ? with_cover(smaller, share) : smaller;
+        const Image& step = !level ? image : cut ? raised : smaller;
         if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
         else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
-        if (gl::makes_steps()) return;
-        if (level + 1 < levels) smaller = half(step);
+        if (by_driver) return;
+        if (level + 1 < levels) smaller = half(level ? smaller : image);
     }
 }
 
@@ -88,13 +118,15 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
     const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
     glTexStorage3D(kind, levels, GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
     made->takes(w, h, int(images.size()), levels);
+    const bool by_driver = gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
         const Image resized = fits ? Image() : images[k].resized(width, height);
         const Image& whole = fits ? images[k] : resized;
-        send_steps(kind, halved ? half(whole) : whole, k, levels);
+        send_steps(kind, halved ? half(whole) : whole, k, levels, by_driver);
     }
+    if (steps && by_driver) glGenerateMipmap(kind);
     return made;
 }
 }
@@ -119,7 +151,6 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
     const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true);
     if (made->id) {
-        if (gl::makes_steps()) glGenerateMipmap(GL_TEXTURE_2D_ARRAY);
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }

@@ -2,6 +2,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"

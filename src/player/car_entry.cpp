@@ -7,6 +7,7 @@
 #include "player/car_door.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/car_harm.h"
 
 #include <algorithm>
 
@@ -329,7 +330,7 @@ void Player::_bail_out(Car& vehicle) {
     _bail_v = speed * 0.55f + side * 3;
     if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
     _bail_t = BAIL_T;
-    game->player_car_cd = BAIL_T;                // the car that he leaves does not run him over
+    game->car_harm.player_car_cd = BAIL_T;                // the car that he leaves does not run him over
     velocity = _bail_v;
     heading = std::atan2(_bail_v.x, _bail_v.z);
     hum->pose->riding = 0;

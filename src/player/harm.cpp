@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "effects/fx.h"
 #include "player/player.h"
+#include "rules/death.h"
 
 #include "platform/random.h"
 
@@ -37,7 +38,7 @@ void Player::damage(float amount, Vec3 hit_dir) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
         if (amount > HEAVY) _begin_stumble(hit_dir);
     }
-    if (health <= 0) game->wasted();
+    if (health <= 0) game->death.wasted();
 }
 
 std::string Player::bullet_hit(Vec3 shooter, float amount) {

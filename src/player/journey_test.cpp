@@ -6,6 +6,9 @@
 #include "core/constants.h"
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
+#include "player/guns.h"
+#include "rules/car_harm.h"
+#include "rules/shots.h"
 
 #include "platform/camera.h"
 #include "platform/scene.h"
@@ -61,7 +64,7 @@ protected:
 };
 
 TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
-    game->player_car_cd = 1000;                  // traffic goes round him
+    game->car_harm.player_car_cd = 1000;                  // traffic goes round him
     ASSERT_TRUE(go({-35, 0, -5}, 12)) << "across the square";
     press(Key::SHIFT, true);
     ASSERT_TRUE(go({-35, 0, 60}, 15)) << "down the street";
@@ -78,7 +81,7 @@ TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
     ASSERT_TRUE(go({-35, 0, 130}, 25)) << "back to the beach";
     EXPECT_LT(me().swim_t, 0);
     EXPECT_EQ(me().health, 100);
-    game->player_car_cd = 0;
+    game->car_harm.player_car_cd = 0;
 }
 
 TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
@@ -172,7 +175,7 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
     EXPECT_TRUE(man->dead);
     EXPECT_TRUE(BulletTime::I->slow()) << "a moment to enjoy it";
     hold(Mouse::RIGHT, false);
-    game->kill_cam(man);
+    kill_cam(me(), man);
     play(1);
     EXPECT_FALSE(me().on_target);
     EXPECT_LT(length(level(me().pivot->position - lerp(me().position, man->position, 0.65f))), 0.5f) << "the camera looks at the fallen";

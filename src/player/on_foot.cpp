@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "player/bullet_time.h"
+#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 

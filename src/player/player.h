@@ -1,6 +1,5 @@
 #pragma once
 #include "player/characters.h"
-#include "player/guns.h"
 
 #include "platform/body.h"
 
@@ -9,7 +8,7 @@
 #include <string>
 #include <vector>
 
-class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
+struct Gun; class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and

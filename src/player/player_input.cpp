@@ -2,6 +2,7 @@
 #include "core/settings.h"
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
+#include "player/guns.h"
 #include "player/player.h"
 
 #include "platform/camera.h"

@@ -5,6 +5,8 @@
 #include "player/bullet_time.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
+#include "rules/death.h"
+#include "rules/traffic.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
@@ -102,7 +104,7 @@ TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
     }
     me().cash = 1234;
     me().damage(1000);
-    EXPECT_GT(game->wasted_t, 0);
+    EXPECT_GT(game->death.wasted_t, 0);
     play(4.2f);
     EXPECT_EQ(me().health, 100);
     EXPECT_EQ(me().cash, 734);
@@ -179,17 +181,17 @@ TEST_F(PlayerTest, SwimsOutAndClimbsBack) {
 
 TEST_F(PlayerTest, ACarThrowsHimAside) {
     const Vec3 ahead = C::fwd(2.1f);
-    Car* const car = game->_add_car(me().position - ahead * 5, 2.1f, {}, "parked", "sedan");
+    Car* const car = game->traffic._add_car(me().position - ahead * 5, 2.1f, {}, "parked", "sedan");
     ASSERT_TRUE(car);
     car->spd = 12;
     play(0.6f);
     EXPECT_NEAR(me().health + me().armor, 131.5f, 3) << "once, however long it touches him";
     EXPECT_GT(dot(me().position - SQUARE, ahead), 1);
-    game->_remove_car(car);
+    game->traffic._remove_car(car);
 }
 
 TEST_F(PlayerTest, NobodyStaysOnARoof) {
-    Car* const car = game->_add_car(SQUARE, 2.1f, {}, "parked", "sedan");
+    Car* const car = game->traffic._add_car(SQUARE, 2.1f, {}, "parked", "sedan");
     Body* const wall = game->add<Body>();        // where he would be set down first
     wall->moves = Body::NEVER;
     wall->add_shape("", Solid::box({3, 3, 3}));
@@ -199,7 +201,7 @@ TEST_F(PlayerTest, NobodyStaysOnARoof) {
     const Vec3 at = me().position;
     EXPECT_GT(length(level(at - SQUARE)), 3);
     EXPECT_TRUE(physics::overlaps(Solid::capsule(0.33f, 1.7f), {{}, at + UP * 0.95f}, C::L_WORLD | C::L_CAR | C::L_PROP, 1, {&me()}).empty());
-    game->_remove_car(car);
+    game->traffic._remove_car(car);
     wall->retire();
 }
 
@@ -242,7 +244,7 @@ TEST_F(PlayerTest, NobodyIsLostOrStuck) {
             const Vec3 at = me().position;
             ASSERT_TRUE(somewhere(at) && World::in_bounds(at.x, at.z)) << player;
             ASSERT_GT(at.y, game->world->ground_base(at.x, at.z) - 1.6f) << player << " fell through at " << at.x << " " << at.z;
-            still = length(at - last) < 0.2f && game->wasted_t <= 0 ? still + 1 : 0;
+            still = length(at - last) < 0.2f && game->death.wasted_t <= 0 ? still + 1 : 0;
             ASSERT_LT(still, 25) << player << " is stuck at " << at.x << " " << at.y << " " << at.z;
             last = at;
         }

@@ -9,8 +9,11 @@
 #include "pedestrians/ped.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
+#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/projectiles.h"
+#include "rules/shots.h"
 
 #include "platform/camera.h"
 #include "platform/input.h"
@@ -147,7 +150,7 @@ void Player::_lock_on(float dt, Vec3 from, Vec3 forward) {
     if ((_tgt_t -= dt) <= 0 && somewhere(from)) {
         _tgt_t = 0.08f;
         const float reach = std::min(90.0f, length(hum->pose->aim_point - from) + 0.3f);
-        if (const PersonHit met = game->ray_bodies(from, forward, reach)) aim_ped = met.ped, _aim_hold = 0.55f;
+        if (const PersonHit met = ray_bodies(*game, from, forward, reach)) aim_ped = met.ped, _aim_hold = 0.55f;
     }
     const Ped* const target = aim_ped.get();
     on_target = target && !target->dead && _aim_hold > 0;
@@ -246,7 +249,7 @@ void Player::_fire_pellet(const Gun& gun, Vec3 muzzle, float spread) {
     const Vec3 from = eye.origin + dir * std::max(dot(position + UP * 1.4f - eye.origin, dir), 0.0f);
     const Hit hit = physics::ray(from, eye.origin + dir * gun.range, C::SHOT, {this});
     Vec3 end = hit ? hit.point : eye.origin + dir * gun.range;
-    PersonHit person = game->ray_bodies(from, dir, length(end - from) + 0.05f);
+    PersonHit person = ray_bodies(*game, from, dir, length(end - from) + 0.05f);
     person.surface_first = person && hit && length(hit.point - from) < person.t - 0.04f;
     if (person && !person.surface_first) end = person.pos;
 
@@ -259,19 +262,19 @@ void Player::_fire_pellet(const Gun& gun, Vec3 muzzle, float spread) {
             met.body = body.get(), met.shape = shape.get();
             PersonHit him = person;
             him.ped = ped.get();
-            game.get()->on_shot(self.get(), muzzle, end, met, damage, him, 0, dir);
+            on_shot(*self.get(), muzzle, end, met, damage, him, 0, dir);
         };
         return BulletTime::I->bullet(muzzle, end, resolve);
     }
     if (game->fx) game->fx->tracer(muzzle, end, gun.name);
-    game->on_shot(this, muzzle, end, hit, gun.dmg, person, 0, dir);
+    on_shot(*this, muzzle, end, hit, gun.dmg, person, 0, dir);
 }
 
 void Player::_fire_rocket(Vec3 muzzle) {
     const Transform eye = cam->world_place();
     const Vec3 aim = hum->pose->aim_point, target = somewhere(aim) ? aim : eye.origin - unit(eye.basis.z) * 200;
     const Vec3 dir = unit(target - muzzle);
-    game->fire_rocket(this, muzzle, dir);
+    game->projectiles.fire_rocket(this, muzzle, dir);
     const Node* const held = hum->pose->held.get();
     const Vec3 back = held ? unit(held->world_place().basis.z) : dir;
     if (game->fx) game->fx->backblast(held ? held->world_place().origin - back * 0.42f : muzzle - dir * 0.55f, -back, 1.6f);
@@ -293,7 +296,7 @@ void Player::_throw() {
         int& left = ammo.find(kind)->second.loaded;
         if (left <= 0) return;
         --left;
-        game->throw_item(this, kind);
+        game->projectiles.throw_item(*this, kind);
     });
 }
 

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// Getting into a vehicle, and what a crash does to whoever drives.
+// Getting into a vehicle, and whose it was.
 
 namespace {
 
@@ -32,8 +32,4 @@ bool Game::try_enter_car() {
     nearest->unmark("knocked");
     player->enter_car(nearest);
     return true;
-}
-
-void Game::on_crash(Car* car, float impact) {
-    if (player && player->car.get() == car) player->shake = std::max(player->shake, std::clamp(impact / 20, 0.1f, 0.6f));
 }

@@ -1,5 +1,7 @@
-#include "city/world.h"
+#include "rules/shots.h"
+
 #include "characters/humanoid.h"
+#include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
@@ -8,12 +10,11 @@
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
+#include "player/guns.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
 #include <algorithm>
-
-// What a bullet of the player does on its way: the first thing that takes it ends it, but glass and wood let it through.
 
 namespace {
 
@@ -113,12 +114,22 @@ void shove(Body& thing, Vec3 at, Vec3 impulse) {
     thing.spin += cross(arm, impulse) * (0.55f / kg);
 }
 
+void shoot_through(Player& shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
+    const Vec3 from = at + dir * 0.08f;
+    const Vec3 to = from + dir * std::max(12.0f, length(old_to - at) - 0.05f);
+    const Hit hit = physics::ray(from, to, C::SHOT, {&shooter});
+    const PersonHit person = ray_bodies(*shooter.game, from, dir, length((hit ? hit.point : to) - from) + 0.05f);
+    const Vec3 end = person ? person.pos : hit ? hit.point : to;
+    if (FX* const fx = shooter.game->fx; fx && (hit || person)) fx->tracer(from, end, shooter.weapon());
+    on_shot(shooter, from, end, hit, damage, person, passed);
+}
+
 }  // namespace
 
-PersonHit Game::ray_bodies(Vec3 from, Vec3 dir, float reach, const Ped* skip) {
+PersonHit ray_bodies(const Game& game, Vec3 from, Vec3 dir, float reach, const Ped* skip) {
     PersonHit best;
     best.t = reach;
-    for (Ped* const person : alive(peds)) {
+    for (Ped* const person : alive(game.peds)) {
         if (person->dead || person == skip) continue;
         const Vec3 feet = person->position + UP * person->air_y, middle = feet + UP;
         const float far = dot(middle - from, dir);
@@ -139,71 +150,61 @@ PersonHit Game::ray_bodies(Vec3 from, Vec3 dir, float reach, const Ped* skip) {
     return best;
 }
 
-void Game::on_shot(Player* shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& known, int passed, Vec3 cam_dir) {
+void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& known, int passed, Vec3 cam_dir) {
+    Game& game = *shooter.game;
     const Vec3 dir = length(cam_dir) > 0.5f ? unit(cam_dir) : unit(to - from);
-    if (!shooter || length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
+    if (length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
     if (passed == 0)
-        for (Ped* const witness : alive(peds))
-            if (!witness->dead && length(witness->position - shooter->position) < HEARD) witness->scare(shooter->position, true);
+        for (Ped* const witness : alive(game.peds))
+            if (!witness->dead && length(witness->position - shooter.position) < HEARD) witness->scare(shooter.position, true);
 
     PersonHit person = known;
-    if (!known || known.ped->dead) person = ray_bodies(from, dir, length(to - from) + 0.3f);
+    if (!known || known.ped->dead) person = ray_bodies(game, from, dir, length(to - from) + 0.3f);
     else if (known.surface_first) person = {};
-    if (person) return shoot_person(*this, *shooter, from, person, dir, damage);
-    if (const Vec3 fallen = ray_corpse(*this, from, dir, length((surface ? surface.point : to) - from) + 0.3f); somewhere(fallen)) {
-        if (fx) fx->corpse_hit(fallen, -dir);
-        if (sfx) sfx->play("imp_flesh", fallen, -6, 0.08f, 3);
+    if (person) return shoot_person(game, shooter, from, person, dir, damage);
+    if (const Vec3 fallen = ray_corpse(game, from, dir, length((surface ? surface.point : to) - from) + 0.3f); somewhere(fallen)) {
+        if (game.fx) game.fx->corpse_hit(fallen, -dir);
+        if (game.sfx) game.sfx->play("imp_flesh", fallen, -6, 0.08f, 3);
         return;
     }
 
-    if (const Vec3 splash = world ? ray_water(*world, from, surface ? surface.point : to) : NOWHERE; somewhere(splash)) {
-        if (fx) fx->splash(splash);
+    if (const Vec3 splash = game.world ? ray_water(*game.world, from, surface ? surface.point : to) : NOWHERE; somewhere(splash)) {
+        if (game.fx) game.fx->splash(splash);
         return;
     }
     if (!surface) return;
-    const Vec3 impulse = pen_impulse(*shooter, dir);
+    const Vec3 impulse = pen_impulse(shooter, dir);
     const auto go_on = [&](float factor) {
         if (factor > 0.15f && passed < MOST_PASSED && damage * factor >= LEAST_DAMAGE)
-            _shot_through(shooter, surface.point, dir, to, damage * factor, passed + 1);
+            shoot_through(shooter, surface.point, dir, to, damage * factor, passed + 1);
     };
     if (Breakables::I) {
         const int prop = Breakables::I->item_of(surface.body, surface.shape, surface.point);
         const std::string kind = prop >= 0 ? Breakables::I->items[size_t(prop)].kind : "";
         if (Breakables::I->hit_body(surface.body, damage, impulse, surface.point, surface.shape)) {
-            if (fx) fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
+            if (game.fx) game.fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
             return go_on(pen_factor("", kind));
         }
     }
     if (Car* const car = dynamic_cast<Car*>(surface.body)) {
         const CarKind* const kind = car_kind(car->kind);
         const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
-        if (fx) fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
-        if (hud) hud->hit_marker(false);
-        car->damage(damage, "bullet", shooter->weapon());
+        if (game.fx) game.fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
+        if (game.hud) game.hud->hit_marker(false);
+        car->damage(damage, "bullet", shooter.weapon());
         if (car->mode == "ai") car->ai.speed = 16;             // its driver gets away from here
         return;
     }
     const std::string made_of = FX::surface_of(surface.body);
     const bool loose = surface.body->moves == Body::BY_PHYSICS;
-    if (fx) fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
+    if (game.fx) game.fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
     if (loose) shove(*surface.body, surface.point, impulse);
     if (made_of != "flesh") go_on(pen_factor(made_of, ""));
 }
 
-// The camera leaves the player for a moment to look at whom he has killed.
-void Game::kill_cam(Node* victim) {
-    if (!player || !victim) return;
+void kill_cam(Player& player, Node* victim) {
+    if (!victim) return;
     if (BulletTime::I) BulletTime::I->auto_(1.8f);
-    player->kc_t = 1.6f;
-    player->kc_node = victim;
-}
-
-void Game::_shot_through(Player* shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
-    const Vec3 from = at + dir * 0.08f;
-    const Vec3 to = from + dir * std::max(12.0f, length(old_to - at) - 0.05f);
-    const Hit hit = physics::ray(from, to, C::SHOT, {shooter});
-    const PersonHit person = ray_bodies(from, dir, length((hit ? hit.point : to) - from) + 0.05f);
-    const Vec3 end = person ? person.pos : hit ? hit.point : to;
-    if ((hit || person) && fx) fx->tracer(from, end, shooter->weapon());
-    on_shot(shooter, from, end, hit, damage, person, passed);
+    player.kc_t = 1.6f;
+    player.kc_node = victim;
 }

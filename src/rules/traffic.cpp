@@ -1,7 +1,10 @@
 #include "rules/traffic.h"
 
+#include "city/world.h"
+
 #include "core/game.h"
 #include "core/settings.h"
+
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "vehicles/car.h"
@@ -21,8 +24,7 @@ constexpr float ROOM = 11;                       // m between a car that turns u
 
 std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
 
-}  // namespace
-
+// A place on the road between two distances from somewhere, with no car on it. None found: an empty lane.
 World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
     for (int i = 0; i < 60; ++i) {               // in a full town most places are taken
         World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
@@ -38,16 +40,18 @@ World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
     return {};
 }
 
-void Game::_ob_build() {
+}  // namespace
+
+void Traffic::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
     _ob_frame = scene::ticks();
     _ob_cars.clear(), _ob_peds.clear();
-    for (Car* car : alive(cars)) _ob_cars[cell(car->position)].push_back(car);
-    for (Ped* ped : alive(peds))
+    for (Car* car : alive(game.cars)) _ob_cars[cell(car->position)].push_back(car);
+    for (Ped* ped : alive(game.peds))
         if (!ped->dead) _ob_peds[cell(ped->position)].push_back(ped);
 }
 
-bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
+bool Traffic::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
     const bool traffic = asking->mode == "ai";
     if (traffic) asking->ai.blk = {};
     const Vec3 across{dir.z, 0, -dir.x};
@@ -82,16 +86,16 @@ bool Game::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
                     person |= std::any_of(here->second.begin(), here->second.end(), somebody);
             }
     } else {
-        for (Car* other : alive(cars))
+        for (Car* other : alive(game.cars))
             if (blocks(other)) return found(other);
-        for (const Ped* ped : alive(peds)) person |= somebody(ped);
+        for (const Ped* ped : alive(game.peds)) person |= somebody(ped);
     }
-    if (person || !player || player->car.get()) return person;
-    const Vec3 way = player->position - from;
+    if (person || !game.player_on_foot()) return person;
+    const Vec3 way = game.player->position - from;
     return dot(way, dir) > 0.5f && dot(way, dir) < reach && std::abs(dot(way, across)) < 1.6f;
 }
 
-Car* Game::at_bumper(const Car& asking, float ahead) {
+Car* Traffic::at_bumper(const Car& asking, float ahead) {
     _ob_build();
     const Vec3 f = asking.fwd(), r = asking.right(), middle = asking.position + f * (ahead / 2);
     const float length_ = asking.hull.y + ahead / 2;
@@ -113,18 +117,18 @@ Car* Game::at_bumper(const Car& asking, float ahead) {
     return nullptr;
 }
 
-Car* Game::_add_car(Vec3 at, float heading, Color paint, const std::string& how, const std::string& kind) {
-    Car* const car = add<Car>("Car");
-    car->setup(world, this, at, heading, paint, how, kind);
-    cars.push_back(car);
+Car* Traffic::_add_car(Vec3 at, float heading, Color paint, const std::string& how, const std::string& kind) {
+    Car* const car = game.add<Car>("Car");
+    car->setup(game.world, &game, at, heading, paint, how, kind);
+    game.cars.push_back(car);
     return car;
 }
 
 // A few parked ones first; the others come one a frame while the game runs.
-void Game::_spawn_cars() {
+void Traffic::_spawn_cars() {
     std::vector<const Layout::Parking*> spots;
-    for (const Layout::Parking& spot : world->park_spots) spots.push_back(&spot);
-    const Vec3 start = world->start_pos;
+    for (const Layout::Parking& spot : game.world->park_spots) spots.push_back(&spot);
+    const Vec3 start = game.world->start_pos;
     const auto far = [&](const Layout::Parking* s) { return length(Vec2{s->x - start.x, s->z - start.z}); };
     std::stable_sort(spots.begin(), spots.end(), [&](const auto* a, const auto* b) { return far(a) < far(b); });
     for (const Layout::Parking* spot : spots) _defer_park.push_back({spot->x, spot->h, spot->z});
@@ -134,20 +138,20 @@ void Game::_spawn_cars() {
 }
 
 // As many cars as the player wants on the road: those too many go, the farthest first, and those that lack are still to come.
-void Game::_apply_density() {
-    if (mode != "free" || !player) return;
+void Traffic::_apply_density() {
+    if (game.mode != "free" || !game.player) return;
     std::vector<Car*> driving;
-    for (Car* car : alive(cars))
-        if (car->mode == "ai" && car != player->car.get() && !car->driver) driving.push_back(car);
+    for (Car* car : alive(game.cars))
+        if (car->mode == "ai" && car != game.player->car.get() && !car->driver) driving.push_back(car);
     const long wanted = std::lround(TRAFFIC * Settings::get_v("traffic") / 100);
     _defer_ai = std::max(wanted - long(driving.size()), 0L);
     if (long(driving.size()) <= wanted) return;
-    const Vec3 p = player_world_pos();
+    const Vec3 p = game.player_world_pos();
     std::sort(driving.begin(), driving.end(), [&](const Car* a, const Car* b) { return length(a->position - p) < length(b->position - p); });
     for (size_t k = size_t(wanted); k < driving.size(); ++k) _remove_car(driving[k]);
 }
 
-void Game::_pump_deferred_spawns() {
+void Traffic::_pump_deferred_spawns() {
     if (!_defer_park.empty()) {
         const Vec3 spot = _defer_park.back();
         _defer_park.pop_back();
@@ -156,30 +160,36 @@ void Game::_pump_deferred_spawns() {
     }
     if (_defer_ai <= 0) return;
     --_defer_ai;
-    const Vec3 p = player_world_pos();
-    const World::Lane lane = empty_lane(*this, p, 40, 190);
+    const Vec3 p = game.player_world_pos();
+    const World::Lane lane = empty_lane(game, p, 40, 190);
     if (!lane) return;
-    const Vec2 at = world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+    const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
     Car* const car = _add_car({at.x, 0, at.y}, 0, {0.9f, 0.3f, 0.3f}, "ai", "");
     if (car->model) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
 }
 
 // Traffic that has fallen far behind turns up again around the next corner.
-void Game::_stream(float dt) {
-    stream_cd -= dt;
-    if (stream_cd > 0) return;
-    stream_cd = 0.5f;
-    const Vec3 p = player_world_pos();
-    std::erase_if(cars, [](const Handle<Car>& car) { return !car; });
-    for (Car* car : alive(cars)) {
+void Traffic::_stream(float dt) {
+    _stream_cd -= dt;
+    if (_stream_cd > 0) return;
+    _stream_cd = 0.5f;
+    const Vec3 p = game.player_world_pos();
+    std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
+    for (Car* car : alive(game.cars)) {
         if (car->mode != "ai" || car->has_mark("race_rival") || length(car->position - p) < 230) continue;
-        if (const World::Lane lane = empty_lane(*this, p, 80, 190)) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+        bring_near(*car);
         return;
     }
 }
 
-void Game::_remove_car(Car* car) {
-    std::erase_if(cars, [&](const Handle<Car>& c) { return c.get() == car; });
-    std::erase_if(police, [&](const Handle<Car>& c) { return c.get() == car; });
+bool Traffic::bring_near(Car& car) {
+    const World::Lane lane = empty_lane(game, game.player_world_pos(), 80, 190);
+    if (lane) car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    return bool(lane);
+}
+
+void Traffic::_remove_car(Car* car) {
+    std::erase_if(game.cars, [&](const Handle<Car>& c) { return c.get() == car; });
+    std::erase_if(game.police, [&](const Handle<Car>& c) { return c.get() == car; });
     car->retire();
 }

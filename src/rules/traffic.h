@@ -1,7 +1,41 @@
 #pragma once
-#include "city/world.h"
+#include "platform/node.h"
 
+#include <map>
+
+class Car;
 class Game;
+class Ped;
 
-// A place in traffic between two distances from somewhere, with no car on it. None found: an empty lane.
-World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most);
+// The vehicles around the player: those parked, and as many on the road as he has asked for. Who falls far behind turns up
+// again around the next corner. And who is in whose way.
+class Traffic : public Node {
+public:
+    explicit Traffic(Game& game) : game(game) {}
+
+    long _defer_ai = 0;                          // cars still to come, one a frame
+
+    // Into the game and out of it. An empty kind is chosen by the place.
+    Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);
+    void _remove_car(Car* car);
+    bool bring_near(Car& car);                   // onto a free lane, out of the player's sight; false: there is none
+
+    // Who is in whose way
+    bool obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach);
+    Car* at_bumper(const Car& asking, float ahead);          // whom it touches within so many m; null: nobody
+
+    void _spawn_cars();                          // when a game begins: a few at once
+    void _apply_density();                       // whenever the settings have changed
+    void _pump_deferred_spawns();                // every frame: one more
+    void _stream(float dt);                      // every frame of the campaign
+
+private:
+    void _ob_build();
+
+    Game& game;
+    std::vector<Vec3> _defer_park;               // x, heading, z of cars still to be parked
+    float _stream_cd = 0;                        // s
+    int64_t _ob_frame = -1;
+    std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;         // by 24 m cells, of this tick
+    std::map<std::pair<int, int>, std::vector<Ped*>> _ob_peds;
+};

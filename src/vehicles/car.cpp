@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/random.h"
 
@@ -73,6 +74,8 @@ std::string Car::traffic_kind() {
 
 Vec3 Car::fwd() const { return C::fwd(heading); }
 Vec3 Car::right() const { return C::right(heading); }
+
+const Handling& Car::hd() const { return handling_of(kind); }
 
 void Car::fixed_step(float dt) {
     if (!model) return;

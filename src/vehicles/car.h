@@ -78,7 +78,7 @@ public:
     Vec3 fwd() const, right() const;
     float kmh() const { return std::abs(spd) * 3.6f; }
     float mass() const;                          // kg, with everybody aboard
-    const Handling& hd() const { return handling_of(kind); }
+    const Handling& hd() const;
     float reach(Vec3 from) const;                // m to get in
     Transform entry_xf(int side = 0) const;
     Vec3 exit_point(int side = 0) const { return entry_xf(side).origin; }

@@ -4,6 +4,7 @@
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/input.h"
 #include "platform/random.h"

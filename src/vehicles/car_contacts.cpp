@@ -6,6 +6,7 @@
 #include "effects/breakables_kinds.h"
 #include "effects/fx.h"
 #include "player/player.h"
+#include "rules/car_harm.h"
 #include "vehicles/car.h"
 
 #include "platform/scene.h"
@@ -199,5 +200,5 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
     hp = std::max(hp - harm, 0.0f);
-    if (game) game->on_crash(this, impact);
+    if (game) game->car_harm.on_crash(this, impact);
 }

@@ -2,6 +2,7 @@
 #include "core/game.h"
 #include "player/player.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/input.h"
 
@@ -17,7 +18,7 @@ void Car::_drive(float dt) {
     pedals.handbrake |= input::held(Key::SPACE);
 
     // First he sits down; a test drive's clock waits for nobody.
-    if (const Player* const p = driver.get(); p && p->enter_t > 0 && game->car_test.empty()) pedals = {};
+    if (const Player* const p = driver.get(); p && p->enter_t > 0 && !has_mark("test_drive")) pedals = {};
 
     Motion& m = _motion;
     m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;

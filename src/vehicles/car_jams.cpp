@@ -60,10 +60,8 @@ bool Car::_unseen() const {
 }
 
 bool Car::_respawn_out_of_sight() {
-    const World::Lane lane = empty_lane(*game, game->player_world_pos(), 80, 190);
-    if (!lane) return false;
+    if (!game->traffic.bring_near(*this)) return false;
     clear_occ();
-    ai_respawn_lane(lane.edge, lane.dir, lane.at);
     repaint(traffic_paint(paint));
     return true;
 }

@@ -6,6 +6,7 @@
 #include "core/played_game.h"
 #include "effects/breakables.h"
 #include "frontend/hud.h"
+#include "rules/traffic.h"
 
 #include "platform/random.h"
 
@@ -28,7 +29,7 @@ protected:
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
         luck = Random(196);                      // alone and in company every test meets the same chances
         game->world->rng = Random(1986);
-        game->_defer_ai = 0;
+        game->traffic._defer_ai = 0;
         for (Car* car : alive(game->cars)) car->retire();
         game->cars.clear();
         stage->frame();
@@ -44,7 +45,7 @@ protected:
     static Car* stand_on(World::Lane lane, const std::string& kind) {
         const std::vector<Vec2>& way = game->world->lane(lane.edge, lane.dir);
         const Vec2 at = way[size_t(lane.at)], on = way[size_t(lane.at) + 1] - at;
-        Car* const car = game->_add_car({at.x, 0, at.y}, std::atan2(on.x, on.y), {0.9f, 0.25f, 0.3f}, "parked", kind);
+        Car* const car = game->traffic._add_car({at.x, 0, at.y}, std::atan2(on.x, on.y), {0.9f, 0.25f, 0.3f}, "parked", kind);
         me().position = car->entry_xf().origin - car->right() * 0.6f;
         return car;
     }
@@ -176,11 +177,11 @@ TEST_F(CarTest, TrafficMeetsThePlayersCar) {
         mine->heading += 1.2f;
         me().enter_car(mine);
         me().enter_t = 0;
-        Car* const traffic = game->_add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
+        Car* const traffic = game->traffic._add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
         traffic->ai_respawn_lane(lane.edge, lane.dir, lane.at - int(c.ahead / 2));
         traffic->spd = 12;
         int touching = 0;
-        for (int i = 0; i < 60 * 5; ++i) stage->frame(), touching += game->at_bumper(*traffic, -0.3f) != nullptr;
+        for (int i = 0; i < 60 * 5; ++i) stage->frame(), touching += game->traffic.at_bumper(*traffic, -0.3f) != nullptr;
         EXPECT_LT(touching, 5) << c.what << ": nobody drives into anybody";
         EXPECT_EQ(length(level(mine->position - Vec3{game->world->lane(61, 0)[20].x, 0, game->world->lane(61, 0)[20].y})) > 0.3f, c.hit) << c.what;
         EXPECT_LT(std::abs(traffic->spd), 0.5f) << c.what;
@@ -193,11 +194,11 @@ TEST_F(CarTest, TrafficMeetsThePlayersCar) {
 TEST_F(CarTest, TrafficPullsOutPastAParkedCar) {
     Car* const parked = stand_on({61, 0, 40}, "van");
     me().position = game->world->start_pos;
-    Car* const traffic = game->_add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
+    Car* const traffic = game->traffic._add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
     traffic->ai_respawn_lane(61, 0, 25);
     int touching = 0, seconds = 0;
     for (; seconds < 30 && dot(traffic->position - parked->position, parked->fwd()) < 6; ++seconds)
-        for (int i = 0; i < 60; ++i) stage->frame(), touching += game->at_bumper(*traffic, -0.1f) != nullptr;
+        for (int i = 0; i < 60; ++i) stage->frame(), touching += game->traffic.at_bumper(*traffic, -0.1f) != nullptr;
     EXPECT_LT(seconds, 20);
     EXPECT_EQ(touching, 0);
     parked->retire(), traffic->retire();
@@ -240,7 +241,7 @@ TEST_F(CarTest, PolesFallPalmsStand) {
                 if (hit && length(level(hit.point - item.base)) < 0.5f) met = &item;
             }
         ASSERT_TRUE(met) << c.meets;
-        Car* const car = game->_add_car(from, std::atan2(way.x, way.z), {0.9f, 0.25f, 0.3f}, "parked", c.kind);
+        Car* const car = game->traffic._add_car(from, std::atan2(way.x, way.z), {0.9f, 0.25f, 0.3f}, "parked", c.kind);
         me().position = car->entry_xf().origin;
         me().enter_car(car);
         me().enter_t = 0;
@@ -270,15 +271,15 @@ TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
             const Vec2 corner = lane.back();
             const bool apart = std::all_of(turns.begin(), turns.end(), [&](const Turn& turn) { return length(plan(turn.stands->position) - corner) > 75; });
             if (!city.edges[edge].ai || lane.size() < 16 || !apart || length(corner - home) > 200) continue;
-            Car* const comes = game->_add_car({corner.x, 0, corner.y}, 0, {0.9f, 0.25f, 0.3f}, "ai", "sedan");
+            Car* const comes = game->traffic._add_car({corner.x, 0, corner.y}, 0, {0.9f, 0.25f, 0.3f}, "ai", "sedan");
             comes->ai_respawn_lane(edge, dir, int(lane.size()) - 14);
             const std::vector<Vec2>& next = city.lane(comes->ai.next_e, comes->ai.next_dir);
             const Vec2 out = lane.back() - lane[lane.size() - 2], in = next[1] - next[0];
             if (std::abs(dot(unit(out), unit(in))) > 0.5f) {
-                game->_remove_car(comes);
+                game->traffic._remove_car(comes);
                 continue;
             }
-            Car* const stands = game->_add_car({next[0].x, 0, next[0].y}, 0, {0.3f, 0.25f, 0.9f}, "ai", "sedan");
+            Car* const stands = game->traffic._add_car({next[0].x, 0, next[0].y}, 0, {0.3f, 0.25f, 0.9f}, "ai", "sedan");
             stands->ai_respawn_lane(comes->ai.next_e, comes->ai.next_dir, 0);
             stands->ai.speed = stands->spd = 0;
             turns.push_back({stands, comes});
@@ -287,7 +288,7 @@ TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
     for (int i = 0; i < 60 * 24; ++i) {
         stage->frame();
         for (const auto& [stands, comes] : turns)
-            ASSERT_FALSE(game->at_bumper(*comes, -0.1f) || comes->mode != "ai") << "at " << stands->position.x << " " << stands->position.z << " after " << i / 60 << " s";
+            ASSERT_FALSE(game->traffic.at_bumper(*comes, -0.1f) || comes->mode != "ai") << "at " << stands->position.x << " " << stands->position.z << " after " << i / 60 << " s";
     }
 }
 
@@ -295,7 +296,7 @@ TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
 TEST_F(CarTest, TrafficFlows) {
     constexpr int CARS = 60, SECONDS = 180;
     me().position = game->world->start_pos;
-    game->_defer_ai = CARS;
+    game->traffic._defer_ai = CARS;
     stage->frame(1 / 60.0f, CARS + 10);
     struct Journey { std::set<int> streets; int stood = 0, longest_stop = 0; };      // s
     std::map<Car*, Journey> journeys;
@@ -305,7 +306,7 @@ TEST_F(CarTest, TrafficFlows) {
     for (int second = 0; second < SECONDS; ++second) {
         stage->frame(1 / 60.0f, 60);
         for (auto& [car, journey] : journeys) {
-            touching += game->at_bumper(*car, -0.2f) != nullptr;
+            touching += game->traffic.at_bumper(*car, -0.2f) != nullptr;
             journey.streets.insert(car->ai.e);
             journey.stood = std::abs(car->spd) < 0.3f ? journey.stood + 1 : 0;
             journey.longest_stop = std::max(journey.longest_stop, journey.stood);

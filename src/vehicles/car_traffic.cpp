@@ -1,6 +1,8 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/random.h"
 
@@ -77,11 +79,11 @@ void Car::_ai_step(float dt) {
         ai.uturn -= dt;
         wanted = std::min(wanted, 3.5f);
     }
-    if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
+    if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->traffic.obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
     bool blocked = ai.ob_prev;
     const float stops_in = 0.5f + spd * spd / (2 * BRAKES);
-    Car* near = ai.uturn > 0 ? nullptr : game->at_bumper(*this, stops_in);
-    if (near && spd > 2 && game->at_bumper(*this, 0) == near) return _run_into(*near);
+    Car* near = ai.uturn > 0 ? nullptr : game->traffic.at_bumper(*this, stops_in);
+    if (near && spd > 2 && game->traffic.at_bumper(*this, 0) == near) return _run_into(*near);
     if (!near && !blocked) near = _met_behind_turn(here, stops_in);
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (_ai_unjam(blocked, dt)) wanted = 0;

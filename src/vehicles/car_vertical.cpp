@@ -1,6 +1,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "rules/car_harm.h"
 #include "vehicles/car.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ void Car::_vertical(float dt) {
         y_vel -= G * dt;
         position.y = std::max(ground, position.y + y_vel * dt);
         if (position.y > ground) return;
-        if (mode == "player" && y_vel < -9) spd *= 0.92f, game->on_crash(this, 0.4f * -y_vel);
+        if (mode == "player" && y_vel < -9) spd *= 0.92f, game->car_harm.on_crash(this, 0.4f * -y_vel);
         y_vel = 0;
         air = false;
         return;

@@ -1,5 +1,6 @@
 #include "vehicles/driving.h"
 
+#include "vehicles/car_handling.h"
 #include "platform/math.h"
 
 #include <algorithm>

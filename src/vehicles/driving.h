@@ -1,5 +1,5 @@
 #pragma once
-#include "vehicles/car_handling.h"
+struct Handling;
 
 // The arithmetic of driving, without a scene: two axles, tyres that grip and let go, load that moves from axle to axle.
 // x points forward, y to the left; positive steering and turning go left.

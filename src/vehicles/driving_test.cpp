@@ -1,3 +1,4 @@
+#include "vehicles/car_handling.h"
 #include "vehicles/driving.h"
 
 #include <gtest/gtest.h>

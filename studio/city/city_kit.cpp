@@ -184,7 +184,6 @@ void shops(gltf::Model& kit) {
 
 void trees(gltf::Model& kit) {
     constexpr struct { const char* name; PalmKind kind; } PALMS[] = {
-        {"TreeRoyalPalm", {FROND_ROYAL,   {0.80f, 0.78f, 0.76f}, 9.5f, 0.21f, 1.6f, 16, 3.3f, 0.42f, 0.75f, 1.30f, 0.10f, 0,    11}},
         {"TreeCoconut",   {FROND_COCONUT, {0.66f, 0.58f, 0.48f}, 8.0f, 0.165f, 0,   16, 3.2f, 0.42f, 0.90f, 1.20f, -0.3f, 1.2f, 12}},
         {"TreeFanPalm",   {FROND_FAN,     {0.62f, 0.55f, 0.46f}, 7.5f, 0.20f, 0,    20, 1.7f, 0.80f, 0.55f, 1.35f, -0.5f, 0,    13}},
         {"TreeSabal",     {FROND_FAN,     {0.56f, 0.50f, 0.43f}, 5.2f, 0.21f, 0,    18, 1.6f, 0.75f, 0.70f, 1.25f, -0.6f, 0.2f, 14}},
@@ -196,9 +195,12 @@ void trees(gltf::Model& kit) {
         if (palm.kind.leaf == FROND_COCONUT) coconuts(s, palm.kind);
         palm_trunk(far, palm.kind, 3, 1), palm_crown(far, palm.kind, 0, leaf);
     }
+    Shaper royal(kit, "TreeRoyalPalm"), royal_far(kit, "TreeRoyalPalmLod");
+    royal_palm(royal, 2), royal_palm(royal_far, 0);
     Shaper mahogany(kit, "TreeMahogany"), poinciana(kit, "TreePoinciana"), grape(kit, "TreeSeaGrape");
     broad_tree(mahogany, 8, 3.4f, LEAVES_BROAD, {0.52f, 0.44f, 0.38f}, 1, "leaf_card");
-    broad_tree(poinciana, 6.5f, 3.8f, POINCIANA, {0.60f, 0.54f, 0.48f}, 2, "leaf_card");
+    const Shaper::Mark small = poinciana.mark();
+    flame_tree(poinciana, 2), poinciana.place(small, {}, 0, 0.84f);
     broad_tree(grape, 4.2f, 2.2f, LEAVES_BROAD, {0.62f, 0.55f, 0.47f}, 3, "leaf_card");
     Shaper bougainvillea(kit, "BushBougainvillea"), hibiscus(kit, "BushHibiscus"), tuft(kit, "GrassTuft");
     foliage(bougainvillea, {0, 0.52f, 0}, {0.55f, 0.55f, 0.55f}, 9, BOUGAINVILLEA, 5);

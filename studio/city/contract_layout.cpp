@@ -34,7 +34,8 @@ constexpr struct { const char* list; size_t least, most; const char* fields; } L
 constexpr const char* POINTS[] = {"start_pos", "respawn", "helipad", "elevator_up", "elevator_down"};
 constexpr const char* DISTRICTS[] = {"Downtown Calvessa", "Neon Point", "Coral Beach", "Port Lumiere", "Salsa Quarter", "Bay Docks", "Fort Sandpiper Air Base", "Palmetto Beach",
                                      "Coral Key", "Studio Key"};
-constexpr const char* BREAKABLE[] = {"Palm", "StreetLamp", "TrafficLight", "Hydrant", "Bin", "Bench", "Planter", "Lounger", "Umbrella", "Bollard", "Rack", "StreetSign", "Glass"};
+constexpr const char* BREAKABLE[] = {"Palm", "StreetLamp", "TrafficLight", "Hydrant", "Bin", "Bench", "Planter", "Lounger", "Umbrella", "Bollard", "Rack", "StreetSign", "Glass",
+                                     "RoyalPalm", "FlameTree", "ShadeTree", "Hedge", "LawnBed", "PathLamp"};
 constexpr const char* ICONS[] = {"fire", "gunmart", "robbery", "clothes", "station", "misc", "race", "asset", "safehouse"};
 constexpr const char* ITEMS[] = {"health", "armor", "bribe", "pistol", "smg"};
 constexpr const char* MARKS[] = {"runway", "center", "double", "dash"};

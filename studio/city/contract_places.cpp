@@ -58,14 +58,14 @@ void keep_hotel_roof(const CityFiles& city) {
 
 // Those that hang on a street lamp go out when it falls.
 void keep_lights(const CityFiles& city) {
-    Each lights("Lights have a place, a colour and a reach"), lamps("Lights that a thing carries hang over the foot of a street lamp");
+    Each lights("Lights have a place, a colour and a reach"), lamps("Lights that a thing carries hang over the foot of a lamp");
     const Json& props = city.layout["props"];
     for (const CityFiles::Lamp& l : city.lights) {
         const Vec2 at{l.at.x, l.at.z};
         lights.is(l.at.y > 0 && l.at.y < 120 && l.color.x + l.color.y + l.color.z > 0.2f && l.energy > 0 && l.reach > 5, at);
         if (l.prop < 0) continue;
         const bool there = size_t(l.prop) < props.size();
-        lamps.is(there && props[size_t(l.prop)]["kind"] == "StreetLamp" && length(point(props[size_t(l.prop)]["p"]) - at) < 3, at);
+        lamps.is(there && (props[size_t(l.prop)]["kind"] == "StreetLamp" || props[size_t(l.prop)]["kind"] == "PathLamp") && length(point(props[size_t(l.prop)]["p"]) - at) < 3, at);
     }
 }
 

@@ -71,15 +71,70 @@ Spot pavement(float x, float y) {
     return s;
 }
 
-// Blades are short strokes in crooked directions: noise stretched along a turning axis.
+// Mown turf, blade by blade: fifty thousand strokes, the higher over the lower, clover in between, and a few flowers.
+class Turf {
+public:
+    struct Point { Color color; float height = 0; };
+    Point at(float x, float y) const { return _points[size_t(wrapped(int(y / TILE * PIXELS), PIXELS)) * PIXELS + size_t(wrapped(int(x / TILE * PIXELS), PIXELS))]; }
+
+    Turf() : _points(size_t(PIXELS) * PIXELS, {{0.13f, 0.16f, 0.07f}, 0}) {
+        constexpr int BLADES = 52000, LEAVES = 9000, FLOWERS = 170;
+        for (int k = 0; k < BLADES; ++k) _blade(k);
+        for (int k = 0; k < LEAVES; ++k) {
+            const Vec2 p{chance(k, 1, 300) * PIXELS, chance(k, 2, 300) * PIXELS};
+            if (_clover(p) < 0.12f) continue;
+            const float turn = chance(k, 3, 300) * 2 * PI, high = 0.55f + 0.4f * chance(k, 4, 300), tone = 0.75f + 0.35f * chance(k, 5, 300);
+            for (int leaf = 0; leaf < 3; ++leaf) _disc(p + forward_(turn + float(leaf) * 2.1f) * 2.3f, 2.5f, Color{0.26f, 0.40f, 0.20f} * tone, high);
+        }
+        for (int k = 0; k < FLOWERS; ++k) {
+            const Vec2 p{chance(k, 1, 310) * PIXELS, chance(k, 2, 310) * PIXELS};
+            const bool daisy = k % 5 == 0;
+            if (!daisy && _clover(p) < 0.05f) continue;
+            _disc(p, daisy ? 2.6f : 2.9f, daisy ? Color{0.95f, 0.80f, 0.25f} : Color{0.88f, 0.83f, 0.78f}, 1.1f);
+        }
+    }
+
+private:
+    static constexpr float TILE = GROUND_TILE[GRASS];
+    std::vector<Point> _points;
+
+    static Vec2 forward_(float turn) { return {std::sin(turn), std::cos(turn)}; }
+    static float _clover(Vec2 p) { return cloudy(p.x / PIXELS, p.y / PIXELS, 4, 3, 64); }
+
+    void _set(Vec2 p, Color c, float height) {
+        Point& there = _points[size_t(wrapped(int(std::floor(p.y)), PIXELS)) * PIXELS + size_t(wrapped(int(std::floor(p.x)), PIXELS))];
+        if (height >= there.height) there = {c, height};
+    }
+    void _disc(Vec2 p, float radius, Color c, float height) {
+        for (float y = -radius; y <= radius; ++y)
+            for (float x = -radius; x <= radius; ++x)
+                if (x * x + y * y < radius * radius) _set(p + Vec2{x, y}, c * (1 + 0.05f * y), height);
+    }
+    void _blade(int k) {                             // dark at its root, pale where it bends over
+        const Vec2 root{chance(k, 1, 60) * PIXELS, chance(k, 2, 60) * PIXELS};
+        const float long_ = 13 + 17 * chance(k, 3, 60), tall = 0.45f + 0.55f * chance(k, 4, 60), bend = 0.9f * (chance(k, 6, 60) - 0.5f);
+        float turn = 2.4f * (chance(k, 5, 60) - 0.5f) + (k % 7 ? 0 : PI);
+        const float kind = chance(k, 7, 60);
+        const Color tip = kind > 0.94f ? Color{0.66f, 0.62f, 0.36f} : lerp(Color{0.35f, 0.43f, 0.23f}, Color{0.49f, 0.54f, 0.31f}, kind);
+        Vec2 p = root;
+        for (float s = 0; s < long_; ++s) {
+            const float t = s / long_;
+            const Color c = lerp(Color{0.16f, 0.195f, 0.10f}, tip, smoothstep(0, 0.75f, t));
+            _set(p, c, tall * (0.25f + 0.75f * t));
+            if (t < 0.7f) _set(p + Vec2{1, 0}, c * 0.88f, tall * (0.2f + 0.75f * t));
+            p = p + forward_(turn), turn += bend / long_;
+        }
+    }
+};
+
 Spot grass(float x, float y) {
-    const float u = x / 3, v = y / 3, turn = 0.02f * cloudy(u, v, 12, 2, 60);
-    const float blades = 0.6f * cloudy(u + turn, v, 150, 2, 61) + 0.6f * cloudy(u, v + turn, 64, 3, 62);
-    const float wide = cloudy(u, v, 3, 4, 63), dry = smoothstep(0.1f, 0.5f, cloudy(u, v, 5, 3, 64));
+    static const Turf TURF;
+    const Turf::Point turf = TURF.at(x, y);
+    const float u = x / 3, v = y / 3, wide = cloudy(u, v, 3, 4, 63);
     Spot s;
-    s.color = lerp(Color{0.25f, 0.33f, 0.16f}, Color{0.42f, 0.49f, 0.27f}, share(0.5f + 0.7f * blades + 0.2f * wide));
-    s.color = lerp(s.color, {0.58f, 0.55f, 0.30f}, dry * 0.45f);
-    s.height = 0.012f * blades, s.rough = 0.92f;
+    s.color = turf.color * (1 + 0.10f * wide);
+    s.height = 0.014f * turf.height, s.rough = 0.92f;
+    s.glass = share(turf.height);                    // how high the blade reaches: the shader lets it stand up
     return s;
 }
 

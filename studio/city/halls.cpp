@@ -9,14 +9,9 @@ namespace {
 
 std::string number_of(const Mason& m, int last) { return std::to_string(1 + m.lot.number % last); }
 
-void box_walls(Mason& m, float top) {
-    const Path ring = rectangle(m.lot.width, m.lot.depth);
-    for (size_t k = 0; k < 4; ++k) m.plain(ring[k], ring[(k + 1) % 4], 0, top);
-}
-
-// Where rain splashes and forks scrape, the paint is darker.
-void scuffed_base(Mason& m) {
-    m.with(CONCRETE, m.wall_color * 0.62f).moulding(rectangle(m.lot.width, m.lot.depth), {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.73f}}, true);
+// Where rain splashes and forks scrape, the paint is darker. The other sides have it in their picture.
+void scuffed_front(Mason& m) {
+    m.with(CONCRETE, m.wall_color * 0.62f).moulding({{-m.x(), m.z()}, {m.x(), m.z()}}, {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.73f}}, false);
 }
 
 void roller_door(Mason& m, float middle, float width, float high, Color c, bool far) {
@@ -47,34 +42,39 @@ void painted(Mason& m, const std::string& text, Vec2 at, float high, float width
     for (const Line& l : lines)
         for (size_t i = 0; i + 1 < l.size(); ++i) {
             const Vec2 way = unit(l[i + 1] - l[i]), side = right_of(way) * (thick / 2), more = way * (thick * 0.35f), a = l[i] - more, b = l[i + 1] + more;
-            const float z = m.z() + 0.03f + 0.002f * float(i % 2);
+            const float z = m.z() + (far ? 0.24f : 0.03f) + 0.002f * float(i % 2);
             m.quad({a.x + side.x, a.y + side.y, z}, {a.x - side.x, a.y - side.y, z}, {b.x - side.x, b.y - side.y, z}, {b.x + side.x, b.y + side.y, z});
         }
 }
 
 constexpr Color SKY[] = {{0.98f, 0.80f, 0.42f}, {0.99f, 0.62f, 0.40f}, {0.95f, 0.43f, 0.47f}, {0.74f, 0.33f, 0.56f}, {0.46f, 0.29f, 0.58f}, {0.25f, 0.24f, 0.50f}};
 
-float sun_of(const Mason& m, float band) { return std::min(band * 2.2f, m.x() * 0.4f); }     // its radius
+float sun_of(float width, float band) { return std::min(band * 2.2f, width * 0.2f); }     // its radius
 
-// Films are made here: a sunset with the stage's number in the sun, or broad stripes that climb to one side.
-void supergraphic(Mason& m, bool sunset, float foot, float top, bool far) {
-    const float z = m.z() + 0.015f, high = (top - foot) / 6;
+// Films are made here: a sunset with the stage's number in the sun, or broad stripes that climb to one side. On the wall from a to b.
+void supergraphic(Mason& m, Vec2 a, Vec2 b, bool sunset, float foot, float top, bool far) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const float width = length(b - a), high = (top - foot) / 6;
+    const auto at = [&](float s, float y, float before = 0) {
+        const Vec2 p = a + way * s + out * (before + (far ? 0.10f : 0.015f));       // from afar a finger's breadth is none
+        return Vec3{p.x, y, p.y};
+    };
     if (sunset) {
         for (int k = 0; k < 6; ++k) {
             const float low = foot + high * float(k);
-            m.with(STUCCO, SKY[k]).quad({-m.x(), low, z}, {m.x(), low, z}, {m.x(), low + high, z}, {-m.x(), low + high, z});
+            m.with(STUCCO, SKY[k]).quad(at(0, low), at(width, low), at(width, low + high), at(0, low + high));
         }
-        const float size = sun_of(m, high);
-        const Path sun = circle(size, far ? 10 : 20, {m.x() * 0.5f, foot + high * 2.6f});
+        const Path sun = circle(sun_of(width, high), far ? 10 : 20, {width * 0.75f, foot + high * 2.6f});
+        const float layer = far ? 0.08f : 0.01f;
         m.with(STUCCO, {1, 0.93f, 0.62f});
-        for (size_t k = 1; k + 1 < sun.size(); ++k) m.triangle({sun[0].x, sun[0].y, z + 0.01f}, {sun[k + 1].x, sun[k + 1].y, z + 0.01f}, {sun[k].x, sun[k].y, z + 0.01f});
+        for (size_t k = 1; k + 1 < sun.size(); ++k) m.triangle(at(sun[0].x, sun[0].y, layer), at(sun[k + 1].x, sun[k + 1].y, layer), at(sun[k].x, sun[k].y, layer));
         return;
     }
-    const float wide = m.x() * 0.24f, climb = (top - foot) * 0.55f;
+    const float wide = width * 0.12f, climb = (top - foot) * 0.55f, lean = width * 0.35f;
     for (int k = 0; k < 3; ++k) {
-        const float a = -m.x() + wide * float(k), b = a + wide, lean = m.x() * 0.7f;
-        m.with(STUCCO, SKY[1 + k]).quad({a, foot, z}, {b, foot, z}, {b + lean, foot + climb, z}, {a + lean, foot + climb, z});
-        m.quad({a + lean, foot + climb, z}, {b + lean, foot + climb, z}, {b + lean, top, z}, {a + lean, top, z});
+        const float from = wide * float(k), to = from + wide;
+        m.with(STUCCO, SKY[1 + k]).quad(at(from, foot), at(to, foot), at(to + lean, foot + climb), at(from + lean, foot + climb));
+        m.quad(at(from + lean, foot + climb), at(to + lean, foot + climb), at(to + lean, top), at(from + lean, top));
     }
 }
 
@@ -99,14 +99,16 @@ void warehouse(Mason& m, bool far) {
     const float top = m.lot.height - 0.9f;
     m.wear("warehouse");
     m.wall_layer = m.luck(1) < 0.5f ? CORRUGATED : BRICK;
-    box_walls(m, top);
     const Path ring = rectangle(m.lot.width, m.lot.depth);
+    constexpr float CAST = 4.6f;                     // m: above it the walls are of brick or sheet
+    m.plain(ring[0], ring[1], 0, top);
+    for (size_t k = 1; k < 4; ++k) m.pieced(ring[k], ring[(k + 1) % 4], 0, CAST, STAGE_PIECES, 4.8f, int(k) * 20), m.plain(ring[k], ring[(k + 1) % 4], CAST, top);
     for (size_t k = 1; k < 4; ++k)                   // daylight from all sides, adverts where a street runs by
         if (const Vec2 a = ring[k], b = ring[(k + 1) % 4]; m.in_view(a, b)) {
             const Vec2 way = unit(b - a), out{-way.y, way.x}, from = a + way * 0.8f + out * 0.02f, to = b - way * 0.8f + out * 0.02f;
             m.flat_windows(from, to, top - 1.7f, 1.2f, 1, bays(length(to - from), 2), RIBBON_WINDOW, 40 * int(k));
             m.advert(a, b, 1.6f, std::min({top - 3.8f, m.lot.depth * 0.3f, 4.5f}));
-        }
+        } else if (top > CAST + 2.5f) m.mural(a, b, CAST + 0.3f, std::min(top - CAST - 0.8f, 5.0f), FISH);
     const int doors = bays(m.lot.width, 11);
     const bool shop = !shops_in(m.lot).empty();      // in the middle, between the doors
     for (int k = 0; k < doors; ++k) {
@@ -124,7 +126,7 @@ void warehouse(Mason& m, bool far) {
     }
     if (far) return;
     m.notes.walls.push_back({"+z", m.z(), {}, 4.2f});
-    scuffed_base(m);
+    scuffed_front(m);
     if (shop) m.notes.walls.back().open.push_back({-3, 3});
     m.with(CONCRETE, {0.8f, 0.8f, 0.78f}).box({-m.x() + 0.4f, 0, m.z()}, {m.x() - 0.4f, 0.02f, m.z() + 0.3f}, "z");
     for (float x = -m.x() + 5; x < m.x(); x += 10) {
@@ -137,30 +139,40 @@ void warehouse(Mason& m, bool far) {
 // A blank box with its number; film people hang what they like on it. The two walls that the game lights stay bare.
 void sound_stage(Mason& m, bool far) {
     const float top = m.lot.height - 0.6f;
-    const bool bare = m.lot.name == "Bayfront Stage" || m.lot.name == "Cyan Stage";
-    box_walls(m, top);
+    const bool bayfront = m.lot.name == "Bayfront Stage", cyan = m.lot.name == "Cyan Stage", bare = bayfront || cyan;
+    const Path ring = rectangle(m.lot.width, m.lot.depth);
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4];
+        const bool lit = (bayfront && k == 0) || (cyan && (k == 1 || k == 2));
+        if (lit || (k == 0 && !bare)) m.plain(a, b, 0, top);
+        else m.pieced(a, b, 0, top, STAGE_PIECES, 5, int(k) * 20);
+        if (lit) supergraphic(m, a, b, k < 2, 0.75f, top, far);
+        else if (bare) m.mural(a, b, top * 0.42f, top * 0.48f, FILM);
+    }
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.6f, far);
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4});
+    if (!far) scuffed_front(m);
     if (bare) {
         if (!far) m.notes.doors.push_back({{0, m.z()}, {0, 1}});
         return;
     }
     const float door = std::min(6.0f, m.lot.width * 0.35f);
     const int kind = int(m.luck(5) * 3);
-    if (kind > 0) supergraphic(m, kind == 1, 0.75f, top, far);
+    if (kind > 0) supergraphic(m, ring[0], ring[1], kind == 1, 0.75f, top, far);
     roller_door(m, -m.x() * 0.4f, door, 5.6f, m.trim_color * 0.8f, far);
-    const Path ring = rectangle(m.lot.width, m.lot.depth);
     for (int k = 0; k < 3; ++k) {                    // three lines run round the other sides
         const float y = top - 2.3f + 0.6f * float(k);
-        m.with(STUCCO, SKY[1 + k]).moulding({ring[1], ring[2], ring[3], ring[0]}, {{0.015f, y}, {0.015f, y + 0.6f}}, false);
+        m.with(STUCCO, SKY[1 + k]).moulding({ring[1], ring[2], ring[3], ring[0]}, {{far ? 0.1f : 0.015f, y}, {far ? 0.1f : 0.015f, y + 0.6f}}, false);
     }
     for (const size_t side : {size_t(1), size_t(3)}) m.advert(ring[side], ring[(side + 1) % 4], 4.5f, std::min(top - 6, m.lot.depth * 0.36f));      // films of the season
-    if (kind == 0) m.with(STUCCO, m.neon_color * 0.75f).quad({-m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 6.6f, m.z() + 0.02f}, {m.x(), 7.4f, m.z() + 0.02f}, {-m.x(), 7.4f, m.z() + 0.02f});
-    const float size = std::min({3.6f, top - 9, kind == 1 ? sun_of(m, (top - 0.75f) / 6) * 1.1f : 9.0f});
+    for (int k = 0; kind == 0 && k < 7; ++k) {       // the music of a film, bar by bar
+        const float each = m.lot.width * 0.066f, from = -m.x() * 0.94f + each * float(k), z = m.z() + (far ? 0.1f : 0.015f), high = lerp(7.4f, top - 0.9f, 0.15f + 0.85f * m.luck(100 + k));
+        m.with(STUCCO, SKY[k < 5 ? 5 - k : k - 4]).quad({from, 6.2f, z}, {from + each * 0.78f, 6.2f, z}, {from + each * 0.78f, high, z}, {from, high, z});
+    }
+    const float size = std::min({3.6f, top - 9, kind == 1 ? sun_of(m.lot.width, (top - 0.75f) / 6) * 1.1f : 9.0f});
     painted(m, number_of(m, 24), {m.x() * 0.5f, kind == 1 ? 0.75f + (top - 0.75f) * 0.433f - size / 2 : 8.2f}, size, m.lot.width * 0.4f, kind == 1 ? Color{0.74f, 0.25f, 0.40f} : ink_on(m.wall_color), 0.5f, far);
-    painted(m, firm(m, "studios"), {m.x() * (kind == 0 ? 0.0f : kind == 1 ? -0.42f : 0.5f), 6.72f}, 0.56f, m.lot.width * (kind == 0 ? 0.8f : 0.42f), kind == 2 ? ink_on(m.wall_color) : Color{1, 0.97f, 0.9f}, 0.09f, far);
+    painted(m, firm(m, "studios"), {m.x() * (kind == 1 ? -0.42f : 0.5f), 6.72f}, 0.56f, m.lot.width * 0.42f, kind != 1 ? ink_on(m.wall_color) : Color{1, 0.97f, 0.9f}, 0.09f, far);
     if (far) return;
-    scuffed_base(m);
     m.with(METAL, {0.25f, 0.25f, 0.3f}).box({m.x() * 0.5f - 0.6f, 0.02f, m.z()}, {m.x() * 0.5f + 0.6f, 2.3f, m.z() + 0.06f}, "zy");
     m.with(PLAIN, {1, 0.2f, 0.15f}, 220).box({m.x() * 0.5f - 0.2f, 2.6f, m.z()}, {m.x() * 0.5f + 0.2f, 2.8f, m.z() + 0.2f}, "z");
     m.light({m.x() * 0.5f, 2.5f, m.z() + 0.9f}, {1, 0.25f, 0.2f}, 1.5f), m.light({-m.x() * 0.4f, 5, m.z() + 1.6f}, WARM, 5);

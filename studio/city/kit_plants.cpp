@@ -72,9 +72,50 @@ void beds(gltf::Model& kit) {
     foliage(urn, {0, 0.5f, 0}, {0.27f, 0.16f, 0.27f}, 4, BOUGAINVILLEA, 3);
 }
 
+// ---- parks and avenues
+
+void park_trees(gltf::Model& kit) {
+    constexpr struct { const char* name; void (*grow)(Shaper&, int, const std::string&); const char* leaf; } TREES[] = {
+        {"ShadeTree", shade_tree, "leaf_card"}, {"FlameTree", flame_tree, "leaf_card"}, {"RoyalPalm", royal_palm, "frond"}};
+    for (const auto& tree : TREES) {
+        Shaper s(kit, tree.name);
+        tree.grow(s, 2, tree.leaf);
+        s.plainer([&] { tree.grow(s, 1, tree.leaf); }), s.plainer([&] { tree.grow(s, 0, tree.leaf); });
+    }
+}
+
+// Flowers in three bands, as a city's gardeners plant them, behind a low kerb.
+void lawn_bed(gltf::Model& kit) {
+    Shaper s(kit, "LawnBed");
+    const Path edge = rounded(rectangle(4.4f, 1.8f), {0.8f, 0.8f, 0.8f, 0.8f}, 3);
+    s.with(KEYSTONE, CREAM).moulding(edge, {{0, 0}, {0, 0.14f}, {-0.12f, 0.14f}, {-0.12f, 0.06f}}, true);
+    s.with(GRAVEL, SOIL).open(0.6f).slab(offset(edge, -0.1f, true), 0.08f);
+    int number = 60;
+    for (const float z : {-0.52f, 0.0f, 0.52f})
+        row(-1.65f + 0.25f * std::abs(z), 1.65f - 0.25f * std::abs(z), 6, [&](float x) {
+            ++number;
+            foliage(s, {x, z == 0 ? 0.36f : 0.24f, z}, {0.42f, z == 0 ? 0.28f : 0.2f, 0.36f}, 3, z == 0 ? POINCIANA : BOUGAINVILLEA, number);
+        });
+    s.plainer([&] {
+        s.with(KEYSTONE, CREAM).moulding(rectangle(4.2f, 1.6f), {{0, 0}, {0, 0.14f}}, true);
+        foliage(s, {0, 0.25f, 0}, {2.2f, 0.3f, 0.9f}, 3, BOUGAINVILLEA, 5);
+    });
+}
+
+void path_lamp(gltf::Model& kit) {                   // as high as one's hip: it lights the lawn, not the face
+    Shaper s(kit, "PathLamp");
+    s.with(METAL, MINT).turned({}, {{0.10f, 0}, {0.055f, 0.06f}, {0.045f, 0.78f}}, 6);
+    s.turned({0, 0.96f, 0}, {{0.15f, 0}, {0, 0.09f}}, 8);
+    s.wear("LampHead").with(PLAIN, {1, 0.86f, 0.62f}, 255).turned({0, 0.78f, 0}, {{0.06f, 0}, {0.075f, 0.18f}}, 6);
+}
+
 }  // namespace
 
 void palm_pieces(gltf::Model& kit) {
+    park_trees(kit);
+    Shaper low(kit, "Hedge");
+    hedge(low, 2, 0.7f, 0.85f);
+    lawn_bed(kit), path_lamp(kit);
     for (int k = 0; k < 3; ++k) street_palm(kit, k);
     bushes(kit);
     beds(kit);

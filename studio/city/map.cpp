@@ -71,8 +71,9 @@ Outline corners(const Lot& lot, float in = 0) {
     return {lot.at({-x, -z}), lot.at({x, -z}), lot.at({x, z}), lot.at({-x, z})};
 }
 
-const Color STREET = html("#4b4a58"), KERB = html("#8d8896"), PAVING = html("#d9d2c5"), LAWN = html("#86b86b"), SAND = html("#f6e3b2"),
-            LANE = html("#f5c64f"), SHADE{0.14f, 0.11f, 0.20f, 0.35f};
+// Dusk: the land lies dark, the streets shine, so that signs, names and the gold line stand out by day and by night.
+const Color STREET = html("#a394d6"), KERB = html("#6d5aa0"), PAVING = html("#3b2560"), LAWN = html("#2c5a5c"), SAND = html("#c98f7c"),
+            LANE = html("#c3b7ec"), SHADE{0.08f, 0.03f, 0.16f, 0.45f}, DUSK = html("#37205c");
 
 void draw_ground(Chart& map, const Json& plan) {
     for (const Json& land : plan["land"]) map.fill({outline(land["pts"])}, land.value("bridge", false) ? KERB : STREET);
@@ -83,17 +84,17 @@ void draw_ground(Chart& map, const Json& plan) {
         map.fill(rings, PAVING);
         if (block.contains("lawns")) for (const Json& lawn : block["lawns"]) map.fill({outline(lawn)}, LAWN);
     }
-    for (const Json& path : plan["paths"]) map.stroke(outline(path["pts"]), path["w"], html("#e9dcc0"));
+    for (const Json& path : plan["paths"]) map.stroke(outline(path["pts"]), path["w"], html("#7a6299"));
     for (const Json& area : plan["areas"]) {
         const std::string ground = area["ground"];
-        map.fill({outline(area["pts"])}, html(ground == "lawn" ? "#86b86b" : ground == "tarmac" ? "#5a5963" : ground == "water" ? "#5db7c1" : ground == "rocks" ? "#8b8380" : ground == "built" ? "#e8e2ea" : "#e6d9c8"));
+        map.fill({outline(area["pts"])}, html(ground == "lawn" ? "#2c5a5c" : ground == "tarmac" ? "#584a80" : ground == "water" ? "#388cc7" : ground == "rocks" ? "#57426f" : ground == "built" ? "#50397a" : "#4a3170"));
     }
 }
 
 void draw_streets(Chart& map) {
     for (const Street& street : plan().streets) map.stroke(street.line, street.width, STREET);
     for (const Street& street : plan().streets)
-        if (length(street.line) > 24) map.stroke(part_of(street.line, 9, length(street.line) - 9), street.width >= 14 ? 0.9f : 0.6f, street.width >= 14 ? LANE : html("#b9b6c2"));
+        if (length(street.line) > 24) map.stroke(part_of(street.line, 9, length(street.line) - 9), street.width >= 14 ? 0.9f : 0.6f, street.width >= 14 ? LANE : html("#b3a6e2"));
     const Json& runway = plan_json()["runway"];
     const Vec2 middle = point(runway["p"]), way = forward(runway["h"]);
     for (float s = -150; s < 150; s += 27) map.stroke({middle + way * s, middle + way * (s + 16)}, 1.6f, {1, 1, 1});
@@ -108,16 +109,16 @@ void draw_houses(Chart& map) {
     }
     for (const Lot& lot : plan().lots) {
         if (!lot.built()) continue;
-        map.fill({corners(lot)}, lot.wall * 0.72f);
-        map.fill({corners(lot, 0.8f)}, lot.wall);
-        if (lot.height > 20) map.fill({corners(lot, std::min(lot.width, lot.depth) * 0.3f)}, {1, 1, 1, 0.4f});
+        map.fill({corners(lot)}, lerp(DUSK, lot.wall, 0.12f));
+        map.fill({corners(lot, 0.8f)}, lerp(DUSK, lot.wall, 0.34f));
+        if (lot.height > 20) map.fill({corners(lot, std::min(lot.width, lot.depth) * 0.3f)}, {1, 0.8f, 1, 0.16f});
     }
 }
 
 void draw_the_rest(Chart& map, const Json& plan) {
-    map.stroke(outline(plan["skyrail"]["line"]), 4, html("#f3c7dc"));
-    for (const Json& bridge : plan["footbridges"]) map.stroke({point(bridge["a"]), point(bridge["b"])}, 3.2f, html("#e9d3b0"));
-    for (const Json& tree : plan["trees"]) map.dot(point(tree["xz"]), 2, html("#4f8f4d"));
+    map.stroke(outline(plan["skyrail"]["line"]), 4, html("#ff7ac0"));
+    for (const Json& bridge : plan["footbridges"]) map.stroke({point(bridge["a"]), point(bridge["b"])}, 3.2f, html("#a394d6"));
+    for (const Json& tree : plan["trees"]) map.dot(point(tree["xz"]), 2, html("#3f7a70"));
     for (const Json& mark : plan["landmarks"])
         if (mark["kind"] == "ferris") map.stroke({point(mark["xz"]) - Vec2{10, 0}, point(mark["xz"]) + Vec2{10, 0}}, 5, html("#ff4fa3"));
 }

@@ -48,11 +48,22 @@ bool Mason::in_view(Vec2 a, Vec2 b) const {
 Opening Mason::town_opening(float bay, float storey) { return {bay * 0.48f, storey * 0.25f, storey * 0.75f, TOWN_WINDOW, 0.16f}; }
 
 void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
-    const int across = bays(length(b - a), 3.2f);
-    if (!in_view(a, b)) plain(a, b, 0, top, 0.8f);
-    else if (far) flat_windows(a, b, 0, top, 1, across, TOWN_FAR, 100);
-    else windows(a, b, 0, top, 1, across, town_opening(length(b - a) / float(across), top), 100, 0.85f);
-    if (!far) with(STUCCO, lerp(wall_color, trim_color, 0.5f) * 0.75f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.6f}, {0, 0.63f}}, false);
+    const int across = bays(length(b - a), 3.2f), lit = in_view(a, b) ? (across + 1) / 2 : 0;
+    const Vec2 middle = a + (b - a) * (float(lit) / float(across));
+    if (lit && far) flat_windows(a, middle, 0, top, 1, lit, TOWN_FAR, 100);
+    else if (lit) {
+        windows(a, middle, 0, top, 1, lit, town_opening(length(b - a) / float(across), top), 100);
+        with(STUCCO, wall_color * 0.66f).moulding({a, middle}, {{0.015f, 0}, {0.015f, top * FOOT_PAINT}}, false);
+    }
+    if (lit < across) pieced(middle, b, 0, top, YARD_PIECES, 3.2f, side_of(a, b));
+}
+
+// Sides draw lots of their own.
+int Mason::side_of(Vec2 a, Vec2 b) const { return std::abs(a.x - b.x) > std::abs(a.y - b.y) ? 20 : a.x > 0 ? 0 : 40; }
+
+void Mason::pieced(Vec2 a, Vec2 b, float from, float to, int set, float each, int first, int row) {
+    const float across = float(bays(length(b - a), each)), up = float(bays(to - from, each));
+    with(PIECED, wall_color, 0, set).quad({a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y}, {float(first), float(row)}, {float(first) + across, float(row) + up});
 }
 
 void Mason::advert(Vec2 a, Vec2 b, float foot, float high) {
@@ -62,30 +73,30 @@ void Mason::advert(Vec2 a, Vec2 b, float foot, float high) {
     board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70 + int(middle.x)) * float(BILLBOARDS)), 30);
 }
 
+void Mason::mural(Vec2 a, Vec2 b, float foot, float high, int which) {
+    const Vec2 way = unit(b - a), out{-way.y, way.x}, at = (a + b) / 2 + out * 0.09f;      // before tubes that run there
+    if (cells().at(lot.at((a + b) / 2 + out * 2.5f)) & Cells::BUILT) return;
+    const float width = std::min(high * 2, length(b - a) * 0.9f);
+    board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), width, MURAL + which, 14);
+}
+
 void Mason::back_wall(Vec2 a, Vec2 b, float top, bool far) {
     if (!in_view(a, b)) return long_wall(a, b, top, far);
     const int floors = std::max(1, int(top / 3));
     const float each = top / float(floors);
     low_wall(a, b, each, far);
-    flat_windows(a, b, each, each, floors - 1, bays(length(b - a), 3.2f), TOWN_FAR, 130);
+    flat_windows(a, b, each, each, floors - 1, bays(length(b - a), 3.2f), TOWN_SIDE, 130);
 }
 
 void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
-    constexpr float BASE = 0.9f, EVERY = 5.5f, BOARD_FROM = 3.6f;    // m; below hang whatever people spray and the game puts there
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
-    const float whole = length(b - a);
-    plain(a, b, 0, top);
-    with(STUCCO, lerp(wall_color, neon_color, 0.45f) * 0.8f).moulding({a, b}, {{0.03f, 0}, {0.03f, BASE}, {0, BASE + 0.03f}}, false);
-    const float high = std::min({top - BOARD_FROM - 0.4f, whole * 0.36f, 4.5f});
-    if (high > 1.2f) advert(a, b, BOARD_FROM, high);
+    constexpr float BOARD_FROM = 3.6f;               // m; below hang whatever people spray and the game puts there
+    pieced(a, b, 0, top, YARD_PIECES, 3.4f, side_of(a, b));
+    const float high = std::min({top - BOARD_FROM - 0.4f, length(b - a) * 0.36f, 4.5f});
+    const int number = side_of(a, b);
+    if (high > 1.2f && luck(60 + number) < 0.5f) mural(a, b, BOARD_FROM, high, lot.district == "Bay Docks" ? FISH : lot.district == "Studio Key" ? FILM : luck(61 + number) < 0.6f ? DANCE : COFFEE);
+    else if (high > 1.2f) advert(a, b, BOARD_FROM, high);
     if (far) return;
-    const int parts = bays(whole, EVERY);
-    const Color frame = lerp(wall_color, trim_color, 0.35f);
-    for (int k = 0; k <= parts; ++k) {
-        const Vec2 at = a + way * std::clamp(float(k) * whole / float(parts), 0.2f, whole - 0.2f), half = way * 0.2f;
-        with(STUCCO, frame).moulding({at - half, at - half + out * 0.09f, at + half + out * 0.09f, at + half}, {{0, 0}, {0, std::min(top, BOARD_FROM - 0.1f)}}, false);
-    }
-    with(STUCCO, frame).moulding({a, b}, {{0, BOARD_FROM - 0.2f}, {0.12f, BOARD_FROM - 0.16f}, {0.12f, BOARD_FROM}, {0, BOARD_FROM}}, false);
+    trim().moulding({a, b}, {{0, BOARD_FROM - 0.2f}, {0.12f, BOARD_FROM - 0.16f}, {0.12f, BOARD_FROM}, {0, BOARD_FROM}}, false);
 }
 
 void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening o, int first, float open) {
@@ -155,9 +166,10 @@ void Mason::body(const Storeys& s, bool far, float bay, Opening opening, int fla
         const float y = s.ground + float(f) * s.each + std::max(opening.high + 0.06f, s.each * 0.795f);
         trim().moulding({left, right}, {{0, y}, {0.12f, y + 0.02f}, {0.12f, y + 0.12f}, {0, y + 0.14f}}, false);
     }
-    flat_windows(right, back_right, s.ground, s.each, s.count, deep, flat_layer, 40);
-    flat_windows(back_right, back_left, s.ground, s.each, s.count, across, flat_layer, 60);
-    flat_windows(back_left, left, s.ground, s.each, s.count, deep, flat_layer, 80);
+    const int side = flat_layer == TOWN_FAR ? TOWN_SIDE : flat_layer;
+    flat_windows(right, back_right, s.ground, s.each, s.count, deep, side, 40);
+    flat_windows(back_right, back_left, s.ground, s.each, s.count, across, side, 60);
+    flat_windows(back_left, left, s.ground, s.each, s.count, deep, side, 80);
     const float on_the_right = round_the_corner(1, s.ground, far), on_the_left = round_the_corner(-1, s.ground, far);
     low_wall(right - Vec2{0, on_the_right}, back_right, s.ground, far), low_wall(back_right, back_left, s.ground, far);
     low_wall(back_left, left - Vec2{0, on_the_left}, s.ground, far);
@@ -186,17 +198,16 @@ void Mason::gable(Gable kind, float middle, float half, float y, bool far) {
     }
 }
 
-void Mason::roof_cover(const Path& outline, float y, bool far) {
-    constexpr Color COVERS[] = {{1, 1, 1}, {0.80f, 0.81f, 0.85f}, {0.97f, 0.88f, 0.82f}, {0.88f, 0.92f, 0.89f}};
+void Mason::roof_cover(const Path& outline, float y) {
+    constexpr Color COVERS[] = {{1, 1, 1}, {0.80f, 0.81f, 0.85f}, {0.95f, 0.90f, 0.87f}, {0.88f, 0.92f, 0.89f}};
     const Color cover = COVERS[int(luck(81) * 4)];
-    with(GRAVEL, cover).open(0.9f).slab(outline, y);
-    for (int k = 0; k < 3; ++k) {                    // mended here and there
-        const Vec2 half{0.8f + 1.6f * luck(82 + k), 0.7f + 1.2f * luck(85 + k)}, room = Vec2{x() - 1.2f, z() - 1.2f} - half;
-        if (room.x < 0.5f || room.y < 0.5f) continue;
-        const Vec2 at{(luck(88 + k) * 2 - 1) * room.x, (luck(91 + k) * 2 - 1) * room.y};
-        const float high = y + (far ? 0.025f : 0.012f) * float(k + 1);
-        with(GRAVEL, cover * (k == 1 ? 1.09f : 0.86f)).open(0.9f);
-        quad({at.x - half.x, high, at.y + half.y}, {at.x + half.x, high, at.y + half.y}, {at.x + half.x, high, at.y - half.y}, {at.x - half.x, high, at.y - half.y});
+    constexpr float EACH = 7.5f;                     // m
+    const Vec2 low = outline[3], high = outline[1];  // of a rectangle
+    with(PIECED, cover, 0, ROOF_PIECES).open(0.9f);
+    if (outline.size() == 4) quad({low.x, y, high.y}, {high.x, y, high.y}, {high.x, y, low.y}, {low.x, y, low.y}, {}, {float(bays(high.x - low.x, EACH)), float(bays(high.y - low.y, EACH))});
+    else {
+        tile = EACH, slab(outline, y);
+        tile = WALL_TILE;
     }
 }
 
@@ -208,17 +219,56 @@ void Mason::flat_roof(const Path& outline, float top, float parapet, bool far) {
         wall(0.95f).box({_hut.x - 1.5f, top, _hut.y - 1.3f}, {_hut.x + 1.5f, top + 2.5f, _hut.y + 1.3f}, "y");
     }
     if (far) {
-        roof_cover(outline, top + parapet - 0.1f, far);
+        if (_hut.y > -z()) _machines(top, far);
+        roof_cover(outline, top + parapet - 0.1f);
         return;
     }
     wall().moulding(outline, {{0, top + parapet}, {-THICK, top + parapet}, {-THICK, top + 0.05f}}, true, 0.5f);
-    roof_cover(offset(outline, -THICK + 0.02f, true), top + 0.06f, far);
+    roof_cover(offset(outline, -THICK + 0.02f, true), top + 0.06f);
     if (_hut.y > -z()) {
         const Vec3 door{_hut.x, top + 0.06f, _hut.y + 1.31f};
         with(LOUVRE, trim_color * 0.6f).quad(door - Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 0, 0}, door + Vec3{0.45f, 2, 0}, door + Vec3{-0.45f, 2, 0});
         wall(0.95f).box({_hut.x - 1.65f, top + 2.5f, _hut.y - 1.45f}, {_hut.x + 1.65f, top + 2.62f, _hut.y + 1.45f});
     }
     note_roof(top + 0.06f, 0);
+    if (_hut.y > -z()) _machines(top, far);
+}
+
+void Mason::_machines(float y, bool far) {
+    constexpr float HUT = 2.62f;                     // m
+    constexpr Color TANKS[] = {{0.78f, 0.42f, 0.32f}, {0.90f, 0.88f, 0.80f}, {0.40f, 0.62f, 0.62f}}, STEEL{0.78f, 0.80f, 0.80f};
+    const bool large = x() > 8 && z() > 8;
+    if (const int kind = int(luck(78) * (large ? 3 : 4)); kind < 3) with(METAL, TANKS[kind]).turned({_hut.x, y + HUT, _hut.y}, {{0.95f, 0}, {0.95f, 1.5f}, {0, 2}}, far ? 4 : 8);
+    if (!large) return;
+    const auto free = [&](Vec2 at, Vec2 half) {      // of what the game puts on the roof
+        return std::none_of(notes.spots.begin(), notes.spots.end(), [&](const HouseNotes::Spot& s) { return std::abs(s.at.x - at.x) < s.room + half.x && std::abs(s.at.y - at.y) < s.room + half.y; });
+    };
+    const float side = _hut.x > 0 ? -1.0f : 1.0f, first = _hut.x + side * 2.6f;
+    const int count = far ? 1 : std::min(4, int((x() - side * first) / 2.6f));
+    const float back = -z() + 0.4f, half = 1;
+    Vec2 row{x(), -x()};                             // from and to
+    for (int k = 0; k < count; ++k) {
+        const float middle = first + side * (float(k) * 2.6f + 1.1f);
+        if (!free({middle, back + 0.65f}, {half, 0.65f})) {
+            if (row.x < row.y) break;
+            continue;
+        }
+        with(METAL, STEEL).box({middle - half, y, back}, {middle + half, y + 1.6f, back + 1.3f}, "yz");
+        if (far) continue;
+        with(LOUVRE, STEEL * 0.8f).quad({middle - 0.85f, y + 0.35f, back + 1.31f}, {middle + 0.85f, y + 0.35f, back + 1.31f}, {middle + 0.85f, y + 1.4f, back + 1.31f}, {middle - 0.85f, y + 1.4f, back + 1.31f});
+        row = {std::min(row.x, middle - half), std::max(row.y, middle + half)};
+    }
+    if (far) return;
+    if (row.x < row.y) solid({row.x, back}, {row.y, back + 1.3f}, y + 1.6f, y);
+
+    const float out = x() * 0.62f;                   // daylight for the stairs, and a tower that cools water
+    if (free({-out, 0}, {2.2f, 1})) {
+        with(GLASS_BLOCK, {0.72f, 0.90f, 0.94f}).box({-out - 2.2f, y, -1}, {-out + 2.2f, y + 1.1f, 1}, "y");
+        solid({-out - 2.2f, -1}, {-out + 2.2f, 1}, y + 1.1f, y);
+    }
+    if (!free({out, 0}, {1.3f, 1.3f})) return;
+    with(LOUVRE, STEEL).turned({out, y, 0}, {{1.3f, 0}, {1.3f, 1.9f}}, 8), with(METAL, STEEL * 0.9f).turned({out, y, 0}, {{1.3f, 1.9f}, {0, 1.7f}}, 8);
+    solid({out - 1.2f, -1.2f}, {out + 1.2f, 1.2f}, y + 1.9f, y);
 }
 
 void Mason::roof_board(float y, const Shop& shop, float width, bool far) {

@@ -45,6 +45,9 @@ public:
     void low_wall(Vec2 a, Vec2 b, float top, bool far);      // the ground floor beside and behind a house; with windows where people see it
     void back_wall(Vec2 a, Vec2 b, float top, bool far);     // all of such a side
     void long_wall(Vec2 a, Vec2 b, float top, bool far);
+    void pieced(Vec2 a, Vec2 b, float from, float to, int set, float each, int first, int row = 0);   // a blank wall with what its set has, some `each` m wide
+    int side_of(Vec2 a, Vec2 b) const;
+    void mural(Vec2 a, Vec2 b, float foot, float high, int which);   // in the middle of that wall
     void advert(Vec2 a, Vec2 b, float foot, float high);     // painted on a wall that people see from afar
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);
 
@@ -58,7 +61,7 @@ public:
     void shops(float height, bool far) { shops(-x(), x(), height, far); }
     void far_shop(const Shop& shop, float from, float to, float height);
     void gable(Gable kind, float middle, float half, float y, bool far);     // over the roof's front edge
-    void roof_cover(const Path& outline, float y, bool far);
+    void roof_cover(const Path& outline, float y);
     void flat_roof(const Path& outline, float top, float parapet, bool far);
     void roof_board(float y, const Shop& shop, float width, bool far);   // neon that stands on the front edge
     void shop_sign(const Shop& shop, Vec3 middle, float width, bool far);    // what it sells, in neon; half as high as wide
@@ -76,6 +79,7 @@ public:
     void light(Vec3 at, Color c, float energy) { notes.lights.push_back({at, c, energy}); }
 
 private:
+    void _machines(float y, bool far);               // a tank on the hut; beside it what cools a large house
     Vec2 _hut{0, -1000};                             // on the roof; nothing else stands there
 };
 

@@ -122,6 +122,68 @@ Image graffiti(int which) {
     });
 }
 
+// ---- murals
+
+struct Painting { const char *big, *small; const char *ground, *second, *third, *ink; };
+constexpr Painting MURALS_BY[MURALS] = {
+    {"COMET PICTURES", "WHERE NIGHT IS MADE", "#1c2f6b", "#ff5d8f", "#ffd86b", "#fff6dc"},
+    {"SALSA VIVA",     "EVERY NIGHT TILL 4",  "#e8432e", "#ffb02e", "#19a7a0", "#fff6dc"},
+    {"HOT COFFEE",     "PIE  EGGS  24 HOURS", "#127a80", "#f4e3bd", "#e0452f", "#fff6dc"},
+    {"BAY FISH CO",    "FRESH FROM THE BOAT", "#124a7a", "#f0a13a", "#bfe6e4", "#fff6dc"},
+};
+
+void paint_picture(Color& c, Vec2 p, int which, const Painting& by) {
+    const Color second = html(by.second), third = html(by.third), ink = html(by.ink);
+    const auto over = [&](Color with, float outside) { c = lerp(c, with, smoothstep(0.3f, -0.3f, outside)); };
+    if (which == FILM) {                             // a comet with a tail of stripes
+        const Vec2 head{152, 68}, d = p - head;
+        const float back = -(d.x * 0.94f + d.y * 0.34f), off = d.y * 0.94f - d.x * 0.34f;
+        if (back > 0) for (int k = -2; k <= 2; ++k) over(k % 2 ? second : third, std::abs(off - float(k) * 6.4f) - 2.5f * (1 - back / (150 - 16 * float(std::abs(k)))));
+        const float turn = std::abs(std::remainder(std::atan2(d.y, d.x) - 0.35f, 2 * PI / 5));
+        over(ink, length(d) * (std::cos(turn) * 0.46f + std::sin(turn) * 0.89f) - 9.7f);       // five points
+        for (int k = 0; k < 26; ++k) over(ink, length(p - Vec2{chance(k, 1) * 200, 40 + chance(k, 2) * 58}) - 0.7f);
+    } else if (which == DANCE) {                     // a sun with rays over the whole wall
+        const Vec2 d = p - Vec2{100, 30};
+        const int ray = int(std::floor(std::atan2(d.y, d.x) * 18 / (2 * PI) + 18.5f));
+        c = ray % 3 == 0 ? second : ray % 3 == 1 ? c : third;
+        over(ink, length(d) - 37), over(second, length(d) - 34);
+        for (const float side : {-1.0f, 1.0f})       // maracas
+            over(ink, length((p - Vec2{100 + side * 62, 76}) * Vec2{1.2f, 1}) - 11), over(html(by.ground), length((p - Vec2{100 + side * 62, 76}) * Vec2{1.2f, 1}) - 9.5f), over(second, std::max(length((p - Vec2{100 + side * 62, 76}) * Vec2{1.2f, 1}) - 9.5f, std::abs(p.y - 76) - 2)),
+            over(ink, std::max(std::abs(p.x - 100 - side * 62 + side * (p.y - 66) * 0.3f) - 1.6f, std::abs(p.y - 55) - 12));
+    } else if (which == COFFEE) {
+        over(second, length((p - Vec2{100, 70}) * Vec2{0.55f, 1}) - 24);
+        over(third, std::max(std::abs(p.x - 100) - 15 + (78 - p.y) * 0.18f, std::abs(p.y - 70) - 9)), over(third, std::abs(length(p - Vec2{116, 71}) - 5.5f) - 1.6f);
+        over(ink, std::max(std::abs(p.x - 100) - 24, std::abs(p.y - 59) - 1.4f));
+        for (const float at : {92.0f, 100.0f, 108.0f}) over(third, std::max(std::abs(p.x - at - 1.5f * std::sin(p.y * 0.8f)) - 0.9f, std::abs(p.y - 85) - 4.5f));
+    } else {
+        const Vec2 d = p - Vec2{92, 68};
+        const float body = length(d * Vec2{0.42f, 1}) - 17;
+        over(third, std::max(std::abs(d.y) - (d.x - 30) * 0.75f, d.x - 56)), over(second, body);
+        if (body < -2 && d.x > -18 && length(Vec2{std::remainder(d.x, 9.0f), std::remainder(d.y + (int(std::floor(d.x / 9 + 0.5f)) % 2 ? 3.5f : 0), 7.0f)}) > 3.7f) c = c * 0.86f;
+        over(ink, length(d - Vec2{-28, 4}) - 3), over(INK, length(d - Vec2{-28, 4}) - 1.4f), over(INK, std::max(std::abs(length(d - Vec2{-38, 0}) - 15) - 0.7f, -d.x - 24));
+        for (int k = 0; k < 3; ++k) over(third, std::abs(p.y - 40 - float(k) * 2.6f + 2.6f - 1.2f * std::sin(p.x * 0.2f + float(k))) - 0.5f);
+    }
+}
+
+Image mural(int which) {
+    const Painting& by = MURALS_BY[which];
+    const Lines big = fit(block(by.big), {100, 15}, 21, 178), small = fit(block(by.small), {100, 4.5f}, 6.5f, 150);
+    const Color ink = html(by.ink), none{0, 0, 0, 0};
+    return draw(512, 256, {200, 100}, [&](float x, float y) {
+        const Vec2 p{x, y};
+        Color c = html(by.ground);
+        paint_picture(c, p, which, by);
+        if (y < 38) c = lerp(html(by.ground) * 0.9f, c, smoothstep(36, 37, y));
+        letters(c, p, big, {ink, ink, html(by.ground) * 0.45f, {0, 0, 0, 0.35f}, 1.9f, 0.7f, {1.2f, -1.2f}}, 15, 36);
+        letters(c, p, small, {html(by.second), html(by.second), none, none, 0.6f, 0, {}}, 4, 11);
+        const float sun = 0.93f + 0.07f * noise(x * 0.3f, y * 0.3f, 60, 40 + which), worn = cloudy(x / 200, y / 100, 9, 4, 50 + which);
+        c = lerp(c * sun, {0.86f, 0.84f, 0.80f}, 0.13f);
+        const float edge = std::min({x, 200 - x, y, 100 - y}) + 1.2f * noise(x * 0.4f, y * 0.4f, 80, 60 + which);
+        c.a = std::min(smoothstep(0.8f, 1.6f, edge), smoothstep(0.47f, 0.42f, worn));
+        return c;
+    });
+}
+
 // ---- adverts at bus stops, 98 wide and 160 high
 
 struct Advert { const char *upper, *lower, *line, *low, *high, *ink; bool palm; };
@@ -165,6 +227,7 @@ void sign_recipes(OrderBook& book) {
     };
     add("billboard", BILLBOARD, BILLBOARDS, billboard);
     add("graffiti", GRAFFITI, GRAFFITIS, graffiti);
+    add("mural", MURAL, MURALS, mural);
     add("bus_advert", BUS_AD, BUS_ADS, [](int k) { return bus_advert(k).resized(512, 256); });
     book.add({"city/billboard_sheet", {"city/billboard"}, [](Shelf& shelf) { put_sheet(shelf, "assets/tex/city/billboards.jpg", BILLBOARD, BILLBOARDS, 2); }});
     book.add({"city/graffiti_sheet", {"city/graffiti"}, [](Shelf& shelf) { put_sheet(shelf, "assets/tex/city/graffiti.png", GRAFFITI, GRAFFITIS, 4); }});

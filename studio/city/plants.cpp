@@ -2,8 +2,12 @@
 
 #include "studio/city/noise.h"
 
+#include <array>
+#include <cstring>
+
 namespace {
 
+constexpr uint8_t ROUND = 1;                         // tells the shader that the normals are those of a ball
 constexpr float GOLDEN = 2.39996f;                   // rad: neighbours in age never stand above each other
 
 // Normals point away from the heart of the plant, so that the whole of it shades like a ball.
@@ -118,7 +122,9 @@ void foliage(Shaper& s, Vec3 middle, Vec3 half, int cards, int leaf, int seed, c
         const Vec3 right = Vec3{std::cos(a), 0, -std::sin(a)} * half * size;
         const Vec3 up = Vec3{-std::sin(a) * tilt, std::sqrt(1 - tilt * tilt), -std::cos(a) * tilt} * half * size;
         const float tone = 0.74f + 0.3f * chance(k, seed, 2);
+        s.seed = ROUND;
         s.leaf(leaf, {tone, tone, tone, lerp(0.65f, 1.0f, high * 0.5f + 0.5f)}, material);
+        s.seed = 0;
         card(s, {at - right - up, at + right - up, at + right + up, at - right + up}, middle - Vec3{0, half.y * 0.4f, 0}, WHOLE);
     }
 }
@@ -133,4 +139,158 @@ void broad_tree(Shaper& s, float height, float crown, int leaf, Color bark, int 
         foliage(s, tip + Vec3{0, height * 0.03f, 0}, {crown * 0.62f, height * 0.22f, crown * 0.62f}, 7, leaf, seed * 4 + k, material);
     }
     foliage(s, {0, height * 0.84f, 0}, {crown * 0.66f, height * 0.2f, crown * 0.66f}, 8, leaf, seed * 4 + 5, material);
+}
+
+// ---- trees of squares and avenues
+
+namespace {
+
+struct Clump { Vec3 middle, half; };                 // a heap of leafy twigs at the end of a limb
+
+// Cards look outwards, each a little askew, so that the edge is ragged from every side. What lies low in the crown is dark.
+void leafy(Shaper& s, const Clump& c, Vec3 heart, float low, float high, int cards, int leaf, int seed, const std::string& material, float size = 0.80f) {
+    for (int k = 0; k < cards; ++k) {
+        const float a = float(k) * GOLDEN + float(seed) * 1.7f, up = 0.95f - 1.35f * (float(k) + 0.5f) / float(cards), ring = std::sqrt(1 - up * up);
+        const Vec3 out{std::sin(a) * ring, up, std::cos(a) * ring}, at = c.middle + out * c.half * 0.52f;
+        const Vec3 askew{chance(k, seed, 1) - 0.5f, 0.7f * (chance(k, seed, 2) - 0.5f), chance(k, seed, 3) - 0.5f}, face = unit(out * Vec3{1, 0.8f, 1} + askew * 1.1f);
+        const Vec3 right = unit(cross(std::abs(face.y) > 0.95f ? Vec3{1, 0, 0} : UP, face)), above = cross(face, right);
+        const float half = size * (0.9f + 0.25f * chance(k, seed, 4));
+        const Vec3 r = right * (c.half.x * half), u = above * (lerp(c.half.x, c.half.y, std::abs(above.y) * 0.7f) * half);
+        const float t = share((at.y - low) / (high - low)), tone = lerp(0.70f, 1.0f, t) * (0.80f + 0.16f * chance(k, seed, 5) + 0.16f * chance(seed, 9)), young = chance(k, seed, 6) * 0.10f;
+        s.seed = ROUND;
+        s.leaf(leaf, {share(tone * (1 + young)), share(tone), share(tone * (0.95f - young)), lerp(0.70f, 1.0f, t)}, material);
+        s.seed = 0;
+        card(s, {at - r - u, at + r - u, at + r + u, at - r + u}, heart, WHOLE);
+    }
+}
+
+// Who stands below a crown sees its lowest twigs: drawn first, they hide the others, which then cost nothing.
+void lowest_first(Shaper& s, const std::string& material, size_t since) {
+    gltf::Surface& leaves = s.mesh.surface(material);
+    using Twig = std::array<uint32_t, 6>;
+    std::vector<Twig> twigs((leaves.indices.size() - since) / 6);
+    if (twigs.empty()) return;
+    std::memcpy(twigs.data(), leaves.indices.data() + since, twigs.size() * sizeof(Twig));
+    const auto high = [&](const Twig& t) { return leaves.points[t[0]].y + leaves.points[t[2]].y; };
+    std::stable_sort(twigs.begin(), twigs.end(), [&](const Twig& a, const Twig& b) { return high(a) < high(b); });
+    std::memcpy(leaves.indices.data() + since, twigs.data(), twigs.size() * sizeof(Twig));
+}
+
+// Palms wear rings; on other trees the same bark runs up the trunk.
+void upright_bark(Shaper& s, const Shaper::Mark& since) {
+    for (size_t i = 0; i < s.mesh.surfaces.size(); ++i) {
+        gltf::Surface& surface = s.mesh.surfaces[i];
+        for (size_t k = i < since.points.size() ? since.points[i] : 0; k < surface.points.size(); ++k)
+            if (surface.looks[k].layer == BARK) std::swap(surface.uv[k].x, surface.uv[k].y);
+    }
+}
+
+// The thick of a heap, closed and drawn before its twigs: what it hides is never painted.
+void thicket(Shaper& s, const Clump& c, Vec3 heart, float tone, const std::string& material) {
+    constexpr int SIDES = 6;
+    const Vec3 half = c.half * 0.68f;
+    s.seed = ROUND;
+    s.leaf(CLIPPED, {tone * 0.95f, tone, tone * 0.9f, 0.6f}, material);
+    for (int k = 0; k < SIDES; ++k)
+        for (const float up : {-1.0f, 1.0f}) {
+            const float a = float(k) * 2 * PI / SIDES, b = a + up * 2 * PI / SIDES;
+            const Vec3 l = c.middle + Vec3{std::sin(a), 0, std::cos(a)} * half, r = c.middle + Vec3{std::sin(b), 0, std::cos(b)} * half, tip = c.middle + UP * (up * half.y);
+            const auto corner = [&](Vec3 at, Vec2 uv) { return Corner{at, unit(unit(at - heart) + UP * 0.45f), uv}; };
+            s.smooth_quad({corner(l, {0.05f, 0.05f}), corner(r, {0.95f, 0.05f}), corner(tip, {0.5f, 0.85f}), corner(tip, {0.5f, 0.85f})});
+        }
+    s.seed = 0;
+}
+
+Vec3 around(int k, int count, float away, float high, float turn = 0) {
+    const float a = float(k) * 2 * PI / float(count) + turn;
+    return {std::sin(a) * away, high, std::cos(a) * away};
+}
+
+}  // namespace
+
+void shade_tree(Shaper& s, int detail, const std::string& material) {
+    const Shaper::Mark bark = s.mark();
+    constexpr Color BARK_GREY{0.86f, 0.80f, 0.73f};
+    constexpr int LIMBS = 6;
+    constexpr float FORK = 2.3f, LOW = 4.4f, HIGH = 9.0f;
+    const Vec3 heart{0, 4.2f, 0};
+    const auto limb = [](int k) { return around(k, LIMBS, 4.0f + 0.6f * chance(k, 5, 2), 6.0f + 0.8f * chance(k, 5, 1), 0.3f); };
+    const Clump top{{0.2f, 7.5f, 0}, {3.5f, 1.35f, 3.5f}};
+    if (detail == 2) {
+        for (int k = 0; k < LIMBS; ++k) thicket(s, {limb(k), {2.6f, 1.25f, 2.6f}}, heart, 0.62f, material);
+        thicket(s, top, heart, 0.7f, material);
+    }
+    const size_t leaves = s.leaf(LEAVES_BROAD, {}, material).mesh.surface(material).indices.size();
+    if (detail == 0) {
+        s.with(BARK, BARK_GREY).tube({{0, 0, 0}, {0, 5, 0}}, 0.5f, 3, 0.4f);
+        leafy(s, {{0, 6.6f, 0}, {6.3f, 2.6f, 6.3f}}, heart, LOW, HIGH, 5, LEAVES_BROAD, 3, material, 1.0f);
+        return upright_bark(s, bark);
+    }
+    const bool near = detail == 2;
+    if (near) {                                      // stems grown together on a wide foot, and roots that hang from the limbs
+        s.with(BARK, BARK_GREY).turned({}, {{0.95f, 0}, {0.58f, 0.28f}, {0.44f, 1.0f}, {0.46f, FORK + 0.3f}}, 8);
+        for (int k = 0; k < 4; ++k) s.tube({around(k, 4, 0.72f, 0, 0.4f), around(k, 4, 0.42f, 1.1f, 0.7f), around(k, 4, 0.40f, FORK + 0.4f, 1.1f)}, 0.20f, 4, 0.13f);
+        for (int k = 0; k < 4; ++k) {
+            const Vec3 from = around(k * 2 + k / 3, LIMBS, 1.75f + 0.5f * chance(k, 3), 4.3f, 0.3f);
+            s.tube({from, {from.x * 1.04f, 0, from.z * 1.04f}}, 0.045f, 3, 0.075f);
+        }
+    } else s.with(BARK, BARK_GREY).tube({{0, 0, 0}, {0, FORK + 0.4f, 0}}, 0.66f, 4, 0.46f);
+    for (int k = 0; k < LIMBS; ++k) {
+        const Vec3 tip = limb(k);
+        if (near) s.with(BARK, BARK_GREY).tube({{0, FORK, 0}, {tip.x * 0.52f, 4.3f, tip.z * 0.52f}, tip}, 0.21f, 4, 0.06f);
+        leafy(s, {tip, {2.6f, 1.25f, 2.6f}}, heart, LOW, HIGH, near ? 6 : 3, LEAVES_BROAD, k + 1, material, near ? 0.90f : 1.1f);
+    }
+    leafy(s, top, heart, LOW, HIGH, near ? 8 : 3, LEAVES_BROAD, 9, material, near ? 0.86f : 1.1f);
+    upright_bark(s, bark), lowest_first(s, material, leaves);
+}
+
+void flame_tree(Shaper& s, int detail, const std::string& material) {
+    const Shaper::Mark bark = s.mark();
+    constexpr Color PALE_BARK{0.96f, 0.88f, 0.78f};
+    constexpr int LIMBS = 5;
+    constexpr float FORK = 1.9f, LOW = 3.8f, HIGH = 6.2f;
+    const Vec3 heart{0, 2.2f, 0};
+    const bool near = detail == 2;
+    const auto limb = [](int k) { return around(k, LIMBS, 2.35f + 0.35f * chance(k, 7, 1), 4.7f + 0.5f * chance(k, 7, 2), 0.5f); };
+    for (int k = 0; near && k < LIMBS; ++k) thicket(s, {limb(k) - UP * 0.12f, {1.9f, 0.62f, 1.9f}}, heart, 0.7f, material);
+    const size_t leaves = s.leaf(LEAVES_BROAD, {}, material).mesh.surface(material).indices.size();
+    s.with(BARK, PALE_BARK).tube(near ? std::vector<Vec3>{{0, 0, 0}, {0.02f, 1.0f, 0}, {0, FORK + 0.15f, 0.03f}} : std::vector<Vec3>{{0, 0, 0}, {0, 4.2f, 0}}, 0.22f, near ? 6 : 3, 0.15f);
+    if (detail == 0) leafy(s, {{0, 5.0f, 0}, {4.0f, 1.3f, 4.0f}}, heart, LOW, HIGH, 4, POINCIANA, 2, material, 1.0f);
+    else leafy(s, {{0, 5.5f, 0}, {2.1f, 0.7f, 2.1f}}, heart, LOW, HIGH, near ? 6 : 3, POINCIANA, 40, material, near ? 0.84f : 1.05f);
+    for (int k = 0; detail && k < LIMBS; ++k) {
+        const Vec3 tip = limb(k);
+        if (near) s.with(BARK, PALE_BARK).tube({{0, FORK, 0}, {tip.x * 0.42f, 3.5f, tip.z * 0.42f}, tip}, 0.12f, 4, 0.035f);
+        if (near) leafy(s, {tip - Vec3{0, 0.35f, 0}, {1.75f, 0.55f, 1.75f}}, heart, LOW, HIGH, 2, LEAVES_BROAD, k + 20, material, 0.95f);       // ferny shade below
+        leafy(s, {tip, {1.9f, 0.75f, 1.9f}}, heart, LOW, HIGH, near ? 6 : 3, POINCIANA, k + 30, material, near ? 0.84f : 1.05f);
+    }
+    upright_bark(s, bark), lowest_first(s, material, leaves);
+}
+
+void royal_palm(Shaper& s, int detail, const std::string& material) {
+    constexpr PalmKind ROYAL{FROND_ROYAL, {0.80f, 0.78f, 0.75f}, 10.4f, 0.2f, 1.7f, 15, 3.5f, 0.50f, 0.95f, 1.25f, 0.0f, 0, 21};
+    const float top = ROYAL.height - ROYAL.neck;
+    const int sides = detail == 2 ? 8 : 3;
+    if (detail == 2) s.with(CONCRETE, ROYAL.bark).turned({}, {{0.22f, 0}, {0.20f, 0.30f}, {0.18f, 1.8f}, {0.215f, 4.8f}, {0.135f, top}}, sides);
+    else s.with(CONCRETE, ROYAL.bark).tube({{0, 0, 0}, {0, top, 0}}, 0.215f, sides, 0.15f);
+    s.with(PLAIN, {0.47f, 0.62f, 0.30f}, 0, 130).turned({0, top, 0}, detail == 2 ? Path{{0.135f, 0}, {0.17f, 0.3f}, {0.08f, ROYAL.neck}} : Path{{0.17f, 0}, {0.08f, ROYAL.neck}}, sides);
+    palm_crown(s, ROYAL, detail, material);
+}
+
+void hedge(Shaper& s, float length_, float depth, float height) {
+    const float x = length_ / 2, z = depth / 2;
+    s.with(PLAIN, {0.13f, 0.20f, 0.10f}).box({-x + 0.02f, 0, -z + 0.10f}, {x - 0.02f, height - 0.12f, z - 0.10f}, "y");
+    const auto face = [&](Vec3 a, Vec3 b, Vec3 up, Vec3 out, float tone, float from = 0.01f) {         // in pieces of a metre at most
+        const int pieces = std::max(1, int(std::lround(length(b - a))));
+        const Vec3 rounded_ = unit(out + UP * 0.8f);
+        s.leaf(CLIPPED, {tone, tone, tone * 0.97f, lerp(0.8f, 1.0f, out.y)}, "leaf_card");
+        for (int k = 0; k < pieces; ++k) {
+            const Vec3 l = lerp(a, b, float(k) / float(pieces)), r = lerp(a, b, float(k + 1) / float(pieces));
+            s.smooth_quad({{l, unit(out), {0.005f, from}}, {r, unit(out), {0.995f, from}}, {r + up, rounded_, {0.995f, 0.99f}}, {l + up, rounded_, {0.005f, 0.99f}}});
+        }
+    };
+    for (const float to : {-1.0f, 1.0f}) {
+        face({-x * to, 0, z * to}, {x * to, 0, z * to}, {0, height + 0.03f, -0.05f * to}, {0, 0, to}, 0.92f);
+        face({x * to, 0, z * to}, {x * to, 0, -z * to}, {0, height, 0}, {to, 0, 0}, 0.85f);
+    }
+    face({-x, height - 0.07f, z}, {x, height - 0.07f, z}, {0, 0.02f, -2 * z}, UP, 1, 0.2f);
 }

@@ -23,4 +23,10 @@ void coconuts(Shaper& s, const PalmKind& k);
 
 // Crossed cards of leaves around a middle.
 void foliage(Shaper& s, Vec3 middle, Vec3 half, int cards, int leaf, int seed, const std::string& material = "leaf_card");
+
+// Trees of squares and avenues, for the distance again in few triangles: `detail` 2 near by, 1, 0.
+void shade_tree(Shaper& s, int detail, const std::string& material = "leaf_card");      // 9 m high, 13 m wide, on a trunk of many stems
+void flame_tree(Shaper& s, int detail, const std::string& material = "leaf_card");      // a flat umbrella of red flowers, 6.5 m high
+void royal_palm(Shaper& s, int detail, const std::string& material = "frond");          // a grey column of 10 m under a green shaft
+void hedge(Shaper& s, float length_, float depth, float height);                        // clipped, along x
 void broad_tree(Shaper& s, float height, float crown, int leaf, Color bark, int seed, const std::string& material);

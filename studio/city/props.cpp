@@ -18,6 +18,7 @@ constexpr Row ROWS[] = {
     {"Rack",   170, 1.0f, 1.0f, true},
 };
 constexpr const char* PALM_STREETS[] = {"Palm Drive", "Sunset Drive", "Malecon", "Seaview Avenue", "Calvessa Boulevard", "Avenue des Palmes"};
+constexpr const char* FLOWERING = "Calvessa Boulevard";
 constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
 constexpr Rect BAYFRONT{{234, 614}, {14, 32}};      // stays bare: the game looks across it for the wall that it hangs windows on
@@ -33,8 +34,8 @@ bool fits(const Prop& prop, float room) {
     const float clear = rail["pillar_r"].get<float>() + room + 0.2f;
     for (const Json& pillar : rail["pillars"])
         if (length(point(pillar) - prop.at) < clear) return false;
-    const bool reaches_up = prop.kind == "StreetLamp" || prop.kind == "TrafficLight";
-    return !reaches_up || distance(outline(rail["line"]), prop.at) > rail["deck_w"].get<float>() / 2 + 0.4f;
+    const float crown = prop.kind == "FlameTree" || prop.kind == "RoyalPalm" ? 3.8f : prop.kind == "StreetLamp" || prop.kind == "TrafficLight" ? 0.4f : -1;
+    return crown < 0 || distance(outline(rail["line"]), prop.at) > rail["deck_w"].get<float>() / 2 + crown;
 }
 
 class Placer {
@@ -131,11 +132,42 @@ void add_rows(Placer& placer) {
     }
 }
 
+// Where a crown of 4 m has room: clear of houses and lamps.
+bool room_for_a_crown(const Placer& placer, Vec2 at) {
+    for (int k = 0; k < 8; ++k)
+        if (cells().at(at + forward(float(k) * PI / 4) * 3.6f) & Cells::BUILT) return false;
+    return std::none_of(placer.props.begin(), placer.props.end(), [&](const Prop& other) {
+        return (other.kind == "StreetLamp" || other.kind == "TrafficLight") && length(other.at - at) < 4.5f;
+    });
+}
+
+// One avenue flowers: flame trees and royal palms in turn.
+void add_flowering_avenue(Placer& placer, const Street& street) {
+    constexpr float EVERY = 11, BEHIND = 2.1f;       // m
+    for (const int side : {-1, 1}) {
+        int number = side > 0;
+        for (float s = FROM_JUNCTION, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
+            const Station here = along(street.line, s);
+            const Vec2 out = right_of(here.way) * float(side), at = here.at + out * (street.width / 2 + BEHIND);
+            if (s < next) continue;
+            const bool flowers = number % 2 == 0;
+            if (flowers && !room_for_a_crown(placer, at) && s < next + 5) continue;
+            if (placer.add({flowers && room_for_a_crown(placer, at) ? "FlameTree" : "RoyalPalm", at, heading_of(out) + float(number % 5)}, 0.6f) ||
+                placer.add({"Palm", at, heading_of(out)}, 0.6f))                        // below the elevated railway only those fit
+                next = s + EVERY, ++number;
+        }
+    }
+}
+
 // The avenues that one drives for their own sake have palms on both sides.
 void add_avenues(Placer& placer) {
     constexpr float EVERY = 22, BEHIND = 1.7f;       // m
     for (const Street& street : plan().streets) {
         if (std::find(std::begin(PALM_STREETS), std::end(PALM_STREETS), street.name) == std::end(PALM_STREETS)) continue;
+        if (street.name == FLOWERING) {
+            add_flowering_avenue(placer, street);
+            continue;
+        }
         for (const int side : {-1, 1})
             for (float s = FROM_JUNCTION, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
                 const Station here = along(street.line, s);
@@ -171,6 +203,72 @@ void add_to_squares(Placer& placer) {
         };
         line_up(LAMPS, LAMP_INSET, [&](Vec2 at, float in, int) { placer.add({"StreetLamp", at, in}, 0.4f); });
         line_up(SECOND_ROW, ROW_INSET, [&](Vec2 at, float in, int number) { placer.add({ROW[number % 4], at, in}, 1.4f); });
+    }
+}
+
+// A park: hedges and low lamps along the path round about, royal palms along those that cross it, wide trees on the lawns.
+class Gardener {
+public:
+    explicit Gardener(Placer& placer) : _placer(placer) {}
+
+    bool plant(const char* kind, Vec2 at, float heading, float room, float apart) {
+        for (int k = 0; k < 8; ++k)
+            if (cells().at(at + forward(float(k) * PI / 4) * room) != Cells::LAWN) return false;
+        for (const Prop& other : _placer.props)
+            if (length(other.at - at) < apart) return false;
+        for (const Json& mark : plan_json()["landmarks"])
+            if (length(point(mark["xz"]) - at) < mark["size"][0].get<float>() / 2 + 1.5f) return false;
+        _placer.props.push_back({kind, at, heading});
+        return true;
+    }
+
+    void round_about(const Outline& line, float wide) {
+        Vec2 middle;
+        for (const Vec2 p : line) middle += p / float(line.size());
+        const auto outwards = [&](const Station& here) { return dot(right_of(here.way), here.at - middle) > 0 ? right_of(here.way) : right_of(here.way) * -1; };
+        int number = 0;
+        for (float s = 5; s < length(line) - 3; s += 13, ++number) {
+            const Station here = along(line, s);
+            plant(number % 3 == 2 ? "RoyalPalm" : "FlameTree", here.at + outwards(here) * (wide / 2 + 2.2f), float(number), 0.5f, 3);
+        }
+        for (float s = 2; s < length(line) - 2; s += 12) {
+            const Station here = along(line, s);
+            plant("PathLamp", here.at - outwards(here) * (wide / 2 + 0.5f), 0, 0.2f, 1);
+        }
+        for (float s = 1; s < length(line) - 1; s += 2) {
+            const Station here = along(line, s);
+            if (int(s) % 26 < 20) plant("Hedge", here.at + outwards(here) * (wide / 2 + 0.8f), heading_of(right_of(here.way)), 0.45f, 1.2f);
+        }
+    }
+
+    void across(const Outline& line, float wide) {
+        for (const int side : {-1, 1}) {
+            for (float s = 7; s < length(line) - 6; s += 9.5f) {
+                const Station here = along(line, s);
+                plant("RoyalPalm", here.at + right_of(here.way) * (float(side) * (wide / 2 + 1.3f)), s, 0.4f, 3);
+            }
+            for (float s = 11.5f; s < length(line) - 6; s += 19) {
+                const Station here = along(line, s);
+                plant("PathLamp", here.at + right_of(here.way) * (float(side) * (wide / 2 + 0.5f)), 0, 0.2f, 1);
+                plant("LawnBed", here.at + right_of(here.way) * (float(side) * (wide / 2 + 1.9f)), heading_of(right_of(here.way)), 1.2f, 2.4f);
+            }
+        }
+    }
+
+private:
+    Placer& _placer;
+};
+
+void add_to_parks(Placer& placer) {
+    constexpr const char* PARK = "Calvessa Park";
+    constexpr Vec2 WIDE_TREES[] = {{-298.5f, 8.5f}, {-270.5f, 6}, {-291, 27.5f}, {-276, -14}};
+    Gardener gardener(placer);
+    for (const Vec2 at : WIDE_TREES) gardener.plant("ShadeTree", at, at.x, 1.5f, 3);
+    for (const Json& path : plan_json()["paths"]) {
+        if (path["name"] != PARK) continue;
+        const Outline line = outline(path["pts"]);
+        if (line.size() > 2) gardener.round_about(line, path["w"]);
+        else gardener.across(line, path["w"]);
     }
 }
 
@@ -224,6 +322,7 @@ const std::vector<Prop>& props() {
         add_rows(placer);
         add_by_the_hotel(placer);
         add_to_beaches(placer);
+        add_to_parks(placer);
         return std::move(placer.props);
     }();
     return all;

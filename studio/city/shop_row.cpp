@@ -26,7 +26,6 @@ void shop_row(Mason& m, bool far) {
         m.wall_color = k == 0 ? own : dark ? DARK_COATS[coat] : COATS[coat];
         const Gable kind = Gable(int(m.luck(k) * 3));
         far ? m.far_shop(shops[size_t(k)], x0, x1, SHOP) : m.shop_front(shops[size_t(k)], x0, x1, SHOP);
-        m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
         if (!far) {
             m.plain({x1, z - 0.3f}, {x0, z - 0.3f}, top, m.lot.height);
             m.trim().box({x0, m.lot.height, z - 0.32f}, {x1, m.lot.height + 0.12f, z + 0.1f});
@@ -34,7 +33,10 @@ void shop_row(Mason& m, bool far) {
         }
         m.gable(kind, middle, unit_width / 2, m.lot.height + (far ? 0.0f : 0.12f), far);
         const float room = top - SHOP;               // between the shop front and the roof
-        if (room > 0.9f && (dark || m.luck(10 + k) < 0.5f)) {
+        const bool sign = room > 0.9f && (dark || m.luck(10 + k) < 0.5f);
+        if (sign || room < 1.2f) m.plain({x0, z}, {x1, z}, SHOP, m.lot.height);
+        else m.pieced({x0, z}, {x1, z}, SHOP, m.lot.height, YARD_PIECES, 3.4f, 60 + 4 * k, 1);
+        if (sign) {
             const float width = std::min(unit_width * 0.6f, std::min(room, 1.7f) * 2);
             if (!far) m.with(PLAIN, {0.09f, 0.09f, 0.12f}).box({middle - width / 2 - 0.06f, SHOP + 0.25f, z + 0.06f}, {middle + width / 2 + 0.06f, SHOP + 0.37f + width / 2, z + 0.2f}, "z");
             m.shop_sign(shops[size_t(k)], {middle, SHOP + 0.31f + width / 4, z + 0.22f}, width, far);
@@ -52,7 +54,7 @@ void shop_row(Mason& m, bool far) {
     const Vec2 right = ring[1] - Vec2{0, on_the_right}, left = ring[0] - Vec2{0, on_the_left};
     m.plain(ring[1], right, SHOP, high), m.plain(left, ring[0], SHOP, high);
     m.back_wall(right, ring[2], high, far), m.back_wall(ring[2], ring[3], high, far), m.back_wall(ring[3], left, high, far);
-    m.roof_cover({{-m.x(), z - 0.1f}, {m.x(), z - 0.1f}, {m.x(), -z}, {-m.x(), -z}}, top, far);
+    m.roof_cover({{-m.x(), z - 0.1f}, {m.x(), z - 0.1f}, {m.x(), -z}, {-m.x(), -z}}, top);
     if (far) return;
     m.trim().moulding({ring[1], ring[2], ring[3], ring[0]}, {{0.06f, high - 0.02f}, {0.06f, high + 0.08f}, {-0.22f, high + 0.08f}, {-0.22f, top}}, false, 0.5f);
     m.note_roof(top, 0.3f);

@@ -1,7 +1,8 @@
 #pragma once
 
 // Flat pictures on walls, 2:1 unless it says otherwise, by their layer in assets/tex/signs.
-enum Sign { NEON = 0, NEONS = 16, BILLBOARD = 16, BILLBOARDS = 8, GRAFFITI = 24, GRAFFITIS = 8, BUS_AD = 32, BUS_ADS = 4, SIGNS = 36 };
+enum Sign { NEON = 0, NEONS = 16, BILLBOARD = 16, BILLBOARDS = 8, GRAFFITI = 24, GRAFFITIS = 8, BUS_AD = 32, BUS_ADS = 4, MURAL = 36, MURALS = 4, SIGNS = 40 };
+enum Mural { FILM, DANCE, COFFEE, FISH };            // painted on plaster, and the plaster has come off here and there
 
 // Layers of assets/tex/leaves, 512 px each, cut out.
-enum Leaf { FROND_ROYAL, FROND_COCONUT, BOUGAINVILLEA, GRASS_BLADES, HEDGE, FROND_FAN, LEAVES_BROAD, HIBISCUS, POINCIANA, LEAVES };
+enum Leaf { FROND_ROYAL, FROND_COCONUT, BOUGAINVILLEA, GRASS_BLADES, HEDGE, FROND_FAN, LEAVES_BROAD, HIBISCUS, POINCIANA, CLIPPED, LEAVES };

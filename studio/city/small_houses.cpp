@@ -78,9 +78,9 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
         m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, far ? FRONT_ALONE : "zy");
     }
     const Vec2 c{half.x, -half.y}, d{-half.x, -half.y};
-    m.flat_windows(b, c, 0, storey, floors, bays(half.y * 2, 4), TOWN_FAR, 40);
-    m.flat_windows(c, d, 0, storey, floors, across, TOWN_FAR, 60);
-    m.flat_windows(d, a, 0, storey, floors, bays(half.y * 2, 4), TOWN_FAR, 80);
+    m.flat_windows(b, c, 0, storey, floors, bays(half.y * 2, 4), TOWN_SIDE, 40);
+    m.flat_windows(c, d, 0, storey, floors, across, TOWN_SIDE, 60);
+    m.flat_windows(d, a, 0, storey, floors, bays(half.y * 2, 4), TOWN_SIDE, 80);
 }
 
 void porch(Mason& m, float half, float back, float high, bool far) {

@@ -63,6 +63,12 @@ void add_street_lamps(Lights& lights) {
     }
 }
 
+// Low ones along the paths of parks: without them a lawn is a black hole by night.
+void add_path_lamps(Lights& lights) {
+    for (size_t i = 0; i < props().size(); ++i)
+        if (props()[i].kind == "PathLamp") lights.add({{props()[i].at.x, 1.1f, props()[i].at.y}, {1, 0.86f, 0.68f}, 1.7f}, int(i));
+}
+
 // Signs over the streets, the ship that never sleeps, platforms of the elevated railway.
 void add_scenery(Lights& lights) {
     constexpr Color PINK{1, 0.35f, 0.65f}, LAMPLIGHT{1, 0.90f, 0.74f};
@@ -97,7 +103,7 @@ void table_recipes(OrderBook& book) {
     book.add({"city/tables", from, [](Shelf& shelf) {
         Json floors, blocks, roofs, openings;
         Lights lights;
-        add_street_lamps(lights), add_scenery(lights);
+        add_street_lamps(lights), add_path_lamps(lights), add_scenery(lights);
         for (const Lot& lot : plan().lots) {
             if (!lot.built()) continue;
             const HouseNotes notes = notes_of(lot);

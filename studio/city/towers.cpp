@@ -168,7 +168,7 @@ void office(Mason& m, bool far) {
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     if (!shops_in(m.lot).empty()) {
         m.shops(ground, far);
-        m.plain(ring[1], ring[2], 0, ground), m.plain(ring[2], ring[3], 0, ground), m.plain(ring[3], ring[0], 0, ground);
+        for (size_t k = 1; k < 4; ++k) m.pieced(ring[k], ring[(k + 1) % 4], 0, ground, YARD_PIECES, 3.6f, int(k) * 20);
     } else {
         lobby(m, ground, far, {});
     }

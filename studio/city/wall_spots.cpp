@@ -213,6 +213,7 @@ Spot window_spot(int wall, float x, float y) {
         case HOTEL_FAR: return in_wall(x, y, {0.18f, 0.29f}, {0.82f, 0.76f}, {0.045f, 2, 4, 0.014f}, true);
         case RIBBON_FAR: return in_wall(x, y, {0, 0.29f}, {1, 0.76f}, {0.02f, 1, 4, 0.014f}, true);
         case TOWN_FAR: return in_wall(x, y, {0.26f, 0.25f}, {0.74f, 0.75f}, {0.06f, 2, 2, 0.022f}, false);
+        case TOWN_SIDE: case TOWN_SIDE + 1: case TOWN_SIDE + 2: case TOWN_SIDE + 3: return side_window(wall - TOWN_SIDE, x, y);
         default: return in_wall(x, y, {0.03f, 0.12f}, {0.97f, 0.72f}, {0.02f, 2, 1, 0.01f}, false);       // SHOP_FAR
     }
 }

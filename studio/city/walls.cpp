@@ -11,6 +11,7 @@ namespace {
 constexpr int PIXELS = 256, LARGE = 512;
 
 SurfacePictures wall(int which) {
+    if (which == PIECED) return sample(PIXELS, WALL_TILE, [](float x, float y) { return wall_spot(STUCCO, x, y); }, 2, 0.3f);      // nearly smooth: doors and pipes feel it, too
     if (which < WINDOWS) return sample(PIXELS, WALL_TILE, [=](float x, float y) { return wall_spot(which, x, y); }, 2);
     return sample(PIXELS, 1, [=](float x, float y) { return window_spot(which, x, y); }, 3, 0.7f);
 }
@@ -56,10 +57,14 @@ Image wire() {                                       // chain link, 1 m of it
 
 void wall_recipes(OrderBook& book) {
     for (int k = 0; k < WALLS; ++k)
-        book.add({format("city/wall/%d", k), {"studio/city/wall_spots.cpp"}, [k](Shelf& shelf) {
-            const SurfacePictures made = wall(k == 15 ? PLAIN : k);          // nothing is drawn on layer 15
+        book.add({format("city/wall/%d", k), {"studio/city/wall_spots.cpp", "studio/city/wall_pieces.cpp"}, [k](Shelf& shelf) {
+            const SurfacePictures made = wall(k);
             put(shelf, format("assets/tex/walls/%d.png", k), made.color);
             put(shelf, format("assets/tex/wall_details/%d.png", k), made.detail);
+        }});
+    for (int k = WALLS; k < PIECES_END; ++k)
+        book.add({format("city/wall/%d", k), {"studio/city/wall_pieces.cpp", "studio/city/wall_spots.cpp", "studio/city/lettering.cpp"}, [k](Shelf& shelf) {
+            put(shelf, format("assets/tex/walls/%d.png", k), sample(PIXELS, 1, [=](float x, float y) { return piece_spot(k, x, y); }, 3).color);
         }});
     book.add({"city/stucco", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "white_stucco", STUCCO, {1, 1, 1}); }});
     book.add({"city/planks", {"studio/city/wall_spots.cpp"}, [](Shelf& shelf) { put_plain_material(shelf, "brown_planks_03", WOOD, {0.66f, 0.47f, 0.33f}); }});

@@ -23,8 +23,5 @@ void add_halves(Person& person, const Part& coat, const std::string& left, const
 
 void add_recipe(OrderBook& book, Person (*who)(), const std::string& kind, std::source_location where = std::source_location::current());
 
-// Strips of fine hair over the outer locks, with a picture that is see-through between the strands.
-void add_hair_cards(gltf::Model& model, Body body, const Hair& style, const std::string& name, Color color);
-
 // Printed cloth, in metres of cloth: for heroes, whose prints are part of them.
 Color tropical(Vec3 p, Vec3 n, Color ground, Color petal, Color petal2, Color leaf);

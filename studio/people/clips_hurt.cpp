@@ -105,7 +105,6 @@ struct Fall {
     int pose = 0;                // how it lies
 };
 const Fall FALLS[] = {
-    {"x_knockdown_back",     false, 0.72f, 2.60f, 0.85f,   0, 0.15f, 0.04f, 0},
     {"x_knockdown_fwd",      true,  0.78f, 2.20f, 0.70f,   0, 0.40f, 0,     0},
     {"mx_knockdown",         true,  0.90f, 2.40f, 0.60f,  30, 0.70f, 0,     0},
     {"mx_stumble",           false, 0.95f, 2.50f, 0.95f,  10, 0.10f, 0,     9},
@@ -183,6 +182,35 @@ Clip fall(const Fall& f) {
     return clip_of(f.clip, m);
 }
 
+// A kick, or a fist that ends it: the trunk goes first, head, arms and legs are left behind, and he lands on his back.
+Clip off_his_feet() {
+    constexpr float DOWN = 0.72f, WAY = -0.85f;
+    Motion m;
+    m.key(0, at_ease(), [](Stance& s) { s.chest.x = 14, s.head.x = 10, s.looks = 0.5f; });    // whatever he did: struck at once
+    m.key(1 / 30.0f, [](Stance& s) { s.hips.z = -0.08f, s.chest.x = 22, s.head.x = 14; });
+    m.key(0.10f, [](Stance& s) {
+        s.hips = {0, 0.93f, -0.17f}, s.lean = {4, 0, 0}, s.chest = {30, 8, 0}, s.head = {16, 10, 4}, s.looks = 0.2f;
+        s.arm[LEFT].hand = {0.26f, 1.30f, 0.44f}, s.arm[RIGHT].hand = {-0.30f, 1.22f, 0.42f};
+        for (Stance::Arm& arm : s.arm) arm.fingers = {0, 0.1f, 1}, arm.palm = {0, -1, 0}, arm.shrug = 10;
+        for (Stance::Leg& leg : s.leg) leg.pitch = 16;
+    }).hits();
+    m.key(0.34f, [](Stance& s) {
+        s.hips = {0, 0.90f, -0.50f}, s.lean = {-46, 6, 4}, s.chest = {10, 6, 0}, s.head = {-16, 0, 0}, s.looks = 0;
+        s.arm[LEFT].hand = {0.44f, 1.62f, 0.30f}, s.arm[RIGHT].hand = {-0.46f, 1.46f, 0.36f};
+        s.leg[LEFT] = {{0.13f, 0.24f, 0.16f}, {0.1f, 0.2f, 1}, 10, 8, 1}, s.leg[RIGHT] = {{-0.15f, 0.36f, 0.26f}, {-0.2f, 0.3f, 1}, 6, -10, 1};
+    });
+    const auto lies = [](Stance& s) { s.hips = {0, 0.130f, WAY * 0.97f}; };
+    m.key(DOWN, on_back(), [&](Stance& s) {
+        lies(s);
+        s.arm[LEFT].hand.z += 0.10f, s.arm[RIGHT].hand.z += 0.14f;
+        s.leg[LEFT].foot += Vec3{0, 0.03f, 0.20f}, s.leg[RIGHT].foot += Vec3{0, 0.05f, 0.30f};
+    }).hits();
+    m.key(DOWN + 0.09f, on_back(), [](Stance& s) { s.hips = {0, 0.160f, WAY}, s.chest.x += 6, s.head.x += 10; });
+    m.key(DOWN + 0.21f, on_back(), [&](Stance& s) { lies(s), s.hips.z = WAY; }).hits();
+    m.key(2.60f);
+    return clip_of("x_knockdown_back", m);
+}
+
 Clip to_the_knees() {    // a fist to the liver: down, breathless, up again
     Motion m;
     m.key(0, guard()).key(0.16f, [](Stance& s) { s.chest = {30, -10, -10}, s.hips.y = 0.84f, s.looks = 0.3f; }).hits();
@@ -215,6 +243,7 @@ std::vector<Clip> hurt_clips() {
     clips.push_back(stagger("x_hit_head_heavy_l", 0.10f, 0.78f, 0.18f, 1, {-8, -26, 8}, {-6, -46, 14}));
     clips.push_back(stagger("x_hit_head_heavy_r", 0.10f, 0.78f, 0.18f, 1, {-8, 26, -8}, {-6, 46, -14}));
     clips.push_back(stagger("x_hit_uppercut", 0.12f, 1.80f, 0.45f, 3, {-26, 0, 0}, {-44, 0, 0}));
+    clips.push_back(off_his_feet());
     clips.push_back(stun());
     clips.push_back(to_the_knees());
     return clips;

@@ -1,4 +1,5 @@
 #include "studio/people/cast.h"
+#include "studio/people/strands.h"
 #include "studio/studio.h"
 
 // Men of the crowd. The game dyes their clothes, so those are nearly white.
@@ -31,8 +32,9 @@ Person tourist() {
 
 Person business() {
     const Body body = std::make_shared<Figure>(Build{.face = {.jaw = 0.95f, .chin = 1.05f, .bridge = 0.2f, .age = 0.35f}});
-    Person p = someone("tb_business", "Business", body, {.skin = 0xdcaa86, .hair = 0x3d2c20, .eyes = 0x56708a, .stubble = 0.2f},
-                       {.length = 9, .locks = 100, .comb = {0, 0.2f, -1}, .part = 99, .lift = 0.9f, .recede = 0.3f});
+    const Hair style{.length = 9, .locks = 100, .comb = {0, 0.2f, -1}, .part = 99, .lift = 0.9f, .recede = 0.3f};
+    Person p = someone("tb_business", "Business", body, {.skin = 0xdcaa86, .hair = 0x3d2c20, .eyes = 0x56708a, .stubble = 0.2f}, style);
+    comb(p, body, swept_back(style), hex(0x80695a));
     const Trousers cut{.knee = 0.024f, .ankle = 0.040f, .crease = true, .belt = true, .cuffs = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f,

@@ -1,4 +1,5 @@
 #include "studio/people/cast.h"
+#include "studio/people/strands.h"
 #include "studio/studio.h"
 
 // Women of the crowd. The game dyes their clothes, so those are nearly white.
@@ -20,11 +21,12 @@ Person tourist_woman() {
 }
 
 Person beach_woman() {
-    const Body body = std::make_shared<Figure>(Build{.woman = 1, .waist = 0.97f, .face = {.lips = 1.08f, .eyes = 1.03f}});
+    const Body body = std::make_shared<Figure>(Build{.woman = 1, .waist = 0.97f, .face = {.lips = 1.08f, .smile = 0.5f, .eyes = 1.03f}});
+    const Hair style{.length = 27, .thick = 1.5f, .locks = 170, .comb = {0, 0.2f, -0.8f}, .part = 1.2f, .lift = 1.7f,
+        .fall = 0.75f, .curl = 0.35f, .melt = 0.45f, .line = 6.8f};
     Person p = someone("tb_beach_w", "BeachW", body, {.skin = 0xcf9468, .hair = 0xd2a45c, .eyes = 0x4f86a8, .lips = 0xd05a70,
-        .blush = 0.5f},
-                       {.length = 24, .thick = 1.5f, .locks = 170, .comb = {0, 0.2f, -0.8f}, .part = 1.2f, .lift = 1.2f,
-                           .fall = 0.75f, .curl = 0.3f, .melt = 0.45f, .line = 6.8f}, 0.04f);
+        .blush = 0.5f}, style, 0.04f);
+    comb(p, body, big(style), hex(0xd9bd8c));
     const Field shorts = trousers(body, {.waist = 1.035f, .hem = 0.745f, .knee = 0.030f, .ankle = 0.030f, .ease = 0.010f,
         .wrinkles = 0.6f, .cuffs = true});
     p.parts.push_back(dyed("BeachW_Shirt", top(body, {.hem = 1.095f, .sleeve = 0, .ease = 0.005f, .loose = 0.010f,

@@ -1,6 +1,5 @@
 #include "studio/people/cast.h"
 
-#include "platform/image.h"
 #include "platform/random.h"
 
 // Hair, skin and eyes: what makes a face somebody's. Places are in head centimetres, as in Figure::head.
@@ -180,12 +179,17 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         // Lips
         const float m = f.mouth * lerp(1.0f, 0.95f, w), lx = p.x / (2.5f * m), lips = f.lips * lerp(1.0f, 1.15f, w);
         if (std::abs(lx) < 1) {
-            const float line = -6.52f - 0.030f * p.x * p.x, round = 1 - lx * lx;
+            const float line = -6.52f - 0.030f * p.x * p.x + body.smiles(p.x), round = 1 - lx * lx;
             const float top = (0.74f * round - 0.14f * std::exp(-p.x * p.x * 4)) * lips, low = 1.0f * round * lips;
             const float lip = std::min(step_up(top + 0.10f, top - 0.14f, p.y - line), step_up(low + 0.12f, low - 0.16f, line - p.y));
             const Color plain = {base.r * lerp(0.86f, 0.72f, dark), base.g * 0.62f, base.b * 0.62f, 1};
             c = mixed(c, looks.lips ? hex(looks.lips) : plain, (looks.lips ? 0.92f : 0.75f) * lip);
             c = mixed(c, c * 0.4f, step_up(0.13f, 0.03f, std::abs(p.y - line)) * step_up(1.0f, 0.8f, std::abs(lx)));
+            const float teeth = 0.42f * step_up(0.5f, 1.0f, f.smile) * round;      // between the lips, half as high as they are
+            if (teeth > 0.05f) {
+                const float gap = 0.82f + 0.18f * step_up(0.02f, 0.10f, std::abs(std::fmod(std::abs(p.x) + 0.4f, 0.8f) - 0.4f));
+                c = mixed(c, Color{0.93f, 0.91f, 0.86f, 1} * gap, step_up(teeth, teeth - 0.10f, std::abs(p.y - line + 0.05f)));
+            }
         }
         c = mixed(c, {0.12f, 0.05f, 0.04f, 1}, 0.7f * step_up(0.5f, 0.25f, length(q - Vec3{0.55f * f.nose, -4.15f * f.nose_long, 9.2f})));
     }
@@ -250,51 +254,4 @@ Part hair_part(Body body, const Looks& looks, const Hair& style, const std::stri
     part.fine = [](Vec3) { return 1.0f; };
     part.paint = [looks](Vec3 p, Vec3) { return hair_color(looks, p); };
     return part;
-}
-
-void add_hair_cards(gltf::Model& model, Body body, const Hair& style, const std::string& name, Color color) {
-    constexpr int SIZE = 128;
-    Image strands(SIZE, SIZE, {color.r, color.g, color.b, 0});
-    for (int x = 0; x < SIZE; ++x) {
-        const float u = (x + 0.5f) / SIZE, thick = noise({u * 34, 0, 7}) * 0.5f + noise({u * 71, 0, 3}) * 0.5f;
-        for (int y = 0; y < SIZE; ++y) {
-            const float v = (y + 0.5f) / SIZE, side = std::min(u, 1 - u) * 7, ends = 0.95f + 0.5f * chance(x, 1, 9) - v * 1.25f;
-            const float alpha = clamped(0.55f + thick * 1.3f - v * 0.45f) * clamped(side) * clamped(ends * 5) * clamped(v * 12);
-            const Color c = color * (0.9f + 0.9f * clamped(0.5f + thick));
-            strands.set(x, y, {c.r, c.g, c.b, alpha});
-        }
-    }
-    gltf::Material& material = model.material(name);
-    material.picture.bytes = strands.file("strands.png");
-    material.way = gltf::Material::BLEND, material.both_sides = true, material.rough = 0.9f;
-
-    gltf::Surface s;
-    s.material = name;
-    const uint16_t head = uint16_t(rig_bone("Head"));
-    Hair outer = style;
-    outer.lift += style.thick * 0.9f, outer.length *= 1.08f, outer.seed += 1;
-    for (const Lock& lock : combed(*body, outer)) {
-        const int count = int(lock.path.size());
-        const uint32_t first = uint32_t(s.points.size());
-        for (int k = 0; k < count; ++k) {
-            const Vec3 p = lock.path[k], way = unit(lock.path[std::min(k + 1, count - 1)] - lock.path[std::max(k - 1, 0)]);
-            const Vec3 out = unit(p - Vec3{0, 1.5f, -1.4f}), side = unit(cross(way, out));
-            const float v = float(k) / (count - 1), wide = lock.thick * lerp(1.15f, 0.85f, v);
-            for (const float x : {-1.0f, 1.0f}) {
-                s.points.push_back(body->from_face(p + side * (wide * x)));
-                s.normals.push_back(unit(out + side * (x * 0.35f)));
-                s.uv.push_back({x > 0 ? 1.0f : 0.0f, v});
-                s.bones.push_back({head, 0, 0, 0}), s.weights.push_back({1, 0, 0, 0});
-            }
-            if (k) for (uint32_t i : {0u, 1u, 2u, 1u, 3u, 2u}) s.indices.push_back(first + 2 * (k - 1) + i);
-        }
-    }
-    s.coarser = {{}, {}};    // far away the solid hair does
-    for (size_t i = 0; i < s.indices.size(); i += 60) for (size_t k = i; k < std::min(i + 30,
-        s.indices.size()); ++k) s.coarser[0].push_back(s.indices[k]);
-    s.coarser[1].assign(s.indices.begin(), s.indices.begin() + 3);
-    const int mesh = int(model.meshes.size());
-    model.meshes.push_back({.name = name});
-    model.meshes.back().surfaces.push_back(std::move(s));
-    model.nodes.push_back({.name = name, .parent = 1, .mesh = mesh, .skin = 0});
 }

@@ -260,7 +260,7 @@ float Figure::head(Vec3 point) const {
 
     // Mouth: the lips bend around the teeth
     const float m = f.mouth * lerp(1.0f, 0.95f, w), lips = f.lips * lerp(1.0f, 1.22f, w);
-    const Vec3 l{p.x / m, p.y, p.z + 0.105f * p.x * p.x};
+    const Vec3 l{p.x / m, p.y - smiles(p.x), p.z + 0.105f * p.x * p.x};
     const float lx = std::abs(l.x);
     d = join(d, ball({lx - 0.72f, l.y + 6.02f + 0.14f * lx, l.z - 8.62f}, {1.70f, 0.46f * lips, 0.62f * lerp(0.6f, 1.0f, lips)}), 0.45f);
     d = join(d, ball({l.x, l.y + 7.12f, l.z - 8.50f}, {1.90f, 0.68f * lips, 0.76f * lerp(0.6f, 1.0f, lips)}), 0.45f);

@@ -6,7 +6,7 @@
 struct Face {
     float wide = 1, jaw = 1, chin = 1, cheeks = 1, brow = 1;
     float nose = 1, nose_long = 1, bridge = 0;   // bridge: 0.3 a hooked nose, -0.3 a snub one
-    float lips = 1, mouth = 1;
+    float lips = 1, mouth = 1, smile = 0;        // smile: 0.5 with closed lips, 1 shows teeth
     float eyes = 1, slant = 0;                   // slant: outer corners up, cm
     float full = 0;                              // 1: fleshy cheeks and a double chin
     float age = 0;                               // 1: sixty, with the furrows
@@ -36,6 +36,7 @@ public:
     float leg(Vec3 q, float ease = 0) const;     // hip to ankle
     float hand(Vec3 q) const;
     float foot(Vec3 q, float ease = 0) const;
+    float smiles(float x) const { return 0.075f * build.face.smile * std::min(x * x, 7.0f); }    // cm that the mouth rises there
     Vec4 leg_section(float along) const;         // half width, half depth, middle across, middle z
 
     // Where along a limb a point is: 0 shoulder or hip, 1 elbow or knee, 2 wrist or ankle.

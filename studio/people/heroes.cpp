@@ -1,4 +1,5 @@
 #include "studio/people/cast.h"
+#include "studio/people/strands.h"
 #include "studio/studio.h"
 
 // The people that a player can be.
@@ -77,10 +78,10 @@ void rename(Person& p, const std::string& name) {
     p.parts[0].material = name + "_SkinHead", p.parts[1].material = name + "_M_Eyes";
 }
 
-Build roxy_build() { return {.woman = 1, .waist = 0.96f, .face = {.cheeks = 1.10f, .nose = 0.95f, .lips = 1.25f,
+Build roxy_build() { return {.woman = 1, .waist = 0.96f, .face = {.cheeks = 1.10f, .nose = 0.95f, .lips = 1.25f, .smile = 1,
     .eyes = 1.05f, .slant = 0.12f}}; }
 Hair big_hair() {
-    return {.length = 23, .thick = 1.9f, .locks = 190, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 2.6f, .fall = 0.55f,
+    return {.length = 26, .thick = 1.9f, .locks = 190, .comb = {0, 0.6f, -0.5f}, .part = 99, .lift = 3.1f, .fall = 0.55f,
         .curl = 0.8f, .melt = 0.55f, .line = 6.7f, .cap = 0.6f, .seed = 5};
 }
 
@@ -129,8 +130,9 @@ Color sunset_patch(Vec3 p, Color ground) {
 
 Person ray() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.35f, .shoulders = 1.04f});
-    Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8},
-        {.length = 9, .thick = 1.1f, .locks = 100, .comb = {0.1f, 0.3f, -1}, .part = 99, .lift = 1.3f});
+    const Hair style{.length = 9, .thick = 1.1f, .locks = 100, .comb = {0.1f, 0.3f, -1}, .part = 99, .lift = 1.8f};
+    Person p = hero("tb_tolv", "Ray", body, {.skin = 0xd39d78, .hair = 0x2a1a10, .eyes = 0x6d8fa8}, style);
+    comb(p, body, swept_back(style, 1.33f), hex(0x7c6550));
     const Trousers cut{.waist = 1.02f, .knee = 0.017f, .ankle = 0.032f, .jeans = true, .belt = true};
     const Field jeans = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.84f, .sleeve = 0.62f, .ease = 0.010f, .loose = 0.016f, .neck = Top::OPEN,
@@ -166,8 +168,9 @@ Person nico() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.1f, .waist = 0.97f,
         .face = {.wide = 0.98f, .jaw = 0.96f, .chin = 1.04f, .cheeks = 1.06f, .nose = 1.10f, .bridge = 0.15f, .lips = 1.1f}});
     const Looks looks{.skin = 0xbd8257, .hair = 0x15100d, .eyes = 0x4a301c, .stubble = 0.55f, .brows = 1.25f};
-    Person p = hero("tb_nico", "nico", body, looks, {.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1},
-        .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f});
+    const Hair style{.length = 11, .thick = 1.1f, .locks = 130, .comb = {0, 0.35f, -1}, .part = 99, .lift = 1.0f, .fall = 0.2f, .melt = 0.35f};
+    Person p = hero("tb_nico", "nico", body, looks, style);
+    comb(p, body, swept_back(style, 1.33f), hex(0x4c4440));
     rename(p, "nico");
     const Trousers cut{.knee = 0.024f, .ankle = 0.042f, .crease = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
@@ -186,8 +189,9 @@ Person deacon() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.15f, .muscle = 0.15f, .shoulders = 1.03f,
         .face = {.wide = 1.01f, .jaw = 1.06f, .chin = 1.06f, .brow = 1.2f, .nose = 1.15f, .age = 0.6f}});
     const Looks looks{.skin = 0xcf9a78, .hair = 0x4a3322, .eyes = 0x5a6a70, .stubble = 0.5f, .brows = 1.2f};
-    Person p = hero("tb_deacon", "deacon", body, looks, {.length = 12, .thick = 1.2f, .locks = 130, .comb = {0, 0.25f, -0.9f},
-        .part = 2.4f, .lift = 1.2f, .fall = 0.5f, .melt = 0.45f});
+    const Hair style{.length = 15.5f, .thick = 1.2f, .locks = 130, .comb = {0, 0.25f, -0.9f}, .part = 2.4f, .lift = 1.2f, .fall = 0.5f, .melt = 0.45f};
+    Person p = hero("tb_deacon", "deacon", body, looks, style);
+    comb(p, body, big(style), hex(0x8a7058));
     rename(p, "deacon");
     const Trousers cut{.hem = 0.030f, .knee = 0.012f, .ankle = 0.082f, .crease = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);    // flares
@@ -243,7 +247,7 @@ Person roxy() {
     const Looks looks{.skin = 0xc98f68, .hair = 0x1c1210, .eyes = 0x4a3220, .lips = 0xd81e5b, .shadow = 0x8a4ac0, .blush = 0.5f};
     Person p = hero("tb_roxy", "roxy", body, looks, big_hair(), 0.04f);
     rename(p, "roxy");
-    p.parts[2].mesh = p.parts[2].material = "roxy_Coif";
+    comb(p, body, big(big_hair(), 1.4f), hex(0x5a4a42));
     const Field jeans = trousers(body, {.waist = 1.050f, .hem = 0.735f, .knee = 0.020f, .ankle = 0.020f, .ease = 0.009f,
         .wrinkles = 0.6f, .jeans = true, .belt = true, .cuffs = true});
     p.parts.push_back(worn("roxy_Top", top(body, {.hem = 1.120f, .sleeve = 0.36f, .ease = 0.006f, .loose = 0.014f,
@@ -262,8 +266,7 @@ void hero_recipes(OrderBook& book) {
     add_recipe(book, deacon, "tb_deacon");
     add_recipe(book, dre, "tb_dre");
     book.add({"people/tb_roxy", {}, [](Shelf& shelf) {
-        gltf::Model model = model_of(roxy());
-        add_hair_cards(model, std::make_shared<Figure>(roxy_build()), big_hair(), "roxy_Hair", hex(0x1c1210));
+        const gltf::Model model = model_of(roxy());
         shelf.put("assets/models/tb_roxy.glb", model.bytes());
     }});
 }

@@ -188,6 +188,7 @@ void check_dyes(const std::string& kind, const std::vector<BodyPiece>& body) {
     for (const BodyPiece& piece : body) {
         const bool hair = piece.name.ends_with("_Hair");
         if (!is_dyed(kind) || (!hair && !is_garment(piece.name))) continue;
+        if (hair && !piece.picture.width()) continue;    // strands share a picture without a colour
         float area = 0, light = 0, squares = 0, tinge = 0;
         for (size_t t = 0; t < piece.indices.size(); t += 3) {
             const uint32_t* i = &piece.indices[t];

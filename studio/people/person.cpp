@@ -445,5 +445,6 @@ gltf::Model model_of(const Person& person) {
         model.meshes.push_back(std::move(shadow));
         model.nodes.push_back({.name = part.mesh, .parent = 1, .mesh = mesh, .skin = skin});
     }
+    if (person.comb) person.comb(model);
     return model;
 }

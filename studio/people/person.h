@@ -33,6 +33,7 @@ struct Person {
     int colors = 512, normals = 512, hair_colors = 256;  // pixels of the pictures
     float chest = 0.195f;                                // m: half as wide as the trunk is below the arms
     size_t triangles = 12000, middle = 3000, far = 600, shadow = 900;
+    std::function<void(gltf::Model& model)> comb;        // puts the hair on, once there is a head
 };
 
 // The whole body: skeleton, skinned meshes in three degrees of detail, their shadows and pictures.

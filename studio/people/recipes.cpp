@@ -53,10 +53,11 @@ constexpr const char* DRESSED[] = {"tb_tolv", "tb_nico", "tb_roxy", "tb_deacon",
 }  // namespace
 
 void crowd_men_recipes(OrderBook& book), crowd_women_recipes(OrderBook& book), uniform_recipes(OrderBook& book),
-    arena_recipes(OrderBook& book), hero_recipes(OrderBook& book);
+    arena_recipes(OrderBook& book), hero_recipes(OrderBook& book), hair_recipes(OrderBook& book);
 
 void people_recipes(OrderBook& book) {
     hero_recipes(book);    // they take longest
+    hair_recipes(book);
     crowd_men_recipes(book), crowd_women_recipes(book), uniform_recipes(book), arena_recipes(book);
     book.add({"people/soldier", sources({"clips_idles"}), [](Shelf& shelf) { shelf.put("assets/models/soldier.glb", soldier().bytes()); }});
 
@@ -86,6 +87,11 @@ void people_recipes(OrderBook& book) {
         from.push_back("people/" + kind);
         book.add({"people/fit_" + kind, from, [=](Shelf&) { check_fit(kind); }});
     }
+
+    // Nor of this, but the word that blows land.
+    std::vector<std::string> fighters = sources({"touch", "clips_strikes", "clips_idles"});
+    for (const char* man : {"people/tb_tolv", "people/tb_street"}) fighters.push_back(man);
+    book.add({"people/touch", fighters, [](Shelf&) { check_touch(); }});
 
     // Nor of this, but that the files are what the game counts on.
     std::vector<std::string> measured{"studio/people/measures.cpp", "people/tb_mutant", "people/tb_zombie"};

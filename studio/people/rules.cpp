@@ -78,7 +78,7 @@ constexpr Vec3 AHEAD{0, 0, 1}, DOWN{0, -1, 0};
 constexpr Blow BLOWS[] = {
     {"mx_headbutt", 0.90f, "Head", AHEAD},           {"mx_elbow", 0.57f, "RightForeArm", AHEAD},   {"mx_uppercut", 0.97f, "RightHand", UP},
     {"x_uppercut", 0.97f, "RightHand", UP},          {"mx_knee", 0.70f, "RightLeg", AHEAD},        {"mx_flying_knee", 0.90f, "RightLeg", AHEAD},
-    {"x_flip_kick_mx", 1.03f, "RightFoot", UP},      {"x_mutant_jump_attack_mx", 1.62f, "RightHand", DOWN},
+    {"x_flip_kick_mx", 1.03f, "RightFoot", AHEAD},      {"x_mutant_jump_attack_mx", 1.62f, "RightHand", DOWN},
     {"mx_bat_strike", 0.78f, "RightHand", AHEAD},
 };
 

@@ -147,7 +147,7 @@ void bend_leg(Pose& pose, const Stance& s, int side) {
     pose.follow(upper, {});
     const Vec3 pole = pose.turn[0] * leg.knee;
     reach(pose, upper, lower, foot, lerp(rolled, with_hips, leg.flies), pole, {0, 0, 1});
-    pose.turn[foot] = slerp(flat, pose.turn[0] * flat, leg.flies);
+    pose.turn[foot] = slerp(slerp(flat, pose.turn[0] * flat, leg.flies), pose.turn[lower] * pitch, leg.kicks);
     const float bend = leg.pitch < 0 ? leg.pitch * 0.97f * (1 - leg.flies) : 0;    // toes stay on the ground
     pose.follow(toes, turn_about({1, 0, 0}, bend * DEGREE));
     pose.follow(rig_bone(name + "Toe_End"), {});

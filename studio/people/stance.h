@@ -23,6 +23,7 @@ struct Stance {
     struct Leg {
         Vec3 foot, knee;                                 // where the knee points
         float pitch = 0, yaw = 0, flies = 0;
+        float kicks = 0;                                 // 1: the foot goes on from the shin; pitch counts from there
     } leg[2];
 
     Stance();                                            // standing at ease

@@ -1,3 +1,5 @@
+#include "rules/projectiles.h"
+
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
@@ -7,20 +9,19 @@
 #include "effects/fx.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/shots.h"
 
 #include "platform/camera.h"
 #include "platform/visual.h"
 
 #include <algorithm>
 
-// Harm that flies slowly: thrown things and rockets.
-
 namespace {
 
 constexpr float THROW_SPEED = 16, THROW_LIFT = 5;          // m/s
 constexpr float ROCKET_LASTS = 4;                          // s
 
-Node* rocket_look(Game* game, Vec3 at, Vec3 dir) {
+Node* rocket_look(Game& game, Vec3 at, Vec3 dir) {
     static const auto body = Mesh::tube(0.01f, 0.05f, 0.4f, 10), flame = Mesh::ball(0.09f);
     static const auto olive = [] {
         auto material = std::make_shared<Material>();
@@ -33,7 +34,7 @@ Node* rocket_look(Game* game, Vec3 at, Vec3 dir) {
         material->unlit = true;
         return material;
     }();
-    Node* const rocket = game->add("Rocket");
+    Node* const rocket = game.add("Rocket");
     rocket->set_world({basis(shortest_turn({0, 0, 1}, dir)), at});
     Visual* const tube = rocket->add<Visual>();
     tube->mesh = body, tube->material = olive;
@@ -47,23 +48,23 @@ Node* rocket_look(Game* game, Vec3 at, Vec3 dir) {
 
 }  // namespace
 
-void Game::throw_item(Player* who, const std::string& kind) {
-    if (!who || !boom) return;
-    const Camera* const eye = who->cam ? who->cam : Camera::current();
-    const Vec3 forward = eye ? -unit(eye->world_place().basis.z) : C::fwd(who->heading);
-    Vec3 from = who->position + UP * 1.6f + unit(level(forward)) * 0.5f;
-    const PoseMod& pose = *who->hum->pose;
+void Projectiles::throw_item(Player& who, const std::string& kind) {
+    if (!game.boom) return;
+    const Camera* const eye = who.cam ? who.cam : Camera::current();
+    const Vec3 forward = eye ? -unit(eye->world_place().basis.z) : C::fwd(who.heading);
+    Vec3 from = who.position + UP * 1.6f + unit(level(forward)) * 0.5f;
+    const PoseMod& pose = *who.hum->pose;
     if (pose.weapon == kind && pose.swing > 0 && somewhere(pose.throw_socket)) from = pose.throw_socket;
-    boom->throw_(kind, from, forward * THROW_SPEED + UP * THROW_LIFT, who);
+    game.boom->throw_(kind, from, forward * THROW_SPEED + UP * THROW_LIFT, &who);
 }
 
-void Game::fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power, float speed) {
+void Projectiles::fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power, float speed) {
     if (!somewhere(from) || !somewhere(dir) || length(dir) == 0) return;
-    rockets.push_back({rocket_look(this, from + dir * 0.4f, dir), unit(dir), 0, shooter, power, speed});
-    if (sfx) sfx->play("whoosh", from, -2, 0.05f, 5, 0.6f);
+    rockets.push_back({rocket_look(game, from + dir * 0.4f, dir), unit(dir), 0, shooter, power, speed});
+    if (game.sfx) game.sfx->play("whoosh", from, -2, 0.05f, 5, 0.6f);
 }
 
-void Game::_rockets_update(float dt) {
+void Projectiles::_rockets_update(float dt) {
     for (size_t i = rockets.size(); i-- > 0;) {
         Rocket& rocket = rockets[i];
         Node* const node = rocket.node.get();
@@ -75,16 +76,16 @@ void Game::_rockets_update(float dt) {
         const Vec3 a = node->position, b = a + rocket.dir * (rocket.speed * dt);
         Node* const shooter = rocket.shooter.get();
         const Hit hit = physics::ray(a, b, C::SHOT, {dynamic_cast<Body*>(shooter)});
-        const PersonHit person = ray_bodies(a, rocket.dir, length(b - a));
-        const bool spent = rocket.age > ROCKET_LASTS || (world && b.y < world->ground_base(b.x, b.z));
+        const PersonHit person = ray_bodies(game, a, rocket.dir, length(b - a));
+        const bool spent = rocket.age > ROCKET_LASTS || (game.world && b.y < game.world->ground_base(b.x, b.z));
         if (person || hit || spent) {
             const float power = rocket.power;
             node->retire();
             rockets.erase(rockets.begin() + std::ptrdiff_t(i));
-            if (boom) boom->explode(person ? person.pos : hit ? hit.point : b, power, shooter);
+            if (game.boom) game.boom->explode(person ? person.pos : hit ? hit.point : b, power, shooter);
             continue;
         }
         node->position = b;
-        if (fx && int(rocket.age * 30) % 2 == 0) fx->tyre_smoke(a);
+        if (game.fx && int(rocket.age * 30) % 2 == 0) game.fx->tyre_smoke(a);
     }
 }

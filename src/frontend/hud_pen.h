@@ -1,0 +1,30 @@
+#pragma once
+#include "platform/canvas.h"
+#include "platform/font.h"
+
+#include <string_view>
+
+// With what every piece of the HUD is drawn, so that all of them look like one thing: letters that can be read on white
+// sand, dark ground under them, slanted bars, a neon line. Places are canvas units; `s` is a 900th of the screen's height.
+struct HudPen {
+    Canvas& canvas;
+    Vec2 screen;
+    float now = 0;                               // s of the clock, for what blinks
+    const Font *bold, *plain, *title;
+    float s = screen.y / 900;
+
+    static constexpr Color WHITE{1, 1, 1}, GOLD{1, 0.8f, 0.25f}, PINK{1, 0.25f, 0.65f}, CYAN{0.2f, 0.95f, 1}, INK{0.04f, 0, 0.06f};
+
+    int size(float units) const { return std::max(int(units * s), 6); }
+    float width(std::string_view text, float units, const Font* font = nullptr) const;
+    void text(Vec2 at, std::string_view text, float units, Color color, Align align = Align::LEFT, float width = 0,
+              const Font* font = nullptr, bool outlined = true) const;       // right without a width: ends at `at`
+
+    void band(float top, float height, float half, Color color) const;       // dark in the middle of the screen, clear at its ends
+    void neon(Vec2 from, float length, float k = 1, bool both_ways = false) const;       // pink to cyan to nothing
+    void bar(Rect area, float part, float was, Color color, int notches = 0) const;      // was: what it held a moment ago
+    void star(Vec2 middle, float radius, Color fill, Color edge, bool lit) const;
+    void tick(Vec2 from, Vec2 to, Color color, float width) const;
+};
+
+Color faded(Color color, float k);

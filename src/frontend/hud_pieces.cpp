@@ -1,0 +1,260 @@
+#include "frontend/hud_pieces.h"
+
+#include "platform/image.h"
+#include "platform/print.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.36f, 0.95f, 0.48f}, AMBER{1, 0.68f, 0.16f};
+constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
+constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
+
+float eased(float k) {
+    k = 1 - std::clamp(k, 0.0f, 1.0f);
+    return 1 - k * k * k;
+}
+
+// The sun of the logo, going down behind the weapon.
+void sun(const HudPen& pen, Vec2 middle, float radius, float alpha) {
+    constexpr int BANDS = 9;
+    for (int k = 0; k < BANDS; ++k) {
+        const float top = -radius + 2 * radius * float(k) / BANDS, gap = k < 4 ? 0 : float(k - 3) * 0.075f;
+        const float bottom = top + 2 * radius / BANDS * (1 - gap);
+        std::vector<Vec2> band;
+        for (int i = 0; i <= 4; ++i) {
+            const float y = lerp(top, bottom, float(i) / 4);
+            band.push_back(middle + Vec2{std::sqrt(std::max(radius * radius - y * y, 0.0f)), y});
+        }
+        for (int i = 4; i >= 0; --i) band.push_back({2 * middle.x - band[size_t(i)].x, band[size_t(i)].y});
+        pen.canvas.polygon(band, faded(lerp(SUN_TOP, SUN_LOW, float(k) / (BANDS - 1)), alpha));
+    }
+}
+
+}  // namespace
+
+void hud::weapon_box(const HudPen& pen, Rect box, const Texture* weapon, std::string_view rounds) {
+    const float s = pen.s;
+    pen.canvas.gradient(box, {{NIGHT.r, NIGHT.g, NIGHT.b, 0.62f}, {0.03f, 0, 0.07f, 0.78f}}, true);
+    sun(pen, box.at + box.size * Vec2{0.5f, 0.47f}, 0.36f * box.size.x, 0.66f);
+    if (weapon) pen.canvas.picture(*weapon, {box.at + Vec2{6, 6} * s, box.size - Vec2{12, 12} * s});
+    pen.canvas.frame(box, {1, 0.9f, 1, 0.6f}, 1.5f * s);
+    pen.neon(box.at + Vec2{0, box.size.y - 2 * s}, box.size.x);
+    if (!rounds.empty()) pen.text(box.at + Vec2{0, box.size.y - 12 * s}, rounds, 26, pen.WHITE, Align::CENTER, box.size.x);
+}
+
+// The box and what stands to its left are equally high, so that the corner is one block.
+void hud::state(const HudPen& pen, const State& of, float top) {
+    constexpr float BOX = 140, BAR = 190;
+    const float s = pen.s;
+    const Rect box{{pen.screen.x - (30 + BOX) * s, top * s}, Vec2{BOX, BOX} * s};
+    weapon_box(pen, box, of.weapon, of.rounds);
+
+    const float right = box.at.x - 16 * s;
+    const auto line = [&](float y, std::string_view text, float size, Color color) { pen.text({right, (top + y) * s}, text, size, color, Align::RIGHT); };
+    line(25, of.clock, 34, pen.WHITE);
+    const bool blinks = of.health <= 25 && int(pen.now * 4) % 2;
+    const auto bar = [&](float y, float high, float now, float was, Color color, std::string_view label) {
+        const Rect area{{right - (BAR + 8) * s, (top + y) * s}, Vec2{BAR, high} * s};
+        pen.bar(area, now / 100, was / 100, color, 4);
+        pen.text({area.at.x - 10 * s, (top + y + high / 2 + 7) * s}, label, 20, lerp(color, pen.WHITE, 0.62f), Align::RIGHT);
+    };
+    bar(39, 17, of.health, of.health_was, blinks ? FAINT : HEALTH, "HEALTH");
+    bar(64, 13, of.armor, of.armor_was, ARMOR, "ARMOR");
+    float y = 108;
+    if (of.campaign) {
+        const std::string cash = format("$%08d", of.cash);          // its leading zeros stand back
+        const size_t zeros = std::min(cash.find_first_not_of("$0"), cash.size() - 1);
+        line(y, cash.substr(zeros), 30, CASH);
+        pen.text({right - pen.width(cash.substr(zeros), 30), (top + y) * s}, cash.substr(0, zeros), 30, lerp(CASH, pen.INK, 0.5f), Align::RIGHT);
+        const bool white = of.chased && std::fmod(pen.now, 0.8f) < 0.4f;
+        for (int k = 0; k < 5; ++k) {
+            const Vec2 at{right - (float(4 - k) * 31 + 14) * s, (top + 126) * s};
+            if (k < of.wanted) pen.star(at, 14 * s, white ? pen.WHITE : pen.GOLD, pen.GOLD, true);
+            else pen.star(at, 12 * s, {0.05f, 0.01f, 0.09f, 0.55f}, faded(pen.GOLD, 0.6f), false);
+        }
+        y = 170;
+    }
+    if (of.name_left > 0) line(y, of.weapon_name, 26, faded(pen.WHITE, of.name_left));
+}
+
+// As the dashboards of the year: a row of lamps that climbs with the speed.
+void hud::speed(const HudPen& pen, float kmh, float condition, float right) {
+    constexpr int LAMPS = 22;
+    constexpr float FASTEST = 220, WIDE = 238;
+    const float s = pen.s, end = pen.screen.x - right * s, floor = pen.screen.y - 36 * s;
+    for (int k = 0; k < LAMPS; ++k) {
+        const float part = float(k) / (LAMPS - 1), high = (9 + 27 * part * part) * s, x = end - WIDE * s + part * (WIDE - 8) * s, low = floor - 92 * s;
+        const Color color = part < 0.6f ? lerp(pen.CYAN, pen.PINK, part / 0.6f) : lerp(pen.PINK, {1, 0.2f, 0.15f}, (part - 0.6f) / 0.4f);
+        const bool lit = kmh / FASTEST > part;
+        const auto lamp = [&](float more, Color c) {
+            pen.canvas.polygon({{x + 4 * s - more, low - high - more}, {x + 10.5f * s + more, low - high - more}, {x + 6.5f * s + more, low + more}, {x - more, low + more}}, c);
+        };
+        lamp(1.5f * s, {pen.INK.r, pen.INK.g, pen.INK.b, 0.72f});
+        lamp(0, lit ? color : faded(color, 0.16f));
+    }
+    const std::string unit = "km/h";
+    const float beside = pen.width(unit, 24) + 10 * s;
+    pen.text({end, floor - 30 * s}, unit, 24, {0.85f, 0.97f, 1}, Align::RIGHT);
+    pen.text({end - beside, floor - 30 * s}, format("%d", int(kmh)), 76, pen.WHITE, Align::RIGHT);
+    pen.bar({{end - WIDE * s, floor - 16 * s}, Vec2{WIDE - 6, 13} * s}, condition, condition, AMBER, 4);
+}
+
+void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right) {
+    constexpr float LINE = 28;
+    const float s = pen.s;
+    float y = top;
+    for (const Note& note : notes) {
+        if (y > 300) break;
+        const float in = eased(note.age / SLIDES_IN), a = std::clamp(note.left, 0.0f, 1.0f) * in, x = (32 - 40 * (1 - in)) * s;
+        const std::vector<std::string> lines = lines_of(note.text, *pen.bold, pen.size(22), (right - 50) * s);
+        float wide = 0;
+        for (const std::string& line : lines) wide = std::max(wide, pen.width(line, 22));
+        const float high = 34 + LINE * float(lines.size() - 1);
+        pen.canvas.rect({{x - 10 * s, (y - 24) * s}, {wide + 22 * s, high * s}}, {0, 0, 0, 0.6f * a});
+        pen.canvas.rect({{x - 10 * s, (y - 24) * s}, {4 * s, high * s}}, faded(pen.PINK, a));
+        for (size_t k = 0; k < lines.size(); ++k) pen.text({x + 2 * s, (y + LINE * float(k)) * s}, lines[k], 22, faded(pen.WHITE, a));
+        y += 40 + LINE * float(lines.size() - 1);
+    }
+}
+
+// "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
+void hud::objective(const HudPen& pen, std::string_view text, float above) {
+    if (text.empty()) return;
+    const size_t colon = text.rfind(": ");
+    const std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2), rest = text.substr(head.size());
+    const float s = pen.s, y = pen.screen.y - above * s, split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
+    pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f});
+    const float x = pen.screen.x / 2 - half, middle = y - 9 * s;
+    pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
+    pen.canvas.disc({x - 22 * s, middle}, 6 * s, {1, 0.85f, 0.15f});
+    if (!head.empty()) pen.text({x, y}, head, 26, pen.GOLD);
+    pen.text({x + split, y}, rest, 26, {1, 0.96f, 0.9f});
+}
+
+// Two neon lines open, the words stand between them.
+void hud::banner(const HudPen& pen, std::string_view text, float left, float age) {
+    const float s = pen.s, a = std::clamp(left, 0.0f, 1.0f), open = eased(age / OPENS), y = 0.36f * pen.screen.y;
+    const float room = pen.screen.x - 120 * s, size = 66 * std::min(1.0f, room / pen.width(text, 66, pen.title));
+    const float half = std::min(pen.width(text, size, pen.title) / 2 + 130 * s, pen.screen.x / 2) * open;
+    pen.band(y - 66 * s, 92 * s, half, {0.05f, 0, 0.10f, 0.6f * a});
+    pen.neon({pen.screen.x / 2 - half, y - 67 * s}, half * 2, a, true);
+    pen.neon({pen.screen.x / 2 - half, y + 24 * s}, half * 2, a, true);
+    pen.text({0, y}, text, size, faded(pen.GOLD, a * open), Align::CENTER, pen.screen.x, pen.title);
+}
+
+// The map, the speed and the objective stand upon the bars: nothing has to move or hide while somebody talks.
+void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line) {
+    const float s = pen.s, high = 0.11f * pen.screen.y, wide = std::min(pen.screen.x - 2 * 330 * s, 900 * s);
+    for (const float y : {0.0f, pen.screen.y - high}) pen.canvas.rect({{0, y}, {pen.screen.x, high}}, {0, 0, 0});
+    const std::vector<std::string> lines = lines_of(line, *pen.bold, pen.size(24), wide - 48 * s);
+    const float tall = (20 + 30 * float(lines.size())) * s;
+    const Rect box{{(pen.screen.x - wide) / 2, pen.screen.y - high - tall + 8 * s}, {wide, tall}};
+    pen.canvas.rect(box, {0.05f, 0.01f, 0.09f, 0.88f});
+    pen.neon(box.at + Vec2{0, -2 * s}, wide);
+    if (!speaker.empty()) {
+        const Rect tag{box.at + Vec2{0, -32 * s}, {pen.width(speaker, 22) + 28 * s, 31 * s}};
+        pen.canvas.rect(tag, {0.62f, 0.08f, 0.36f, 0.94f});
+        pen.text(tag.at + Vec2{14, 24} * s, speaker, 22, pen.WHITE);
+    }
+    float y = box.at.y + 31 * s;
+    for (const std::string& text : lines) {
+        pen.text({0, y}, text, 24, {1, 0.97f, 0.92f}, Align::CENTER, pen.screen.x);
+        y += 30 * s;
+    }
+}
+
+// "E – take the elevator": the key stands in a cap.
+void hud::prompt(const HudPen& pen, std::string_view text) {
+    if (text.empty()) return;
+    const size_t dash = text.find(" – ");
+    const std::string_view key = dash != text.npos && dash < 8 ? text.substr(0, dash) : "", rest = text.substr(key.size());
+    const float s = pen.s, y = 0.58f * pen.screen.y, cap = key.empty() ? 0 : pen.width(key, 26) + 20 * s;
+    const float wide = cap + pen.width(rest, 26), x = (pen.screen.x - wide) / 2;
+    pen.canvas.rect({{x - 16 * s, y - 32 * s}, {wide + 36 * s, 46 * s}}, {0, 0, 0, 0.6f});
+    if (cap > 0) {
+        const Rect box{{x, y - 27 * s}, {cap, 35 * s}};
+        pen.canvas.rect(box, {pen.PINK.r, pen.PINK.g, pen.PINK.b, 0.6f}, 5 * s);
+        pen.canvas.frame(box, {1, 0.85f, 0.95f, 0.95f}, 2 * s, 5 * s);
+        pen.text({x, y}, key, 26, pen.WHITE, Align::CENTER, cap);
+    }
+    pen.text({x + cap, y}, rest, 26, pen.WHITE);
+}
+
+void hud::help_hint(const HudPen& pen) {
+    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 353 * pen.s}, {230 * pen.s, 31 * pen.s}}, {{0, 0, 0, 0.55f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
+    pen.text({36 * pen.s, pen.screen.y - 331 * pen.s}, "H – help / controls", 20, faded(pen.WHITE, 0.85f), Align::LEFT, 0, pen.plain);
+}
+
+void hud::finds(const HudPen& pen, std::string_view text) {
+    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 300 * pen.s}, {290 * pen.s, 25 * pen.s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.62f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
+    pen.text({36 * pen.s, pen.screen.y - 282 * pen.s}, text, 13 / pen.s, {0.95f, 0.92f, 0.82f, 0.72f}, Align::LEFT, 0, pen.plain);
+}
+
+void hud::phone(const HudPen& pen, const std::vector<Contact>& contacts, int called, bool touch, float top) {
+    constexpr float ROW = 33, HEAD = 52, FOOT = 42;
+    constexpr std::string_view FOOTER = "LMB / FIRE – next contact   •   1-9 / wheel – weapon";
+    const float s = pen.s, wide = pen.width(FOOTER, 20, pen.plain) + 44 * s, high = (HEAD + FOOT + ROW * float(contacts.size())) * s;
+    const Vec2 at = touch ? Vec2{(pen.screen.x - wide) / 2, top * s} : pen.screen - Vec2{wide + 30 * s, high + 30 * s};
+    const Rect box{at, {wide, high}};
+    if (!touch) pen.canvas.rect({at + Vec2{wide - 46 * s, -46 * s}, Vec2{12, 54} * s}, {0.04f, 0.07f, 0.2f, 0.96f}, 5 * s);        // the aerial
+    if (!touch) pen.canvas.frame({at + Vec2{wide - 46 * s, -46 * s}, Vec2{12, 54} * s}, faded(pen.CYAN, 0.8f), 2 * s, 5 * s);
+    pen.canvas.halo(box, faded(pen.CYAN, 0.22f), 16 * s, 10 * s);
+    pen.canvas.rect(box, {0.03f, 0.06f, 0.19f, 0.9f}, 10 * s);
+    pen.canvas.frame(box, faded(pen.CYAN, 0.85f), 2 * s, 10 * s);
+    pen.text(at + Vec2{22, 35} * s, "PHONE • GPS CONTACTS", 24, pen.CYAN);
+    for (int k = 0; k < 5; ++k) {                // how well it is heard
+        const float tall = float(6 + 5 * k) * s;
+        pen.canvas.rect({at + Vec2{wide - float(66 - 10 * k) * s, 36 * s - tall}, {6 * s, tall}}, faded(pen.CYAN, k < 4 ? 0.95f : 0.3f));
+    }
+    pen.neon(at + Vec2{22 * s, 45 * s}, wide - 44 * s);
+    for (size_t k = 0; k < contacts.size(); ++k) {
+        const float y = (HEAD + ROW * float(k)) * s;
+        const Contact& contact = contacts[k];
+        const bool clears = k + 1 == contacts.size(), there = contact.metres >= 0;
+        if (int(k) == called) {
+            pen.canvas.rect({at + Vec2{10 * s, y + 2 * s}, {wide - 20 * s, (ROW - 3) * s}}, {1, 0.78f, 0.2f, 0.34f}, 4 * s);
+            pen.canvas.rect({at + Vec2{10 * s, y + 2 * s}, {5 * s, (ROW - 3) * s}}, pen.GOLD);
+        }
+        const float base = y + 25 * s;
+        pen.text(at + Vec2{24 * s, base}, contact.name, 22, faded(pen.WHITE, there || clears ? 1 : 0.35f));
+        if (there) pen.text(at + Vec2{wide - 24 * s, base}, format("%d m", contact.metres), 22, int(k) == called ? pen.GOLD : Color{0.72f, 0.9f, 1}, Align::RIGHT);
+    }
+    pen.text(at + Vec2{22 * s, high - 14 * s}, FOOTER, 20, {0.72f, 0.8f, 0.95f}, Align::LEFT, 0, pen.plain);
+}
+
+void hud::pills(const HudPen& pen, const std::vector<Pill>& pills) {
+    const float s = pen.s;
+    const auto wide = [&](const Pill& pill) { return pen.width(pill.label, 15) + pen.width(pill.value, 26) + 34 * s; };
+    float all = -12 * s;
+    for (const Pill& pill : pills) all += wide(pill) + 12 * s;
+    float x = (pen.screen.x - all) / 2;
+    for (const Pill& pill : pills) {
+        const Rect box{{x, 18 * s}, {wide(pill), 40 * s}};
+        pen.canvas.rect(box, {0.04f, 0, 0.08f, 0.66f});
+        pen.canvas.gradient({box.at, {box.size.x, box.size.y / 2}}, {faded(pill.color, 0.26f), faded(pill.color, 0)}, true);
+        pen.canvas.frame(box, faded(pill.color, 0.9f), 2 * s);
+        pen.text(box.at + Vec2{12, 26} * s, pill.label, 15, pill.color);
+        pen.text(box.at + Vec2{22 * s + pen.width(pill.label, 15), 30 * s}, pill.value, 26, pen.WHITE);
+        x += box.size.x + 12 * s;
+    }
+}
+
+void hud::feed(const HudPen& pen, const std::vector<Fallen>& lines) {
+    const float s = pen.s;
+    float y = 80;
+    for (const Fallen& line : lines) {
+        const float f = std::clamp(line.left, 0.0f, 1.0f), wide = pen.width(line.text, 16), x = pen.screen.x - 40 * s - wide;
+        pen.canvas.rect({{x - 12 * s, (y - 20) * s}, {wide + 24 * s, 28 * s}}, {0.04f, 0, 0.08f, 0.6f * f});
+        pen.canvas.rect({{x + wide + 9 * s, (y - 20) * s}, {3 * s, 28 * s}}, faded(line.color, f));
+        pen.text({x, y * s}, line.text, 16, faded(line.color, f));
+        y += 32;
+    }
+}
+
+void hud::outside(const HudPen& pen, int harm, int metres, float t) {
+    pen.canvas.rect({{0, 0}, pen.screen}, {0.1f, 0.3f, 1, 0.1f + 0.05f * (0.5f + 0.5f * std::sin(6 * t))});
+    pen.text({0, 90 * pen.s}, format("OUTSIDE THE ZONE  -%d HP/s  •  %d m", harm, metres), 22, {0.6f, 0.8f, 1}, Align::CENTER, pen.screen.x);
+}

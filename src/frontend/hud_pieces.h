@@ -1,0 +1,44 @@
+#pragma once
+#include "frontend/hud_pen.h"
+
+#include <string>
+#include <vector>
+
+struct Texture;
+
+// The HUD piece by piece. Each takes what it shows and draws it; what the game looks like at that moment is Hud's business.
+namespace hud {
+
+struct State {                                   // of the player, for the corner above right
+    const Texture* weapon = nullptr;             // its icon
+    std::string rounds, weapon_name, clock;      // rounds: "17-85"; empty for what has none
+    float health = 100, armor = 0;
+    float health_was = 100, armor_was = 0;       // a hit's bite shows pale for a moment, then runs out
+    int cash = 0, wanted = 0;
+    bool campaign = true, chased = false;        // chased: police are there
+    float name_left = 0;                         // s
+};
+void state(const HudPen& pen, const State& of, float top = 28);
+void weapon_box(const HudPen& pen, Rect box, const Texture* weapon, std::string_view rounds);
+
+void speed(const HudPen& pen, float kmh, float condition, float right = 30);     // right: units kept free beside it
+
+struct Note { std::string text; float left = 4, age = 0; };       // s
+void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right);    // right: what lies beyond is taken; long ones take a second line
+void objective(const HudPen& pen, std::string_view text, float above = 46);
+void banner(const HudPen& pen, std::string_view text, float left, float age);
+void caption(const HudPen& pen, std::string_view speaker, std::string_view line);        // below all the others
+void prompt(const HudPen& pen, std::string_view text);
+void help_hint(const HudPen& pen);
+void finds(const HudPen& pen, std::string_view text);
+
+struct Contact { std::string name; int metres = -1; };       // -1: nobody answers
+void phone(const HudPen& pen, const std::vector<Contact>& contacts, int called, bool touch, float top = 20);
+
+struct Pill { std::string_view label; std::string value; Color color; };
+void pills(const HudPen& pen, const std::vector<Pill>& pills);
+struct Fallen { std::string text; float left = 6; Color color; };
+void feed(const HudPen& pen, const std::vector<Fallen>& lines);
+void outside(const HudPen& pen, int harm, int metres, float t);
+
+}  // namespace hud

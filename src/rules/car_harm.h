@@ -1,0 +1,19 @@
+#pragma once
+#include "platform/node.h"
+
+class Car;
+class Game;
+
+// What vehicles do to people and to each other, as far as it is no matter of their sheet metal.
+class CarHarm : public Node {
+public:
+    explicit CarHarm(Game& game) : game(game) {}
+
+    float player_car_cd = 0;                     // s until a car can hit him again
+
+    void on_crash(Car* car, float impact);       // m/s
+    void run_over(float dt);                     // every frame
+
+private:
+    Game& game;
+};

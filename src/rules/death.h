@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/node.h"
+
+class Game;
+
+// The player's death, the wait, and the hospital. Whoever lives heals slowly.
+class Death : public Node {
+public:
+    explicit Death(Game& game) : game(game) {}
+
+    float wasted_t = 0;                          // s until he wakes up; above 0: he lies dead
+
+    void wasted();                               // in the arena it is the mode's affair
+    void live_and_die(float dt);                 // every frame of the campaign
+
+private:
+    Game& game;
+};
