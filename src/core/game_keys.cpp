@@ -21,7 +21,6 @@ double now() { return double(scene::clock_us()) * 1e-6; }
 // The first click into the window takes the mouse.
 bool Game::hear_first(const Event& event) {
     if (event.kind != Event::BUTTON || !event.pressed || !started || shot_mode || input::mouse_captured() || pause_layer) return false;
-    cap_req_t = now();
     input::capture_mouse(true);
     return false;
 }
@@ -38,14 +37,14 @@ bool Game::hear(const Event& event) {
         if (!shot_mode) open_pause();
         return true;
     case Key::G:
-        auto_q_t = AFTER_CHOOSING;
+        _auto_q_t = AFTER_CHOOSING;
         apply_quality(quality >= CUSTOM - 1 ? 0 : quality + 1);
         return true;
     case Key::H:
         _toggle_help();
         return true;
     case Key::Q:
-        if (sfx && player && player->car.get()) note(sfx->next_station(), 3.5f);
+        if (Sfx::I && player && player->car.get()) note(Sfx::I->next_station(), 3.5f);
         return true;
     case Key::T:
         if (!city) return true;

@@ -104,8 +104,8 @@ void Game::apply_settings() {
 void Game::_lower_quality_when_slow() {
     const float took = counters().frame_ms / 1000;         // the game's own seconds last longer where it is slow
     _played += took;
-    auto_q_t = std::max(0.0f, auto_q_t - took);
-    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && _played > PATIENCE && auto_q_t <= 0;
+    _auto_q_t = std::max(0.0f, _auto_q_t - took);
+    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && _played > PATIENCE && _auto_q_t <= 0;
     if (!may) {
         _slow_time = 0;
         _slow_frames = _slow_windows = 0;
@@ -119,7 +119,7 @@ void Game::_lower_quality_when_slow() {
     _slow_frames = 0;
     if (_slow_windows < 2) return;
     _slow_windows = 0;
-    auto_q_t = AFTER_LOWERING;
+    _auto_q_t = AFTER_LOWERING;
     const int lower = quality - 1;
     if (_forced_quality >= 0) _forced_quality = lower;
     Settings::take_preset(lower);

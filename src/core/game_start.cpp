@@ -56,8 +56,6 @@
 #include <chrono>
 #include <set>
 
-const char* const Game::CAR_COLS[10] = {"e8434f", "2fb5c9", "f2c14e", "f7f4ea", "ff7eb6", "5b8def", "1d1f24", "9be564", "ff9f45", "b0b5bd"};
-
 namespace {
 
 std::optional<int> whole(std::string_view text) {
@@ -138,7 +136,7 @@ Task Game::_start_up() {
     }
     const int breath = shot_mode ? 0 : 1;        // frames in which the loading bar moves; captures wait for nobody
 
-    if (!shot_mode) load_bar = add<LoadingScreen>();
+    if (!shot_mode) _load_bar = add<LoadingScreen>();
     if (!shot_mode) ShaderPrewarmT195::begin();
     Voice* const music = shot_mode || run::flag("--nomusic") ? nullptr : _play_loading_music();
     if (run::option("--loadshot=")) co_await _take_loading_screen();
@@ -180,10 +178,9 @@ Task Game::_start_up() {
 
     fx = add<FX>("FX");
     fx->game = this;
-    sfx = add<Sfx>("Sfx");
+    add<Sfx>("Sfx");
     boom = add<Boom>("Boom");
     boom->game = this;
-    bfont = UiKit::font();
     player = add<Player>("Player");
     player->setup(this, world, world->start_pos + Vec3{0, 0.25f, 0}, world->start_h);
     add<ScreenFilter>("ScreenFilter");
@@ -199,7 +196,7 @@ Task Game::_start_up() {
     _load_set(0.7f);
     co_await next_frame(breath);
 
-    sfx->start_ambience();
+    Sfx::I->start_ambience();
     city = add<CityLife>("CityLife");
     city->setup(this);
     apply_settings();
@@ -217,7 +214,7 @@ Task Game::_start_up() {
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();
-    if (LoadingScreen* const bar = load_bar.get()) bar->leave();
+    if (LoadingScreen* const bar = _load_bar.get()) bar->leave();
     if (music) _fade_out(music);
     world->visible = true;
     WebMusic::stop();
@@ -242,13 +239,13 @@ Task Game::_await_content() {
     constexpr float SHARE = 0.4f;                // of the loading bar
     ContentPack::ensure(this);
     while (!ContentPack::loaded()) {
-        if (LoadingScreen* const bar = load_bar.get()) {
+        if (LoadingScreen* const bar = _load_bar.get()) {
             bar->raise(SHARE * ContentPack::progress);
             bar->note = ContentPack::status_text();
         }
         co_await next_frame();
     }
-    if (LoadingScreen* const bar = load_bar.get()) bar->note.clear();
+    if (LoadingScreen* const bar = _load_bar.get()) bar->note.clear();
 }
 
 Voice* Game::_play_loading_music() {
@@ -282,7 +279,6 @@ Task Game::_take_loading_screen() {
 }
 
 void Game::_light_up() {
-    env = &view::air;
     sun = Daylight::hang_sun(this);
     const bool dark = tod_arg >= 0 && (tod_arg < 5.8f || tod_arg > 18.4f);
     Daylight::set(sun, dark ? Daylight::NIGHT : Daylight::AFTERNOON);
@@ -326,7 +322,7 @@ std::vector<std::string> Game::preload_paths() {
 }
 
 void Game::_load_set(float fraction) {
-    if (LoadingScreen* const bar = load_bar.get()) bar->raise(fraction);
+    if (LoadingScreen* const bar = _load_bar.get()) bar->raise(fraction);
     _phase_began = true_us();
 }
 

@@ -93,7 +93,7 @@ Task Game::_warm_up() {
     for (size_t done = 0; done < waiting.size() * 2; ++done) {
         if (const Visual* visual = waiting[done % waiting.size()].get()) (done < waiting.size() ? view::begin_to_warm : view::warm)(*visual);
         if (at_once || scene::clock_us() - began < SHARE) continue;
-        if (LoadingScreen* const bar = load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
+        if (LoadingScreen* const bar = _load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
         co_await next_frame();
         began = scene::clock_us();
     }

@@ -5,6 +5,7 @@
 #include "effects/breakables.h"
 #include "pedestrians/ped.h"
 #include "rules/crime.h"
+#include "rules/police.h"
 
 #include "platform/counters.h"
 #include "platform/print.h"
@@ -49,12 +50,12 @@ void Simulation::step(float) {
         _longest_ms = std::max(_longest_ms, took);
         if (took > SLOW) {
             ++_slow;
-            say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police), counters().nodes);
+            say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
         }
     }
     if (_n % TELL_EVERY == 0)
         say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d", _n, double(_n) / 60,
-            int(counters().fps), double(_longest_ms), _slow, count(game.peds), officers(game.peds), count(game.cars), count(game.police), game.crime.wanted, count(Ragdoll::live),
+            int(counters().fps), double(_longest_ms), _slow, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
             counters().nodes);
     if (Breakables::I && (_n == FIRST_COUNT || _n == _frames)) {
         const Breakables::Stats props = Breakables::I->body_stats();

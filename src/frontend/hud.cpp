@@ -6,11 +6,14 @@
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
-#include "rules/crime.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "rules/crime.h"
+#include "rules/guide.h"
+#include "rules/pickups.h"
+#include "rules/police.h"
 #include "vehicles/car.h"
 
 #include "platform/image.h"
@@ -104,7 +107,7 @@ void Hud::draw(Canvas& canvas) {
     hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
     hud::objective(pen, mission);
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
-    hud::prompt(pen, _game->prompt);
+    hud::prompt(pen, ::prompt(*_game));
     hud::help_hint(pen);
 }
 
@@ -123,7 +126,7 @@ void Hud::_draw_state(const HudPen& pen) const {
     state.armor = player.armor, state.armor_was = _armor_was;
     state.cash = player.cash;
     state.wanted = _game->crime.wanted;
-    state.chased = _game->crime.wanted > 0 && !_game->police.empty();
+    state.chased = _game->crime.wanted > 0 && !_game->police.units.empty();
     state.campaign = !_game->mode_node;
     state.name_left = _weapon_flash;
     hud::state(pen, state, state.campaign ? 28 : BELOW_THE_FALLEN);
@@ -136,7 +139,7 @@ void Hud::_draw_map(const HudPen& pen) const {
     const Vec3 at = _game->player_world_pos();
     const HudMap map{pen, {at.x, at.z}, player.cam_yaw + PI};
     map.ground(*_city);
-    for (const auto& pickup : _game->pickups) map.cash({pickup.pos.x, pickup.pos.z});
+    for (const auto& pickup : _game->pickups.cash) map.cash({pickup.pos.x, pickup.pos.z});
     if (_game->world)
         for (const auto& [name, middle] : _game->world->district_labels) map.name(middle, name);
     map.rim();

@@ -4,6 +4,7 @@
 #include "player/bullet_time.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "rules/occupants.h"
 
 #include "platform/camera.h"
 #include "platform/input.h"
@@ -96,7 +97,7 @@ void Player::_press(Key key) {
         default: break;
     }
     if (key == Key::F || key == Key::ENTER) {
-        if (on_foot && exit_t <= 0) game->try_enter_car();
+        if (on_foot && exit_t <= 0) try_enter_car(*game);
         else if (!on_foot) exit_car();
         return;
     }

@@ -31,6 +31,10 @@ void CarHarm::run_over(float dt) {
         player->shake = std::max(player->shake, std::clamp(pace / 25, 0.2f, 0.6f));
         car->spd *= 0.85f;
         if (game.fx) game.fx->impact(player->position + UP, -ahead, true);
-        if (game.sfx) game.sfx->play("melee_thud", player->position, 3, 0.1f), game.sfx->play("body_fall", player->position, -4, 0.1f);
+        if (Sfx::I) Sfx::I->play("melee_thud", player->position, 3, 0.1f), Sfx::I->play("body_fall", player->position, -4, 0.1f);
     }
 }
+
+void CarHarm::on_car_fire(Car*) {}
+void CarHarm::on_car_drowned(Car*) {}
+void CarHarm::_wrecks() {}

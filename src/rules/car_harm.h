@@ -12,7 +12,9 @@ public:
     float player_car_cd = 0;                     // s until a car can hit him again
 
     void on_crash(Car* car, float impact);       // m/s
+    void on_car_fire(Car* car), on_car_drowned(Car* car);
     void run_over(float dt);                     // every frame
+    void _wrecks();                              // every frame: who has burnt out explodes
 
 private:
     Game& game;

@@ -61,7 +61,7 @@ void Projectiles::throw_item(Player& who, const std::string& kind) {
 void Projectiles::fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power, float speed) {
     if (!somewhere(from) || !somewhere(dir) || length(dir) == 0) return;
     rockets.push_back({rocket_look(game, from + dir * 0.4f, dir), unit(dir), 0, shooter, power, speed});
-    if (game.sfx) game.sfx->play("whoosh", from, -2, 0.05f, 5, 0.6f);
+    if (Sfx::I) Sfx::I->play("whoosh", from, -2, 0.05f, 5, 0.6f);
 }
 
 void Projectiles::_rockets_update(float dt) {

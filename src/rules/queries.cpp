@@ -25,3 +25,5 @@ const Layout::Special* Game::_nearest_special(std::string_view type, Vec3 to) co
     }
     return nearest;
 }
+
+bool Game::nav_los(Vec2 a, Vec2 b) const { return !world || world->los(a, b); }

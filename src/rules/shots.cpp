@@ -76,7 +76,7 @@ void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, 
         if (deadly) game.fx->impact(met.pos, -dir, true), game.fx->impact(met.pos + dir * 0.25f, dir, true);
     }
     if (game.hud) game.hud->hit_marker(killed, head);
-    if (Sfx* const sfx = game.sfx) {
+    if (Sfx* const sfx = Sfx::I) {
         sfx->play("imp_flesh", met.pos, killed ? 0 : -3, 0.08f, 3);
         if (head) sfx->play("headshot", met.pos, 2, 0.06f, 4), sfx->play_ui("headshot", -12, 1.15f);
         if (killed) sfx->play("body_fall", person.position, -2, 0.08f, 3);
@@ -164,7 +164,7 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
     if (person) return shoot_person(game, shooter, from, person, dir, damage);
     if (const Vec3 fallen = ray_corpse(game, from, dir, length((surface ? surface.point : to) - from) + 0.3f); somewhere(fallen)) {
         if (game.fx) game.fx->corpse_hit(fallen, -dir);
-        if (game.sfx) game.sfx->play("imp_flesh", fallen, -6, 0.08f, 3);
+        if (Sfx::I) Sfx::I->play("imp_flesh", fallen, -6, 0.08f, 3);
         return;
     }
 

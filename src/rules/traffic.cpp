@@ -7,6 +7,7 @@
 
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "rules/police.h"
 #include "vehicles/car.h"
 
 #include "platform/random.h"
@@ -151,21 +152,22 @@ void Traffic::_apply_density() {
     for (size_t k = size_t(wanted); k < driving.size(); ++k) _remove_car(driving[k]);
 }
 
-void Traffic::_pump_deferred_spawns() {
+bool Traffic::_pump_deferred_spawns() {
     if (!_defer_park.empty()) {
         const Vec3 spot = _defer_park.back();
         _defer_park.pop_back();
         _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint({0.9f, 0.3f, 0.3f}), "parked", "");
-        return;
+        return _defer_park.empty();
     }
-    if (_defer_ai <= 0) return;
+    if (_defer_ai <= 0) return true;
     --_defer_ai;
     const Vec3 p = game.player_world_pos();
     const World::Lane lane = empty_lane(game, p, 40, 190);
-    if (!lane) return;
+    if (!lane) return _defer_ai <= 0;
     const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
     Car* const car = _add_car({at.x, 0, at.y}, 0, {0.9f, 0.3f, 0.3f}, "ai", "");
     if (car->model) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    return _defer_ai <= 0;
 }
 
 // Traffic that has fallen far behind turns up again around the next corner.
@@ -190,6 +192,6 @@ bool Traffic::bring_near(Car& car) {
 
 void Traffic::_remove_car(Car* car) {
     std::erase_if(game.cars, [&](const Handle<Car>& c) { return c.get() == car; });
-    std::erase_if(game.police, [&](const Handle<Car>& c) { return c.get() == car; });
+    std::erase_if(game.police.units, [&](const Handle<Car>& c) { return c.get() == car; });
     car->retire();
 }

@@ -1,3 +1,5 @@
+#include "rules/occupants.h"
+
 #include "core/game.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
@@ -6,8 +8,6 @@
 
 #include <algorithm>
 
-// Getting into a vehicle, and whose it was.
-
 namespace {
 
 constexpr float REACH = 3.6f;                    // m
@@ -15,21 +15,26 @@ constexpr float WITNESSES = 25;                  // m: who is nearer runs from a
 
 }  // namespace
 
-bool Game::try_enter_car() {
+bool try_enter_car(Game& game) {
     Car* nearest = nullptr;
     float least = REACH;
-    for (Car* car : alive(cars)) {
+    for (Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || car->burnt || !car->model) continue;
-        if (const float far = car->reach(player->position); far < least) least = far, nearest = car;
+        if (const float far = car->reach(game.player->position); far < least) least = far, nearest = car;
     }
     if (!nearest) return false;
     if (nearest->mode == "ai") {                 // a parked one is nobody's
-        if (hud) hud->note("You stole a car!");
-        for (Ped* ped : alive(peds))
+        if (game.hud) game.hud->note("You stole a car!");
+        for (Ped* ped : alive(game.peds))
             if (length(ped->position - nearest->position) < WITNESSES) ped->scare(nearest->position);
     }
     nearest->clear_occ();
     nearest->unmark("knocked");
-    player->enter_car(nearest);
+    game.player->enter_car(nearest);
     return true;
 }
+
+Ped* eject_occupant(Game&, Car&, size_t, std::string_view) { return nullptr; }
+void eject_all(Game&, Car& car, std::string_view) { car.clear_occ(); }
+OccupantHit ray_occupants(Game&, Vec3, Vec3, float, const Hit&) { return {}; }
+void hit_seated_occupant(Player&, const OccupantHit&, float, Vec3) {}

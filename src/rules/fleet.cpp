@@ -1,0 +1,3 @@
+#include "rules/fleet.h"
+
+void Fleet::_spawn_specials() {}

@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/node.h"
+
+#include <utility>
+#include <vector>
+
+class Car;
+class Game;
+
+// Vehicles that wait for a driver in places of their own: ambulances, fire engines and police cars at their stations, boats
+// along the quays, helicopters, plane, glider and tank.
+class Fleet : public Node {
+public:
+    explicit Fleet(Game& game) : game(game) {}
+
+    std::vector<std::pair<Handle<Car>, Vec2>> boat_spots;    // each moored boat and its point of the quay
+
+    void _spawn_specials();                      // when a game begins
+
+private:
+    Game& game;
+};

@@ -1,0 +1,3 @@
+#include "rules/garages.h"
+
+void Garages::_garages(float) {}

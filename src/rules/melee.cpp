@@ -1,0 +1,3 @@
+#include "rules/melee.h"
+
+void melee(Player&, float, bool) {}

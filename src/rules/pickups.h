@@ -1,0 +1,30 @@
+#pragma once
+#include "platform/node.h"
+
+#include <string>
+#include <vector>
+
+class Game;
+
+// What lies about to be taken, and what shops sell. Hidden stashes and what the dead had on them are cash; the rest comes
+// back a minute after somebody has taken it.
+class Pickups : public Node {
+public:
+    explicit Pickups(Game& game) : game(game) {}
+
+    struct Cash { Vec3 pos; int val = 0; Handle<Node> node; bool small = false; };       // small: dropped, no stash
+    std::vector<Cash> cash;
+    struct Item { Vec3 pos; std::string type, title; Handle<Node> node; float wait = 0, cd = 0; };       // s until it is there; until a shop serves again
+    std::vector<Item> items;
+    int mission_stage = 0;                       // 0: the helipad's bonus is open, 1: the stash hunt is on, 2: all is found
+
+    void _drop_cash(Vec3 at);                    // none in the arena
+    int _big_left() const;                       // stashes not found yet
+    bool _elevator();                            // the hotel's; false: he stands at neither door
+    void _spawn();                               // when a campaign begins
+    void collect(float dt);                      // every frame
+    void _items_update(float dt);                // every frame of the campaign
+
+private:
+    Game& game;
+};
