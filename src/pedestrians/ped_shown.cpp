@@ -1,0 +1,52 @@
+// The body that one sees. A step may set somebody aside at once: others push him, a wall invites him to lean on it, and from
+// afar he thinks only eight times a second. His place changes at once, the body follows at a walk.
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "pedestrians/ped.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float HURRY = 1.2f;                    // m/s by which it is faster than he, to catch up
+constexpr float LOOKS_THERE = 0.45f;             // m behind from which it turns to where it goes
+
+}  // namespace
+
+void Ped::_show_here() {
+    _seen_at = position;
+    _seen_yaw = rotation.y;
+    _seen_pitch = rotation.x;
+    _seen = true;
+    if (hum) hum->position = {0, _sink, 0}, hum->rotation = {};
+}
+
+void Ped::_be_where_seen() {
+    if (!_seen || !hum) return;
+    if (length(level(_seen_at - position)) > 0.02f) _stand_at({_seen_at.x, _seen_at.z});
+    _show_here();
+}
+
+void Ped::_follow_place(float dt) {
+    if (!hum || dt <= 0) return;
+    if (dead || brawling() || hum->ragdoll || rag_up_t > 0) return _show_here();       // clips and physics move him
+    if (!_seen) _show_here();
+
+    // The way of one step takes as long as the step did, so that slow steps look like a walk, too.
+    const Vec3 way = level(position - _seen_at);
+    const float far = length(way), lasts = std::max(_last_step - _since_step, dt);
+    _since_step += dt;
+    const float most = (std::max(spd, 0.8f) + HURRY) * dt, goes = std::min(far * std::min(1.0f, dt / lasts), most);
+    if (far > 0.0001f) _seen_at += way * (goes / far);
+    const bool catches_up = far > LOOKS_THERE && _last_step < 0.2f;
+    const float yaw = catches_up ? std::atan2(way.x, way.z) : rotation.y;
+    _seen_yaw = turned(_seen_yaw, yaw, std::min(1.0f, 12 * dt));
+    _seen_pitch = approach(_seen_pitch, rotation.x, 2.4f * dt);          // up from a lounger
+    _seen_at.y = lerp(_seen_at.y, far < 0.05f || !world ? position.y : world->ground_base(_seen_at.x, _seen_at.z), std::min(1.0f, 14 * dt));
+
+    const Transform seen{basis(Vec3{_seen_pitch, _seen_yaw, 0}), _seen_at + UP * _sink};
+    hum->set_local(inverse(local_place()) * seen);
+    hum->speed = _gait = lerp(_gait, goes / dt, std::min(1.0f, 10 * dt));
+}

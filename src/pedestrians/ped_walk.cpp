@@ -1,0 +1,241 @@
+// Along the pavement, point after point, and round what stands there.
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/game.h"
+
+#include "pedestrians/ped.h"
+#include "pedestrians/ped_route.h"
+#include "player/player.h"
+
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr float SEP_R = 0.62f, PLAYER_R = 0.6f;  // m between him and the player
+constexpr float ARRIVED = 0.1f, PASSED = 0.08f;  // m from a point of the walk, and of the way round something
+constexpr float NEVER = std::numeric_limits<float>::infinity();
+
+Vec2 quarter(Vec2 v) { return {-v.y, v.x}; }
+
+}  // namespace
+
+int Ped::_next(int steps) const {
+    const int count = int(path.size());
+    return count ? ((idx + steps * _path_dir) % count + count) % count : 0;
+}
+
+PedRoute& Ped::_route_query() {
+    if (!_ped_nav) _ped_nav = std::make_unique<PedRoute>(*world);
+    return *_ped_nav;
+}
+
+void Ped::_stand_at(Vec2 p) { position = {p.x, world ? world->ground_base(p.x, p.y) : position.y, p.y}; }
+
+void Ped::_face(float yaw) {
+    heading = yaw;
+    rotation = {0, yaw, 0};
+}
+
+void Ped::_turn_to(float yaw, float rate, float dt) { _face(turned(heading, yaw, std::min(1.0f, rate * dt))); }
+
+void Ped::_reset_route() {
+    _nav_points.clear();
+    _nav_idx = _progress_idx = -1;
+    _nav_retry = _nav_stall = _progress_t = 0;
+    _progress_best = NEVER;
+    _path_dir = 1;
+}
+
+bool Ped::_move_ok(Vec3 to) {
+    if (!world) return true;
+    if (!world->is_walkable(to.x, to.z)) return false;
+    return length(to - position) < 0.0001f || _route_query().segment({position.x, position.z}, {to.x, to.z});
+}
+
+// He stands, or talks, or walks on.
+void Ped::_walk_on(float dt, Vec2 p) {
+    if (flee <= 0 && (pause_t > 0 || chat_with)) {
+        pause_t -= dt;
+        const Ped* const other = chat_with.get();
+        if (other && (other->dead || other->flee > 0 || pause_t <= 0)) {
+            chat_with = {};
+            pause_t = 0;
+            chat_cd = luck.uniform(20, 45);
+        } else if (other) {
+            _turn_to(std::atan2(other->position.x - p.x, other->position.z - p.y), 4, dt);
+        } else {
+            _turn_to(look_yaw, 1.5f, dt);
+        }
+        spd = approach(spd, 0, 4 * dt);
+        return;
+    }
+    spd = approach(spd, flee > 0 ? 7.2f : base_spd, 8 * dt);
+    pause_in -= dt;
+    if (pause_in <= 0 && flee <= 0) {
+        pause_in = luck.uniform(12, 40);
+        pause_t = luck.uniform(1.5f, 5);
+        look_yaw = heading + luck.uniform(-1.6f, 1.6f);
+        if (civ) _pick_pause();
+    }
+    _follow_sidewalk(dt, p);
+}
+
+void Ped::_follow_sidewalk(float dt, Vec2 p) {
+    if (path.size() < 2 || dt <= 0 || !world) return;
+    PedRoute& nav = _route_query();
+    _nav_retry = std::max(0.0f, _nav_retry - dt);
+    if (_nav_idx != idx) {
+        _nav_points.clear();
+        _nav_idx = idx;
+        _nav_retry = 0;
+    }
+    const Vec2 t = path[size_t(idx)], along = t - path[size_t(_next(-1))];
+    Vec2 t2 = t + unit(quarter(along)) * (flee > 0 ? 0 : lane) + push;
+    if (!nav.clear(t2)) t2 = t;
+
+    if (_stuck(p, t, dt) && _retreat_on_path(p)) return;
+    if (length(p - t2) < ARRIVED) {
+        idx = _next(1);
+        _nav_points.clear();
+        _nav_stall = 0;
+        return;
+    }
+    while (!_nav_points.empty() && length(p - _nav_points.front()) < PASSED) _nav_points.erase(_nav_points.begin());
+    const Vec2 goal = _peer_avoid_goal(p, _nav_points.empty() ? t2 : _nav_points.front());
+    if (flee > 0 && _flee_crossing_blocked(p, t)) return;
+
+    Vec2 np = nav.clear(goal) ? nav.step(p, goal, spd * dt) : p;
+    if (np != p) np = _car_avoid(p, np, goal, dt);
+    if (!std::isfinite(np.x)) return;            // he lets a car pass
+    if (length(np - p) < 0.0001f) {
+        _nav_stall += dt;
+        _find_way(p, t2);
+    } else {
+        _nav_stall = 0;
+        _turn_to(std::atan2(np.x - p.x, np.y - p.y), 8, dt);
+    }
+    _stand_at(_player_clear(p, np, nav));
+}
+
+// No nearer to his point for a while?
+bool Ped::_stuck(Vec2 p, Vec2 t, float dt) {
+    const float far = length(p - t);
+    if (_progress_idx != idx || far < _progress_best - 0.2f) {
+        _progress_idx = idx;
+        _progress_best = far;
+        _progress_t = 0;
+    } else {
+        _progress_t += dt;
+    }
+    if (_progress_t <= 4 || _nav_retry > 0) return false;
+    _progress_t = 0;
+    _nav_retry = 2;
+    return true;
+}
+
+// Round what stands there, or to the point after, or back.
+void Ped::_find_way(Vec2 p, Vec2 t2) {
+    if (_nav_retry > 0) return;
+    _nav_retry = 2;
+    PedRoute& nav = _route_query();
+    _nav_points = nav.route(p, t2, path);
+    if (!_nav_points.empty() || _nav_stall <= 0.35f) return;
+    const int after = _next(1);
+    if (length(p - path[size_t(after)]) <= 10) {
+        _nav_points = nav.route(p, path[size_t(after)], path);
+        if (!_nav_points.empty()) idx = _nav_idx = after;
+    }
+    if (_nav_points.empty()) _retreat_on_path(p);
+}
+
+bool Ped::_retreat_on_path(Vec2 p) {
+    const int back = _next(-1);
+    std::vector<Vec2> way = _route_query().route(p, path[size_t(back)], path);
+    if (way.empty()) return false;
+    _path_dir = -_path_dir;
+    idx = _nav_idx = back;
+    _nav_points = std::move(way);
+    _progress_idx = -1;
+    return true;
+}
+
+// A little aside, so that people pass each other.
+Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) const {
+    constexpr float SEES = 2.3f, MOST = 1.7f;    // m
+    const Vec2 w = goal - p;
+    if (length(w) < 0.05f) return goal;
+    const Vec2 u = unit(w), m = quarter(u);
+    Vec2 shift;
+    for (const Ped* other : alive(ALL)) {
+        if (other == this || other->dead) continue;
+        const Vec2 rel{other->position.x - p.x, other->position.z - p.y};
+        const float far = length(rel);
+        if (far > SEES || far < 0.001f || dot(u, rel) / far < 0.12f) continue;
+        const float aside = dot(rel, m), side = std::abs(aside) > 0.04f ? (aside > 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
+        shift += m * (side * (SEES - far) * 0.85f);
+    }
+    const float far = length(shift);
+    return far < 0.01f ? goal : goal + shift * (std::min(far, MOST) / far);
+}
+
+void Ped::_player_sep() {
+    const Game* const game = _game();
+    if (dead || !hum || hum->ragdoll || brawling() || !game || !game->player || !game->player_on_foot() || !world || !street_role.empty()) return;
+    const Vec3 to_me = position - game->player->position;
+    const float far = length(level(to_me));
+    if (far >= SEP_R || std::abs(to_me.y) > 1.5f) return;
+    const Vec3 out = far < 0.02f ? Vec3{std::cos(heading), 0, -std::sin(heading)} : unit(level(to_me)), c = game->player->position + out * SEP_R;
+    if (world->is_walkable(c.x, c.z) && _route_query().segment({position.x, position.z}, {c.x, c.z})) _stand_at({c.x, c.z});
+}
+
+Vec2 Ped::_player_clear(Vec2 p, Vec2 np, PedRoute& nav) const {
+    const Game* const game = _game();
+    if (!game || !game->player || !game->player_on_foot() || std::abs(game->player->position.y - position.y) > 1.5f) return np;
+    const Vec2 player{game->player->position.x, game->player->position.z}, from = np - player;
+    if (length(from) > PLAYER_R) return np;
+    const Vec2 u = unit(p - player), out = length(from) < 0.02f ? Vec2{u.y, -u.x} : unit(from), c = player + out * PLAYER_R;
+    if (nav.clear(c)) return c;
+    return length(p - player) >= 0.55f ? p : np;
+}
+
+void Ped::prepare_path_spawn() {
+    if (dead || !street_role.empty() || path.empty() || !world) return;
+    PedRoute& nav = _route_query();
+    const Vec2 p{position.x, position.z};
+    if (nav.clear(p)) return;
+    float least = 8;
+    Vec2 best;
+    int at = -1;
+    for (size_t k = 0; k < path.size(); ++k) {
+        const Vec2 a = path[k], b = path[(k + 1) % path.size()];
+        for (const Vec2 c : {nearest_on({a, b}, p), a, b})
+            if (const float far = length(c - p); far < least && nav.clear(c)) least = far, best = c, at = int(k);
+    }
+    if (at < 0) return;
+    _stand_at(best);
+    idx = _path_dir > 0 ? (at + 1) % int(path.size()) : at;
+    _nav_points.clear();
+    _show_here();
+}
+
+void Ped::_unbury(float dt) {
+    _ub_t -= dt;
+    if (_ub_t <= 0) {
+        _ub_t = 0.15f;
+        _ub_dir = {};
+        const Hit above = physics::ray(position + UP * 0.12f, position + UP * 1.72f, C::L_CAR);
+        if (const Car* const car = above.body ? above.body->above<Car>() : nullptr) {
+            const Vec3 side = unit(level(car->world_place().basis.x));
+            _ub_dir = side * (dot(position - car->position, side) < 0 ? -1.0f : 1.0f);
+        }
+    }
+    const Vec3 to = position + _ub_dir * (5 * dt);
+    if (length(_ub_dir) > 0 && (!world || world->is_walkable(to.x, to.z))) position = {to.x, position.y, to.z};
+}
