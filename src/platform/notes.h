@@ -51,7 +51,7 @@ private:
         }
         map.clear();
         for (size_t i = 0; i < count && _whole; ++i) {
-            typename T::key_type key;
+            typename T::key_type key{};
             _pass(key);
             _pass(map[key]);
         }

@@ -44,7 +44,7 @@ TEST(Contract, NamesWhatIsWrongWithAPiece) {
         {"a piece too high",        [](gltf::Model& kit) { move_points(mesh(kit, "Hydrant"), {-1, 0.7f, -1}, {1, 1, 1}, {0, 0.3f, 0}); }, "Hydrant reaches from"},
         {"a piece too small",       [](gltf::Model& kit) { move_points(mesh(kit, "Planter"), {-1, 0, -1}, {1, 1, 1}, {0, -0.1f, 0}); }, "Planter reaches from"},
         {"a node moved",            [](gltf::Model& kit) { node(kit, "Kiosk1").position = {0, 0, 1}; }, "Kiosk1 is moved or turned"},
-        {"a lens by another name",  [](gltf::Model& kit) { kit.material("LampHead").name = "Head", mesh(kit, "StreetLamp").surface("LampHead").material = "Head"; },
+        {"a lens by another name",  [](gltf::Model& kit) { mesh(kit, "StreetLamp").surface("LampHead").material = "SignalRed"; },
                                     "StreetLamp has no material named LampHead"},
         {"an advert slab moved",    [](gltf::Model& kit) { move_points(mesh(kit, "BusStop"), {1.84f, 0.39f, -0.5f}, {1.96f, 2.01f, 0.5f}, {-0.05f, 0, 0}); }, "BusStop has its advert slab's inner face at 1.792"},
         {"a pane's frame closer",   [](gltf::Model& kit) { move_points(mesh(kit, "Storefront"), {-1.76f, 0, -1}, {-1.74f, 4, 1}, {0.2f, 0, 0}); }, "Storefront closes the pane's left side"},

@@ -235,9 +235,20 @@ public:
             const Station here = along(line, s);
             plant("PathLamp", here.at - outwards(here) * (wide / 2 + 0.5f), 0, 0.2f, 1);
         }
-        for (float s = 1; s < length(line) - 1; s += 2) {
+        hedges(line, [&](const Station& here) { return outwards(here) * (wide / 2 + 0.8f); });
+    }
+
+    // One begins where the last one ends, and round a bend only once it is clear of that one's corner.
+    template <class Aside> void hedges(const Outline& line, const Aside& aside) {
+        constexpr float LONG = 2.04f, DEEP = 0.7f, ROW = 20, GAP = 6;          // m, with a finger's breadth between two
+        Station last{{1e9f, 1e9f}, {0, 1}};
+        for (float s = 1; s < length(line) - 1; s += 0.25f) {
             const Station here = along(line, s);
-            if (int(s) % 26 < 20) plant("Hedge", here.at + outwards(here) * (wide / 2 + 0.8f), heading_of(right_of(here.way)), 0.45f, 1.2f);
+            const Vec2 at = here.at + aside(here);
+            const float straight = std::abs(dot(here.way, last.way)), askew = std::abs(dot(here.way, right_of(last.way)));
+            const float apart = std::max(std::abs(dot(at - last.at, last.way)), std::abs(dot(at - last.at, here.way)));
+            if (std::fmod(s, ROW + GAP) > ROW || apart < (LONG + LONG * straight + DEEP * askew) / 2 - 0.001f) continue;
+            if (!_placer.on_a_walk(at, 1.1f) && plant("Hedge", at, heading_of(right_of(here.way)), 0.45f, 1.2f)) last = {at, here.way};
         }
     }
 
