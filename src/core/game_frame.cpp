@@ -5,6 +5,8 @@
 #include "core/game.h"
 #include "core/sfx.h"
 
+#include "frontend/hud.h"
+
 #include "player/player.h"
 
 #include "rules/car_harm.h"
@@ -12,6 +14,7 @@
 #include "rules/death.h"
 #include "rules/fleet.h"
 #include "rules/garages.h"
+#include "rules/guide.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "rules/population.h"
@@ -42,6 +45,7 @@ void Game::step(float dt) {
         pickups._items_update(dt), garages._garages(dt);
         traffic._stream(dt), population._stream(dt);
         death.live_and_die(dt);
+        if (hud) hud->mission = idle_objective(*this);
     }
     if (!shot_mode) _lower_quality_when_slow();
     _tell_pace(dt);

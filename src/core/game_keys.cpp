@@ -6,6 +6,7 @@
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/pickups.h"
 
 #include "platform/input.h"
 #include "platform/run.h"
@@ -40,6 +41,8 @@ bool Game::hear(const Event& event) {
         _auto_q_t = AFTER_CHOOSING;
         apply_quality(quality >= CUSTOM - 1 ? 0 : quality + 1);
         return true;
+    case Key::E:
+        return pickups._elevator();
     case Key::H:
         _toggle_help();
         return true;

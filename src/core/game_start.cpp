@@ -37,6 +37,8 @@
 
 #include "player/bullet_time.h"
 #include "player/player.h"
+#include "rules/fleet.h"
+#include "rules/pickups.h"
 #include "rules/traffic.h"
 
 #include "platform/assets.h"
@@ -192,6 +194,8 @@ Task Game::_start_up() {
     add<BulletTime>("BulletTime")->setup(this, hud_layer);
     if (Breakables::I) Breakables::I->fx = fx;
     traffic._spawn_cars();
+    if (mode == "free") pickups._spawn_pickups(), pickups._spawn_items(), pickups._spawn_arsenal();
+    fleet._spawn_specials();
     _sub("player");
     _load_set(0.7f);
     co_await next_frame(breath);

@@ -36,3 +36,10 @@ void Crime::cool(float dt, bool police_near) {
     if (int(heat) == 0 && wanted > 0 && game.hud) game.hud->note("You lost the cops", 2.5f);
     wanted = int(heat);
 }
+
+bool Crime::bribe() {
+    if (wanted == 0 && heat < 0.5f) return false;
+    heat = std::max(heat - 2, 0.0f);
+    wanted = int(heat);
+    return true;
+}

@@ -15,6 +15,7 @@ public:
 
     void add_crime(float amount, int least_level = 0, bool instant = false);         // none in the arena
     void cool(float dt, bool police_near);
+    bool bribe();                                // two stars less; false: nobody looks for him
     void forget() { heat = 0, wanted = 0; }      // respray, arrest, hospital
 
 private:

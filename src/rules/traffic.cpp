@@ -43,6 +43,10 @@ World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
 
 }  // namespace
 
+constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255}; }
+const Color Traffic::CAR_COLS[10] = {hex(0xe8434f), hex(0x2fb5c9), hex(0xf2c14e), hex(0xf7f4ea), hex(0xff7eb6),
+                                     hex(0x5b8def), hex(0x1d1f24), hex(0x9be564), hex(0xff9f45), hex(0xb0b5bd)};
+
 void Traffic::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
     _ob_frame = scene::ticks();

@@ -13,6 +13,7 @@ class Traffic : public Node {
 public:
     explicit Traffic(Game& game) : game(game) {}
 
+    static const Color CAR_COLS[10];             // paints for whom nothing else is said
     long _defer_ai = 0;                          // cars still to come, one a frame
 
     // Into the game and out of it. An empty kind is chosen by the place.

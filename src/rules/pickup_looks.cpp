@@ -1,0 +1,180 @@
+#include "rules/pickup_looks.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "core/kit.h"
+#include "core/mats.h"
+#include "core/settings.h"
+#include "core/ui_kit.h"
+
+#include "platform/font.h"
+#include "platform/image.h"
+#include "platform/light.h"
+#include "platform/visual.h"
+
+#include <map>
+
+namespace {
+
+constexpr float SEEN = 120, FADES = 15;          // m
+constexpr float LIT_TO = 45, LIGHT_FADES = 10;   // m
+
+Visual* show(Node* below, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
+    Visual* const part = below->add<Visual>();
+    part->mesh = std::move(mesh);
+    part->material = std::move(material);
+    part->position = at;
+    part->to = SEEN, part->fade = FADES;
+    return part;
+}
+
+void lamp(Node* below, Color color, float energy, float range) {
+    if (Settings::web()) return;
+    Light* const light = below->add<Light>();
+    light->color = color, light->energy = energy, light->range = range;
+    light->to = LIT_TO, light->fade = LIGHT_FADES;
+}
+
+FloatingText* sign(Node* below, std::string_view text, float height, int size, float metres_per_pixel, Color color, int outline) {
+    FloatingText* const words = below->add<FloatingText>();
+    words->text = text;
+    words->font = UiKit::font();
+    words->size = size, words->outline = outline;
+    words->metres_per_pixel = metres_per_pixel;
+    words->color = color;
+    words->position = UP * height;
+    words->to = SEEN, words->fade = FADES;
+    return words;
+}
+
+// A glow on the ground. It stays where it is while the thing above it turns.
+void halo(Node* under, const World* world, Color color) {
+    static const auto square = Mesh::quad({1.3f, 1.3f});
+    static const auto glow = [] {
+        constexpr int SIZE = 64;
+        Image picture(SIZE, SIZE);
+        for (int y = 0; y < SIZE; ++y)
+            for (int x = 0; x < SIZE; ++x) {
+                const float half = (SIZE - 1) / 2.0f, far = length(Vec2{(float(x) - half) / half, (float(y) - half) / half});
+                picture.set(x, y, {1, 1, 1, 0.55f * std::max(1 - far, 0.0f)});
+            }
+        return texture(picture);
+    }();
+    static std::map<std::tuple<float, float, float>, std::shared_ptr<Material>> made;
+    auto& material = made[{color.r, color.g, color.b}];
+    if (!material) {
+        material = std::make_shared<Material>();
+        material->color = color;
+        material->picture = glow;
+        material->unlit = true;
+        material->way = Material::ADD;
+        material->priority = -1;
+    }
+    Visual* const disc = show(under, square, material);
+    disc->name = "PickHalo";
+    disc->free_standing = true;
+    disc->shadow = Visual::NONE;
+    disc->rotation = {-PI / 2, 0, 0};
+    const Vec3 at = under->position;
+    disc->position = {at.x, (world ? world->ground_base(at.x, at.z) : at.y) + 0.04f, at.z};
+}
+
+std::shared_ptr<Material> banknotes() { return Mats::color({0.35f, 0.8f, 0.35f}, 0.6f, 0, {0.2f, 1, 0.3f}, 1.6f); }
+
+Node* stand(Game& game, const char* name, Vec3 at) {
+    Node* const thing = game.add(name);
+    thing->position = at;
+    return thing;
+}
+
+void health(Node* below) {
+    static const auto cross = Mats::neon({3, 0.2f, 0.2f});
+    show(below, Mesh::box({0.55f, 0.55f, 0.55f}), Mats::color({1, 1, 1}, 0.4f));
+    show(below, Mesh::box({0.14f, 0.42f, 0.58f}), cross);
+    show(below, Mesh::box({0.42f, 0.14f, 0.58f}), cross);
+}
+
+void armor(Node* below) { show(below, Mesh::tube(0.34f, 0.26f, 0.5f, 6), Mats::color({0.15f, 0.3f, 0.7f}, 0.35f, 0.5f, {0.2f, 0.4f, 1})); }
+
+void bribe(Node* below) {
+    show(below, Mesh::tube(0.32f, 0.32f, 0.08f, 5), Mats::color({1, 0.78f, 0.15f}, 0.25f, 0.9f, {1, 0.7f, 0.1f}, 1.2f))->rotation = {PI / 2, 0, 0};
+}
+
+constexpr Color GOLDEN{1, 0.85f, 0.3f};
+
+// Most are built here, weapons come out of a file of models.
+struct Kind {
+    std::string_view type;
+    Color glow;
+    void (*build)(Node* below);
+    const char *file = nullptr, *node = nullptr;
+    float scale = 1, turned = 0;
+};
+constexpr Kind KINDS[] = {
+    {"health",    {1, 0.2f, 0.25f},  health},
+    {"armor",     {0.3f, 0.6f, 1},   armor},
+    {"bribe",     {1, 0.8f, 0.15f},  bribe},
+    {"pistol",    GOLDEN, nullptr, "weapons", "Pistol",     2.2f},
+    {"smg",       GOLDEN, nullptr, "weapons", "SMG",        2.2f},
+    {"w_uzi",     GOLDEN, nullptr, "zg_guns", "ZG_Uzi",     2.2f, PI / 2},
+    {"w_sniper",  GOLDEN, nullptr, "zg_guns", "ZG_Sniper",  1.6f, PI / 2},
+    {"w_rpg",     GOLDEN, nullptr, "zg_guns", "ZG_RPG",     1.6f, PI / 2},
+    {"w_katana",  GOLDEN, nullptr, "zg_guns", "ZG_Katana",  1.6f, PI / 2},
+    {"w_machete", GOLDEN, nullptr, "zg_guns", "ZG_Machete", 1.6f, PI / 2},
+};
+
+void place_model(Node* below, const Kind& kind) {
+    const auto models = Kit::load_glb(kind.file);
+    Node* const wanted = models ? models->find(kind.node) : nullptr;
+    if (!wanted) return;                         // whoever takes it gets it all the same
+    Node* const model = below->add(wanted->take_out());
+    model->position = {};
+    model->rotation = {0, kind.turned, 0};
+    model->scale = Vec3{1, 1, 1} * kind.scale;
+    for (Visual* part : model->all<Visual>()) part->to = SEEN, part->fade = FADES;
+}
+
+}  // namespace
+
+Node* pickup_looks::stash(Game& game, Vec3 at) {
+    Node* const thing = stand(game, "Stash", at);
+    show(thing, Mesh::box({0.32f, 0.12f, 0.16f}), banknotes());
+    sign(thing, "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
+    lamp(thing, {0.3f, 1, 0.4f}, 0.8f, 2.5f);
+    return thing;
+}
+
+Node* pickup_looks::dropped_cash(Game& game, Vec3 at) {
+    Node* const thing = stand(game, "Cash", at);
+    show(thing, Mesh::box({0.25f, 0.08f, 0.12f}), banknotes());
+    return thing;
+}
+
+Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
+    Node* const thing = stand(game, "Item", at);
+    for (const Kind& kind : KINDS) {
+        if (kind.type != type) continue;
+        kind.build ? kind.build(thing) : place_model(thing, kind);
+        halo(thing, game.world, kind.glow);
+        if (!type.starts_with("w_")) lamp(thing, kind.glow, 0.9f, 2.8f);
+    }
+    return thing;
+}
+
+Node* pickup_looks::shop(Game& game, bool guns, Vec3 at) {
+    Node* const thing = stand(game, "Shop", at);
+    show(thing, Mesh::ring(1.1f, 1.3f), Mats::neon(guns ? Color{3, 2, 0.4f} : Color{0.6f, 2.5f, 3}))->shadow = Visual::NONE;
+    sign(thing, guns ? "GUN LOCKER\n$" : "HARDWARE\n$", 2.2f, 64, 0.006f, {}, 8);
+    return thing;
+}
+
+void pickup_looks::elevator_mark(Game& game, Vec3 at) {
+    static const auto light = [] {
+        auto material = std::make_shared<Material>();
+        material->color = {1.6f, 1.3f, 0.2f, 0.35f};
+        material->unlit = material->both_sides = true;
+        material->way = Material::ADD;
+        return material;
+    }();
+    show(stand(game, "ElevatorMark", at), Mesh::tube(0.9f, 0.9f, 1.4f, 24, false), light, UP * 0.7f)->shadow = Visual::NONE;
+}

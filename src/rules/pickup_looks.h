@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/math.h"
+
+#include <string_view>
+
+class Game;
+class Node;
+
+// How the things look that lie about to be taken. One should know from 30 m what it is, and want to have it.
+namespace pickup_looks {
+
+Node* stash(Game& game, Vec3 at);
+Node* dropped_cash(Game& game, Vec3 at);
+Node* item(Game& game, std::string_view type, Vec3 at);      // "health", "armor", "bribe", "pistol", "smg", "w_uzi" and so on
+Node* shop(Game& game, bool guns, Vec3 at);                  // a gun locker or a hardware store: ring and sign
+void elevator_mark(Game& game, Vec3 at);
+
+}  // namespace pickup_looks
