@@ -22,6 +22,7 @@
 #include "rules/traffic.h"
 
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/camera.h"
 

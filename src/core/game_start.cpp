@@ -36,6 +36,7 @@
 #include "frontend/hud.h"
 
 #include "player/bullet_time.h"
+#include "player/characters.h"
 #include "player/player.h"
 #include "rules/fleet.h"
 #include "rules/pickups.h"

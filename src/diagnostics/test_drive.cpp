@@ -6,6 +6,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_handling.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/print.h"
 #include "platform/scene.h"

@@ -8,6 +8,7 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/assets.h"
 #include "platform/geometry.h"

@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/car_harm.h"
+#include "vehicles/car_kinds.h"
 
 #include <algorithm>
 

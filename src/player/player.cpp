@@ -6,6 +6,7 @@
 #include "core/settings.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
+#include "player/characters.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 

@@ -1,6 +1,4 @@
 #pragma once
-#include "player/characters.h"
-
 #include "platform/body.h"
 
 #include <array>

@@ -13,6 +13,7 @@
 #include "player/guns.h"
 #include "player/player.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include <algorithm>
 

@@ -5,6 +5,7 @@
 #include "core/game.h"
 #include "vehicles/car_art.h"
 #include "vehicles/car_handling.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/random.h"
 
@@ -76,6 +77,7 @@ Vec3 Car::fwd() const { return C::fwd(heading); }
 Vec3 Car::right() const { return C::right(heading); }
 
 const Handling& Car::hd() const { return handling_of(kind); }
+bool Car::_two_wheels() const { return car_kind(kind)->family == Family::TWO_WHEELS; }
 
 void Car::fixed_step(float dt) {
     if (!model) return;

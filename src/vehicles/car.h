@@ -1,5 +1,4 @@
 #pragma once
-#include "vehicles/car_kinds.h"
 #include "vehicles/driving.h"
 
 #include "platform/body.h"
@@ -97,7 +96,7 @@ public:
 private:
     bool _load_model(const std::string& kind, const std::string& tier);
     void _lay_shadow();                          // the soft dark below it
-    bool _two_wheels() const { return car_kind(kind)->family == Family::TWO_WHEELS; }
+    bool _two_wheels() const;
     bool _rest_sleep(float dt);
     float _far_lod(float dt);                    // -1: this step is left out; else the time gathered since the last one
     void _shadow_lod(float dt);

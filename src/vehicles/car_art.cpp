@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/visual.h"
 

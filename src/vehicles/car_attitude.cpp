@@ -5,6 +5,7 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 #include "vehicles/car_handling.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/input.h"
 #include "platform/random.h"

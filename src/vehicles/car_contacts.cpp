@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "rules/car_harm.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/scene.h"
 

@@ -2,6 +2,7 @@
 #include "core/kit.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/files.h"
 #include "platform/light.h"

@@ -4,6 +4,7 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/random.h"
 

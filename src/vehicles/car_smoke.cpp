@@ -1,6 +1,7 @@
 #include "core/game.h"
 #include "effects/fx.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/emitter.h"
 

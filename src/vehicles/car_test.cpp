@@ -1,4 +1,5 @@
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "characters/humanoid.h"
 #include "city/world.h"

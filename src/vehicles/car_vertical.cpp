@@ -3,6 +3,7 @@
 #include "core/game.h"
 #include "rules/car_harm.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include <algorithm>
 
