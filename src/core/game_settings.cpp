@@ -12,6 +12,7 @@
 
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/population.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -98,6 +99,7 @@ void Game::apply_settings() {
     HdPack::sync();
     ScreenFilter::refresh();
     traffic._apply_density();
+    population._apply_density();
 }
 
 // Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.

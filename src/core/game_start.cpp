@@ -35,11 +35,14 @@
 
 #include "frontend/hud.h"
 
+#include "pedestrians/coastal_birds.h"
+#include "pedestrians/ped_anim_lod.h"
 #include "player/bullet_time.h"
 #include "player/characters.h"
 #include "player/player.h"
 #include "rules/fleet.h"
 #include "rules/pickups.h"
+#include "rules/population.h"
 #include "rules/traffic.h"
 
 #include "platform/assets.h"
@@ -207,6 +210,13 @@ Task Game::_start_up() {
     apply_settings();
     _sub("city life");
     co_await next_tick();                        // from here on everything stands where rays meet it
+    population._unstick_ped_paths(), population._unstick_spawns();
+    add<PedAnimLodT436>();
+    if (mode == "free") {
+        co_await population._spawn_peds();
+        add<CoastalBirdsT358>()->setup(this);
+    }
+    _sub("people");
 
     if (!shot_mode && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
     if (run::flag("--validate")) {

@@ -68,7 +68,7 @@ constexpr Row ROWS[] = {
     {"aniso",        "Anisotropic filtering",                                Settings::ANISO,    0,  "", Row::CARD},
     {"draw",         "Draw distance / LOD",                                  {},                 5,  "%"},
     {"veg",          "Vegetation density",                                   {},                 5,  "%"},
-    {"npc",          "Pedestrian density",                                   {},                 5,  "%", Row::LATER},
+    {"npc",          "Pedestrian density",                                   {},                 5,  "%"},
     {"traffic",      "Traffic density",                                      {},                 5,  "%"},
     {"debris",       "Max decals / debris / gore",                           Settings::LMH},
     {"particles",    "Particle quality",                                     Settings::LMH},

@@ -137,6 +137,8 @@ Task Script::_play() {
             co_await seconds(number(1));
         } else if (what == "tell") {
             _tell();
+        } else if (what == "people") {
+            _tell_people();
         } else {
             if (!_hold(what, true)) {
                 warn("The script knows no \"%s\"", what.c_str());
@@ -184,6 +186,20 @@ void Script::_save(const Image& picture, const std::string& name) {
     const bool saved = picture.width() && picture.save(path);
     say("PICTURE %s %s", saved ? "saved" : "failed", path.c_str());
     if (!saved) _status = 1;
+}
+
+void Script::_tell_people() const {
+    const Camera* const eye = Camera::current();
+    const Vec3 player = game->player_world_pos();
+    int there = 0, near = 0, in_view = 0;
+    for (const Ped* ped : alive(game->peds)) {
+        const float far = length(ped->position - player);
+        const bool seen = eye && far < 100 && eye->sees(ped->position + UP) && game->nav_los({eye->world_place().origin.x, eye->world_place().origin.z}, {ped->position.x, ped->position.z});
+        ++there, near += far < 60, in_view += seen;
+        say("P %.1f %.1f %s %s spd=%.1f pause=%.1f %s%s%s", double(ped->position.x), double(ped->position.z), ped->hum ? ped->hum->kind.c_str() : "-", seen ? "seen" : "-", double(ped->spd),
+            double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());
+    }
+    say("PEOPLE %d, %d within 60 m, %d in view within 100 m", there, near, in_view);
 }
 
 void Script::_tell() const {

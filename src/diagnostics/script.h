@@ -23,6 +23,7 @@ class Game;
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
 //   wait 2           seconds of game time
+//   people           prints where everybody is and what he does, and how many are in view
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
@@ -35,7 +36,7 @@ private:
     Task _strip(std::string name, int pictures, float apart);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at);
-    void _tell() const;
+    void _tell() const, _tell_people() const;
     void _save(const class Image& picture, const std::string& name);
     Handle<class Camera> _eye;                               // where `from` put it
     int _status = 0;

@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/body.h"
 
-#include <map>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -130,7 +130,7 @@ public:
     Vec2 push;                                   // m beside his way: room for others
     void civ_init();
     void _set_act(std::string_view name, float seconds = 0), _clear_act(bool snap = false);
-    void _act_tick(float dt);
+    void _act_tick(float dt);                    // heard once a frame; step() calls it first
     void _ensure_prop(std::string_view kind);
     void _pick_pause();
     bool _civ_process(float dt);                 // true: that was his step
@@ -142,7 +142,7 @@ public:
     std::string street_role;                     // "" none; shopkeeper, bench, sunbather, musician
     std::shared_ptr<StreetSpot> spot;
     static void build_spots(const World& world);
-    bool take_spot(float least, float most, Vec3 from);      // m; a free one within them
+    bool take_spot(float least, float most, Vec3 from, const std::function<bool(Vec3)>& allowed = {});   // m; a free one within them
     void _leave_role();
 
     // Frightened: ped_fright.cpp
@@ -209,13 +209,14 @@ private:
     float _seen_yaw = 0, _seen_pitch = 0;        // rad
     bool _seen = false;                          // the three above hold
     float _sink = 0;                             // m lower, for who sits or cowers
+    int64_t _acted_in = -1;                      // the frame of the last _act_tick
     float _gait = 0;                             // m/s
     float _last_step = 0, _since_step = 0;       // s that the last step was about, and since then
 
     bool _civ_react(Vec3 from);                  // ped_fright.cpp
-    bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);
+    bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp
-    void _shop_orient();
+    void _shop_orient(), _step_off(Vec2 seat), _join_nearest_walk();
     bool _chatty() const, _mouth_cigar() const, _chat(float dt);     // ped_life.cpp
     void _meet(Ped& other, Vec2 apart, float far);
 

@@ -1,15 +1,83 @@
 // Threats: who runs, cowers, films, or puts his hands up.
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/game.h"
+
+#include "frontend/hud.h"
+
 #include "pedestrians/ped.h"
+#include "pedestrians/ped_route.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "rules/crime.h"
+#include "rules/pickups.h"
+
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+#include <map>
 
 Handle<Ped> Ped::force_aimed;
 
-void Ped::scare(Vec3 from, bool) {
-    if (!dead && !brawling()) _flee_from(from);
+namespace {
+
+float yaw_to(Vec3 from, Vec3 to) { return std::atan2(to.x - from.x, to.z - from.z); }
+
+// Where the player's gun points: from his eyes, as far as he sees.
+struct Aim { Vec3 eye, dir; };
+Aim aim_of(const Player& player) {
+    const Vec3 eye = player.position + UP * 1.4f, point = player.hum && player.hum->pose ? player.hum->pose->aim_point : NOWHERE;
+    return {eye, somewhere(point) ? unit(point - eye) : C::fwd(player.heading)};
 }
 
-void Ped::alarm(Vec3, std::string_view) {}
-void Ped::_world_scan(Game&, float) {}
-void Ped::_start_film(Vec3) {}
+}  // namespace
+
+void Ped::scare(Vec3 from, bool forced) {
+    if (dead || brawling() || _try_fight_scare(from, forced)) return;
+    if (!forced && civ && _civ_react(from)) return;
+    _flee_from(from);
+}
+
+// True: he stays, and cowers or films.
+bool Ped::_civ_react(Vec3 from) {
+    threat = from;
+    const float far = length(from - position);
+    if (aim_t > 0) return far > 6;
+    if (act == "cower" && act_t > 0) {
+        act_t = std::max(act_t, 1.5f);
+        return true;
+    }
+    if (act == "film") return far > 10;
+    if (flee > 0 || react_cd > 0) return false;
+    react_cd = 6;
+    const float r = luck.uniform();
+    if (far > 14 && r < 0.12f) {
+        _start_film(from);
+        return true;
+    }
+    if (r >= 0.4f) return false;
+    _leave_role();
+    chat_with = {};
+    pause_t = 0;
+    _put_phone_away();
+    _set_act("cower", luck.uniform(2, 4));
+    return true;
+}
+
+void Ped::_start_film(Vec3 from) {
+    _leave_role();
+    threat = from;
+    chat_with = {};
+    pause_t = 0;
+    if (!hum->weapons.contains("phone")) hum->give_weapons();
+    hum->set_weapon("phone");
+    _set_act("film", luck.uniform(5, 9));
+    react_cd = 8;
+}
 
 void Ped::_flee_from(Vec3 from) {
     if (civ) {
@@ -28,8 +96,120 @@ void Ped::_flee_from(Vec3 from) {
     if (path.empty()) return;
     const Vec2 next = path[size_t(idx)];
     if (dot(Vec3{next.x, 0, next.y} - position, position - from) >= 0) return;
-    idx = _next(-1);
+    idx = _next(-1);                             // away from it, along his own walk
     _path_dir = -_path_dir;
     _nav_points.clear();
     _nav_idx = -1;
+}
+
+void Ped::alarm(Vec3 at, std::string_view) {
+    const std::vector<Handle<Ped>> people = ALL;
+    for (Ped* one : alive(people)) {
+        const float far = length(one->position - at);
+        if (!one->civ || one->dead || one->brawling() || one->aim_t > 0 || far > 26) continue;
+        if (far < 5) {
+            one->scare(at);
+            continue;
+        }
+        if (one->flee > 0 || one->act == "cower" || one->act == "film" || one->street_role == "sunbather") continue;
+        one->threat = at;
+        if (far > 7 && luck.uniform() < 0.35f) {
+            one->_start_film(at);
+            continue;
+        }
+        one->_leave_role();
+        one->_clear_act();
+        one->chat_with = {};
+        one->pause_t = luck.uniform(2, 4);
+        one->look_yaw = yaw_to(one->position, at);
+    }
+}
+
+// Cars that crash, and guns pointed at the police.
+void Ped::_world_scan(Game& game, float dt) {
+    static std::map<int64_t, float> health;      // of cars, by id
+    static float note_cd = 0;
+    constexpr float CRASH = 12, HEARD = 90;      // hit points; m
+    note_cd -= dt;
+    FIGHT_CD = std::max(0.0f, FIGHT_CD - dt);
+    const Vec3 player_at = game.player_world_pos();
+    std::map<int64_t, float> now;                // those that are gone are forgotten
+    const std::vector<Handle<Car>> cars = game.cars;
+    for (const Car* car : alive(cars)) {
+        now[car->id] = car->hp;
+        const auto was = health.find(car->id);
+        if (was != health.end() && was->second - car->hp > CRASH && length(car->position - player_at) < HEARD) alarm(car->position, "crash");
+    }
+    health = std::move(now);
+
+    const Player* const player = game.player;
+    if (!player || !player->aiming || player->car || game.crime.wanted != 0 || note_cd > 0) return;
+    const Aim aim = aim_of(*player);
+    for (const Car* car : alive(cars)) {
+        if (car->kind != "police" || car->mode != "police") continue;
+        const Vec3 d = car->position + UP * 0.9f - aim.eye;
+        const float along = dot(d, aim.dir);
+        if (along <= 0 || along >= 30 || length(d - aim.dir * along) >= 1.6f) continue;
+        note_cd = 6;
+        game.crime.add_crime(1, 1);
+        if (game.hud) game.hud->note("You pointed a gun at the police!", 2.5f);
+        return;
+    }
+}
+
+bool Ped::_aimed_at(const Game& game) const {
+    if (force_aimed.get() == this) return true;
+    const Player* const player = game.player;
+    if (!player || !player->aiming || player->car) return false;
+    const Aim aim = aim_of(*player);
+    const Vec3 d = position + UP * 1.1f - aim.eye;
+    const float far = length(d), along = dot(d, aim.dir);
+    return far <= 22 && far >= 0.4f && along > 0 && length(d - aim.dir * along) < 0.8f + 0.035f * along;
+}
+
+// Hands up; after a while he hands over his money, and runs when he can.
+bool Ped::_at_gunpoint(Game& game, float dt) {
+    const bool aimed = _aimed_at(game), cowers = act == "cower" && act_t > 0;
+    const Vec3 from = game.player_world_pos();
+    if (aimed && (flee <= 0 || aim_t > 0) && !cowers && aggro_t <= 0) {
+        if (aim_t <= 0) {
+            _leave_role();
+            _clear_act();
+            chat_with = {};
+            pause_t = fight_t = 0;
+            arguing = false;
+            _put_phone_away();
+            if (_held_up(game.player)) return true;
+        }
+        aim_t += dt;
+        aim_rel = 0;
+        if (act != "hands_up") _set_act("hands_up");
+        _turn_to(yaw_to(position, from), 6, dt);
+        if (aim_t < 1.4f) {                      // a step back
+            const Vec2 p{position.x, position.z}, back = p - Vec2{std::sin(heading), std::cos(heading)} * (0.45f * dt);
+            if (_route_query().segment(p, back)) _stand_at(back);
+        }
+        spd = 0;
+        if (aim_t > 3 && !cashed) {
+            cashed = true;
+            game.pickups._drop_cash(position);
+        }
+        if (aim_t <= 5.5f) return true;
+        aim_t = 0;
+        if (luck.uniform() < 0.75f) {
+            _flee_from(from);
+        } else {
+            threat = from;
+            _set_act("cower", luck.uniform(2.5f, 4));
+        }
+        return true;
+    }
+    if (aim_t <= 0) return false;
+    aim_rel += dt;
+    spd = 0;
+    if (aim_rel < 1) return true;
+    aim_t = 0;
+    _clear_act();
+    if (luck.uniform() < 0.65f) _flee_from(from);
+    return false;
 }

@@ -1,9 +1,221 @@
-// Benches, loungers, shop doors, and who is there.
+// Benches, loungers, shop doors, corners to play the guitar, and who is there.
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/game.h"
+
+#include "effects/breakables.h"
+
 #include "pedestrians/ped.h"
+#include "pedestrians/ped_route.h"
 #include "pedestrians/street_spot.h"
+#include "pose/pose_mod.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+#include <limits>
+#include <map>
 
 std::vector<std::shared_ptr<StreetSpot>> Ped::SPOTS;
 
-void Ped::build_spots(const World&) {}
-bool Ped::take_spot(float, float, Vec3) { return false; }
-void Ped::_leave_role() { street_role.clear(); }
+namespace {
+
+constexpr int MUSICIANS = 14;
+constexpr float APART = 70;                      // m between two musicians
+
+Vec2 flat(Vec3 v) { return {v.x, v.z}; }
+Vec3 on_ground(const World& world, Vec2 p) { return {p.x, world.ground_base(p.x, p.y), p.y}; }
+float yaw_of(Vec2 way) { return std::atan2(way.x, way.y); }
+void add_spot(StreetSpot spot) { Ped::SPOTS.push_back(std::make_shared<StreetSpot>(std::move(spot))); }
+
+bool sells(std::string_view kind) { return kind == "robbery" || kind == "clothes" || kind == "gunmart"; }
+
+// Before the shop, beside the stream of passers-by.
+void add_shopkeeper(const World& world, Vec2 door) {
+    Vec2 near;
+    float least = 25;
+    for (const std::vector<Vec2>& path : world.ped_paths)
+        for (const Vec2 point : path)
+            if (const float far = length(point - door); far < least) least = far, near = point;
+    if (least >= 25) return;
+    const Vec2 out = least < 0.3f ? Vec2{0, 1} : unit(near - door);
+    Vec2 at = near;
+    for (const float back : {1.6f, 1.0f, 0.5f}) {
+        const Vec2 c = near - out * back;
+        if (!world.is_walkable(c.x, c.y) || length(c - door) >= least) continue;
+        at = c;
+        break;
+    }
+    add_spot({.role = "shopkeeper", .pos = on_ground(world, at), .yaw = yaw_of(out)});
+}
+
+void add_seats(const Breakables::Item& item, int index) {
+    const Vec3 x = unit(item.mxf.basis.x), f = unit(level(item.mxf.basis.z)), at = item.mxf.origin;
+    if (item.key == "Bench") {                   // tables and low walls are of its kind, too, but nobody sits on them
+        const bool two = luck.uniform() < 0.3f;
+        const float first = two ? -0.45f : luck.uniform(-0.4f, 0.4f);
+        add_spot({.role = "bench", .pos = at + x * first + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
+        if (two) add_spot({.role = "bench", .pos = at + x * 0.45f + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
+    } else if (item.kind == "Lounger") {
+        const float high = item.ab.low.y + item.ab.size.y, top = high > 0 ? high * scale_of(item.mxf.basis).y * 0.55f : 0.3f;
+        add_spot({.role = "sunbather", .pos = at - f * 0.85f + UP * (top + 0.1f), .yaw = yaw_of(flat(-f)), .item = index});
+    }
+}
+
+// Where most people pass: shops around, or the sea.
+void add_musicians(const World& world) {
+    struct Corner { StreetSpot spot; float busy; };
+    std::vector<Corner> corners;
+    std::map<std::pair<int, int>, int> shops;    // by 32 m cells
+    const auto cell = [](Vec2 p) { return std::pair{int(std::floor(p.x / 32)), int(std::floor(p.y / 32))}; };
+    for (const Layout::Store& store : world.L.stores) ++shops[cell(store.p)];
+    for (const std::vector<Vec2>& path : world.ped_paths)
+        for (size_t i = size_t(luck.whole(0, 7)); i + 1 < path.size(); i += 8) {
+            const Vec2 a = path[i], b = path[i + 1], way = b - a, n = unit(Vec2{-way.y, way.x});
+            if (path.size() < 4 || length(way) < 3 || Ped::gangland(world.district_at(a.x, a.y))) continue;
+            for (const float s : {1.0f, -1.0f}) {
+                const Vec2 q = lerp(a, b, 0.5f) + n * (s * 1.6f), behind = q + n * (s * 0.5f);
+                if (!world.is_walkable(q.x, q.y) || !world.is_walkable(behind.x, behind.y) || world.is_road(q.x, q.y) || world.is_road(behind.x, behind.y)) continue;
+                const auto here = shops.find(cell(a));
+                const float busy = float(here == shops.end() ? 0 : here->second) + (world.sea_dist(q.x, q.y) < 60 ? 1.5f : 0) + luck.uniform();
+                corners.push_back({{.role = "musician", .pos = on_ground(world, q), .yaw = yaw_of(n * -s)}, busy});
+                break;
+            }
+        }
+    std::stable_sort(corners.begin(), corners.end(), [](const Corner& a, const Corner& b) { return a.busy > b.busy; });
+    PedRoute nav(world);
+    std::vector<Vec3> taken;
+    for (const Corner& corner : corners) {
+        const auto hears = [&](Vec3 other) { return length(other - corner.spot.pos) < APART; };
+        if (int(taken.size()) >= MUSICIANS || std::any_of(taken.begin(), taken.end(), hears) || !nav.clear(flat(corner.spot.pos))) continue;
+        taken.push_back(corner.spot.pos);
+        add_spot(corner.spot);
+    }
+}
+
+}  // namespace
+
+void Ped::build_spots(const World& world) {
+    SPOTS.clear();
+    for (const Layout::Special& shop : world.specials)
+        if (sells(shop.type)) add_shopkeeper(world, flat(shop.door));
+    for (const Layout::Icon& shop : world.icons)
+        if (sells(shop.kind)) add_shopkeeper(world, flat(shop.pos));
+    if (Breakables::I)
+        for (size_t i = 0; i < Breakables::I->items.size(); ++i)
+            if (!Breakables::I->items[i].broken) add_seats(Breakables::I->items[i], int(i));
+    add_musicians(world);
+}
+
+bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool(Vec3)>& allowed) {
+    if (jogger) return false;
+    std::map<std::string_view, std::vector<std::shared_ptr<StreetSpot>>> free;       // a rare role is as likely as a common one
+    for (const auto& place : SPOTS) {
+        const float far = length(place->pos - from);
+        if (place->taken || far < least || far > most || (allowed && !allowed(place->pos))) continue;
+        if (place->item >= 0 && Breakables::I && Breakables::I->items[size_t(place->item)].broken) continue;
+        free[place->role].push_back(place);
+    }
+    if (free.empty()) return false;
+    _leave_role();
+    spot = luck.pick(std::next(free.begin(), luck.whole(0, int(free.size()) - 1))->second);
+    spot->taken = this;
+    street_role = spot->role;
+    _clear_act(true);
+    flee = pause_t = 0;
+    chat_with = {};
+    spd = 0;
+    position = spot->pos;
+    _face(spot->yaw);
+    if (street_role == "shopkeeper") _set_act("crossed");
+    if (street_role == "bench") _set_act("sit");
+    if (street_role == "musician") _set_act("strum"), _ensure_prop("guitar");
+    if (street_role == "sunbather") _set_act("lie"), rotation.x = -PI / 2;
+    if (hum && hum->pose) hum->pose->act = act, hum->pose->act_w = 1;
+    _act_tick(0);
+    _show_here();
+    return true;
+}
+
+void Ped::_leave_role() {
+    if (street_role.empty()) return;
+    const Vec3 was = position;
+    const bool seated = spot && spot->item >= 0;
+    if (spot && spot->taken.get() == this) spot->taken = {};
+    spot = nullptr;
+    street_role.clear();
+    rotation = {0, heading, 0};
+    if (world && seated) _step_off(flat(was));
+    else if (world) _stand_at(flat(was));
+    if (world) _join_nearest_walk();
+}
+
+// From a bench to the front, from a lounger to a side: nobody stands up inside what he sat on.
+void Ped::_step_off(Vec2 seat) {
+    for (const float far : {0.75f, 1.0f, 1.3f})
+        for (const float by : {0.0f, PI / 2, -PI / 2, PI}) {
+            const Vec2 to = seat + flat(C::fwd(heading + by)) * far;
+            if (_route_query().clear(to)) return _stand_at(to);
+        }
+    _stand_at(seat);
+}
+
+// He walks on along the nearest pavement that he can reach, and stays on that one.
+void Ped::_join_nearest_walk() {
+    struct Way { float far; const std::vector<Vec2>* path; int next; Vec2 on; };
+    std::vector<Way> ways;
+    const Vec2 p = flat(position);
+    for (const std::vector<Vec2>& walk : world->ped_paths) {
+        Way best{40, nullptr, 0, {}};
+        for (size_t k = 0; k < walk.size(); ++k) {
+            const size_t next = (k + 1) % walk.size();
+            const Vec2 on = nearest_on({walk[k], walk[next]}, p);
+            if (const float far = length(on - p); far < best.far) best = {far, &walk, int(next), on};
+        }
+        if (best.path) ways.push_back(best);
+    }
+    std::sort(ways.begin(), ways.end(), [](const Way& a, const Way& b) { return a.far < b.far; });
+    if (ways.size() > 6) ways.resize(6);
+    const auto reached = std::find_if(ways.begin(), ways.end(), [&](const Way& way) { return way.far < 0.1f || _route_query().segment(p, way.on); });
+    if (reached == ways.end() && ways.empty()) return;
+    const Way& way = reached == ways.end() ? ways.front() : *reached;
+    _reset_route();
+    path = *way.path;
+    idx = way.next;
+}
+
+// On duty he stays where he is. A shopkeeper looks at the player.
+bool Ped::_hold_role(Game* game, float dt) {
+    spd = 0;
+    if (spot && spot->item >= 0 && Breakables::I && Breakables::I->items[size_t(spot->item)].broken) {
+        _flee_from(position - C::fwd(heading));
+        return false;
+    }
+    if (street_role != "shopkeeper" || !spot) return true;
+    if (!spot->fixed) _shop_orient();
+    const Vec3 to = game ? game->player_world_pos() - position : Vec3{};
+    _turn_to(game && length(to) < 6 ? std::atan2(to.x, to.z) : spot->yaw, 2, dt);
+    return true;
+}
+
+// With his back to the wall of his shop.
+void Ped::_shop_orient() {
+    spot->fixed = true;
+    float least = 5;
+    Vec3 at, out;
+    const Vec3 eye = position + UP * 1.2f;
+    for (int k = 0; k < 12; ++k) {
+        const Hit wall = physics::ray(eye, eye + C::fwd(float(k) * PI / 6) * 5, C::L_WORLD);
+        const float far = length(wall.point - eye);
+        if (!wall || std::abs(wall.normal.y) > 0.3f || far >= least) continue;
+        const Vec3 n = unit(level(wall.normal)), p = wall.point + n * 0.5f;
+        if (world->is_walkable(p.x, p.z)) least = far, at = p, out = n;
+    }
+    if (least < 5) {
+        _stand_at(flat(at));
+        _face(std::atan2(out.x, out.z));
+    }
+    spot->yaw = heading;
+}

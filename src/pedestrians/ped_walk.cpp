@@ -43,7 +43,7 @@ void Ped::_face(float yaw) {
     rotation = {0, yaw, 0};
 }
 
-void Ped::_turn_to(float yaw, float rate, float dt) { _face(turned(heading, yaw, std::min(1.0f, rate * dt))); }
+void Ped::_turn_to(float yaw, float rate, float dt) { rotation.y = heading = turned(heading, yaw, std::min(1.0f, rate * dt)); }
 
 void Ped::_reset_route() {
     _nav_points.clear();

@@ -1,0 +1,243 @@
+#include "pedestrians/city_presence.h"
+
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/game.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
+
+#include "pedestrians/ped.h"
+#include "pedestrians/ped_route.h"
+
+#include "platform/camera.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+namespace {
+
+using namespace city_presence_t358;
+
+constexpr const char* FILE = "data/city_presence_t358.json";
+constexpr float NEAR = 55;                       // m
+constexpr float LEAST = 5.5f;                    // m between the player and whoever turns up at the start
+constexpr float STRETCH = 100;                   // m of a walk that carry at most
+constexpr int TO_A_STRETCH = 5;                  // people at the start
+constexpr float SWEPT = 1.5f;                    // m free before and behind
+
+Vec2 flat(Vec3 v) { return {v.x, v.z}; }
+
+std::optional<float> number(const Json& from, const char* key) {
+    const auto found = from.is_object() ? from.find(key) : from.end();
+    return from.is_object() && found != from.end() && found->is_number() ? std::optional(found->get<float>()) : std::nullopt;
+}
+
+Budget read() {
+    Budget read;
+    const Json file = files::json(FILE);
+    bool whole = file.is_object();
+    const auto take = [&](const Json& from, const char* key, auto& into) {
+        const auto value = number(from, key);
+        if (value && *value >= 0) into = std::remove_reference_t<decltype(into)>(*value);
+        else whole = false;
+    };
+    take(file, "seed", read.seed), take(file, "spawn_radius", read.spawn_radius);
+    take(file, "spawn_min_spacing", read.spawn_min_spacing), take(file, "full_rate_distance", read.full_rate_distance);
+    const auto part = [](const Json& of, const char* key) { return of.is_object() && of.contains(key) ? of[key] : Json(); };
+    for (const char* name : {"android", "mobile", "web", "native"}) {
+        Numbers& own = read.profiles[name];
+        const Json given = part(part(file, "profiles"), name);
+        take(given, "base", own.base), take(given, "max", own.max), take(given, "near_full_rate", own.near_full_rate), take(given, "birds", own.birds);
+        take(part(file, "initial_near_target"), name, own.initial_near_target);
+    }
+    if (!whole && file.is_object()) warn("%s is not whole: the crowd takes usual numbers for what it lacks", FILE);
+    return read;
+}
+
+bool walks_there(PedRoute& nav, const Slot& slot) {
+    const Vec2 at = flat(slot.pos), way = slot.tangent * SWEPT;
+    return nav.clear(at) && nav.segment(at, at + way) && nav.segment(at, at - way);
+}
+
+bool somebody_near(const People& there, Vec3 at, float least) {
+    for (const Ped* one : alive(there))
+        if (length(one->position - at) < least) return true;
+    return false;
+}
+
+// Every few metres of every pavement around.
+template <class Each> void along_walks(World& world, Vec3 centre, float radius, Each each) {
+    const Vec2 c = flat(centre);
+    for (const std::vector<Vec2>& path : world.ped_paths) {
+        float gone = 0;
+        for (size_t k = 0; k < path.size(); ++k) {
+            const Vec2 a = path[k], way = path[(k + 1) % path.size()] - a;
+            const float far = length(way), share = far > 0 ? std::clamp(dot(c - a, way) / (far * far), 0.0f, 1.0f) : 0;
+            gone += far;
+            if (far < 2 || length(c - a - way * share) > radius) continue;
+            const int steps = std::min(32, std::max(1, int(far / 5)));
+            for (int j = 0; j < steps; ++j) {
+                const Vec2 at = a + way * ((float(j) + 0.5f) / float(steps));
+                const float away = length(at - c);
+                if (away > radius || world.is_road(at.x, at.y) || !world.is_walkable(at.x, at.y)) continue;
+                Slot slot;
+                slot.path = &path;
+                slot.start = int(k);
+                slot.pos = {at.x, world.ground_base(at.x, at.y), at.y};
+                slot.tangent = way / far;
+                each(slot, away, int(gone / STRETCH));
+            }
+        }
+    }
+}
+
+}  // namespace
+
+namespace city_presence_t358 {
+
+const Budget& cfg() {
+    static const Budget budget = read();
+    return budget;
+}
+
+std::string profile() { return Settings::android() ? "android" : Settings::mobile() ? "mobile" : Settings::web() ? "web" : "native"; }
+const Numbers& own_profile() { return cfg().profiles.at(profile()); }
+
+int budget() {
+    constexpr float PACE[] = {1, 0.75f, 0.5f};
+    const Numbers& own = own_profile();
+    const float density = std::clamp(Settings::get_v("npc") / 100, 0.0f, 1.0f);
+    return std::min(own.max, int(std::lround(float(own.base) * density * PACE[std::clamp(ScreenFilter::dyn_level, 0, 2)])));
+}
+
+bool _off_camera(const Camera* camera, Vec3 point) {
+    if (!camera) return true;
+    const Transform eye = camera->world_place();
+    return dot(unit(point - eye.origin), unit(-eye.basis.z)) < -0.12f;
+}
+
+bool unseen(const World& world, const Camera* camera, Vec3 foot) {
+    constexpr float ROOFS = 5;                   // m above the street from which one looks over houses
+    constexpr float ASIDE = 0.7f;                // m to both sides that a house must hide, too
+    if (_off_camera(camera, foot + UP)) return true;
+    const Vec3 eye = camera->world_place().origin;
+    if (length(foot + UP - eye) >= FADED) return true;
+    if (eye.y > world.ground_base(eye.x, eye.z) + ROOFS || world.in_block(eye.x, eye.z)) return false;
+    const Vec2 from = flat(eye), to = flat(foot), way = unit(to - from), side = Vec2{-way.y, way.x} * ASIDE;
+    return !world.los(from, to) && !world.los(from, to + side) && !world.los(from, to - side);
+}
+
+std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there, const Camera* camera) {
+    std::vector<Slot> chosen;
+    if (limit <= 0) return chosen;
+    const Budget& b = cfg();
+    Random dice{uint64_t(b.seed)};
+    std::vector<Vec2> shops;
+    for (const auto& [point, out] : world.shop_samples)
+        if (length(point - centre) < 180) shops.push_back(flat(point));
+    if (world.shop_samples.empty())              // no front is dressed yet; the plan knows where shops are
+        for (const Layout::Store& store : world.L.stores)
+            if (length(store.p - flat(centre)) < 180) shops.push_back(store.p);
+
+    struct Candidate { Slot slot; int stretch; };
+    std::vector<Candidate> all;
+    along_walks(world, centre, b.spawn_radius, [&](Slot slot, float away, int stretch) {
+        if (away < LEAST || (camera && !unseen(world, camera, slot.pos))) return;
+        slot.near = away < NEAR;
+        slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
+        slot.shop_distance = NEAR;
+        for (const Vec2 shop : shops) slot.shop_distance = std::min(slot.shop_distance, length(shop - flat(slot.pos)));
+        slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) + 8 * dice.uniform();
+        all.push_back({slot, stretch});
+    });
+    std::stable_sort(all.begin(), all.end(), [](const Candidate& x, const Candidate& y) { return x.slot.score < y.slot.score; });
+
+    PedRoute nav(world);
+    std::map<std::pair<const void*, int>, int> on_stretch;
+    int near = 0;
+    for (const auto& [slot, stretch] : all) {
+        if (int(chosen.size()) >= limit) break;
+        int& here = on_stretch[{slot.path, stretch}];
+        if ((slot.near && near >= own_profile().initial_near_target) || here >= TO_A_STRETCH || somebody_near(there, slot.pos, 3)) continue;
+        const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < b.spawn_min_spacing; };
+        if (std::any_of(chosen.begin(), chosen.end(), crowds) || !walks_there(nav, slot)) continue;
+        ++here;
+        near += slot.near;
+        chosen.push_back(slot);
+    }
+    return chosen;
+}
+
+void place(Ped& person, const Slot& slot) {
+    person.position = slot.pos;
+    const int count = int(person.path.size());
+    person.idx = person._path_dir > 0 ? (slot.start + 1) % count : slot.start;
+    person.mark("city_presence_t358");
+    const Vec2 way = slot.tangent * float(person._path_dir);
+    person._face(std::atan2(way.x, way.y));
+    person._show_here();
+    if (person.hum) person.hum->speed = person.base_spd;
+}
+
+std::vector<Slot> openings(World& world, Vec3 centre, Vec3 ahead, float pace, const Camera* camera, const People& there, int count) {
+    constexpr float NEAREST = 35, FARTHEST = 150;            // m
+    const float wanted = std::clamp(60 + 4 * pace, 60.0f, 125.0f);     // m: there he meets them soon
+    std::vector<Slot> all, free;
+    along_walks(world, centre, FARTHEST, [&](Slot slot, float away, int) {
+        if (away < NEAREST) return;
+        const float before = dot(unit(level(slot.pos - centre)), ahead);         // 1: he runs right into it
+        slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
+        slot.score = std::abs(away - wanted) + 70 * (1 - before) - (slot.coast ? 8 : 0) + luck.uniform(0, 25);
+        all.push_back(slot);
+    });
+    for (Slot& slot : all)                       // where many are already, nobody is missing
+        for (const Ped* one : alive(there))
+            if (length(one->position - slot.pos) < 14) slot.score += 14;
+    std::sort(all.begin(), all.end(), [](const Slot& x, const Slot& y) { return x.score < y.score; });
+    PedRoute nav(world);
+    int tried = 0;
+    for (const Slot& slot : all) {
+        if (int(free.size()) >= count || tried >= 8 * count) break;
+        const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < 3.5f; };
+        if (somebody_near(there, slot.pos, 3.5f) || std::any_of(free.begin(), free.end(), crowds) || !unseen(world, camera, slot.pos)) continue;
+        ++tried;
+        if (walks_there(nav, slot)) free.push_back(slot);
+    }
+    return free;
+}
+
+void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, Vec3 centre) {
+    person.respawn(*slot.path);
+    place(person, slot);
+    constexpr float SITS = 0.2f;                 // share of those who are found on a bench, on a lounger or with a guitar
+    if (person.civ && luck.uniform() < SITS) person.take_spot(45, 140, centre, [&](Vec3 at) { return unseen(world, camera, at); });
+}
+
+}  // namespace city_presence_t358
+
+void DynamicCityPresenceT358::setup(Game* of) {
+    name = "DynamicCityPresenceT358";
+    game = of;
+}
+
+void DynamicCityPresenceT358::step(float dt) {
+    if (!game || !game->started) return;
+    lod_timer -= dt;
+    if (lod_timer > 0) return;
+    lod_timer = 0.5f;
+    std::vector<std::pair<float, Ped*>> by_distance;
+    const Vec3 player = game->player_world_pos();
+    for (Ped* ped : alive(game->peds))
+        if (ped->sort == Ped::PLAIN) by_distance.push_back({length(ped->position - player), ped});
+    std::sort(by_distance.begin(), by_distance.end());
+    int left = city_presence_t358::own_profile().near_full_rate;
+    for (const auto& [far, ped] : by_distance) {
+        const bool full = left > 0 && far < city_presence_t358::cfg().full_rate_distance;
+        left -= full;
+        ped->mark("presence_full_rate", full);
+    }
+}
