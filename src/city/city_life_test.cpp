@@ -4,7 +4,9 @@
 
 #include "core/game.h"
 
+#include <array>
 #include <gtest/gtest.h>
+#include <map>
 
 TEST(DailyLight, FollowsTheHour) {
     struct { const char* when; float hour, night; bool bright; float east, south; } const CASES[] = {
@@ -44,14 +46,19 @@ TEST(CityLife, SignalsLetOneStreetGoAtATime) {
     EXPECT_GT(silent, 50);
     EXPECT_EQ(city.signal_for(-1, 0), -1);
 
-    for (int second = 0; second < 64; ++second, city.step(1))
+    std::map<std::pair<int, int>, std::array<int, 3>> shown;             // s of green, amber and red by street and junction
+    for (int second = 0; second < 32; ++second, city.step(1))
         for (int node = 0; node < int(world.nodes.size()); ++node)
-            for (const int a : world.adj[size_t(node)])
+            for (const int a : world.adj[size_t(node)]) {
+                const int light = city.signal_for(a, node);
+                if (light < 0) continue;
+                ++shown[{a, node}][size_t(light)];
                 for (const int b : world.adj[size_t(node)]) {
                     const float turn = std::abs(angle_between(world.edge_angle_at(a, node), world.edge_angle_at(b, node)));
-                    if (std::abs(turn - PI / 2) > 0.1f || city.signal_for(a, node) < 0) continue;
-                    EXPECT_FALSE(city.signal_for(a, node) == 0 && city.signal_for(b, node) == 0) << "green for both at node " << node;
+                    if (std::min(turn, PI - turn) > PI / 4) { EXPECT_FALSE(light == 0 && city.signal_for(b, node) == 0) << "green for both at node " << node; }
                 }
+            }
+    for (const auto& [where, seconds] : shown) EXPECT_EQ(seconds, (std::array{12, 3, 17})) << "street " << where.first << " at node " << where.second;
     city.tod = 23.5f;
     city.skip(1);
     EXPECT_EQ(city.clock_text(), "00:30");

@@ -32,6 +32,28 @@ std::shared_ptr<Mesh> lit_lenses(const Mesh& model, std::string_view material) {
     return std::make_shared<Mesh>(std::move(lit));
 }
 
+// How far two streets are from being one that goes straight on, in rad.
+float crossing(const World& world, int a, int b, int node) {
+    const float off = std::abs(angle_between(world.edge_angle_at(a, node), world.edge_angle_at(b, node)));
+    return std::min(off, PI - off);
+}
+
+// Streets that meet take turns in two groups, such that the worst pair within a group crosses as little as can be.
+bool waits_for_others(const World& world, int edge, int node) {
+    const std::vector<int>& streets = world.adj[size_t(node)];
+    unsigned best = 0;
+    float least = 10;
+    for (unsigned second = 0; second < 1u << streets.size(); second += 2) {          // the first street goes first
+        float worst = 0;
+        for (size_t a = 0; a < streets.size(); ++a)
+            for (size_t b = 0; b < a; ++b)
+                if ((second >> a & 1) == (second >> b & 1)) worst = std::max(worst, crossing(world, streets[a], streets[b], node));
+        if (worst < least - 0.001f) least = worst, best = second;
+    }
+    const size_t k = size_t(std::find(streets.begin(), streets.end(), edge) - streets.begin());
+    return k < streets.size() && (best >> k & 1);
+}
+
 }  // namespace
 
 int CityLife::signal_for(int edge, int node) const {
@@ -41,10 +63,7 @@ int CityLife::signal_for(int edge, int node) const {
     const bool wide = std::any_of(streets.begin(), streets.end(), [&](int e) { return world->edges[size_t(e)].w >= WIDE_STREET; });
     if (streets.size() < 3 || !wide) return -1;
 
-    // Two streets that meet take turns; those that go on straight are one.
-    const float off = std::abs(angle_between(world->edge_angle_at(streets.front(), node), world->edge_angle_at(edge, node)));
-    const bool crossing = std::min(off, PI - off) > PI / 4;
-    const float phase = std::fmod(_signal_clock + NEXT_NODE * float(node) + (crossing ? ROUND / 2 : 0), ROUND);
+    const float phase = std::fmod(_signal_clock + NEXT_NODE * float(node) + (waits_for_others(*world, edge, node) ? ROUND / 2 : 0), ROUND);
     return phase < GREEN ? 0 : phase < AMBER ? 1 : 2;
 }
 

@@ -25,6 +25,7 @@ constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float SPRINT = 6.7f;                   // m/s
+constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
@@ -83,6 +84,8 @@ void Player::_camera(float dt) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
+    const bool at_sea = vehicle || swim_t >= 0;
+    if (at_sea) follow.y = std::max(follow.y, C::SEA_Y + OVER_WAVES);
     kc_t = std::max(kc_t - dt, 0.0f);
     const Node* const victim = kc_t > 0 && !vehicle ? kc_node.get() : nullptr;
     const Vec3 fallen = victim ? victim->world_place().origin + UP * 0.9f : Vec3{};
@@ -118,7 +121,9 @@ void Player::_camera(float dt) {
     const bool flies = vehicle && vehicle->kind == "heli" && vehicle->model;   // the view hangs from the rotor too
     const Vec3 tilt = flies ? vehicle->model->rotation : Vec3{};
     const float sway = weapon() == "sniper" ? scope_sway * std::sin(9.5f * _gs_t) : 0;
-    pivot->rotation = {cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
+    float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway;
+    if (at_sea) pitch = std::min(pitch, std::asin(std::clamp((pivot->position.y - C::SEA_Y - OVER_WAVES) / std::max(arm->length, 0.1f), -1.0f, 1.0f)));
+    pivot->rotation = {pitch, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
 
     const float fov = Settings::get_v("fov");
     const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : vehicle ? fov + vehicle->kmh() / 12 : fov + 9 * run;
@@ -130,6 +135,7 @@ void Player::_death_camera(float dt) {
     death_t += dt;
     if (swim_t >= 0) hum->position.y = lerp(hum->position.y, AFLOAT, share(2 * dt));       // the sea gives the drowned back
     pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * 0.25f, share(5 * dt));
+    pivot->position.y = std::max(pivot->position.y, C::SEA_Y + OVER_WAVES);
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
     cam_pitch = lerp(cam_pitch, -0.62f, share(1.8f * dt));
     arm->length = lerp(arm->length, 2.6f + 0.9f * std::min(death_t, 3.5f), share(2.5f * dt));

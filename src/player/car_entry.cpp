@@ -69,14 +69,14 @@ void Player::_solid(bool on) {
 void Player::enter_car(Car* vehicle) {
     if (!vehicle) return;
     if (swim_t >= 0) _leave_water();
-    _trigger_left = 0;
+    _trigger_left = _bail_t = 0;
     car = vehicle;
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
     enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
     hum->unmark("t566_dz");
-    vehicle->swap_tier("base");
+    vehicle->ensure_road_detail();
     vehicle->mode = "player";
     vehicle->driver = this;
     vehicle->coast_t = 0;
@@ -342,6 +342,7 @@ void Player::_bail_out(Car& vehicle) {
     _say_at("melee_thud", 0, -6, 0.1f, 3, 0.8f);
 }
 
+// He flies on from his saddle, and what has stopped his machine stops him, too.
 void Player::bike_throw(Vec3 at_speed) {
     Car* const vehicle = car.get();
     if (!vehicle) return;
@@ -350,7 +351,17 @@ void Player::bike_throw(Vec3 at_speed) {
     _bail_v = unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
     velocity = _bail_v;
     heading = std::atan2(_bail_v.x, _bail_v.z);
-    position = vehicle->position + unit(flat) * 1.2f + UP * 0.4f;
+    position = vehicle->position + UP * 0.4f;
+    mask |= C::L_CAR;
+    _bail_nocar_t = BAIL_T;
+    thrown_off = vehicle;
+    pass_through(vehicle);
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
     _roll(_bail_v);                              // the blow has stopped it
+}
+
+void Player::_meet_cars_again() {
+    mask |= C::L_CAR;
+    if (Car* const ridden = thrown_off.get()) pass_through(ridden, false);
+    thrown_off = {};
 }

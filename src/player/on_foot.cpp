@@ -97,7 +97,7 @@ void Player::_walk(float dt) {
         flat *= std::max(1 - 0.5f * (_land_dip / 0.48f) * 12 * dt, 0.0f);
     }
     if (_rolls()) flat = _roll_v;                // whoever lands in a run rolls on at that speed
-    if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) mask |= C::L_CAR;
+    if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) _meet_cars_again();
     if (_bail_t > 0) {                           // thrown out of a car he rolls on, whatever he wants
         _bail_t -= dt;
         flat = _bail_v * std::clamp(_bail_t / 1.35f, 0.0f, 1.0f);

@@ -73,6 +73,7 @@ public:
     // Vehicles: car_entry.cpp
     float enter_t = 0, exit_t = 0, enter_dur = 1;            // s left of getting in and out; s that getting in takes
     Handle<Car> door_car;                        // whose door he swings as he leaves
+    Handle<Car> thrown_off;                      // the machine that he still flies over
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     void bike_throw(Vec3 at_speed);
@@ -128,7 +129,7 @@ private:
     void _t529_stop_hold();
 
     // car_entry.cpp, exit_spot.cpp
-    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle);
+    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again();
     void _refuse_exit(std::string_view why);
     Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
     Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on

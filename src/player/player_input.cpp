@@ -86,6 +86,7 @@ void Player::_click(Mouse button) {
 }
 
 void Player::_press(Key key) {
+    if (health <= 0) return;                     // the dead press nothing
     const bool on_foot = !car.get();
     switch (key) {
         case Key::MINUS: case Key::PAD_MINUS: return zoom_by(1.15f);

@@ -36,7 +36,7 @@ bool Player::_swim_check() {
         return false;
     }
     if (!deep || position.y >= C::SEA_Y - 0.35f || health <= 0) return false;
-    swim_t = 0;
+    swim_t = _bail_t = 0;
     aiming = false;
     _air_peak_v = 0;
     hum->set_weapon("none");

@@ -10,6 +10,7 @@
 #include "rules/police.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/random.h"
 #include "platform/scene.h"
 
@@ -22,30 +23,61 @@ namespace {
 constexpr float CELL = 24;                       // m
 constexpr int TRAFFIC = 26;                      // cars that follow lanes
 constexpr float ROOM = 11;                       // m between a car that turns up and the next one
+constexpr float COMES = 50, STAYS = 150;         // m from the player: where cars turn up, and how far they may fall behind
+constexpr float AHEAD = 45;                      // m before his eyes lies the middle of it all
+constexpr float TOO_FAR = 300;                   // m: nobody sees a car there
+constexpr float GLANCE = 0.42f;                  // cosine: a little more than a picture shows
+constexpr float HALF_CAR = 3;                    // m
+constexpr float OVER_ROOFS = 14;                 // m above the ground: from there houses hide nothing
 
 std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
 
-// A place on the road between two distances from somewhere, with no car on it. None found: an empty lane.
-World::Lane empty_lane(const Game& game, Vec3 centre, float least, float most) {
-    for (int i = 0; i < 60; ++i) {               // in a full town most places are taken
-        World::Lane lane = game.world->random_lane({centre.x, centre.z}, least, most, 20);
+// Where the player looks, so that it is the streets before him that are busy.
+Vec3 before_his_eyes(const Game& game) {
+    const Camera* const eye = Camera::current();
+    const Vec3 way = eye ? level(-eye->world_place().basis.z) : Vec3{};
+    return game.player_world_pos() + (length(way) > 0.1f ? unit(way) * AHEAD : Vec3{});
+}
+
+// A free place on the road that nobody sees: the best of some, near and on the way to him. None found: an empty lane.
+World::Lane empty_lane(const Game& game) {
+    constexpr int TRIES = 60, ENOUGH = 6;        // in a full town most places are taken or in sight
+    const Vec3 he = game.player_world_pos(), middle = before_his_eyes(game);
+    World::Lane best;
+    float least = 1e9f;
+    for (int tried = 0, found = 0; tried < TRIES && found < ENOUGH; ++tried) {
+        World::Lane lane = game.world->random_lane({he.x, he.z}, COMES, STAYS, 10);
         if (!lane) continue;
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         lane.at = std::max(std::min(lane.at, int(way.size()) - 8), 0);     // with time to stop before the junction
-        const Vec2 at = way[size_t(lane.at)];
-        const auto cars = alive(game.cars);
+        const Vec2 at = way[size_t(lane.at)], leads = way.back() - at, to = Vec2{middle.x, middle.z} - at;
         bool taken = false;
-        for (const Car* car : cars) taken |= length(Vec2{car->position.x, car->position.z} - at) < ROOM;
-        if (!taken) return lane;
+        for (const Car* car : alive(game.cars)) taken |= length(Vec2{car->position.x, car->position.z} - at) < ROOM;
+        if (taken || (game.started && game.traffic.in_sight({at.x, game.world->ground_base(at.x, at.y), at.y}))) continue;
+        ++found;
+        const float worth = length(to) + (dot(leads, to) > 0 ? 0 : 60.0f);
+        if (worth < least) least = worth, best = lane;
     }
-    return {};
+    return best;
 }
+
+Color next_paint(const Game& game) { return Traffic::CAR_COLS[game.cars.size() % std::size(Traffic::CAR_COLS)]; }
 
 }  // namespace
 
 constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255}; }
 const Color Traffic::CAR_COLS[10] = {hex(0xe8434f), hex(0x2fb5c9), hex(0xf2c14e), hex(0xf7f4ea), hex(0xff7eb6),
                                      hex(0x5b8def), hex(0x1d1f24), hex(0x9be564), hex(0xff9f45), hex(0xb0b5bd)};
+
+bool Traffic::in_sight(Vec3 at) const {
+    const Camera* const eye = Camera::current();
+    if (!eye || !game.world) return false;
+    const Vec3 from = eye->world_place().origin, way = at + UP - from;
+    if (length(way) > TOO_FAR || (length(way) > 6 && dot(unit(way), -eye->world_place().basis.z) < GLANCE)) return false;
+    if (from.y - game.world->ground_base(from.x, from.z) > OVER_ROOFS || game.world->in_block(from.x, from.z)) return true;
+    const Vec3 aside = unit(cross(way, UP)) * HALF_CAR;        // a nose behind the corner is seen, too
+    return game.world->los({from.x, from.z}, {at.x + aside.x, at.z + aside.z}) || game.world->los({from.x, from.z}, {at.x - aside.x, at.z - aside.z});
+}
 
 void Traffic::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
@@ -160,37 +192,38 @@ bool Traffic::_pump_deferred_spawns() {
     if (!_defer_park.empty()) {
         const Vec3 spot = _defer_park.back();
         _defer_park.pop_back();
-        _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint({0.9f, 0.3f, 0.3f}), "parked", "");
+        _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint(next_paint(game)), "parked", "");
         return _defer_park.empty();
     }
     if (_defer_ai <= 0) return true;
+    const World::Lane lane = empty_lane(game);
+    if (!lane) return true;                      // he sees every street: later
     --_defer_ai;
-    const Vec3 p = game.player_world_pos();
-    const World::Lane lane = empty_lane(game, p, 40, 190);
-    if (!lane) return _defer_ai <= 0;
     const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-    Car* const car = _add_car({at.x, 0, at.y}, 0, {0.9f, 0.3f, 0.3f}, "ai", "");
+    Car* const car = _add_car({at.x, 0, at.y}, 0, next_paint(game), "ai", "");
     if (car->model) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
     return _defer_ai <= 0;
 }
 
-// Traffic that has fallen far behind turns up again around the next corner.
+// Traffic that has fallen behind turns up again around the next corner, the farthest first.
 void Traffic::_stream(float dt) {
     _stream_cd -= dt;
     if (_stream_cd > 0) return;
     _stream_cd = 0.5f;
-    const Vec3 p = game.player_world_pos();
+    const Vec3 middle = before_his_eyes(game);
     std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
+    Car* last = nullptr;
+    float most = STAYS;
     for (Car* car : alive(game.cars)) {
-        if (car->mode != "ai" || car->has_mark("race_rival") || length(car->position - p) < 230) continue;
-        bring_near(*car);
-        return;
+        const float far = length(car->position - middle);
+        if (car->mode == "ai" && far > most && !car->has_mark("race_rival") && !car->has_mark("keep_crew") && !in_sight(car->position)) most = far, last = car;
     }
+    if (last) bring_near(*last);
 }
 
 bool Traffic::bring_near(Car& car) {
-    const World::Lane lane = empty_lane(game, game.player_world_pos(), 80, 190);
-    if (lane) car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    const World::Lane lane = empty_lane(game);
+    if (lane) car.clear_occ(), car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
     return bool(lane);
 }
 

@@ -20,6 +20,7 @@ public:
     Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);
     void _remove_car(Car* car);
     bool bring_near(Car& car);                   // onto a free lane, out of the player's sight; false: there is none
+    bool in_sight(Vec3 at) const;                // he could see a car there, now or with a glance aside
 
     // Who is in whose way
     bool obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach);

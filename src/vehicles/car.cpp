@@ -90,12 +90,14 @@ void Car::fixed_step(float dt) {
         _face_heading();
         return _reseat();
     }
-    _spark_cd -= heavy;
+    _spark_cd -= heavy, _crash_cd -= heavy;
     _skid_tick(heavy);
 
+    const Vec3 before = position;
     if (mode == "ai") _ai_step(dt);
     else if (mode == "player") _drive(heavy);
     else _coast(heavy);
+    _push_player(before);
 
     _door_tick(heavy);
     _vertical(heavy);

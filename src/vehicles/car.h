@@ -63,6 +63,7 @@ public:
         Handle<Car> pass_car, blk, blk_last;     // being overtaken; in the way
         float pass = 0, jam = 0, ghost = 0, uturn = 0, uturn_cd = 0;         // s
         bool ob_prev = false;
+        bool at_red = false;                     // it stands at a red light, or behind one who does
         int crosses = -1, came_from = -1;        // the junction that it drives over; the lane that led it there
         float waits = 0;                         // s at a junction
         float line = 0;                          // m from its lane's end to where its middle is when it stands at the line
@@ -102,6 +103,7 @@ private:
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt);
     void _ai_plan(int from);
+    float _pace_in_bends(Vec2 here) const;
     void _find_lines();
     float _line_of(const std::vector<Vec2>& lane) const;
     bool _next_is_full() const;
@@ -109,10 +111,10 @@ private:
     float _pace_at_junction(Vec2 here, float dt);
     bool _gives_way(float dt);
     std::vector<Vec2> _way_across() const;
-    bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(), _unseen() const,
+    bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(),
         _respawn_out_of_sight();
     void _knock_recover(float dt);
-    void _integrate(float dt);
+    void _integrate(float dt), _push_player(Vec3 before);
     bool _pole_sweep(float dt, Vec3 vh), _motion_sweep(float dt, Vec3 vh);
     void _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact), _share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh),
         _run_into(Car& other);
@@ -121,13 +123,16 @@ private:
     void _vertical(float dt), _face_heading(), _ramp_boost(float dt);
     struct Plane { Vec3 normal, middle; float height = 0; bool found = false; };
     Plane _road_plane(float ground);
+    struct Slope { float climb = 0, lift = 0; } _slope;      // rad, m: under two wheels
+    Slope _slope_below(float dt);
     void _attitude(float dt), _tumble_tick(float dt), _spin_wheels(float dt), _seat_wheels();
     void _occ_update(float dt), _door_tick(float dt), _reseat();
     void _skid_tick(float dt);
 
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
     int _lod_n = 0;
-    bool _rest_near = true, _sl_on = true;
+    bool _rest_near = true, _sl_on = true, _beams = false;
+    float _night = 0;                            // 0 to 1: how bright its lamps are
     int64_t _cleared_until = 0;                  // tick: until then what is left of a light thing is no wall
     Vec3 _rest_pos = NOWHERE;
     Motion _motion;                              // what driving keeps from step to step

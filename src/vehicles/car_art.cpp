@@ -81,7 +81,7 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         const bool dark = car.kind == "sports";
         m->way = Material::BLEND;
         m->color = dark ? Color{0.10f, 0.13f, 0.16f, 0.48f} : Color{0.65f, 0.82f, 0.86f, 0.19f};
-        m->metal = 0, m->rough = 0.08f;
+        m->metal = 0, m->rough = 0.19f;
         m->both_sides = true;
         car.glass_mats.push_back(m);
     } else if (name == "Head" || name == "Warm filament" || name == "Tail" || name == "Amber" || name == "TaxiSign") {

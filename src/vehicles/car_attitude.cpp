@@ -60,8 +60,9 @@ void Car::_attitude(float dt) {
         _roll = eased(_roll, std::clamp(-std::atan(spd * w / 9.8f) * 0.85f, -most, most), 5, dt);
         const bool wheelie = kind != "bike" && mode == "player" && input::held(Key::W) && input::held(Key::SHIFT) && spd > 2 && spd < 20;
         _pitch = eased(_pitch, wheelie ? -0.35f : 0.0f, wheelie ? 3 : 6, dt);
-        model->position = {0, 0.35f * std::abs(std::sin(_pitch)), 0.7f * std::sin(_pitch)};
-        model->rotation = {_pitch, 0, _roll};
+        const Slope under = _slope_below(dt);
+        model->position = {0, under.lift + 0.35f * std::abs(std::sin(_pitch)), 0.7f * std::sin(_pitch)};
+        model->rotation = {_pitch - under.climb, 0, _roll};
         if (Player* const rider = driver.get(); rider && rider->hum->pose) rider->hum->pose->ride_lean = _roll;
         return;
     }
@@ -141,6 +142,17 @@ float Car::_ground_below(Wheel& wheel, Vec3 hub) {
     const Hit hit = physics::ray({hub.x, std::max(hub.y, known) + 0.5f, hub.z}, {hub.x, hub.y - wheel.radius - 0.6f, hub.z}, C::L_WORLD | C::L_PROP, {this});
     const bool floor = hit && hit.normal.y > 0.7f && hit.point.y > known - 0.25f && hit.point.y < known + 0.5f;
     return wheel.felt = floor ? hit.point.y : known;
+}
+
+// What lies under two wheels in a row: how steep, and how much higher in the middle than the ground there.
+Car::Slope Car::_slope_below(float dt) {
+    const auto front = _wheel_of.find("WheelF"), rear = _wheel_of.find("WheelR");
+    if (!world || air || front == _wheel_of.end() || rear == _wheel_of.end()) return _slope = {eased(_slope.climb, 0, 5, dt), eased(_slope.lift, 0, 8, dt)};
+    const Transform place{basis(Vec3{0, heading, 0}), position};
+    const float f = _ground_below(front->second, place * front->second.rest), r = _ground_below(rear->second, place * rear->second.rest);
+    const float apart = std::max(front->second.rest.z - rear->second.rest.z, 0.5f);
+    const float climb = std::atan2(f - r, apart), middle = lerp(r, f, -rear->second.rest.z / apart) - position.y;
+    return _slope = {eased(_slope.climb, std::clamp(climb, -0.6f, 0.6f), 16, dt), eased(_slope.lift, std::clamp(middle, -0.2f, 0.3f), 16, dt)};
 }
 
 // Each wheel stands on the ground below it, whatever the body does. What is too high for the springs lifts the body.

@@ -112,6 +112,28 @@ void Car::_integrate(float dt) {
     set_velocity(*this, vh);
 }
 
+// Who stands in its way is pushed along while he has room. With a wall behind him he stops it.
+void Car::_push_player(Vec3 before) {
+    Player* const he = game ? game->player : nullptr;
+    if (!he || !game->player_on_foot() || !(he->mask & C::L_CAR) || he->health <= 0 || he->swim_t >= 0 || he->thrown_off.get() == this) return;
+    constexpr float ROUND_HIM = 0.33f, LEFT = 0.03f;         // m
+    const auto inside = [&] {                    // how far he must go, by the shorter way
+        const Vec3 off = he->position - position;
+        const float aside = dot(off, right()), along = dot(off, fwd());
+        const float x = hull.x + ROUND_HIM - std::abs(aside), z = hull.y + ROUND_HIM - std::abs(along);
+        if (x <= 0 || z <= 0 || std::abs(off.y) > 0.6f) return Vec3{};
+        return x < z ? right() * std::copysign(x, aside) : fwd() * std::copysign(z, along);
+    };
+    const Vec3 out = inside();
+    if (length(out) <= LEFT) return;
+    he->mask &= ~C::L_CAR;
+    he->push(out);
+    he->mask |= C::L_CAR;
+    if (length(inside()) <= LEFT || length(level(position - before)) < 0.0001f) return;
+    position = {before.x, position.y, before.z};
+    spd = lat = 0;
+}
+
 // Two vehicles meet. Riders and their light machines are pushed about, cars also spin.
 void Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact) {
     const Vec3 ov = flat_velocity(other);
@@ -195,7 +217,6 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
         _kick_r = std::clamp(_kick_r + dot(n, right()) * k * 1.05f, -1.1f * most, 1.1f * most);
         _kick_imp = std::max(_kick_imp, impact);
     }
-    _crash_cd = std::max(_crash_cd - 1 / 60.0f, 0.0f);
     if (impact <= CRASH_MIN || _crash_cd > 0) return;
     _crash_cd = 0.5f;
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());

@@ -3,10 +3,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
-#include "platform/camera.h"
-
 #include <algorithm>
-#include <limits>
 
 // What traffic does when it is stuck: it overtakes, lets one another through, turns round, or vanishes unseen.
 
@@ -23,6 +20,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
     const auto ahead = [&](const Car& other) { return dot(other.position - position, f); };
     ai.uturn_cd = std::max(ai.uturn_cd - dt, 0.0f);
     ai.ghost = std::max(ai.ghost - dt, 0.0f);
+    ai.at_red = false;
     if (ai.pass > 0) {
         ai.pass -= dt;
         const Car* const passed = ai.pass_car.get();
@@ -37,7 +35,9 @@ bool Car::_ai_unjam(bool blocked, float dt) {
         if (!blocked) ai.blk_last = {};
         return blocked;
     }
-    ai.jam += dt;
+    ai.at_red = b && b->mode == "ai" && b->ai.at_red;
+    if (ai.at_red) ai.jam = 0;                   // that is no jam
+    else ai.jam += dt;
     const bool left_there = b && stands(*b) && b->mode != "ai" && b->mode != "player";
     if (left_there && ai.jam > 2 && !ai.pass_car && _overtake_clear()) {
         const float offset = std::clamp(2 * b->hull.x + 0.9f, 2.6f, 4.2f);
@@ -51,18 +51,12 @@ bool Car::_ai_unjam(bool blocked, float dt) {
         return false;
     }
     if (left_there && ai.jam > 5 && !ai.pass_car && ai.uturn_cd <= 0 && _try_uturn()) return false;
-    return !(ai.jam > 14 && !has_mark("keep_crew") && (_unseen() || length(game->player_world_pos() - position) > 80) && _respawn_out_of_sight());
-}
-
-bool Car::_unseen() const {
-    const Camera* const eye = Camera::current();
-    return !eye || eye->behind(position) || length(eye->world_place().origin - position) > 70;
+    return !(ai.jam > 14 && !has_mark("keep_crew") && !game->traffic.in_sight(position) && _respawn_out_of_sight());
 }
 
 bool Car::_respawn_out_of_sight() {
     if (!game->traffic.bring_near(*this)) return false;
-    clear_occ();
-    repaint(traffic_paint(paint));
+    if (car_kind(kind)->traffic > 0) repaint(traffic_paint(paint));        // a fire truck stays red
     return true;
 }
 
@@ -142,5 +136,5 @@ void Car::_knock_recover(float dt) {
             return;
         }
     }
-    if (_unseen() && length(game->player_world_pos() - position) > 45 && !has_mark("keep_crew")) _respawn_out_of_sight();
+    if (!game->traffic.in_sight(position) && length(game->player_world_pos() - position) > 45 && !has_mark("keep_crew")) _respawn_out_of_sight();
 }

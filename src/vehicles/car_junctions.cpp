@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float TURN_SPEED = 6.5f;               // m/s
-constexpr float SEES_LIGHTS = 34;                // m
+constexpr float SEES_LIGHTS = 34, STOPS = 11;    // m, m/s²: no later than its brakes can follow
 constexpr float ROOM = 1.1f;                     // m between two who pass each other: corners stick out in a turn
 constexpr float GAP = 1;                         // m between those who queue
 constexpr float NEAR = 70;                       // m: who is farther away is at another junction
@@ -81,11 +81,13 @@ float Car::_pace_at_junction(Vec2 here, float dt) {
 
     const float to_end = length(ai.seg[size_t(ai.lane_n) - 1] - here), to_line = to_end - ai.line;
     const bool over_it = to_line < (ai.crosses == ai.node ? 0.5f : -0.5f);           // then it must clear the junction
-    const float far = over_it ? to_end - 0.8f : to_line, stops = std::max(0.0f, far * 1.2f), eases_off = TURN_SPEED + 0.7f * to_end;
+    const float far = over_it ? to_end - 0.8f : to_line, room = std::max(far, 0.0f);
+    const float stops = std::min(1.2f * room, std::sqrt(2 * STOPS * room)), eases_off = TURN_SPEED + 0.7f * to_end;
     const int light = game->city ? game->city->signal_for(ai.e, ai.node) : -1;
     const bool too_late = light == 1 && spd > 2 && far < 7 + 0.4f * spd;
     if (light > 0 && far < SEES_LIGHTS && !too_late && !over_it) {
         if (ai.crosses == ai.node) ai.crosses = -1;              // it had meant to go
+        ai.at_red = true;
         return std::min(stops, eases_off);
     }
     return stops < spd + 1 && _gives_way(dt) ? std::min(stops, eases_off) : eases_off;

@@ -40,15 +40,23 @@ bool Car::_motion_sweep(float dt, Vec3 vh) {
     const Vec3 ahead = fwd() * std::copysign(1.0f, spd), way = ahead * (std::abs(spd) * std::max(dt, 0.008f) + 0.35f);
     Hit hit;
     for (const float aside : {0.0f, 0.7f, -0.7f}) {
-        const Vec3 from = position + right() * std::min(aside, hull.x) + UP * EYE;
+        const Vec3 from = position + right() * std::clamp(aside, -hull.x, hull.x) + UP * EYE;
         const Hit met = physics::ray(from, from + way, mask & (C::L_WORLD | C::L_PROP | C::L_CAR), {this});
         if (met && met.normal.y <= 0.7f && met.share < hit.share) hit = met;               // a ramp is no wall
     }
     if (!hit) return false;
     const Vec3 n = outwards(hit, -ahead);
     if (Car* const other = dynamic_cast<Car*>(hit.body)) {
+        const float closing = dot(vh - other->fwd() * other->spd - other->right() * other->lat, -n);
+        const float spin = yaw_w, its_spin = other->yaw_w;
         _share_momentum(*other, hit.point, n, vh);
         spd = dot(vh, fwd()), lat = dot(vh, right());
+        const float turned = yaw_w - spin, its_turn = other->yaw_w - its_spin;
+        if (dot(fwd(), other->fwd()) < -0.8f && turned * its_turn > 0 && std::min(std::abs(turned), std::abs(its_turn)) > 0.015f) other->yaw_w = its_spin - its_turn;
+        if (closing > 2.5f) _crash(hit, n, closing, other), other->_crash(hit, -n, closing, this);
+        if (closing > 5)
+            for (Car* car : {this, other})
+                if (car->mode == "ai") car->mode = "parked", car->mark("knocked", 0.0f);
         position += n * 0.08f;
         other->position -= n * 0.08f;
         return true;

@@ -90,6 +90,7 @@ void Car::swap_tier(const std::string& tier) {
     if (!_load_model(kind, tier)) return;
     model->set_local(place);
     _sl_on = true;                               // as a fresh model casts them
+    set_lights(_night, _beams);
     _spin_wheels(0);
     apply_draw_range();
 }
@@ -119,6 +120,7 @@ void Car::repaint(Color color) {
 }
 
 void Car::set_lights(float night, bool real) {
+    _night = night, _beams = real;
     for (const auto& lamp : lamp_mats) {
         const float strength = lamp->name.starts_with("TaxiSign") ? 0.8f : lamp->glow.g > 0.5f ? 4.0f : 2.5f;
         lamp->glow_energy = std::max(0.15f, night * strength);

@@ -38,6 +38,7 @@ Transform Car::seat_for(Humanoid& body, int slot) {
 
 void Car::set_door(float k, int side) {
     if (!model || car_kind(kind)->family != Family::ROAD) return;
+    if (k > 0) ensure_road_detail();             // from afar it has no doors
     door_k[side] = k;
     Node* const door = model->child(side == 0 ? "DoorL" : "DoorR");
     if (!door) return;
@@ -66,7 +67,7 @@ void Car::_occ_update(float dt) {
 void Car::spawn_crew(int n) {
     clear_occ();
     for (int seat = 0; seat < n; ++seat) {
-        const int hash = std::abs(int(position.x * 3 + position.z * 5)) + 7 * seat;
+        const int hash = std::abs(int(position.x * 3 + position.z * 5) + 7 * seat);
         const std::string who(DRIVERS[hash % int(std::size(DRIVERS))]);
         const bool woman = who.ends_with("_w");
         Humanoid* const body = add<Humanoid>("Occupant");

@@ -298,7 +298,7 @@ TEST_F(CarTest, TrafficFlows) {
     constexpr int CARS = 60, SECONDS = 180;
     me().position = game->world->start_pos;
     game->traffic._defer_ai = CARS;
-    stage->frame(1 / 60.0f, CARS + 10);
+    stage->frame(1 / 60.0f, 600);
     struct Journey { std::set<int> streets; int stood = 0, longest_stop = 0; };      // s
     std::map<Car*, Journey> journeys;
     for (Car* car : alive(game->cars)) journeys[car];
@@ -322,4 +322,115 @@ TEST_F(CarTest, TrafficFlows) {
     EXPECT_LE(stuck, 3);
     EXPECT_GT(streets, CARS * 4);
     EXPECT_LT(touching, 10) << "nobody drives where another one is, in junctions neither";
+}
+
+// Sand slows everybody and holds nobody, not even at the waterline.
+TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
+    for (const CarKind& row : CAR_KINDS) {
+        if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
+        const std::string kind(row.kind);
+        Car* const car = game->traffic._add_car({-590, 0, 0}, -PI / 2, {0.9f, 0.25f, 0.3f}, "parked", kind);
+        me().position = car->entry_xf().origin;
+        me().enter_car(car);
+        me().enter_t = 0;
+        const auto drives = [&](float throttle, float seconds) {
+            const Vec3 from = car->position;
+            Car::touch_in = {throttle, 0, false};
+            stage->frame(1 / 60.0f, int(seconds * 60));
+            return length(level(car->position - from));
+        };
+        drives(1, 40);                           // as far as the water lets it
+        ASSERT_TRUE(me().car) << kind;
+        EXPECT_TRUE(game->world->is_sand(car->position.x, car->position.z)) << kind << " stands at the waterline";
+        EXPECT_GT(drives(-1, 10), 2 * 9) << kind << " comes back";
+        drives(0, 3);
+        car->heading += PI;
+        EXPECT_GT(drives(1, 6), 2 * 5) << kind << " drives off";
+        me().exit_car(true);
+        car->retire();
+        stage->frame();
+    }
+}
+
+// The second blow counts like the first one.
+TEST_F(CarTest, EveryCrashCounts) {
+    struct { const char* into; float left, least, most; } const CASES[] = {          // m/s after the blow; hit points of the first
+        {"a wall", 5, 60, 160},
+        {"a van", 14, 20, 120},
+    };
+    for (const auto& c : CASES) {
+        const World::Lane lane{61, 0, 20};
+        Car* const car = stand_on(lane, "sedan");
+        me().enter_car(car);
+        me().enter_t = 0;
+        const Vec3 from = car->position, way = car->fwd();
+        const float faces = car->heading;
+        Body* wall = nullptr;
+        Car* van = nullptr;
+        if (std::string_view(c.into) == "a wall") {
+            wall = game->add<Body>("Wall");
+            wall->moves = Body::NEVER;
+            wall->layer = C::L_WORLD;
+            wall->add_shape("", Solid::box({12, 6, 4}));
+            wall->position = from + way * 20;
+            wall->rotation.y = faces;
+        }
+        float harms[2] = {0, 0}, shakes[2] = {0, 0};
+        for (const int blow : {0, 1}) {
+            if (!wall) van = game->traffic._add_car(from + way * 18, faces, {1, 1, 1}, "parked", "van");
+            car->position = from, car->heading = faces, car->lat = car->yaw_w = 0;
+            stage->frame(1 / 60.0f, 360);
+            const float sound = car->hp;
+            me().shake = 0;
+            car->spd = 25;
+            for (int i = 0; i < 60; ++i) stage->frame(), shakes[blow] = std::max(shakes[blow], me().shake);
+            harms[blow] = sound - car->hp;
+            EXPECT_LT(std::abs(car->spd), c.left) << c.into;
+            if (van) van->retire(), van = nullptr;
+        }
+        EXPECT_GT(harms[0], c.least) << c.into;
+        EXPECT_LT(harms[0], c.most) << c.into;
+        EXPECT_NEAR(harms[1], harms[0], 0.2f * harms[0]) << c.into;
+        EXPECT_GT(std::min(shakes[0], shakes[1]), 0.1f) << c.into;
+        me().exit_car(true);
+        if (wall) wall->retire();
+        car->retire();
+        stage->frame();
+    }
+}
+
+// A van left in its lane, and the player beside it: the town flows round it, and no car in sight jumps, appears or vanishes.
+TEST_F(CarTest, TrafficComesAndGoesUnseen) {
+    Car* const van = stand_on({61, 0, 40}, "van");
+    me().position = van->position + van->right() * 6;
+    me().cam_yaw = van->heading;                 // he looks back at who comes
+    game->traffic._defer_ai = 26;
+    stage->frame(1 / 60.0f, 60);
+    std::map<Car*, Vec3> was;
+    int passed = 0;
+    float nearby = 0;
+    for (int i = 0; i < 60 * 300; ++i) {
+        stage->frame();
+        std::map<Car*, Vec3> is;
+        for (Car* car : alive(game->cars)) {
+            is[car] = car->position;
+            const auto before = was.find(car);
+            if (before == was.end()) {
+                EXPECT_TRUE(was.empty() || !game->traffic.in_sight(car->position)) << "a car appears after " << i / 60 << " s";
+                continue;
+            }
+            const float moved = length(level(car->position - before->second));
+            if (moved > 1.2f) {
+                EXPECT_FALSE(game->traffic.in_sight(before->second) || game->traffic.in_sight(car->position))
+                    << "after " << i / 60 << " s a car jumps by " << moved << " m at " << car->position.x << " " << car->position.z;
+            }
+            const Vec3 from = before->second - van->position, to = car->position - van->position;
+            passed += car != van && length(to) < 8 && dot(from, van->fwd()) < 0 && dot(to, van->fwd()) >= 0;
+            nearby += i % 60 == 0 && car->mode == "ai" && length(to) < 70;
+        }
+        was = std::move(is);
+    }
+    EXPECT_GT(passed, 5) << "they drive round the van";
+    EXPECT_GT(nearby / 300, 1) << "somebody is always there, even in a small street";
+    van->retire();
 }

@@ -13,6 +13,8 @@
 namespace {
 
 constexpr float BRAKES = 14, SPEEDS_UP = 4;      // m/s²
+constexpr float EASES = 6, LEANS = 5;            // m/s²: how it brakes before a bend, and what it dares in it
+constexpr float SEES_BENDS = 24;                 // m
 
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
@@ -58,7 +60,24 @@ void Car::_ai_plan(int from) {
     _find_lines();
 }
 
+// How fast it may be, so that it comes round all bends ahead without throwing its driver against the door.
+float Car::_pace_in_bends(Vec2 here) const {
+    float pace = ai.speed, far = 0;
+    for (size_t k = size_t(ai.k) + 1; k + 1 < ai.seg.size() && far < SEES_BENDS; ++k) {
+        const Vec2 in = ai.seg[k] - here, out = ai.seg[k + 1] - ai.seg[k];
+        const float piece = (length(in) + length(out)) / 2;
+        far += length(in);
+        if (length(in) > 0.3f) {
+            const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y)));
+            if (bend > 0.02f) pace = std::min(pace, std::sqrt(LEANS * piece / bend + 2 * EASES * far));
+        }
+        here = ai.seg[k];
+    }
+    return pace;
+}
+
 void Car::_ai_step(float dt) {
+    if (ai.seg.empty()) return;                  // it has no lane yet
     if (_contact_yaw_t > 0) {                    // just hit: it moves by its own weight
         _contact_yaw_t -= dt;
         heading += yaw_w * dt;
@@ -71,7 +90,7 @@ void Car::_ai_step(float dt) {
         return _ai_plan(0);
     }
     Vec2 here = plan(position) - ai.offv;
-    float wanted = ai.speed;
+    float wanted = _pace_in_bends(here);
     Vec3 looks = fwd();
     if (ai.uturn > 0) {
         const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;
@@ -101,14 +120,16 @@ void Car::_ai_step(float dt) {
     }
     const Vec2 look = ai.seg[std::min(size_t(ai.k) + 1, ai.seg.size() - 1)] - here;
     steer = 0;
+    // Its place beside the lane turns with the lane, but not at once: it would jump sideways at every bend.
+    Vec2 left = std::abs(ai.off_c) > 0.001f ? ai.offv / ai.off_c : Vec2{};
     ai.off_c = approach(ai.off_c, ai.off_t, 1.6f * dt);
-    ai.offv = {};
     if (length(look) > 0.05f) {
         const float goal = std::atan2(look.x, look.y), off = angle_between(heading, goal);
         heading = turned(heading, goal, std::min(dt * (ai.uturn > 0 ? 2.4f : 8.0f), 1.0f));
         steer = std::clamp(-2 * off, -0.5f, 0.5f);
-        if (std::abs(ai.off_c) > 0.001f) ai.offv = left_of(unit(look)) * ai.off_c;
+        left = left == Vec2{} ? left_of(unit(look)) : unit(lerp(left, left_of(unit(look)), std::min(4 * dt, 1.0f)));
     }
+    ai.offv = std::abs(ai.off_c) > 0.001f ? left * ai.off_c : Vec2{};
     position.x = here.x + ai.offv.x;
     position.z = here.y + ai.offv.y;
 }

@@ -10,6 +10,7 @@ namespace {
 constexpr float G = 22;                          // m/s²: heavier than the earth, so that cars sit on the road
 constexpr float CREEP = 0.5f, WALK = 4;          // m/s: all but stopped; below it wheels roll where they point
 constexpr float REVERSE_TOP = 10;                // m/s
+constexpr float SAND = 9, WADES = 3;             // m/s², m/s: what it takes, and the pace that it leaves to everybody
 constexpr int PIECES = 3;                        // of a step, or stiff tyres ring
 
 float sign(float v) { return v > 0 ? 1.0f : v < 0 ? -1.0f : 0.0f; }
@@ -30,8 +31,10 @@ float push(const Motion& m, const Handling& car, Pedals pedals, const Circumstan
     if (pedals.throttle > 0) fx = m.vx < -CREEP ? car.brake : car.accel * (1 - share(m.vx / top) * share(m.vx / top)) * (1 - 0.35f * m.hb_k);
     if (pedals.throttle < 0) fx = m.vx > CREEP ? -car.brake : m.vx <= -REVERSE_TOP ? 0 : -0.6f * car.accel;
     if (pedals.handbrake) fx -= sign(m.vx) * std::min(5.0f, stops);
-    if (now.sand) fx -= sign(m.vx) * std::min(9.0f, stops);
-    return fx;
+    if (!now.sand) return fx;
+    // Sand slows everybody and holds nobody: the weakest engine still gets through it at a walk.
+    const float drives = fx * sign(m.vx), most = drives > 0 ? lerp(0.6f * drives, SAND, share((speed - WADES) / 2)) : SAND;
+    return fx - sign(m.vx) * std::min({SAND, most, stops});
 }
 
 }  // namespace
@@ -53,8 +56,10 @@ void drive(Motion& m, const Handling& car, Pedals pedals, const Circumstances& n
     m.ax_v += ((fx - m.ax_s) * car.susp_k - m.ax_v * car.susp_d) * dt;
     m.ax_s += m.ax_v * dt;
 
-    // Accelerating loads the rear axle, braking the front one.
-    const float moved = car.h / car.L * std::clamp(m.ax_s, -0.8f * G, 0.8f * G);
+    // Accelerating loads the rear axle, braking the front one. A rider who only lets go of the gas sits back a little, or his
+    // short machine would spin.
+    const float sits_back = now.two_wheels && pedals.throttle == 0 && !pedals.handbrake ? 0.5f : 1.0f;
+    const float moved = sits_back * car.h / car.L * std::clamp(m.ax_s, -0.8f * G, 0.8f * G);
     const float front = G / 2 - moved, rear = G / 2 + moved, a = car.L / 2;
     float mu_f = car.mu_f * now.grip_f, mu_r = car.mu_r * lerp(1.0f, car.drift, m.hb_k) * now.grip_r;
 

@@ -1,6 +1,8 @@
 #include "vehicles/car_handling.h"
 #include "vehicles/driving.h"
 
+#include "platform/math.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -29,6 +31,35 @@ TEST(Driving, PedalsMoveTheSedan) {
         const Motion m = driven("sedan", {.vx = c.speed}, c.pedals, c.seconds, {.sand = std::string_view(c.when) == "sand"});
         EXPECT_GE(m.vx, c.least) << c.when;
         EXPECT_LE(m.vx, c.most) << c.when;
+    }
+}
+
+// What a driver would notice at once. Print the row that failed, drive it, and decide whether it is better.
+TEST(Driving, EachKindHasItsCharacter) {
+    struct { const char* kind; float to_80, brakes, turns, lets_go; } const CASES[] = {    // s, m, rad/s, degrees
+        {"sedan",  3.98f,  9.3f, 1.26f, 30},     // its front wheels spin
+        {"taxi",   2.67f,  9.8f, 1.29f, 31},
+        {"van",    4.50f, 12.2f, 1.01f, 27},
+        {"sports", 1.83f,  7.9f, 1.64f, 33},
+        {"moto",   1.31f,  9.7f, 1.28f, 44},
+    };
+    for (const auto& c : CASES) {
+        float seconds = 0, way = 0;
+        Motion m;
+        for (; m.vx < 80 / 3.6f && seconds < 10; seconds += DT) m = driven(c.kind, m, {1}, DT);
+        EXPECT_NEAR(seconds, c.to_80, 0.04f * c.to_80) << c.kind << ": from 0 to 80 km/h";
+        while (m.vx > 0.5f) m = driven(c.kind, m, {-1}, DT), way += m.vx * DT;
+        EXPECT_NEAR(way, c.brakes, 0.04f * c.brakes) << c.kind << ": braking way";
+        const Circumstances now{.two_wheels = std::string_view(c.kind) == "moto"};
+        m = {.vx = 14};
+        for (float t = 0; t < 2; t += DT) m = driven(c.kind, m, {m.vx < 14 ? 1.0f : 0.0f, 1, false}, DT, now);
+        EXPECT_NEAR(m.w, c.turns, 0.04f * c.turns) << c.kind << ": yaw rate at full lock, at 50 km/h";
+
+        // Letting go of the gas in a bend tightens it. It must not spin him.
+        m = {.vx = 65 / 3.6f};
+        float turned = 0;
+        for (float t = 0; t < 2; t += DT) m = driven(c.kind, m, {0, t < 0.4f ? 1.0f : 0.0f, false}, DT, now), turned += m.w * DT;
+        EXPECT_NEAR(turned * 180 / PI, c.lets_go, 4) << c.kind << ": a bend without gas";
     }
 }
 

@@ -18,7 +18,7 @@ void street_lamp(gltf::Model& kit) {                 // the arm reaches over the
 // It faces those who must stop and stands to their right, so its arm reaches towards -x. Its three lenses are surfaces of
 // their own, so that the game can switch them.
 void traffic_light(gltf::Model& kit) {
-    constexpr struct { const char* name; Color color; } LENSES[] = {{"SignalRed", {1, 0.12f, 0.08f}}, {"SignalAmber", {1, 0.65f, 0.08f}}, {"SignalGreen", {0.1f, 1, 0.55f}}};
+    constexpr struct { const char* name; Color color; } LENSES[] = {{"SignalRed", {0.16f, 0.03f, 0.02f}}, {"SignalAmber", {0.16f, 0.10f, 0.02f}}, {"SignalGreen", {0.02f, 0.14f, 0.08f}}};
     Shaper s(kit, "TrafficLight");
     s.with(METAL, STEEL).turned({}, {{0.17f, 0}, {0.17f, 0.2f}, {0.10f, 0.25f}, {0.07f, 5.2f}}, 7);
     s.tube({{0, 4.95f, 0}, {-1.0f, 5.15f, 0}, {-3.6f, 5.2f, 0}}, 0.05f, 5, 0.035f);
@@ -27,7 +27,7 @@ void traffic_light(gltf::Model& kit) {
         for (int k = 0; k < 3; ++k) {
             const Vec3 at = head + Vec3{0, 0.32f - 0.32f * float(k), 0.105f};
             s.wear("city").with(METAL, DARK).box(at + Vec3{-0.14f, 0.11f, 0}, at + Vec3{0.14f, 0.135f, 0.18f}, "z");
-            s.wear(LENSES[k].name).with(PLAIN, LENSES[k].color, 255);
+            s.wear(LENSES[k].name).with(PLAIN, LENSES[k].color);       // dark: the game lights the one that counts
             s.quad(at + Vec3{-0.11f, -0.11f, 0}, at + Vec3{0.11f, -0.11f, 0}, at + Vec3{0.11f, 0.11f, 0}, at + Vec3{-0.11f, 0.11f, 0});
         }
         s.wear("city");
