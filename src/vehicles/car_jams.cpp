@@ -2,6 +2,7 @@
 #include "core/game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include <algorithm>
 
