@@ -28,7 +28,7 @@ std::shared_ptr<Texture> soft_disc() {
 
 Vec3 feet_of(const Node& somebody, const Humanoid* body) {
     const Vec3 place = somebody.world_place().origin;
-    const Skeleton* const bones = body ? body->skel : nullptr;
+    const Skeleton* const bones = body && body->skel && !body->skel->waits() ? body->skel : nullptr;
     const int left = bones ? bones->bone("mixamorig_LeftFoot") : -1, right = bones ? bones->bone("mixamorig_RightFoot") : -1;
     if (left < 0 || right < 0) return place;
     const Vec3 middle = bones->world_place() * ((bones->global(left).origin + bones->global(right).origin) * 0.5f);
@@ -66,7 +66,7 @@ void CharBlobs::step(float) {
     if (const Player* const player = _game->player; player && !player->car) _lay(count++, feet_of(*player, player->hum));
     for (const Ped* ped : alive(_game->peds)) {
         if (count == MAXN) break;
-        if (ped->dead || !ped->in_sight() || length(ped->position - from) > SEEN) continue;
+        if (ped->dead || !ped->in_sight() || length(ped->position - from) > SEEN || (ped->hum && ped->hum->skel && ped->hum->skel->waits())) continue;
         _lay(count++, feet_of(*ped, ped->hum));
     }
     shown_copies = count;

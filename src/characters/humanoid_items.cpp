@@ -153,12 +153,14 @@ Node* child_named(const Handle<Node>& item, const char* beginning) {
 }  // namespace
 
 void Humanoid::give_weapons() {
+    PosedThings* carried = child<PosedThings>("Carried");
+    if (!carried) carried = add<PosedThings>("Carried");
+    carried->skeleton = skel;
     const auto put = [&](std::string_view weapon, std::string_view node, std::unique_ptr<Node> item) {
         if (!item) return;
         item->name = node;
-        item->free_standing = true;
         item->visible = false;
-        weapons[std::string(weapon)] = add(std::move(item));
+        weapons[std::string(weapon)] = carried->add(std::move(item));
     };
     std::map<std::string_view, std::unique_ptr<Node>> open;
     for (const Source& source : ITEMS) {
@@ -222,7 +224,6 @@ void Humanoid::drop_held() {
 
     std::unique_ptr<Node> copy = copy_of(*item);
     copy->visible = true;
-    copy->free_standing = false;
     copy->set_local(item->world_place());
     Node* const falling = scene::current()->add(std::move(copy));
     const Vec3 from = falling->position, turned_from = falling->rotation;

@@ -1,7 +1,10 @@
 #pragma once
 #include "platform/event.h"
 
+#include <functional>
+
 struct Counters;
+struct Vec3;
 
 // What the parts of the platform do in each frame. Only main.cpp, stage.cpp and the parts themselves know these;
 // frame.cpp calls them in the order that the first page of the design gives.
@@ -35,9 +38,11 @@ namespace frame {
     // body_simulation.cpp: the simulation of loose things, and what queries may see of the tick's start
     void move_bodies(float dt);
 
-    // mixer.cpp: base poses of all that are not moved by hand; skeleton.cpp: modifiers, which pose() runs last
+    // mixer.cpp: base poses of all that are not moved by hand; skeleton.cpp: time passes for corrections, which pose() does
+    // last, and draw() has those made that are `seen`
     void pose(float dt);
-    void modify_poses(float dt);
+    void pass_poses(float dt);
+    void show_poses(const std::function<bool(Vec3 middle, float radius)>& seen);
 
     // render.cpp: camera arms are placed, then the picture is drawn and shown
     void draw();                              // nothing in blind runs

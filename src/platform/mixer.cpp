@@ -31,7 +31,7 @@ struct Votes {
 struct Mix {
     const std::vector<Bone>& bones;
     const Clips* clips;
-    std::vector<Votes> votes;
+    std::vector<Votes> votes;                    // none: only the clocks move
 
     const Clip* find(std::string_view name) const {
         if (!clips) return nullptr;
@@ -59,6 +59,7 @@ std::vector<int>& bones_of(const Clip& clip, const std::vector<Bone>& bones) {
 constexpr int NO_BONE = -2;
 
 void Mix::add(const Clip& clip, float time, float share, const float* by_bone) {
+    if (votes.empty()) return;
     std::vector<int>& bone_of = bones_of(clip, bones);
     for (size_t i = 0; i < clip.tracks.size(); ++i) {
         const Track& track = clip.tracks[i];
@@ -441,6 +442,16 @@ void Mixer::advance(float dt) {
     auto* const skeleton = dynamic_cast<Skeleton*>(parent());
     if (!active || !skeleton || !skeleton->bones || !_last) return;
     skeleton->_fit();
+    if (skeleton->_unmixed && skeleton->_unmixed.get() != this) skeleton->_come_up();
+    if (!skeleton->_behind) return _lay_out(dt);
+    Mix clocks{*skeleton->bones, skeleton->clips.get(), {}};
+    work(_last)->run(dt, 1, nullptr, clocks);
+    skeleton->_unmixed = this;
+}
+
+void Mixer::_lay_out(float dt) {
+    auto* const skeleton = static_cast<Skeleton*>(parent());
+    if (!skeleton || !_last) return;
 
     static std::vector<Votes> votes;             // its memory is kept from one body to the next
     votes.assign(skeleton->bones->size(), {});
@@ -471,5 +482,5 @@ void Mixer::_delist() {
 void frame::pose(float dt) {
     for (size_t i = 0; i < mixers.size(); ++i)
         if (mixers[i]->active && !mixers[i]->by_hand && mixers[i]->runs_now()) mixers[i]->advance(dt);
-    modify_poses(dt);
+    pass_poses(dt);
 }

@@ -51,6 +51,9 @@ protected:
     void _delist() override;
 
 private:
+    friend class Skeleton;
+    void _lay_out(float dt);                     // moves the clips and writes their pose
+
     std::vector<std::unique_ptr<Part>> _parts;
     Part* _last = nullptr;
 };

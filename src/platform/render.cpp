@@ -213,10 +213,11 @@ GLuint render::drawn_into() { return samples ? many_samples : scene_picture.fram
 void frame::draw() {
     place_camera_arms();                         // blind runs too: who aims asks the camera
     if (!window::open()) return;
-    places_stand(true);
     start_once();
     advance_clock();
     fit_targets();
+    if (const Camera* camera = Camera::current()) pose_bodies(view_of(*camera, float(scene_picture.height)));
+    places_stand(true);
     Counters& counted = frame::counted();
     counted.draws = counted.triangles = counted.visuals = 0;
 

@@ -80,7 +80,8 @@ struct View {
     Vec3 right{1, 0, 0}, up{0, 1, 0};            // of the picture, in the world
     Vec4 sides[6];                               // planes: their inner side is positive
     void set(const gl::Matrix& to_picture, Vec3 from, float pixels_a_metre, bool flat);
-    bool meets(Vec3 middle, float radius) const;
+    bool meets(Vec3 middle, float radius) const { return meets(middle, middle, radius); }
+    bool meets(Vec3 from, Vec3 to, float radius) const;                    // a ball anywhere on this way
     bool meets(Vec3 middle, const Vec3 (&half)[3], float more) const;      // a box with these three halves of its sides
 };
 
@@ -123,6 +124,7 @@ struct Seen {                                    // what the renderer knows of a
     std::vector<Copy> placed;
     int first_bone = -1;                         // in the list of all bones, when it has a skeleton
 };
+void pose_bodies(const View& view);              // those in the picture, or whose shadows fall into it; all others wait
 const std::vector<Seen>& look_at_visuals(Vec3 eye, float far);               // once a frame
 
 // ---- render_batches.cpp: what is seen from somewhere, gathered into few draws

@@ -16,9 +16,11 @@ void render::View::set(const gl::Matrix& to_picture, Vec3 from, float pixels, bo
     }
 }
 
-bool render::View::meets(Vec3 p, float radius) const {
-    for (const Vec4& s : sides)
-        if (s.x * p.x + s.y * p.y + s.z * p.z + s.w < -radius) return false;
+bool render::View::meets(Vec3 from, Vec3 to, float radius) const {
+    for (const Vec4& s : sides) {
+        const auto inside = [&](Vec3 p) { return s.x * p.x + s.y * p.y + s.z * p.z + s.w; };
+        if (std::max(inside(from), inside(to)) < -radius) return false;
+    }
     return true;
 }
 

@@ -1,6 +1,7 @@
 // Where everything that can be seen is. Visuals report nothing: this looks at them once a frame.
 #include "platform/render.h"
 
+#include "platform/frame.h"
 #include "platform/skeleton.h"
 #include "platform/window.h"
 
@@ -136,6 +137,7 @@ void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     if (!s.shown) return;
 
     const Skeleton* skeleton = v.mesh->skin ? v.skeleton.get() : nullptr;
+    if (skeleton && skeleton->waits()) return void(s.shown = false);
     const Node& carrier = skeleton ? static_cast<const Node&>(*skeleton) : v;
     const uint32_t stamp = carrier.place_stamp();
     const bool moved = stamp != s.stamp || v.mesh.get() != s.mesh;
@@ -166,6 +168,17 @@ void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     s.alpha = std::min(coming, 1 - going) * v.opacity;
     if (s.alpha < 0.003f || away - s.radius - v.grow > far) s.shown = false;
 }
+}
+
+void render::pose_bodies(const View& view) {
+    constexpr float DROP = 4;                    // m from somebody's middle down to the ground that he shades
+    const Light* const sun = suns().first;
+    const Vec3 towards = sun && sun->shadow ? unit(sun->world_place().basis.z) : UP;
+    const Vec3 shadow_falls = towards * (-DROP / std::max(towards.y, 0.06f));
+    const bool mirrored = streets_mirror();
+    frame::show_poses([&](Vec3 middle, float radius) {
+        return view.meets(middle, middle + shadow_falls, radius) || (mirrored && view.meets({middle.x, -middle.y, middle.z}, radius));
+    });
 }
 
 const std::vector<Seen>& render::look_at_visuals(Vec3 eye, float far) {

@@ -1,6 +1,8 @@
 #include "platform/skeleton.h"
 
 #include "platform/frame.h"
+#include "platform/mixer.h"
+#include "platform/tree.h"
 
 #include <algorithm>
 
@@ -41,10 +43,27 @@ void Skeleton::_fit() const {
     _parent_stamps.assign(count, 0);
     _changed.assign(count, true);
     _held.assign(count, false);
+
+    Vec3 low = NOWHERE, high = -NOWHERE;
+    for (size_t i = 0; i < count; ++i) {
+        _find_global(int(i));
+        const Vec3 at = _globals[i].origin;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    if (count) _middle = (low + high) * 0.5f, _reach = length(high - low);
+}
+
+void Skeleton::_catch_up() {
+    if (Tree::still) return;                     // a picture is being drawn, and he isn't in it
+    _behind = false;
+    if (Mixer* const clips_went_on = std::exchange(_unmixed, {}).get()) clips_went_on->_lay_out(0);
+    _run_modifiers(std::exchange(_missed, 0.0f));
 }
 
 const BonePose& Skeleton::pose(int bone) const {
     _fit();
+    _come_up();
     return _shown[size_t(bone)];
 }
 
@@ -63,12 +82,14 @@ uint32_t Skeleton::_find_global(int bone) const {
 
 Transform Skeleton::global(int bone) const {
     _fit();
+    _come_up();
     _find_global(bone);
     return _globals[size_t(bone)];
 }
 
 void Skeleton::set_pose(int bone, const BonePose& pose) {
     _fit();
+    _come_up();
     _shown[size_t(bone)] = pose;
     if (!_modifying) _base[size_t(bone)] = pose;
     _touch(bone);
@@ -81,6 +102,7 @@ void Skeleton::rest() {
 
 void Skeleton::hold(int bone, const Transform& global) {
     _fit();
+    _come_up();
     _held[size_t(bone)] = true;
     _globals[size_t(bone)] = global;
     _stamps[size_t(bone)] = ++_last_stamp;
@@ -148,13 +170,36 @@ void Skeleton::_delist() {
 }
 
 struct Posing {
-    static void run(float dt) {
-        for (size_t i = 0; i < skeletons.size(); ++i)
-            if (skeletons[i]->runs_now()) skeletons[i]->_run_modifiers(dt);
+    static void pass(float dt) {
+        for (size_t i = 0; i < skeletons.size(); ++i) {
+            Skeleton& body = *skeletons[i];
+            if (!body.runs_now()) continue;
+            body._missed += dt;
+            body._behind = true;
+            bool awaited = !body._listeners.empty();
+            if (body._any_modifier())
+                for (Modifier* modifier : body._modifiers)
+                    if (modifier->active && !modifier->retired()) awaited |= modifier->pass(dt);
+            if (awaited) body._catch_up();
+        }
+    }
+    static void show(const std::function<bool(Vec3, float)>& seen) {
+        for (size_t i = 0; i < skeletons.size(); ++i) {
+            Skeleton& body = *skeletons[i];
+            if (!body._behind || !body.in_sight()) continue;
+            body._fit();
+            const Transform at = body.world_place();
+            if (seen(at * body._middle, body._reach * length(at.basis.y))) body._catch_up();
+        }
     }
 };
 
-void frame::modify_poses(float dt) { Posing::run(dt); }
+void frame::pass_poses(float dt) { Posing::pass(dt); }
+void frame::show_poses(const std::function<bool(Vec3 middle, float radius)>& seen) { Posing::show(seen); }
+
+void PosedThings::_find_carrier() {
+    if (const Skeleton* const body = skeleton.get()) body->_come_up();
+}
 
 BoneFollower::BoneFollower() { _carry({}); }
 

@@ -2,6 +2,7 @@
 #include "platform/clip.h"
 #include "platform/node.h"
 
+class Mixer;
 class Modifier;
 
 struct Bone {
@@ -18,6 +19,9 @@ struct BonePose {                                // in the parent bone's space
 };
 
 // Bones: clips make a base pose, modifiers correct a fresh copy of it every frame, and anybody may ask where a hand is.
+//
+// A body that no picture shows waits: its clips only keep time, its modifiers run when somebody asks for a bone, a pose or
+// the place of a follower, and make up for what they missed. So nobody need know whether he is seen.
 class Skeleton : public Node {
 public:
     std::shared_ptr<const std::vector<Bone>> bones;  // shared: a bare rig to keep
@@ -39,15 +43,20 @@ public:
 
     void on_pose(Node* owner, std::function<void()> once);   // after the next modifiers
 
+    bool waits() const { return _behind; }           // for effects that only matter in sight: who asks for a bone pays for it
+
 protected:
     void _enlist() override;
     void _delist() override;
 
 private:
     friend class Mixer;                              // writes _base
-    friend struct Posing;                            // skeleton.cpp: runs the modifiers of all
+    friend class PosedThings;
+    friend struct Posing;                            // skeleton.cpp: the poses of all
 
     void _fit() const;                               // bones were given since
+    void _come_up() const { if (_behind) const_cast<Skeleton*>(this)->_catch_up(); }
+    void _catch_up();
     void _touch(int bone) const { _changed[size_t(bone)] = true; }
     void _base_changed();
     void _run_modifiers(float dt);
@@ -59,6 +68,11 @@ private:
     std::vector<int64_t> _known_children;            // ids, to notice when _modifiers must be gathered anew
     std::vector<Modifier*> _modifiers;
     bool _modifying = false, _base_is_newer = false;
+    bool _behind = false;                            // what it shows is older than the last frame
+    float _missed = 0;                               // s since its modifiers ran
+    Handle<Mixer> _unmixed;                          // has moved its clips without laying out their pose
+    mutable Vec3 _middle;                            // of the bones at rest,
+    mutable float _reach = 0;                        // and how far from there they ever get
 
     // All by bone. A global is found when it is asked for, from what has changed on the way up.
     mutable const std::vector<Bone>* _fitted = nullptr;
@@ -73,7 +87,19 @@ private:
 class Modifier : public Node {
 public:
     bool active = true;
-    virtual void modify(Skeleton& skeleton, float dt) = 0;
+    virtual void modify(Skeleton& skeleton, float dt) = 0;           // dt: since it last ran
+    virtual bool pass(float) { return false; }       // every frame, seen or not: what others read of it runs on; true: they
+                                                     // also wait for what modify() does
+};
+
+// What modifiers place, such as a gun in a hand, hangs below one of these: whoever asks where it is gets their latest word.
+class PosedThings : public Node {
+public:
+    Handle<Skeleton> skeleton;
+    PosedThings() { _carry({}); }
+
+protected:
+    void _find_carrier() override;
 };
 
 // A child of a skeleton that goes where one bone goes; its own place counts from there.

@@ -67,7 +67,6 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         if (!_late_gun) _c436_tb_gun();
         return;
     }
-    mocap_w = 0;
     if (weapon == "grenade" || weapon == "molotov") {
         if (Node* const item = held.get()) item->visible = swing <= 0 || swing < throw_release;
         if (swing > 0 && mocap_throw) throw_socket = lerp(_wpos(_right.hand), _wpos(_right.finger[MIDDLE][0]), 0.7f);

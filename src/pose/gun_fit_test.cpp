@@ -23,6 +23,7 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
         body->pose->aim_w = 1;
         body->pose->aim_point = {0, 1.5f, 20};
         stage.frame(1 / 60.0f, 60);
+        EXPECT_GT(body->muzzle()->world_place().origin.z, 0.3f) << weapon;
         const auto& told = body->pose->diag;
         ASSERT_TRUE(told.contains("l_miss")) << weapon;
         EXPECT_LT(told.at("r_miss"), 0.02f) << weapon;

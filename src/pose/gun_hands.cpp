@@ -72,9 +72,7 @@ void PoseMod::_hold_arms(Hold& hold) {
         left = lerp(left - gz * 0.04f - gy * 0.035f - gl * 0.03f, gun.origin - UP * 0.085f - rt * 0.06f - fw * 0.03f, smoothstep(0, 1, inspect_k));
     } else if (two) {
         if (!held2) {
-            std::unique_ptr<Node> copy = copy_of(*held.get());
-            copy->free_standing = true;
-            held2 = held.get()->parent()->add(std::move(copy));
+            held2 = held.get()->parent()->add(copy_of(*held.get()));
         }
         held2.get()->visible = true;
         const Vec3 at = gun.origin + gl * 0.34f - gy * 0.02f;

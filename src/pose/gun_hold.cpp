@@ -68,15 +68,21 @@ Vec3 PoseMod::bore_dir() const {
 
 bool PoseMod::_holds_gun() const { return weapon == "pistol" || weapon == "smg" || weapon == "rifle" || weapon == "shotgun"; }
 
+bool PoseMod::_clip_aims() const { return inspect_k <= 0.001f && held.get()->name != "ZG_RPG" && hum->bt && hum->bt->part("aimL"); }
+
+float PoseMod::_aimed() const {
+    const float tilted = reload_k >= 0 ? std::sin(PI * std::min(reload_k, 1.0f)) : 0;
+    return std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * tilted);
+}
+
 void PoseMod::_c436_tb_gun() {
     Node* const gun = held.get();
-    if (!gun || _neck < 0 || _right.hand < 0) return;
-    if (!gun->visible) return void(mocap_w = 0);
+    if (!gun || !gun->visible || _neck < 0 || _right.hand < 0) return;
     const Basis body = _body();
     Hold hold{weapon_profile(gun), weapon == "pistol", inspect_k > 0.001f, reload_k >= 0, false};
-    hold.by_clip = !hold.inspected && gun->name != "ZG_RPG" && hum->bt && hum->bt->part("aimL");
+    hold.by_clip = _clip_aims();
     hold.rk = hold.reloads ? std::sin(PI * std::min(reload_k, 1.0f)) : 0;
-    hold.aw = std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * hold.rk);
+    hold.aw = _aimed();
     hold.fw = unit(level(body.z));
     hold.rt = unit(-body.x);
     hold.dt = _dt;
@@ -90,7 +96,6 @@ void PoseMod::_c436_tb_gun() {
     if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
     hold.wrist = hold.inspected ? Vec3{0.012f, -0.035f, -0.055f} : hold.grip.wrist;
-    mocap_w = hold.by_clip ? hold.aw : 0;
 
     _turn_torso(hold);
     _lower_gun(hold);

@@ -11,7 +11,6 @@ void PoseMod::start_switch(Node* previous) {
     if (!previous) return;
     stow_from = previous->world_place();
     previous->visible = true;
-    previous->free_standing = true;
 }
 
 // Pistols are carried on the left hip, all else across the back.

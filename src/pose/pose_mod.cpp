@@ -34,19 +34,33 @@ PoseMod::Side PoseMod::_side(std::string_view name) const {
     return side;
 }
 
-void PoseMod::modify(Skeleton&, float dt) { _frame(dt); }
+// A clip that owns the whole body also keeps what a blow has begun. Whoever throws or puts something away is waited for:
+// it leaves his hand, or vanishes, in the middle of it.
+bool PoseMod::pass(float dt) {
+    t += dt;
+    _count_shot(dt);
+    acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
+    if (!_in_stunt()) {
+        _decay(dt);
+        mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() : 0;
+    }
+    return swing > 0 || stow;
+}
+
+bool PoseMod::_in_stunt() const { return acro_k > 0 && hum->act_clip != "mx_run_to_stop"; }
+
+void PoseMod::modify(Skeleton&, float dt) {
+    _dt = dt / std::max(scene::time_scale, 0.0001f);
+    _frame(dt);
+    _measure();
+}
 
 void PoseMod::_frame(float dt) {
-    t += dt;
-    _dt = dt / std::max(scene::time_scale, 0.0001f);
-    _count_shot(dt);
     if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;
 
-    const bool stopping = hum->act_clip == "mx_run_to_stop";
-    acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
-    if (acro_k >= 0.999f && !stopping) return _draw_up_legs(), _land_on_feet(), _attach_clean();
-    if (acro_k > 0 && !stopping) return _blend_with_stunt(dt);
+    if (_in_stunt() && acro_k >= 0.999f) return _draw_up_legs(), _land_on_feet(), _attach_clean();
+    if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return _attach_clean();   // falls and lies as the clip says
 
     const Node* const item = held.get();
@@ -63,7 +77,6 @@ void PoseMod::_frame(float dt) {
     _ws_hands_final();
     _t562_wheel_reseat();
     _holster_visual();
-    _decay(dt);
 }
 
 // The clip's pose comes back over ours by as much as the clip still owns the body.
@@ -83,7 +96,6 @@ void PoseMod::_blend_with_stunt(float dt) {
     _t696_spread_both();
     _draw_up_legs(), _land_on_feet();
     _attach_clean();
-    _measure();
 }
 
 // In a stunt the gun simply stays in the hand.
@@ -102,7 +114,6 @@ void PoseMod::_count_shot(float dt) {
 }
 
 void PoseMod::_decay(float dt) {
-    _measure();
     hit_k = approach(hit_k, 0, 1.45f * dt);
     hit_stun_t = std::max(0.0f, hit_stun_t - dt);
     const bool stumbles_anew = stumble_k > 0.55f && _stumble_was < 0.3f;

@@ -91,6 +91,7 @@ public:
 
     void setup(Skeleton* skeleton);              // once, by the body
     void modify(Skeleton& skeleton, float dt) override;
+    bool pass(float dt) override;
     void start_switch(Node* previous);           // carries what was in hand to the hip or the back
     Vec3 bore_dir() const;                       // along the barrel of the held gun
 
@@ -134,10 +135,12 @@ private:
     // The frame: pose_mod.cpp, start reading at _frame
     void _frame(float dt);
     void _count_shot(float dt);
-    void _blend_with_stunt(float dt);            // a clip owns the body in part
+    bool _in_stunt() const;                      // a clip owns the body,
+    void _blend_with_stunt(float dt);            // and here in part
     void _attach_clean();
     void _decay(float dt), _measure();
-    bool _holds_gun() const;
+    bool _holds_gun() const, _clip_aims() const;
+    float _aimed() const;                        // 0 to 1
     Basis _body() const;                         // of the person: x its left, y up, z forward
     void _point(int bone, int child, Vec3 way, float w = 1) { _aim(bone, child, _to_skel(way), w); }      // in the world
     void _turn(int bone, Vec3 axis, float angle) { _rot_local(bone, _to_skel(axis), angle); }            // in the world

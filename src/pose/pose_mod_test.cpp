@@ -123,13 +123,13 @@ TEST(PoseMod, ShotsShakeTheShooter) {
     p.pose->aim_point = {0, 1.5f, 20};
     p.body->strafe = true;                       // stands firm
     p.stage.frame(1 / 60.0f, 60);
-    const Vec3 still = p.pose->held.get()->position;
+    const Vec3 still = p.pose->held.get()->world_place().origin;
     p.pose->kick = 1;
     p.stage.frame(1 / 60.0f, 3);
-    EXPECT_LT(dot(p.pose->held.get()->position - still, p.pose->bore_dir()), -0.005f) << "back";
+    EXPECT_LT(dot(p.pose->held.get()->world_place().origin - still, p.pose->bore_dir()), -0.005f) << "back";
     p.pose->kick = 0;
     p.stage.frame(1 / 60.0f, 40);
-    EXPECT_LT(length(p.pose->held.get()->position - still), 0.01f) << "and forth";
+    EXPECT_LT(length(p.pose->held.get()->world_place().origin - still), 0.01f) << "and forth";
 }
 
 TEST(PoseMod, PutsAwayWhatWasInHand) {
@@ -144,7 +144,7 @@ TEST(PoseMod, PutsAwayWhatWasInHand) {
     EXPECT_TRUE(before->visible);
     p.pose->holster_k = 0.01f;
     p.stage.frame();
-    EXPECT_LT(length(before->position - p.at("Hips")), 0.3f) << "pistols go to the hip";
+    EXPECT_LT(length(before->world_place().origin - p.at("Hips")), 0.3f) << "pistols go to the hip";
     p.pose->holster_k = 0;
     p.stage.frame();
     EXPECT_FALSE(before->visible);
