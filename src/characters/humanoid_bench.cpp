@@ -9,9 +9,9 @@ namespace {
 
 constexpr int PEOPLE = 60;
 
-// All gaits, half of them aiming.
-std::function<std::function<void()>()> crowd(const char* weapon) {
-    return [weapon] {
+// All gaits, half of them aiming. Whoever is seen is asked for his pose, as a picture does.
+std::function<std::function<void()>()> crowd(const char* weapon, bool seen = true) {
+    return [weapon, seen] {
         const auto stage = std::make_shared<Stage>();
         std::vector<Humanoid*> people;
         for (int i = 0; i < PEOPLE; ++i) {
@@ -22,14 +22,17 @@ std::function<std::function<void()>()> crowd(const char* weapon) {
             if (weapon) body->set_weapon(weapon);
             people.push_back(body);
         }
-        return [stage, people] {
+        return [stage, people, seen] {
             for (Humanoid* body : people) body->position.z += body->speed / 60;
             stage->frame();
+            if (seen)
+                for (Humanoid* body : people) body->bone_pos("Head");
         };
     };
 }
 
 Bench unarmed("60 people of all gaits, with pose layer", PEOPLE * 0.05f, crowd(nullptr));
+Bench unseen("60 people whom nobody sees, with rifles", PEOPLE * 0.01f, crowd("rifle", false));
 Bench armed("60 people with rifles, with pose layer", PEOPLE * 0.12f, crowd("rifle"));
 
 }  // namespace

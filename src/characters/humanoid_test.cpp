@@ -1,6 +1,8 @@
 #include "characters/humanoid.h"
 #include "characters/tb_anim.h"
 
+#include "platform/print.h"
+#include "platform/random.h"
 #include "platform/skeleton.h"
 #include "platform/stage.h"
 
@@ -162,6 +164,44 @@ TEST(Humanoid, IsHitWhereItIs) {
     }
     body->visible = false;
     EXPECT_FALSE(body->ray_hit(body->bone_pos("Head") + Vec3{0, 0, 5}, {0, 0, -1}, 20));
+}
+
+// Bodies behind the camera take their pose only when somebody asks. Shots must not notice.
+TEST(Humanoid, AFightEndsAlikeSeenAndUnseen) {
+    const auto fight = [](bool seen) {
+        Stage stage;
+        Random dice(1986);
+        std::vector<Humanoid*> people;
+        std::vector<float> health(12, 40);
+        for (int i = 0; i < 12; ++i) {
+            Humanoid* const body = person(stage, i % 2 ? "tb_street" : "tb_tolv");
+            body->position = {float(i % 4) * 3, 0, float(i / 4) * 3};
+            body->rotation.y = float(i);
+            body->speed = float(i % 5);
+            if (i % 3 == 0) body->give_weapons(), body->set_weapon("rifle"), body->pose->aim_w = 1;
+            people.push_back(body);
+        }
+        std::string told;
+        for (int frame = 0; frame < 900; ++frame) {
+            stage.frame();
+            if (seen)
+                for (Humanoid* body : people) body->bone_pos("Head");
+            if (frame % 6) continue;
+            const size_t who = size_t(dice.whole(0, 11));
+            const float angle = dice.uniform(0, 2 * PI), height = dice.uniform(0.2f, 1.8f);
+            const Vec3 from = people[who]->position + Vec3{4 * std::sin(angle), height, 4 * std::cos(angle)}, way{-std::sin(angle), 0, -std::cos(angle)};
+            const BoneHit hit = people[who]->ray_hit(from, way, 20);
+            if (!hit || health[who] <= 0) continue;
+            health[who] -= hit.zone == "head" ? 40.0f : 9.0f;
+            told += format("%zu %s%s, ", who, hit.zone.c_str(), health[who] <= 0 ? " dies" : "");
+            if (health[who] > 0) people[who]->hit_react(hit.zone, hit.zone == "upper", way);
+            else people[who]->die("death_fall_forward");
+        }
+        return told;
+    };
+    const std::string seen = fight(true);
+    EXPECT_GT(std::count(seen.begin(), seen.end(), 's'), 3);
+    EXPECT_EQ(fight(false), seen);
 }
 
 TEST(Humanoid, RaysMeetCapsules) {
