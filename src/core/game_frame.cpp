@@ -2,8 +2,11 @@
 #include "city/city_life.h"
 #include "city/world.h"
 
+#include "core/draw_range.h"
 #include "core/game.h"
+#include "core/pace.h"
 #include "core/sfx.h"
+#include "core/start_up.h"
 
 #include "frontend/hud.h"
 
@@ -26,14 +29,35 @@
 
 #include "platform/camera.h"
 
-template <class Rule> static Rule& rule(Game& game) { return *game.add(std::make_unique<Rule>(game)); }
+namespace {
+
+template <class Rule> Rule& rule(Game& game) { return *game.add(std::make_unique<Rule>(game)); }
+
+// What the place sounds like.
+void listen(const Game& game) {
+    const Camera* const ears = Camera::current();
+    if (!ears || !Sfx::I || !game.world) return;
+    Sfx::Surroundings& around = Sfx::I->around;
+    const Vec3 at = ears->world_place().origin;
+    around.sea = game.world->sea_dist(at.x, at.z);
+    around.height = at.y - game.world->ground_base(at.x, at.z);
+    around.night = game.city ? game.city->night : 0;
+    const Car* const car = game.player && game.player->enter_t <= 0 ? game.player->car.get() : nullptr;
+    around.engine = car && car->model ? car_kind(car->kind)->engine : "";
+    around.speed = car ? car->spd : 0;
+}
+
+}  // namespace
 
 Game::Game()
     : traffic(rule<Traffic>(*this)), population(rule<Population>(*this)), fleet(rule<Fleet>(*this)), projectiles(rule<Projectiles>(*this)),
       car_harm(rule<CarHarm>(*this)), crime(rule<Crime>(*this)), police(rule<Police>(*this)), death(rule<Death>(*this)),
-      pickups(rule<Pickups>(*this)), garages(rule<Garages>(*this)) {}
+      pickups(rule<Pickups>(*this)), garages(rule<Garages>(*this)), draw_range(rule<DrawRange>(*this)), pace(rule<Pace>(*this)) {}
+
+void Game::entered() { add(std::make_unique<StartUp>(*this)); }
 
 void Game::step(float dt) {
+    draw_range._altitude_lod(dt);                // while it still loads, too
     if (!started) return;
     t += dt;
     if (traffic._pump_deferred_spawns()) population._pump_deferred_spawns();         // true: this frame has time for one more
@@ -48,22 +72,6 @@ void Game::step(float dt) {
         death.live_and_die(dt);
         if (hud) hud->mission = idle_objective(*this);
     }
-    if (!shot_mode) _lower_quality_when_slow();
-    _tell_pace(dt);
-    _listen();
-    if (shot_mode) _shot_tick();                 // last, so that it sees the frame as it is
-}
-
-// What the place sounds like.
-void Game::_listen() {
-    const Camera* const ears = Camera::current();
-    if (!ears || !Sfx::I || !world) return;
-    Sfx::Surroundings& around = Sfx::I->around;
-    const Vec3 at = ears->world_place().origin;
-    around.sea = world->sea_dist(at.x, at.z);
-    around.height = at.y - world->ground_base(at.x, at.z);
-    around.night = city ? city->night : 0;
-    const Car* const car = player && player->enter_t <= 0 ? player->car.get() : nullptr;
-    around.engine = car && car->model ? car_kind(car->kind)->engine : "";
-    around.speed = car ? car->spd : 0;
+    pace._lower_quality_when_slow(), pace._tell_pace();
+    listen(*this);
 }

@@ -1,6 +1,7 @@
 // Keys that belong to the game as a whole, whoever the player is and whatever he does.
 #include "city/city_life.h"
 #include "core/game.h"
+#include "core/pace.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
@@ -38,13 +39,13 @@ bool Game::hear(const Event& event) {
         if (!shot_mode) open_pause();
         return true;
     case Key::G:
-        _auto_q_t = AFTER_CHOOSING;
+        pace._auto_q_t = AFTER_CHOOSING;
         apply_quality(quality >= CUSTOM - 1 ? 0 : quality + 1);
         return true;
     case Key::E:
         return pickups._elevator();
     case Key::H:
-        _toggle_help();
+        if (hud) hud->toggle_help();
         return true;
     case Key::Q:
         if (Sfx::I && player && player->car.get()) note(Sfx::I->next_station(), 3.5f);

@@ -45,6 +45,31 @@ Button* add_button(Stack* column, std::string_view text, std::function<void()> o
     return button;
 }
 
+void close_pause(Game& game) {
+    if (Node* const layer = game.pause_layer.get()) layer->retire();
+    scene::paused = false;
+    input::capture_mouse(true);
+}
+
+void open_settings(Game& game) {
+    SettingsMenu::open(game.pause_layer.get(), [&game] {
+        game.forced_quality = -1;                // what the player chooses now counts for more than the command line
+        Settings::apply_global();
+        game.apply_settings();
+    });
+}
+
+void show_controls(Game& game) {
+    const auto [layer, column] = UiKit::overlay(game.pause_layer.get(), 0.75f);
+    const auto leave = [layer = Handle<Node>(layer)] {
+        if (Node* const page = layer.get()) page->retire();
+    };
+    layer->add<EscapeKey>()->leave = leave;
+    column->add(UiKit::label("CONTROLS", 52, UiKit::PINK));
+    column->add(UiKit::controls_box());
+    add_button(column, "BACK", leave)->focus();
+}
+
 void leave_for(const std::string& mode) {
     scene::paused = false;
     scene::time_scale = 1;
@@ -62,15 +87,15 @@ void Game::open_pause() {
     const auto [layer, column] = UiKit::overlay(this);
     layer->name = "Pause";
     layer->layer = LAYER;
-    layer->add<EscapeKey>()->leave = [this] { _close_pause(); };
+    layer->add<EscapeKey>()->leave = [this] { close_pause(*this); };
     pause_layer = layer;
 
     column->add(UiKit::label("PAUSED", 64, UiKit::PINK));
     column->add(UiKit::label(capitals(GameMode::shown()), 20, UiKit::CYAN));
-    add_button(column, "RESUME", [this] { _close_pause(); })->focus();
-    add_button(column, "CONTROLS", [this] { _show_controls(); });
+    add_button(column, "RESUME", [this] { close_pause(*this); })->focus();
+    add_button(column, "CONTROLS", [this] { show_controls(*this); });
     if (mode != "free") add_button(column, "RESTART", [this] { restart_mode(); });
-    add_button(column, "SETTINGS", [this] { _open_settings(); });
+    add_button(column, "SETTINGS", [this] { open_settings(*this); });
     if (ScreenFilter::I) {
         const auto shown = [] { return "FILTER: " + capitals(std::string(ScreenFilter::NAMES[ScreenFilter::I->mode])); };
         Button* const filter = add_button(column, shown(), [] {}, UiKit::CYAN);
@@ -81,44 +106,6 @@ void Game::open_pause() {
     }
     add_button(column, "MAIN MENU", [this] { to_menu(); }, UiKit::GOLD);
     if (!web::here()) add_button(column, "QUIT GAME", [] { scene::quit(); }, UiKit::GOLD);
-}
-
-void Game::_close_pause() {
-    if (Node* const layer = pause_layer.get()) layer->retire();
-    scene::paused = false;
-    input::capture_mouse(true);
-}
-
-void Game::_open_settings() {
-    SettingsMenu::open(pause_layer.get(), [this] {
-        _forced_quality = -1;                    // what the player chooses now counts for more than the command line
-        Settings::apply_global();
-        apply_settings();
-    });
-}
-
-void Game::_show_controls() {
-    const auto [layer, column] = UiKit::overlay(pause_layer.get(), 0.75f);
-    const auto leave = [layer = Handle<Node>(layer)] {
-        if (Node* const page = layer.get()) page->retire();
-    };
-    layer->add<EscapeKey>()->leave = leave;
-    column->add(UiKit::label("CONTROLS", 52, UiKit::PINK));
-    column->add(UiKit::controls_box());
-    add_button(column, "BACK", leave)->focus();
-}
-
-// H: the controls beside the running game.
-void Game::_toggle_help() {
-    Control* const layer = find<Control>("HudLayer");
-    if (!layer) return;
-    if (Node* const open = layer->child("Help")) return open->retire();
-    Stack* const panel = layer->add(UiKit::panel());
-    panel->name = "Help";
-    panel->share = {{0.5f, 0.5f}, {0, 0}};
-    panel->stays = {0.5f, 0.5f};
-    panel->stops_pointer = false;
-    panel->add(UiKit::controls_box());
 }
 
 void Game::restart_mode() { leave_for(mode); }

@@ -1,6 +1,5 @@
 // What the settings mean for the running game.
-#include "city/world.h"
-
+#include "core/draw_range.h"
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/hd_pack.h"
@@ -16,11 +15,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
-#include "platform/counters.h"
-#include "platform/light.h"
-#include "platform/print.h"
 #include "platform/run.h"
-#include "platform/scene.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -29,11 +24,6 @@
 
 namespace {
 
-constexpr float PATIENCE = 10;                   // s after the start before the quality is lowered by itself
-constexpr float WINDOW = 4;                      // s over which the pace is judged
-constexpr float TOO_SLOW = 28;                   // pictures a second
-constexpr float AFTER_LOWERING = 20;             // s without another try
-constexpr float TELL_EVERY = 5;                  // s
 constexpr float CARS_TO = 200;                   // m from which vehicles are drawn
 
 Quality::Edges edges(int choice) {
@@ -50,15 +40,15 @@ std::string Game::quality_name() const {
 
 void Game::apply_quality(int preset) {
     preset = std::clamp(preset, 0, CUSTOM - 1);
-    if (_forced_quality >= 0) _forced_quality = preset;
+    if (forced_quality >= 0) forced_quality = preset;
     else Settings::set_v("preset", float(preset));
     apply_settings();
     if (hud) hud->note("Graphics quality: " + std::string(Settings::PRESETS[preset]), 2);
 }
 
 void Game::apply_settings() {
-    if (_forced_quality >= 0) Settings::take_preset(_forced_quality);
-    quality = _forced_quality >= 0 ? _forced_quality : int(Settings::get_v("preset"));
+    if (forced_quality >= 0) Settings::take_preset(forced_quality);
+    quality = forced_quality >= 0 ? forced_quality : int(Settings::get_v("preset"));
     ArtStyle::anime = run::flag("--anime") || Settings::get_v("art_style") != 0;
 
     if (const int row = int(Settings::get_v("character")); player && player->char_setting != row) {
@@ -72,7 +62,6 @@ void Game::apply_settings() {
     Quality& picture = view::quality;
     picture.edges = edges(int(Settings::get_v("aa")));
     picture.shadow_size = SHADOW_PIXELS[shadows];
-    picture.shadow_reach = _shadow_base = shadows ? Settings::get_v("shadow_dist") : 0;
     picture.sharpness = SHARPNESS[int(Settings::get_v("aniso"))];
     picture.blur = BLUR[int(Settings::get_v("tex"))];
     picture.corners = Settings::on("ssao");
@@ -82,12 +71,11 @@ void Game::apply_settings() {
     picture.fog = Settings::on("fog");
     picture.bloom = Settings::on("glow") && !run::flag("--noglow");
 
-    _range_base = std::clamp(Settings::get_v("draw") / 100, 0.3f, 1.5f);
-    if (Settings::web()) _range_base *= std::max(Settings::get_v("render_scale") / 100, 0.5f);
-    picture.detail = _range_base;
-    if (world) world->batch.set_range_scale(_range_base);
-    if (Breakables::I) Breakables::I->batch.set_range_scale(_range_base);
-    if (const float range = CARS_TO * _range_base; std::abs(Car::draw_range - range) > 1) {
+    float reach = std::clamp(Settings::get_v("draw") / 100, 0.3f, 1.5f);
+    if (Settings::web()) reach *= std::max(Settings::get_v("render_scale") / 100, 0.5f);
+    picture.detail = reach;
+    draw_range.set(reach, shadows ? Settings::get_v("shadow_dist") : 0);
+    if (const float range = CARS_TO * reach; std::abs(Car::draw_range - range) > 1) {
         Car::draw_range = range;
         for (Car* car : alive(cars)) car->apply_draw_range();
     }
@@ -100,44 +88,4 @@ void Game::apply_settings() {
     ScreenFilter::refresh();
     traffic._apply_density();
     population._apply_density();
-}
-
-// Two slow windows in a row cost a preset. The player's own choice stays in the file. Pictures taken without a display keep theirs.
-void Game::_lower_quality_when_slow() {
-    const float took = counters().frame_ms / 1000;         // the game's own seconds last longer where it is slow
-    _played += took;
-    _auto_q_t = std::max(0.0f, _auto_q_t - took);
-    const bool may = run::draws() && !run::headless() && Settings::get_v("auto") != 0 && quality >= 1 && quality < CUSTOM && _played > PATIENCE && _auto_q_t <= 0;
-    if (!may) {
-        _slow_time = 0;
-        _slow_frames = _slow_windows = 0;
-        return;
-    }
-    _slow_time += took;
-    ++_slow_frames;
-    if (_slow_time < WINDOW) return;
-    _slow_windows = float(_slow_frames) / _slow_time < TOO_SLOW ? _slow_windows + 1 : 0;
-    _slow_time = 0;
-    _slow_frames = 0;
-    if (_slow_windows < 2) return;
-    _slow_windows = 0;
-    _auto_q_t = AFTER_LOWERING;
-    const int lower = quality - 1;
-    if (_forced_quality >= 0) _forced_quality = lower;
-    Settings::take_preset(lower);
-    apply_settings();
-}
-
-void Game::_tell_pace(float) {
-    static const bool wanted = run::flag("--perf");
-    if (!(wanted || Settings::web()) || shot_mode || run::option("--sim=")) return;
-    const Counters& now = counters();
-    _perf_time += now.frame_ms / 1000;
-    _perf_longest = std::max(_perf_longest, now.frame_ms);
-    ++_perf_frames;
-    if (_perf_time < TELL_EVERY) return;
-    say("PERF fps=%d ms=%.1f max=%.0f draws=%d prims=%d cars=%d peds=%d q=%d", int(float(_perf_frames) / _perf_time),
-        double(_perf_time * 1000 / float(_perf_frames)), double(_perf_longest), now.draws, now.triangles, int(cars.size()), int(peds.size()), quality);
-    _perf_time = _perf_longest = 0;
-    _perf_frames = 0;
 }

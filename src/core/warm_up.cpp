@@ -4,6 +4,7 @@
 #include "core/loading_screen.h"
 #include "core/settings.h"
 #include "core/sfx.h"
+#include "core/start_up.h"
 
 #include "city/world.h"
 
@@ -39,7 +40,9 @@ const std::string& text_of(const std::array<int, 24>& traits) {
 }  // namespace
 
 // Every effect once, deep below the ground and unheard: what flashes and burns is seldom in the scene when it is prepared.
-void Game::_rehearse() {
+void StartUp::_rehearse() {
+    FX* const fx = game.fx;
+    Boom* const boom = game.boom;
     if (!fx || !boom) return;
     Sfx* const ears = std::exchange(Sfx::I, nullptr);
     const Random chances = luck;                 // runs that draw nothing meet the same ones
@@ -71,10 +74,10 @@ std::string Game::_warm_mat_key(const Material* material) {
     return m.next ? key + ">" + _warm_mat_key(m.next.get()) : key;
 }
 
-Task Game::_warm_up() {
+Task StartUp::_warm_up() {
     // Behind the loading screen the scene would be drawn for nobody, at the price of the warm-up itself.
     const Handle<Camera> eye = Camera::current();
-    Camera* const shut = add<Camera>("Shut");
+    Camera* const shut = game.add<Camera>("Shut");
     shut->look_through();
     shut->retire();
 
@@ -84,8 +87,8 @@ Task Game::_warm_up() {
     std::set<std::pair<const Mesh*, const Material*>> seen;
     std::vector<Handle<Visual>> waiting;
     const bool cells = !run::flag("--nochunkwarm") && !Settings::url_flag("nochunkwarm");          // of the city
-    for (Visual* visual : all<Visual>())
-        if (visual->mesh && (cells || visual->parent() != world) && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
+    for (Visual* visual : game.all<Visual>())
+        if (visual->mesh && (cells || visual->parent() != game.world) && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
 
     // First all are begun, so that the driver works on many at once; then each is waited for.
     const bool at_once = run::flag("--prewarmfirst");      // in a single frame

@@ -1,10 +1,9 @@
-// What a picture costs: --perfdump lists the heaviest things in sight, --cpuprof switches off one kind of thing after the
-// other and tells how much time that saves. Both belong to --shot=.
 #include "diagnostics/cost.h"
 
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "diagnostics/unattended.h"
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
@@ -44,12 +43,12 @@ int triangles_of(const Mesh& mesh) {
 
 }  // namespace
 
-void Game::_perf_dump() {
+void tell_heaviest(const Game& game) {
     struct Row { int triangles; const Visual* what; float away; };
     std::vector<Row> rows;
     std::map<std::string, int> groups;
     const Vec3 eye = Camera::current() ? Camera::current()->world_place().origin : Vec3();
-    for (const Visual* visual : all<Visual>()) {
+    for (const Visual* visual : game.all<Visual>()) {
         if (!visual->mesh || !visual->in_sight()) continue;
         const float away = length(visual->world_place().origin - eye);
         if (visual->to > 0 && away > visual->to + 50) continue;
@@ -83,42 +82,44 @@ void CostProfile::set(const Kind& kind, bool on) {
     }
 }
 
-void Game::_cost_step() {
-    if (shot_frames < FROM_FRAME) return;
-    if (!_cost) {
-        _cost = std::make_shared<CostProfile>();
-        if (run::flag("--cpuprof_tops")) {
-            for (Node* top : {static_cast<Node*>(this), static_cast<Node*>(world)})
-                for (Node* node : top->children())
-                    if (node != world) _cost->note("T:" + node->class_name() + ":" + kind_of(node->name.substr(0, 14)), node, true);
-        } else {
-            for (Node* node : all<Node>()) {
-                if (node == this) continue;      // it does the measuring
-                if (dynamic_cast<Car*>(node)) _cost->note("car", node);
-                if (dynamic_cast<Humanoid*>(node)) _cost->note("humanoid", node);
-                if (dynamic_cast<Mixer*>(node)) _cost->note("anim", node);
-                if (dynamic_cast<Modifier*>(node)) _cost->note("skelmod", node);
-                _cost->note("ALL", node);
-            }
-        }
-        say("CPUPROF groups=%d", int(_cost->kinds.size()));
-        return;
-    }
-    CostProfile& p = *_cost;
-    if (p.at >= 2 * p.kinds.size()) return;
-    p.samples.push_back(counters().step_ms + counters().tick_ms);
-    if (int(p.samples.size()) < SAMPLES) return;
-    std::nth_element(p.samples.begin(), p.samples.begin() + SAMPLES / 2, p.samples.end());
-    const float median = p.samples[SAMPLES / 2];
-    p.samples.clear();
-    const CostProfile::Kind& kind = p.kinds[p.at / 2];
-    if (p.at % 2 == 0) {
-        p.base = median;
-        say("CPUPROF BASE med=%.2f", double(median));
-        p.set(kind, false);
+CostTrial::CostTrial(Game& game) : game(game) { order = unattended::LAST; }
+
+void CostTrial::_find_kinds() {
+    const auto watches = [&](const Node* node) { return node == &game || node->order == unattended::LAST; };
+    if (run::flag("--cpuprof_tops")) {
+        for (Node* top : {static_cast<Node*>(&game), static_cast<Node*>(game.world)})
+            for (Node* node : top->children())
+                if (node != game.world && !watches(node)) _profile.note("T:" + node->class_name() + ":" + kind_of(node->name.substr(0, 14)), node, true);
     } else {
-        p.set(kind, true);
-        say("CPUPROF %s n=%d off_med=%.2f saves=%.2f", kind.name.c_str(), int(kind.things.size()), double(median), double(p.base - median));
+        for (Node* node : game.all<Node>()) {
+            if (watches(node)) continue;
+            if (dynamic_cast<Car*>(node)) _profile.note("car", node);
+            if (dynamic_cast<Humanoid*>(node)) _profile.note("humanoid", node);
+            if (dynamic_cast<Mixer*>(node)) _profile.note("anim", node);
+            if (dynamic_cast<Modifier*>(node)) _profile.note("skelmod", node);
+            _profile.note("ALL", node);
+        }
     }
-    ++p.at;
+    say("CPUPROF groups=%d", int(_profile.kinds.size()));
+}
+
+void CostTrial::step(float) {
+    if (!game.started || ++_frames < FROM_FRAME) return;
+    if (_frames == FROM_FRAME) return _find_kinds();
+    if (_at >= 2 * _profile.kinds.size()) return;
+    _samples.push_back(counters().step_ms + counters().tick_ms);
+    if (int(_samples.size()) < SAMPLES) return;
+    std::nth_element(_samples.begin(), _samples.begin() + SAMPLES / 2, _samples.end());
+    const float median = _samples[SAMPLES / 2];
+    _samples.clear();
+    const CostProfile::Kind& kind = _profile.kinds[_at / 2];
+    if (_at % 2 == 0) {
+        _base = median;
+        say("CPUPROF BASE med=%.2f", double(median));
+        CostProfile::set(kind, false);
+    } else {
+        CostProfile::set(kind, true);
+        say("CPUPROF %s n=%d off_med=%.2f saves=%.2f", kind.name.c_str(), int(kind.things.size()), double(median), double(_base - median));
+    }
+    ++_at;
 }

@@ -4,6 +4,11 @@
 #include <string>
 #include <vector>
 
+class Game;
+
+// What a picture costs. --perfdump lists the heaviest things in sight.
+void tell_heaviest(const Game& game);
+
 // Switches off all things of one kind at a time, to see what they cost. Each gets back the switches that it had before.
 struct CostProfile {
     struct Switched { Handle<Node> node; bool steps, fixed_steps, active; Node::Runs runs; };
@@ -13,7 +18,23 @@ struct CostProfile {
     static void set(const Kind& kind, bool on);
 
     std::vector<Kind> kinds;
-    std::vector<float> samples;                  // ms
-    size_t at = 0;                               // each kind is measured twice: as it is, then without it
-    float base = 0;                              // ms
+};
+
+// --cpuprof: does so with one kind after the other in a running game, and tells how much time that saves. With
+// --cpuprof_tops the kinds are whole branches of the scene.
+class CostTrial : public Node {
+public:
+    explicit CostTrial(Game& game);
+    bool read(const std::string&) { return true; }
+    void step(float dt) override;
+
+private:
+    void _find_kinds();
+
+    Game& game;
+    CostProfile _profile;
+    std::vector<float> _samples;                 // ms
+    size_t _at = 0;                              // each kind is measured twice: as it is, then without it
+    float _base = 0;                             // ms
+    int _frames = 0;
 };

@@ -72,8 +72,6 @@ std::vector<std::string> split(const std::string& text, char separator) {
 
 }  // namespace
 
-void Script::entered() { _play(); }
-
 bool Script::_hold(const std::string& keys, bool pressed) {
     bool all = true;
     for (const std::string& name : split(keys, '+')) all &= send(name, pressed);
@@ -81,7 +79,8 @@ bool Script::_hold(const std::string& keys, bool pressed) {
 }
 
 Task Script::_play() {
-    const std::vector<std::string> parts = split(text, ';');
+    while (!game->started) co_await next_frame();
+    const std::vector<std::string> parts = split(_text, ';');
     for (const std::string& part : parts) {
         const std::vector<std::string> words = split(part, ' ');
         if (words.empty()) continue;

@@ -27,11 +27,14 @@ class Game;
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
-    Game* game = nullptr;
-    std::string text;
-    void entered() override;
+    explicit Script(Game& game) : game(&game) {}
+    bool read(const std::string& text) { return _text = text, true; }
+    void entered() override { _play(); }
 
 private:
+    Game* game;
+    std::string _text;
+
     Task _play();
     Task _strip(std::string name, int pictures, float apart);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown

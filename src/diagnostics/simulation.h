@@ -1,4 +1,6 @@
 #pragma once
+#include "diagnostics/unattended.h"
+
 #include "platform/node.h"
 
 class Game;
@@ -6,11 +8,9 @@ class Game;
 // Plays the whole game for a number of frames and tells how it went: --sim=36000
 class Simulation : public Node {
 public:
-    explicit Simulation(Game& game) : game(game) { order = LAST; }
+    explicit Simulation(Game& game) : game(game) { order = unattended::LAST; }
     bool read(const std::string& frames);
     void step(float dt) override;
-
-    static constexpr int LAST = 200;             // `order` of runs that look at a frame when all others have had their turn
 
 private:
     Game& game;

@@ -1,7 +1,12 @@
 #include "diagnostics/unattended.h"
 
+#include "diagnostics/capture.h"
+#include "diagnostics/cost.h"
+#include "diagnostics/script.h"
+#include "diagnostics/settings_trial.h"
 #include "diagnostics/simulation.h"
 #include "diagnostics/test_drive.h"
+#include "diagnostics/validator.h"
 
 #include "core/game.h"
 
@@ -14,10 +19,15 @@ template <class Run> bool make(Game& game, const std::string& value) {
     return run->read(value) && game.add(std::move(run));
 }
 
-// In the order in which they take their steps. They come after everybody else, so that they see the frame as it is.
 constexpr struct { const char* option; bool (*make)(Game&, const std::string&); } RUNS[] = {
-    {"--cartest", make<TestDrive>},    // a vehicle drives by the clock, and tells how it handles
-    {"--sim", make<Simulation>},       // so many frames of the game as it is
+    {"--script", make<Script>},                // plays by keys and mouse, and takes pictures
+    {"--cartest", make<TestDrive>},            // a vehicle drives by the clock, and tells how it handles
+    {"--sim", make<Simulation>},               // so many frames of the game as it is
+    {"--shot", make<Capture>},                 // one picture
+    {"--cpuprof", make<CostTrial>},            // what each kind of thing costs
+    {"--cpuprof_tops", make<CostTrial>},
+    {"--settest", make<SettingsTrial>},        // what each setting changes
+    {"--validate", make<Validation>},          // what players would stumble over
 };
 
 }  // namespace

@@ -5,5 +5,6 @@ class Game;
 // Runs without anybody at the keys: tests, simulations, captures. Each is a node that only its option makes, and nothing
 // else in the game knows it. A new one is a file of this folder and a row in unattended.cpp.
 namespace unattended {
+    constexpr int LAST = 200;          // `order` of those that look at a frame when all others have had their turn
     bool prepare(Game& game);          // false: an option makes no sense, and the program ends
 }

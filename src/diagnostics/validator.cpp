@@ -8,6 +8,7 @@
 
 #include "platform/files.h"
 #include "platform/print.h"
+#include "platform/scene.h"
 
 #include "vehicles/car.h"
 
@@ -230,4 +231,11 @@ std::vector<Vec2> Validator::_footprint(const Shape& shape) {
         points.push_back(points[0] + Vec2{std::cos(angle), std::sin(angle)} * _xz_radius(shape));
     }
     return points;
+}
+
+Task Validation::_look() {
+    while (!game.started) co_await next_frame();
+    co_await next_tick(2);
+    Validator::run(&game);
+    scene::quit();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/body.h"
+#include "platform/task.h"
 
 #include <string>
 
@@ -19,4 +20,17 @@ struct Validator {
     static float _bottom(const Shape& shape, float base);    // m over the prop's foot
     static float _xz_radius(const Shape& shape);
     static std::vector<Vec2> _footprint(const Shape& shape);
+};
+
+// --validate: the same of a game that has just begun, and the end of the program.
+class Validation : public Node {
+public:
+    explicit Validation(Game& game) : game(game) {}
+    bool read(const std::string&) { return true; }
+    void entered() override { _look(); }
+
+private:
+    Task _look();
+
+    Game& game;
 };

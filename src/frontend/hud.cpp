@@ -71,6 +71,16 @@ void Hud::banner(std::string_view text, float seconds) {
     _big_age = 0;
 }
 
+void Hud::toggle_help() {
+    if (Node* const open = child("Help")) return open->retire();
+    Stack* const panel = add(UiKit::panel());
+    panel->name = "Help";
+    panel->share = {{0.5f, 0.5f}, {0, 0}};
+    panel->stays = {0.5f, 0.5f};
+    panel->stops_pointer = false;
+    panel->add(UiKit::controls_box());
+}
+
 void Hud::hit_marker(bool killed, bool head) {
     _hit_t = head ? HEAD_HIT : HIT;
     _hit_kill = killed;

@@ -19,6 +19,7 @@ public:
     void banner(std::string_view text, float seconds = 3.5f);            // takes the place of the last one
     void hit_marker(bool killed, bool head = false);
     void flash_weapon();
+    void toggle_help();                          // the controls beside the running game
 
     std::vector<hud::Note> notes;                // the oldest first
     std::string big;                             // the banner

@@ -188,6 +188,10 @@ void Traffic::_apply_density() {
     for (size_t k = size_t(wanted); k < driving.size(); ++k) _remove_car(driving[k]);
 }
 
+void Traffic::_bring_all() {
+    while (!_defer_park.empty() || _defer_ai > 0) _pump_deferred_spawns();
+}
+
 bool Traffic::_pump_deferred_spawns() {
     if (!_defer_park.empty()) {
         const Vec3 spot = _defer_park.back();

@@ -29,6 +29,7 @@ public:
     void _spawn_cars();                          // when a game begins: a few at once
     void _apply_density();                       // whenever the settings have changed
     bool _pump_deferred_spawns();                // every frame: one more; true: none is missing, and this frame has time left
+    void _bring_all();                           // at once: a picture has everybody from its first frame on
     void _stream(float dt);                      // every frame of the campaign
 
 private:
