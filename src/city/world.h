@@ -76,6 +76,7 @@ public:
     bool _build_procedural(const std::function<void()>& save = {});       // all of it; `save` is called when all that a file can keep stands
     void _adopt_restored();                         // after load(), when the saved nodes have come back
     void step(float dt) override;
+    void leaving() override;
     void _road_paint(), _curbs();                   // dressing/; the first also called to paint anew
     void _footbridges(), _rails(), _ramps();        // dressing/
     static std::shared_ptr<Material> _manhole_mat();
@@ -155,7 +156,7 @@ private:
     auto _noted();                                            // what the passes may add to or change: saved with the city
     void _paving();                                           // dressing/paving.cpp
     void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
-    void _find_house_cells(), _show_houses(Vec3 eye);
+    void _find_house_cells(), _show_houses(Vec3 eye), _hide_behind_houses();
 
     struct Shore { std::vector<Vec2> line, out; };            // out: towards the water, one for each point
     std::vector<Shore> _shores;                               // quays and the sides of bridges

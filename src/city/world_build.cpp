@@ -75,6 +75,7 @@ bool World::_build_procedural(const std::function<void()>& save) {
 // The same at the end of both ways, so that a restored city answers like one that was just built.
 void World::_finish() {
     _find_house_cells();
+    _hide_behind_houses();
     _paving();
     rng = Random(1986);
 }

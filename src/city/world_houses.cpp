@@ -4,6 +4,7 @@
 
 #include "core/kit.h"
 
+#include "platform/json.h"
 #include "platform/print.h"
 #include "platform/view.h"
 #include "platform/visual.h"
@@ -106,6 +107,22 @@ void World::_find_house_cells() {
             if (houses) _house_cells_far.push_back({{{OX + float(i) * CELL, 0, OZ + float(j) * CELL}, {CELL, 60, CELL}}, houses, child(format("far_%d_%d", i, j))});
         }
 }
+
+void World::_hide_behind_houses() {
+    constexpr float UNDER_THE_ROOF = 0.1f;           // m
+    const auto inside = value_as<std::map<std::string, std::vector<std::vector<float>>>>(files::json("data/qk/bld_blind.json"));      // x, z, w, d, top
+    view::blinds.clear();
+    for (const Building& house : buildings) {
+        if (!inside || !inside->contains(house.model)) continue;
+        for (const std::vector<float>& block : inside->at(house.model)) {
+            if (block.size() != 5) continue;
+            const Vec3 at = house.xf * Vec3{block[0], block[4] - UNDER_THE_ROOF, block[1]}, along = house.xf.basis.x;
+            view::blinds.push_back({{at.x, at.z}, unit(Vec2{along.x, along.z}), Vec2{block[2], block[3]} / 2, at.y});
+        }
+    }
+}
+
+void World::leaving() { view::blinds.clear(); }
 
 void World::_show_houses(Vec3 eye) {
     for (const HouseCell& cell : _house_cells_far) {

@@ -169,6 +169,7 @@ void draw_scene(const Camera& camera) {
 
     // While the driver is busy with them:
     std::vector<Gathered*> passes{&seen};
+    look_round(view);
     gather(seen, visuals, view, TO_SEE);
     if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
     send_copies(passes);

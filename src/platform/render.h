@@ -36,6 +36,7 @@ struct Part {
     bool uv = false, uv2 = false, colors = false, custom = false, tangents = false, bones = false;
 };
 const std::vector<Part>& on_card(const Mesh& mesh);                          // uploaded when first asked for
+const std::vector<Box>& pieces_of(const Mesh& mesh);                         // boxes around its triangles, cell by cell
 
 // ---- render_programs.cpp: a program for each kind of material, made when first needed
 
@@ -126,6 +127,12 @@ struct Seen {                                    // what the renderer knows of a
 };
 void pose_bodies(const View& view);              // those in the picture, or whose shadows fall into it; all others wait
 const std::vector<Seen>& look_at_visuals(Vec3 eye, float far);               // once a frame
+
+// ---- render_hidden.cpp: what `view::blinds` hide
+
+void look_round(const View& view);               // once a frame, before the others
+bool is_hidden(Vec3 middle, float radius);
+bool is_hidden(const Mesh& mesh, const Copy& place);
 
 // ---- render_batches.cpp: what is seen from somewhere, gathered into few draws
 

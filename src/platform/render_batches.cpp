@@ -16,6 +16,7 @@ using namespace render;
 namespace {
 constexpr int LONG_AT_REST = 20;                 // frames
 constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
+constexpr float SMALL = 3;                       // m: the ball around it says well enough where it is
 constexpr float WIDE = 20;                       // m around its middle: worth a closer look at whether it is in sight
 constexpr float PIXELS_A_TRIANGLE = 12;          // of the square around a thing; where they would be smaller, a plainer form is taken
 
@@ -123,6 +124,7 @@ private:
         const Box box = mesh.box();
         const Vec3 own_middle = middle(box);
         const float own_radius = length(box.size) / 2;
+        const bool may_hide = _purpose == TO_SEE && s.visual->grow <= 0 && worn(*s.visual, 0)->tests_depth;
         for (const Copy& copy : s.placed) {
             Vec3 at = s.middle;
             float radius = s.first_bone >= 0 ? std::min(s.radius, own_radius) : s.radius;      // a shoe is small, wherever its body's bones are
@@ -136,6 +138,7 @@ private:
             } else if (radius > WIDE && s.first_bone < 0 && !_meets_box(copy, box, s.visual->grow)) {
                 continue;
             }
+            if (may_hide && (radius < SMALL || s.first_bone >= 0 ? is_hidden(at, radius) : is_hidden(mesh, copy))) continue;
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
             if (pixels < LEAST_PIXELS) continue;

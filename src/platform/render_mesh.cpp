@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 namespace {
 // Where each list of a Surface goes in shaders/frame/things.vert. 9 to 13 are the copy's place, tint and first bone.
@@ -141,8 +142,35 @@ void send_triangles(const Surface& s, render::Part& walls, render::Part& windows
 }
 }
 
+namespace {
+std::vector<Box> pieces(const Mesh& mesh) {
+    constexpr float CELL = 26;                         // m
+    std::map<std::pair<int, int>, std::pair<Vec3, Vec3>> found;
+    for (const Surface& s : mesh.surfaces()) {
+        const size_t corners = s.indices.empty() ? s.points.size() / 3 * 3 : s.indices.size();
+        for (size_t k = 0; k < corners; k += 3) {
+            Vec3 all[3], low = NOWHERE, high = -NOWHERE;
+            for (int i = 0; i < 3; ++i) {
+                const Vec3 p = all[i] = s.points[s.indices.empty() ? k + size_t(i) : s.indices[k + size_t(i)]];
+                low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+                high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+            }
+            const Vec3 middle = (all[0] + all[1] + all[2]) / 3;
+            const auto [piece, fresh] = found.try_emplace({int(std::floor(middle.x / CELL)), int(std::floor(middle.z / CELL))}, low, high);
+            auto& [lowest, highest] = piece->second;
+            lowest = {std::min(low.x, lowest.x), std::min(low.y, lowest.y), std::min(low.z, lowest.z)};
+            highest = {std::max(high.x, highest.x), std::max(high.y, highest.y), std::max(high.z, highest.z)};
+        }
+    }
+    std::vector<Box> boxes;
+    for (const auto& [cell, box] : found) boxes.push_back({box.first, box.second - box.first});
+    return boxes;
+}
+}
+
 struct MeshOnCard {
     std::vector<render::Part> parts, made;             // made: those that own the buffers
+    std::vector<Box> pieces;
 
     explicit MeshOnCard(const Mesh& mesh) {
         for (int k = 0; k < int(mesh.surfaces().size()); ++k) {
@@ -164,6 +192,7 @@ struct MeshOnCard {
                 if (half.levels[0].count > 0) parts.push_back(half);
         }
         glBindVertexArray(0);
+        pieces = ::pieces(mesh);
     }
     ~MeshOnCard() {
         if (!window::open()) return;
@@ -173,10 +202,11 @@ struct MeshOnCard {
         }
     }
 
-    static const std::vector<render::Part>& of(const Mesh& mesh) {
+    static const MeshOnCard& of(const Mesh& mesh) {
         if (!mesh._on_card) mesh._on_card = std::make_shared<MeshOnCard>(mesh);
-        return static_cast<MeshOnCard*>(mesh._on_card.get())->parts;
+        return *static_cast<MeshOnCard*>(mesh._on_card.get());
     }
 };
 
-const std::vector<render::Part>& render::on_card(const Mesh& mesh) { return MeshOnCard::of(mesh); }
+const std::vector<render::Part>& render::on_card(const Mesh& mesh) { return MeshOnCard::of(mesh).parts; }
+const std::vector<Box>& render::pieces_of(const Mesh& mesh) { return MeshOnCard::of(mesh).pieces; }

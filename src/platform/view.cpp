@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
+std::vector<Blind> view::blinds;
 Air view::air;
 Quality view::quality;
 Trims view::trims;

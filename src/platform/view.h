@@ -43,8 +43,15 @@ struct Trims {
     bool sides = false;                                          // what shows one side is drawn like what shows both
 };
 
+// What stands on the ground and lets nobody see through, such as the inside of a house: things wholly behind it aren't drawn.
+struct Blind {
+    Vec2 at, along{1, 0}, half;                                  // x and z of its middle; the way of its first side; half of its sides
+    float top = 0;
+};
+
 // The picture as a whole.
 namespace view {
+    extern std::vector<Blind> blinds;
     extern Air air;
     extern Quality quality;
     extern Trims trims;

@@ -19,6 +19,7 @@ void roof_kit_recipes(OrderBook& book);    // roof_kit.cpp       what hangs on w
 void seagull_recipes(OrderBook& book);     // seagull.cpp
 void scenery_recipes(OrderBook& book);     // scenery.cpp        ships, cranes, railway, boats, bridges
 void far_city_recipes(OrderBook& book);    // far_city.cpp       all houses for the distance
+void blind_recipes(OrderBook& book);       // blinds.cpp         how much of them hides what is behind
 void map_recipes(OrderBook& book);         // map.cpp            the city from above
 void contract_recipes(OrderBook& book);    // contract.cpp       names and sizes that the game relies on
 void plan_recipes(OrderBook& book);        // plan_rules.cpp     the rules that the plan must keep
