@@ -7,8 +7,10 @@
 #include "core/played_game.h"
 #include "effects/breakables.h"
 #include "frontend/hud.h"
+#include "pedestrians/ped.h"
 #include "rules/traffic.h"
 
+#include "platform/camera.h"
 #include "platform/random.h"
 
 #include <gtest/gtest.h>
@@ -58,6 +60,7 @@ protected:
         size_t k = 0;
         int streets = 0;
         float widest = 0;                        // m off its way
+        float sees = 0;                          // m ahead; 0: he knows the way by heart and meets nobody
 
         void drive(const Car& car) {
             if (way.empty() || k + 3 >= way.size()) {
@@ -78,8 +81,29 @@ protected:
                 const Vec2 to = way[std::min(k + ahead, way.size() - 1)] - at;
                 return angle_between(car.heading, std::atan2(to.x, to.y));
             };
-            const float wanted = std::abs(bend(8)) > 0.25f ? 5.0f : 11.0f;
+            const float wanted = sees > 0 ? _pace_for_what_he_sees(car) : std::abs(bend(8)) > 0.25f ? 5.0f : 11.0f;
             Car::touch_in = {std::clamp(wanted - car.spd, -1.0f, 1.0f), std::clamp(2.5f * bend(3), -1.0f, 1.0f), false};
+        }
+
+        // Bends, cars and people on the next metres of his way.
+        float _pace_for_what_he_sees(const Car& car) const {
+            float pace = 16, far = 0;
+            Vec2 here = plan(car.position);
+            for (size_t i = k + 1; i + 1 < way.size() && far < sees; ++i) {
+                const Vec2 in = way[i] - here, out = way[i + 1] - way[i];
+                far += length(in);
+                const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y)));
+                if (length(in) > 0.3f && bend > 0.02f) pace = std::min(pace, std::sqrt(4 * (length(in) + length(out)) / 2 / bend + 2 * 4 * far));
+                const auto stop_before = [&](Vec3 who, float room, float comes) {
+                    if (length(plan(who) - way[i]) < room) pace = std::min(pace, std::sqrt(2 * 6 * std::max(far - 5, 0.0f)) + std::max(comes, 0.0f));
+                };
+                const Vec3 on{unit(out).x, 0, unit(out).y};
+                for (const Car* other : alive(game->cars))
+                    if (other != &car) stop_before(other->position, other->hull.y + 0.4f, other->spd * dot(other->fwd(), on));
+                for (const Ped* person : alive(game->peds)) stop_before(person->position, 1.5f, 0);
+                here = way[i];
+            }
+            return pace;
         }
     };
 };
@@ -433,4 +457,99 @@ TEST_F(CarTest, TrafficComesAndGoesUnseen) {
     EXPECT_GT(passed, 5) << "they drive round the van";
     EXPECT_GT(nearby / 300, 1) << "somebody is always there, even in a small street";
     van->retire();
+}
+
+TEST_F(CarTest, WhoLooksAheadRidesThroughTownWithoutAFall) {
+    game->traffic._defer_ai = 26;
+    stage->frame(1 / 60.0f, 120);
+    const World::Lane lane{61, 0, 20};
+    Car* const bike = stand_on(lane, "moto");
+    me().enter_car(bike);
+    Chauffeur he{lane, {}, 0, 0, 0, 40};
+    float ridden = 0, stands = 0;
+    for (int i = 0; i < 60 * 120; ++i) {
+        he.drive(*bike);
+        const Vec3 before = bike->position;
+        stage->frame();
+        ridden += length(bike->position - before);
+        stands = bike->spd < 0.3f ? stands + 1 / 60.0f : 0;
+        ASSERT_TRUE(me().car) << "thrown off after " << i / 60 << " s at " << bike->position.x << " " << bike->position.z;
+        ASSERT_LT(stands, 45) << "stuck at " << bike->position.x << " " << bike->position.z;
+    }
+    EXPECT_GT(ridden, 600);
+    EXPECT_EQ(me().health, 100);
+    me().exit_car(true);
+    bike->retire();
+}
+
+// Off a motorbike he flies against what has stopped it, or over it, and never through.
+TEST_F(CarTest, ThrownRidersStayOnThisSide) {
+    for (const bool thin : {false, true}) {
+        Car* const bike = stand_on({61, 0, 20}, "moto");
+        const Vec3 way = bike->fwd(), at = bike->position + way * 12;
+        Car* const van = thin ? nullptr : game->traffic._add_car(at, bike->heading, {1, 1, 1}, "parked", "van");
+        Body* const wall = game->add<Body>("Wall");
+        wall->moves = Body::NEVER;
+        wall->layer = thin ? C::L_WORLD : 0;
+        wall->add_shape("", Solid::box({12, 6, 0.2f}));
+        wall->position = at;
+        wall->rotation.y = bike->heading;
+        me().enter_car(bike);
+        me().enter_t = 0;
+        stage->frame();
+        bike->spd = 16;
+        float farthest = -100;
+        for (int i = 0; i < 60 * 4; ++i) {
+            stage->frame();
+            if (!me().car) farthest = std::max(farthest, dot(me().position - at, way));
+        }
+        EXPECT_FALSE(me().car);
+        EXPECT_GT(farthest, -12) << "he flies";
+        EXPECT_LT(farthest, thin ? 0 : -2.2f) << (thin ? "through a wall" : "through a van");
+        EXPECT_TRUE(me().mask & C::L_CAR);
+        me().health = 100;
+        wall->retire(), bike->retire();
+        if (van) van->retire();
+        stage->frame(1 / 60.0f, 60);
+    }
+}
+
+TEST_F(CarTest, SlowCarsPushHimUntilHeHasNoRoom) {
+    Car* const car = stand_on({61, 0, 20}, "sedan");
+    Body* const wall = game->add<Body>("Wall");
+    wall->moves = Body::NEVER;
+    wall->layer = C::L_WORLD;
+    wall->add_shape("", Solid::box({12, 6, 0.2f}));
+    const Vec3 way = car->fwd();
+    wall->position = car->position + way * 8;
+    wall->rotation.y = car->heading;
+    me().position = car->position + way * 4;
+    float moved = 0;
+    for (int i = 0; i < 60 * 4; ++i) {
+        car->spd = 2;                            // it rolls downhill, say
+        stage->frame();
+        moved = std::max(moved, dot(me().position - car->position, way));
+    }
+    const float room = dot(me().position - car->position, way), to_wall = dot(wall->position - me().position, way);
+    EXPECT_GT(room, car->hull.y + 0.25f) << "he stands in its bonnet";
+    EXPECT_GT(to_wall, 0.3f) << "he is pushed into the wall";
+    EXPECT_LT(to_wall, 1) << "he is pushed along";
+    wall->retire(), car->retire();
+    stage->frame();
+}
+
+TEST_F(CarTest, TheViewStaysAboveTheSea) {
+    Car* const car = stand_on({61, 0, 20}, "sedan");
+    me().enter_car(car);
+    me().enter_t = 0;
+    car->position = {58, 0.2f, 18}, car->heading = PI / 2, car->spd = 20;
+    float lowest = 100;
+    for (int i = 0; i < 60 * 5; ++i) {
+        stage->frame();
+        if (i > 6) lowest = std::min(lowest, me().cam->world_place().origin.y);
+    }
+    EXPECT_LT(car->position.y, C::SEA_Y) << "it has left the quay";
+    EXPECT_GT(lowest, C::SEA_Y + 0.1f);
+    me().exit_car(true);
+    car->retire();
 }

@@ -18,7 +18,7 @@ void street_lamp(gltf::Model& kit) {                 // the arm reaches over the
 // It faces those who must stop and stands to their right, so its arm reaches towards -x. Its three lenses are surfaces of
 // their own, so that the game can switch them.
 void traffic_light(gltf::Model& kit) {
-    constexpr struct { const char* name; Color color; } LENSES[] = {{"SignalRed", {0.16f, 0.03f, 0.02f}}, {"SignalAmber", {0.16f, 0.10f, 0.02f}}, {"SignalGreen", {0.02f, 0.14f, 0.08f}}};
+    constexpr struct { const char* name; Color color; } LENSES[] = {{"SignalRed", {0.15f, 0.03f, 0.02f}}, {"SignalAmber", {0.16f, 0.10f, 0.02f}}, {"SignalGreen", {0.02f, 0.14f, 0.08f}}};
     Shaper s(kit, "TrafficLight");
     s.with(METAL, STEEL).turned({}, {{0.17f, 0}, {0.17f, 0.2f}, {0.10f, 0.25f}, {0.07f, 5.2f}}, 7);
     s.tube({{0, 4.95f, 0}, {-1.0f, 5.15f, 0}, {-3.6f, 5.2f, 0}}, 0.05f, 5, 0.035f);
