@@ -35,6 +35,8 @@ protected:
         game->traffic._defer_ai = 0;
         for (Car* car : alive(game->cars)) car->retire();
         game->cars.clear();
+        for (Ped* person : alive(game->peds)) person->retire();
+        game->peds.clear();
         stage->frame();
     }
     void TearDown() override { Car::touch_in = {}; }
@@ -430,6 +432,10 @@ TEST_F(CarTest, TrafficComesAndGoesUnseen) {
     me().cam_yaw = van->heading;                 // he looks back at who comes
     game->traffic._defer_ai = 26;
     stage->frame(1 / 60.0f, 60);
+    const auto seen = [&](Vec3 at) {
+        const Vec3 eye = me().cam->world_place().origin;
+        return me().cam->sees(at + UP) && length(at - eye) < 250 && game->world->los(plan(eye), plan(at));
+    };
     std::map<Car*, Vec3> was;
     int passed = 0;
     float nearby = 0;
@@ -440,12 +446,12 @@ TEST_F(CarTest, TrafficComesAndGoesUnseen) {
             is[car] = car->position;
             const auto before = was.find(car);
             if (before == was.end()) {
-                EXPECT_TRUE(was.empty() || !game->traffic.in_sight(car->position)) << "a car appears after " << i / 60 << " s";
+                EXPECT_TRUE(was.empty() || !seen(car->position)) << "a car appears after " << i / 60 << " s";
                 continue;
             }
             const float moved = length(level(car->position - before->second));
             if (moved > 1.2f) {
-                EXPECT_FALSE(game->traffic.in_sight(before->second) || game->traffic.in_sight(car->position))
+                EXPECT_FALSE(seen(before->second) || seen(car->position))
                     << "after " << i / 60 << " s a car jumps by " << moved << " m at " << car->position.x << " " << car->position.z;
             }
             const Vec3 from = before->second - van->position, to = car->position - van->position;
