@@ -11,6 +11,9 @@
 #include "effects/boom.h"
 #include "effects/fx.h"
 
+#include "vehicles/car_damage.h"
+#include "vehicles/car_plates.h"
+
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
@@ -54,6 +57,8 @@ void StartUp::_rehearse() {
     fx->fountain(there, 0.1f);
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
+    CarDamage::rehearse(*boom, there);
+    PolicePlates::prepare();
     Sfx::I = ears;
     luck = chances;
 }

@@ -20,6 +20,7 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -78,6 +79,30 @@ bool Script::_hold(const std::string& keys, bool pressed) {
     return all;
 }
 
+// What one does to a car to see it break.
+void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
+    if (what == "wall") {
+        Body* const wall = game->add<Body>("Wall");
+        wall->position = car.position + car.fwd() * (a.x + 0.2f) + UP * 1.2f;
+        wall->rotation.y = car.heading;
+        wall->layer = C::L_WORLD;
+        wall->add_shape("", Solid::box({9, 2.4f, 0.4f}));
+        wall->add<Visual>()->mesh = Mesh::box({9, 2.4f, 0.4f});
+    } else if (what == "roll") {
+        car.spd = a.x;
+        car.coast_t = 10;
+    } else if (what == "left") {
+        car.hp = a.x;
+    } else if (what == "beside") {
+        _look(car.world_place() * a, car.world_place() * b);
+    } else {
+        const Transform place = car.world_place();
+        const Vec3 from = place * a, dir = unit(place * b - from);
+        const Car::Shot shot = Car::shoot_ray({&car}, from, dir, 40, 40, "rifle");
+        say("SHOT %s", shot.part.c_str());
+    }
+}
+
 Task Script::_play() {
     while (!game->started) co_await next_frame();
     const std::vector<std::string> parts = split(_text, ';');
@@ -97,7 +122,7 @@ Task Script::_play() {
             player->cam_yaw = player->heading + PI;
             co_await seconds(0.5f);
         } else if (what == "car") {
-            game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
+            _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             co_await next_tick(2);
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
@@ -108,6 +133,9 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
+        } else if (what == "wall" || what == "roll" || what == "left" || what == "shot" || what == "beside") {
+            if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)});
+            co_await next_tick();
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
             game->boom->explode(there, words.size() > 3 ? number(3) : 1);

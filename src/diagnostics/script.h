@@ -15,6 +15,9 @@ class Game;
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
 //   car KIND         stands one to his right;  traffic N adds cars that follow lanes
+//   wall 12          a wall across the newest car's way, so many m ahead;  roll 15  lets it go at 15 m/s;  left 80  leaves it 80 hit points
+//   shot X Y Z  X Y Z  fires a rifle from the first place at the second, seen from the newest car: x to its left, z ahead
+//   beside X Y Z  X Y Z  looks from there to there, likewise
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
@@ -40,7 +43,9 @@ private:
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at);
     void _tell() const, _tell_people() const;
+    void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
+    Handle<class Car> _car;                                  // the newest that it made
     Handle<class Camera> _eye;                               // where `from` put it
     int _status = 0;
 };

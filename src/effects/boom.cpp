@@ -104,6 +104,8 @@ void Boom::_hurt_cars(Vec3 at, float radius, float damage, const Node* source) {
         car->damage(4 * damage * near, "explosion");
         if (car->kind != "tank" && car->hp < 0.2f * Car::MAX_HP) car->hp = 0;
         car->blast_push(at, near, damage / 110);
+        car->dent(at, unit(car->position - at), 0.2f * near);
+        if (near > 0.4f) car->crack_glass();
     }
 }
 

@@ -31,8 +31,8 @@ Transform facing(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), a
 // The driver's door seen from above, in the vehicle's own space: its hinge, and its far edge when open and when shut.
 struct Leaf { Vec2 hinge, open, shut; float top = 0; bool found = false; };
 
-Leaf leaf_of(const Car& car) {
-    const Door door(car, 0);
+Leaf leaf_of(const Car& car, int side) {
+    const Door door(car, side);
     if (!door.node) return {};
     Vec3 tip;
     for (int i = 0; i < 8; ++i)
@@ -72,6 +72,11 @@ void Player::enter_car(Car* vehicle) {
     _trigger_left = _bail_t = 0;
     car = vehicle;
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
+    door_side = 0;
+    if (!game->shot_mode && CarSteps::serves(*vehicle)) {
+        if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
+        else if (vehicle->mode != "ai") door_side = _exit_clear(vehicle->exit_point(1), *vehicle) < 1e6f ? 1 : 0;
+    }
     enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
@@ -98,9 +103,9 @@ void Player::enter_car(Car* vehicle) {
 
 Transform Player::_enter_stand_xf(const Car& vehicle, Vec3 seat) const {
     const Transform place = vehicle.world_place();
-    const Vec3 door = vehicle.entry_xf().origin, out = level(door - vehicle.position);
+    const Vec3 door = vehicle.entry_xf(door_side).origin, out = level(door - vehicle.position);
     Vec3 at = door + (length(out) < 0.08f ? -vehicle.right() : unit(out)) * 0.62f;
-    if (const Leaf leaf = leaf_of(vehicle); leaf.found) {
+    if (const Leaf leaf = leaf_of(vehicle, door_side); leaf.found) {
         const Vec3 local = inverse(place) * at;
         const float back = leaf.shut.y < leaf.hinge.y ? -1.0f : 1.0f;
         Vec2 q = leaf.hinge + Vec2{local.x < -0.05f ? -0.45f : 0.45f, 0.68f * (leaf.shut.y - leaf.hinge.y)};
@@ -123,7 +128,7 @@ Vec3 Player::_enter_waypoint(const Car& vehicle, Vec3 stand) const {
         const bool across = from.x * to.x < 0 && std::abs(from.x) > 0.15f && std::abs(from.z) < 1.4f;
         return across ? there({0, from.z >= 0 ? 1.55f : -1.55f}) : NOWHERE;
     }
-    const Leaf leaf = leaf_of(vehicle);
+    const Leaf leaf = leaf_of(vehicle, door_side);
     if (!leaf.found) return NOWHERE;
     const Vec2 a{from.x, from.z}, b{to.x, to.z};
     bool in_way = cross_each_other(a, b, leaf.hinge, leaf.open) || from_line(a, leaf.hinge, leaf.open) <= 0.35f;
@@ -134,11 +139,11 @@ Vec3 Player::_enter_waypoint(const Car& vehicle, Vec3 stand) const {
 
 // The left hand rests on the open door's edge, or where the window begins.
 void Player::_entry_duck_pose(const Car& vehicle) {
-    const Vec3 door = vehicle.entry_xf().origin, out = unit(level(door - vehicle.position));
+    const Vec3 door = vehicle.entry_xf(door_side).origin, out = unit(level(door - vehicle.position));
     const float ground = world->ground_base(door.x, door.z);
     Vec3 hand{door.x, ground + std::clamp(car_kind(vehicle.kind)->seat_y + 0.36f, 0.7f, 1.08f), door.z};
     hand += vehicle.fwd() * 0.22f - out * 0.04f;
-    if (const Leaf leaf = leaf_of(vehicle); leaf.found) {
+    if (const Leaf leaf = leaf_of(vehicle, door_side); leaf.found) {
         const Transform place = vehicle.world_place();
         const Vec2 at = lerp(leaf.hinge, leaf.open, 0.85f), along = unit(leaf.open - leaf.hinge);
         Vec3 normal = place.basis * Vec3{along.y, 0, -along.x};
@@ -168,6 +173,11 @@ Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
 void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
     hum->mark("t566_entering");
+    if (_steps.entering()) {
+        _steps.enter(vehicle, enter_dur - enter_t, dt);
+        if (enter_t <= 0) _settle(vehicle);
+        return;
+    }
     const float k = 1 - enter_t / enter_dur;
     const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
     const Vec3 corner = _enter_waypoint(vehicle, stand.origin);
@@ -186,7 +196,7 @@ void Player::_enter_step(Car& vehicle, float dt) {
         pose.sitting = false;
         pose.riding = std::clamp((k - 0.35f) / 0.55f, 0.0f, 0.999f);
     } else {
-        vehicle.set_door(k < 0.999f ? door_at(k) : 0);
+        vehicle.set_door(k < 0.999f ? door_at(k) : 0, door_side);
         Transform sill = seat;                   // one foot inside
         sill.origin = lerp(stand.origin, seat.origin, 0.38f);
         sill.origin.y = world->ground_base(sill.origin.x, sill.origin.z);
@@ -219,8 +229,20 @@ void Player::_enter_step(Car& vehicle, float dt) {
     heading = std::atan2(place.basis.z.x, place.basis.z.z);
     if (!rides) rotation = {0, heading, 0};
     if (enter_t > 0) return;
-    if (!rides) vehicle.set_door(0);
+    if (!rides) vehicle.set_door(0, door_side);
     hum->unmark("t566_entering");
+}
+
+// The last step has brought him onto the seat.
+void Player::_settle(Car& vehicle) {
+    _steps.stop();
+    vehicle.set_door(0);
+    hum->unmark("t566_entering");
+    hum->pose->sitting = true;
+    hum->pose->sit_k = 1;
+    const Transform seat = vehicle.seat_for(*hum);
+    set_world(seat);
+    heading = std::atan2(seat.basis.z.x, seat.basis.z.z);
 }
 
 void Player::_stand_free() {
@@ -258,12 +280,16 @@ void Player::exit_car(bool forced) {
         if (!forced) return _refuse_exit("No room to get out here");
         at = world->free_ground(vehicle->position, 20, true);
     }
-    vehicle->set_door(0);
+    const bool steps = !forced && !game->shot_mode && enter_t <= 0 && CarSteps::serves(*vehicle) && _steps.plan_exit(*vehicle, at);
+    if (!steps) _steps.stop();
+    vehicle->set_door(0, std::exchange(door_side, 0));
     vehicle->mode = vehicle->mode == "player" ? "parked" : vehicle->mode;
     vehicle->driver = {};
     _exit_from = vehicle->seat_for(*hum);
     _exit_to = facing(at + UP * 0.05f, vehicle->heading);
-    exit_t = forced || game->shot_mode ? 0 : EXIT_T;
+    if (steps) _exit_to = facing(_steps.ends(*vehicle) + UP * 0.05f, vehicle->heading + _steps.faces());
+    _exit_dur = steps ? _steps.lasts() : EXIT_T;
+    exit_t = forced || game->shot_mode ? 0 : _exit_dur;
     door_car = vehicle;
     car = {};
     enter_t = 0;
@@ -272,7 +298,7 @@ void Player::exit_car(bool forced) {
     hum->unmark("t566_entering");
     _stand_free();
     hum->pose->riding = 0;
-    hum->set_weapon(weapon());
+    if (!steps) hum->set_weapon(weapon());       // else once his hands are free
     hum->action_stop();
     if (exit_t > 0) {
         _solid(false);
@@ -284,8 +310,17 @@ void Player::exit_car(bool forced) {
 
 void Player::_exit_step(float dt) {
     exit_t = std::max(exit_t - dt, 0.0f);
-    const float k = 1 - exit_t / EXIT_T;
-    if (Car* const vehicle = door_car.get()) vehicle->set_door(exit_t > 0 ? door_at(k) : 0);
+    Car* const vehicle = door_car.get();
+    if (vehicle && _steps.leaving()) {
+        _steps.leave(*vehicle, _exit_dur - exit_t, dt);
+        if (exit_t > 0) return;
+        vehicle->set_door(0);
+        hum->set_weapon(weapon());
+        heading = std::atan2(_exit_to.basis.z.x, _exit_to.basis.z.z);
+        return _stand_up();
+    }
+    const float k = 1 - exit_t / _exit_dur;
+    if (vehicle) vehicle->set_door(exit_t > 0 ? door_at(k) : 0);
     set_world(blend(_exit_from, _exit_to, step01(k)));
     hum->pose->sitting = k < 0.45f;
     hum->speed = k > 0.45f && k < 0.95f ? 1.2f : 0;
@@ -293,6 +328,7 @@ void Player::_exit_step(float dt) {
 }
 
 void Player::_stand_up() {
+    _steps.stop();
     door_car = {};
     set_world(_exit_to);
     rotation = {0, heading, 0};

@@ -1,4 +1,6 @@
 #pragma once
+#include "player/car_steps.h"
+
 #include "platform/body.h"
 
 #include <array>
@@ -74,6 +76,7 @@ public:
     float enter_t = 0, exit_t = 0, enter_dur = 1;            // s left of getting in and out; s that getting in takes
     Handle<Car> door_car;                        // whose door he swings as he leaves
     Handle<Car> thrown_off;                      // the machine that he still flies over
+    int door_side = 0;                           // 0 left; 1: he gets in on the other side, as the left one is blocked
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     void bike_throw(Vec3 at_speed);
@@ -129,7 +132,7 @@ private:
     void _t529_stop_hold();
 
     // car_entry.cpp, exit_spot.cpp
-    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again();
+    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again(), _settle(Car& vehicle);
     void _refuse_exit(std::string_view why);
     Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
     Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on
@@ -139,6 +142,8 @@ private:
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
     float _bail_t = 0, _bail_nocar_t = 0, _crouch_h = 0;     // s, s; m: his hips before he sits down
+    CarSteps _steps{*this};
+    float _exit_dur = 0;                         // s
     float _refused_at = -10;                     // s of the game's time
     Transform _enter_from, _exit_from, _exit_to;
     Vec3 _bail_v;

@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_handling.h"
 #include "vehicles/car_kinds.h"
 
@@ -28,6 +29,9 @@ std::string_view kind_at(Vec3 at) {
 
 Pedals Car::touch_in;
 float Car::draw_range = 0;
+
+Car::Car() = default;
+Car::~Car() = default;
 
 Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, std::string how, std::string what) {
     world = city;
@@ -91,6 +95,7 @@ void Car::fixed_step(float dt) {
         return _reseat();
     }
     _spark_cd -= heavy, _crash_cd -= heavy;
+    _harm_tick(heavy);
     _skid_tick(heavy);
 
     const Vec3 before = position;
@@ -101,13 +106,14 @@ void Car::fixed_step(float dt) {
 
     _door_tick(heavy);
     _vertical(heavy);
-    _attitude(heavy);
+    if (!burnt) _attitude(heavy), _hang_on_flats();
     _seat_wheels();
     _reseat();                                   // last, so that people sit where the car now is
 }
 
 void Car::step(float dt) {
     if (model && !asleep) _spin_wheels(dt);
+    if (_dmg) _dmg->show();
 }
 
 // Nobody drives: it rolls out, and turns as long as a blow still turns it.

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-class Emitter; class Game; class Humanoid; class Light; class Player; class World;
+class CarDamage; class Emitter; class Game; class Humanoid; class Light; class Player; class World;
 
 // Every vehicle of the city, told apart by its kind and driven by its mode:
 //
@@ -19,9 +19,12 @@ class Emitter; class Game; class Humanoid; class Light; class Player; class Worl
 //   car_vertical.cpp   ground, ramps, suspension              car_attitude.cpp   lean, wheels, load
 //   car_look_ahead.cpp what a fast car would jump over        car_smoke.cpp      tyres
 //   car_sleep.cpp      resting and far-away cars              car_jams.cpp       what traffic does when it is stuck
+//   car_wreck.cpp      blows, bullets, fire                   car_services.cpp   police, ambulance, fire truck
+//   car_damage.h       its parts, and how they come loose
 class Car : public Body {
 public:
     static constexpr float MAX_HP = 350, MAX_SPD = 34, CRASH_MIN = 9.5f;     // hit points; m/s
+    static constexpr float BURN_TIME = 9;        // s from the first flame to the explosion
     static Pedals touch_in;                      // the pedals of the glass, and of scripted drives
     static float draw_range;                     // m; 0: seen from everywhere
 
@@ -48,7 +51,9 @@ public:
 
     // Its state and people
     float hp = MAX_HP;
-    bool burnt = false;
+    float fire_t = 0;                            // s that it burns; at BURN_TIME it explodes
+    Handle<Node> fire_node;                      // null: it doesn't burn
+    bool burnt = false, glass_broken = false;
     Handle<Player> driver;
     std::vector<Handle<Humanoid>> occ;           // the first one drives
     float door_k[2] = {0, 0};                    // 0 shut to 1 open; left, right
@@ -68,8 +73,24 @@ public:
         float waits = 0;                         // s at a junction
         float line = 0;                          // m from its lane's end to where its middle is when it stands at the line
         float next_room = 0;                     // m for those who queue in the next street
+        float flat_t = 0;                        // s that it still rolls on a flat tyre
     } ai;
 
+    // In service
+    std::string service;                         // "ambulance", "firetruck"; empty: private
+    bool siren_on = false;                       // of a service car; a pursuer's always runs
+    float siren_t = 0;                           // s that it has been flashing
+    std::vector<Handle<Visual>> siren_m;         // its lenses, and the light that each of them throws
+    std::vector<Handle<Light>> siren_l;
+    std::shared_ptr<Texture> livery;             // a police car's own
+    struct Chase {                               // a pursuer's mind
+        float stuck = 0, rev = 0;                // s
+        int crew = 2;                            // officers aboard
+        bool army = false;
+    } chase;
+
+    Car();
+    ~Car() override;
     Car* setup(World* world, Game* game, Vec3 at, float heading, Color paint, std::string mode = "parked", std::string kind = "");
     static std::string traffic_kind();
     static Color traffic_paint(Color fallback);
@@ -91,7 +112,25 @@ public:
     void ensure_road_detail() { if (art_tier == "far") swap_tier("base"); }      // before anybody touches it
     void repaint(Color color), set_lights(float night, bool real), apply_draw_range();
     void ai_start_lane(int edge, int dir, int idx = 0), ai_respawn_lane(int edge, int dir, int idx = 0);
-    void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");
+    void make_service(const std::string& what), make_police(), make_swat(), make_army();     // what it is from now on
+
+    // Harm: car_wreck.cpp
+    struct Shot {
+        Car* car = nullptr;
+        std::string part;                        // "glass_l", "tyre_fr", "hood"; "body": none of them
+        Vec3 pos;
+        explicit operator bool() const { return car; }
+    };
+    static Shot shoot_ray(const std::vector<Handle<Car>>& cars, Vec3 from, Vec3 dir, float max_d, float dmg, std::string_view weapon = "pistol",
+                          const Player* shooter = nullptr);                  // hits the first one in the way
+    void bullet_hit(std::string_view part, Vec3 at, Vec3 dir, float dmg, std::string_view weapon = "pistol");
+    void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");        // "bullet", "blast", "crash", others
+    void dent(Vec3 at, Vec3 dir, float amount);  // m; from 0.05 on parts around suffer, too
+    void crack_glass(), lose_part(bool front, Vec3 velocity), on_puncture(), burn_out();
+    CarDamage& dmg_model();                      // made when first asked for; not for boats, aircraft and tank
+    bool damaged() const;                        // it shows
+    float past_wall(Vec3 point) const;           // m inside the wall that it has just met; 0 or less: outside
+    Vec3 out_of_wall() const { return _wall.normal; }
     void blast_push(Vec3 centre, float k, float power = 1);                  // k: 1 at the centre, 0 at the edge
 
 private:
@@ -127,7 +166,12 @@ private:
     Slope _slope_below(float dt);
     void _attitude(float dt), _tumble_tick(float dt), _spin_wheels(float dt), _seat_wheels();
     void _occ_update(float dt), _door_tick(float dt), _reseat();
-    void _skid_tick(float dt);
+    void _skid_tick(float dt), _eng_smoke_tick(int stage);
+    bool _has_parts() const;                     // that come loose: cars and two-wheelers
+    bool _stops_flat(float dt);
+    void _harm_tick(float dt), _hang_on_flats(), _burn_tick(float dt), _burn(Node& fire, float dt), _dim_fire_light(float in), _wear(float dt), _repair();
+    void _remember_wall(Vec3 at, Vec3 normal);
+    void _apply_kits(), _bind_sirens(), _unbind_sirens(), _siren(float dt), _siren_off();
 
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
     int _lod_n = 0;
@@ -146,6 +190,7 @@ private:
     struct Wheel {
         Vec3 rest, felt_at = NOWHERE;            // where its ground was felt last
         float spin = 0, radius = 0.34f, drop = 0, felt = 0;
+        float flat = 0;                          // m lower without air
         Handle<Visual> blur_disc;
     };
     float _ground_below(Wheel& wheel, Vec3 hub);
@@ -153,4 +198,11 @@ private:
     std::map<std::string, Wheel, std::less<>> _wheel_of;
     std::vector<Light*> _headlights;
     std::vector<Emitter*> _skid_fx;
+    Emitter* _eng_fx = nullptr;
+    std::unique_ptr<CarDamage> _dmg;             // null: never touched
+    struct { Vec3 at, normal; float left = 0; } _wall;           // s that it is still known
+    Handle<Light> _fire_light;
+    float _dent_cd = 0, _smoke_t = 0, _wear_t = 0, _wear_hp = MAX_HP, _ext_t = 0;          // s, s, hit points, s
+    int _lost = 0;                               // bumpers: 1 front, 2 rear
+    bool _burn_driven = false;
 };

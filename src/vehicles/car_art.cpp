@@ -221,7 +221,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
 }
 
 void car_art_of::update_lod(Car& car, float distance) {
-    if (car.burnt) return;
+    if (car.burnt || car.damaged() || car.fire_node) return;         // another model would be whole
     const bool light = Settings::web() || Settings::android();
     const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark("keep_crew") || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
     std::string tier = car.art_tier;

@@ -162,7 +162,7 @@ void Car::_seat_wheels() {
     const Transform place = world_place() * model->local_place();
     const auto gap = [&](Wheel& wheel) {
         const Vec3 at = place * wheel.rest;
-        return _ground_below(wheel, at) + wheel.radius - at.y;
+        return _ground_below(wheel, at) + wheel.radius - wheel.flat - at.y;
     };
     float need = 0;
     if (!air && length(_tum) < 0.2f)

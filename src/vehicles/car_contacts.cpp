@@ -107,6 +107,7 @@ void Car::_integrate(float dt) {
             vh *= impact > 3 ? 0.94f : 0.995f;
             yaw_w *= 0.6f;
         }
+        _remember_wall(hit.point, n);
     }
     _crash(hit, n, impact, other);
     set_velocity(*this, vh);
@@ -221,6 +222,8 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     _crash_cd = 0.5f;
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
-    hp = std::max(hp - harm, 0.0f);
+    hp -= harm;
+    dent(at, n, std::clamp(0.009f * impact, 0.05f, 0.2f));
+    if (impact > 16) lose_part(dot(n, fwd()) < 0, -2 * n + fwd() * (0.3f * spd));
     if (game) game->car_harm.on_crash(this, impact);
 }

@@ -2,6 +2,7 @@
 #include "core/game.h"
 #include "player/player.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_handling.h"
 
 #include "platform/input.h"
@@ -22,8 +23,9 @@ void Car::_drive(float dt) {
 
     Motion& m = _motion;
     m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;
-    const Circumstances now{.two_wheels = _two_wheels(), .airborne = air, .sand = world && world->is_sand(position.x, position.z),
+    Circumstances now{.two_wheels = _two_wheels(), .airborne = air, .sand = world && world->is_sand(position.x, position.z),
                             .ramp_top = _boost_t > 0 ? 27.0f : 0.0f};
+    if (_dmg && _dmg->flat_count() > 0) _dmg->hinder(now);
     ::drive(m, hd(), pedals, now, dt);
     heading += m.w * dt;
     spd = m.vx, lat = -m.vy, yaw_w = m.w, steer = m.steer, _contact_yaw_t = m.contact_yaw;

@@ -2,6 +2,7 @@
 #include "core/kit.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
 #include "platform/files.h"
@@ -38,13 +39,12 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     for (Light* light : _headlights) light->retire();
     _headlights.clear();
     for (auto& [name, wheel] : _wheel_of) wheel.radius = 0;      // measured anew
+    _dmg = nullptr;                              // it knew the old one
     if (model) model->retire();
     model = add(std::move(loaded));
     car_art_of::configure(*this);
-    for (Node* part : model->all<Node>()) {      // what only some vans wear
-        if (part->name.starts_with("KitSWAT")) part->visible = has_mark("swat");
-        if (part->name.starts_with("LiveryDelivery")) part->visible = !has_mark("swat");
-    }
+    _apply_kits();
+    _bind_sirens();
     for (auto& [name, wheel] : wheels) {
         Wheel& known = _wheel_of[name];
         const Vec3 size = wheel->mesh->box().size;
@@ -113,10 +113,22 @@ Color Car::traffic_paint(Color fallback) {
     return {channel(5), channel(3), channel(1)};
 }
 
+// New paint on dents looks cheap, so that a private car is mended first.
 void Car::repaint(Color color) {
     paint = color;
+    if (damaged() && !burnt && service.empty() && kind != "police") _repair();
     for (const auto& material : paint_mats)
         if (material->name.starts_with("Paint")) material->color = color, material->mark("c0", color);
+}
+
+void Car::_repair() {
+    glass_broken = false;
+    _lost = 0;
+    const Transform place = model->local_place();
+    if (!_load_model(kind, "base")) return;
+    model->set_local(place);
+    _sl_on = true;                               // as a fresh model casts them
+    apply_draw_range();
 }
 
 void Car::set_lights(float night, bool real) {
@@ -138,15 +150,5 @@ void Car::set_lights(float night, bool real) {
             beam->color = {1, 0.93f, 0.8f};
             _headlights.push_back(beam);
         }
-    for (Light* beam : _headlights) beam->visible = shine;
-}
-
-// Bullets take more from a thin car than their force says, by the weapon.
-void Car::damage(float amount, std::string_view cause, std::string_view weapon) {
-    constexpr std::pair<std::string_view, float> BULLETS[] = {{"pistol", 0.22f}, {"smg", 0.3f}, {"rifle", 0.45f}, {"shotgun", 0.6f}, {"uzi", 0.28f}, {"sniper", 1.2f}};
-    float factor = cause == "bullet" ? 0.3f : 1;
-    if (cause == "bullet")
-        for (const auto& [name, share] : BULLETS)
-            if (name == weapon) factor = share;
-    hp = std::max(hp - amount * factor, 0.0f);
+    for (Light* beam : _headlights) beam->visible = shine && !(_dmg && _dmg->is_gone(beam->position.x > 0 ? "head_l" : "head_r"));
 }

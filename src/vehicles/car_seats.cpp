@@ -51,7 +51,7 @@ void Car::_door_tick(float dt) {
     const Player* const player = game ? game->player : nullptr;
     const bool his = player && ((player->car.get() == this && player->enter_t > 0) || (player->door_car.get() == this && player->exit_t > 0));
     for (const int side : {0, 1})
-        if (door_k[side] > 0 && !(his && side == 0)) set_door(approach(door_k[side], 0, 2.4f * dt), side);
+        if (door_k[side] > 0 && !(his && side == player->door_side)) set_door(approach(door_k[side], 0, 2.4f * dt), side);
 }
 
 void Car::_occ_update(float dt) {
@@ -59,8 +59,9 @@ void Car::_occ_update(float dt) {
     if (_occ_t > 0) return;
     _occ_t = luck.uniform(0.5f, 0.7f);
     const float far = game ? length(game->player_world_pos() - position) : 0;
-    const bool wanted = !driver && !burnt && (mode == "ai" || has_mark("keep_crew"));
-    if (wanted && occ.empty() && (far < CREW_NEAR || has_mark("keep_crew"))) spawn_crew(1);
+    const bool pursuer = mode == "police" && chase.crew > 0;
+    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || has_mark("keep_crew"));
+    if (wanted && occ.empty() && (far < CREW_NEAR || has_mark("keep_crew"))) spawn_crew(pursuer ? chase.crew : 1);
     else if (!occ.empty() && (!wanted || (far > CREW_FAR && !has_mark("keep_crew")))) clear_occ();
 }
 
@@ -68,7 +69,8 @@ void Car::spawn_crew(int n) {
     clear_occ();
     for (int seat = 0; seat < n; ++seat) {
         const int hash = std::abs(int(position.x * 3 + position.z * 5) + 7 * seat);
-        const std::string who(DRIVERS[hash % int(std::size(DRIVERS))]);
+        std::string who(DRIVERS[hash % int(std::size(DRIVERS))]);
+        if (mode == "police") who = !has_mark("swat") ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
         const bool woman = who.ends_with("_w");
         Humanoid* const body = add<Humanoid>("Occupant");
         body->setup(who, {.height = woman ? 1.6f : 1.72f});

@@ -1,6 +1,7 @@
 #include "core/game.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
+#include "vehicles/car_damage.h"
 
 #include "platform/camera.h"
 #include "platform/random.h"
@@ -14,7 +15,7 @@ bool Car::_rest_sleep(float dt) {
     const bool disturbed = (mode != "parked" && mode != "wreck") || std::abs(spd) > 0.01f || std::abs(lat) > 0.01f || std::abs(yaw_w) > 0.005f ||
                            std::abs(y_vel) > 0.05f || coast_t > 0 || hp != _rest_hp || std::abs(heading - _rest_h) > 0.0005f ||
                            !(length(position - _rest_pos) < 0.01f) || !occ.empty() || has_mark("knocked") || has_mark("keep_crew") || air || door_k[0] > 0 ||
-                           door_k[1] > 0 || driver || _tum != Vec2{} || _tum_v != Vec2{};
+                           door_k[1] > 0 || driver || _tum != Vec2{} || _tum_v != Vec2{} || fire_node || siren_on || (_dmg && _dmg->active);
     if (disturbed) {
         _rest_t = 0;
         _rest_hp = hp, _rest_h = heading, _rest_pos = position;
@@ -37,7 +38,7 @@ bool Car::_rest_sleep(float dt) {
 // Traffic beyond 45 m does its heavy work in every second step, beyond 90 m in every third, with the time in between.
 float Car::_far_lod(float dt) {
     _lod_dt += dt;
-    const bool full = mode != "ai" || _cam_d < 45 || air || std::abs(y_vel) > 0.05f || _contact_yaw_t > 0 || _tum != Vec2{} || _tum_v != Vec2{};
+    const bool full = mode != "ai" || _cam_d < 45 || fire_node || (_dmg && _dmg->active) || air || std::abs(y_vel) > 0.05f || _contact_yaw_t > 0 || _tum != Vec2{} || _tum_v != Vec2{};
     if (!full && ++_lod_n % (_cam_d < 90 ? 2 : 3) != 0) return -1;
     return std::exchange(_lod_dt, 0.0f);
 }

@@ -1,13 +1,15 @@
 #include "core/game.h"
 #include "effects/fx.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/assets.h"
 #include "platform/emitter.h"
 
 #include <algorithm>
 
-// Rubber that burns when the tail hangs out.
+// Rubber that burns when the tail hangs out, and engines that have had enough.
 
 void Car::_skid_tick(float dt) {
     if (car_kind(kind)->family != Family::ROAD || !game || !game->fx) return;
@@ -31,4 +33,21 @@ void Car::_skid_tick(float dt) {
     if (!sliding || _tyre_t > 0) return;
     _tyre_t = 0.11f;
     for (const float side : {-0.85f, 0.85f}) game->fx->tyre_smoke(world_place() * Vec3{side, 0.14f, -1.3f}, UP - x * (lat * 0.15f), strength);
+}
+
+// A plume over the engine, thicker with every stage, and over a fire.
+void Car::_eng_smoke_tick(int stage) {
+    if (!_eng_fx) {
+        std::unique_ptr<Node> copy = copy_of(*CarDamage::smoke_tpl(*game->fx, std::max(stage, 1)));
+        _eng_fx = static_cast<Emitter*>(add(std::move(copy)));
+        _eng_fx->once = false;
+        _eng_fx->burst = 0.05f;
+        _eng_fx->life = 1.6f + 0.4f * float(stage);
+        _eng_fx->direction = UP;
+        _eng_fx->position = _two_wheels() ? Vec3{0, 0.7f, 0.3f} : Vec3{0, 1.05f, 1.55f};
+    }
+    _eng_fx->emitting = stage > 0 || fire_node;
+    const float strength = 0.6f + 0.5f * float(stage) + (fire_node ? 0.8f : 0.0f);
+    _eng_fx->amount = std::clamp(int(12 + 12 * strength), 12, 36);
+    _eng_fx->speed = {0.5f + 0.4f * strength, 1.2f + 0.9f * strength};
 }

@@ -85,12 +85,14 @@ void Car::_ai_step(float dt) {
         lat = approach(lat, 0, hd().mu_r * 22 * dt);
         return _integrate(dt);
     }
+    if (ai.flat_t > 0 && _stops_flat(dt)) return;
     if (ai.k >= int(ai.seg.size()) - 1) {
         ai.e = ai.next_e, ai.dir = ai.next_dir;
         return _ai_plan(0);
     }
     Vec2 here = plan(position) - ai.offv;
     float wanted = _pace_in_bends(here);
+    if (ai.flat_t > 0) wanted = std::min(wanted, 5.0f);
     Vec3 looks = fwd();
     if (ai.uturn > 0) {
         const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;

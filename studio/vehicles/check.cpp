@@ -175,7 +175,12 @@ void Inspection::_surfaces() const {
                      wheel ? part == 0 || part == HUBCAP : true, "%s: part %d has no place on %s", _it(), part, node.name.c_str());
                 _must(s.material != "Tire" || part != HUBCAP, "%s: a tyre is no hubcap", _it());
                 _must(!door || s.material != "Glass" || (part != MIRROR_L && part != MIRROR_R), "%s: a mirror of %s would break as a pane", _it(), node.name.c_str());
-                if (!body || s.material != "Glass" || _far()) continue;
+                if (s.material != "Glass" || _far()) continue;
+                if (door) {
+                    const Part pane = node.name == "DoorL" ? GLASS_L : node.name == "DoorR" ? GLASS_R : node.name == "DoorRL" ? GLASS_RL : GLASS_RR;
+                    _must(part == pane, "%s: glass of %s is part %d, not its pane", _it(), node.name.c_str(), part);
+                }
+                if (!body) continue;
                 _must(part >= GLASS_FRONT && part <= GLASS_R, "%s: glass of the body belongs to no pane", _it());
                 for (int k = 0; k < 3; k++) {
                     const Vec3 p = s.points[s.indices[i + k]] * 1000;
@@ -288,13 +293,10 @@ void Inspection::_doors(const RoadMeasures& m) const {
         const Box pane = _bounds(node, "Glass");
         _must(_kind == "convertible" || std::abs(pane.low.y - m.belt) < 0.16f, "%s: the pane of %s begins %.2f m up", _it(), name.c_str(), pane.low.y);
         _must((side > 0 ? leaf.low.x + leaf.size.x : -leaf.low.x) < m.width / 2 + 0.18f, "%s: the mirror of %s catches on others", _it(), name.c_str());
-        // The game screws the handle on where it finds metal.
-        const Box metal = {leaf.low - hinge, leaf.size};
-        const float up = metal.low.y + metal.size.y / 2, back = metal.low.z + 0.2f * metal.size.z;
-        bool found = false;
-        for (const gltf::Surface& s : _mesh(node).surfaces)
-            for (const Vec3 p : s.points) found |= (p.x + hinge.x) * side > m.width / 2 - 0.25f && std::abs(p.y - up) < 0.06f && std::abs(p.z - back) < 0.08f;
-        _must(found, "%s: no metal for the handle of %s", _it(), name.c_str());
+        // Its handle sticks out of the metal, where a hand reaches for it.
+        const Vec3 grip{side * (m.width / 2 + 0.3f), m.belt - 0.076f, m.door_end_z + 0.14f};
+        const Met handle = _ray(grip, {-side, 0, 0});
+        _must(handle.material == "Chrome", "%s: no handle on %s, but %s", _it(), name.c_str(), handle.material.c_str());
     }
 }
 

@@ -92,6 +92,15 @@ void fit_out(gltf::Model& model, const Coach& car, const FitOut& with, const Det
     seat(model, m.seat * Vec3{-1, 1, 1}, with.seat_width, floor_of(m), detail, true, with.seat_lean);
     if (detail.plain()) return;
     const float between_arches = 2 * (m.wheel_x - m.wheel_width / 2 - 0.12f);
+    const Form form = whole(car);
+    const float grip = m.belt - 0.08f;           // where a hand reaches for it, on all doors alike
+    for (const auto& [door, outline] : {std::pair{"DoorL", std::optional(car.door)}, std::pair{"DoorRL", car.rear_door}}) {
+        if (!outline) continue;
+        const Form leaf = on_side(*outline);
+        float z = outline->around().at.x;
+        while (leaf({0.5f, grip, z - 0.095f}) > -0.015f) z += 0.01f;
+        door_handle(model, form, door, grip, z, detail);
+    }
     if (with.bench_z) seat(model, {0, m.seat.y + 0.01f, *with.bench_z}, std::min(2 * with.dash_width - 0.22f, between_arches), floor_of(m), detail, false);
     dashboard(model, m.steering, with.dash_width, with.dash_top, car.dash_z + 0.42f, detail);
     steering_wheel(model, m.steering, with.wheel_lean, detail);
@@ -147,15 +156,10 @@ void build(gltf::Model& model, const Coach& coach, const Detail& detail) {
     const Form top = !coach.open_top ? Form() : [cut = from_above(*coach.open_top, m.belt - 0.15f), high = m.belt + 0.05f](Vec3 p) { return std::max(cut(p), p.y - high); };
     if (top) zones.push_back({"", top});
     if (coach.door_pane) pane(on_side(*coach.door_pane), GLASS_L, "DoorL");
-    if (coach.rear_door_pane) pane(on_side(*coach.rear_door_pane), PLAIN, "DoorRL");
+    if (coach.rear_door_pane) pane(on_side(*coach.rear_door_pane), GLASS_RL, "DoorRL");
     if (coach.side_pane) pane(on_side(*coach.side_pane), GLASS_L, "Body");
     pane(on_front(coach.windscreen), GLASS_FRONT, "Body");
     if (coach.rear_pane) pane(on_back(*coach.rear_pane), GLASS_REAR, "Body");
-    if (!detail.far()) {      // the game screws a handle on here, and needs points to find the metal
-        const Rect leaf = coach.door.around();
-        const Vec2 grip = leaf.at + leaf.size * Vec2{0.2f, 0.5f};
-        zones.push_back({door_paint, on_side(Outline::block(grip - Vec2{0.05f, 0.03f}, grip + Vec2{0.05f, 0.03f})), PLAIN, "DoorL", 0, GAP});
-    }
     // Metal is parted along the crease, so that light breaks there in a clean line.
     const auto metal = [&](const Zone& zone) {
         const auto along = [&](float (*line)(const Sheets& s), float off) {

@@ -248,3 +248,35 @@ void bumper(gltf::Model& model, const Form& body, const Bumper& b, const Detail&
     plain.off = detail.dents ? 0.007f : 1.5f * detail.off;
     panel(model, form, room, zones, plain);
 }
+
+float flank(const Form& form, float y, float z) {
+    float x = 1.4f;
+    for (int i = 0; i < 60 && x > 0.2f; i++) {
+        const float off = form({x, y, z});
+        if (off < 0.0005f) break;
+        x -= 0.8f * off;
+    }
+    return x;
+}
+
+// A bar of chrome before a dark recess.
+void door_handle(gltf::Model& model, const Form& form, const std::string& door, float y, float z, const Detail& detail) {
+    const float front = flank(form, y, z + 0.05f), back = flank(form, y, z - 0.05f), turn = std::atan2(front - back, 0.10f);
+    const Vec3 metal{(front + back) / 2, y, z};
+    slab(model, {"Trim", door}, metal, {0.012f, 0.045f, 0.19f}, {0, turn, 0});
+    slab(model, {"Chrome", door}, metal + Vec3{0.012f, 0.004f, 0}, {0.016f, 0.024f, 0.15f}, {0, turn, 0});
+    if (detail.near())                           // what holds the bar
+        for (const float end : {0.06f, -0.06f}) slab(model, {"Chrome", door}, metal + Vec3{0.006f, 0.004f, end}, {0.014f, 0.018f, 0.018f}, {0, turn, 0});
+}
+
+void side_slats(gltf::Model& model, const Form& form, Rect at) {
+    constexpr int SLATS = 5;
+    for (int i = 0; i < SLATS; i++) {
+        const float y = at.at.y + at.size.y * (i + 0.5f) / SLATS;
+        for (int k = 0; k < 3; k++) {            // dents need points
+            const float from = at.at.x + at.size.x * k / 3, to = from + at.size.x / 3, out = (flank(form, y, from) + flank(form, y, to)) / 2;
+            const float turn = std::atan2(flank(form, y, to) - flank(form, y, from), to - from);
+            slab(model, {"Paint", "Body"}, {out - 0.008f, y, (from + to) / 2}, {0.030f, 0.09f * at.size.y + 0.008f, (to - from) * 1.02f}, {0, turn, 0});
+        }
+    }
+}

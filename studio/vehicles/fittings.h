@@ -16,6 +16,11 @@ void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& d
 void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number);    // one of eight; below 0: the police car's own
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail);    // foot: where it stands on the door
+// On the left flank and the right one. flank: m that the form is wide there.
+float flank(const Form& form, float y, float z);
+void door_handle(gltf::Model& model, const Form& form, const std::string& door, float y, float z, const Detail& detail);
+void side_slats(gltf::Model& model, const Form& form, Rect at);          // over an intake; (z, y), its lower rear corner first
+
 void dashboard(gltf::Model& model, Vec3 wheel, float half_width, float top, float firewall, const Detail& detail);
 
 // A bar around one end of the car, in the shape of the body that it protects.

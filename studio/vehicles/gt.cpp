@@ -43,6 +43,8 @@ gltf::Model gt(std::string_view kind, Tier tier) {
         const Form strip = [](Vec3 p) { return std::max(std::abs(p.y - 0.335f) - 0.014f, std::abs(p.z) - 2.1f); };
         car.details.push_back({"Trim", strip, PLAIN, "Body", 0.004f});
     }
+    const Rect intake{{-0.93f, 0.440f}, {0.50f, 0.220f}};    // cools the rear brakes
+    if (!detail.far()) car.details.push_back({"Trim", on_side(Outline::block(intake.at, intake.at + intake.size, 0.02f)), PLAIN, "Body", -0.030f});
     gltf::Model model;
     paint_shop(model);
     model.material("Interior").color = {0.55f, 0.30f, 0.16f};
@@ -52,6 +54,7 @@ gltf::Model gt(std::string_view kind, Tier tier) {
     fit_out(model, car, {.rim = Rim::FIVE_SPOKES, .mirror_foot = {0.830f, 0.815f, 0.47f}, .plate_front = {0, 0.290f, 2.449f}, .plate_rear = {0, 0.475f, -2.447f},
                          .plate = 2, .seat_width = 0.50f, .dash_width = 0.74f, .dash_top = 0.765f, .wheel_lean = 0.38f}, detail);
     if (detail.plain()) return model;
+    side_slats(model, whole(car), intake);
 
     for (const float x : {0.34f, 0.46f}) slab(model, {"Trim", "Body", HOOD}, {x, 0.776f, 1.30f}, {0.07f, 0.014f, 0.30f}, {0.06f, 0, 0});    // heat goes out here
     for (const float x : {0.38f, -0.10f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.800f, 0.985f}, {x - 0.46f, 0.830f, 0.945f}}, 0.008f, 4);

@@ -10,7 +10,7 @@ constexpr float WALL = 0.018f;           // m that the edge of a door or lid rea
 constexpr float LEDGE = 0.020f;          // m of the rebate that it closes against; no light comes through the joint
 
 Part other_side(Part part) {
-    constexpr Part LEFT[] = {MIRROR_L, HEAD_L, TAIL_L, GLASS_L};
+    constexpr Part LEFT[] = {MIRROR_L, HEAD_L, TAIL_L, GLASS_L, GLASS_RL};
     for (Part left : LEFT) {
         if (part == left) return Part(left + 1);
         if (part == left + 1) return left;

@@ -28,7 +28,7 @@ const Detail& craft_detail(Tier tier);                  // for all but road cars
 
 // The parts that the game's damage knows, as they are painted into the second set of texture coordinates.
 enum Part { PLAIN = 0, HOOD = 1, TRUNK = 2, BUMPER_F = 3, BUMPER_R = 4, MIRROR_L = 5, MIRROR_R = 6, HEAD_L = 7, HEAD_R = 8,
-            TAIL_L = 9, TAIL_R = 10, GLASS_FRONT = 11, GLASS_REAR = 12, GLASS_L = 13, GLASS_R = 14, HUBCAP = 15 };
+            TAIL_L = 9, TAIL_R = 10, GLASS_FRONT = 11, GLASS_REAR = 12, GLASS_L = 13, GLASS_R = 14, HUBCAP = 15, GLASS_RL = 16, GLASS_RR = 17 };
 
 // A zone of a skin, and what it becomes. A vehicle is drawn as its left half; the right one follows from it.
 struct Zone {

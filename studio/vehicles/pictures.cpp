@@ -201,5 +201,7 @@ void picture_recipes(OrderBook& book) {
         put("assets/tex/lamp_tail.png", tail_glass());
         put("assets/tex/locker_shutter.png", shutter());
         put("assets/tex/tank_track.png", track_links());
+        put("assets/tex/glass_star.png", cracked_glass(false));
+        put("assets/tex/glass_web.png", cracked_glass(true));
     }});
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/math.h"
+#include "platform/image.h"
 
 // The pictures that vehicles wear, and where on them things stand. Pixels from the top left.
 struct Field { const char* material; float sheet; Rect at; };        // sheet: pixels a side
@@ -10,6 +10,9 @@ inline constexpr Field POLICE_UNIT{"ZG_Livery", 1024, {{388, 772}, {120, 120}}};
 inline constexpr Field POLICE_NAME{"ZG_Livery", 1024, {{24, 24}, {976, 216}}};
 inline constexpr Field POLICE_BADGE{"ZG_Livery", 1024, {{24, 264}, {240, 264}}};
 inline constexpr Field POLICE_MOTTO{"ZG_Livery", 1024, {{288, 264}, {712, 72}}};
+
+// A pane as a blow leaves it, and as the second one does.
+Image cracked_glass(bool twice);
 
 // What is painted on all others.
 inline constexpr Field AMBULANCE_NAME{"LiveryLetters", 1024, {{8, 8}, {1008, 120}}};

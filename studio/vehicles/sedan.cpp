@@ -69,9 +69,9 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
         shape(model, {name, name, PLAIN, false}, lens, {middle - Vec3{0.27f, 0.08f, 0.14f}, {0.54f, 0.16f, 0.28f}}, detail, 0.002f);
     }
     if (detail.far()) return;
-    decal(model, skin, POLICE_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.765f, 0.33f}, 0.80f, detail);
+    decal(model, skin, POLICE_NAME, "DoorL", Reader::BESIDE, {0.935f, 0.755f, 0.38f}, 0.68f, detail);
     decal(model, skin, POLICE_BADGE, "DoorL", Reader::BESIDE, {0.935f, 0.415f, 0.31f}, 0.17f, detail);
-    decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.765f, -0.52f}, 0.50f, detail);
+    decal(model, skin, POLICE_MOTTO, "DoorRL", Reader::BESIDE, {0.935f, 0.755f, -0.54f}, 0.50f, detail);
     decal(model, skin, POLICE_UNIT, "Body", Reader::BESIDE, {0.925f, 0.800f, 1.08f}, 0.12f, detail);
     model.add("Detail_root");
     for (const float x : {0.30f, -0.30f}) slab(model, {"Trim", "Detail_root", PLAIN, false}, {x, 0.50f, 2.405f}, {0.045f, 0.34f, 0.03f});
@@ -79,7 +79,7 @@ void patrol(gltf::Model& model, const Form& skin, const Detail& detail) {
     model.add("ZG_BayDetail");      // a cage keeps the back seat apart
     const Piece bar{"Trim", "ZG_BayDetail", PLAIN, false};
     for (const float up : {0.93f, 1.37f}) slab(model, bar, {0, up, -0.40f}, {up > 1 ? 1.10f : 1.36f, 0.022f, 0.022f});
-    const int bars = detail.near() ? 13 : detail.plain() ? 0 : 7;
+    const int bars = detail.near() ? 13 : detail.plain() ? 0 : 6;
     for (int i = 0; i < bars; i++) {
         const float k = 2 * (i + 0.5f) / bars - 1;
         tube(model, bar, {{0.66f * k, 0.93f, -0.40f}, {0.54f * k, 1.37f, -0.40f}}, 0.006f, 4);
@@ -135,10 +135,6 @@ gltf::Model sedan(std::string_view kind, Tier tier) {
         slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.505f + 0.16f * (i + 0.5f) / bars, 2.352f}, {0.76f, 0.007f, 0.012f});
     slab(model, {"Chrome", "Body", PLAIN, false}, {0, 0.585f, 2.358f}, {0.012f, 0.16f, 0.012f});
     slab(model, {"Chrome", "Body", TRUNK, false}, {-0.29f, 0.755f, -2.350f}, {0.14f, 0.018f, 0.012f});     // its maker's name
-    for (const char* door : {"DoorRL"}) {
-        slab(model, {"Trim", door}, {0.932f, 0.775f, -0.93f}, {0.012f, 0.045f, 0.17f});
-        slab(model, {"Chrome", door}, {0.940f, 0.780f, -0.93f}, {0.018f, 0.024f, 0.14f});
-    }
     for (const float x : {0.40f, -0.12f})        // wipers at rest
         tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.945f, 1.115f}, {x - 0.48f, 0.965f, 1.085f}}, 0.008f, 4);
     tube(model, {"Exhaust", "Body", PLAIN, false}, {{-0.52f, 0.255f, -2.02f}, {-0.52f, 0.295f, -2.385f}}, 0.024f, 8);

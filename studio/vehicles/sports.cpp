@@ -39,6 +39,8 @@ gltf::Model sports(std::string_view kind, Tier tier) {
     car.details.push_back({"Trim", on_back(Outline::block({-0.2f, 0.550f}, {0.80f, 0.725f}, 0.03f), 1.75f), PLAIN, "Body", -0.012f});
     car.details.push_back({"Trim", on_front(Outline::block({-0.2f, 0.225f}, {0.42f, 0.325f}, 0.02f), 1.75f), PLAIN, "Body", -0.030f});
     car.details.push_back({"Amber", [](Vec3 p) { return std::max({std::abs(p.y - 0.33f) - 0.020f, std::abs(p.z - 1.72f) - 0.060f, 0.55f - std::abs(p.x)}); }});
+    const Rect intake{{-0.93f, 0.350f}, {0.50f, 0.270f}};    // behind the door, for the engine
+    if (!detail.far()) car.details.push_back({"Trim", on_side(Outline::block(intake.at, intake.at + intake.size, 0.02f)), PLAIN, "Body", -0.030f});
     gltf::Model model;
     paint_shop(model);
     model.material("Interior").color = {0.15f, 0.14f, 0.14f};
@@ -56,6 +58,7 @@ gltf::Model sports(std::string_view kind, Tier tier) {
         slab(model, {"Trim", "Body", TRUNK, false}, {0, 0.797f + 0.232f * (z + 1.83f) + 0.006f, z}, {0.84f, 0.012f, 0.36f / slats}, {0.34f, 0, 0});
     }
     if (detail.plain()) return model;
+    side_slats(model, whole(car), intake);
     for (const float x : {0.30f}) tube(model, {"Trim", "Body", PLAIN, false}, {{x, 0.715f, 0.930f}, {x - 0.56f, 0.745f, 0.905f}}, 0.008f, 4);
     for (const float x : {0.10f, 0.20f}) tube(model, {"Exhaust", "Body"}, {{x, 0.250f, -1.90f}, {x, 0.295f, -2.135f}}, 0.034f, 10);
     return model;

@@ -1,0 +1,535 @@
+#include "player/car_steps.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "player/car_door.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "vehicles/car_art.h"
+#include "vehicles/car_kinds.h"
+
+#include <algorithm>
+
+// First the plan of a car, then one function for each thing that he does at its door. Times are s from the first step.
+
+namespace {
+
+constexpr float OPENS = 0.45f, TO_SILL = 0.45f, SITS = 0.42f, LEGS_IN = 0.55f, SHUTS = 0.45f, SETTLES = 0.18f;       // after the walk
+constexpr float SITTING = OPENS + TO_SILL, SEATED = SITTING + SITS + LEGS_IN, ALL = SEATED + SHUTS + SETTLES;
+constexpr float PUSHES = 0.4f, LEGS_OUT = 0.55f, STANDS = 0.42f, OUTSIDE = PUSHES + LEGS_OUT + STANDS, LAST = 0.55f;         // on the way out
+constexpr float FOOT_STEP = 0.2f;                // s
+constexpr float MARGIN = 0.55f;                  // m kept from the car on the way round it
+constexpr float HIGHEST_SEAT = 0.8f;             // m: into higher ones one climbs
+
+constexpr float SIDE[] = {1, -1};                // left, right
+
+float smooth(float from, float to, float v) { return smoothstep(from, to, v); }
+float smooth(float v) { return smoothstep(0, 1, v); }
+float arc(float u) { return std::sin(PI * std::clamp(u, 0.0f, 1.0f)); }
+Vec3 left_of(Vec3 f) { return unit(cross(UP, f)); }
+
+float length_of(const std::vector<Vec3>& path) {
+    float sum = 0;
+    for (size_t i = 1; i < path.size(); ++i) sum += length(path[i] - path[i - 1]);
+    return sum;
+}
+
+struct OnPath { Vec3 at, way; };
+OnPath along(const std::vector<Vec3>& path, float s) {
+    for (size_t i = 1; i < path.size(); ++i) {
+        const float piece = length(path[i] - path[i - 1]);
+        if (s <= piece || i + 1 == path.size()) {
+            const Vec3 way = unit(path[i] - path[i - 1]);
+            return {path[i - 1] + way * std::clamp(s, 0.0f, piece), way};
+        }
+        s -= piece;
+    }
+    return {path.front(), {0, 0, 1}};
+}
+
+Vec3 rise_then_go(Vec3 from, Vec3 to, float across, float over, float lifts, float lowers) {     // hips pass above the sill
+    return {lerp(from.x, to.x, across), lerp(lerp(from.y, over, lifts), to.y, lowers), lerp(from.z, to.z, across)};
+}
+
+}  // namespace
+
+bool CarSteps::serves(const Car& car) {
+    static const bool old = std::getenv("T566_OLDENT") != nullptr;
+    const CarKind* const kind = car_kind(car.kind);
+    return !old && kind && kind->family == Family::ROAD && kind->seat_y < HIGHEST_SEAT;
+}
+
+CarSteps::Plan CarSteps::_measure(Car& car) const {
+    Plan p;
+    for (const CarHull& hull : car_hulls(car.kind)) {
+        float high = hull.solid.size.y / 2;
+        if (hull.solid.points)
+            for (const Vec3 corner : *hull.solid.points) high = std::max(high, corner.y);
+        if (hull.name == "RoadBodyHull") p.bw = hull.solid.size.x / 2, p.hl = hull.solid.size.z / 2, p.belt = hull.at.y + high;
+        if (hull.name == "RoadCabHull") p.top = hull.at.y + high;
+    }
+    Humanoid& body = *he.hum;
+    const Transform inside = inverse(car.world_place());
+    p.seat = inside * _seat_of(car);
+    const float hip = body.marked("hip", Car::hip_h(body)), seat_hy = p.seat.y + hip - 0.06f;
+    const bool tall = seat_hy > 0.6f;
+    p.hip_stand = body.marked("t566_hip_stand", hip);
+    p.sill_p = {p.bw + 0.2f, 0, p.seat.z};
+    p.edge = {std::min(p.seat.x + 0.24f, p.bw - 0.3f), seat_hy + (tall ? 0.14f : 0.06f), p.seat.z - 0.02f};
+    p.seat_hips = {p.seat.x, seat_hy + 0.025f, p.seat.z + 0.02f};
+    const float foot_x = p.bw + (tall ? 0.22f : 0.28f);
+    p.foot_out[0] = {foot_x, 0, p.seat.z - 0.12f}, p.foot_out[1] = {foot_x, 0, p.seat.z + 0.12f};
+
+    const Door door(car, 0);
+    Vec3 tip;
+    for (int i = 0; door.node && i < 8; ++i)
+        if (length(level(door.corner(i))) > length(level(tip))) tip = door.corner(i);
+    p.has_door = length(level(tip)) > 0.3f;
+    if (p.has_door) {
+        p.hinge = inside * door.at(0).origin, p.shut = inside * door.at(0) * level(tip);
+        float low = 100;
+        for (int i = 0; i < 8; ++i) low = std::min(low, (inside * door.at(1) * door.corner(i)).y);
+        p.sill = std::max(0.22f, low);
+        p.handle_y = p.belt - 0.08f;
+        const Vec3 back = unit(level(p.shut - p.hinge)), out{p.hinge.x < 0 ? -1.0f : 1.0f, 0, 0};
+        p.handle_p = level(p.hinge) + unit(back * std::cos(0.3f) + out * std::sin(0.3f)) * (length(level(p.shut - p.hinge)) + 0.45f);
+    } else {
+        p.handle_y = p.belt;
+        p.handle_p = p.sill_p + Vec3{0.35f, 0, -0.25f};
+    }
+
+    const float spine = body.marked("t566_spine_l", 0.62f) + 0.2f, room = p.top - seat_hy - spine;
+    const float upright = std::clamp((p.top - 0.09f - seat_hy) / spine, -1.0f, 1.0f);
+    if (upright < 1) p.lean_duck = std::clamp(std::acos(upright) + 0.22f, 0.25f, 0.85f);
+    p.curl = std::clamp(0.75f - 1.6f * room, 0.1f, 0.6f);
+    p.side_lean = std::clamp(0.6f * room, 0.04f, 0.2f);
+    p.lean_seat = -std::atan(0.27f + car_kind(car.kind)->recline);
+    return p;
+}
+
+// `along` from the hinge to the far edge, `off` m out of the metal, with the door open from 0 to 1.
+Vec3 CarSteps::_on_door(float open, float along, float y, float off) const {
+    const Vec3 leaf = basis(Vec3{0, -Door::SWING * std::clamp(open, 0.0f, 1.0f), 0}) * level(_plan.shut - _plan.hinge);
+    Vec3 n = unit(cross(UP, leaf));
+    if (n.x * (_plan.hinge.x < -0.01f ? -1.0f : 1.0f) < 0) n = -n;
+    const Vec3 at = _plan.hinge + leaf * along + n * off;
+    return {at.x, y, at.z};
+}
+
+// Nothing stands between two places beside the car, nor is there water.
+bool CarSteps::_free(const Car& car, Vec3 a, Vec3 b) const {
+    const Transform place = car.world_place();
+    Vec3 from = place * a, to = place * b;
+    from.y = _ground(from), to.y = _ground(to);
+    const int pieces = std::max(1, int(length(to - from) / 0.4f));
+    for (int i = 1; i <= pieces; ++i) {
+        const Vec3 at = lerp(from, to, float(i) / float(pieces));
+        if (!he.world->is_walkable(at.x, at.z)) return false;
+    }
+    const Transform chest{{}, from + UP};
+    return !physics::sweep(Solid::capsule(0.24f, 1.2f), chest, to - from, C::L_WORLD | C::L_CAR | C::L_PROP, {&he, &car});
+}
+
+// Straight to the handle where nothing is in the way, else round the nearer free end. Empty: there is none.
+std::vector<Vec3> CarSteps::_way_round(const Car& car, const Plan& p, Vec3 from) const {
+    const auto walks = [&](const std::vector<Vec3>& way) {
+        for (size_t i = 1; i < way.size(); ++i)
+            if (!_free(car, way[i - 1], way[i])) return false;
+        return true;
+    };
+    std::vector<Vec3> best;
+    const auto offer = [&](std::vector<Vec3> way) {
+        if ((best.empty() || length_of(way) < length_of(best)) && walks(way)) best = std::move(way);
+    };
+    if (from.x >= p.bw + 0.1f) offer({from, p.handle_p});
+    if (!best.empty()) return best;
+    for (const float end : {from.z >= 0 ? 1.0f : -1.0f, from.z >= 0 ? -1.0f : 1.0f}) {
+        std::vector<Vec3> way{from};
+        const float beyond = end * (p.hl + MARGIN);
+        if (from.x < -p.bw - 0.1f) way.push_back({-p.bw - MARGIN, 0, beyond});
+        if (from.z * end < p.hl + MARGIN || from.x < -p.bw - 0.1f) way.push_back({p.bw + MARGIN, 0, beyond});
+        way.push_back(p.handle_p);
+        offer(std::move(way));
+    }
+    return best;
+}
+
+bool CarSteps::plan_entry(Car& car) {
+    stop();
+    _plan = _measure(car);
+    const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
+    if (_plan.has_door) _plan.h_handle = std::atan2(handle.x - _plan.handle_p.x, handle.z - _plan.handle_p.z);
+    _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position));
+    if (_plan.path.empty() || !_free(car, _plan.handle_p, _plan.sill_p)) return false;
+    _plan.far = length_of(_plan.path);
+    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / 1.45f);
+    _plan.lasts = _plan.walks + ALL;
+    _doing = ENTERS;
+    return true;
+}
+
+bool CarSteps::plan_exit(Car& car, Vec3 spot) {
+    stop();
+    _plan = _measure(car);
+    const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
+    if (_plan.has_door) _plan.h_handle = std::atan2(handle.x - _plan.handle_p.x, handle.z - _plan.handle_p.z);
+    const Transform place = car.world_place();
+    const Vec3 to = level(inverse(place) * spot), at_handle = place * _plan.handle_p;
+    if (to.x < _plan.bw + 0.1f || std::abs(to.z - _plan.seat.z) > 2.2f) return false;
+    const float ground = _ground(at_handle);
+    const Transform chest{{}, {at_handle.x, ground + 1, at_handle.z}};
+    const bool clear = he.world->is_walkable(at_handle.x, at_handle.z) && std::abs(ground - spot.y) < 0.3f &&
+                       physics::overlaps(Solid::sphere(0.3f), chest, C::L_WORLD | C::L_CAR, 1, {&he, &car}).empty() && _free(car, _plan.sill_p, _plan.handle_p);
+    _plan.out_p = clear ? _plan.handle_p : to;
+    _plan.hand_close = clear && _plan.has_door;
+    const Vec3 way = _plan.out_p - _plan.sill_p;
+    _plan.t4 = std::clamp(length(way) / 1.4f, 0.45f, 1.4f);
+    _plan.h_out = clear ? _plan.h_handle : length(way) > 0.3f ? std::atan2(way.x, way.z) : PI / 2;
+    _plan.lasts = OUTSIDE + _plan.t4 + LAST;
+    _doing = LEAVES;
+    return true;
+}
+
+Vec3 CarSteps::ends(const Car& car) const {
+    const Vec3 at = car.world_place() * _plan.out_p;
+    return {at.x, _ground(at), at.z};
+}
+
+void CarSteps::stop() {
+    if (EntryRig* const rig = _rig.get()) rig->clear();
+    _feet.clear();
+    _last_hips = _edge_hips = _seat_hips = NOWHERE;
+    _doing = NOTHING;
+}
+
+// Below the skeleton as its last child, so that it has the last word.
+EntryRig* CarSteps::_rig_on() {
+    Skeleton* const bones = he.hum ? he.hum->skel : nullptr;
+    if (!bones) return nullptr;
+    EntryRig* rig = _rig.get();
+    if (rig && rig->parent() != bones) rig->retire(), rig = nullptr;
+    if (!rig) _rig = rig = bones->add<EntryRig>("T566EntryRig");
+    if (bones->children().back() != rig) rig->move_to(bones);
+    rig->pm = he.hum->pose;
+    return rig;
+}
+
+// Asking for the seat also tells the pose where wheel and pedals are. It must not learn from a body that isn't seated yet.
+Vec3 CarSteps::_seat_of(Car& car) const {
+    Humanoid& body = *he.hum;
+    const bool known = body.has_mark("hdx");
+    const float was = body.marked("hdx", 0.0f);
+    const Vec3 seat = car.seat_for(body).origin;
+    if (known) body.mark("hdx", was);
+    else body.unmark("hdx");
+    return seat;
+}
+
+CarSteps::Now CarSteps::_now(Car& car, EntryRig& rig, float door, float dt) const {
+    PoseMod& pose = *he.hum->pose;
+    pose.door_duck = false, pose.door_hand = NOWHERE, pose.stance_max = 0, pose.riding = 0;
+    car.set_door(_plan.has_door ? door : 0);
+    _seat_of(car);
+    Now now{car, rig, car.world_place(), {}, door, dt};
+    now.seat = now.place * _plan.seat;
+    const Vec3 ahead = _dir(now, 0), hips = now.place * _plan.seat_hips;
+    now.wheel.fill(hips + ahead * 0.5f), now.pedals.fill(hips + ahead * 0.6f);
+    if (pose.car_hand_targets.size() == 2) std::copy_n(pose.car_hand_targets.begin(), 2, now.wheel.begin());
+    if (pose.car_foot_targets.size() == 2) std::copy_n(pose.car_foot_targets.begin(), 2, now.pedals.begin());
+    return now;
+}
+
+float CarSteps::_ground(Vec3 at) const { return he.world ? he.world->ground_base(at.x, at.z) : at.y; }
+Vec3 CarSteps::_dir(const Now& now, float heading) const { return unit(level(now.place.basis * C::fwd(heading))); }
+
+Vec3 CarSteps::_stand(const Now& now, Vec3 root, float heading) {
+    const Vec3 f = _dir(now, heading);
+    he.heading = std::atan2(f.x, f.z);
+    he.set_world({basis(Vec3{0, he.heading, 0}), root});
+    return f;
+}
+
+void CarSteps::_body(EntryRig& rig, Vec3 f, float lean, Vec3 aside, float duck) const {
+    const float curl = _plan.curl * std::clamp(duck / 0.06f, 0.0f, 1.0f);
+    rig.spine = unit(UP * std::cos(lean) + f * std::sin(lean) + aside);
+    rig.chest = unit(UP * std::cos(lean + curl) + f * std::sin(lean + curl) + aside);
+    rig.neck = unit(rig.chest + f * (0.18f + duck));
+}
+
+void CarSteps::_poles(EntryRig& rig, Vec3 f, float knee_up) {
+    for (const size_t i : {0u, 1u}) {
+        rig.knees[i] = f + UP * knee_up + left_of(f) * (0.2f * SIDE[i]);
+        rig.elbows[i] = -UP + left_of(f) * (0.5f * SIDE[i]) - f * 0.15f;
+    }
+}
+
+Vec3 CarSteps::_on_knee(Vec3 hips, Vec3 f, int side) { return hips + f * 0.36f + left_of(f) * (0.13f * SIDE[side]) + UP * 0.12f; }
+
+std::array<Vec3, 2> CarSteps::_stance(Vec3 at, Vec3 f) const {
+    std::array<Vec3, 2> feet;
+    for (const size_t i : {0u, 1u}) {
+        feet[i] = at + left_of(f) * (0.11f * SIDE[i]) + f * 0.02f;
+        feet[i].y = _ground(feet[i]) + he.hum->marked("t566_ankle", 0.085f);
+    }
+    return feet;
+}
+
+// `from` and `to` are seen from the hips: to the left, up, ahead. Half-way the foot is drawn in, and it clears the sill.
+Vec3 CarSteps::_leg_over_sill(const Now& now, float u, Vec3 hips, Vec3 f, Vec3 from, Vec3 to) const {
+    const Vec3 r = lerp(from, to, smooth(u)) * (1 - 0.42f * std::pow(arc(u), 0.6f));
+    const Vec3 p = inverse(now.place) * (hips + f * r.z + left_of(f) * r.x + UP * (r.y + 0.12f * arc(u)));
+    const float near = std::clamp(1 - (std::abs(p.x - (_plan.bw - 0.05f)) - 0.26f) / 0.14f, 0.0f, 1.0f), high = _plan.sill + 0.18f;
+    return now.place * Vec3{p.x, p.y < high ? lerp(p.y, high, near) : p.y, p.z};
+}
+
+void CarSteps::_feet_init(EntryRig& rig, Vec3 toe) {
+    float ankle = 0;
+    _feet.clear();
+    for (const Vec3 foot : rig.in_feet) {
+        const Vec3 at = somewhere(foot) ? foot : he.position + UP * 0.085f;
+        _feet.push_back({at, at, at, toe});
+        ankle += (at.y - _ground(at)) / 2;
+    }
+    he.hum->mark("t566_ankle", std::clamp(ankle, 0.05f, 0.14f));
+}
+
+// One foot moves at a time, first the one that has farther to go.
+void CarSteps::_step_feet(Now& now, const std::array<Vec3, 2>& want, Vec3 toe) {
+    if (_feet.size() != 2) return;
+    bool moving = false;
+    for (const size_t i : {0u, 1u}) {
+        Foot& foot = _feet[i];
+        if (foot.t < 0) continue;
+        moving = true;
+        foot.to = want[i];
+        foot.t = std::min(1.0f, foot.t + now.dt / FOOT_STEP);
+        const float s = smooth(foot.t);
+        foot.p = lerp(foot.from, foot.to, s) + UP * (0.07f * arc(foot.t));
+        foot.toe = length(foot.toe) < 0.1f ? toe : unit(lerp(foot.toe, toe, s));
+        if (foot.t >= 1) foot = {foot.to, foot.to, foot.to, toe};
+    }
+    if (!moving) {
+        const float far[2] = {length(_feet[0].p - want[0]), length(_feet[1].p - want[1])};
+        const size_t i = far[1] > far[0] ? 1 : 0;
+        if (far[i] > 0.05f) _feet[i].from = _feet[i].p, _feet[i].to = want[i], _feet[i].t = 0;
+    }
+    for (const size_t i : {0u, 1u}) now.rig.feet[i] = _feet[i].p, now.rig.toes[i] = _feet[i].toe;
+}
+
+void CarSteps::enter(Car& car, float since, float dt) {
+    EntryRig* const rig = _rig_on();
+    if (!rig || !entering()) return;
+    const float t = since - _plan.walks;
+    // Its latch gives, then it swings wide; in the end he pulls it shut.
+    const float swing = std::clamp((t - 0.42f) / 0.28f, 0.0f, 1.0f), pulled = std::clamp((t - SEATED - 0.12f) / 0.28f, 0.0f, 1.0f);
+    const float open = 0.55f * smooth(0.12f, 0.42f, t) + 0.45f * (1 - (1 - swing) * (1 - swing));
+    Now now = _now(car, *rig, since >= _plan.lasts - 0.0001f ? 0 : open * (1 - pulled * pulled), dt);
+
+    if (t < 0) return _walk_round(now, since);
+    he.hum->speed = 0;
+    if (t < SITTING) return _open_door(now, t);
+    he.hum->pose->sitting = true;
+    he.hum->pose->sit_k = 1;
+    rig->w = 1;
+    const float sits = t - SITTING;
+    Vec3 sill = now.place * _plan.sill_p;
+    sill.y = _ground(sill);
+    const float heading = sits < SITS ? PI / 2 : lerp(PI / 2, 0.0f, smooth((sits - SITS) / LEGS_IN));
+    const Vec3 f = _stand(now, lerp(sill, now.seat, smooth(sits / SITS)), heading);
+    _poles(*rig, f);
+    if (sits < SITS) _sit_down(now, sits / SITS, f);
+    else if (sits < SITS + LEGS_IN) _legs_in(now, (sits - SITS) / LEGS_IN, f);
+    else _shut_door(now, sits - SITS - LEGS_IN, f);
+}
+
+void CarSteps::_walk_round(Now& now, float since) {
+    Humanoid& body = *he.hum;
+    now.rig.w = 0;
+    const float u = std::clamp(since / _plan.walks, 0.0f, 1.0f);
+    const OnPath here = along(_plan.path, smooth(u) * _plan.far);
+    Vec3 root = now.place * here.at;
+    root.y = _ground(root);
+    const Vec3 before = he.position;
+    const float from = _plan.far > 0.12f ? std::atan2(here.way.x, here.way.z) : he.heading - now.car.heading;
+    _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.55f, 1, u) : u));
+    const float pace = length(level(root - before)) / std::max(now.dt, 0.001f);
+    body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);
+    body.pose->sitting = false;
+    body.pose->sit_k = 0;
+    if (!body.has_mark("t566_spine_l")) body.mark("t566_spine_l", std::clamp(length(body.bone_pos("Head") - body.bone_pos("Hips")), 0.45f, 0.75f));
+}
+
+void CarSteps::_open_door(Now& now, float t) {
+    Humanoid& body = *he.hum;
+    EntryRig& rig = now.rig;
+    if (_feet.empty()) {
+        if (!body.has_mark("t566_hip_stand"))
+            body.mark("t566_hip_stand", somewhere(rig.in_hips) ? std::clamp(rig.in_hips.y - he.position.y, 0.75f, 1.15f) : Car::hip_h(body));
+        _feet_init(rig, _dir(now, _plan.h_handle));
+    }
+    body.pose->sitting = false;
+    body.pose->sit_k = 0;
+    const float across = smooth((t - OPENS) / TO_SILL);
+    Vec3 root = now.place * lerp(_plan.handle_p, _plan.sill_p, across);
+    root.y = _ground(root);
+    const Vec3 f = _stand(now, root, lerp(_plan.h_handle, PI / 2, across));
+    rig.w = smooth(0, 0.15f, t);
+    rig.hips = NOWHERE;
+    _body(rig, f, 0.08f);
+    _poles(rig, f);
+    _step_feet(now, _stance(root, f), f - UP * 0.2f);
+    rig.hands = {NOWHERE, NOWHERE};
+    rig.hand_w = {};
+    if (_plan.has_door && t < 0.56f) {
+        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.05f);
+        rig.hand_w[0] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
+    }
+    _last_hips = rig.in_hips;
+}
+
+void CarSteps::_sit_down(Now& now, float u, Vec3 f) {
+    EntryRig& rig = now.rig;
+    const Vec3 edge = now.place * _plan.edge, from = somewhere(_last_hips) ? _last_hips : edge;
+    const float over = std::max(edge.y, (now.place * Vec3{0, _plan.sill + 0.16f, 0}).y);
+    rig.hips = rise_then_go(from, edge, smooth(0.2f, 0.85f, u), over, smooth(0, 0.6f, u), smooth(0.78f, 1, u));
+    _body(rig, f, lerp(0.1f, _plan.lean_duck, smooth(0, 0.8f, u)), {}, 0.15f * u);
+    for (const size_t i : {0u, 1u}) {
+        _feet_out[i] = now.place * _plan.foot_out[i];
+        _feet_out[i].y = _ground(_feet_out[i]) + he.hum->marked("t566_ankle", 0.085f);
+    }
+    _step_feet(now, _feet_out, f - UP * 0.15f);
+    for (const int i : {0, 1}) rig.hands[size_t(i)] = _on_knee(rig.hips, f, i), rig.hand_w[size_t(i)] = smooth(0, 0.5f, u);
+    _edge_hips = rig.hips;
+}
+
+namespace {
+
+Vec3 seen_from_hips(Vec3 hips, Vec3 f, Vec3 p) {
+    const Vec3 d = p - hips;
+    return {dot(d, left_of(f)), d.y, dot(d, f)};
+}
+
+}  // namespace
+
+void CarSteps::_legs_in(Now& now, float u, Vec3 f) {
+    EntryRig& rig = now.rig;
+    const Vec3 seat = now.place * _plan.seat_hips, edge = somewhere(_edge_hips) ? _edge_hips : now.place * _plan.edge, out = _dir(now, PI / 2), ahead = _dir(now, 0);
+    _poles(rig, f, 0.3f + 0.8f * arc(u));
+    rig.hips = lerp(edge, seat, smooth(u));
+    _body(rig, f, lerp(_plan.lean_duck, _plan.lean_seat, smooth(0.55f, 1, u)), {}, 0.15f * (1 - u));
+    for (const size_t i : {0u, 1u}) {            // the right leg first
+        const float its = std::clamp(1.18f * u - (i == 0 ? 0.18f : 0), 0.0f, 1.0f);
+        rig.feet[i] = _leg_over_sill(now, its, rig.hips, f, seen_from_hips(edge, out, _feet_out[i]), seen_from_hips(seat, ahead, now.pedals[i]));
+        rig.toes[i] = f + UP * lerp(-0.15f, 0.25f, its);
+    }
+    rig.hands = {_on_knee(rig.hips, f, 0), lerp(_on_knee(rig.hips, f, 1), now.wheel[1], smooth(0.5f, 1, u))};
+    rig.hand_w = {1, 1};
+}
+
+void CarSteps::_shut_door(Now& now, float t, Vec3 f) {
+    EntryRig& rig = now.rig;
+    const float reach = smooth(0, 0.14f, t) * (1 - smooth(0.36f, 0.45f, t));
+    rig.hips = NOWHERE;
+    rig.feet = {NOWHERE, NOWHERE};               // they are on the pedals
+    _body(rig, f, _plan.lean_seat, left_of(f) * (_plan.side_lean * reach));
+    const Vec3 pull = _plan.has_door ? now.place * _on_door(now.door, 0.35f, _plan.belt - 0.12f, -0.06f) : now.wheel[0];
+    rig.hands = {lerp(now.wheel[0], pull, reach), now.wheel[1]};
+    rig.hand_w = {1, 1};
+    rig.w = t > SHUTS ? 1 - smooth((t - SHUTS) / SETTLES) : 1;
+}
+
+void CarSteps::leave(Car& car, float since, float dt) {
+    EntryRig* const rig = _rig_on();
+    if (!rig || !leaving()) return;
+    const float swing = std::clamp((since - 0.4f) / 0.22f, 0.0f, 1.0f), open = 0.6f * smooth(0.12f, 0.4f, since) + 0.4f * (1 - (1 - swing) * (1 - swing));
+    const float falls = _plan.hand_close ? OUTSIDE + _plan.t4 + 0.05f : OUTSIDE + 0.9f;
+    Now now = _now(car, *rig, open * (1 - smooth((since - falls) / 0.4f)), dt);
+    he.hum->speed = 0;
+
+    const bool seated = since < PUSHES + LEGS_OUT;
+    he.hum->pose->sitting = seated;
+    he.hum->pose->sit_k = seated ? 1 : 0;
+    if (seated) {
+        const float u = (since - PUSHES) / LEGS_OUT;
+        const Vec3 f = _stand(now, now.seat, lerp(0.0f, PI / 2, smooth(u)));
+        _poles(*rig, f);
+        return since < PUSHES ? _push_door(now, since, f) : _legs_out(now, u, f);
+    }
+    rig->w = 1;
+    if (_feet.empty()) {
+        const Vec3 toe = _dir(now, PI / 2);
+        for (const Vec3 at : _feet_out) _feet.push_back({at, at, at, toe});
+    }
+    if (since < OUTSIDE) _stand_up(now, (since - PUSHES - LEGS_OUT) / STANDS);
+    else _walk_away(now, since);
+}
+
+void CarSteps::_push_door(Now& now, float t, Vec3 f) {
+    EntryRig& rig = now.rig;
+    rig.w = smooth(0, 0.12f, t);
+    rig.hips = NOWHERE;
+    rig.feet = {NOWHERE, NOWHERE};
+    if (somewhere(rig.in_hips)) _seat_hips = rig.in_hips;
+    const float push = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.52f, t));
+    _body(rig, f, _plan.lean_seat, left_of(f) * (_plan.side_lean * push));
+    const Vec3 inside = _plan.has_door ? now.place * _on_door(now.door, 0.35f, _plan.belt - 0.12f, -0.06f) : now.wheel[0];
+    rig.hands = {lerp(now.wheel[0], inside, push), now.wheel[1]};
+    rig.hand_w = {1, 1};
+    _pedals = rig.in_feet;
+}
+
+void CarSteps::_legs_out(Now& now, float u, Vec3 f) {
+    EntryRig& rig = now.rig;
+    rig.w = 1;
+    _poles(rig, f, 0.3f + 0.8f * arc(u));
+    const Vec3 edge = now.place * _plan.edge, seat = somewhere(_seat_hips) ? _seat_hips : edge, out = _dir(now, PI / 2), ahead = _dir(now, 0);
+    rig.hips = lerp(seat, edge, smooth(u));
+    _body(rig, f, lerp(_plan.lean_seat, _plan.lean_duck, smooth(0, 0.45f, u)), {}, 0.15f * u);
+    for (const size_t i : {0u, 1u}) {            // the left leg first
+        const float its = std::clamp(1.18f * u - (i == 1 ? 0.18f : 0), 0.0f, 1.0f);
+        _feet_out[i] = now.place * _plan.foot_out[i];
+        _feet_out[i].y = _ground(_feet_out[i]) + he.hum->marked("t566_ankle", 0.085f);
+        const Vec3 pedal = somewhere(_pedals[i]) ? _pedals[i] : now.pedals[i];
+        rig.feet[i] = _leg_over_sill(now, its, rig.hips, f, seen_from_hips(seat, ahead, pedal), seen_from_hips(edge, out, _feet_out[i]));
+        rig.toes[i] = f + UP * lerp(0.25f, -0.15f, its);
+    }
+    rig.hands = {_on_knee(rig.hips, f, 0), lerp(now.wheel[1], _on_knee(rig.hips, f, 1), smooth(0, 0.5f, u))};
+    rig.hand_w = {1, 1};
+    _edge_hips = rig.hips;
+}
+
+void CarSteps::_stand_up(Now& now, float u) {
+    EntryRig& rig = now.rig;
+    Vec3 sill = now.place * _plan.sill_p;
+    sill.y = _ground(sill);
+    const Vec3 f = _stand(now, lerp(now.seat, sill, smooth(u)), PI / 2), top = sill + UP * _plan.hip_stand;
+    _poles(rig, f);
+    const Vec3 from = somewhere(_edge_hips) ? _edge_hips : now.place * _plan.edge;
+    const float over = std::max(from.y, (now.place * Vec3{0, _plan.sill + 0.16f, 0}).y);
+    rig.hips = rise_then_go(from, top, smooth(0.15f, 0.75f, u), over, smooth(0, 0.25f, u), smooth(0.4f, 1, u));
+    _body(rig, f, lerp(_plan.lean_duck, 0.08f, smooth(0.3f, 1, u)), {}, 0.15f * (1 - u));
+    for (const size_t i : {0u, 1u}) {
+        rig.feet[i] = _feet[i].p, rig.toes[i] = _feet[i].toe;
+        rig.hands[i] = _on_knee(rig.hips, f, int(i)), rig.hand_w[i] = 1 - smooth(0.5f, 1, u);
+    }
+}
+
+void CarSteps::_walk_away(Now& now, float since) {
+    EntryRig& rig = now.rig;
+    const float u = smooth((since - OUTSIDE) / _plan.t4), t = since - OUTSIDE - _plan.t4;
+    Vec3 root = now.place * lerp(_plan.sill_p, _plan.out_p, u);
+    root.y = _ground(root);
+    const Vec3 f = _stand(now, root, lerp(PI / 2, _plan.h_out, u));
+    _poles(rig, f);
+    rig.hips = NOWHERE;
+    _body(rig, f, 0.06f);
+    _step_feet(now, _stance(root, f), f - UP * 0.2f);
+    rig.hands = {NOWHERE, NOWHERE};
+    rig.hand_w = {};
+    if (_plan.hand_close) {
+        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.05f);
+        rig.hand_w[0] = smooth(-0.15f, 0.08f, t) * (1 - smooth(0.42f, 0.52f, t));
+    }
+    rig.w = 1 - smooth(_plan.lasts - 0.15f, _plan.lasts, since);
+}
