@@ -218,7 +218,8 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
         _kick_r = std::clamp(_kick_r + dot(n, right()) * k * 1.05f, -1.1f * most, 1.1f * most);
         _kick_imp = std::max(_kick_imp, impact);
     }
-    if (impact <= CRASH_MIN || _crash_cd > 0) return;
+    if (_crash_cd > 0 || impact <= LIGHT_HIT) return;
+    if (impact <= CRASH_MIN) return _crash_cd = 0.4f, dent(at, n, 0.03f);
     _crash_cd = 0.5f;
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));

@@ -67,11 +67,14 @@ bool Car::_motion_sweep(float dt, Vec3 vh) {
         if (Breakables::car_push_rigid(hit.body, vh, n, hit.point, mass()) || props->car_strike(hit.body, vh, n, hit.point, mass(), std::abs(spd), hit.shape)) {
             const float lost = 1.15f / (1 / mass() + 1 / std::max(kg, 0.5f)) / mass();
             spd *= std::max(1 - lost, kg >= HEAVY ? 0.88f : 0.97f);
+            dent(hit.point, n, kg >= HEAVY ? 0.05f : 0.02f);
             if (kg < HEAVY) _cleared_until = scene::ticks() + CLEARED;
             return false;
         }
     }
     if ((hit.body->layer & C::L_DEBRIS) || scene::ticks() < _cleared_until) return false;
+    _remember_wall(hit.point, n);
+    dent(hit.point, n, std::clamp((std::abs(spd) - 6) / 20, 0.08f, 0.55f));
     position -= ahead * std::max(0.12f, length(way) * (1 - hit.share) + 0.08f);
     spd *= 0.15f;
     return true;

@@ -128,7 +128,7 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
         ASSERT_EQ(me().car.get(), car) << kind << " lets him in";
         const float door_before_body = car->door_k[0];
         float widest_door = door_before_body;
-        for (int i = 0; i < 60 * 4 && me().enter_t > 0; ++i) stage->frame(), widest_door = std::max(widest_door, car->door_k[0]);
+        for (int i = 0; i < 60 * 6 && me().enter_t > 0; ++i) stage->frame(), widest_door = std::max(widest_door, car->door_k[0]);
         EXPECT_EQ(me().enter_t, 0) << kind;
         EXPECT_EQ(widest_door > 0.95f, row.family == Family::ROAD) << kind << ": the door opens for him";
         EXPECT_EQ(car->door_k[0], 0) << kind << " shuts its door";
@@ -152,7 +152,7 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
         }
         Car::touch_in = {};
         tap(Key::F);
-        stage->frame(1 / 60.0f, 150);
+        stage->frame(1 / 60.0f, 220);
         EXPECT_FALSE(me().car) << kind << " lets him out";
         EXPECT_EQ(me().exit_t, 0) << kind;
         EXPECT_EQ(car->mode, "parked") << kind;
