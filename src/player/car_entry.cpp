@@ -95,6 +95,8 @@ void Player::enter_car(Car* vehicle) {
     hum->pose->sitting = false;
     hum->pose->sit_k = 0;
     _reload_vis = 0;
+    if (vehicle->kind == "heli" && game->hud && !game->shot_mode)
+        game->hud->note(by_touch ? "HELICOPTER: UP / DOWN buttons, stick – fly and turn" : "HELICOPTER: Space / W – lift off, Shift / Ctrl – down, W/S – fly, A/D – turn, Q/E – strafe", 7);
     if (!game->shot_mode) return;
     enter_t = 0;
     hum->pose->sitting = true;
@@ -179,6 +181,7 @@ void Player::_enter_step(Car& vehicle, float dt) {
         return;
     }
     const float k = 1 - enter_t / enter_dur;
+    if (const Family family = car_kind(vehicle.kind)->family; family != Family::ROAD && family != Family::TWO_WHEELS) return _climb_in(vehicle, k);
     const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
     const Vec3 corner = _enter_waypoint(vehicle, stand.origin);
     const bool rides = car_kind(vehicle.kind)->family == Family::TWO_WHEELS;
@@ -260,6 +263,7 @@ void Player::_ride(Car& vehicle, float dt) {
     pose.riding = car_kind(vehicle.kind)->family == Family::TWO_WHEELS ? 1 : 0;
     hum->speed = 0;
     heading = vehicle.heading;
+    _command(vehicle, dt);
     set_world(vehicle.seat_for(*hum));
 }
 
@@ -274,10 +278,15 @@ void Player::_refuse_exit(std::string_view why) {
 void Player::exit_car(bool forced) {
     Car* const vehicle = car.get();
     if (!vehicle) return;
-    if (!forced && vehicle->kmh() > CALM) return _bail_out(*vehicle);
-    Vec3 at = _exit_spot(*vehicle);
+    const Family family = car_kind(vehicle->kind)->family;
+    const bool flies = family == Family::AIRCRAFT, floats = family == Family::BOAT;
+    if (!forced && flies && vehicle->position.y > vehicle->_heli_floor() + 1) return _refuse_exit("Land first (hold Shift / C to descend)");
+    if (!forced && !flies && !floats && vehicle->kmh() > CALM) return _bail_out(*vehicle);
+    if (floats) return _leave_boat(*vehicle, forced);
+    if (vehicle->drown_t >= 0) return _jump_overboard(*vehicle, _boat_water_exit(vehicle->position, vehicle->heading));
+    Vec3 at = flies ? _beside_aircraft(*vehicle) : _exit_spot(*vehicle);
     if (!somewhere(at)) {
-        if (!forced) return _refuse_exit("No room to get out here");
+        if (!forced) return _refuse_exit(flies ? "Get closer to the shore to get off" : "No room to get out here");
         at = world->free_ground(vehicle->position, 20, true);
     }
     const bool steps = !forced && !game->shot_mode && enter_t <= 0 && CarSteps::serves(*vehicle) && _steps.plan_exit(*vehicle, at);
@@ -310,6 +319,11 @@ void Player::exit_car(bool forced) {
 
 void Player::_exit_step(float dt) {
     exit_t = std::max(exit_t - dt, 0.0f);
+    if (_hop.leap > 0) {
+        _hop_step();
+        if (exit_t <= 0) _stand_up();
+        return;
+    }
     Car* const vehicle = door_car.get();
     if (vehicle && _steps.leaving()) {
         _steps.leave(*vehicle, _exit_dur - exit_t, dt);

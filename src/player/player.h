@@ -139,6 +139,10 @@ private:
     void _entry_duck_pose(const Car& vehicle);
     void _stand_free();                          // of that door
     Vec3 _sit_down(Vec3 sill, Vec3 seat, float k);
+    void _climb_in(Car& vehicle, float k), _command(Car& vehicle, float dt), _leave_boat(Car& vehicle, bool forced), _jump_overboard(Car& vehicle, Vec3 at),
+        _hop_step();                             // boarding.cpp
+    Vec3 _beside_aircraft(const Car& vehicle) const;
+    struct { Vec3 edge; float walk = 0, leap = 0; bool low = false, vaults = false; } _hop;      // off a boat: s, s
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
     float _bail_t = 0, _bail_nocar_t = 0, _crouch_h = 0;     // s, s; m: his hips before he sits down

@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -18,5 +19,9 @@ public:
     void _spawn_specials();                      // when a game begins
 
 private:
+    Car* _park(const std::string& kind, Vec3 at, float heading, Color paint);
+    void _service_car(const std::string& service, Vec3 near);
+    void _spawn_services(), _spawn_boats(), _spawn_aircraft(), _park_tank(), _park_police();
+
     Game& game;
 };

@@ -18,6 +18,8 @@ class CarDamage; class Emitter; class Game; class Humanoid; class Light; class P
 //   car_driving.cpp    the player at the wheel                car_contacts.cpp   collisions
 //   car_vertical.cpp   ground, ramps, suspension              car_attitude.cpp   lean, wheels, load
 //   car_look_ahead.cpp what a fast car would jump over        car_smoke.cpp      tyres
+//   car_flight.cpp     helicopter, plane, glider              car_boat.cpp       floating and sinking
+//   car_tank.cpp       turret, guns, tracks
 //   car_sleep.cpp      resting and far-away cars              car_jams.cpp       what traffic does when it is stuck
 //   car_wreck.cpp      blows, bullets, fire                   car_services.cpp   police, ambulance, fire truck
 //   car_damage.h       its parts, and how they come loose
@@ -48,6 +50,8 @@ public:
     float coast_t = 0;                           // s that it rolls on without a driver
     float hb_k = 0, ax_s = 0, ay_s = 0;
     float rotor = 0;                             // 0 to 1: how fast it turns
+    float alt_v = 0, pitch_a = 0, thr_set = 0;   // m/s upwards; rad: the nose of plane and glider; 0 to 1: the plane's gas
+    float drown_t = -1;                          // s since it began to sink; -1: it floats or drives
 
     // Its state and people
     float hp = MAX_HP;
@@ -106,6 +110,14 @@ public:
     Transform seat_for(Humanoid& body, int slot = 0);
     static float hip_h(const Humanoid& body);
     void set_door(float k, int side = 0);
+    float _heli_floor() const;                   // m: what an aircraft could land on here
+
+    // The tank
+    float tank_cd = 0, mg_cd = 0;                // s until cannon and machine gun are loaded
+    void tank_aim(float yaw, float elevation, float dt), tank_mg(Vec3 way, Node* shooter);
+    bool tank_fire();                            // false: still loading
+    Transform tank_muzzle() const;
+    Vec3 tank_impact() const;                    // what its cannon would hit
     void spawn_crew(int n), clear_occ();
 
     void swap_tier(const std::string& tier);
@@ -141,6 +153,15 @@ private:
     float _far_lod(float dt);                    // -1: this step is left out; else the time gathered since the last one
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt);
+    bool _at_controls() const;                   // he sits, and lives
+    void _fly(Pedals stick, float dt), _fly_wing(Pedals stick, float dt), _blown_into(const Moved& moved, Vec3& drift), _stay_on_the_map(float top), _settle(float dt);
+    void _heli_setup_rotors(), _heli_visual(float dt), _wing_visual(float dt);
+    bool _boat_beached() const, _boat_blocked() const, _goes_under() const;
+    float _afloat() const;
+    void _boat_visual(float dt), _wake_tick(), _drown(float dt);
+    void _tank_nodes(), _tank_visual(float dt), _army_gunner(float dt);
+    Vec3 _bore() const;
+    bool _ram(Car& other);
     void _ai_plan(int from);
     float _pace_in_bends(Vec2 here) const;
     void _find_lines();
@@ -205,4 +226,10 @@ private:
     float _dent_cd = 0, _smoke_t = 0, _wear_t = 0, _wear_hp = MAX_HP, _ext_t = 0;          // s, s, hit points, s
     int _lost = 0;                               // bumpers: 1 front, 2 rear
     bool _burn_driven = false;
+    std::vector<Emitter*> _wake;
+    Vec3 _drift;                                 // m/s: a helicopter's over the ground
+    float _surges = 0, _slips = 0, _in_air_t = 0;            // m/s² forward, m/s to the right, s
+    Handle<Node> _tur, _gun;
+    std::shared_ptr<Material> _trk_mats[2];
+    float _trk_off[2] = {0, 0}, _recoil = 0;     // of the tracks' picture; 0 to 0.6
 };

@@ -28,7 +28,15 @@ const CarArt ARTS[] = {
     {"bike",         1.65f, 0.46f, 0.92f, {0, 1.07f, -0.11f}, {}, {}, {0.90f, 0, -0.11f}, {0, 0.860f, 0.638f}, {0.27f, 1.100f, 0.235f}, {0.115f, 0.415f, -0.17f}, 0.46f, 0.18f, 0.12f},
     {"moto",         2.00f, 0.62f, 1.08f, {0, 0.99f, -0.17f}, {}, {}, {0.90f, 0, -0.10f}, {0, 0.950f, 0.884f}, {0.30f, 1.195f, 0.175f}, {0.230f, 0.465f, -0.22f}, 0.32f, 0.25f},
     {"dirt",         2.08f, 0.62f, 1.09f, {0, 1.13f, -0.13f}, {}, {}, {0.95f, 0, -0.13f}, {0, 1.065f, 0.820f}, {0.36f, 1.305f, 0.215f}, {0.250f, 0.570f,  0.06f}, 0.24f, 0.50f},
+    {"boat",         7.12f, 2.36f, 1.02f, {0.420f, 1.20f, -0.62f}, {0.420f, 0.56f, -0.15f}, {0.420f, 1.360f, -0.35f}, {1.480f, 0, -0.62f}, {0.3500f, 0.960f, 2.9000f}},
+    {"heli",         8.30f, 1.94f, 2.11f, {0.420f, 0.90f,  0.90f}, {0.420f, 0.76f, 1.50f}, {0.420f, 1.120f, 1.15f}, {1.480f, 0,  0.90f}, {0, 0.770f, 2.2900f}},
+    {"plane",        7.85f, 1.48f, 2.10f, {0.300f, 0.92f,  1.05f}, {0.300f, 0.72f, 1.66f}, {0.300f, 1.220f, 1.48f}, {1.180f, 0,  1.05f}, {}},
+    {"glider",       2.60f, 1.50f, 1.88f, {0, 0.98f, 0.35f},       {0, 0.58f, 0.85f},      {0, 1.220f, 0.64f},      {1.080f, 0,  0.35f}, {}},
+    {"tank",         7.15f, 3.55f, 1.64f, {0.520f, 1.10f,  2.30f}, {0.520f, 0.69f, 2.85f}, {0.520f, 1.360f, 2.72f}, {2.230f, 0,  2.30f}, {1.3000f, 1.400f, 3.4100f}},
 };
+
+// Who holds something else than a wheel: left and right hand.
+constexpr struct { std::string_view kind; Vec3 left, right; } STICKS[] = {{"heli", {0.66f, 1.04f, 0.9f}, {0.42f, 1.12f, 1.18f}}, {"glider", {0.25f, 1.23f, 0.64f}, {-0.25f, 1.23f, 0.64f}}};
 
 // The roof of each road kind: how wide, how high above the belt, how long, and where.
 struct Cabin { std::string_view kind; const char* name; Vec3 size, at; };
@@ -41,6 +49,11 @@ const Cabin CABINS[] = {
     {"convertible", "RoadScreenHull", {1.598f, 0.476f, 0.22f},  {0, 1.078f, 0.82f}},    {"gt",        "RoadCabHull",    {1.482f, 0.495f, 1.76f},  {0, 1.0075f, -0.06f}},
     {"sports",      "RoadCabHull",    {1.406f, 0.46f, 1.72f},   {0, 0.91f, -0.19f}},    {"bike",      "FrameHull",      {0.46f, 0.82f, 1.65f},    {0, 0.51f, 0}},
     {"moto",        "RoadsterHull",   {0.62f, 0.94f, 2},        {0, 0.61f, 0}},         {"dirt",      "TrailFrameHull", {0.62f, 0.94f, 2.08f},    {0, 0.62f, 0}},
+    {"boat",        "RunaboutHull",   {2.36f, 0.82f, 7.12f},    {0, 0.61f, 0.03f}},     {"heli",      "CabinHull",      {1.78f, 1.68f, 4.5f},     {0, 1.27f, 0.28f}},
+    {"heli",        "TailBoomHull",   {0.42f, 0.45f, 4.05f},    {0, 1.75f, -3.34f}},    {"plane",     "TrainerFuselageHull", {1.48f, 1.7f, 7.85f}, {0, 1.25f, -0.1f}},
+    {"plane",       "HighWingHull",   {10.5f, 0.16f, 1.35f},    {0, 2.45f, 0}},         {"glider",    "ControlFrameHull", {1.5f, 1.65f, 2.6f},    {0, 1.05f, 0.1f}},
+    {"glider",      "DeltaSailHull",  {9.85f, 0.12f, 2.5f},     {0, 2.61f, -0.6f}},     {"tank",      "TrackedHull",    {3.55f, 1.55f, 7.15f},    {0, 0.86f, -0.05f}},
+    {"tank",        "TurretHull",     {2.25f, 1.15f, 2.8f},     {0, 2.02f, -0.25f}},
 };
 
 // The ambulance's arched roofs, from back to front: how high they are at either end from the side to the middle.
@@ -105,7 +118,7 @@ std::vector<CarHull> car_hulls(std::string_view kind) {
     std::vector<CarHull> hulls;
     const CarArt* const art = car_art(kind);
     if (!art) return hulls;
-    if (art->hand.x == 0) {                      // four wheels: the body from above the ground up to the belt
+    if (car_kind(kind)->family == Family::ROAD) {            // the body from above the ground up to the belt
         const Vec3 size{0.98f * art->width, art->belt - 0.2f, art->length - 0.1f};
         hulls.push_back({"RoadBodyHull", Solid::box(size), {0, 0.2f + size.y / 2, 0}});
     }
@@ -171,7 +184,8 @@ Transform car_art_of::entry(const Car& car, int side) {
 }
 
 std::vector<Vec3> car_art_of::lights(const Car& car) {
-    const Vec3 at = car_art(car.kind)->lamp, lamp = at + Vec3{0, 0, at.x > 0 ? 0.08f : 0.04f};
+    const Vec3 at = car_art(car.kind)->lamp, lamp = at + Vec3{0, 0, car_kind(car.kind)->family == Family::ROAD ? 0.08f : 0.04f};
+    if (at == Vec3{}) return {};                 // plane and glider fly by day
     if (lamp.x == 0) return {lamp};
     return {lamp, {-lamp.x, lamp.y, lamp.z}};
 }
@@ -190,6 +204,15 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         pose->car_foot_targets = {model * (art.peg - crank), model * (art.peg * mirrored + crank)};
         pose->ride_torso_lean = art.lean;
         pose->ride_knee_out = art.knees;
+    } else if (pose && car_kind(car.kind)->family != Family::ROAD) {
+        const Vec3 foot = art.foot * Vec3{side, 1, 1}, hands = slot == 0 ? art.wheel : p + Vec3{0, 0.2f, 0.2f}, apart{0.11f, 0, 0};
+        pose->car_bar_centres.clear();
+        pose->recline = 0;
+        pose->car_foot_targets = {model * (foot + apart), model * (foot - apart)};
+        pose->car_hand_targets = {model * (hands + apart), model * (hands - apart)};
+        for (const auto& stick : STICKS)
+            if (slot == 0 && stick.kind == car.kind) pose->car_hand_targets = {model * stick.left, model * stick.right};
+        if (car.kind == "glider") pose->sitting = car.position.y > car._heli_floor() + 1;    // he stands below his wing until it carries him
     } else if (pose) {
         // The seat slides forward, a little a step, until both hands reach the wheel.
         float slide = slot == 0 ? body.marked("t566_dz", 0.0f) : 0;

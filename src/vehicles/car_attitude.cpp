@@ -53,6 +53,16 @@ float Car::mass() const {
 }
 
 void Car::_attitude(float dt) {
+    switch (car_kind(kind)->family) {
+        case Family::AIRCRAFT: return kind == "heli" ? _heli_visual(dt) : _wing_visual(dt);
+        case Family::BOAT: return _boat_visual(dt);
+        case Family::TANK: return _tank_visual(dt);
+        default: break;
+    }
+    if (drown_t >= 0) {                          // it goes down as it is
+        model->rotation = {_pitch, 0, _roll};
+        return;
+    }
     const Handling& car = hd();
     if (_two_wheels()) {
         const float w = spd * std::tan(steer) / std::max(car.L, 0.5f);
@@ -158,7 +168,7 @@ Car::Slope Car::_slope_below(float dt) {
 // Each wheel stands on the ground below it, whatever the body does. What is too high for the springs lifts the body.
 void Car::_seat_wheels() {
     const bool near = mode == "player" || mode == "parked" || (art_tier != "far" && _cam_d < 60);
-    if (_two_wheels() || !world || !near) return;
+    if (car_kind(kind)->family != Family::ROAD || drown_t >= 0 || !world || !near) return;
     const Transform place = world_place() * model->local_place();
     const auto gap = [&](Wheel& wheel) {
         const Vec3 at = place * wheel.rest;
@@ -178,6 +188,7 @@ void Car::_seat_wheels() {
 }
 
 void Car::_spin_wheels(float dt) {
+    if (car_kind(kind)->family == Family::TANK) return;      // they turn with its tracks
     float target = steer * 0.5f;
     if (mode != "player" && dt > 0 && std::abs(spd) > 1.5f)      // traffic points its wheels where it really goes
         target = std::clamp(std::atan(hd().L * angle_between(_vis_head, heading) / dt / spd) * 0.5f, -0.3f, 0.3f);

@@ -70,7 +70,11 @@ void Car::_integrate(float dt) {
     if (struck) push(vh * dt - level(position - before));        // on through where it stood
 
     // Streets end at walls and water; only who flies may leave them.
-    if (world && !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f && !has_mark("harness_drive")) {
+    const auto off_limits = [&] {
+        if (car_kind(kind)->family == Family::BOAT) return _boat_blocked();
+        return !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f;
+    };
+    if (world && !has_mark("harness_drive") && off_limits()) {
         position = {before.x, position.y, before.z};
         spd *= -0.2f;
     }
@@ -87,6 +91,7 @@ void Car::_integrate(float dt) {
         return;
     }
     Car* const other = dynamic_cast<Car*>(hit.body);
+    if (other && _ram(*other)) return;
     if (other) {
         _meet_car(*other, hit, n, vh, impact);
     } else {

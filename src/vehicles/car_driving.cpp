@@ -3,6 +3,7 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
+#include "vehicles/car_kinds.h"
 #include "vehicles/car_handling.h"
 
 #include "platform/input.h"
@@ -18,12 +19,14 @@ void Car::_drive(float dt) {
     pedals.steer = std::clamp(pedals.steer + held(Key::A, Key::LEFT) - held(Key::D, Key::RIGHT), -1.0f, 1.0f);
     pedals.handbrake |= input::held(Key::SPACE);
 
-    // First he sits down; a test drive's clock waits for nobody.
-    if (const Player* const p = driver.get(); p && p->enter_t > 0 && !has_mark("test_drive")) pedals = {};
+    if (!_at_controls()) pedals = {};
+    if (kind == "heli") return _fly(pedals, dt);
+    if (car_kind(kind)->family == Family::AIRCRAFT) return _fly_wing(pedals, dt);
 
     Motion& m = _motion;
     m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;
-    Circumstances now{.two_wheels = _two_wheels(), .airborne = air, .sand = world && world->is_sand(position.x, position.z),
+    const bool floats = car_kind(kind)->family == Family::BOAT;
+    Circumstances now{.two_wheels = _two_wheels(), .airborne = air, .sand = !floats && world && world->is_sand(position.x, position.z), .beached = _boat_beached(),
                             .ramp_top = _boost_t > 0 ? 27.0f : 0.0f};
     if (_dmg && _dmg->flat_count() > 0) _dmg->hinder(now);
     ::drive(m, hd(), pedals, now, dt);

@@ -47,6 +47,7 @@ bool Car::_motion_sweep(float dt, Vec3 vh) {
     if (!hit) return false;
     const Vec3 n = outwards(hit, -ahead);
     if (Car* const other = dynamic_cast<Car*>(hit.body)) {
+        if (_ram(*other)) return false;
         const float closing = dot(vh - other->fwd() * other->spd - other->right() * other->lat, -n);
         const float spin = yaw_w, its_spin = other->yaw_w;
         _share_momentum(*other, hit.point, n, vh);

@@ -53,6 +53,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     }
     if (has_mark("road_has_colliders")) car_art_of::refit(*this);
     for (const int side : {0, 1}) set_door(door_k[side], side);
+    if (kind == "heli") _heli_setup_rotors();
     return true;
 }
 
@@ -76,6 +77,7 @@ void Car::_lay_shadow() {
         return dark;
     }();
     static const auto cars = Mesh::quad({2.3f, 4.9f}), tanks = Mesh::quad({3.8f, 7.6f});
+    if (car_kind(kind)->family == Family::BOAT) return;
     Visual* const shadow = add<Visual>("BlobShadow");
     shadow->mesh = kind == "tank" ? tanks : cars;
     shadow->material = material;

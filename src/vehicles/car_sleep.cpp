@@ -1,5 +1,6 @@
 #include "core/game.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 #include "vehicles/car_art.h"
 #include "vehicles/car_damage.h"
 
@@ -13,8 +14,8 @@
 
 bool Car::_rest_sleep(float dt) {
     const bool disturbed = (mode != "parked" && mode != "wreck") || std::abs(spd) > 0.01f || std::abs(lat) > 0.01f || std::abs(yaw_w) > 0.005f ||
-                           std::abs(y_vel) > 0.05f || coast_t > 0 || hp != _rest_hp || std::abs(heading - _rest_h) > 0.0005f ||
-                           !(length(position - _rest_pos) < 0.01f) || !occ.empty() || has_mark("knocked") || has_mark("keep_crew") || air || door_k[0] > 0 ||
+                           std::abs(y_vel) > 0.05f || coast_t > 0 || rotor > 0 || drown_t >= 0 || hp != _rest_hp || std::abs(heading - _rest_h) > 0.0005f ||
+                           !(length(car_kind(kind)->family == Family::BOAT ? level(position - _rest_pos) : position - _rest_pos) < 0.01f) || !occ.empty() || has_mark("knocked") || has_mark("keep_crew") || air || door_k[0] > 0 ||
                            door_k[1] > 0 || driver || _tum != Vec2{} || _tum_v != Vec2{} || fire_node || siren_on || (_dmg && _dmg->active);
     if (disturbed) {
         _rest_t = 0;

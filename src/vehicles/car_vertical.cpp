@@ -19,6 +19,14 @@ constexpr const char* WHEELS[] = {"WheelFL", "WheelFR", "WheelRL", "WheelRR"};
 
 void Car::_vertical(float dt) {
     if (!world) return;
+    const Family family = car_kind(kind)->family;
+    if (family == Family::AIRCRAFT) return _settle(dt);
+    if (family == Family::BOAT) {
+        position.y = lerp(position.y, _afloat(), std::min(4 * dt, 1.0f));
+        y_vel = 0;
+        return _face_heading();
+    }
+    if (_goes_under()) return _drown(dt);
     if (mode == "player") _ramp_boost(dt);
     float ground = world->ground_base(position.x, position.z);
     const Plane plane = _road_plane(ground);

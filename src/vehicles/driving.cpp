@@ -31,6 +31,8 @@ float push(const Motion& m, const Handling& car, Pedals pedals, const Circumstan
     if (pedals.throttle > 0) fx = m.vx < -CREEP ? car.brake : car.accel * (1 - share(m.vx / top) * share(m.vx / top)) * (1 - 0.35f * m.hb_k);
     if (pedals.throttle < 0) fx = m.vx > CREEP ? -car.brake : m.vx <= -REVERSE_TOP ? 0 : -0.6f * car.accel;
     if (pedals.handbrake) fx -= sign(m.vx) * std::min(5.0f, stops);
+    if (now.beached && std::abs(pedals.throttle) > 0.1f) fx += (speed < 1.2f ? 10 * pedals.throttle : 0) - sign(m.vx) * std::min(2.2f, stops);
+    else if (now.beached) fx -= sign(m.vx) * std::min(6.0f, stops);
     if (!now.sand) return fx;
     // Sand slows everybody and holds nobody: the weakest engine still gets through it at a walk.
     const float drives = fx * sign(m.vx), most = drives > 0 ? lerp(0.6f * drives, SAND, share((speed - WADES) / 2)) : SAND;

@@ -14,7 +14,7 @@ struct Motion {
 struct Pedals { float throttle = 0, steer = 0; bool handbrake = false; };     // -1 to 1
 
 struct Circumstances {
-    bool two_wheels = false, airborne = false, sand = false;
+    bool two_wheels = false, airborne = false, sand = false, beached = false;         // beached: a boat on land
     float top_k = 1, pull = 0, grip_f = 1, grip_r = 1;       // what flat tyres do
     float wobble = 0;                            // rad
     float ramp_top = 0;                          // m/s that a ramp lends
