@@ -25,6 +25,7 @@ constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float SPRINT = 6.7f;                   // m/s
+constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
@@ -76,7 +77,7 @@ void Player::_camera(float dt) {
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * (inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES);
     if (vehicle) {                               // left alone, the camera swings behind the car
-        follow = vehicle->position + UP * 1.6f;
+        follow = vehicle->position + UP * (1.6f + 0.6f * std::max(vehicle->hull.y - LONG, 0.0f));
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
         if (std::abs(vehicle->spd) > 2 && !looked && vehicle->kind != "tank") cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
     }
@@ -106,7 +107,7 @@ void Player::_camera(float dt) {
 
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (aiming) away = 1.78f * std::clamp(zoom_k, 0.85f, 1.25f), side = -0.34f;
-    if (vehicle) away = (7.5f + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
+    if (vehicle) away = (7.5f + 1.4f * std::max(vehicle->hull.y - LONG, 0.0f) + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
     _insp_light->visible = inspect > 0;
