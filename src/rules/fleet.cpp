@@ -5,6 +5,7 @@
 #include "core/game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
@@ -70,6 +71,18 @@ bool find_mooring(const World& world, Vec2 shore, Mooring& found) {
     return false;
 }
 
+// Along the nearest street.
+float street_heading(const World& world, Vec2 at) {
+    float least = 1e9f, heading = 0;
+    for (const Layout::Edge& edge : world.edges)
+        for (size_t i = 1; i < edge.pts.size(); ++i)
+            if (const float far = length((edge.pts[i - 1] + edge.pts[i]) / 2 - at); far < least) {
+                const Vec2 way = edge.pts[i] - edge.pts[i - 1];
+                least = far, heading = std::atan2(way.x, way.y);
+            }
+    return heading;
+}
+
 bool sees_water(const World& world, Vec2 from) {
     for (const float far : {6.0f, 12.0f, 19.5f})
         for (int k = 0; k < 12; ++k)
@@ -94,12 +107,26 @@ void Fleet::_spawn_specials() {
     _park_police();
 }
 
+// Beside its house and along the street, where nothing else stands and nobody drives.
 void Fleet::_service_car(const std::string& service, Vec3 near) {
     const World& world = *game.world;
-    Vec3 at = world.free_ground(near + Vec3{6, 0, 4}, 18, true);
-    if (const int node = world.nearest_node({at.x, at.z}); node >= 0)
-        if (const Vec2 corner = world.nodes[size_t(node)]; length(corner - Vec2{at.x, at.z}) < 25) at = {corner.x, world.ground_base(corner.x, corner.y), corner.y};
-    _park(service, at, luck.uniform(0, 2 * PI), {1, 1, 1})->make_service(service);
+    const Handling& size = handling_of(service);
+    const Vec2 half{1.3f, size.L / 2 + 1.7f};
+    for (float far = 5; far < 40; far += 1.5f)
+        for (int k = 0; k < 24; ++k) {
+            const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
+            const float heading = street_heading(world, at);
+            const Vec3 f = C::fwd(heading), r = C::right(heading), middle{at.x, world.ground_base(at.x, at.y), at.y};
+            bool free = true;
+            for (const float x : {-1.0f, 0.0f, 1.0f})
+                for (const float z : {-1.0f, -0.5f, 0.0f, 0.5f, 1.0f}) {
+                    const Vec3 p = middle + r * (x * half.x) + f * (z * half.y);
+                    free &= world.is_walkable(p.x, p.z) && !world.is_road(p.x, p.z) && !world.in_block(p.x, p.z) && std::abs(world.ground_base(p.x, p.z) - middle.y) < 0.15f;
+                }
+            const Transform box{basis(Vec3{0, heading, 0}), middle + UP * 1.5f};
+            if (!free || !physics::overlaps(Solid::box({2 * half.x, 2.4f, 2 * half.y}), box, C::L_WORLD | C::L_CAR | C::L_PROP, 1).empty()) continue;
+            return _park(service, middle, heading, {1, 1, 1})->make_service(service);
+        }
 }
 
 void Fleet::_spawn_services() {

@@ -60,8 +60,9 @@ protected:
 
 TEST_F(SpecialTest, TheyWaitAtTheirPlaces) {
     EXPECT_EQ(game->fleet.boat_spots.size(), 12u);
+    EXPECT_TRUE(the("ambulance") && the("firetruck") && the("police"));
     EXPECT_TRUE(the("heli", 0) && the("heli", 1) && the("plane") && the("glider") && the("tank"));
-    for (const char* kind : {"boat", "heli", "plane", "glider", "tank"})
+    for (const char* kind : {"boat", "heli", "plane", "glider", "tank", "ambulance", "firetruck", "police"})
         for (int k = 0; Car* const car = the(kind, k); ++k) {
             if (car->position.x > 2000) continue;
             const Vec3 before = car->position;

@@ -96,13 +96,15 @@ protected:
                 far += length(in);
                 const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y)));
                 if (length(in) > 0.3f && bend > 0.02f) pace = std::min(pace, std::sqrt(4 * (length(in) + length(out)) / 2 / bend + 2 * 4 * far));
-                const auto stop_before = [&](Vec3 who, float room, float comes) {
-                    if (length(plan(who) - way[i]) < room) pace = std::min(pace, std::sqrt(2 * 6 * std::max(far - 5, 0.0f)) + std::max(comes, 0.0f));
-                };
-                const Vec3 on{unit(out).x, 0, unit(out).y};
-                for (const Car* other : alive(game->cars))
-                    if (other != &car) stop_before(other->position, other->hull.y + 0.4f, other->spd * dot(other->fwd(), on));
-                for (const Ped* person : alive(game->peds)) stop_before(person->position, 1.5f, 0);
+                const auto stops = [&](float comes) { pace = std::min(pace, std::sqrt(2 * 6 * std::max(far - 3, 0.0f)) + std::max(comes, 0.0f)); };
+                const Vec3 on{unit(out).x, 0, unit(out).y}, at{way[i].x, 0, way[i].y};
+                for (const Car* other : alive(game->cars)) {
+                    const Vec3 off = level(other->position - at);
+                    if (other != &car && std::abs(dot(off, other->right())) < other->hull.x + 0.6f && std::abs(dot(off, other->fwd())) < other->hull.y + 0.6f)
+                        stops(other->spd * dot(other->fwd(), on));
+                }
+                for (const Ped* person : alive(game->peds))
+                    if (length(level(person->position - at)) < 1.5f) stops(0);
                 here = way[i];
             }
             return pace;
