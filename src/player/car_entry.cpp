@@ -283,7 +283,8 @@ void Player::exit_car(bool forced) {
     if (!forced && flies && vehicle->position.y > vehicle->_heli_floor() + 1) return _refuse_exit("Land first (hold Shift / C to descend)");
     if (!forced && !flies && !floats && vehicle->kmh() > CALM) return _bail_out(*vehicle);
     if (floats) return _leave_boat(*vehicle, forced);
-    if (vehicle->drown_t >= 0) return _jump_overboard(*vehicle, _boat_water_exit(vehicle->position, vehicle->heading));
+    const bool at_sea = flies && world->is_water(vehicle->position.x, vehicle->position.z) && vehicle->position.y < C::SEA_Y + 1;
+    if (vehicle->drown_t >= 0 || at_sea) return _jump_overboard(*vehicle, _boat_water_exit(vehicle->position, vehicle->heading));
     Vec3 at = flies ? _beside_aircraft(*vehicle) : _exit_spot(*vehicle);
     if (!somewhere(at)) {
         if (!forced) return _refuse_exit(flies ? "Get closer to the shore to get off" : "No room to get out here");

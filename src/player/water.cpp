@@ -101,6 +101,7 @@ void Player::drown_out() {
     _solid(true);
     hum->unmark("t566_entering");
     hum->pose->sitting = false;
+    hum->pose->riding = 0;
     hum->visible = false;
     position = vehicle->position;
     velocity = {};

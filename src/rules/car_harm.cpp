@@ -4,7 +4,9 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
+#include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/death.h"
 #include "vehicles/car.h"
 
 #include <algorithm>
@@ -36,5 +38,14 @@ void CarHarm::run_over(float dt) {
 }
 
 void CarHarm::on_car_fire(Car*) {}
-void CarHarm::on_car_drowned(Car*) {}
+
+void CarHarm::on_car_drowned(Car* car) {
+    Player* const player = game.player;
+    if (!player || player->car.get() != car || game.death.wasted_t > 0) return;
+    player->drown_out();
+    player->health = 0;
+    if (game.hud) game.hud->note("Your ride sank - and so did you.", 3);
+    game.death.wasted();
+}
+
 void CarHarm::_wrecks() {}

@@ -42,14 +42,17 @@ float Car::_heli_floor() const {
         floor = world->ground_base(position.x, position.z);
         if (world->is_water(position.x, position.z)) floor = std::max(floor, C::SEA_Y);
     }
-    // Skids and wheels find the edge of a roof before its middle does.
+    const auto below = [&](Vec3 foot) {
+        const Hit hit = physics::ray(position + foot + UP * 1.5f, position + foot - UP * 400, C::L_WORLD, {this});
+        return hit && hit.normal.y > 0.5f ? hit.point.y : -1000.0f;
+    };
+    floor = std::max(floor, below({}));
+    if (kind != "heli" || mode != "player") return floor;
+    // Two of its skids' ends on a roof carry it, too.
     const Vec3 side = right() * 0.8f, along = fwd() * 1.3f;
-    for (const Vec3 foot : {Vec3{}, side + along, side - along, -side + along, -side - along}) {
-        const Vec3 from = position + foot;
-        if (const Hit hit = physics::ray(from + UP * 1.5f, from - UP * 400, C::L_WORLD, {this}); hit && hit.normal.y > 0.5f) floor = std::max(floor, hit.point.y);
-        if (kind != "heli" || mode != "player") break;
-    }
-    return floor;
+    float feet[] = {below(side + along), below(side - along), below(-side + along), below(-side - along)};
+    std::sort(std::begin(feet), std::end(feet));
+    return std::max(floor, feet[2]);
 }
 
 bool Car::_at_controls() const {

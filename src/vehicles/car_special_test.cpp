@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 // By sea, by air, by tank, in the whole city without a screen.
 
@@ -19,12 +20,21 @@ namespace {
 
 class SpecialTest : public PlayedGame {
 protected:
+    struct Home { Vec3 at; float heading; };
+    static inline std::map<Car*, Home> homes;    // where they wait when a game begins
+    static void SetUpTestSuite() {
+        PlayedGame::SetUpTestSuite();
+        homes.clear();
+        for (Car* car : alive(game->cars)) homes[car] = {car->position, car->heading};
+    }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
         luck = Random(196);
         for (Ped* person : alive(game->peds)) person->retire();
         game->peds.clear();
         game->traffic._defer_ai = 0;
+        for (Car* car : alive(game->cars))
+            if (const auto home = homes.find(car); home != homes.end()) car->position = home->second.at, car->heading = home->second.heading, car->spd = car->lat = 0;
         PlayedGame::SetUp();
     }
     void TearDown() override {
@@ -123,4 +133,109 @@ TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
     int shells = 0;
     for (int i = 0; i < 60 * 26; ++i) stage->frame(), shells += tank->tank_fire();
     EXPECT_EQ(shells, 10) << "a shell every 2.6 s";
+}
+
+// From the quay, from the water, on the roof: in by F, out by F, and he stands where he should.
+TEST_F(SpecialTest, EveryoneGetsInAndOut) {
+    struct { const char* kind; int number; bool swims; } const CASES[] = {{"boat", 0, false}, {"boat", 1, true}, {"heli", 0, false}, {"glider", 0, false}, {"plane", 0, false}, {"tank", 0, false}};
+    for (const auto& c : CASES) {
+        Car* const car = c.kind == std::string("boat") ? game->fleet.boat_spots[size_t(c.number)].first.get() : the(c.kind, c.number);
+        ASSERT_TRUE(car) << c.kind;
+        const Vec3 stood = car->position;
+        Vec3 from = car->exit_point(0) + (car->exit_point(0) - car->position) * 0.3f;
+        if (c.kind == std::string("boat")) {
+            const Vec2 edge = game->fleet.boat_spots[size_t(c.number)].second;
+            from = {edge.x, game->world->ground_base(edge.x, edge.y) + 0.1f, edge.y};
+            if (c.swims) from = car->position * 2 - from, from.y = C::SEA_Y - 1.4f;
+        }
+        put(from + (c.swims ? Vec3{} : UP * 0.1f), 0);
+        play(0.5f);
+        const float height = me().position.y;
+        press(Key::F, true), press(Key::F, false);
+        stage->frame(1 / 60.0f, 3);
+        ASSERT_EQ(me().car.get(), car) << c.kind << " from " << me().position.x << " " << me().position.y << " " << me().position.z << " to " << stood.x << " " << stood.y << " " << stood.z;
+        float least = 100;
+        for (int i = 0; i < 60 * 4 && me().enter_t > 0; ++i) stage->frame(), least = std::min(least, me().position.y);
+        EXPECT_EQ(me().enter_t, 0) << c.kind;
+        EXPECT_GT(least, std::min(height, car->position.y) - 0.6f) << c.kind << ": nobody drops through the floor";
+        play(1);
+        EXPECT_LT(length(level(car->position - stood)), 0.3f) << c.kind << " waits";
+        press(Key::F, true), press(Key::F, false);
+        play(3);
+        EXPECT_FALSE(me().car) << c.kind << " lets him out";
+        EXPECT_EQ(me().exit_t, 0) << c.kind;
+        if (!c.swims) { EXPECT_NEAR(me().position.y, height, 0.6f) << c.kind << ": back where he came from"; }
+        EXPECT_LT(length(level(me().position - car->position)), 12) << c.kind;
+    }
+}
+
+// Off the quay: who gets out in time swims, who stays drowns.
+TEST_F(SpecialTest, CarsSinkNoseFirst) {
+    struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"stays", 14, 100}};        // m/s, s
+    for (const auto& c : CASES) {
+        Car* const car = game->traffic._add_car({58, 0, 18}, PI / 2, {1, 1, 1}, "parked", "sedan");
+        me().health = 100;
+        sit_in(car);
+        for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();
+        ASSERT_GE(car->drown_t, 0) << c.what;
+        const float before = car->position.y;
+        for (float t = 0; t < 3; t += 1 / 60.0f) {
+            if (t >= c.leaves && me().car) press(Key::F, true), press(Key::F, false);
+            stage->frame();
+        }
+        EXPECT_LT(car->position.y, before - 1) << c.what;
+        EXPECT_GT(car->model->rotation.x, 0.05f) << c.what << ": its nose goes first";
+        if (c.leaves < 10) {
+            EXPECT_FALSE(me().car) << c.what;
+            EXPECT_GE(me().swim_t, 0) << c.what;
+            EXPECT_GT(me().health, 50) << c.what;
+            const Handle<Car> sunk = car;
+            play(8);
+            EXPECT_FALSE(sunk) << c.what << ": nothing is left of it";
+        } else {
+            EXPECT_LE(me().health, 0) << c.what;
+        }
+    }
+}
+
+// Whoever turns all sticks at random harms himself at most.
+TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
+    constexpr Key KEYS[] = {Key::W, Key::S, Key::A, Key::D, Key::SPACE, Key::C, Key::Q, Key::E};
+    for (int pilot = 0; pilot < 12; ++pilot) {
+        const char* const kind = pilot % 3 == 0 ? "plane" : pilot % 3 == 1 ? "heli" : "boat";
+        Vec3 at = game->world->start_pos;
+        if (kind == std::string("plane")) at = the("plane") ? the("plane")->position : at;
+        if (kind == std::string("boat")) at = game->fleet.boat_spots[size_t(pilot) % 12].first.get() ? game->fleet.boat_spots[size_t(pilot) % 12].first.get()->position : at;
+        Car* const car = game->traffic._add_car(at, float(pilot), {1, 1, 1}, "parked", kind);
+        car->position = at;
+        if (kind == std::string("boat")) car->position.y = C::SEA_Y;
+        me().health = 100;
+        sit_in(car);
+        for (int i = 0; i < 60 * 60 && me().car && me().health > 0; ++i) {
+            if (i % 40 == 0) {
+                const Key key = KEYS[luck.whole(0, 7)];
+                press(key, !input::held(key));
+                if (luck.uniform() < 0.3f) press(Key::W, true);
+            }
+            stage->frame();
+            const Vec3 p = car->position;
+            ASSERT_TRUE(std::isfinite(p.x + p.y + p.z)) << kind;
+            ASSERT_GT(p.y, std::min(game->world->ground_base(p.x, p.z), C::SEA_Y) - 0.7f) << kind << " below ground at " << p.x << " " << p.z;
+        }
+        for (const Key key : KEYS) press(key, false);
+        // Down, and out.
+        for (int i = 0; i < 60 * 60 && me().car; ++i) {
+            press(Key::C, i % 60 < 55);
+            if (i % 60 == 59) press(Key::F, true), press(Key::F, false);
+            stage->frame();
+        }
+        press(Key::C, false);
+        play(2);
+        EXPECT_FALSE(me().car) << kind << " " << pilot << " lets nobody out at " << car->position.x << " " << car->position.y << " " << car->position.z;
+        const Vec3 ends = me().position;
+        EXPECT_TRUE(me().health <= 0 || me().swim_t >= 0 || !game->world->in_block(ends.x, ends.z) || ends.y > game->world->ground_base(ends.x, ends.z) + 2) << kind << " ends in a house at " << ends.x << " " << ends.y << " " << ends.z;
+        if (me().car) me().exit_car(true);
+        car->retire();
+        stage->frame();
+    }
 }
