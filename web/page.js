@@ -18,6 +18,12 @@ function give_up(error) {
     document.querySelector("#wait span").textContent = `The game did not come: ${error.message}`;
 }
 
+// A browser may take the graphics card away. What the game held there is gone, so it pauses and asks for a fresh start.
+document.getElementById("canvas").addEventListener("webglcontextlost", () => {
+    document.exitPointerLock();
+    document.getElementById("lost").hidden = false;
+});
+
 var Module = {
     canvas: document.getElementById("canvas"),
     arguments: options,

@@ -18,8 +18,9 @@ constexpr const char* CANVAS = "#canvas";
 constexpr float RESTING = 0.12f;                 // a stick at rest wanders about so far
 constexpr int PADS = 4;
 std::array<Pad, PADS> pads;
+bool holds_mouse = false;                        // the game has it, and hasn't given it back
 
-// The browser's names for places on a keyboard.
+// The browser's names for places on a keyboard. Ctrl is left to the browser: with W it would close the game.
 Key key_of(const std::string& code) {
     static const std::map<std::string, Key> NAMED = {
         {"Enter", Key::ENTER}, {"Escape", Key::ESCAPE}, {"Backspace", Key::BACKSPACE}, {"Tab", Key::TAB}, {"Space", Key::SPACE}, {"Minus", Key::MINUS},
@@ -29,8 +30,7 @@ Key key_of(const std::string& code) {
         {"Insert", Key::INSERT}, {"Home", Key::HOME}, {"PageUp", Key::PAGE_UP}, {"Delete", Key::DELETE}, {"End", Key::END}, {"PageDown", Key::PAGE_DOWN},
         {"ArrowRight", Key::RIGHT}, {"ArrowLeft", Key::LEFT}, {"ArrowDown", Key::DOWN}, {"ArrowUp", Key::UP}, {"NumpadDivide", Key::PAD_DIVIDE},
         {"NumpadMultiply", Key::PAD_TIMES}, {"NumpadSubtract", Key::PAD_MINUS}, {"NumpadAdd", Key::PAD_PLUS}, {"NumpadEnter", Key::PAD_ENTER},
-        {"ControlLeft", Key::CTRL}, {"ShiftLeft", Key::SHIFT}, {"AltLeft", Key::ALT}, {"MetaLeft", Key::META}, {"ControlRight", Key::RIGHT_CTRL},
-        {"ShiftRight", Key::RIGHT_SHIFT}, {"AltRight", Key::RIGHT_ALT}, {"MetaRight", Key::RIGHT_META}};
+        {"ShiftLeft", Key::SHIFT}, {"AltLeft", Key::ALT}, {"MetaLeft", Key::META}, {"ShiftRight", Key::RIGHT_SHIFT}, {"AltRight", Key::RIGHT_ALT}, {"MetaRight", Key::RIGHT_META}};
     if (code.size() == 4 && code.starts_with("Key")) return Key(int(Key::A) + code[3] - 'A');
     if (code.size() == 6 && code.starts_with("Digit")) return code[5] == '0' ? Key::N0 : Key(int(Key::N1) + code[5] - '1');
     if (code.size() >= 2 && code.size() <= 3 && code[0] == 'F' && std::isdigit(code[1])) return Key(int(Key::F1) + std::atoi(code.c_str() + 1) - 1);
@@ -87,6 +87,17 @@ EM_BOOL on_touch(int type, const EmscriptenTouchEvent* event, void*) {
     return true;
 }
 
+// Esc frees the mouse, and neither that key nor the next ones to be let go reach the page. So whoever loses the mouse
+// unasked lets go of everything, and the game hears an Esc.
+EM_BOOL on_mouse_lent(int, const EmscriptenPointerlockChangeEvent* now, void*) {
+    const bool lost = holds_mouse && !now->isActive;
+    holds_mouse = now->isActive;
+    if (!lost) return false;
+    input::send({.kind = Event::FOCUS_LOST});
+    for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = Key::ESCAPE, .pressed = pressed});
+    return false;
+}
+
 void listen() {
     const auto window = EMSCRIPTEN_EVENT_TARGET_WINDOW;
     emscripten_set_keydown_callback(window, nullptr, true, on_key);
@@ -103,6 +114,8 @@ void listen() {
         input::send({.kind = Event::FOCUS_LOST});
         return false;
     });
+    emscripten_set_pointerlockchange_callback(EMSCRIPTEN_EVENT_TARGET_DOCUMENT, nullptr, true, on_mouse_lent);
+    emscripten_set_beforeunload_callback(nullptr, [](int, const void*, void*) { return holds_mouse ? "Leave the game?" : ""; });
 }
 
 Vec2 stick(double x, double y) {
@@ -146,8 +159,12 @@ const Pad& input::pad(int number) {
 }
 
 void input::capture_mouse(bool on) {
-    if (on) emscripten_request_pointerlock(CANVAS, true);
-    else emscripten_exit_pointerlock();
+    if (on) {
+        emscripten_request_pointerlock(CANVAS, true);
+        return;
+    }
+    holds_mouse = false;
+    emscripten_exit_pointerlock();
 }
 
 bool input::mouse_captured() {

@@ -4,6 +4,7 @@
 #include "platform/frame.h"
 #include "platform/input.h"
 #include "platform/print.h"
+#include "platform/view.h"
 
 #include <algorithm>
 #include <emscripten.h>
@@ -70,7 +71,21 @@ void run::window(Window how, bool, int) {
     else emscripten_request_fullscreen(CANVAS, true);    // at the next click or key: browsers want one
 }
 
-Edges run::safe_area() { return {}; }
+// What the browser says of notches and round corners, measured on an element that is nowhere to be seen.
+Edges run::safe_area() {
+    const auto side = [](const char* name) {
+        const double width = EM_ASM_DOUBLE({
+            const probe = document.createElement("div"), side = UTF8ToString($0);
+            probe.style.cssText = "position:fixed;visibility:hidden;padding-" + side + ":env(safe-area-inset-" + side + ",0px)";
+            document.body.append(probe);
+            const found = parseFloat(getComputedStyle(probe).getPropertyValue("padding-" + side));
+            probe.remove();
+            return found || 0;
+        }, name);
+        return float(width * emscripten_get_device_pixel_ratio()) / std::max(view::ui_scale, 0.01f);
+    };
+    return {side("left"), side("top"), side("right"), side("bottom")};
+}
 bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) ? 1 : 0; }); }
 bool run::touch_screen() { return EM_ASM_INT({ return navigator.maxTouchPoints > 0 ? 1 : 0; }); }
 
