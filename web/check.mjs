@@ -32,7 +32,7 @@ let sent = 0;
 const FAKE = ["fake.html", "fake.js"];
 for (const name of FAKE) copyFileSync(`web/${name}`, join(folder, name));
 const saves = mkdtempSync(join(tmpdir(), "tolvgame-saves-"));
-const server = serve(folder, saves, (size) => sent += size);
+const server = serve(folder, saves, { on_sent: (size) => sent += size });
 await new Promise((ready) => server.listen(0, "127.0.0.1", ready));
 
 const profile = mkdtempSync(join(tmpdir(), "tolvgame-web-"));

@@ -1,14 +1,17 @@
 // Gives out the page and keeps the progress of players who signed in with a wallet:
-//   node web/server.mjs [FOLDER SAVES PORT]
+//   node web/server.mjs [FOLDER SAVES PORT SITE]
+// It listens to this machine alone. A public server passes visitors on to it; SITE is then the name that they see.
 import { createPublicKey, randomBytes, verify } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { extname, join, normalize } from "node:path";
+import { pipeline } from "node:stream";
 import { pathToFileURL } from "node:url";
 
 const MIME = { ".html": "text/html", ".js": "text/javascript", ".ogg": "audio/ogg" };
 const LARGEST = 1 << 20;                         // bytes of a saved game
 const LOGIN_TIME = 300_000, SIGNED_IN = 30 * 86_400_000;    // ms
+const MOST = 10_000;                             // words and sign-ins that are remembered; then the oldest go
 const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
 
 // A wallet's address is its public key in base 58.
@@ -18,19 +21,28 @@ function key_of(address) {
     return createPublicKey({ format: "jwk", key: { kty: "OKP", crv: "Ed25519", x: Buffer.from(number.toString(16).padStart(64, "0"), "hex").toString("base64url") } });
 }
 
-export const sentence = (address, word) => `Sign in to Calvessa with ${address}. This costs nothing. ${word}`;
+// It names the site, so that no other one can have it signed and use it here.
+export const sentence = (site, address, word) => `Sign in to Calvessa at ${site} with ${address}. This costs nothing. ${word}`;
 
-function signed(address, word, signature) {
+function signed(site, address, word, signature) {
     try {
-        return /^[1-9A-HJ-NP-Za-km-z]{32,44}$/.test(address) && verify(null, Buffer.from(sentence(address, word)), key_of(address), Buffer.from(signature, "base64"));
+        return /^[1-9A-HJ-NP-Za-km-z]{32,44}$/.test(address) && verify(null, Buffer.from(sentence(site, address, word)), key_of(address), Buffer.from(signature, "base64"));
     } catch {
         return false;                            // no key, or no signature
     }
 }
 
 async function body_of(request) {
-    let text = "";
-    for await (const part of request) if ((text += part).length > LARGEST) return null;
+    const parts = [];
+    let size = 0;
+    for await (const part of request) {
+        if ((size += part.length) > LARGEST) return null;
+        parts.push(part);
+    }
+    return parsed(Buffer.concat(parts));
+}
+
+function parsed(text) {
     try {
         return JSON.parse(text);
     } catch {
@@ -38,20 +50,41 @@ async function body_of(request) {
     }
 }
 
-export function serve(folder, saves, on_sent = () => {}) {
+const still = (entry) => entry && entry.until > Date.now();
+function remember(list, key, entry) {
+    for (const [old, known] of list) if (!still(known) || list.size >= MOST) list.delete(old);
+    list.set(key, entry);
+}
+
+// The part of a file that was asked for, as [first, last] byte; null: all of it, or a wish that makes no sense.
+function part_of(size, range) {
+    const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? "") ?? [];
+    if (!from && !to) return null;
+    const first = from ? Number(from) : Math.max(size - Number(to), 0), last = from && to ? Math.min(Number(to), size - 1) : size - 1;
+    return first <= last ? [first, last] : null;
+}
+
+export function serve(folder, saves, { site = "localhost", on_sent = () => {} } = {}) {
     const words = new Map(), players = new Map();            // given to sign, by when; by cookie: address and until when
-    const still = (entry) => entry && entry.until > Date.now();
     const cookie_of = (request) => /(?:^|; )player=(\w+)/.exec(request.headers.cookie ?? "")?.[1];
 
+    // What is damaged counts as nothing, and stays beside the next save for whoever wants to mend it.
+    function kept(address) {
+        const file = join(saves, `${address}.json`), stored = existsSync(file) ? parsed(readFileSync(file)) : null;
+        if (typeof stored?.data === "string" && Number.isInteger(stored.revision)) return stored;
+        if (existsSync(file)) renameSync(file, `${file}.damaged`);
+        return null;
+    }
+
     function keep(address, { data, revision, force }) {
-        const file = join(saves, `${address}.json`);
-        const stored = existsSync(file) ? JSON.parse(readFileSync(file)) : { revision: 0 };
         if (typeof data !== "string") return { ok: false };
-        if (stored.revision !== revision && !force) return { ok: false, conflict: true, revision: stored.revision };
+        const stored = kept(address), file = join(saves, `${address}.json`);
+        if (stored && stored.revision !== revision && !force) return { ok: false, conflict: true, revision: stored.revision };
+        const next = Math.max(stored?.revision ?? 0, Number.isInteger(revision) ? revision : 0) + 1;
         mkdirSync(saves, { recursive: true });
-        writeFileSync(`${file}.part`, JSON.stringify({ data, revision: stored.revision + 1, updated_at: Date.now() / 1000 }));
+        writeFileSync(`${file}.part`, JSON.stringify({ data, revision: next, updated_at: Date.now() / 1000 }));
         renameSync(`${file}.part`, file);
-        return { ok: true, revision: stored.revision + 1 };
+        return { ok: true, revision: next };
     }
 
     async function cloud(what, request, answer) {
@@ -59,15 +92,14 @@ export function serve(folder, saves, on_sent = () => {}) {
         const tell = (value) => answer.setHeader("Content-Type", "application/json").end(JSON.stringify(value));
         if (what === "session") return tell({ address: player?.address ?? "" });
         if (what === "word") {
-            for (const [word, entry] of words) if (!still(entry)) words.delete(word);
             const word = randomBytes(16).toString("hex");
-            words.set(word, { until: Date.now() + LOGIN_TIME });
-            return tell({ word });
+            remember(words, word, { until: Date.now() + LOGIN_TIME });
+            return tell({ word, site });
         }
         if (what === "load") {
             if (!player) return tell({ ok: false, guest: true });
-            const file = join(saves, `${player.address}.json`);
-            return tell(existsSync(file) ? { ok: true, exists: true, ...JSON.parse(readFileSync(file)) } : { ok: true, exists: false, revision: 0 });
+            const stored = kept(player.address);
+            return tell(stored ? { ok: true, exists: true, ...stored } : { ok: true, exists: false, revision: 0 });
         }
         // What changes something comes from our own page alone.
         const origin = request.headers.origin, given = request.method === "POST" && (!origin || new URL(origin).host === request.headers.host) ? await body_of(request) : null;
@@ -76,11 +108,24 @@ export function serve(folder, saves, on_sent = () => {}) {
         if (what === "out") return players.delete(cookie), tell({ ok: true });
         const { address, word, signature } = given, asked = words.get(word);
         words.delete(word);                      // good for one try
-        if (what !== "in" || !still(asked) || !signed(String(address), word, String(signature))) return answer.writeHead(403).end();
+        if (what !== "in" || !still(asked) || !signed(site, String(address), word, String(signature))) return answer.writeHead(403).end();
         const fresh = randomBytes(32).toString("hex");
-        players.set(fresh, { address, until: Date.now() + SIGNED_IN });
+        remember(players, fresh, { address, until: Date.now() + SIGNED_IN });
         answer.setHeader("Set-Cookie", `player=${fresh}; Path=/; Max-Age=${SIGNED_IN / 1000}; HttpOnly; SameSite=Strict`);
         return tell({ ok: true });
+    }
+
+    // A visitor who comes again has most of it still; music may be asked for in parts.
+    function give(path, request, answer) {
+        const { size, mtimeMs } = statSync(path), mark = `"${size}-${Math.floor(mtimeMs)}"`;
+        const part = part_of(size, request.headers.range), [first, last] = part ?? [0, size - 1];
+        const about = { "Content-Type": MIME[extname(path)] ?? "application/octet-stream", "Cache-Control": "no-cache", ETag: mark, "Accept-Ranges": "bytes" };
+        if (request.headers["if-none-match"] === mark) return answer.writeHead(304, about).end();
+        if (part) about["Content-Range"] = `bytes ${first}-${last}/${size}`;
+        answer.writeHead(part ? 206 : 200, { ...about, "Content-Length": last - first + 1 });
+        on_sent(last - first + 1);
+        if (size === 0 || request.method === "HEAD") return answer.end();
+        pipeline(createReadStream(path, { start: first, end: last }), answer, () => {});     // closes the file, however it ends
     }
 
     return createServer((request, answer) => {
@@ -91,14 +136,11 @@ export function serve(folder, saves, on_sent = () => {}) {
         if (name.startsWith("/cloud/")) return void cloud(name.slice(7), request, answer).catch(() => answer.writeHead(500).end());
         const path = join(folder, name.endsWith("/") ? `${name}index.html` : name);
         if (name.includes("\0") || !existsSync(path) || !statSync(path).isFile()) return answer.writeHead(404).end();
-        const { size } = statSync(path);
-        on_sent(size);
-        answer.writeHead(200, { "Content-Type": MIME[extname(path)] ?? "application/octet-stream", "Content-Length": size });
-        createReadStream(path).pipe(answer);
+        give(path, request, answer);
     });
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
-    const [folder = "build-web/site", saves = "build-web/saves", port = "8000"] = process.argv.slice(2);
-    serve(folder, saves).listen(Number(port), () => console.log(`The game is at http://localhost:${port}/`));
+    const [folder = "build-web/site", saves = "build-web/saves", port = "8000", site = `localhost:${port}`] = process.argv.slice(2);
+    serve(folder, saves, { site }).listen(Number(port), "localhost", () => console.log(`The game is at http://localhost:${port}/`));
 }

@@ -1,7 +1,8 @@
 // Signing in and keeping progress:  node --test web/server_test.mjs
 import assert from "node:assert/strict";
 import { generateKeyPairSync, sign } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { get as ask } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, before, test } from "node:test";
@@ -10,7 +11,8 @@ import { sentence, serve } from "./server.mjs";
 
 const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
 const saves = mkdtempSync(join(tmpdir(), "tolvgame-saves-"));
-const server = serve("web", saves);
+const SITE = "play.example";
+const server = serve("web", saves, { site: SITE });
 let home = "";
 before(() => new Promise((ready) => server.listen(0, "127.0.0.1", () => { home = `http://127.0.0.1:${server.address().port}`; ready(); })));
 after(() => { server.close(); rmSync(saves, { recursive: true }); });
@@ -27,7 +29,7 @@ async function post(path, given, headers = {}) {
     return { status: answer.status, cookie: answer.headers.get("set-cookie")?.split(";")[0], ...(answer.ok ? await answer.json() : {}) };
 }
 const get = async (path, headers = {}) => (await fetch(`${home}/cloud/${path}`, { headers })).json();
-const signature = ({ address, privateKey }, word) => sign(null, Buffer.from(sentence(address, word)), privateKey).toString("base64");
+const signature = ({ address, privateKey }, word, site = SITE) => sign(null, Buffer.from(sentence(site, address, word)), privateKey).toString("base64");
 
 test("a wallet's progress is its own, and a newer one is not overwritten unasked", async () => {
     const me = wallet(), { word } = await get("word");
@@ -51,14 +53,48 @@ test("a wallet's progress is its own, and a newer one is not overwritten unasked
 
 test("nobody gets in without the wallet's own signature on a fresh word", async () => {
     const me = wallet(), other = wallet(), { word } = await get("word");
+    const fresh = (await get("word")).word;
     const cases = {
         "another wallet's signature": { address: me.address, word, signature: signature({ ...other, address: me.address }, word) },
+        "what another site had signed": { address: me.address, word: fresh, signature: signature(me, fresh, "elsewhere.example") },
         "a word of one's own": { address: me.address, word: "mine", signature: signature(me, "mine") },
         "an address that is a path": { address: "../../index", word: (await get("word")).word, signature: "" },
         "nothing": {},
     };
     for (const [why, given] of Object.entries(cases)) assert.equal((await post("in", given)).status, 403, why);
     assert.equal((await post("in", { address: me.address, word, signature: signature(me, word) })).status, 403, "a word is good for one try");
+});
+
+test("a damaged save keeps nobody from playing on, and letters of several bytes stay whole", async () => {
+    const me = wallet(), { word } = await get("word");
+    const { cookie } = await post("in", { address: me.address, word, signature: signature(me, word) });
+    writeFileSync(join(saves, `${me.address}.json`), "{ half of it");
+    assert.deepEqual(await get("load", { cookie }), { ok: true, exists: false, revision: 0 });
+    const long = "é→🏁".repeat(20_000);
+    assert.equal((await post("save", { data: long, revision: 7 }, { cookie })).revision, 8);
+    assert.equal((await get("load", { cookie })).data, long);
+});
+
+test("a broken-off download closes its file", async () => {
+    const open_files = () => readdirSync("/proc/self/fd").length, before = open_files();
+    const large = join(saves, "large");
+    writeFileSync(large, Buffer.alloc(30_000_000));
+    const other = serve(saves, saves);
+    await new Promise((ready) => other.listen(0, "127.0.0.1", ready));
+    const broken = () => new Promise((done) => ask(`http://127.0.0.1:${other.address().port}/large`, (answer) => answer.once("data", () => (answer.destroy(), done()))));
+    await Promise.all(Array.from({ length: 40 }, broken));
+    await new Promise((later) => setTimeout(later, 300));
+    other.close();
+    assert.ok(open_files() < before + 10, `${open_files()} files are open, ${before} were`);
+});
+
+test("who comes again loads only what is new, and music can start in the middle", async () => {
+    const first = await fetch(`${home}/page.js`), mark = first.headers.get("etag"), whole = await first.text();
+    assert.equal((await fetch(`${home}/page.js`, { headers: { "If-None-Match": mark } })).status, 304);
+    for (const [range, wanted] of [["bytes=5-9", whole.slice(5, 10)], ["bytes=-4", whole.slice(-4)], ["bytes=10-", whole.slice(10)]]) {
+        const part = await fetch(`${home}/page.js`, { headers: { Range: range } });
+        assert.deepEqual([part.status, await part.text()], [206, wanted], range);
+    }
 });
 
 test("only the page's own files are given out", async () => {

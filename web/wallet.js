@@ -24,8 +24,8 @@
             if (!wallet) return alert("No wallet was found in this browser. Phantom and MetaMask work here.");
             try {
                 const { accounts: [account] } = await wallet.features["standard:connect"].connect();
-                const { word } = await ask("word");
-                const text = `Sign in to Calvessa with ${account.address}. This costs nothing. ${word}`;
+                const { word, site } = await ask("word");
+                const text = `Sign in to Calvessa at ${site} with ${account.address}. This costs nothing. ${word}`;
                 const [{ signature }] = await wallet.features["solana:signMessage"].signMessage({ account, message: new TextEncoder().encode(text) });
                 await ask("in", { address: account.address, word, signature: btoa(String.fromCharCode(...signature)) });
                 this.session = session_of(account);
