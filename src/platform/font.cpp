@@ -74,7 +74,8 @@ float Font::Face::top_of(char32_t letter) const {
 namespace {
 std::vector<std::unique_ptr<Font>> fonts;
 
-// The library believes every font that all its tables are there; this one asks: their list is 16 bytes each, at 12.
+// The library believes every font; this one asks whether all tables are there and add up to what their list says: 16 bytes
+// each, at 12. The sum of the table "head" leaves out the word that holds the sum of the whole file.
 bool all_there(std::string_view file, size_t start) {
     const auto number = [&](size_t at, int bytes) {
         size_t value = 0;
@@ -84,8 +85,15 @@ bool all_there(std::string_view file, size_t start) {
     if (start + 12 > file.size()) return false;
     const size_t tables = number(start + 4, 2);
     if (start + 12 + tables * 16 > file.size()) return false;
-    for (size_t table = start + 12; table < start + 12 + tables * 16; table += 16)
-        if (number(table + 8, 4) + number(table + 12, 4) > file.size()) return false;
+    for (size_t table = start + 12; table < start + 12 + tables * 16; table += 16) {
+        const size_t from = number(table + 8, 4), size = number(table + 12, 4);
+        if (from + size > file.size()) return false;
+        const bool head = file.substr(table, 4) == "head";
+        uint32_t sum = 0;
+        for (size_t at = 0; at < size; ++at)
+            if (!head || at / 4 != 2) sum += uint32_t(uint8_t(file[from + at])) << (24 - 8 * (at % 4));
+        if (sum != number(table + 4, 4)) return false;
+    }
     return true;
 }
 }

@@ -1,5 +1,6 @@
 #include "platform/font.h"
 
+#include "platform/files.h"
 #include "platform/font_face.h"
 #include "platform/glyphs.h"
 
@@ -54,6 +55,16 @@ TEST(Font, ReadsUtf8AndSurvivesRubbish) {
         for (std::string_view rest = c.text; !rest.empty();) letters += next_letter(rest);
         EXPECT_EQ(letters, c.letters);
     }
+}
+
+TEST(Font, AGarbledFileGivesBoxes) {
+    std::string file = files::read("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").value_or("");
+    ASSERT_GT(file.size(), 100000u);
+    for (size_t at = 3000; at < file.size(); at += 5000) file[at] = char(~file[at]);
+    const std::string path = testing::TempDir() + "garbled.ttf";
+    ASSERT_TRUE(files::write(path, file));
+    EXPECT_NEAR(Font::load(path)->width("ab", 10), 12, 0.01f);
+    files::remove(path);
 }
 
 TEST(Font, SmallTypeStandsOnWholeRows) {
