@@ -6,6 +6,7 @@
 #include <atomic>
 #include <bit>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
@@ -81,6 +82,20 @@ std::optional<std::string> read_from_disk(const fs::path& path) {
     return bytes;
 }
 
+// What a program had aside when it was killed: its number stands in the name.
+void clear_halves_of(const fs::path& to) {
+    std::error_code error;
+    const std::string start = to.filename().string() + ".";
+    std::vector<fs::path> dead;
+    for (const fs::directory_entry& entry : fs::directory_iterator(to.parent_path(), error)) {
+        const std::string name = entry.path().filename().string();
+        if (!name.starts_with(start) || !name.ends_with(".part")) continue;
+        const int program = std::atoi(name.c_str() + start.size());
+        if (program > 0 && ::kill(program, 0) != 0 && errno == ESRCH) dead.push_back(entry.path());
+    }
+    for (const fs::path& half : dead) fs::remove(half, error);
+}
+
 // Settings and progress wait until the disk has them: after a power cut there is the old file or the whole new one.
 bool write_whole(const fs::path& path, std::string_view bytes, bool wait_for_disk) {
     const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
@@ -118,6 +133,7 @@ bool write(std::string_view path, std::string_view bytes) {
     if (fs::exists(to, error) && !fs::is_regular_file(to, error)) return write_whole(to, bytes, false);    // a device or pipe
     if (write_whole(aside, bytes, path.starts_with(USER))) {
         fs::rename(aside, to, error);
+        if (path.starts_with(USER)) clear_halves_of(to);
         if (!error) return true;
     }
     warn("Cannot write %s: %s", to.c_str(), error ? error.message().c_str() : std::strerror(errno));

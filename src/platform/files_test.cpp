@@ -43,6 +43,14 @@ TEST_F(Files, ThePlayersOwnLieInTheirFolder) {
     EXPECT_EQ(files::read("user:"), std::nullopt) << "a folder is no file";
 }
 
+TEST_F(Files, WhatAKilledWriterLeftIsClearedAway) {
+    const std::string dead = "user:settings.cfg.999999-1.part", alive = "user:settings.cfg." + std::to_string(getppid()) + "-1.part", other = "user:progress.cfg.999999-1.part";
+    for (const std::string& half : {dead, alive, other}) ASSERT_TRUE(files::write(half, "half"));
+    ASSERT_TRUE(files::write("user:settings.cfg", "whole"));
+    EXPECT_FALSE(files::exists(dead));
+    EXPECT_TRUE(files::exists(alive) && files::exists(other));
+}
+
 TEST_F(Files, AWriterThatIsKilledLeavesAWholeFile) {
     const std::string path = folder + "/progress.cfg", old(3'000'000, 'o'), fresh(3'000'000, 'n');
     for (const int ms : {1, 3, 7}) {
