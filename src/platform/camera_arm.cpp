@@ -1,8 +1,11 @@
 #include "platform/camera_arm.h"
 
 #include "platform/frame.h"
+#include "platform/scene.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 // Camera arms are placed once a frame, after everything has moved and just before the picture is drawn.
 
@@ -38,9 +41,20 @@ Vec3 end_of(const CameraArm& arm) {
 }
 }
 
+// A wall shortens it at once. Past the wall's end the view moves back instead of leaping.
+struct CameraArms {
+    static float eased(CameraArm& arm, float free, float dt) {
+        const float k = arm.comes_back > 0 ? 1 - std::exp(-dt / arm.comes_back) : 1;
+        return arm._reached = free < arm._reached ? free : lerp(arm._reached, free, k);
+    }
+};
+
 void frame::place_camera_arms() {
-    for (const CameraArm* arm : arms) {
-        const Vec3 held = inverse(arm->world_place()) * end_of(*arm);
+    static int64_t last = 0;
+    const float dt = float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f;
+    for (CameraArm* arm : arms) {
+        Vec3 held = inverse(arm->world_place()) * end_of(*arm);
+        held.z = CameraArms::eased(*arm, held.z, dt);
         for (Node* child : arm->children()) child->position = held;
     }
 }

@@ -5,9 +5,14 @@
 class CameraArm : public Node {
 public:
     float length = 2, probe = 0.25f, margin = 0.25f;     // m; probe: radius of the ball that feels the way
+    float comes_back = 0;                                // s until it is long again, once the way is free; 0: at once
     uint32_t mask = 1;
     Handle<Body> without;
 
 protected:
     void _enlist() override, _delist() override;
+
+private:
+    friend struct CameraArms;
+    float _reached = 0;
 };

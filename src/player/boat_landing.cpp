@@ -61,12 +61,13 @@ Vec3 Player::_boat_landing(const Node* boat) const {
             if (between && between.body != boat) continue;
 
             // A step or two further in, where that is as good.
+            const Vec3 edge = q;
             for (const float in : {0.3f, 0.5f}) {
-                Vec3 next = q + around(k) * in;
+                Vec3 next = edge + around(k) * in;
                 const Hit floor = _ray(next + UP * 1.2f, next - UP * 0.6f);
-                if (!floor || std::abs(floor.point.y - q.y) > 0.12f || floor.normal.y < 0.75f || _blocked(next + UP, 0.3f)) break;
+                if (!floor || std::abs(floor.point.y - edge.y) > 0.12f || floor.normal.y < 0.75f || _blocked(next + UP, 0.3f)) break;
                 next.y = floor.point.y;
-                if (in == 0.5f) return next;
+                q = next;
             }
             return q;
         }

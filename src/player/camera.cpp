@@ -42,6 +42,7 @@ void Player::_build_camera() {
     arm->length = CAM_FOOT;
     arm->mask = C::L_WORLD | C::L_CAR | C::L_CAMERA;
     arm->without = this;
+    arm->comes_back = 0.2f;
     cam = arm->add<Camera>("Cam");
     cam->fov = 62;
     cam->near = 0.1f;

@@ -41,6 +41,7 @@ void Player::_say_at(std::string_view sound, float height, float db, float sprea
 // x to the left, y forward. Scripts win over keys.
 Vec2 Player::_move_input() const {
     if (length(force_inp) > 0) return force_inp;
+    if (!game->started) return {};               // the city still loads
     const auto key = [](Key k) { return input::held(k) ? 1.0f : 0.0f; };
     return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S)};
 }

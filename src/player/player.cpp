@@ -73,6 +73,8 @@ void Player::set_character(int row) {
     _build_body();
     hum->visible = old->visible;
     old->retire();
+    hum->runs = ALWAYS;                          // chosen in the pause menu, the new one takes his stance all the same
+    hum->after(0.1f, [body = hum] { body->runs = AS_PARENT; });
 }
 
 // The hero's pistol has its own finish, whatever the model brings along.

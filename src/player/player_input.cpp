@@ -26,10 +26,11 @@ constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found 
 }  // namespace
 
 // The mouse belongs to the game; without a window there is none to free.
-bool Player::_hands_on() const { return input::mouse_captured() || by_touch || run::headless(); }
+bool Player::_hands_on() const { return game->started && (input::mouse_captured() || by_touch || run::headless()); }
 
 bool Player::hear(const Event& event) {
     if (event.kind == Event::PAUSED || event.kind == Event::FOCUS_LOST) _trigger_left = 0;
+    if (!game->started) return false;
     if (event.kind == Event::MOTION && _hands_on()) {
         _look(event.moved, 1);
         return true;

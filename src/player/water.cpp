@@ -18,6 +18,8 @@
 namespace {
 
 constexpr float SWIM_DEPTH = 1.3f;               // m: deeper than this he swims
+constexpr float WADES = 0.5f;                    // m: from here on a quay is too high for a step
+constexpr float STEP = 0.45f;                    // m that he just walks up
 constexpr float SWIM_BREATH = 12;                // s
 constexpr float SWIM_FLOAT = 1.42f;              // m that his feet hang below the surface
 constexpr float SWIM_CRAWL_LIFT = 0.3f;          // m that the body rises when he crawls
@@ -35,8 +37,10 @@ bool Player::_swim_check() {
         _leave_water();
         return false;
     }
+    if (!deep && health > 0 && _water_depth(position.x, position.z) > WADES && length(_move_input()) > 0.1f) _climb_out();
     if (!deep || position.y >= C::SEA_Y - 0.35f || health <= 0) return false;
     swim_t = _bail_t = 0;
+    hum->action_stop();                          // nobody rolls on in the water
     aiming = false;
     _air_peak_v = 0;
     hum->set_weapon("none");
@@ -116,14 +120,14 @@ Vec3 Player::_still_climbing(float dt) {
     return turn_about(UP, -heading) * behind;
 }
 
-// A shore, a quay or a boat right ahead is climbed.
+// A shore, a quay or a boat right ahead is climbed, from a swim or out of water that he stands in.
 bool Player::_climb_out() {
     for (const float ahead : {0.7f, 1.2f}) {
         const Vec3 at = position + C::fwd(heading) * ahead;
         float top = -1000;
         if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
         if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
-        if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2) continue;
+        if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2 || top < position.y + STEP) continue;
         const Vec3 from = position + hum->position;
         position = {at.x, top + 0.05f, at.z};
         velocity = {};
