@@ -47,8 +47,8 @@ std::string StaticCity::fault() {
     if (!files::exists(MANIFEST)) return "none was saved";
     const Json manifest = files::json(MANIFEST);
     if (!manifest.is_object()) return "its manifest is broken";
-    const auto same = [&](const char* key, const std::string& now) { return manifest.value(key, "") == now; };
-    if (manifest.value("format", 0) != FORMAT) return "it has another format";
+    const auto same = [&](const char* key, const Json& now) { return manifest.value(key, Json()) == now; };
+    if (!same("format", FORMAT)) return "it has another format";
     if (!same("engine", run::version())) return "the engine is another version";
     if (!same("program", program())) return "the program has changed";
     const Json files = manifest.value("files", Json::object());
@@ -67,8 +67,8 @@ bool StaticCity::save(const World& world) {
 
     // Profiles that were saved from the same files by the same program stay.
     const Json before = files::exists(MANIFEST) ? files::json(MANIFEST) : Json();
-    if (before.is_object() && before.value("files", Json()) == manifest["files"] && before.value("program", "") == manifest["program"])
-        manifest["trees"] = before.value("trees", Json::object());
+    if (before.is_object() && before.value("files", Json()) == manifest["files"] && before.value("program", Json()) == manifest["program"] && before.value("trees", Json()).is_object())
+        manifest["trees"] = before["trees"];
     manifest["trees"][profile()] = sum_of(tree());
     return files::write(MANIFEST, manifest.dump(1));
 }

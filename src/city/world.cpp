@@ -136,7 +136,11 @@ void World::_gather_buildings() {
             _bld_gf[model].push_back(std::move(wall));
         }
     for (const auto& [model, list] : boxes.items())
-        for (const Json& box : list) _bld_col[model].push_back(box.get<std::array<float, 6>>());
+        for (const Json& box : list) {
+            const auto sides = value_as<std::vector<float>>(box).value_or(std::vector<float>());
+            if (sides.size() == 6) _bld_col[model].push_back({sides[0], sides[1], sides[2], sides[3], sides[4], sides[5]});
+            else warn("A box of the house %s is no six numbers: one can walk through it", model.c_str());
+        }
 
     for (int i = 0; i < int(L.lots.size()); ++i) {
         const Layout::Lot& lot = L.lots[i];

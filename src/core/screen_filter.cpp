@@ -111,7 +111,8 @@ void ScreenFilter::refresh() {
 }
 
 void ScreenFilter::_set_scale() {
-    const float height = std::max(view::size().y * view::ui_scale, 1.0f);
+    _height = view::size().y * view::ui_scale;
+    const float height = std::max(_height, 1.0f);
     float lines = height * Settings::get_v("render_scale") / 100;
     if (Settings::web()) lines = std::min(lines, HdPack::active() ? std::max(Settings::get_v("web_lines"), HD_LINES) : Settings::get_v("web_lines"));
     lines *= FINENESS[dyn_level];
@@ -121,6 +122,7 @@ void ScreenFilter::_set_scale() {
 }
 
 void ScreenFilter::step(float dt) {
+    if (view::size().y * view::ui_scale != _height) _set_scale();
     _flash = std::max(0.0f, _flash - FLASH_FADE * dt);
     view::air.flash = _flash * 0.8f;
     _watch_pace();

@@ -26,6 +26,7 @@ private:
     void _watch_pace();
     static bool _watches_pace();
 
+    float _height = 0;                           // of the window, in pixels
     int _lines = 0, _pictures = 0;               // pictures: since the pace was last looked at
     int64_t _since = 0;                          // us
     float _flash = 0;

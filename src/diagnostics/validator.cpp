@@ -178,7 +178,7 @@ int Validator::run(Game* game) {
     for (const auto* part : {&report.lines, &report.details})
         for (const std::string& line : *part) whole += (whole.empty() ? "" : "\n") + line;
     say("%s", whole.c_str());
-    files::write("shots/validator.txt", whole + "\n");
+    if (!files::write("shots/validator.txt", whole + "\n")) scene::quit(1);
     return report.total;
 }
 

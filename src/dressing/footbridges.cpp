@@ -29,8 +29,9 @@ std::vector<Plan> plans() {
     if (!file.is_object()) return all;
     for (const Json& bridge : file.value("foot", Json::array())) {
         const Vec3 a = ground(point(bridge.value("a", Json()))), b = ground(point(bridge.value("b", Json())));
-        const float apart = length(b - a), gap = bridge.value("gap", apart - 6);
-        if (apart >= 1) all.push_back({(a + b) * 0.5f, (b - a) / apart, bridge.value("w", 3.2f), gap, std::min(apart, gap + 3)});
+        const auto number = [&](const char* key, float absent) { return value_as<float>(bridge.value(key, Json())).value_or(absent); };
+        const float apart = length(b - a), gap = number("gap", apart - 6);
+        if (apart >= 1) all.push_back({(a + b) * 0.5f, (b - a) / apart, number("w", 3.2f), gap, std::min(apart, gap + 3)});
     }
     return all;
 }

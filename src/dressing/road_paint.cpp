@@ -107,7 +107,7 @@ std::shared_ptr<Material> World::_manhole_mat() {
         for (int x = 0; x < 128; ++x) {
             const float dx = float(x) - 63.5f, dy = float(y) - 63.5f, r = std::sqrt(dx * dx + dy * dy);
             float v = r > 56 ? 0.2f : 0.16f;
-            if (int(dx / 8 + 20) % 2 == 0 && int(dy / 8 + 20) % 2 == 0) v = 0.11f;
+            if (r <= 56 && int(dx / 8 + 20) % 2 == 0 && int(dy / 8 + 20) % 2 == 0) v = 0.11f;
             if (std::abs(r - 30) < 2) v = 0.22f;
             iron.set(x, y, {v, 0.95f * v, 0.9f * v});
         }

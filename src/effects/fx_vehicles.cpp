@@ -33,7 +33,7 @@ std::unique_ptr<Emitter> FX::make_skid_emitter() {
     auto smoke = running(*smoke_tpl);
     smoke->name = "Skid";
     smoke->amount = std::max(18, int(24 * particle_factor));
-    smoke->life = 1.5f;
+    smoke->life = 2.15f;
     smoke->gravity = {0, 0.5f, 0};             // warm: it rises
     smoke->speed = {0.3f, 1};
     smoke->direction = UP;

@@ -66,7 +66,10 @@ std::shared_ptr<Images> read_images(const std::string& path) {
     for (int layer = 0;; ++layer) {
         std::string file = path + format("%d.png", layer);
         if (!files::exists(file)) file = path + format("%d.jpg", layer);
-        if (!files::exists(file)) break;
+        if (!files::exists(file)) {
+            if (files::exists(path + format("%d.png", layer + 1))) warn("%s%d.png is missing, and so are the pictures after it", path.c_str(), layer);
+            break;
+        }
         images->push_back(load_image(file));
     }
     if (images->empty()) warn("Pictures %s0.png and following are missing", path.c_str());

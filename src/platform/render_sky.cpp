@@ -2,13 +2,18 @@
 #include "platform/render.h"
 
 #include "platform/assets.h"
+#include "platform/scene.h"
 #include "platform/view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
 
 using namespace render;
 
 namespace {
 constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
-constexpr int ROWS_A_FRAME = 4;
+constexpr float ROUND = 1;                       // s for a whole new sky
 
 gl::Target panorama;
 int next_row = 0;
@@ -51,6 +56,13 @@ bool leaps(const Frame& frame) {
     painted = now;
     return far;
 }
+
+// However few frames there are, or an edge of brightness would wander over the sky.
+int rows_due() {
+    static int64_t last = 0;
+    const float since = float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f;
+    return std::clamp(int(std::ceil(since * HIGH / ROUND)), 1, HIGH - next_row);
+}
 }
 
 void render::take_in_sky(const Frame& frame) {
@@ -61,16 +73,17 @@ void render::take_in_sky(const Frame& frame) {
         share(HEAVEN, GL_TEXTURE_2D, panorama.color);
     }
     const bool at_once = leaps(frame);
+    const int rows = rows_due();
     panorama.bind();
     glDisable(GL_CULL_FACE);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(0, at_once ? 0 : next_row, WIDE, at_once ? HIGH : ROWS_A_FRAME);
+    glScissor(0, at_once ? 0 : next_row, WIDE, at_once ? HIGH : rows);
     dressed(PANORAMA);
     gl::draw_screen();
     glDisable(GL_SCISSOR_TEST);
-    next_row = (next_row + ROWS_A_FRAME) % HIGH;
+    next_row = (next_row + rows) % HIGH;
     if (at_once || next_row == 0) gl::make_steps(panorama, LEVELS);
     gl::settle();
 }
