@@ -5,10 +5,14 @@
 #include "diagnostics/cards.h"
 #include "diagnostics/hud_sheet.h"
 #include "diagnostics/page_check.h"
+#include "diagnostics/script.h"
 #include "diagnostics/sheet.h"
+
+#include "frontend/menu.h"
 
 #include "platform/main.h"
 #include "platform/run.h"
+#include "platform/scene.h"
 
 int main(int count, char** words) {
     return play(count, words, []() -> std::unique_ptr<Node> {
@@ -20,6 +24,14 @@ int main(int count, char** words) {
         if (run::option("--sheet=") || run::flag("--seatcheck") || run::option("--seatcheck=")) return std::make_unique<Sheet>();
         if (run::flag("--pagecheck")) return std::make_unique<PageCheck>();
         if (run::flag("--cards")) return std::make_unique<Cards>();
+        if (Menu::asked_for()) {
+            if (const auto text = run::option("--script=")) {
+                auto script = std::make_unique<Script>();
+                script->read(*text);
+                scene::root()->add(std::move(script));
+            }
+            return std::make_unique<Menu>();
+        }
         GameMode::mode = run::option("--mode=").value_or("free") == "br" ? "br" : "free";
         Settings::apply_global();
         return std::make_unique<Game>();

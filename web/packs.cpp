@@ -14,9 +14,9 @@
 
 // Packs all that the game reads for its page, and lists the packs for the game:  packs FOLDER
 //
-// start          comes before the program: what the loading screen shows, and the lists
+// start          comes before the program: what the title menu and the loading screen show, and the lists
 // city, people, vehicles, sounds    are needed to play, and as small as nobody minds on a street
-// fine           arrives while the game runs: pictures that stand in a smaller size until then
+// fine           arrives while the game runs: pictures that stand in a smaller size until then, and the title's film
 // hd             only for players who ask for it: models for near by, grounds and walls in full
 
 namespace fs = std::filesystem;
@@ -203,7 +203,8 @@ std::string pack_for(const std::string& path) {
     if (is("assets/web/") || is("assets/music/") || is("assets/audio/menu_")) return "";     // the page itself plays all music
     if (is("data/static_city/")) return "";                                                // kept for the desktop
     if (path.ends_with(NEAR)) return "hd";
-    if (is("shaders/") || is("assets/fonts/") || is("assets/ui/") || path == "data/shaders.json") return "start";
+    if (is("shaders/") || is("assets/fonts/") || is("assets/ui/") || is("assets/logo/") || path == "data/shaders.json") return "start";
+    if (is("assets/menu_loop/")) return "fine";
     if (is("assets/audio/")) return "sounds";
     if (is("assets/anim/") || is("assets/models/tb_")) return "people";
     return is("assets/models/car_") ? "vehicles" : "city";

@@ -21,10 +21,12 @@ constexpr std::string_view STATES[] = {"wait_pack", "hash", "validate", "load", 
 }
 
 void BgLoad::begin(float ms) {
+    if (I) I->_ms = ms;
     if (I || run::flag("--nobgload") || run::flag("--procedural-city") || Settings::url_flag("nobgload")) return;
     I = scene::root()->add<BgLoad>("BgLoadT566");
     I->runs = ALWAYS;
-    I->_restore(ms);
+    I->_ms = ms;
+    I->_restore();
 }
 
 BgLoad::~BgLoad() {
@@ -47,7 +49,7 @@ Task BgLoad::_aside(std::function<void()> work) {
     while (!*done) co_await next_frame();
 }
 
-Task BgLoad::_restore(float ms) {
+Task BgLoad::_restore() {
     while (!ContentPack::loaded()) co_await next_frame();
     _go_on("hash");
     const auto fault = std::make_shared<std::string>();
@@ -77,7 +79,8 @@ Task BgLoad::_restore(float ms) {
     World* const world = add(std::move(*city));
     _world = world;
     _go_on("restore");
-    co_await load_tree(StaticCity::tree(), Handle<Node>(world), ms);
+    const std::function<float()> pace = [this] { return _ms; };
+    co_await load_tree(StaticCity::tree(), Handle<Node>(world), pace);
     if (!world->child("Terrain")) {
         world->retire();
         _go_on("off");

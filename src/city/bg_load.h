@@ -13,7 +13,7 @@ class BgLoad : public Node {
 public:
     static BgLoad* I;                  // null: nobody began, or the game has taken the city
 
-    // Makes the one loader, unless there is one or it is switched off. `ms`: what it may take of a frame.
+    // Makes the one loader, unless it is switched off. `ms`: what it may take of a frame, from now on.
     static void begin(float ms = 6);
 
     // In this order: wait_pack, hash, validate, load, inst, move, restore, warm, done. "off": there is no city to restore.
@@ -25,8 +25,9 @@ public:
     ~BgLoad() override;
 
 private:
-    Task _restore(float ms), _aside(std::function<void()> work);
+    Task _restore(), _aside(std::function<void()> work);
     void _go_on(const char* to);
 
     Handle<World> _world;
+    float _ms = 6;
 };

@@ -18,7 +18,7 @@ TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
 
     World* const restored = stage.top()->add<World>("Restored");
     ASSERT_TRUE(restored->load());
-    const Task loading = load_tree(file, restored, 1000);
+    const Task loading = load_tree(file, restored, [] { return 1000; });
     for (int frame = 0; frame < 20000 && !loading.done(); ++frame) {
         stage.frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));       // the file is read on another thread

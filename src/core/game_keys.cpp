@@ -10,7 +10,6 @@
 #include "rules/pickups.h"
 
 #include "platform/input.h"
-#include "platform/run.h"
 #include "platform/scene.h"
 
 namespace {
@@ -60,8 +59,7 @@ bool Game::hear(const Event& event) {
         apply_settings();
         return true;
     case Key::F11:
-        Settings::set_v("window", run::window() == run::WINDOWED ? 1 : 0);
-        Settings::apply_global();
+        Settings::toggle_window();
         return true;
     default:
         return false;

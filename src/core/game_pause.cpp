@@ -4,8 +4,9 @@
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/settings_menu.h"
-#include "core/sfx.h"
 #include "core/ui_kit.h"
+
+#include "frontend/menu.h"
 
 #include "player/bullet_time.h"
 
@@ -22,26 +23,10 @@ std::string capitals(std::string text) {
     return text;
 }
 
-// Esc leaves the page that this belongs to.
-struct EscapeKey : Node {
-    std::function<void()> leave;
-    bool hear(const Event& event) override {
-        if (event.kind != Event::KEY || event.key != Key::ESCAPE || !event.pressed || event.repeat) return false;
-        const auto call = leave;                 // a copy: it may end this node
-        call();
-        return true;
-    }
-};
-
 Button* add_button(Stack* column, std::string_view text, std::function<void()> on_press, Color accent = UiKit::PINK) {
     Button* const button = column->add(UiKit::button(text, 26, accent));
-    button->on_press = [press = std::move(on_press)] {
-        if (Sfx::I) Sfx::I->play_ui("ui_press");
-        press();
-    };
-    button->on_focus = [](bool on) {
-        if (on && Sfx::I) Sfx::I->play_ui("ui_move", -14);
-    };
+    button->on_press = std::move(on_press);
+    UiKit::sound(*button);
     return button;
 }
 
@@ -59,22 +44,10 @@ void open_settings(Game& game) {
     });
 }
 
-void show_controls(Game& game) {
-    const auto [layer, column] = UiKit::overlay(game.pause_layer.get(), 0.75f);
-    const auto leave = [layer = Handle<Node>(layer)] {
-        if (Node* const page = layer.get()) page->retire();
-    };
-    layer->add<EscapeKey>()->leave = leave;
-    column->add(UiKit::label("CONTROLS", 52, UiKit::PINK));
-    column->add(UiKit::controls_box());
-    add_button(column, "BACK", leave)->focus();
-}
-
-void leave_for(const std::string& mode) {
+template <class Scene> void leave_for() {
     scene::paused = false;
     scene::time_scale = 1;
-    GameMode::mode = mode;
-    scene::change([] { return std::make_unique<Game>(); });
+    scene::change([] { return std::make_unique<Scene>(); });
 }
 
 }  // namespace
@@ -87,13 +60,13 @@ void Game::open_pause() {
     const auto [layer, column] = UiKit::overlay(this);
     layer->name = "Pause";
     layer->layer = LAYER;
-    layer->add<EscapeKey>()->leave = [this] { close_pause(*this); };
+    UiKit::on_escape(layer, [this] { close_pause(*this); });
     pause_layer = layer;
 
     column->add(UiKit::label("PAUSED", 64, UiKit::PINK));
     column->add(UiKit::label(capitals(GameMode::shown()), 20, UiKit::CYAN));
     add_button(column, "RESUME", [this] { close_pause(*this); })->focus();
-    add_button(column, "CONTROLS", [this] { show_controls(*this); });
+    add_button(column, "CONTROLS", [this] { UiKit::controls_page(pause_layer.get(), 0.75f); });
     if (mode != "free") add_button(column, "RESTART", [this] { restart_mode(); });
     add_button(column, "SETTINGS", [this] { open_settings(*this); });
     if (ScreenFilter::I) {
@@ -108,5 +81,5 @@ void Game::open_pause() {
     if (!web::here()) add_button(column, "QUIT GAME", [] { scene::quit(); }, UiKit::GOLD);
 }
 
-void Game::restart_mode() { leave_for(mode); }
-void Game::to_menu() { leave_for("free"); }
+void Game::restart_mode() { leave_for<Game>(); }
+void Game::to_menu() { leave_for<Menu>(); }

@@ -1,50 +1,24 @@
 // The running game as a person has it: started from the command line, paused by a key, left by the menu.
-#include "core/game.h"
 #include "core/game_mode.h"
 #include "core/settings.h"
 #include "core/settings_menu.h"
+#include "core/whole_program.h"
 
 #include "player/bullet_time.h"
 #include "vehicles/car.h"
 
 #include "platform/control.h"
 #include "platform/files.h"
-#include "platform/input.h"
-#include "platform/main.h"
-#include "platform/scene.h"
-#include "platform/task.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-int run_with(std::vector<std::string> words, std::unique_ptr<Node> (*first)() = [] () -> std::unique_ptr<Node> { return std::make_unique<Game>(); }) {
-    words.insert(words.begin(), {"tolvgame", "--blind"});
-    std::vector<char*> pointers;
-    for (std::string& word : words) pointers.push_back(word.data());
-    return play(int(pointers.size()), pointers.data(), first);
-}
+std::unique_ptr<Node> the_game() { return std::make_unique<Game>(); }
 
-void tap(Key key) {
-    for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = key, .pressed = pressed});
-}
-
-// Lives above the game, presses its keys and looks at what comes of it.
-struct Somebody : Node {
-    int failed = 0;
-    void expect(bool what, const char* said) {
-        if (what) return;
-        std::fprintf(stderr, "not so: %s\n", said);
-        ++failed;
-    }
-    static Game* game() { return dynamic_cast<Game*>(scene::current()); }
-
-    void entered() override {
-        runs = ALWAYS;
-        play_it();
-    }
-    Task play_it() {
-        while (!game() || !game()->started) co_await next_frame();
+struct Visitor : Somebody {
+    Task play_it() override {
+        while (!game()) co_await next_frame();
         const float before = game()->t;
         co_await next_frame(10);
         expect(game()->t > before, "time passes");
@@ -96,7 +70,7 @@ struct Somebody : Node {
         const Handle<Game> old = game();
         game()->open_pause();
         game()->restart_mode();
-        while (old || !game() || !game()->started) co_await next_frame();
+        while (old || !game()) co_await next_frame();
         expect(!scene::paused && scene::time_scale == 1, "a new game runs");
         scene::quit(failed);
     }
@@ -105,9 +79,9 @@ struct Somebody : Node {
 int somebody_plays() {
     files::write("user:settings.cfg", "[gfx]\npreset = 2\n");
     Settings::forget();
-    return run_with({}, []() -> std::unique_ptr<Node> {
-        scene::root()->add<Somebody>("Somebody");
-        return std::make_unique<Game>();
+    return run_program({}, [] {
+        scene::root()->add<Visitor>();
+        return the_game();
     });
 }
 
@@ -127,5 +101,5 @@ TEST(GameDeathTest, EndsWithAStatusThatScriptsCanTrust) {
         {"a test drive in no vehicle", {"--cartest=zebra"}, 1},
         {"a picture that could not be taken", {"--shot=aerial", "--frames=2"}, 1},
     };
-    for (const auto& c : CASES) EXPECT_EXIT(std::_Exit(run_with(c.words)), testing::ExitedWithCode(c.status), "") << c.what;
+    for (const auto& c : CASES) EXPECT_EXIT(std::_Exit(run_program(c.words, the_game)), testing::ExitedWithCode(c.status), "") << c.what;
 }

@@ -200,6 +200,11 @@ void Settings::ui_scale() {
     view::ui_scale = std::clamp(std::min(pixels.x / 1280, pixels.y / 760), 0.42f, 1.0f);
 }
 
+void Settings::toggle_window() {
+    set_v("window", run::window() == run::WINDOWED ? run::FULLSCREEN : run::WINDOWED);
+    apply_global();
+}
+
 void Settings::apply_global() {
     struct Resizer : Node {
         bool hear(const Event& event) override {

@@ -35,6 +35,7 @@ struct Settings {
     static bool url_flag(std::string_view name);        // of the hosting page's address
 
     static void ui_scale();                             // sizes the interface for the window
+    static void toggle_window();                        // F11: between window and whole screen; kept
     static void apply_global();                         // window, frame rate, interface: what holds in menu and game
 
     static constexpr std::string_view PRESETS[] = {"Low", "Medium", "High", "Ultra", "Custom"},

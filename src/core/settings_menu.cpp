@@ -47,17 +47,17 @@ constexpr Row ROWS[] = {
     {"", "CHARACTER"},
     {"character",    "Character",                                            PEOPLE},
     {"", "TOUCH CONTROLS"},
-    {"touch_size",   "Button size",                                          {},                 5,  "%", Row::LATER},
-    {"touch_sens",   "Look sensitivity",                                     {},                10,  "%", Row::LATER},
-    {"touch_assist", "Aim assist (touch)",                                   {},                 0,  "", Row::LATER},
-    {"haptics",      "Vibrate (hits, crashes, button taps)",                 {},                 0,  "", Row::LATER},
+    {"touch_size",   "Button size",                                          {},                 5,  "%", Row::TOUCH},
+    {"touch_sens",   "Look sensitivity",                                     {},                10,  "%", Row::TOUCH},
+    {"touch_assist", "Aim assist (touch)",                                   {},                 0,  "", Row::TOUCH},
+    {"haptics",      "Vibrate (hits, crashes, button taps)",                 {},                 0,  "", Row::TOUCH},
     {"", "LIGHTING & EFFECTS"},
     {"shadows",      "Shadows",                                              Settings::SHADOWS},
     {"shadow_dist",  "Shadow distance",                                      {},                10,  " m"},
     {"ssao",         "Ambient occlusion (SSAO)",                             {},                 0,  "", Row::CARD},
     {"ssr",          "Screen-space reflections (SSR)"},
     {"glow",         "Glow / bloom"},
-    {"menu_fx",      "Menu effects (particles, live hero, extra glow)",      {},                 0,  "", Row::LATER},
+    {"menu_fx",      "Menu effects (particles, live hero, extra glow)"},
     {"vol_fog",      "Volumetric fog",                                       {},                 0,  "", Row::CARD},
     {"fog",          "Distance fog"},
     {"gi",           "Global illumination",                                  {},                 0,  "", Row::CARD},
@@ -77,7 +77,7 @@ constexpr Row ROWS[] = {
 std::string shown(const Row& row, float value) { return format("%d", int(value)) + std::string(row.unit); }
 
 const char* why_not(const Row& row) {
-    if (row.needs == Row::LATER) return "   (not yet)";
+    if (row.needs == Row::TOUCH) return "   (needs a touch screen)";
     if (Settings::compat()) return "   (desktop only)";
     return row.needs == Row::CARD ? "   (needs a graphics card)" : "";
 }
@@ -100,7 +100,7 @@ bool SettingsMenu::offered(const Row& row) {
     case Row::BROWSER: return Settings::web();
     case Row::PHONE_OR_BROWSER: return Settings::compat();
     case Row::CARD: return view::has_card();
-    case Row::LATER: return false;
+    case Row::TOUCH: return run::touch_screen();
     default: return true;
     }
 }

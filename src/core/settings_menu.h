@@ -18,8 +18,7 @@ public:
         std::span<const std::string_view> choices;           // without any: a slider, or a switch when it has no step either
         int step = 0;
         std::string_view unit;
-        // LATER: the game hasn't got yet what it would change.
-        enum Needs { NOTHING, BROWSER, PHONE_OR_BROWSER, CARD, LATER } needs = NOTHING;
+        enum Needs { NOTHING, BROWSER, PHONE_OR_BROWSER, CARD, TOUCH } needs = NOTHING;
     };
     static std::span<const Row> rows();
     static bool offered(const Row& row);         // false: this machine can't do it, and the row is grey

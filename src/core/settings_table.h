@@ -61,7 +61,7 @@ inline constexpr SettingRow OTHER_ROWS[] = {
     {"show_fps",    0,    1,    0},
     {"character",   0,    6,    0},
     {"char_picked", 0,    1,    0},
-    {"cam_zoom",  0.2f,   3, 0.7f},
+    {"cam_zoom",  0.2f, 3.4f, 0.7f},
     {"cam_zoom_v",  0,    9,    0},
     {"touch_size", 70,  150,  110},      // %
     {"touch_sens", 40,  250,  100},      // %

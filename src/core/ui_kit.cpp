@@ -1,5 +1,7 @@
 #include "core/ui_kit.h"
 
+#include "core/sfx.h"
+
 #include <algorithm>
 
 namespace {
@@ -15,11 +17,12 @@ constexpr Row CONTROLS[] = {
     {"SHIFT  ·  SPACE", "sprint  ·  jump, handbrake"},
     {"MOUSE", "look around"},
     {"RIGHT  ·  LEFT", "aim  ·  shoot, strike, throw"},
-    {"1 – 7  ·  WHEEL", "weapon"},
+    {"1 – 9  ·  WHEEL", "weapon"},
     {"R  ·  C", "reload  ·  dodge"},
     {"Z", "bullet time"},
     {"F", "get into a vehicle, and out"},
     {"E  ·  Q", "use  ·  car radio"},
+    {"G  ·  T", "picture quality  ·  three hours on"},
     {"H  ·  ESC", "all controls  ·  pause"},
 };
 
@@ -121,6 +124,49 @@ UiKit::Overlay UiKit::overlay(Node* parent, float dimming) {
     column->way = Stack::COLUMN;
     column->gap = {0, 14};
     return {layer, column};
+}
+
+void UiKit::sound(Button& button) {
+    button.on_press = [press = std::move(button.on_press)] {
+        if (Sfx::I) Sfx::I->play_ui("ui_press");
+        if (press) press();
+    };
+    button.on_focus = [tell = std::move(button.on_focus)](bool on) {
+        if (on && Sfx::I) Sfx::I->play_ui("ui_move", -14);
+        if (tell) tell(on);
+    };
+}
+
+void UiKit::on_escape(Node* page, std::function<void()> leave) {
+    struct EscapeKey : Node {
+        std::function<void()> leave;
+        bool hear(const Event& event) override {
+            if (event.kind != Event::KEY || event.key != Key::ESCAPE || !event.pressed || event.repeat) return false;
+            const auto call = leave;             // a copy: it may end this node
+            call();
+            return true;
+        }
+    };
+    page->add<EscapeKey>()->leave = std::move(leave);
+}
+
+void UiKit::add_back(Overlay page) {
+    const auto leave = [layer = Handle<Node>(page.layer)] {
+        if (Node* const open = layer.get()) open->retire();
+    };
+    on_escape(page.layer, leave);
+    Button* const back = page.column->add(button("BACK", 26));
+    back->on_press = leave;
+    sound(*back);
+    back->focus();
+}
+
+Stack* UiKit::controls_page(Node* parent, float dimming) {
+    const Overlay page = overlay(parent, dimming);
+    page.column->add(label("CONTROLS", 52, PINK));
+    page.column->add(controls_box());
+    add_back(page);
+    return page.layer;
 }
 
 std::unique_ptr<Stack> UiKit::controls_box() {

@@ -23,6 +23,10 @@ struct UiKit {
     struct Overlay { Stack *layer, *column; };
     static Overlay overlay(Node* parent, float dimming = 0.55f);
     static std::unique_ptr<Stack> controls_box();                // which key does what
+    static Stack* controls_page(Node* parent, float dimming);    // the same as a page, with the way back
+    static void on_escape(Node* page, std::function<void()> leave);
+    static void add_back(Overlay page);          // a button and Esc that close it; the button has the focus
 
     static void dress(Button& button, Color accent);             // the four frames of a button, for other kinds of it
+    static void sound(Button& button);           // it clicks when pressed and ticks when it takes the focus; once all else is set
 };

@@ -4,10 +4,7 @@
 
 #include "frontend/hud_map.h"
 #include "frontend/hud_pieces.h"
-#include "frontend/title_look.h"
 #include "frontend/weapon_icons.h"
-
-#include "player/characters.h"
 
 #include "platform/control.h"
 #include "platform/files.h"
@@ -223,87 +220,6 @@ public:
     }
 };
 
-// The menu as its Parts lay it out, after the first pass of its fitting when the caption would not fit.
-Control* title_menu(Node* parent, const std::string& still) {
-    struct Still : Control {
-        std::shared_ptr<Texture> picture;
-        void draw(Canvas& canvas) override { if (picture->size.x > 0) cover(canvas, *picture, area().size); }
-    };
-    Still* const back = parent->add<Still>();
-    back->picture = texture(load_image(over() + "/" + still), false);
-    back->add<title::Shades>();
-    back->add<title::Sparkles>();
-
-    const Vec2 screen = view::size();
-    const bool compact = screen.y < 800;
-    Stack* const root = back->add<Stack>("menu_root");
-    root->way = Stack::COLUMN;
-    root->look.inner = {44, 28, 36, compact ? 36.0f : 56.0f};
-    root->gap = {0, 8};
-    root->stops_pointer = false;
-    Stack* const column = root->add<Stack>();
-    column->way = Stack::COLUMN;
-    column->gap = {0, compact ? 6.0f : 10.0f};
-    column->fills = true;
-    const auto left = [](Control* control) { control->share = {{0, 0}, {0, 0}}; };
-    left(column);
-    left(column->add(title::logo(screen)));
-    if (!compact) {
-        auto caption = std::make_unique<Label>();
-        caption->text = "CALVESSA  •  1986";
-        UiKit::display_style(caption.get(), 26);
-        column->add(std::move(caption));
-    }
-    column->add(title::neon_rule(560));
-    column->add<Control>()->least = {1, compact ? 4.0f : 8.0f};
-    Button* first = nullptr;
-    for (const char* text : {"CONTINUE CAMPAIGN", "NEW GAME", "BATTLE ROYALE"}) {
-        Button* const entry = column->add(title::entry(text, true, UiKit::PINK));
-        if (!first) first = entry;
-    }
-    Stack* const grid = column->add<Stack>();
-    grid->way = Stack::GRID;
-    grid->columns = 2;
-    grid->gap = {12, compact ? 6.0f : 10.0f};
-    constexpr Color LAVENDER{0.67f, 0.62f, 1}, LILAC{0.7f, 0.6f, 0.9f};
-    for (const auto& [text, accent] : {std::pair{"CHARACTER", UiKit::PINK}, {"SETTINGS", UiKit::PINK}, {"CONTROLS", UiKit::PINK}, {"CREDITS", UiKit::PINK},
-                                       {"WALLET", LAVENDER}, {"FOLLOW ON X", UiKit::CYAN}, {"QUIT", LILAC}})
-        grid->add(title::entry(text, false, accent));
-    left(root->add(title::card("CAMPAIGN", "Story missions. Open roads. Calvessa is yours.", screen)));
-    back->add(title::badge());
-    back->add(title::now_playing("TOLVGAME Main Theme"));
-    Label* const foot = back->add(UiKit::label("Mouse or arrow keys + Enter   •   F11 fullscreen", 15, {1, 1, 1, 0.6f}, false));
-    foot->share = {{1, 1}, {0, 0}};
-    foot->stays = {1, 1};
-    foot->inset = {0, 0, 36, 40};
-    first->focus();
-    return back;
-}
-
-void heroes(Control* menu) {
-    const Vec2 screen = view::size();
-    auto [layer, column] = UiKit::overlay(menu, 0.7f);
-    layer->layer = 10;
-    Label* const head = column->add(UiKit::label("CHOOSE YOUR CHARACTER", 44, UiKit::PINK));
-    head->align = Align::CENTER;
-    Stack* const grid = column->add<Stack>();
-    grid->way = Stack::GRID;
-    grid->columns = screen.y > 1.05f * screen.x ? 2 : 4;
-    grid->gap = {18, 18};
-    const float high = std::clamp(screen.y * (grid->columns == 2 ? 0.26f : 0.42f), 180.0f, 360.0f);
-    for (const int who : {0, 4, 5, 6}) {
-        title::HeroCard* const card = grid->add<title::HeroCard>();
-        card->text = CHARACTERS[who].name;
-        card->picture = texture(load_image("assets/ui/portrait_" + std::string(CHARACTERS[who].kind) + ".jpg"));
-        card->least = {0.75f * high, high + 64};
-        card->show(who == 5);
-        if (who == 5) card->zoom = 1.04f;
-    }
-    const std::string about = std::string(CHARACTERS[5].name) + "  —  " + std::string(CHARACTERS[5].description);
-    column->add(UiKit::label(about, 20, {1, 1, 1, 0.85f}, false))->align = Align::CENTER;
-    column->add(UiKit::label("You can switch later: Settings > Character", 18, {1, 1, 1, 0.7f}, false))->align = Align::CENTER;
-}
-
 }  // namespace
 
 void HudSheet::entered() { _take(); }
@@ -326,15 +242,6 @@ Task HudSheet::_take() {
         say("HUD %s drawn in %.2f ms, adds %.2f ms to a frame", scene.name.c_str(), double(stage->best_us / 1000), double(frame_ms[1] - frame_ms[0]));
         view::picture().save(folder + scene.name + ".png");
         stage->retire();
-        co_await drawn();
-    }
-    for (const std::string name : {"title", "heroes"}) {
-        if (name.find(only) == name.npos) continue;
-        Control* const menu = title_menu(this, "title.png");
-        if (name == "heroes") heroes(menu);
-        co_await drawn(60);                      // it fades in
-        view::picture().save(folder + name + ".png");
-        menu->retire();
         co_await drawn();
     }
     scene::quit();

@@ -71,7 +71,20 @@ std::vector<std::string> split(const std::string& text, char separator) {
     return parts;
 }
 
+// null while the menu shows, or the city still loads
+Game* running() {
+    Game* const game = dynamic_cast<Game*>(scene::current());
+    return game && game->started ? game : nullptr;
+}
+
 }  // namespace
+
+void Script::entered() {
+    name = "Script";
+    if (parent() != scene::root() && scene::root()->child("Script")) return retire();      // the one that began in the menu goes on
+    runs = ALWAYS;                               // the game may be paused by what it presses
+    _play();
+}
 
 bool Script::_hold(const std::string& keys, bool pressed) {
     bool all = true;
@@ -104,15 +117,24 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
 }
 
 Task Script::_play() {
-    while (!game->started) co_await next_frame();
+    while (parent() != scene::root() && !running()) co_await next_frame();        // in the menu it begins at once
     const std::vector<std::string> parts = split(_text, ';');
     for (const std::string& part : parts) {
         const std::vector<std::string> words = split(part, ' ');
         if (words.empty()) continue;
         const std::string what = words[0], name = words.size() > 1 ? words[1] : "";
         const auto number = [&](size_t i) { return i < words.size() ? std::strtof(words[i].c_str(), nullptr) : 0; };
-        Player* const player = game->player;
-        if (what == "look") {
+        static constexpr std::string_view IN_GAME[] = {"at", "car", "person", "traffic", "boom", "arm", "hurt", "hour", "from", "back", "tell", "people"};
+        Game* const game = running();
+        Player* const player = game ? game->player : nullptr;
+        if (!game && std::find(std::begin(IN_GAME), std::end(IN_GAME), what) != std::end(IN_GAME)) {
+            warn("No game runs yet for \"%s\"", what.c_str());
+            _status = 1;
+            break;
+        }
+        if (what == "started") {
+            while (!running()) co_await next_frame();
+        } else if (what == "look") {
             input::send({.kind = Event::MOTION, .moved = {number(1), number(2)}});
             co_await next_tick();
         } else if (what == "at") {
@@ -182,6 +204,7 @@ Task Script::_play() {
 }
 
 void Script::_look(Vec3 from, Vec3 at) {
+    Game* const game = running();
     if (!_eye) _eye = game->add<Camera>("Eye");
     Camera* const eye = _eye.get();
     eye->far = 4000;
@@ -216,6 +239,7 @@ void Script::_save(const Image& picture, const std::string& name) {
 }
 
 void Script::_tell_people() const {
+    const Game* const game = running();
     const Camera* const eye = Camera::current();
     const Vec3 player = game->player_world_pos();
     int there = 0, near = 0, in_view = 0;
@@ -230,6 +254,7 @@ void Script::_tell_people() const {
 }
 
 void Script::_tell() const {
+    const Game* const game = running();
     const Player& p = *game->player;
     const Vec3 at = game->player_world_pos();
     if (const Car* const car = p.car.get())

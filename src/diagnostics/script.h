@@ -6,7 +6,7 @@
 class Game;
 
 // Plays the game as a person would, by keys and mouse, and tells what comes of it. Each part of the text ends with a
-// semicolon; the program ends after the last one:
+// semicolon; the program ends after the last one. With --menu it begins in the title menu:
 //
 //   tolvgame --headless --film=30 --outdir=shots --script='at -35 -20 0; W+SHIFT 2; pic sprint; tell; SPACE+W 0.5; 3; RIGHT+LEFT 1; pic fire'
 //
@@ -25,17 +25,17 @@ class Game;
 //   arm              gives him every weapon and rounds for it
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
-//   wait 2           seconds of game time
+//   wait 2           seconds of game time;  started  until the game runs
 //   people           prints where everybody is and what he does, and how many are in view
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
-    explicit Script(Game& game) : game(&game) {}
+    Script() = default;
+    explicit Script(Game&) {}
     bool read(const std::string& text) { return _text = text, true; }
-    void entered() override { _play(); }
+    void entered() override;
 
 private:
-    Game* game;
     std::string _text;
 
     Task _play();

@@ -6,6 +6,7 @@
 #include "diagnostics/settings_trial.h"
 #include "diagnostics/simulation.h"
 #include "diagnostics/test_drive.h"
+#include "diagnostics/title_film.h"
 #include "diagnostics/validator.h"
 
 #include "core/game.h"
@@ -28,6 +29,9 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--cpuprof_tops", make<CostTrial>},
     {"--settest", make<SettingsTrial>},        // what each setting changes
     {"--validate", make<Validation>},          // what players would stumble over
+#ifndef __EMSCRIPTEN__                           // a page makes no films
+    {"--title", make<TitleFilm>},              // the picture behind the title menu
+#endif
 };
 
 }  // namespace

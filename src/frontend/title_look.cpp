@@ -60,7 +60,6 @@ void title::style(Button& entry, Color accent, bool centred) {
     entry.icon_tint = {1, 1, 1, 0.92f};
     UiKit::display_style(&entry, entry.size);
     if (centred) entry.align = Align::CENTER;
-    else entry.pivot = {0, 0.5f};                // grows away from the edge of the screen
     const auto swell = [&entry](bool) {
         const float from = entry.zoom, to = entry.hovered() || entry.focused() ? SWOLLEN : 1;
         entry.glide(SWELLS, Ease::OUT, [&entry, from, to](float k) { entry.zoom = lerp(from, to, k + 0.35f * std::sin(k * PI)); });
@@ -77,23 +76,30 @@ std::unique_ptr<Button> title::entry(std::string_view text, bool primary, Color 
     return made;
 }
 
-std::unique_ptr<Control> title::logo(Vec2 screen, bool centred) {
-    struct Logo : Control {
-        std::shared_ptr<Texture> mark = texture(load_image("assets/logo/tolvgame_logo_chrome_cut.png"));
-        void draw(Canvas& canvas) override {
-            const float high = area().size.y, wide = high * mark->size.x / mark->size.y;
-            canvas.picture(*mark, {{share.size.x > 0 ? (area().size.x - wide) / 2 : 0, 0}, {wide, high}});
-        }
-    };
-    auto made = std::make_unique<Logo>();
+title::Caption::Caption(int size, bool centred) {
+    text = "CALVESSA  •  1986";
+    UiKit::display_style(this, size);
+    if (centred) align = Align::CENTER;
+}
+
+title::Logo::Logo() : _mark(texture(load_image("assets/logo/tolvgame_logo_chrome_cut.png"))) {
+    stops_pointer = false;
+    share = {{0, 0}, {0, 0}};
+}
+
+void title::Logo::fit(Vec2 screen) {
+    const bool portrait = screen.y > 1.05f * screen.x;
     float part = centred ? 0.40f : 0.26f;
     if (screen.y < 800) part = centred ? 0.30f : 0.20f;
     if (screen.y < 500) part = centred ? 0.24f : 0.16f;
-    if (screen.y > 1.05f * screen.x) part = centred ? 0.36f : 0.24f;
-    const float high = std::clamp(std::round(screen.y * part), 72.0f, 480.0f);
-    made->least = {high * made->mark->size.x / made->mark->size.y, high};
-    made->stops_pointer = false;
-    return made;
+    if (portrait) part = centred ? 0.36f : 0.24f;
+    const float high = std::clamp(std::round(screen.y * part), 72.0f, 480.0f), aspect = _mark->size.y > 0 ? _mark->size.x / _mark->size.y : 1400.0f / 1766;
+    const float widest = screen.x * (portrait ? 0.78f : 0.42f), wide = widest > 40 ? std::min(high * aspect, widest) : high * aspect;
+    least = {wide, wide / aspect};
+}
+
+void title::Logo::draw(Canvas& canvas) {
+    if (_mark->size.x > 0) canvas.picture(*_mark, {{0, 0}, area().size});
 }
 
 std::unique_ptr<Control> title::neon_rule(float width) {
@@ -114,21 +120,17 @@ std::unique_ptr<Control> title::neon_rule(float width) {
     return made;
 }
 
-std::unique_ptr<Stack> title::card(std::string_view head, std::string_view body, Vec2 screen) {
-    const bool compact = screen.y < 800;
+std::unique_ptr<Stack> title::card() {
     auto made = std::make_unique<Stack>();
     made->way = Stack::COLUMN;
     made->gap = {0, 2};
     made->least.x = 600;
+    made->share = {{0, 0}, {0, 0}};
     made->stops_pointer = false;
     made->look.fill = with(VIOLET, 0.66f);
     made->look.edge = UiKit::GOLD;
     made->look.border = {6, 0, 0, 0};
     made->look.inner = {22, 9, 18, 10};
-    made->add(UiKit::label(head, compact ? 20 : 24, UiKit::GOLD));
-    Label* const text = made->add(UiKit::label(body, compact ? 18 : 22, {1, 0.95f, 1}, false));
-    text->wraps = true;
-    text->least.x = 560;
     return made;
 }
 
@@ -154,39 +156,9 @@ std::unique_ptr<Stack> title::badge() {
     return made;
 }
 
-std::unique_ptr<Stack> title::now_playing(std::string_view song) {
-    auto made = std::make_unique<Stack>();
-    made->name = "NowPlaying";
-    made->way = Stack::ROW;
-    made->gap = {9, 0};
-    made->share = {{1, 1}, {0, 0}};
-    made->stays = {1, 1};
-    made->inset = {0, 0, 36, 104};
-    made->stops_pointer = false;
-    made->look.fill = with(VIOLET, 0.62f);
-    made->look.edge = with(UiKit::PINK, 0.55f);
-    made->look.border = {1, 1, 1, 1};
-    made->look.inner = {14, 6, 16, 6};
-    made->look.radius = 14;
-    struct Note : Control {
-        std::shared_ptr<Texture> icon = texture(load_image("assets/ui/icon_note.png"));
-        void draw(Canvas& canvas) override { canvas.picture(*icon, {{0, (area().size.y - 18) / 2}, {18, 18}}, UiKit::PINK); }
-    };
-    made->add<Note>()->least = {18, 18};
-    Label* const line = made->add<Label>();
-    line->text = "NOW PLAYING   ·   " + std::string(song);
-    UiKit::display_style(line, 15);
-    line->color = {0.75f, 0.98f, 1};
-    line->shadow = {0, 0, 0, 0.6f};
-    line->shadow_at = {1, 1};
-    return made;
-}
-
 void title::Shades::draw(Canvas& canvas) {
     const Vec2 screen = area().size;
     canvas.picture(*dark_picture(screen), {{0, 0}, screen});
-    if (!alive) return;
-    for (float y = 0; y < screen.y; y += 4) canvas.rect({{0, y}, {screen.x, 1}}, {0.02f, 0, 0.05f, 0.08f});
 }
 
 title::Sparkles::Sparkles() { stops_pointer = false, layer = 6; }

@@ -9,14 +9,24 @@ namespace title {
 
 void style(Button& entry, Color accent, bool centred = false);           // four frames, narrow capitals, and it swells under the pointer
 std::unique_ptr<Button> entry(std::string_view text, bool primary, Color accent);
-std::unique_ptr<Control> logo(Vec2 screen, bool centred = false);
 std::unique_ptr<Control> neon_rule(float width);
-std::unique_ptr<Stack> card(std::string_view head, std::string_view body, Vec2 screen);
+std::unique_ptr<Stack> card();                   // with a gold edge; it tells what an entry is good for
 std::unique_ptr<Stack> badge();                  // "$TOLV, coming soon"
-std::unique_ptr<Stack> now_playing(std::string_view song);
 
-struct Shades : Control {                        // darker behind the entries, at the corners, above and below; with scan lines when `alive`
-    bool alive = true;
+struct Caption : Label {                         // "Calvessa, 1986"
+    explicit Caption(int size, bool centred = false);
+};
+struct Logo : Control {
+    bool centred = false;                        // larger then: the login's
+    Logo();
+    void fit(Vec2 screen);
+    void draw(Canvas& canvas) override;
+private:
+    std::shared_ptr<Texture> _mark;
+};
+
+struct Shades : Control {                        // darker behind the entries, at the corners, above and below
+    Shades() { stops_pointer = false; }
     void draw(Canvas& canvas) override;
 };
 struct Sparkles : Control {

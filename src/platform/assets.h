@@ -16,7 +16,7 @@ std::shared_ptr<Shader> load_shader(std::string_view name);          // "ground"
 // All below `top`, and its marks: places, bodies, visuals, lights, texts. Classes of the game's own become plain ones.
 // Loading hands them to `into`, child by child; await it. A broken file costs a warning and adds nothing.
 bool save_tree(const Node& top, std::string_view path);
-Task load_tree(std::string path, Handle<Node> into, float ms_per_frame);
+Task load_tree(std::string path, Handle<Node> into, std::function<float()> ms_per_frame);
 
 namespace assets {
     // Loads in the background: .glb, .ogg and pictures. They stay for the next scene.

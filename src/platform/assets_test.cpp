@@ -275,7 +275,7 @@ TEST(TreeFile, SharesWhatComesFromModelFiles) {
     wall->mesh->surfaces()[0].material->glow_energy = 1;
 
     Node* const again = stage.top()->add("again");
-    const Task task = load_tree(FOLDER + "/kept.tree", again, 2);
+    const Task task = load_tree(FOLDER + "/kept.tree", again, [] { return 2; });
     for (int tries = 0; tries < 2000 && !task.done(); ++tries) {
         stage.frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -14,6 +14,7 @@ Handle<Control> Controls::focus, Controls::pointed, Controls::grabbed;
 namespace {
 
 constexpr float ASIDE = 1000;            // what lies straight ahead goes before what lies aside, however near that is
+constexpr float SAME = 1;                // units
 constexpr float TOUCH_ROLLS = 12;        // units: a finger that moves farther rolls the list and presses nothing
 constexpr size_t REMEMBERED = 8;
 constexpr int64_t PAD_WAITS = 400'000, PAD_REPEATS = 120'000;     // µs
@@ -88,7 +89,7 @@ Control* nearest(const Control* from, Vec2 way) {
     for (Control* to : Controls::shown) {
         if (to == from || !Controls::reachable(to)) continue;
         const float far = distance_to(on_screen(from), on_screen(to), way);
-        if (far >= 0 && far < least) least = far, best = to;
+        if (far >= 0 && far < least - SAME) least = far, best = to;           // of two equally near the first one
     }
     return best;
 }

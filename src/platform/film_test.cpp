@@ -1,10 +1,10 @@
 #include "platform/film.h"
+#include "platform/film_writer.h"
 #include "platform/files.h"
 #include "platform/stage.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <theora/theoraenc.h>
 
 namespace {
 
@@ -12,37 +12,12 @@ const std::string PATH = std::filesystem::temp_directory_path() / "tolvgame-film
 
 // Ten frames a second, each one grey, lighter from one to the next.
 std::string made_film(int frames) {
-    th_info info;
-    th_info_init(&info);
-    info.frame_width = 64, info.frame_height = 48, info.pic_width = 50, info.pic_height = 40, info.pic_x = 4, info.pic_y = 2;
-    info.fps_numerator = 10, info.fps_denominator = 1, info.quality = 63, info.pixel_fmt = TH_PF_420;
-    th_enc_ctx* const encoder = th_encode_alloc(&info);
-    ogg_stream_state stream;
-    ogg_stream_init(&stream, 7);
-    std::string file;
-    ogg_page page;
-    ogg_packet packet;
-    const auto put_page = [&] {
-        file.append(reinterpret_cast<char*>(page.header), size_t(page.header_len)).append(reinterpret_cast<char*>(page.body), size_t(page.body_len));
-    };
-    th_comment comment;
-    th_comment_init(&comment);
-    while (th_encode_flushheader(encoder, &comment, &packet) > 0) {
-        ogg_stream_packetin(&stream, &packet);
-        while (ogg_stream_flush(&stream, &page)) put_page();
+    FilmWriter film(50, 40, 10);
+    for (int k = 0; k < frames; ++k) {
+        const float grey = float(20 * k) / 219;
+        film.add(Image(50, 40, {grey, grey, grey, 1}), k + 1 == frames);
     }
-    std::vector<uint8_t> light(64 * 48), color(32 * 24, 128);
-    for (int i = 0; i < frames; ++i) {
-        std::fill(light.begin(), light.end(), uint8_t(16 + 20 * i));
-        th_ycbcr_buffer planes = {{64, 48, 64, light.data()}, {32, 24, 32, color.data()}, {32, 24, 32, color.data()}};
-        th_encode_ycbcr_in(encoder, planes);
-        while (th_encode_packetout(encoder, i + 1 == frames, &packet) > 0) ogg_stream_packetin(&stream, &packet);
-        while (ogg_stream_flush(&stream, &page)) put_page();
-    }
-    ogg_stream_clear(&stream);
-    th_comment_clear(&comment);
-    th_encode_free(encoder);
-    return file;
+    return film.file;
 }
 
 // Which of the frames is seen.

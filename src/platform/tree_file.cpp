@@ -251,10 +251,15 @@ void Tape::_content(std::shared_ptr<Texture>& texture) {
 }
 
 void Tape::_content(std::shared_ptr<Shader>& shader) {
+    // Of a shipped one the name is enough: its file may be another by the time the tree is read.
+    const auto shipped = [](const std::string& name) { return files::exists("shaders/" + name + ".glsl") ? load_shader(name) : nullptr; };
     if (!_writes) shader = std::make_shared<Shader>();
-    _all(std::tie(shader->name, shader->text));
-    if (_writes || !files::exists("shaders/" + shader->name + ".glsl")) return;
-    if (const auto shipped = load_shader(shader->name); shipped && shipped->text == shader->text) shader = shipped;
+    const auto same = _writes ? shipped(shader->name) : nullptr;
+    std::string name = shader->name, text = same && same->text == shader->text ? "" : shader->text;
+    _all(std::tie(name, text));
+    if (_writes) return;
+    if (const auto known = text.empty() ? shipped(name) : nullptr) shader = known;
+    else shader->name = name, shader->text = text;
 }
 
 void Tape::_font(Font*& font) {
@@ -381,7 +386,7 @@ bool save_tree(const Node& top, std::string_view path) {
     return files::write(path, std::string(MARK) + std::string(reinterpret_cast<const char*>(&sum), 8) + bytes);
 }
 
-Task load_tree(std::string path, Handle<Node> into, float ms_per_frame) {
+Task load_tree(std::string path, Handle<Node> into, std::function<float()> ms_per_frame) {
     struct File { std::string bytes; const char* fault = nullptr; std::atomic<bool> read = false; };
     const auto file = std::make_shared<File>();
     assets::aside([file, path] {
@@ -420,7 +425,7 @@ Task load_tree(std::string path, Handle<Node> into, float ms_per_frame) {
     tape.pass_marks(*into.get());
     tape.pass(missing);
     while (missing > 0) {
-        for (const background::Slice slice(ms_per_frame); missing > 0 && slice.lasts();) {
+        for (const background::Slice slice(ms_per_frame()); missing > 0 && slice.lasts();) {
             uint32_t children = 0;
             auto node = tape.read(children);
             open.push_back({std::move(node), children});

@@ -44,7 +44,7 @@ std::unique_ptr<Node> block() {
 }
 
 void load(Stage& stage, Node* into) {
-    const Task task = load_tree(PATH, into, 2);
+    const Task task = load_tree(PATH, into, [] { return 2; });
     for (int tries = 0; tries < 2000 && !task.done(); ++tries) {
         stage.frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));

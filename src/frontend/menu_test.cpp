@@ -1,0 +1,117 @@
+// From the title menu into the game, as a newcomer goes: by keys alone.
+#include "city/bg_load.h"
+
+#include "core/settings.h"
+#include "core/whole_program.h"
+
+#include "frontend/login.h"
+#include "frontend/menu.h"
+
+#include "platform/counters.h"
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/run.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Newcomer : Somebody {
+    static Menu* menu() { return dynamic_cast<Menu*>(scene::current()); }
+    static Button* focused() {
+        for (Button* button : scene::current()->all<Button>())
+            if (button->focused()) return button;
+        return nullptr;
+    }
+    static bool at(std::string_view name) { return focused() && focused()->name == name; }
+
+    Task play_it() override {
+        while (!menu()) co_await next_frame();
+        co_await next_frame(3);
+        expect(menu()->find<Login>("Login"), "the first menu of a run asks for a name");
+        tap(Key::UP);                            // from ENTER to the field above it
+        co_await next_frame(2);
+        for (const char* letter : {"T", "e", "a"}) input::send({.kind = Event::TYPED, .typed = letter});
+        tap(Key::ENTER);
+        co_await next_frame(60);
+        Config profile;
+        profile.load("user:profile.cfg");
+        expect(profile.get<std::string>("profile", "name", "") == "Tea", "the name is kept");
+        expect(!menu()->find<Login>("Login") && at("free"), "the menu's first entry has the focus");
+
+        for (const Key key : {Key::DOWN, Key::DOWN, Key::DOWN}) {
+            tap(key);
+            co_await next_frame(2);
+        }
+        expect(at("help"), "down the left side to the controls");
+        tap(Key::ENTER);
+        co_await next_frame(2);
+        expect(focused() && focused()->text == "BACK", "which lie over the menu");
+        tap(Key::ESCAPE);
+        co_await next_frame(3);
+        expect(at("help"), "and are gone with Esc");
+        for (int k = 0; k < 3; ++k) {
+            tap(Key::UP);
+            co_await next_frame(2);
+        }
+        expect(at("free"), "the keys lead back up");
+
+        tap(Key::ENTER);
+        co_await next_frame(3);
+        expect(at("RAY"), "who has never chosen chooses a character first");
+        tap(Key::RIGHT);
+        co_await next_frame(2);
+        tap(Key::ENTER);
+        while (!game()) co_await next_frame();
+        expect(Settings::get_v("character") == 4, "and plays as that one");
+
+        int nodes = 0;                           // of the menu with the city behind it
+        for (int visit = 0; visit < 3; ++visit) {
+            game()->to_menu();
+            while (!menu() || !BgLoad::I || !BgLoad::I->over()) co_await next_frame();
+            co_await next_frame(5);
+            expect(at("free"), "back in the menu nobody is asked again");
+            if (visit == 0) nodes = counters().nodes;
+            expect(counters().nodes == nodes, "nothing is left of earlier games");
+            tap(Key::ENTER);
+            while (!game()) co_await next_frame();
+            co_await next_frame(60);
+        }
+        scene::quit(failed);
+    }
+};
+
+int newcomer_plays() {
+    files::remove("user:progress.cfg");
+    files::remove("user:profile.cfg");
+    files::write("user:settings.cfg", "[gfx]\npreset = 0\n");
+    Settings::forget();
+    return run_program({}, [] {
+        scene::root()->add<Newcomer>();
+        return std::make_unique<Menu>();
+    });
+}
+
+}  // namespace
+
+TEST(MenuDeathTest, LeadsIntoTheGameAndBack) {
+    if (!files::exists("data/qk/layout.json")) GTEST_SKIP() << "the studio has made no city yet";
+    EXPECT_EXIT(std::_Exit(newcomer_plays()), testing::ExitedWithCode(0), "");
+}
+
+// What photographs, tests and measures the game never waits in a menu.
+TEST(Menu, ShowsOnAPlainStartAlone) {
+    struct { const char* words; bool menu; } const CASES[] = {
+        {"", true}, {"--headless", true}, {"--char=roxy", true}, {"--shot=menu", true}, {"--shot=login", true}, {"--shot=aerial", false}, {"--mode=free", false},
+        {"--mode=br", false}, {"--sim=5", false}, {"--cartest", false}, {"--validate", false}, {"--bake", false}, {"--loadtime", false}, {"--title", false},
+        {"--script=wait", false}, {"--missiontest=2", false},
+    };
+    for (const auto& c : CASES) {
+        std::string words[] = {"tolvgame", c.words};
+        char* list[] = {words[0].data(), words[1].data()};
+        run::start(*c.words ? 2 : 1, list);
+        EXPECT_EQ(Menu::asked_for(), c.menu) << c.words;
+    }
+    char name[] = "tolvgame", *list[] = {name};
+    run::start(1, list);
+}
