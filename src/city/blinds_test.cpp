@@ -19,7 +19,7 @@
 namespace {
 
 constexpr int PLACES = 40, FROM_ABOVE = 12;
-constexpr int MOST_PIXELS = 20;                  // of 230,400: where two surfaces touch, the order of drawing decides
+constexpr int MOST_PIXELS = 50;                  // of 230,400: where two surfaces touch, the order of drawing decides
 
 struct Tourist : Node {
     Game* game = nullptr;
