@@ -23,6 +23,7 @@
 #include "platform/visual.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <vector>
 
@@ -124,10 +125,10 @@ Task Script::_play() {
         if (words.empty()) continue;
         const std::string what = words[0], name = words.size() > 1 ? words[1] : "";
         const auto number = [&](size_t i) { return i < words.size() ? std::strtof(words[i].c_str(), nullptr) : 0; };
-        static constexpr std::string_view IN_GAME[] = {"at", "car", "person", "traffic", "boom", "arm", "hurt", "hour", "from", "back", "tell", "people"};
-        Game* const game = running();
+        static constexpr std::string_view ANYWHERE[] = {"started", "look", "down", "up", "pic", "strip", "wait"};
+        game = running();
         Player* const player = game ? game->player : nullptr;
-        if (!game && std::find(std::begin(IN_GAME), std::end(IN_GAME), what) != std::end(IN_GAME)) {
+        if (!game && std::islower(what[0]) && std::find(std::begin(ANYWHERE), std::end(ANYWHERE), what) == std::end(ANYWHERE)) {
             warn("No game runs yet for \"%s\"", what.c_str());
             _status = 1;
             break;
@@ -204,7 +205,6 @@ Task Script::_play() {
 }
 
 void Script::_look(Vec3 from, Vec3 at) {
-    Game* const game = running();
     if (!_eye) _eye = game->add<Camera>("Eye");
     Camera* const eye = _eye.get();
     eye->far = 4000;
@@ -239,7 +239,6 @@ void Script::_save(const Image& picture, const std::string& name) {
 }
 
 void Script::_tell_people() const {
-    const Game* const game = running();
     const Camera* const eye = Camera::current();
     const Vec3 player = game->player_world_pos();
     int there = 0, near = 0, in_view = 0;
@@ -254,7 +253,6 @@ void Script::_tell_people() const {
 }
 
 void Script::_tell() const {
-    const Game* const game = running();
     const Player& p = *game->player;
     const Vec3 at = game->player_world_pos();
     if (const Car* const car = p.car.get())

@@ -36,6 +36,7 @@ public:
     void entered() override;
 
 private:
+    Game* game = nullptr;                                    // null while the menu shows, or the city still loads
     std::string _text;
 
     Task _play();
