@@ -53,6 +53,7 @@ void Humanoid::_build_rigged(const CharacterOpts& opts) {
         if (auto* const worn = dynamic_cast<Visual*>(child)) Looks::finish(*worn);
     Looks::dress(*this, Looks::drawn(kind, opts));
     if (kind == "tb_dre" && !opts.no_cap) Looks::add_cap(*this);
+    Looks::shade_plainly(*this);
     const int64_t prepared = scene::clock_us();
 
     _build_graph();
@@ -79,7 +80,6 @@ void Humanoid::_build_single(const CharacterOpts& opts) {
     for (Node* child : skel->children()) {
         auto* const worn = dynamic_cast<Visual*>(child);
         if (!worn || !worn->mesh) continue;
-        worn->shadow = Visual::CASTS;
         for (size_t i = 0; i < worn->mesh->surfaces().size(); ++i) {
             const auto look = worn->in_effect(int(i));
             if (!look) continue;
@@ -88,6 +88,8 @@ void Humanoid::_build_single(const CharacterOpts& opts) {
             worn->materials[i]->color = as_light(opts.tint.value_or(Color{}));
         }
     }
+
+    Looks::shade_plainly(*this);
 
     skel->clips = Retarget::library_for(kind, model, skel);
     tree = skel->add<Mixer>("Tree");

@@ -70,6 +70,7 @@ public:
     void action_stop(bool fade = true);
     void throw_clip(std::string_view clip, float start, float rate, float end_at, bool full);    // arms and chest alone
     void hit_react(std::string_view zone, bool heavy = false, Vec3 hit_dir = {});
+    void flinch(Vec3 hit_dir);                   // without a clip: who lies goes on lying
     bool is_hit_reacting() const;
     void die(std::string_view clip), revive();
     void set_loco_variant(std::string_view idle, std::string_view walk = "");

@@ -96,6 +96,12 @@ void Humanoid::hit_react(std::string_view zone, bool heavy, Vec3 hit_dir) {
     }
 }
 
+void Humanoid::flinch(Vec3 hit_dir) {
+    if (!pose || dead) return;
+    pose->jerk_t = PoseMod::JERKS_FOR;
+    pose->jerk_away = hit_dir;
+}
+
 bool Humanoid::is_hit_reacting() const {
     return act_clip == "mx_hit_react" || act_clip == "mx_hit_back" || (pose && (pose->hit_k > 0.2f || pose->hit_stun_t > 0));
 }

@@ -2,6 +2,8 @@
 
 #include "characters/humanoid.h"
 
+#include "core/kit.h"
+
 #include "platform/image.h"
 #include "platform/material.h"
 #include "platform/print.h"
@@ -241,7 +243,6 @@ void Looks::dress(Humanoid& body, const CharacterOpts& opts) {
 // Every body of a kind shares these materials, so each is finished once.
 void Looks::finish(Visual& worn) {
     if (!worn.mesh) return;
-    worn.shadow = Visual::CASTS;
     for (const Surface& surface : worn.mesh->surfaces()) {
         Material* const look = surface.material.get();
         if (!look || look->marked("finished")) continue;
@@ -267,6 +268,21 @@ void Looks::finish(Visual& worn) {
             break;
         }
     }
+}
+
+void Looks::shade_plainly(Humanoid& body) {
+    static const std::shared_ptr<Mesh> PLAIN = [] {
+        const std::unique_ptr<Node> file = Kit::load_glb("shade");
+        const Visual* const found = file ? file->find<Visual>("Shade") : nullptr;
+        return found ? found->mesh : nullptr;
+    }();
+    if (!PLAIN) return;
+    for (Node* child : body.skel->children())
+        if (auto* const worn = dynamic_cast<Visual*>(child)) worn->shadow = Visual::NONE;
+    Visual* const shade = body.skel->add<Visual>("Shade");
+    shade->mesh = PLAIN;
+    shade->skeleton = body.skel;
+    shade->shadow = Visual::ONLY;
 }
 
 // Red, with a cream brim. It sits on the upper half of the head and goes where that goes.

@@ -27,4 +27,5 @@ struct Looks {
     static void dress(Humanoid& body, const CharacterOpts& opts);
     static void finish(Visual& worn);            // solid cloth, and skin, hair and gold of heroes as they should shine
     static void add_cap(Humanoid& body);
+    static void shade_plainly(Humanoid& body);   // one plain body casts everybody's shadow; his own models cast none
 };

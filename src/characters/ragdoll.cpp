@@ -122,7 +122,7 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
         if (i == LEFT_THIGH || i == RIGHT_THIGH) made->spin -= tumble * 0.35f;
         bodies.push_back(add(std::move(made)));
         _anchors.push_back(from);
-        if (auto* const person = dynamic_cast<Body*>(_owner.get())) bodies.back().get()->pass_through(person);
+        for (Body* const own : _owner.get()->all<Body>()) bodies.back().get()->pass_through(own);
     }
 
     const std::vector<Bone>& bones = *skel.bones;
@@ -134,6 +134,7 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     }
 
     _links.resize(RAG_COUNT);
+    _joints.resize(RAG_COUNT);
     for (int i = 1; i < RAG_COUNT; ++i) _join(i);
     bodies[LEFT_THIGH].get()->pass_through(bodies[RIGHT_THIGH].get());
 }
@@ -147,7 +148,10 @@ void Ragdoll::_join(int part) {
     Link& link = _links[size_t(part)];
     link.turn = unit(back * quat(at_b.basis));
     link.bone = back * yb;
+    link.in_parent = inverse(at_a) * joint;
+    link.in_child = inverse(at_b) * joint;
     Joint* const made = add<Joint>("Joint");
+    _joints[size_t(part)] = made;
     if (RAG_PARTS[part].swing > 0) {
         const Vec3 second = unit(std::abs(yb.z) < 0.9f ? cross(yb, {0, 0, -1}) : cross(yb, {1, 0, 0}));
         return made->cone(a, b, {{yb, second, cross(yb, second)}, joint}, RAG_PARTS[part].swing, RAG_PARTS[part].twist, 0.4f, 0.9f);
@@ -199,6 +203,30 @@ void Ragdoll::fixed_step(float) {
         else _limit_hinge(part);
     }
     _limit_split();
+    for (int again = 0; again < 4; ++again)      // each moves its neighbours
+        for (int part = 1; part < RAG_COUNT; ++part) _hold_together(part);
+}
+
+Body* Ragdoll::cut_off(int bone, int first, int last) {
+    const Skeleton& skel = *_skel.get();
+    const std::vector<Bone>& bones = *skel.bones;
+    const int above = RAG_PARTS[first].parent;
+    Body* const stump = bodies[size_t(above)].get();
+    for (size_t i = 0; i < bones.size(); ++i) {
+        int up = int(i);
+        while (up > bone) up = bones[size_t(up)].parent;     // parents stand first
+        if (up == bone) {
+            skip.insert(int(i));
+        } else if (stump && bone_part[i] >= first && bone_part[i] <= last) {
+            bone_part[i] = above;
+            bone_off[i] = inverse(place_of(*stump)) * skel.world_place() * skel.global(int(i));
+        }
+    }
+    for (int part = first; part <= last; ++part) {
+        if (Joint* const joint = _joints[size_t(part)].get()) joint->retire();
+        if (Body* const body = bodies[size_t(part)].get()) body->retire();
+    }
+    return stump;
 }
 
 // The clip goes on while one part after another falls out of it.

@@ -31,7 +31,9 @@ public:
     struct Window { std::string_view clip; float from, to; };
     static constexpr Window GETUP_WIN[] = {{"x_getup_back", 0, 1.95f}, {"x_getup_front", 1.9f, 5.9f}};      // s of the clip
 
-    // For limbs that come off
+    // For limbs that come off. cut_off: these parts go, with all from `bone` on; what else hung on them goes to the part
+    // above, which is told.
+    Body* cut_off(int bone, int first, int last);
     std::vector<Handle<Body>> bodies;                      // pelvis, chest, head, left arm, right arm, left leg, right leg
     std::vector<int> bone_part;                            // by bone: the body that carries it,
     std::vector<Transform> bone_off;                       // and where it is on that
@@ -48,8 +50,8 @@ private:
 
     void _build(Vec3 velocity, float spin);
     void _join(int part);
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split();      // ragdoll_joints.cpp
-    void _turn(Body& body, Quat by);
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together(int part);    // ragdoll_joints.cpp
+    void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt), _let_go(int part, bool with_clip);
     void _lift_out();
@@ -59,12 +61,14 @@ private:
     struct Link {                                          // by part, against its parent as they were joined
         Vec3 axis, bone;                                   // the hinge; the bone's direction
         Quat turn;
+        Vec3 in_parent, in_child;                          // where they meet, in the space of each
     };
     struct Ramp { Vec3 velocity, spin; Transform before; bool released = true; };
     Handle<Humanoid> _hum;
     Handle<Node> _owner;
     Handle<Skeleton> _skel;
     std::vector<Link> _links;
+    std::vector<Handle<Joint>> _joints;                    // by part: to its parent
     std::vector<Ramp> _ramps;
     std::vector<int> _anchors;                             // by part: the bone at its upper end
     float _age = 0, _ramp_t = -1;                          // s

@@ -19,7 +19,15 @@ Quat about(Quat q, Vec3 axis) {
 
 }  // namespace
 
-void Ragdoll::_turn(Body& body, Quat by) { body.set_local({basis(unit(by * quat(body.world_place().basis))), body.position}); }
+// It turns about its joint, or each correction would tear the joint open.
+void Ragdoll::_set_turn(int part, Quat to) {
+    Body& body = *bodies[size_t(part)].get();
+    const Vec3 joint = _links[size_t(part)].in_child, stays = body.world_place() * joint;
+    const Basis turned = basis(unit(to));
+    body.set_local({turned, stays - turned * joint});
+}
+
+void Ragdoll::_turn(int part, Quat by) { _set_turn(part, by * quat(bodies[size_t(part)].get()->world_place().basis)); }
 
 void Ragdoll::_limit_hinge(int part) {
     Body &above = *bodies[size_t(RAG_PARTS[part].parent)].get(), &body = *bodies[size_t(part)].get();
@@ -31,13 +39,13 @@ void Ragdoll::_limit_hinge(int part) {
     // It may only turn about its hinge.
     const Quat change = unit(inverse(parent) * quat(body.world_place().basis) * inverse(link.turn)), hinged = about(change, link.axis);
     if (2 * std::acos(std::min(1.0f, std::abs(dot(change, hinged)))) > 0.035f) {
-        body.set_local({basis(unit(parent * hinged * link.turn)), body.position});
+        _set_turn(part, parent * hinged * link.turn);
         body.spin = above.spin + axis * dot(body.spin - above.spin, axis);
     }
     const Vec3 ya = above.world_place().basis.y, yb = body.world_place().basis.y;
     const float too_far = outside(std::atan2(dot(cross(ya, yb), axis), dot(ya, yb)), STRAIGHT, FOLDED);
     if (too_far == 0) return;
-    _turn(body, turn_about(axis, -too_far));
+    _turn(part, turn_about(axis, -too_far));
     const float onward = dot(body.spin, axis);
     if (onward * too_far > 0) body.spin -= axis * onward;
 }
@@ -52,7 +60,7 @@ void Ragdoll::_limit_cone(int part) {
     const float twist = outside(wrapped(2 * std::atan2(change.y, change.w)), -RAG_PARTS[part].twist - 0.05f, RAG_PARTS[part].twist + 0.05f);
     const Vec3 bone = body.world_place().basis.y;
     if (twist != 0) {
-        _turn(body, turn_about(bone, -twist));
+        _turn(part, turn_about(bone, -twist));
         body.spin -= bone * dot(body.spin - above.spin, bone);
     }
 
@@ -68,8 +76,24 @@ void Ragdoll::_limit_cone(int part) {
     const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - RAG_PARTS[part].swing;
     if (too_far <= 0.02f || length(hinge) < 0.04f) return;
     const Vec3 axis = unit(hinge);
-    _turn(body, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));
+    _turn(part, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));
     if (const float onward = dot(body.spin, axis); onward > 0) body.spin -= axis * onward;
+}
+
+// Thrown fast, limbs pull harder than a joint holds, and each turn about a limb's own middle moves its ends. So what has come
+// apart is put together again; the heavier part moves less.
+void Ragdoll::_hold_together(int part) {
+    constexpr float GIVES = 0.02f;              // m
+    Body *const above = bodies[size_t(RAG_PARTS[part].parent)].get(), *const body = bodies[size_t(part)].get();
+    if (!above || !body) return;
+    const Link& link = _links[size_t(part)];
+    const Vec3 gap = above->world_place() * link.in_parent - body->world_place() * link.in_child;
+    const float open = length(gap);
+    if (open <= GIVES) return;
+    const Vec3 back = gap * ((open - GIVES) / open);
+    const float share = above->kg / (above->kg + body->kg);
+    body->position += back * share;
+    above->position -= back * (1 - share);
 }
 
 void Ragdoll::_limit_split() {
@@ -79,6 +103,6 @@ void Ragdoll::_limit_split() {
     const Vec3 a = left->world_place().basis.y, b = right->world_place().basis.y, hinge = cross(a, b);
     const float too_wide = std::atan2(length(hinge), dot(a, b)) - WIDEST;
     if (too_wide <= 0 || length(hinge) < 0.04f) return;
-    _turn(*left, turn_about(unit(hinge), too_wide / 2));
-    _turn(*right, turn_about(unit(hinge), -too_wide / 2));
+    _turn(LEFT_THIGH, turn_about(unit(hinge), too_wide / 2));
+    _turn(RIGHT_THIGH, turn_about(unit(hinge), -too_wide / 2));
 }

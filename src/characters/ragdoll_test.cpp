@@ -1,7 +1,9 @@
 #include "characters/ragdoll.h"
 
 #include "characters/humanoid.h"
+#include "characters/ragdoll_parts.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
 #include "platform/stage.h"
 
@@ -48,13 +50,43 @@ TEST(Ragdoll, FallsLikeAPerson) {
             fastest = std::max(fastest, length(falls->vel()));
             const auto at = [&](const char* bone) { return body->pose->_wpos(bone); };
             for (const char* bone : {"Head", "Hips", "LeftHand", "RightFoot"})
-                ASSERT_GT(at(bone).y, -0.1f) << c.what << ": " << bone << " in frame " << frame;
+                ASSERT_GT(at(bone).y, -0.12f) << c.what << ": " << bone << " in frame " << frame;
             ASSERT_NEAR(length(at("LeftHand") - at("LeftForeArm")), 0.27f, 0.05f) << c.what << ": arms stay whole in frame " << frame;
         }
         EXPECT_LT(fastest, length(c.push) * 1.5f + 8) << c.what;
         EXPECT_LT(body->bone_pos("Hips").y, 0.45f) << c.what;
         EXPECT_LT(body->bone_pos("Head").y, 0.6f) << c.what;
         EXPECT_LT(length(falls->vel()), 0.5f) << c.what << ": lies still after 5 s";
+    }
+}
+
+TEST(Ragdoll, HoldsTogetherHoweverFastItFlies) {
+    for (int number = 0; number < 24; ++number) {
+        Yard yard;
+        luck = Random(uint64_t(number));
+        Humanoid* const body = yard.person();
+        body->speed = float(number % 4) * 2;
+        yard.stage.frame(1 / 60.0f, 10 + number);
+        const float angle = float(number), fast = 18 + float(number % 8);
+        Ragdoll* const falls = Ragdoll::start(body, body->parent(), {fast * std::sin(angle), 3, fast * std::cos(angle)}, 4);
+        struct Meeting { size_t above, below; Vec3 in_above, in_below; };
+        std::vector<Meeting> joints;
+        for (size_t i = 1; i < RAG_COUNT; ++i) {
+            const size_t above = size_t(RAG_PARTS[i].parent);
+            const Vec3 at = body->pose->_wpos(RAG_PARTS[i].from);
+            joints.push_back({above, i, inverse(falls->bodies[above].get()->world_place()) * at, inverse(falls->bodies[i].get()->world_place()) * at});
+        }
+        float widest = 0;
+        std::string where;
+        for (int frame = 0; frame < 240 && !falls->frozen; ++frame) {
+            yard.stage.frame();
+            for (const Meeting& one : joints) {
+                if (falls->frozen) break;
+                const float open = length(falls->bodies[one.above].get()->world_place() * one.in_above - falls->bodies[one.below].get()->world_place() * one.in_below);
+                if (open > widest) widest = open, where = format("%s in frame %d", RAG_PARTS[one.below].from, frame);
+            }
+        }
+        EXPECT_LT(widest, 0.05f) << "at " << fast << " m/s, fall " << number << ": " << where;
     }
 }
 

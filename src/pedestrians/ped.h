@@ -213,6 +213,16 @@ private:
     float _gait = 0;                             // m/s
     float _last_step = 0, _since_step = 0;       // s that the last step was about, and since then
 
+    // ped_harm.cpp
+    bool _m195_try_block(float damage, Vec3 f, std::string_view kind);
+    void _live_hit(float damage, Vec3 dir, float push, std::string_view zone, bool heavy);
+    void _goes_down(std::string_view clip, float seconds);
+    void _slide_on(float dt), _lie_and_rise(float dt);
+
+    // ped_death.cpp
+    std::string_view _m195_death_pick(std::string_view zone, bool in_front, float push) const;
+    void _slide_dead(float dt);
+
     bool _civ_react(Vec3 from);                  // ped_fright.cpp
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp

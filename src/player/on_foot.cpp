@@ -237,7 +237,8 @@ void Player::_feed_body(Vec3 real) {
     hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
     hum->pose->set_speed(hum->speed);
     hum->pose->airborne = _air_t > 0.35f;
-    hum->pose->acro_on = _rolls() || _climb_t > 0 || (hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming);
+    hum->pose->leaps = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming;
+    hum->pose->acro_on = _rolls() || _climb_t > 0 || hum->pose->leaps;
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
     if (_stop_lock_on) velocity = {0, velocity.y, 0};
 }

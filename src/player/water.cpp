@@ -70,7 +70,7 @@ void Player::_swim_tick(float dt, const Wish& wish) {
         damage(DROWNING * dt);
         if (int(before * 2) != int(swim_t * 2)) shake = std::max(shake, 0.15f);
     }
-    hum->strafe = hum->pose->airborne = hum->pose->acro_on = false;
+    hum->strafe = hum->pose->airborne = hum->pose->acro_on = hum->pose->leaps = false;
 
     const Vec3 want = wish.dir * (wish.speed > 0 ? wish.sprint ? 3.0f : 2.2f : 0.0f);
     Vec3 flat = approach(level(velocity), want, 4 * dt);

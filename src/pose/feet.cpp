@@ -65,7 +65,7 @@ void PoseMod::_loco_plant_ik(float dt) {
 
 // No clip shows a jump. A run goes on through the air by itself; out of a stand the knees come up and empty hands go out.
 void PoseMod::_draw_up_legs() {
-    const float k = acro_on && hum->act_t < 0 && !hum->dead ? acro_k * (1 - smoothstep(1, 3, speed)) : 0;
+    const float k = leaps && hum->act_t < 0 && !hum->dead ? acro_k * (1 - smoothstep(1, 3, speed)) : 0;
     _jumps = std::max(k, approach(_jumps, 0, 6 * _dt));          // the arms come down after him
     if (_jumps < 0.01f) return;
     const Basis body = _body();

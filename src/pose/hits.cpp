@@ -10,6 +10,14 @@ constexpr float LEANS = 8.5f * PI / 180;         // rad away from a heavy blow
 
 }  // namespace
 
+void PoseMod::_jerk() {
+    if (jerk_t <= 0 || _spine1 < 0 || _neck < 0 || _hips < 0) return;
+    const Vec3 column = unit(_wpos(_neck) - _wpos(_hips)), hinge = cross(column, length(jerk_away) < 0.05f ? UP : unit(jerk_away));
+    const float k = std::sin(PI * jerk_t / JERKS_FOR);
+    _turn(_spine1, hinge, LEANS * k);
+    _turn(_neck, hinge, -LEANS * k);             // the head follows late
+}
+
 // The whole torso leans away from the blow and comes back while hit_k fades; the feet stay.
 void PoseMod::_hit_lean_ik(float dt) {
     const bool gives_way = hit_k >= 0.03f && !sitting && riding <= 0 && !swimming;

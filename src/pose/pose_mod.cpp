@@ -40,6 +40,7 @@ bool PoseMod::pass(float dt) {
     t += dt;
     _count_shot(dt);
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
+    jerk_t = std::max(0.0f, jerk_t - dt);
     if (!_in_stunt()) {
         _decay(dt);
         mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() : 0;
@@ -59,7 +60,7 @@ void PoseMod::_frame(float dt) {
     if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;
 
-    if (_in_stunt() && acro_k >= 0.999f) return _draw_up_legs(), _land_on_feet(), _attach_clean();
+    if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _attach_clean();
     if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return _attach_clean();   // falls and lies as the clip says
 

@@ -65,10 +65,14 @@ public:
     // A clip owns the whole body: vaults, rolls, falls
     bool acro_on = false;
     float acro_k = 0;                            // follows it, 0 to 1
+    bool leaps = false;                          // ... or none does, for he has jumped
 
     // Struck
     float hit_k = 0, hit_stun_t = 0, stumble_k = 0;                  // fade here; hit_stun_t: s
     Vec3 hit_away{0, 0, -1}, stumble_dir{0, 0, -1};
+    static constexpr float JERKS_FOR = 0.3f;     // s
+    float jerk_t = 0;                            // s left: struck while a clip owns the body
+    Vec3 jerk_away;
 
     // Behind cover
     float peek_k = 0, peek_clear_y = 0;          // 0 to 1; m in the world
@@ -192,7 +196,7 @@ private:
     Vec3 _t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const;
 
     // Struck: hits.cpp
-    void _hit_lean_ik(float dt);
+    void _hit_lean_ik(float dt), _jerk();
     float _hit_lean = 0;                         // 0 to 1
 
     // Feet on the ground: feet.cpp

@@ -156,23 +156,6 @@ void mend_seams(gltf::Surface& s, std::vector<uint32_t>& indices, std::vector<in
     }
 }
 
-gltf::Mesh shadow_of(const gltf::Surface& s, size_t triangles) {
-    gltf::Mesh mesh;
-    gltf::Surface& plain = mesh.surface("Shadow");    // a material without pictures: it has no places in them
-    const std::vector<uint32_t> indices = thinned(s.points, s.coarser.empty() ? s.indices : s.coarser[0], triangles);
-    std::map<std::array<float, 3>, uint32_t> number;
-    for (uint32_t i : indices) {
-        const Vec3 p = s.points[i];
-        const auto [known, fresh] = number.try_emplace({p.x, p.y, p.z}, uint32_t(plain.points.size()));
-        if (fresh) {
-            plain.points.push_back(p), plain.normals.push_back(s.normals[i]);
-            plain.bones.push_back(s.bones[i]), plain.weights.push_back(s.weights[i]);
-        }
-        plain.indices.push_back(known->second);
-    }
-    return mesh;
-}
-
 void append(gltf::Surface& to, const gltf::Surface& more) {
     const uint32_t first = uint32_t(to.points.size());
     const auto add = [](auto& list, const auto& what) { list.insert(list.end(), what.begin(), what.end()); };
@@ -400,7 +383,6 @@ gltf::Model model_of(const Person& person) {
         shapes.push_back({&part, std::move(form)});
     }
     const std::vector<Sheet> sheets = painted(person, shapes);
-    model.material("Shadow");
 
     for (const Skinned& shape : shapes) {
         const Part& part = *shape.part;
@@ -430,19 +412,15 @@ gltf::Model model_of(const Person& person) {
         mend_seams(s, s.coarser[0], chart, sheet), mend_seams(s, far, chart, sheet);
         s.coarser.push_back(std::move(far));
 
-        gltf::Mesh shadow = shadow_of(s, std::max(least, size_t(person.shadow * part.share)));
         const auto known = std::find_if(model.meshes.begin(), model.meshes.end(),
             [&](const gltf::Mesh& m) { return m.name == part.mesh; });
         if (known != model.meshes.end()) {    // another piece of the same mesh
             append(known->surfaces[0], s);
-            append(model.meshes[known->shadow].surfaces[0], shadow.surfaces[0]);
             continue;
         }
         const int mesh = int(model.meshes.size());
-        model.meshes.push_back({.name = part.mesh, .shadow = mesh + 1});
+        model.meshes.push_back({.name = part.mesh});
         model.meshes.back().surfaces.push_back(std::move(s));
-        shadow.name = part.mesh + "Shadow";
-        model.meshes.push_back(std::move(shadow));
         model.nodes.push_back({.name = part.mesh, .parent = 1, .mesh = mesh, .skin = skin});
     }
     if (person.comb) person.comb(model);

@@ -32,11 +32,11 @@ struct Person {
     std::vector<Part> parts;
     int colors = 512, normals = 512, hair_colors = 256;  // pixels of the pictures
     float chest = 0.195f;                                // m: half as wide as the trunk is below the arms
-    size_t triangles = 12000, middle = 3000, far = 600, shadow = 900;
+    size_t triangles = 12000, middle = 3000, far = 600;
     std::function<void(gltf::Model& model)> comb;        // puts the hair on, once there is a head
 };
 
-// The whole body: skeleton, skinned meshes in three degrees of detail, their shadows and pictures.
+// The whole body: skeleton, skinned meshes in three degrees of detail, and their pictures.
 gltf::Model model_of(const Person& person);
 
 // The bare skeleton, as clip files carry it. Returns the number of the skin.

@@ -53,11 +53,11 @@ constexpr const char* DRESSED[] = {"tb_tolv", "tb_nico", "tb_roxy", "tb_deacon",
 }  // namespace
 
 void crowd_men_recipes(OrderBook& book), crowd_women_recipes(OrderBook& book), uniform_recipes(OrderBook& book),
-    arena_recipes(OrderBook& book), hero_recipes(OrderBook& book), hair_recipes(OrderBook& book);
+    arena_recipes(OrderBook& book), hero_recipes(OrderBook& book), hair_recipes(OrderBook& book), shade_recipes(OrderBook& book);
 
 void people_recipes(OrderBook& book) {
     hero_recipes(book);    // they take longest
-    hair_recipes(book);
+    hair_recipes(book), shade_recipes(book);
     crowd_men_recipes(book), crowd_women_recipes(book), uniform_recipes(book), arena_recipes(book);
     book.add({"people/soldier", sources({"clips_idles"}), [](Shelf& shelf) { shelf.put("assets/models/soldier.glb", soldier().bytes()); }});
 

@@ -16,7 +16,6 @@ float skull(const Figure& body, Vec3 p) {
 
 constexpr float STRIDE = 0.5f;                           // cm
 constexpr float EDGE = -0.5f;                            // cm: the sheet's edges go under the skin, so that nobody looks below it
-constexpr float WITHIN = 0.008f;                         // m: so much smaller is what casts the shadow, or its corners would darken the hair
 
 std::vector<Vec3> run(const Figure& body, const Fall& fall, float across) {
     const Field head = [&](Vec3 p) { return skull(body, p); };
@@ -81,8 +80,6 @@ static void add_strands(gltf::Model& model, const Figure& body, const std::vecto
     gltf::Surface s;
     s.material = name;
     s.coarser.resize(2);
-    gltf::Mesh shadow;
-    gltf::Surface& plain = shadow.surface("Shadow");
     const uint16_t head = uint16_t(rig_bone("Head"));
     for (const Fall& fall : falls) {
         const uint32_t first = uint32_t(s.points.size());
@@ -116,17 +113,10 @@ static void add_strands(gltf::Model& model, const Figure& body, const std::vecto
                 }
         };
         weave(s.indices, 1, 1), weave(s.coarser[0], 2, 2), weave(s.coarser[1], fall.columns / 5, fall.rows / 3);
-        if (&fall == &falls[0]) {
-            plain.normals = s.normals, plain.bones = s.bones, plain.weights = s.weights;
-            for (size_t i = 0; i < s.points.size(); ++i) plain.points.push_back(s.points[i] - s.normals[i] * WITHIN);
-            weave(plain.indices, 4, 3);
-        }
     }
     const int mesh = int(model.meshes.size());
-    model.meshes.push_back({.name = name, .shadow = mesh + 1});
+    model.meshes.push_back({.name = name});
     model.meshes.back().surfaces.push_back(std::move(s));
-    shadow.name = name + "Shadow";
-    model.meshes.push_back(std::move(shadow));
     model.nodes.push_back({.name = name, .parent = 1, .mesh = mesh, .skin = 0});
 }
 
