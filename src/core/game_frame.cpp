@@ -1,4 +1,5 @@
 // One frame of the running game. The order is part of the rules: what comes later sees what came before.
+#include "characters/gore.h"
 #include "city/city_life.h"
 #include "city/world.h"
 
@@ -57,7 +58,8 @@ Game::Game()
 void Game::entered() { add(std::make_unique<StartUp>(*this)); }
 
 void Game::step(float dt) {
-    draw_range._altitude_lod(dt);                // while it still loads, too
+    draw_range._altitude_lod(dt);                // these while it still loads, too
+    Gore::tick(dt);
     if (!started) return;
     t += dt;
     if (traffic._pump_deferred_spawns()) population._pump_deferred_spawns();         // true: this frame has time for one more

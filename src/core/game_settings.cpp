@@ -1,4 +1,5 @@
 // What the settings mean for the running game.
+#include "characters/gore.h"
 #include "core/draw_range.h"
 #include "core/game.h"
 #include "core/game_mode.h"
@@ -83,6 +84,7 @@ void Game::apply_settings() {
     const int debris = int(Settings::get_v("debris")), particles = int(Settings::get_v("particles"));
     FX::max_decals = std::array{60, 120, 200}[size_t(debris)];
     Breakables::MAX_DEBRIS = std::array{20, 40, 70}[size_t(debris)];
+    Gore::MAX_LIMBS = std::array{6, 10, 14}[size_t(debris)];
     FX::particle_factor = std::array{0.5f, 0.75f, 1.0f}[size_t(particles)];
     HdPack::sync();
     ScreenFilter::refresh();

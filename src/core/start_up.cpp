@@ -1,6 +1,7 @@
 #include "core/start_up.h"
 
 #include "characters/char_blobs.h"
+#include "characters/gore.h"
 
 #include "city/bg_load.h"
 #include "city/city_life.h"
@@ -184,6 +185,7 @@ Task StartUp::_run() {
 // Whoever plays, and what he hears, sees and breaks.
 void StartUp::_people_it() {
     FX* const fx = game.fx = game.add<FX>("FX");
+    Gore::fx_node = fx;
     fx->game = &game;
     game.add<Sfx>("Sfx");
     game.boom = game.add<Boom>("Boom");

@@ -1,5 +1,6 @@
 #include "diagnostics/script.h"
 
+#include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "core/constants.h"
@@ -50,16 +51,13 @@ bool send(std::string_view name, bool pressed) {
     return true;
 }
 
-// Somebody to shoot at.
+// Somebody to shoot at, who stays where he is.
 struct Target : Ped {
-    void hit(float damage, Vec3 dir, float, std::string_view zone, bool heavy) override {
-        if (dead) return;
-        hp -= damage;
-        dead = hp <= 0;
-        if (dead) hum->die("death_shot_back");
-        else hum->hit_react(zone, heavy, dir);
-    }
     void scare(Vec3, bool) override {}
+    void step(float dt) override {
+        flee = 0, pause_t = 10;
+        Ped::step(dt);
+    }
 };
 
 // The words between the separators, empty ones left out.
@@ -149,10 +147,19 @@ Task Script::_play() {
             co_await next_tick(2);
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
-            one->position = player->position + C::fwd(player->heading) * 7;
-            one->rotation.y = player->heading + PI;
+            const Vec3 at = player->position + C::fwd(player->heading) * 7;
+            one->world = game->world;
+            one->path = {{at.x, at.z}, {at.x, at.z + 1}};
             one->hum = one->add<Humanoid>()->setup(name);
+            one->_stand_at(one->path[0]);
+            one->_face(player->heading + PI);
+            one->look_yaw = one->heading;
             game->peds.push_back(one);
+            _person = one;
+        } else if (what == "struck") {
+            _strike(name, number(2), number(3), number(4));
+        } else if (what == "severed") {
+            if (_person) Gore::sever(*_person.get(), name, -C::fwd(_person.get()->heading), number(2));
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
@@ -202,6 +209,16 @@ Task Script::_play() {
         }
     }
     scene::quit(_status);
+}
+
+void Script::_strike(const std::string& how, float damage, float push, float up) {
+    Ped* const ped = _person.get();
+    if (!ped) return;
+    const Vec3 back = -C::fwd(ped->heading);
+    if (how == "car") ped->car_hit(damage, C::right(ped->heading) * push + UP * up);
+    else if (how == "blast") ped->hit(damage, unit(back + UP * 0.5f), push);
+    else if (how == "light" || how == "heavy" || how == "sweep" || how == "finisher" || how == "launch") ped->brawl_hit(damage, back, how, push, up);
+    else ped->hit(damage, back, push, how);
 }
 
 void Script::_look(Vec3 from, Vec3 at) {

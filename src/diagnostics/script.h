@@ -21,7 +21,10 @@ class Game;
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
-//   person KIND      stands one before him, to be shot at
+//   person KIND      stands one before him, to be shot at, and then:
+//   struck heavy 9 4            by a fist, with damage and push;  struck upper 12 3  by a bullet there;  struck blast 60 6
+//   struck car 39 4.7 5.4       by a car that comes from his left: damage, m/s along its way and up
+//   severed LeftArm 7           that comes off the dead, with so much force
 //   arm              gives him every weapon and rounds for it
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
@@ -48,5 +51,7 @@ private:
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
     Handle<class Camera> _eye;                               // where `from` put it
+    Handle<class Ped> _person;                               // the last one
+    void _strike(const std::string& how, float damage, float push, float up);
     int _status = 0;
 };
