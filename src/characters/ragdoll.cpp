@@ -203,8 +203,7 @@ void Ragdoll::fixed_step(float) {
         else _limit_hinge(part);
     }
     _limit_split();
-    for (int again = 0; again < 4; ++again)      // each moves its neighbours
-        for (int part = 1; part < RAG_COUNT; ++part) _hold_together(part);
+    _hold_together();
 }
 
 Body* Ragdoll::cut_off(int bone, int first, int last) {
@@ -284,6 +283,7 @@ void Ragdoll::_write_pose() {
         const Transform local = bones[bone].parent < 0 ? globals[bone] : inverse(globals[size_t(bones[bone].parent)]) * globals[bone];
         skel->set_pose(int(bone), {local.origin, quat(local.basis), skel->pose(int(bone)).scale});
     }
+    if (Humanoid* const hum = _hum.get()) hum->pose->keep_in_hand();
 }
 
 Vec3 Ragdoll::vel() const { return frozen || bodies.empty() || !bodies[PELVIS] ? Vec3{} : bodies[PELVIS].get()->velocity; }
@@ -376,7 +376,9 @@ Ragdoll::StartPose Ragdoll::clip_t0(const Humanoid& body, std::string_view clip)
 
 float Ragdoll::_ground(Vec3 below) const {
     const Game* const game = above<Game>();
-    return game && game->world ? game->world->ground_base(below.x, below.z) : below.y - 1;
+    if (game && game->world) return game->world->ground_base(below.x, below.z);
+    const Hit floor = physics::ray(below + UP * 0.5f, below - UP * 2, C::L_WORLD);
+    return floor ? floor.point.y : below.y - 1;
 }
 
 float Ragdoll::_lowest(const Body& body) const {

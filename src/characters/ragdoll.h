@@ -50,7 +50,7 @@ private:
 
     void _build(Vec3 velocity, float spin);
     void _join(int part);
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together(int part);    // ragdoll_joints.cpp
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt), _let_go(int part, bool with_clip);

@@ -80,20 +80,41 @@ void Ragdoll::_limit_cone(int part) {
     if (const float onward = dot(body.spin, axis); onward > 0) body.spin -= axis * onward;
 }
 
-// Thrown fast, limbs pull harder than a joint holds, and each turn about a limb's own middle moves its ends. So what has come
-// apart is put together again; the heavier part moves less.
-void Ragdoll::_hold_together(int part) {
-    constexpr float GIVES = 0.02f;              // m
-    Body *const above = bodies[size_t(RAG_PARTS[part].parent)].get(), *const body = bodies[size_t(part)].get();
-    if (!above || !body) return;
-    const Link& link = _links[size_t(part)];
-    const Vec3 gap = above->world_place() * link.in_parent - body->world_place() * link.in_child;
-    const float open = length(gap);
-    if (open <= GIVES) return;
-    const Vec3 back = gap * ((open - GIVES) / open);
-    const float share = above->kg / (above->kg + body->kg);
-    body->position += back * share;
-    above->position -= back * (1 - share);
+// Thrown fast, limbs pull harder than a joint holds, and what hits the ground is pressed into it. So what has come apart is
+// put together again, and what has sunk is lifted. The heavier part moves less, and what lies on the ground not down.
+void Ragdoll::_hold_together() {
+    constexpr float GIVES = 0.015f, SINKS = 0.02f;           // m
+    constexpr int MOST = 24;                     // rounds: each moves its neighbours
+    bool lies[RAG_COUNT] = {};
+    float floor[RAG_COUNT] = {};
+    for (size_t part = 0; part < RAG_COUNT; ++part)
+        if (const Body* const body = bodies[part].get()) floor[part] = _ground(body->position) - SINKS;
+    bool apart = true;
+    for (int round = 0; round < MOST && apart; ++round) {
+        apart = false;
+        for (size_t part = 0; part < RAG_COUNT; ++part) {
+            Body* const body = bodies[part].get();
+            const float sunk = body ? floor[part] - _lowest(*body) : 0;
+            if (sunk <= 0) continue;
+            body->position.y += sunk;
+            lies[part] = true;
+        }
+        for (size_t part = 1; part < RAG_COUNT; ++part) {
+            const size_t up = size_t(RAG_PARTS[part].parent);
+            Body *const above = bodies[up].get(), *const body = bodies[part].get();
+            if (!above || !body) continue;
+            const Vec3 gap = above->world_place() * _links[part].in_parent - body->world_place() * _links[part].in_child;
+            const float open = length(gap);
+            if (open <= GIVES) continue;
+            apart |= open > 2 * GIVES;
+            const Vec3 back = gap * ((open - GIVES) / open);
+            Vec3 own = back * (above->kg / (above->kg + body->kg));
+            if (lies[part] && back.y < 0) own.y = 0;
+            if (lies[up] && back.y > 0) own.y = back.y;
+            body->position += own;
+            above->position -= back - own;
+        }
+    }
 }
 
 void Ragdoll::_limit_split() {

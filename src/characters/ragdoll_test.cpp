@@ -50,7 +50,7 @@ TEST(Ragdoll, FallsLikeAPerson) {
             fastest = std::max(fastest, length(falls->vel()));
             const auto at = [&](const char* bone) { return body->pose->_wpos(bone); };
             for (const char* bone : {"Head", "Hips", "LeftHand", "RightFoot"})
-                ASSERT_GT(at(bone).y, -0.12f) << c.what << ": " << bone << " in frame " << frame;
+                ASSERT_GT(at(bone).y, -0.06f) << c.what << ": " << bone << " in frame " << frame;
             ASSERT_NEAR(length(at("LeftHand") - at("LeftForeArm")), 0.27f, 0.05f) << c.what << ": arms stay whole in frame " << frame;
         }
         EXPECT_LT(fastest, length(c.push) * 1.5f + 8) << c.what;

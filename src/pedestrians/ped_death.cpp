@@ -74,9 +74,9 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     if (!car && !zone.empty()) knock *= 0.5f;
     if (blow) knock = capped(knock, kb_speed(1.5f, 0, 12)), air_v = std::min(air_v, 1.5f);
 
-    const bool plays = hum->tree->active;        // before a ragdoll of his life has let go
-    if (hum->ragdoll) return;                    // thrown already: he simply doesn't get up
+    const bool plays = hum->tree->active;
     hum->die(clip);
+    if (hum->ragdoll) return hum->drop_held();   // thrown already: he simply doesn't get up
 
     const bool big = car || (zone.empty() && push_ >= 4.5f && !blow);
     const Vec3 n = length(level(dir)) < 0.05f ? Vec3{-std::sin(heading), 0, -std::cos(heading)} : unit(level(dir));
@@ -103,9 +103,9 @@ void Ped::_die_by_car(Vec3 launch) {
     dead = true;
     const Vec3 f = length(level(launch)) < 0.05f ? Vec3{std::sin(heading), 0, std::cos(heading)} : level(launch);
     hum->speed = 0;
-    if (hum->ragdoll) return;
-    _face(std::atan2(-f.x, -f.z));
     hum->die("hit_by_car");
+    if (hum->ragdoll) return hum->drop_held();
+    _face(std::atan2(-f.x, -f.z));
     if (Ragdoll::start(hum, this, launch, 4)) return;
     knock = level(launch) * 0.8f;
     air_v = 0.7f * launch.y;

@@ -33,6 +33,7 @@ constexpr struct Fall {
     {"mx_stumble",          1.2f,  3.75f, "mx_getup",      3.2f, 6,     1.4f, 2},
     {"mx_sweep_fall",       1.3f,  3.2f,  "mx_kip_up",     0,    2.03f, 1.1f, 1.85f},
     {"mx_knockdown_liver",  1.2f,  2.35f, "",              0,    -1,    1,    0},
+    {"x_stumble_back",      1.2f,  1,     "",              0,    -1,    1,    0},    // he catches himself
 };
 constexpr float GETUP_TAKES = 1.15f, GETUP_RATE = 1.5f;      // s; of all other falls
 constexpr float OUT_OF_RAGDOLL = 1.1f;           // pace at which he gets up after he was limp
@@ -289,6 +290,7 @@ bool Ped::_brawl_process(float dt) {
         _lie_and_rise(dt);
     }
     hum->speed = 0;
+    hum->pose->dazed = stun_t > 0;
     return true;
 }
 

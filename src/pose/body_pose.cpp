@@ -23,6 +23,7 @@ void PoseMod::_body_mods(float) {
             _aim(side->leg, side->foot, -own_up + fw * 0.05f, sd_lay);
             _aim(side->foot, side->toe, -own_up * 0.4f + fw * 0.6f, sd_lay * 0.8f);
         }
+    _air_pose();
     const bool on_feet = !swimming && !sitting && riding <= 0 && sd_lay <= 0.01f;
     if (on_feet && zombie <= 0.01f && aim_w < 0.25f && skydiving < 0.15f && canopy < 0.15f) _cap_lean(fw, own_up);
     if (on_feet && !airborne && hum->act_t < 0) _narrow_gait(up);

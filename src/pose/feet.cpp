@@ -1,6 +1,10 @@
 // Feet that carry the body stay where they were set down.
 #include "characters/humanoid.h"
 
+#include "city/kerbs.h"
+
+#include "platform/body.h"
+
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -27,6 +31,50 @@ float sunk_by(const Humanoid& body) { return length(level(body.position)) < 0.01
 
 }  // namespace
 
+// Kerbs carry nobody: whoever stands on one lifts his feet onto it.
+void PoseMod::_curb_feet(float dt) {
+    if (_m195_attack() || sitting || swimming || riding > 0 || airborne || sd_lay > 0.01f || acro_k > 0.5f || hum->dead) return;
+    constexpr float MOST = 0.16f, RISES = 2.5f, SINKS = 1.2f;            // m, m/s
+    const float ground = hum->world_place().origin.y - hum->position.y, size = _skel->world_place().basis.y.y;
+    for (const Side* side : {&_left, &_right}) {
+        if (side->foot < 0 || side->leg < 0) continue;
+        float need = 0;
+        const auto stands_on = [&](int bone, float rest) {
+            const Vec3 at = _wpos(bone);
+            if (const float high = kerb_height(at.x, at.z); high > 0) need = std::max(need, ground + high + rest - at.y);
+        };
+        stands_on(side->foot, std::clamp(_at_rest(side->foot).origin.y * size, 0.04f, 0.16f));
+        if (side->toe >= 0) stands_on(side->toe, _toe_rest * size);
+        need = std::min(need, MOST);
+        float& lift = _kerb_lift[side == &_right];
+        lift = approach(lift, need, (need > lift ? RISES : SINKS) * dt);
+        if (lift >= 0.004f) _t558_leg_ik(*side, _wpos(side->foot) + UP * lift);
+    }
+}
+
+Vec3 PoseMod::_stumbles_to() const { return unit(length(level(stumble_dir)) < 0.05f ? level(hit_away) : level(stumble_dir)); }
+
+// After a heavy blow one foot takes a quick step back while the other stays. People of the crowd are driven by the blow
+// itself, and slide.
+void PoseMod::_stumble_step_ik() {
+    const Vec3 away = _stumbles_to();
+    if (stumble_k < 0.05f || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !dynamic_cast<Body*>(hum->parent())) {
+        _stumble.known = false;
+        return;
+    }
+    constexpr float FAR = 0.24f, HIGH = 0.09f, HALF = 0.1f;  // m, m, s
+    const Basis body = _body();
+    const bool to_right = dot(away, -body.x) >= 0;
+    const Side &steps = to_right ? _right : _left, &stands = to_right ? _left : _right;
+    if (!_stumble.known) _stumble = {_wpos(steps.foot), _wpos(stands.foot), true};
+    const float up = std::min(stumble_age / HALF, 1.0f), down = std::clamp(stumble_age / HALF - 1, 0.0f, 1.0f);
+    const Vec3 lands = _stumble.step + away * (FAR * 0.5f * (up + down)) + UP * (HIGH * std::sin(up * PI / 2) * (1 - down));
+    const auto bend = [&](const Side& side, float ahead, float out, float high) { return body.z * ahead + body.x * (side.left * out) + UP * high; };
+    _ik(steps.up_leg, steps.leg, steps.foot, lands, bend(steps, 0.35f, 0.4f, 0.25f), 1);
+    const Vec3 stays{_stumble.stand.x, _wpos(stands.foot).y, _stumble.stand.z};
+    _ik(stands.up_leg, stands.leg, stands.foot, stays, bend(stands, 0.3f, 0.45f, 0.2f), 0.95f);
+}
+
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
 // given back while the foot swings.
 void PoseMod::_loco_plant_ik(float dt) {
@@ -43,7 +91,8 @@ void PoseMod::_loco_plant_ik(float dt) {
         if (side->foot < 0 || side->toe < 0) continue;
         Plant& plant = _plants[side == &_right];
         const Vec3 toe = _wpos(side->toe);
-        const bool low = toe.y - body.y < sole + TOUCHES;
+        const float floor = body.y + _kerb_lift[side == &_right];
+        const bool low = toe.y - floor < sole + TOUCHES;
         const bool rests = length(level(toe - std::exchange(plant.clip_was, toe))) < RESTS * dt;
 
         if (!low || rests) plant.dragged = false;
@@ -58,7 +107,7 @@ void PoseMod::_loco_plant_ik(float dt) {
 
         // Slow steps are half a stand, in which toes would scrape through the ground.
         plant.lift = approach(plant.lift, plant.down ? 0 : CLEARS, 0.3f * dt);
-        const Vec3 up = UP * std::max(0.0f, body.y + sunk + sole + plant.lift - toe.y);
+        const Vec3 up = UP * std::max(0.0f, floor + sunk + sole + plant.lift - toe.y);
         if (length(plant.slid + up) > 0.001f) _t558_leg_ik(*side, _wpos(side->foot) + plant.slid + up);
     }
 }

@@ -74,13 +74,14 @@ Vec3 PoseMod::_shaft(int upper, int lower) const {
     return length(way) < 0.001f ? Vec3{} : unit(way);
 }
 
+Transform PoseMod::_at_rest(int bone) const {
+    Transform place;
+    for (; bone >= 0; bone = (*_skel->bones)[size_t(bone)].parent) place = (*_skel->bones)[size_t(bone)].rest * place;
+    return place;
+}
+
 float PoseMod::_abs_twist(int upper, int lower, bool rest) const {
-    const auto at = [&](int bone) {
-        if (!rest) return _skel->global(bone);
-        Transform place;
-        for (; bone >= 0; bone = (*_skel->bones)[size_t(bone)].parent) place = (*_skel->bones)[size_t(bone)].rest * place;
-        return place;
-    };
+    const auto at = [&](int bone) { return rest ? _at_rest(bone) : _skel->global(bone); };
     const Transform above = at(upper), below = at(lower);
     const Vec3 way = below.origin - above.origin;
     if (length(way) < 0.001f) return 0;
@@ -156,7 +157,8 @@ void PoseMod::_clamp_neck() {
             _turn(_spine2, UP, 0.35f * excess);
         }
     }
-    _limit_head(unit(level(_skel->world_place().basis * _skel->global(_spine2).basis.z)), NECK_ROLL_MAX, NECK_PITCH_MAX, 1);
+    const Vec3 front = level(unit(_skel->world_place().basis * _skel->global(_spine2).basis.z));
+    if (length(front) > 0.5f) _limit_head(unit(front), NECK_ROLL_MAX, NECK_PITCH_MAX, 1);      // who lies may lay his head down
 }
 
 // Whoever runs keeps the eyes on the way ahead.

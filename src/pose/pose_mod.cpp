@@ -4,9 +4,16 @@
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 
+#include "platform/body.h"
 #include "platform/scene.h"
 
 #include <algorithm>
+
+namespace {
+
+constexpr float STUMBLES = 1, STUMBLES_FOR = 0.16f;          // m/s, s: a heavy blow drives him back
+
+}  // namespace
 
 void PoseMod::setup(Skeleton* skeleton) {
     _skel = skeleton;
@@ -41,6 +48,8 @@ bool PoseMod::pass(float dt) {
     _count_shot(dt);
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
     jerk_t = std::max(0.0f, jerk_t - dt);
+    if (stumble_k > 0.05f && stumble_age < STUMBLES_FOR)
+        if (Body* const walker = dynamic_cast<Body*>(hum->parent())) walker->push(_stumbles_to() * (STUMBLES * dt));
     if (!_in_stunt()) {
         _decay(dt);
         mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() : 0;
@@ -60,18 +69,24 @@ void PoseMod::_frame(float dt) {
     if (Node* const second = held2.get(); second && !dual) second->visible = false;
     if (b.empty()) return;
 
-    if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _attach_clean();
+    if (_in_stunt() && _hit_falls()) _hit_neck_clamp(), _hit_arms_ik();
+    if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), keep_in_hand();
     if (_in_stunt()) return _blend_with_stunt(dt);
-    if (hum->dead && !sitting) return _attach_clean();   // falls and lies as the clip says
+    if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
 
     const Node* const item = held.get();
     _late_gun = item && item->visible && _holds_gun() && hum->tb;        // its hold comes last, on top of everything else
     _body_mods(dt);
+    _curb_feet(dt);
+    const bool struck = _hit_owns();
+    if (struck) _hit_neck_clamp(), _hit_arms_ik();
     _hit_lean_ik(dt);
+    _stumble_step_ik();
     if (!_late_gun) {
         _sanitize_body();
         _t696_spread_both();
     }
+    if (struck) _hit_neck_clamp();
     _loco_plant_ik(dt);
     _t721_relaxed_idle_arms(dt);
     if (std::exchange(_late_gun, false)) _c436_tb_gun();
@@ -96,11 +111,11 @@ void PoseMod::_blend_with_stunt(float dt) {
     _sanitize_body();
     _t696_spread_both();
     _draw_up_legs(), _land_on_feet();
-    _attach_clean();
+    keep_in_hand();
 }
 
 // In a stunt the gun simply stays in the hand.
-void PoseMod::_attach_clean() {
+void PoseMod::keep_in_hand() {
     Node* const item = held.get();
     if (!item || !item->visible || _right.hand < 0) return;
     if (_holds_gun()) item->set_world(_hand_xf());

@@ -73,6 +73,7 @@ public:
     static constexpr float JERKS_FOR = 0.3f;     // s
     float jerk_t = 0;                            // s left: struck while a clip owns the body
     Vec3 jerk_away;
+    bool dazed = false;                          // his own blow still holds him: ped_harm.cpp
 
     // Behind cover
     float peek_k = 0, peek_clear_y = 0;          // 0 to 1; m in the world
@@ -97,6 +98,7 @@ public:
     void modify(Skeleton& skeleton, float dt) override;
     bool pass(float dt) override;
     void start_switch(Node* previous);           // carries what was in hand to the hip or the back
+    void keep_in_hand();                         // while something else moves the body
     Vec3 bore_dir() const;                       // along the barrel of the held gun
 
     // Bones, by names without the rig's prefix: "Head", "LeftHandIndex1". Also for others, at any time.
@@ -141,7 +143,6 @@ private:
     void _count_shot(float dt);
     bool _in_stunt() const;                      // a clip owns the body,
     void _blend_with_stunt(float dt);            // and here in part
-    void _attach_clean();
     void _decay(float dt), _measure();
     bool _holds_gun() const, _clip_aims() const;
     float _aimed() const;                        // 0 to 1
@@ -173,6 +174,7 @@ private:
     void _sanitize_body();
     float _flexion(int a, int b, int c) const;
     Vec3 _shaft(int upper, int lower) const;
+    Transform _at_rest(int bone) const;          // as the body was built, in the skeleton's space
     float _abs_twist(int upper, int lower, bool rest) const, _rel_twist(int upper, int lower) const;
     void _share_twist(int upper, int lower, float amount), _spread_twist(int upper, int lower, float most);
     void _hard_clamp_twist(int upper, int lower, float most);
@@ -184,6 +186,7 @@ private:
     // The body below everything else: body_pose.cpp, seats.cpp
     void _body_mods(float dt);
     void _cap_lean(Vec3 fw, Vec3 bu), _narrow_gait(Vec3 up);
+    void _air_pose();                            // posture.cpp
     void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
     void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
     void _act_pose(), _place_act_prop();         // acts.cpp
@@ -196,11 +199,18 @@ private:
     Vec3 _t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const;
 
     // Struck: hits.cpp
+    bool _hit_falls() const, _hit_owns() const;
     void _hit_lean_ik(float dt), _jerk();
+    void _hit_neck_clamp(), _hit_arms_ik();
+    void _bind_clamp(int parent, int child, int tip, float swing_most, float twist_most, std::initializer_list<int> bones);
     float _hit_lean = 0;                         // 0 to 1
 
     // Feet on the ground: feet.cpp
+    void _curb_feet(float dt), _stumble_step_ik();
     void _loco_plant_ik(float dt), _draw_up_legs(), _land_on_feet();
+    float _kerb_lift[2] = {};                    // m
+    struct { Vec3 step, stand; bool known = false; } _stumble;       // where the feet were when it began
+    Vec3 _stumbles_to() const;
     float _jumps = 0;                            // 0 to 1
     void _t558_leg_ik(const Side& side, Vec3 target);
     struct Plant {                               // one foot

@@ -93,7 +93,7 @@ TEST(PoseMod, JumpsAndLandsInTheKnees) {
     Person p;
     p.stage.frame(1 / 60.0f, 10);
     const float toe = p.at("LeftToeBase").y, bent = p.bent("LeftUpLeg", "LeftLeg", "LeftFoot");
-    p.pose->acro_on = true;                      // in the air, and no clip plays
+    p.pose->acro_on = p.pose->leaps = true;                      // in the air, and no clip plays
     p.stage.frame(1 / 60.0f, 12);
     EXPECT_GT(p.at("LeftToeBase").y, toe + 0.1f);
     p.pose->acro_on = false;
