@@ -52,6 +52,11 @@ Task BgLoad::_aside(std::function<void()> work) {
 Task BgLoad::_restore() {
     while (!ContentPack::loaded()) co_await next_frame();
     _go_on("hash");
+    // Plan, grids and tables need no scene, so another thread can read them while the saved nodes are looked at.
+    const auto city = std::make_shared<std::unique_ptr<World>>(std::make_unique<World>());
+    const auto whole = std::make_shared<bool>(false);
+    const std::function<void()> read = [city, whole] { *whole = (*city)->load(); };
+    const Task reading = _aside(read);
     const auto fault = std::make_shared<std::string>();
     const std::function<void()> look = [fault] { *fault = StaticCity::fault(); };
     co_await _aside(look);
@@ -62,12 +67,8 @@ Task BgLoad::_restore() {
         co_return;
     }
 
-    // Plan, grids and tables need no scene, so another thread can read them.
     _go_on("load");
-    const auto city = std::make_shared<std::unique_ptr<World>>(std::make_unique<World>());
-    const auto whole = std::make_shared<bool>(false);
-    const std::function<void()> read = [city, whole] { *whole = (*city)->load(); };
-    co_await _aside(read);
+    while (!reading.done()) co_await next_frame();
     if (!*whole) {
         _go_on("off");
         co_return;

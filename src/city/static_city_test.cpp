@@ -1,4 +1,5 @@
 #include "city/world.h"
+#include "effects/breakables.h"
 
 #include "platform/assets.h"
 #include "platform/files.h"
@@ -9,10 +10,43 @@
 #include <chrono>
 #include <thread>
 
+namespace {
+
+constexpr Vec2 SPOT{-10, -6.5f};                 // in the first square
+constexpr Vec3 ABOVE{-10, 6, -6.5f};
+int runs = 0;
+
+// What a pass of the dressing may do: add a walk, an icon, a thing that stands and one that breaks.
+void furnish(World& world) {
+    ++runs;
+    world.ped_paths.push_back({SPOT, SPOT + Vec2{9, 0}, SPOT + Vec2{9, 9}});
+    world.icons.push_back({ABOVE, "trial", "A trial"});
+    world.batch.add("Bench", {{}, {SPOT.x - 4, world.ground_base(SPOT.x - 4, SPOT.y), SPOT.y}}, 90);
+    world._stand("Bench", Solid::box({2, 1, 0.6f}), {{}, {SPOT.x - 4, world.ground_base(SPOT.x - 4, SPOT.y) + 0.5f, SPOT.y}});
+    Breakables::I->plant(world, {"Hydrant", SPOT});
+}
+
+// What one can tell of it afterwards, and whether the hydrant breaks.
+std::string found(World& world) {
+    Breakables& props = *world.child<Breakables>("Breakables");
+    const std::vector<int> here = props.near({SPOT.x, world.ground_base(SPOT.x, SPOT.y), SPOT.y}, 0.3f);
+    std::string said = world.icons.back().title + ", " + std::to_string(world.ped_paths.back().size()) + " points, " + std::to_string(here.size()) + " thing";
+    if (here.size() != 1) return said;
+    Breakables::Item& hydrant = props.items[size_t(here[0])];
+    said += " " + hydrant.kind + " of " + std::to_string(hydrant.parts.size()) + " parts";
+    props.damage(here[0], 1e4f, {1, 0, 0}, hydrant.pos);
+    int benches = 0;
+    for (const Node* node : world.children()) benches += node->name.starts_with("Bench");
+    return said + (hydrant.broken ? ", broken" : ", whole") + ", " + std::to_string(benches) + " bench";
+}
+
+}  // namespace
+
 // A player must not notice whether his city was built or came from a file.
 TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
     Stage stage;
     const std::string file = "user:test_city.tree";
+    World::passes.push_back({"trial", furnish});
     World* const built = stage.top()->add<World>("Built");
     ASSERT_TRUE(built->_build_procedural([&] { ASSERT_TRUE(save_tree(*built, file)); }));
 
@@ -25,6 +59,7 @@ TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
     }
     ASSERT_TRUE(loading.done());
     restored->_adopt_restored();
+    World::passes.pop_back();
 
     EXPECT_EQ(restored->children().size(), built->children().size());
     Random dice(5);
@@ -51,5 +86,7 @@ TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
         ASSERT_EQ(bool(a), bool(b)) << x << ", " << z;
         if (a) { ASSERT_NEAR(length(a.point - b.point), 0, 0.01f) << x << ", " << z; }
     }
+    EXPECT_EQ(runs, 1) << "a restored city is furnished already";
+    for (World* city : {built, restored}) EXPECT_EQ(found(*city), "A trial, 3 points, 1 thing Hydrant of 1 parts, broken, 1 bench") << city->name;
     files::remove(file);
 }

@@ -1,5 +1,7 @@
 #include "city/world.h"
 
+#include "dressing/passes.h"
+
 #include "platform/json.h"
 #include "platform/print.h"
 
@@ -33,7 +35,7 @@ bool World::load() {
     _gather_places();
     _gather_quays();
     _gather_buildings();
-    _open_footbridges();
+    footbridges::open(*this);
     _hotel();
     rng = Random(1986);
     return true;
@@ -60,6 +62,10 @@ void World::_gather_places() {
     park_spots = L.park_spots, ramps = L.ramps, pickups_pos = L.pickups_pos, zombie_pts = L.zombie_pts;
     start_pos = L.start_pos, start_h = L.start_h, respawn = L.respawn, helipad = L.helipad, hotel_top = L.hotel_top;
     elevator_down = L.elevator_down, elevator_up = L.elevator_up;
+
+    more_props.clear(), palm_pts.clear();
+    for (const Layout::Prop& prop : L.props)
+        if (prop.kind == "Palm") palm_pts.push_back(prop.p);
 
     ped_paths = L.ped_paths;
     for (std::vector<Vec2>& path : ped_paths) {    // an open walk leads there and back

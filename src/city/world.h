@@ -64,6 +64,7 @@ public:
     // What the dressing notes down for others
     std::vector<std::pair<Vec3, Vec3>> shop_samples;          // 2 m above a shop front, and the way out of it
     std::vector<Vec2> palm_pts;
+    std::vector<Layout::Prop> more_props;           // things that break, beside those of the plan: Breakables::plant
 
     Batcher batch;
     Random rng{1986};
@@ -77,9 +78,8 @@ public:
     void _adopt_restored();                         // after load(), when the saved nodes have come back
     void step(float dt) override;
     void leaving() override;
-    void _road_paint(), _curbs();                   // dressing/; the first also called to paint anew
-    void _footbridges(), _rails(), _ramps();        // dressing/
-    static std::shared_ptr<Material> _manhole_mat();
+    struct Pass { const char* name; void (*apply)(World&); };
+    static std::vector<Pass> passes;                // what furnishes it before it is saved, in this order
 
     // What is here? world_ground.cpp
     uint8_t flag(float x, float z) const;           // outside the grid: water
@@ -138,9 +138,6 @@ public:
     static void _quad(Surface& into, Vec3 a, Vec3 b, Vec3 c, Vec3 d, Vec3 normal, float u = 1);
     static void _tbox(Surface& into, Vec3 centre, Vec3 a, Vec3 b, float half_a, float half_height, float half_b, Color color);
     static void _pad(Surface& into, Vec3 centre, Vec3 u, Vec3 v, float w, float d, float height, Color color);
-    void _strip(Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) const;       // on the ground: dressing/road_paint.cpp
-    void _rect(Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) const;
-    void _ribbon(Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) const;
     Visual* _show(const std::string& name, Surface surface, std::shared_ptr<Material> material);     // null: nothing in it
     // What lies flat all over the city, in squares of `size` that are drawn up to `to` metres; says how many.
     int _show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to);
@@ -152,10 +149,8 @@ private:
     void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery(), _hotel();   // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
-    void _finish(), _open_footbridges();
+    void _finish();
     auto _noted();                                            // what the passes may add to or change: saved with the city
-    void _paving();                                           // dressing/paving.cpp
-    void _open_to_walkers(Vec3 from, Vec3 way, float far, float wide);
     void _find_house_cells(), _show_houses(Vec3 eye), _hide_behind_houses();
 
     struct Shore { std::vector<Vec2> line, out; };            // out: towards the water, one for each point

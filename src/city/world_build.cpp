@@ -1,6 +1,7 @@
 // How the city is built, phase by phase. Later ones may look at what earlier ones made.
 #include "city/world.h"
 
+#include "dressing/passes.h"
 #include "effects/breakables.h"
 
 #include "platform/camera.h"
@@ -12,9 +13,19 @@
 #include <cstdio>
 
 inline auto kept(Layout::Icon& i) { return std::tie(i.pos, i.kind, i.title); }
+inline auto kept(Layout::Store& s) { return std::tie(s.p, s.a, s.b, s.name); }
+inline auto kept(Layout::Awning& a) { return std::tie(a.p, a.a, a.len, a.d, a.b, a.col, a.name); }
+inline auto kept(Layout::Prop& p) { return std::tie(p.kind, p.p, p.h, p.edge, p.node); }
 inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d, y.lot, y.tag); }
 
-auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, shop_samples); }
+auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, more_props, shop_samples, L.stores, L.awnings); }
+
+std::vector<World::Pass> World::passes = {
+    {"road_paint", road_paint::apply},
+    {"curbs", curbs::apply},
+    {"rails", rails::apply},
+    {"ramps", jump_ramps::apply},
+};
 
 bool World::_build_procedural(const std::function<void()>& save) {
     rng = Random(1986);
@@ -39,28 +50,24 @@ bool World::_build_procedural(const std::function<void()>& save) {
     done("ocean");
     _quay();
     done("quay");
-    _footbridges();
+    footbridges::apply(*this);
     done("footbridges");
     _buildings();
     done("buildings");
     _bld3d();
     _scenery();
     done("bld3d");
-    _road_paint();
-    done("road_paint");
-    _curbs();
-    done("curbs");
-    _rails();
-    done("rails");
-    _ramps();
-    done("ramps");
     _hotel();
     done("hotel");
 
-    auto props = std::make_unique<Breakables>();              // the passes keep clear of them
+    auto props = std::make_unique<Breakables>();              // the passes keep clear of them, and may add some
     props->name = "Breakables";
     props->build_props(this);
     done("props");
+    for (const Pass& pass : passes) {
+        pass.apply(*this);
+        done(pass.name);
+    }
     batch.build(this);
     if (save) {
         mark("noted", Notes::written(_noted()));
@@ -76,7 +83,8 @@ bool World::_build_procedural(const std::function<void()>& save) {
 void World::_finish() {
     _find_house_cells();
     _hide_behind_houses();
-    _paving();
+    paving::apply(*this);
+    if (Breakables* const props = child<Breakables>("Breakables")) props->batch.build(props);
     rng = Random(1986);
 }
 
@@ -87,9 +95,9 @@ void World::_adopt_restored() {
         if (std::sscanf(node->name.c_str(), "Static_%d_%d", &x, &z) == 2) _bodies[{x, z}] = dynamic_cast<Body*>(node);
         else if (auto* ground = dynamic_cast<Visual*>(node); ground && node->name.starts_with("Ground_")) ground_mat = ground->in_effect(0);
     }
-    add<Breakables>("Breakables")->build_props(this);
     if (!Notes::read(marked<std::string>("noted"), _noted())) warn("The saved city has lost its notes");
     unmark("noted");
+    add<Breakables>("Breakables")->build_props(this);
     if (const Visual* const whole = child<Visual>("far_*")) facade_mat = whole->in_effect(0);
     _finish();
 }

@@ -1,6 +1,7 @@
 #include "dressing/crosswalk_t560.h"
 
 #include "city/world.h"
+#include "dressing/passes.h"
 
 #include "platform/files.h"
 #include "platform/json.h"
@@ -24,7 +25,7 @@ void crosswalk_t560::apply(World* world) {
     Node* const parent = old->parent();
     old->name = "RoadPaint_old";
     old->retire();
-    world->_road_paint();
+    road_paint::apply(*world);
     if (Node* const fresh = world->find("RoadPaint"); fresh && parent != world) fresh->move_to(parent);
     plan.cross = cross, plan.stop = stop, plan.manholes = manholes;
     say("T560 crosswalks rebuilt: %d", int(painted));

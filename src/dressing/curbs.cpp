@@ -1,4 +1,6 @@
 // Kerbs: a bevelled strip of stone along every pavement. It has no bottom and no ends, which nobody sees.
+#include "dressing/passes.h"
+
 #include "city/world.h"
 
 #include "platform/files.h"
@@ -38,7 +40,7 @@ void lay(Surface& into, const Stone& a, const Stone& b) {
 
 }  // namespace
 
-void World::_curbs() {
+void curbs::apply(World& world) {
     const Json file = files::json("data/qk/curbs.json");
     if (!file.is_object()) return;
     const auto points = [](const Json& run, const char* key) {
@@ -53,7 +55,7 @@ void World::_curbs() {
         for (size_t k = 0; k < std::min(line.size(), normals.size()); ++k) {
             if (line[k].size() != 2 || normals[k].size() != 2) continue;
             const float x = line[k][0], z = line[k][1];
-            stones.push_back({{x, terrain_h(x, z), z}, {normals[k][0], 0, normals[k][1]}});
+            stones.push_back({{x, world.terrain_h(x, z), z}, {normals[k][0], 0, normals[k][1]}});
         }
         for (size_t k = 1; k < stones.size(); ++k) lay(kerbs, stones[k - 1], stones[k]);
     }
@@ -63,5 +65,5 @@ void World::_curbs() {
     stone->color = {0.76f, 0.75f, 0.72f};
     stone->rough = 0.85f;
     stone->both_sides = true;
-    say("curbs: %d runs in %d chunks", runs, _show_pieces("Curbs", this, kerbs, stone, PIECE, SEEN));
+    say("curbs: %d runs in %d chunks", runs, world._show_pieces("Curbs", &world, kerbs, stone, PIECE, SEEN));
 }

@@ -1,6 +1,7 @@
-// Footbridges over the canals, railings along the water, and the ramps that cars jump from.
-#include "city/world.h"
+// Footbridges over the canals.
+#include "dressing/passes.h"
 
+#include "city/world.h"
 #include "core/mats.h"
 
 #include "platform/files.h"
@@ -36,14 +37,24 @@ std::vector<Plan> plans() {
     return all;
 }
 
-}  // namespace
-
-// Their decks are ground that people know of, also where the bridges themselves came from a file.
-void World::_open_footbridges() {
-    for (const Plan& bridge : plans()) _open_to_walkers(bridge.middle - bridge.way * (bridge.deck / 2), bridge.way, bridge.deck, bridge.w);
+void open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide) {
+    const Vec3 side = cross(UP, way);
+    for (float along = 0; along <= far; along += 0.5f)
+        for (float across = 0.2f - wide / 2; across <= wide / 2 - 0.2f; across += 0.5f) {
+            const Vec3 p = from + way * along + side * across;
+            const int i = int(std::floor(p.x)) - World::OX, j = int(std::floor(p.z)) - World::OZ;
+            if (i < 0 || j < 0 || i >= World::FW || j >= World::FH) continue;
+            const int cell = j * World::FW + i;
+            float& height = world.quay_h.try_emplace(cell, TOP).first->second;
+            height = std::max(height, TOP);
+            uint8_t& flag = world.flags[size_t(cell)];
+            flag = uint8_t((flag & ~(World::F_WATER | World::F_BLDG)) | World::F_WALK | World::F_PAVED);
+        }
 }
 
-void World::_footbridges() {
+}  // namespace
+
+void footbridges::apply(World& world) {
     const auto stone = Mats::pbr("white_stucco", {0.74f, 0.72f, 0.68f}, 0.5f), railing = Mats::pbr("white_stucco", {0.9f, 0.89f, 0.86f}, 0.5f);
     const std::vector<Plan> all = plans();
     for (const Plan& bridge : all) {
@@ -51,11 +62,11 @@ void World::_footbridges() {
         const float w = bridge.w, gap = bridge.gap, deck = bridge.deck;
         const auto box = [&](Vec3 size, Vec3 at, const std::shared_ptr<Material>& material) {
             const Transform place{{side, UP, way}, at};
-            Visual* const visual = add<Visual>("Footbridge");
+            Visual* const visual = world.add<Visual>("Footbridge");
             visual->mesh = Mesh::box(size);
             visual->material = material;
             visual->set_local(place);
-            _stand("Footbridge", Solid::box(size), place);
+            world._stand("Footbridge", Solid::box(size), place);
         };
         box({w, 0.3f, deck}, middle + UP * (TOP - 0.15f), stone);
         for (const float s : {-1.0f, 1.0f}) {
@@ -64,41 +75,11 @@ void World::_footbridges() {
                 box({0.5f, 4, 0.5f}, middle + way * (deck * part) + side * (s * (w / 2 - 0.35f)) + UP * (TOP - 2.3f), stone);
         }
     }
-    _open_footbridges();
+    open(world);
     if (!all.empty()) say("footbridges %d", int(all.size()));
 }
 
-void World::_open_to_walkers(Vec3 from, Vec3 way, float far, float wide) {
-    const Vec3 side = cross(UP, way);
-    for (float along = 0; along <= far; along += 0.5f)
-        for (float across = 0.2f - wide / 2; across <= wide / 2 - 0.2f; across += 0.5f) {
-            const Vec3 p = from + way * along + side * across;
-            const int i = int(std::floor(p.x)) - OX, j = int(std::floor(p.z)) - OZ;
-            if (i < 0 || j < 0 || i >= FW || j >= FH) continue;
-            const int cell = j * FW + i;
-            float& height = quay_h.try_emplace(cell, TOP).first->second;
-            height = std::max(height, TOP);
-            uint8_t& flag = flags[size_t(cell)];
-            flag = uint8_t((flag & ~(F_WATER | F_BLDG)) | F_WALK | F_PAVED);
-        }
-}
-
-void World::_rails() {
-    const auto mesh = Mesh::box({1, 1, 1});
-    Surface stone = mesh->surfaces().front();
-    stone.material = Mats::pbr("white_stucco", {0.86f, 0.85f, 0.82f}, 0.5f);
-    const auto rail = std::make_shared<Mesh>(std::vector<Surface>{stone});
-    int built = 0;
-    for (const std::vector<Vec2>& line : L.rails)
-        for (size_t k = 1; k < line.size(); ++k) {
-            const Vec3 a = ground(line[k - 1]), b = ground(line[k]);
-            const float far = length(b - a);
-            if (far < 0.2f) continue;
-            const Vec3 way = (b - a) / far, size{0.32f, 0.9f, far + 0.05f};
-            const Transform place{{cross(UP, way), UP, way}, (a + b) * 0.5f + UP * 0.45f};
-            batch.add_mesh("rail", rail, {scaled(place.basis, size), place.origin}, 300);
-            _stand("Rail", Solid::box(size), place);
-            ++built;
-        }
-    say("rail segments %d", built);
+// Their decks are ground that people know of, also where the bridges themselves came from a file.
+void footbridges::open(World& world) {
+    for (const Plan& bridge : plans()) open_to_walkers(world, bridge.middle - bridge.way * (bridge.deck / 2), bridge.way, bridge.deck, bridge.w);
 }

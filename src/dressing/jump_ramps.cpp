@@ -1,5 +1,7 @@
 // Jump ramps: planks that bend upwards, with arrows of neon paint and a striped edge. ground_base() knows their height, so
 // deck and ground agree.
+#include "dressing/passes.h"
+
 #include "city/world.h"
 
 #include "core/mats.h"
@@ -91,9 +93,9 @@ private:
 
 }  // namespace
 
-void World::_ramps() {
+void jump_ramps::apply(World& world) {
     Carpenter all;
-    for (const Layout::Ramp& ramp : ramps) all.build(*this, ramp);
+    for (const Layout::Ramp& ramp : world.ramps) all.build(world, ramp);
 
     const auto glowing = std::make_shared<Material>();
     glowing->name = "ramp arrows";
@@ -101,8 +103,8 @@ void World::_ramps() {
     glowing->color = {1, 0.25f, 0.75f};
     glowing->glow = {1, 0.2f, 0.7f};
     glowing->glow_energy = 2;
-    _show("RampDeck", std::move(all.deck), Mats::pbr("brown_planks_03", {0.9f, 0.85f, 0.8f}, 0.6f));
-    _show("RampSides", std::move(all.sides), Mats::color({0.16f, 0.17f, 0.2f}, 0.7f));
+    world._show("RampDeck", std::move(all.deck), Mats::pbr("brown_planks_03", {0.9f, 0.85f, 0.8f}, 0.6f));
+    world._show("RampSides", std::move(all.sides), Mats::color({0.16f, 0.17f, 0.2f}, 0.7f));
     const struct { const char* name; Surface& surface; std::shared_ptr<Material> material; } PAINT[] = {
         {"RampArrows", all.arrows, glowing},
         {"RampYellow", all.yellow, Mats::color({0.98f, 0.78f, 0.08f}, 0.5f)},
@@ -110,5 +112,5 @@ void World::_ramps() {
         {"RampWhite", all.white, Mats::color({0.93f, 0.93f, 0.9f}, 0.5f)},
     };
     for (const auto& paint : PAINT)
-        if (Visual* const visual = _show(paint.name, std::move(paint.surface), paint.material)) visual->shadow = Visual::NONE;
+        if (Visual* const visual = world._show(paint.name, std::move(paint.surface), paint.material)) visual->shadow = Visual::NONE;
 }

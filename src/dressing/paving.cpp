@@ -1,4 +1,6 @@
 // Each district has its own stone under people's feet, and the square where the game begins a sun of coloured terrazzo.
+#include "dressing/passes.h"
+
 #include "city/world.h"
 
 #include "core/constants.h"
@@ -6,10 +8,10 @@
 #include "platform/assets.h"
 #include "platform/material.h"
 
-void World::_paving() {
+void paving::apply(World& world) {
     constexpr float AHEAD = 20;                  // m before whoever starts the game
     Material::everywhere("stones", load_texture("data/qk/paving.png"));
-    const Vec3 sun = start_pos + C::fwd(start_h) * AHEAD;
-    terrazzo_sun = {sun.x, sun.z};
-    Material::everywhere("terrazzo_sun", terrazzo_sun);
+    const Vec3 sun = world.start_pos + C::fwd(world.start_h) * AHEAD;
+    world.terrazzo_sun = {sun.x, sun.z};
+    Material::everywhere("terrazzo_sun", world.terrazzo_sun);
 }

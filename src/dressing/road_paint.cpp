@@ -1,4 +1,6 @@
 // Lines, crossings and stop lines on the streets, and the covers of the manholes.
+#include "dressing/passes.h"
+
 #include "city/world.h"
 
 #include "core/mats.h"
@@ -31,30 +33,28 @@ std::vector<Line> lines_of(const Layout::Mark& mark) {
 
 Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
 
-}  // namespace
-
 // Each end lies on the ground there.
-void World::_strip(Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) const {
+void strip(const World& world, Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) {
     const auto at = [&](Vec2 middle, Vec2 side) {
         const Vec2 p = middle + side;
-        return Vec3{p.x, std::max(terrain_h(middle.x, middle.y), 0.0f) + ABOVE, p.y};
+        return Vec3{p.x, std::max(world.terrain_h(middle.x, middle.y), 0.0f) + ABOVE, p.y};
     };
-    _quad(into, at(p0, -half_width), at(p0, half_width), at(p1, half_width), at(p1, -half_width), UP);
+    World::_quad(into, at(p0, -half_width), at(p0, half_width), at(p1, half_width), at(p1, -half_width), UP);
     into.colors.resize(into.points.size(), color);
 }
 
-void World::_rect(Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) const {
-    _strip(into, centre - u * half_length, centre + u * half_length, right_of(u) * half_width, color);
+void rect(const World& world, Surface& into, Vec2 centre, Vec2 u, float half_length, float half_width, Color color) {
+    strip(world, into, centre - u * half_length, centre + u * half_length, right_of(u) * half_width, color);
 }
 
 // The rhythm of dashes runs on round corners.
-void World::_ribbon(Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) const {
+void ribbon(const World& world, Surface& into, const std::vector<Vec2>& points, float offset, float width, Color color, float dash, float gap) {
     float gone = 0;
     for (size_t k = 1; k < points.size(); ++k) {
         const float far = length(points[k] - points[k - 1]);
         if (far < 0.01f) continue;
         const Vec2 way = (points[k] - points[k - 1]) / far, right = right_of(way), from = points[k - 1] + right * offset;
-        const auto paint = [&](float x0, float x1) { _strip(into, from + way * x0, from + way * x1, right * (width / 2), color); };
+        const auto paint = [&](float x0, float x1) { strip(world, into, from + way * x0, from + way * x1, right * (width / 2), color); };
         if (dash <= 0) paint(0, far);
         else
             for (float x = 0; x < far;) {
@@ -66,17 +66,39 @@ void World::_ribbon(Surface& into, const std::vector<Vec2>& points, float offset
     }
 }
 
-void World::_road_paint() {
+// Cast iron: a rim, a ring, and squares that give tyres a hold.
+std::shared_ptr<Material> manhole_mat() {
+    Image iron(128, 128);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 128; ++x) {
+            const float dx = float(x) - 63.5f, dy = float(y) - 63.5f, r = std::sqrt(dx * dx + dy * dy);
+            float v = 0.16f;
+            if (r > 56) v = 0.2f;
+            else if (int(dx / 8 + 20) % 2 == 0 && int(dy / 8 + 20) % 2 == 0) v = 0.11f;
+            if (std::abs(r - 30) < 2) v = 0.22f;
+            iron.set(x, y, {v, 0.95f * v, 0.9f * v});
+        }
+    const auto material = std::make_shared<Material>();
+    material->name = "manhole";
+    material->picture = texture(iron);
+    material->metal = 0.6f;
+    material->rough = 0.55f;
+    return material;
+}
+
+}  // namespace
+
+void road_paint::apply(World& world) {
     Surface paint;
-    for (const Layout::Mark& mark : L.marks)
-        for (const Line& line : lines_of(mark)) _ribbon(paint, mark.pts, line.offset, line.width, line.color, line.dash, line.gap);
-    for (const Layout::Crossing& zebra : L.cross) {
+    for (const Layout::Mark& mark : world.L.marks)
+        for (const Line& line : lines_of(mark)) ribbon(world, paint, mark.pts, line.offset, line.width, line.color, line.dash, line.gap);
+    for (const Layout::Crossing& zebra : world.L.cross) {
         const Vec2 u = unit(zebra.u), across = right_of(u);
         const int bars = int(zebra.w / BAR_EVERY);
         for (int k = 0; k < bars; ++k)
-            _rect(paint, zebra.p + across * ((float(k) + 0.5f) * zebra.w / float(bars) - zebra.w / 2), u, zebra.d / 2, BAR, WHITE);
+            rect(world, paint, zebra.p + across * ((float(k) + 0.5f) * zebra.w / float(bars) - zebra.w / 2), u, zebra.d / 2, BAR, WHITE);
     }
-    for (const Layout::Crossing& stop : L.stop) _rect(paint, stop.p, right_of(unit(stop.u)), stop.w / 2, STOP, WHITE);
+    for (const Layout::Crossing& stop : world.L.stop) rect(world, paint, stop.p, right_of(unit(stop.u)), stop.w / 2, STOP, WHITE);
 
     const auto material = std::make_shared<Material>();
     material->name = "road paint";
@@ -88,33 +110,14 @@ void World::_road_paint() {
     material->uv_scale = {0.4f, 0.4f, 0.4f};
     material->shader = load_shader("paint");
     paint.uv.clear();
-    _show_pieces("Paint", add("RoadPaint"), paint, material, PIECE, SEEN);
+    world._show_pieces("Paint", world.add("RoadPaint"), paint, material, PIECE, SEEN);
 
-    if (L.manholes.empty()) return;
+    if (world.L.manholes.empty()) return;
     Surface cover = Mesh::tube(0.4f, 0.42f, 0.04f, 20)->surfaces().front();
-    cover.material = _manhole_mat();
+    cover.material = manhole_mat();
     const auto mesh = std::make_shared<Mesh>(std::vector<Surface>{cover});
-    for (const Vec2 p : L.manholes) {
-        const float turn = rng.uniform(0, 2 * PI);
-        batch.add_mesh("manhole", mesh, {basis(Vec3{0, turn, 0}), {p.x, terrain_h(p.x, p.y) + 0.005f, p.y}}, 140, false);
+    for (const Vec2 p : world.L.manholes) {
+        const float turn = world.rng.uniform(0, 2 * PI);
+        world.batch.add_mesh("manhole", mesh, {basis(Vec3{0, turn, 0}), {p.x, world.terrain_h(p.x, p.y) + 0.005f, p.y}}, 140, false);
     }
-}
-
-// Cast iron: a rim, a ring, and squares that give tyres a hold.
-std::shared_ptr<Material> World::_manhole_mat() {
-    Image iron(128, 128);
-    for (int y = 0; y < 128; ++y)
-        for (int x = 0; x < 128; ++x) {
-            const float dx = float(x) - 63.5f, dy = float(y) - 63.5f, r = std::sqrt(dx * dx + dy * dy);
-            float v = r > 56 ? 0.2f : 0.16f;
-            if (r <= 56 && int(dx / 8 + 20) % 2 == 0 && int(dy / 8 + 20) % 2 == 0) v = 0.11f;
-            if (std::abs(r - 30) < 2) v = 0.22f;
-            iron.set(x, y, {v, 0.95f * v, 0.9f * v});
-        }
-    const auto material = std::make_shared<Material>();
-    material->name = "manhole";
-    material->picture = texture(iron);
-    material->metal = 0.6f;
-    material->rough = 0.55f;
-    return material;
 }

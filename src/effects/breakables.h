@@ -1,4 +1,5 @@
 #pragma once
+#include "city/layout.h"
 #include "core/kit.h"
 
 #include "platform/body.h"
@@ -40,7 +41,8 @@ public:
 
     // Where they stand: breakables_props.cpp
     Batcher batch;                     // of its own: what breaks is never saved with the city
-    void build_props(World* world);    // those of the city's plan
+    void build_props(World* world);    // those of the city's plan, and those that its passes have planted
+    void plant(World& world, const Layout::Prop& prop);              // for passes: noted down, so that it comes back at every start
     std::vector<int> near(Vec3 at, float radius) const;              // unbroken ones
     std::vector<std::pair<Vec2, float>> footprints() const;          // plan points, m
     Shape* _add_shape(Vec3 base, uint32_t layer, const Solid& solid, const Transform& at);
@@ -67,6 +69,7 @@ public:
     ~Breakables() override;
 
 private:
+    void _set_up(const World& world, const Layout::Prop& prop);
     Node* _loosen(Item& item);         // its own model instead of the shared batch
     Body* _throw_off(Item& item, Vec3 velocity, Vec3 spin);          // becomes debris
     void _break(int index, Vec3 impulse, Vec3 at);

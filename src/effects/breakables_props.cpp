@@ -29,32 +29,36 @@ Breakables::~Breakables() {
 }
 
 void Breakables::build_props(World* world) {
-    int number = 0;
-    for (const Layout::Prop& prop : world->L.props) {
-        const BreakableKind& kind = breakable_kind(prop.kind);
-        Item item;
-        item.kind = item.key = prop.kind;
-        item.base = {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y};
-        item.pos = item.base + UP * std::min(kind.solid.y / 2, 1.2f);
-        item.hp = kind.hp;
-        item.r = std::max(kind.solid.x, kind.solid.z) / 2;
-        item.mxf = {basis(Vec3{0, prop.h, 0}), item.base};
-        for (const std::string& model : models_of(prop.kind, number)) {
-            const auto mesh = Kit::meshes().find(model);
-            if (mesh == Kit::meshes().end()) continue;
-            const auto own = Kit::xforms().find(model);
-            const Transform at = own == Kit::xforms().end() ? item.mxf : item.mxf * own->second;
-            item.ab = item.parts.empty() ? mesh->second->box() : joined(item.ab, mesh->second->box());
-            item.parts.push_back({mesh->second, at, batch.add(model, item.mxf, kind.range)});
-        }
-        Transform solid = item.mxf;
-        solid.origin = item.base + UP * (kind.solid.y / 2);
-        item.shapes.push_back(_add_shape(item.base, LAYER, Solid::box(kind.solid), solid));
-        if (prop.kind == "Palm") world->palm_pts.push_back(prop.p);
-        _register(std::move(item));
-        ++number;
+    for (const Layout::Prop& prop : world->L.props) _set_up(*world, prop);
+    for (const Layout::Prop& prop : world->more_props) _set_up(*world, prop);
+}
+
+void Breakables::plant(World& world, const Layout::Prop& prop) {
+    world.more_props.push_back(prop);
+    _set_up(world, prop);
+}
+
+void Breakables::_set_up(const World& world, const Layout::Prop& prop) {
+    const BreakableKind& kind = breakable_kind(prop.kind);
+    Item item;
+    item.kind = item.key = prop.kind;
+    item.base = {prop.p.x, world.ground_base(prop.p.x, prop.p.y), prop.p.y};
+    item.pos = item.base + UP * std::min(kind.solid.y / 2, 1.2f);
+    item.hp = kind.hp;
+    item.r = std::max(kind.solid.x, kind.solid.z) / 2;
+    item.mxf = {basis(Vec3{0, prop.h, 0}), item.base};
+    for (const std::string& model : models_of(prop.kind, int(items.size()))) {
+        const auto mesh = Kit::meshes().find(model);
+        if (mesh == Kit::meshes().end()) continue;
+        const auto own = Kit::xforms().find(model);
+        const Transform at = own == Kit::xforms().end() ? item.mxf : item.mxf * own->second;
+        item.ab = item.parts.empty() ? mesh->second->box() : joined(item.ab, mesh->second->box());
+        item.parts.push_back({mesh->second, at, batch.add(model, item.mxf, kind.range)});
     }
-    batch.build(this);
+    Transform solid = item.mxf;
+    solid.origin = item.base + UP * (kind.solid.y / 2);
+    item.shapes.push_back(_add_shape(item.base, LAYER, Solid::box(kind.solid), solid));
+    _register(std::move(item));
 }
 
 std::vector<int> Breakables::near(Vec3 at, float radius) const {

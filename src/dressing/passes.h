@@ -1,0 +1,17 @@
+#pragma once
+
+class World;
+
+// What furnishes the city: each pass is the file of its name, and a line in city/world_build.cpp, where it runs once before
+// the city is saved. Whatever it notes down for others belongs into one of the lists that World::_noted() names.
+namespace footbridges {
+    void apply(World& world);
+    void open(World& world);           // their decks are ground that people know of, also without the bridges themselves
+}
+namespace road_paint { void apply(World& world); }
+namespace curbs { void apply(World& world); }
+namespace rails { void apply(World& world); }
+namespace jump_ramps { void apply(World& world); }
+
+// At every start, in a restored city, too
+namespace paving { void apply(World& world); }
