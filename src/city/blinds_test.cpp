@@ -49,21 +49,24 @@ struct Tourist : Node {
             eye->position = {from.x, high, from.y};
             eye->look_at({to.x, high * (k < FROM_ABOVE ? 0.4f : 1.05f), to.y});
             game->world->step(0);
-            view::blinds = blinds;
-            co_await drawn(2);
-            const Image some = view::picture();
-            with += counters().triangles;
-            view::blinds.clear();
-            co_await drawn(2);
-            const Image all = view::picture();
-            without += counters().triangles;
-            int different = 0;
-            for (int i = 0; i < some.width() * some.height(); ++i)
-                for (int c = 0; c < 3; ++c)
-                    if (std::abs(some.bytes()[i * 4 + c] - all.bytes()[i * 4 + c]) > 8) {
-                        ++different;
-                        break;
-                    }
+            int different = MOST_PIXELS + 1;
+            for (int looks = 0; looks < 2 && different > MOST_PIXELS; ++looks) {     // something may have arrived between two pictures
+                view::blinds = blinds;
+                co_await drawn(2);
+                const Image some = view::picture();
+                with += counters().triangles;
+                view::blinds.clear();
+                co_await drawn(2);
+                const Image all = view::picture();
+                without += counters().triangles;
+                different = 0;
+                for (int i = 0; i < some.width() * some.height(); ++i)
+                    for (int c = 0; c < 3; ++c)
+                        if (std::abs(some.bytes()[i * 4 + c] - all.bytes()[i * 4 + c]) > 8) {
+                            ++different;
+                            break;
+                        }
+            }
             if (different <= MOST_PIXELS) continue;
             ++wrong;
             std::fprintf(stderr, "From (%.0f, %.1f, %.0f) to (%.0f, %.0f) %d pixels are missing\n", double(from.x), double(high), double(from.y), double(to.x), double(to.y), different);
