@@ -36,6 +36,7 @@
 
 #include "pedestrians/coastal_birds.h"
 #include "pedestrians/ped_anim_lod.h"
+#include "pedestrians/street_life.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "rules/fleet.h"
@@ -199,6 +200,7 @@ void StartUp::_people_it() {
     game.hud = hud_layer->add<Hud>("Hud")->setup(&game);
     hud_layer->add<PaceLine>()->game = &game;
     game.add<BulletTime>("BulletTime")->setup(&game, hud_layer);
+    if (game.mode == "free") game.add<StreetLife>("StreetLife")->setup(&game);
     if (Breakables::I) Breakables::I->fx = fx;
     game.traffic._spawn_cars();
     if (game.mode == "free") game.pickups._spawn_pickups(), game.pickups._spawn_items(), game.pickups._spawn_arsenal();

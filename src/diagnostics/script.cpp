@@ -6,9 +6,11 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "effects/boom.h"
-#include "pedestrians/ped.h"
+#include "pedestrians/cop.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "rules/crime.h"
+#include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -174,6 +176,10 @@ Task Script::_play() {
             for (auto& [weapon, rounds] : player->ammo) rounds = {gun_of(weapon) ? gun_of(weapon)->mag : 9, 200};
         } else if (what == "hurt") {
             player->damage(number(1), C::fwd(player->heading));
+        } else if (what == "wanted") {
+            game->crime.add_crime(number(1), int(number(1)), true);
+        } else if (what == "hunt") {
+            _tell_hunt();
         } else if (what == "hour") {
             if (game->city) game->city->tod = number(1), game->city->_apply(true);
         } else if (what == "down" || what == "up") {
@@ -267,6 +273,20 @@ void Script::_tell_people() const {
             double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());
     }
     say("PEOPLE %d, %d within 60 m, %d in view within 100 m", there, near, in_view);
+}
+
+void Script::_tell_hunt() const {
+    const Vec3 player = game->player_world_pos();
+    say("HUNT wanted=%d heat=%.2f units=%d busted=%.1f health=%.0f", game->crime.wanted, double(game->crime.heat), int(game->police.units.size()),
+        double(game->police.busted_t), double(game->player->health));
+    for (const Car* unit : alive(game->police.units))
+        say("U %s %.1f %.1f far=%.0f spd=%.1f out=%d crew=%d seated=%d stuck=%.1f rev=%.1f hp=%.0f", unit->kind.c_str(), double(unit->position.x), double(unit->position.z),
+            double(length(unit->position - player)), double(unit->spd), unit->chase.out_n, unit->chase.crew, int(unit->occ.size()), double(unit->chase.stuck),
+            double(unit->chase.rev), double(unit->hp));
+    for (const Ped* ped : alive(game->peds))
+        if (const Cop* const cop = ped->sort == Ped::COP ? static_cast<const Cop*>(ped) : nullptr)
+            say("C %s %.1f %.1f far=%.1f hp=%.0f%s", cop->state.c_str(), double(cop->position.x), double(cop->position.z), double(length(cop->position - player)), double(cop->hp),
+                cop->dead ? " dead" : "");
 }
 
 void Script::_tell() const {

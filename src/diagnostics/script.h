@@ -30,6 +30,7 @@ class Game;
 //   hour 20          of the clock
 //   wait 2           seconds of game time;  started  until the game runs
 //   people           prints where everybody is and what he does, and how many are in view
+//   wanted 3         so many stars;  hunt  prints who is after him
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
@@ -46,7 +47,7 @@ private:
     Task _strip(std::string name, int pictures, float apart);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at);
-    void _tell() const, _tell_people() const;
+    void _tell() const, _tell_people() const, _tell_hunt() const;
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made

@@ -8,6 +8,7 @@
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "rules/crime.h"
+#include "rules/police.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 
@@ -68,5 +69,6 @@ void Death::live_and_die(float dt) {
     player->fixed_steps = true;
     player->cash = std::max(player->cash - TREATMENT, 0);
     game.crime.forget();
+    game.police.dismiss();
     if (game.hud) game.hud->note("Hospital: treatment -$500");
 }

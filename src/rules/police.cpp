@@ -1,10 +1,156 @@
+// Who comes for the player, and who gives him up.
 #include "rules/police.h"
 
+#include "city/world.h"
 #include "core/game.h"
+#include "pedestrians/city_presence.h"
+#include "pedestrians/cop.h"
+#include "player/player.h"
 #include "rules/crime.h"
+#include "rules/death.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
-Car* Police::spawn_police_at(Vec3, float) { return nullptr; }
-void Police::_deploy_cops(Car&) {}
-void Police::cop_board(Car&) {}
-void Police::_police_update(float dt) { game.crime.cool(dt, false); }
-void Police::dismiss() {}
+#include "platform/camera.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+namespace {
+
+// What each wanted level brings.
+struct Response { int units; float pause; int at_once; float swat; };            // cars; s between two; cars; share of SWAT vans
+constexpr Response RESPONSE[] = {
+    {0, 0,    0, 0},
+    {1, 5,    1, 0},
+    {3, 3.6f, 1, 0},
+    {5, 2.6f, 1, 0.5f},
+    {7, 1.8f, 2, 0.7f},
+    {9, 1.3f, 2, 0.7f},
+};
+constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
+constexpr float NEAR = 45;                       // m within which the heat doesn't cool
+constexpr float COMES_FROM = 90, COMES_TO = 175; // m
+constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
+constexpr float PATIENCE = 10;                   // s without getting nearer
+constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
+
+}  // namespace
+
+bool Police::_unseen(Vec3 at) const { return game.shot_mode || city_presence_t358::unseen(*game.world, Camera::current(), at); }
+
+float Police::_player_speed() const {
+    const Car* const car = game.player ? game.player->car.get() : nullptr;
+    return car ? std::abs(car->spd) : 0;
+}
+
+void Police::_police_update(float dt) {
+    if (!game.player || !game.world) return;
+    std::erase_if(units, [](const Handle<Car>& unit) { return !unit || unit.get()->mode != "police"; });
+    const Vec3 at = game.player_world_pos();
+    bool near = false;
+    for (const Car* unit : alive(units)) near |= length(unit->position - at) < NEAR;
+    game.crime.cool(dt, near);
+
+    _reinforce(dt);
+    _spike_tick(dt);
+    _police_heli_tick(dt);
+    for (size_t i = units.size(); i-- > 0;)
+        if (Car* const unit = i < units.size() ? units[i].get() : nullptr) _look_after(*unit, dt);
+    _clear_the_given_up();
+    _arrest(dt);
+}
+
+void Police::_reinforce(float dt) {
+    for (float* left : {&police_cd, &army_cd, &_rb_cd, &_heli_cd, &_spike_cd}) *left = std::max(*left - dt, 0.0f);
+    const int wanted = game.crime.wanted;
+    const Response& response = RESPONSE[wanted];
+    bool tank = false;
+    for (const Car* unit : alive(units)) tank |= unit->kind == "tank";
+    if (wanted >= ARMY_FROM && army_cd <= 0 && !tank) {
+        army_cd = 25;
+        _spawn_army_tank();
+    }
+    if (int(units.size()) < response.units && police_cd <= 0) {
+        police_cd = response.pause;
+        for (int more = 0; more < response.at_once && int(units.size()) < response.units; ++more) _spawn_police();
+    }
+    if (wanted >= BLOCKS_FROM && _rb_cd <= 0 && _player_speed() > 12 && _spawn_roadblock()) _rb_cd = 22;
+    if (wanted >= HEAVY_FROM && _heli_cd <= 0 && _ensure_police_heli()) _heli_cd = 40;
+    if (wanted >= HEAVY_FROM && _spike_cd <= 0 && _player_speed() > 16 && _spawn_spike_strip()) _spike_cd = 28;
+}
+
+Car* Police::_enlist(Vec3 at, float heading, Color paint, const char* kind) {
+    Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, paint, "parked", kind);
+    car->mark("dyn");
+    units.push_back(car);
+    return car;
+}
+
+Car* Police::spawn_police_at(Vec3 at, float heading) {
+    Car* const car = _enlist(at, heading, WHITE, "police");
+    car->make_police();
+    return car;
+}
+
+bool Police::_spawn_police() {
+    const Vec3 player = game.player_world_pos();
+    const auto place = [&]() -> Vec3 {
+        for (int tries = 0; tries < 12; ++tries) {
+            const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
+            if (!lane) return NOWHERE;
+            const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+            if (_unseen({p.x, player.y, p.y})) return {p.x, 0, p.y};
+        }
+        return NOWHERE;
+    };
+    const Vec3 at = place();
+    if (!somewhere(at)) return false;
+    const float heading = std::atan2(player.x - at.x, player.z - at.z);
+    if (luck.uniform() >= RESPONSE[game.crime.wanted].swat) return spawn_police_at(at, heading);
+    _enlist(at, heading, BLACK, "van")->make_swat();
+    return true;
+}
+
+// One unit on the hunt: does it get on, should its crew get out, does anybody still want it?
+void Police::_look_after(Car& unit, float dt) {
+    const int wanted = game.crime.wanted, most = RESPONSE[wanted].units + 1;
+    Car::Chase& chase = unit.chase;
+    const float far = length(unit.position - game.player_world_pos());
+    if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
+    if (far < chase.best - 3) chase.best = far, chase.np = 0;
+    else if (far > 20 && &unit != _pheli.get()) chase.np += dt;          // who circles overhead gets no nearer
+    if (chase.np > PATIENCE) return _give_up(unit);
+
+    const bool slow = game.player_on_foot() || _player_speed() * 3.6f < 30;
+    if (chase.out_n > 0) _call_back(unit, far, dt);
+    else if (wanted >= 1 && far < 24 && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && slow) _deploy_cops(unit);
+}
+
+// It hunts no longer, but dissolves before nobody's eyes.
+void Police::_give_up(Car& unit) {
+    std::erase_if(units, [&](const Handle<Car>& one) { return one.get() == &unit; });
+    if (&unit == _pheli.get()) _pheli = {};
+    _given_up.push_back(&unit);
+}
+
+void Police::_clear_the_given_up() {
+    for (size_t i = _given_up.size(); i-- > 0;) {
+        Car* const car = _given_up[i].get();
+        if (car && car->mode == "police") {      // else somebody has taken it
+            bool seen = !_unseen(car->position);
+            for (const Cop* officer : alive(car->chase.cops)) seen |= !_unseen(officer->position);
+            if (seen) continue;
+            game.traffic._remove_car(car);
+        }
+        _given_up.erase(_given_up.begin() + std::ptrdiff_t(i));
+    }
+}
+
+void Police::dismiss() {
+    for (Car* unit : alive(std::vector(units))) game.traffic._remove_car(unit);
+    for (Car* unit : alive(std::vector(_given_up))) game.traffic._remove_car(unit);
+    units.clear(), _given_up.clear();
+    _pheli = {};
+    busted_t = 0;
+}

@@ -5,7 +5,7 @@
 #include "core/game.h"
 #include "core/settings.h"
 
-#include "pedestrians/ped.h"
+#include "pedestrians/cop.h"
 #include "player/player.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
@@ -234,5 +234,6 @@ bool Traffic::bring_near(Car& car) {
 void Traffic::_remove_car(Car* car) {
     std::erase_if(game.cars, [&](const Handle<Car>& c) { return c.get() == car; });
     std::erase_if(game.police.units, [&](const Handle<Car>& c) { return c.get() == car; });
+    for (Cop* officer : alive(std::vector(car->chase.cops))) game.police.forget(*officer);
     car->retire();
 }

@@ -100,6 +100,7 @@ void Car::fixed_step(float dt) {
 
     const Vec3 before = position;
     if (mode == "ai") _ai_step(dt);
+    else if (mode == "police") _police_step(heavy);
     else if (mode == "player") _drive(heavy);
     else _coast(heavy);
     _push_player(before);

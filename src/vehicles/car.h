@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-class CarDamage; class Emitter; class Game; class Humanoid; class Light; class Player; class World;
+class CarDamage; class Cop; class Emitter; class Game; class Humanoid; class Light; class Player; class World;
 
 // Every vehicle of the city, told apart by its kind and driven by its mode:
 //
@@ -89,8 +89,14 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
-        int crew = 2;                            // officers aboard
+        Vec2 goal;                               // on its way along the streets; good for goal_t s
+        float goal_t = 0;
+        float round = 0, look_t = 0;             // rad past what is in its way; s to the next look
+        int crew = 2;                            // officers that it carries
         bool army = false;
+        std::vector<Handle<Cop>> cops;           // out on foot; then out_n of them left it, and `boarded` are back
+        int out_n = 0, boarded = 0;
+        float best = 1e9f, np = 0;               // m: how near it has come; s without getting nearer
     } chase;
 
     Car();
@@ -152,7 +158,7 @@ private:
     bool _rest_sleep(float dt);
     float _far_lod(float dt);                    // -1: this step is left out; else the time gathered since the last one
     void _shadow_lod(float dt);
-    void _coast(float dt), _drive(float dt), _ai_step(float dt);
+    void _coast(float dt), _drive(float dt), _ai_step(float dt), _police_step(float dt);
     bool _at_controls() const;                   // he sits, and lives
     void _fly(Pedals stick, float dt), _fly_wing(Pedals stick, float dt), _blown_into(const Moved& moved, Vec3& drift), _stay_on_the_map(float top), _settle(float dt);
     void _heli_setup_rotors(), _heli_visual(float dt), _wing_visual(float dt);
@@ -162,6 +168,9 @@ private:
     void _tank_nodes(), _tank_visual(float dt), _army_gunner(float dt);
     Vec3 _bore() const;
     bool _ram(Car& other);
+    Vec2 _nav_next(Vec2 here, Vec2 him) const;
+    float _way_round(float wanted) const;        // rad beside that heading where there is room
+    void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
     void _ai_plan(int from);
     float _pace_in_bends(Vec2 here) const;
     void _find_lines();

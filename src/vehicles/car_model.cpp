@@ -148,7 +148,7 @@ void Car::set_lights(float night, bool real) {
             beam->rotation = {-0.25f, PI, 0};    // lights shine along -z
             beam->range = 28;
             beam->angle = 32 * PI / 180;
-            beam->energy = 18;
+            beam->energy = 4, beam->falloff = 0.3f;          // reaches far along the road, and yet burns nobody white who stands before it
             beam->color = {1, 0.93f, 0.8f};
             _headlights.push_back(beam);
         }

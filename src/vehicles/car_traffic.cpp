@@ -76,13 +76,19 @@ float Car::_pace_in_bends(Vec2 here) const {
     return pace;
 }
 
+void Car::_npc_contact_motion(float dt) {
+    heading += yaw_w * dt;
+    if (air) yaw_w *= std::max(0.0f, 1 - 0.3f * dt);
+    if (air) return;
+    yaw_w = approach(yaw_w, 0, hd().mu_r * 22 / hd().L * dt);
+    lat = approach(lat, 0, hd().mu_r * 22 * dt);
+}
+
 void Car::_ai_step(float dt) {
     if (ai.seg.empty()) return;                  // it has no lane yet
     if (_contact_yaw_t > 0) {                    // just hit: it moves by its own weight
         _contact_yaw_t -= dt;
-        heading += yaw_w * dt;
-        yaw_w = approach(yaw_w, 0, hd().mu_r * 22 / hd().L * dt);
-        lat = approach(lat, 0, hd().mu_r * 22 * dt);
+        _npc_contact_motion(dt);
         return _integrate(dt);
     }
     if (ai.flat_t > 0 && _stops_flat(dt)) return;

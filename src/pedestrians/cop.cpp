@@ -1,0 +1,216 @@
+#include "pedestrians/cop.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "rules/crime.h"
+#include "rules/death.h"
+#include "rules/police.h"
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float LEFT_BEHIND = 110;               // m
+constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
+constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
+
+Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
+
+}  // namespace
+
+Cop::Cop() {
+    sort = COP;
+    police = true;
+}
+
+Cop* Cop::spawn_from(Game& owner, Car& his, int place, std::string_view kind) {
+    car = &his;
+    seat = place;
+    swat = kind.starts_with("tb_swat");
+    hp = swat ? 80 : 55;
+    _arm(owner, kind, {.height = luck.uniform(1.78f, 1.86f)}, swat ? "rifle" : "pistol");
+    hum->pose->sitting = true;
+    _from = his.seat_for(*hum, place);
+    set_local(_from);
+    heading = his.heading;
+    path = {_here(), _here()};
+    fire_cd = luck.uniform(0.8f, 1.6f);
+    _show_here();
+    return this;
+}
+
+Vec3 Cop::door_p() const {
+    const Car* const his = car.get();
+    if (!his) return position;
+    const Vec3 at = his->position - his->right() * (seat == 0 ? 1.45f : -1.45f) - his->fwd() * 0.15f;
+    return {at.x, world->ground_base(at.x, at.z), at.z};
+}
+
+void Cop::request_back(bool want, float dt) {
+    if (state == "exit" || state == "board") return;
+    _recall_t = want ? _recall_t + dt : 0;
+    const bool long_enough = out_t > (swat ? 12.0f : 7.0f) || game->crime.wanted == 0;
+    if (want && state != "back" && _recall_t > 2.5f && long_enough) state = "back", st_t = 0;
+}
+
+// Too far behind, or dead for long: he is nobody's business any more.
+bool Cop::_gone(float far) {
+    const bool buried = dead && dead_t > 30 && far > 45;
+    if (!buried && (dead || far < LEFT_BEHIND)) return false;
+    game->police.forget(*this);
+    return true;
+}
+
+void Cop::step(float dt) {
+    const float far = length(position - game->player_world_pos());
+    if (_gone(far)) return;
+    if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
+    if (dead || brawling()) {
+        if (!dead) hum->pose->aim_w = 0;
+        hum->pose->sitting = false;
+        return Ped::step(dt);
+    }
+    st_t += dt;
+    if (state != "exit") out_t += dt;
+    fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;
+    if (_by_car(dt)) return;
+
+    const float flat = length(_player_at() - _here());
+    _aim_hold = flat < (_aim_hold ? AIMS_TO : AIMS_FROM);
+    const Wish wish = _wish(flat);
+    if (state == "board" || !in_scene()) return;
+    const bool moves = length(wish.to - _here()) > 0.35f;
+    const bool at_door = state == "back" && length(wish.to - _here()) < 1.2f;
+    _go(at_door ? wish.to : _round_cars(wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
+    if (state != "back") _stand_at(_beside_cars(_here()));
+
+    const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
+    if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 8, dt);
+    _show_walk(wish.aims);
+    if (wish.aims && _aim_off_t <= 0) {
+        _aim_off_t = luck.uniform(0.8f, 1.3f);
+        const float x = luck.uniform(-0.15f, 0.15f), y = luck.uniform(-0.1f, 0.1f), z = luck.uniform(-0.15f, 0.15f);
+        _aim_off = {x, y, z};
+    }
+    _aim(wish.aims, _aim_off, dt);
+    _follow_place(dt);
+    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
+}
+
+// Out of his seat and into it again.
+bool Cop::_by_car(float) {
+    Car* const his = car.get();
+    if (state == "exit") {
+        const float k = std::clamp((st_t - GETS_UP) / GETS_OUT, 0.0f, 1.0f);
+        const Transform at = blend(_from, upright(door_p(), his ? his->heading : heading), k);
+        set_local(at);
+        heading = his ? his->heading : heading;
+        hum->pose->sitting = st_t < GETS_UP + 0.1f;
+        _show_here();
+        hum->speed = k > 0 && k < 1 ? 1.2f : 0;
+        if (k < 1) return true;
+        st_t = cover_t = out_t = 0;
+        _face(heading);
+        _deploy_to = _deploy_point();
+        state = game->crime.wanted == 1 ? "approach" : "deploy";
+        return true;
+    }
+    if (state != "board") return false;
+    if (!his) {
+        game->police.cop_board(*this);
+        return true;
+    }
+    const float k = std::clamp(st_t / GETS_IN, 0.0f, 1.0f);
+    set_local(blend(_from, his->seat_for(*hum, seat), smoothstep(0, 1, k)));
+    hum->pose->sitting = k > 0.45f;
+    _show_here();
+    hum->speed = 0;
+    his->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, seat == 0 ? 0 : 1);
+    if (k >= 1) game->police.cop_board(*this);
+    return true;
+}
+
+Cop::Wish Cop::_wish(float far) {
+    const int wanted = game->crime.wanted;
+    if (state == "deploy") {
+        if (st_t > 0.9f || length(_deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
+        return {_deploy_to, 2.6f, st_t > 0.25f && _aim_hold};
+    }
+    if (state == "approach") {
+        if (wanted >= 2) state = "cover", cover_t = 0;
+        return {_player_at(), far > 2 ? 3.2f : 0.0f, false};
+    }
+    if (state == "back") {
+        const Vec3 door = door_p();
+        if (length(level(door - position)) < 0.6f) {
+            if (!car) {
+                game->police.cop_board(*this);
+                return {};
+            }
+            state = "board", st_t = 0;
+            _from = upright(door, car.get()->heading);
+            hum->pose->aim_w = 0, hum->pose->aim_point = NOWHERE;
+            hum->strafe = false;
+        }
+        return {{door.x, door.z}, 4.6f, false};
+    }
+    if (wanted == 1) state = "approach";
+    _pursues = game->player_on_foot() && far > (_pursues ? 16 : 24) && far < 60;
+    if (_pursues) {
+        cover_t = 0;
+        return {_player_at(), 3.4f, _aim_hold};
+    }
+    if (cover_t <= 0) cover_t = 2, cover = _cover_point();
+    return {cover, 4.2f, _aim_hold};
+}
+
+Vec2 Cop::_deploy_point() const {
+    const Car* const his = car.get();
+    if (!his) return _here();
+    const float aside = (his->hull.x + luck.uniform(1.3f, 1.8f)) * (seat == 0 ? 1.0f : -1.0f), along = his->hull.y * 0.5f * (seat == 0 ? 0.6f : -0.9f);
+    const Vec3 at = his->position - his->right() * aside + his->fwd() * along;
+    if (world->is_walkable(at.x, at.z)) return {at.x, at.z};
+    const Vec3 door = door_p();
+    return {door.x, door.z};
+}
+
+// Behind his car, where it stops a bullet, and not where his partner is.
+Vec2 Cop::_cover_point() const {
+    const Car* const his = car.get();
+    if (!his) return _here();
+    const Vec2 target = _player_at(), middle{his->position.x, his->position.z};
+    const Vec3 chest = game->player_world_pos() + UP * 1.1f;
+    const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
+    Vec2 best = _here();
+    float least = 1e9f;
+    for (const float side : {1.0f, -1.0f})
+        for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
+            const Vec3 at = his->position - his->right() * place.x + his->fwd() * place.y;
+            const Vec2 q{at.x, at.z};
+            if (!world->is_walkable(q.x, q.y)) continue;
+            float score = 0.15f * length(q - _here()) - 0.9f * std::clamp(length(q - target) - length(middle - target), -2.0f, 2.0f);
+            const Hit hit = physics::ray({q.x, world->ground_base(q.x, q.y) + 1.45f, q.y}, chest, C::L_WORLD | C::L_CAR);
+            if (hit && hit.body != game->player->car.get()) score += 6;
+            for (const Cop* other : alive(his->chase.cops))
+                if (other != this && length(other->cover - q) < 1.3f) score += 3;
+            if (score < least) least = score, best = q;
+        }
+    return best;
+}
+
+void Cop::_shoot(float far) {
+    const bool moves = length(_v) > 0.1f;
+    const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
+    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f})) {
+        fire_cd = 0.4f, cover_t = 0;
+        return;
+    }
+    fire_cd = luck.uniform(0.55f, 1.15f);
+    if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
+}

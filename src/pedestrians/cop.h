@@ -1,0 +1,37 @@
+#pragma once
+#include "pedestrians/gunman.h"
+
+// An officer on foot. He gets out of his car, walks up to somebody who is wanted for little, takes cover behind his car and
+// shoots at somebody who is wanted for more, runs after him, and gets in again when the chase goes on.
+class Cop : public Gunman {
+public:
+    Handle<Car> car;
+    int seat = 0;
+    std::string state = "exit";                  // exit, deploy, approach, cover, back, board
+    float st_t = 0, cover_t = 0, out_t = 0;      // s in that state; until he looks for better cover; out of his car
+    Vec2 cover;
+    bool swat = false;
+
+    Cop();
+    Cop* spawn_from(Game& game, Car& car, int seat, std::string_view kind = "tb_police");
+    void request_back(bool want, float dt);      // every frame: whether his car calls him
+    Vec3 door_p() const;
+
+    void scare(Vec3, bool) override {}
+    void step(float dt) override;
+
+private:
+    struct Wish { Vec2 to; float speed = 0; bool aims = false; };
+    Wish _wish(float far);
+    bool _by_car(float dt);                      // getting out or in; true: that was his step
+    bool _gone(float far);
+    Vec2 _deploy_point() const, _cover_point() const;
+    void _shoot(float far);
+
+    Transform _from;                             // his seat, and later the door
+    Vec2 _deploy_to;
+    Vec3 _aim_off;                               // m
+    float _aim_off_t = 0, _recall_t = 0;         // s
+    int _burst = 0;
+    bool _aim_hold = false, _pursues = false;
+};

@@ -1,0 +1,213 @@
+#include "pedestrians/gangster.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "frontend/hud.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "rules/death.h"
+#include "vehicles/car.h"
+
+#include "platform/print.h"
+#include "platform/random.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float TOO_NEAR = 9, LETS_GO = 70, AIMS = 45;       // m
+constexpr float CLOSES_IN = 20, BACKS_OFF = 5.5f;            // m
+constexpr float BEEF = 8, BEEF_WITHIN = 8.5f, BEEF_PAUSE = 18;           // s, m, s
+
+bool armed(const Player& player) { return player.weapon() != "none" && player.weapon() != "phone"; }
+
+}  // namespace
+
+Gangster::Gangster() { sort = GANGSTER; }
+
+Gangster* Gangster::spawn_at(Game& owner, Vec3 at, std::string_view kind, const CharacterOpts& opts, std::string_view weapon, std::string_view of) {
+    gang = of, gun = weapon;
+    _arm(owner, kind, opts, weapon);
+    hp = max_hp;
+    home = _wgoal = {at.x, at.z};
+    _stand_at(home);
+    _face(luck.uniform(0, 2 * PI));
+    path = {home, home};
+    fire_cd = luck.uniform(0.6f, 1.8f);
+    _show_here();
+    return this;
+}
+
+void Gangster::alert() {
+    if (escort) return;
+    for (Gangster* one : alive(crew))
+        if (!one->dead && !one->hostile && !one->escort) one->hostile = true, one->fire_cd = luck.uniform(0.4f, 1.4f);
+    hostile = true;
+    if (!mission && game->hud) game->hud->note(format("%s don't like you on their turf!", gang.c_str()), 2.5f);
+}
+
+void Gangster::scare(Vec3 from, bool) {
+    if (!dead && length(from - position) < 25) alert();
+}
+
+void Gangster::step(float dt) {
+    if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
+    if (dead || brawling()) {
+        hum->pose->aim_w = 0;
+        if (!dead && !hostile) alert();
+        return Ped::step(dt);
+    }
+    _m195_punch_tick(dt);
+    if (hp < max_hp && !hostile) alert();
+    fire_cd -= dt;
+    if (!hostile && !mission && _rival_tick(dt)) return _follow_place(dt);
+
+    const float far = length(_player_at() - _here());
+    if (!hostile && far < TOO_NEAR && game->player_on_foot() && armed(*game->player)) alert();
+    if (hostile && !mission && far > LETS_GO) hostile = false;
+    const bool fights = hostile && far < LETS_GO, aims = fights && far < AIMS, struck = hum->is_hit_reacting();
+    const Tactic now = fights ? _tactical(far, dt) : _wander(dt);
+    const bool moves = !struck && length(now.to - _here()) > 0.4f;
+    _go(_round_cars(now.to), moves ? now.speed * (aims ? 0.6f : 1) : 0, dt);
+    _stand_at(_beside_cars(_here()));
+
+    const Vec2 look = aims ? _player_at() - _here() : _v;
+    if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 7, dt);
+    if (!struck) _crouch(hostile && _has_cover && length(_cover - _here()) < 1.35f, now.peeks, dt);
+    _show_walk(aims);
+    _aim(aims, {}, dt);
+    _follow_place(dt);
+    if (aims && !struck && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->death.wasted_t <= 0) _shoot(far);
+}
+
+Gangster::Tactic Gangster::_wander(float dt) {
+    _wander_t -= dt;
+    if (_wander_t <= 0) {
+        _wander_t = luck.uniform(4, 10);
+        const float x = luck.uniform(-3, 3), z = luck.uniform(-3, 3);
+        _wgoal = home + Vec2{x, z};
+    }
+    return {_wgoal, 1};
+}
+
+// Closes in from afar, keeps his distance, and otherwise moves from cover to cover and looks out of it.
+Gangster::Tactic Gangster::_tactical(float far, float dt) {
+    _cover_t -= dt;
+    const Vec2 him = _player_at();
+    if (far > CLOSES_IN) return {him, 5};
+    if (far < BACKS_OFF) {
+        Vec2 away = _here() - him;
+        if (length(away) < 0.2f) away = {std::cos(heading), -std::sin(heading)};
+        return {_here() + unit(away) * 4, 3.2f};
+    }
+    if (_cover_t <= 0 || !_has_cover) {
+        _cover_t = luck.uniform(1.6f, 2.6f);
+        if (luck.uniform() < 0.35f) _flank_s = -_flank_s;
+        _cover = _pick_cover(), _has_cover = true;
+    }
+    const bool there = length(_cover - _here()) < 1.15f;
+    if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_cover + unit(him - _cover) * 0.85f, 0.7f, true};
+    return {_cover, there ? 0.0f : 4.6f};
+}
+
+// Just behind a vehicle, as the player sees it.
+Vec2 Gangster::_pick_cover() {
+    const Vec2 me = _here(), him = _player_at();
+    Vec2 best;
+    float least = 1e9f;
+    for (const Car* car : alive(game->cars)) {
+        const Vec2 at{car->position.x, car->position.z};
+        if (car == game->player->car.get() || length(at - me) > 22 || length(at - him) < 0.4f) continue;
+        const Vec2 away = unit(at - him), q = at + away * (std::max(car->hull.x, 1.0f) + 0.55f);
+        if (!world->is_walkable(q.x, q.y)) continue;
+        const float score = length(q - me) + (dot(away, unit(me - him)) <= 0.15f ? 6.0f : 0.0f);
+        if (score < least) least = score, best = q;
+    }
+    return least < 1e9f ? best : _flank();
+}
+
+Vec2 Gangster::_flank() {
+    const Vec2 him = _player_at(), off = _here() - him;
+    const Vec2 radial = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off), aside = Vec2{-radial.y, radial.x} * _flank_s;
+    const Vec2 q = him + radial * 12 + aside * 5;
+    return world->is_walkable(q.x, q.y) ? q : _here() + aside * 4;
+}
+
+void Gangster::_crouch(bool at_cover, bool peeks, float dt) {
+    constexpr std::string_view CROUCH = "mx_crouch_idle";
+    PoseMod& pose = *hum->pose;
+    if (!at_cover) {
+        if (hum->act_clip == CROUCH) hum->action_stop(), _peek_on = false;
+        pose.peek_k = 0;
+        return;
+    }
+    if (!hum->has_clip(CROUCH)) return;
+    if (peeks) {
+        if (!_peek_on) hum->action(CROUCH, 1.45f, 0.18f, 1.68f, 0.1f), _peek_on = true;
+        if (const Vec2 to = _player_at() - _here(); length(to) > 0.1f) pose.peek_dir = unit(Vec3{to.x, 0, to.y});
+        _set_peek_cover();
+    } else if (_peek_on || hum->act_clip != CROUCH) {
+        hum->action(CROUCH, 1.85f, 0.05f, 2.4f, 0.12f);
+        _peek_on = false;
+    }
+    pose.peek_k = approach(pose.peek_k, peeks ? 1 : 0, 6 * dt);
+}
+
+void Gangster::_set_peek_cover() {
+    const Car* nearest = nullptr;
+    float least = 3.6f;
+    for (const Car* car : alive(game->cars))
+        if (const float far = length(car->position - position); far < least) least = far, nearest = car;
+    PoseMod& pose = *hum->pose;
+    pose.peek_clear_y = (nearest ? nearest->position.y : position.y) + 0.9f;
+    if (!nearest) pose.peek_around = true;
+    else if (const Vec3 to = level(nearest->position - position); length(to) > 0.05f) pose.peek_around = std::abs(dot(unit(to), nearest->fwd())) < 0.55f;
+}
+
+void Gangster::_shoot(float far) {
+    const bool smg = gun == "smg";
+    const float chance = std::clamp(0.6f - far / 50, 0.1f, 0.5f) * (length(_v) > 0.1f ? 0.6f : 1) * (smg ? 0.5f : 1);
+    if (!_fire({gun, -2, chance, 8, 6})) fire_cd = 0.5f;
+    else fire_cd = smg ? luck.uniform(0.18f, 0.4f) : luck.uniform(0.6f, 1.2f);
+}
+
+bool Gangster::_rival_tick(float dt) {
+    if (_rival_t > 0) {
+        Gangster* const rival = _rival.get();
+        _rival_t -= dt;
+        if (rival && !rival->dead && foe.get() != rival) _enrage(rival, std::max(_rival_t, 1.0f));
+        const bool on = rival && !rival->dead && _aggro_process(dt);
+        if (!on || _rival_t <= 0) _end_beef();
+        return on;
+    }
+    _scan_t -= dt;
+    if (_scan_t > 0 || FIGHT_CD > 0 || !_fight_room()) return false;
+    _scan_t = 0.7f;
+    for (Ped* one : alive(game->peds)) {
+        Gangster* const other = one->sort == GANGSTER ? static_cast<Gangster*>(one) : nullptr;
+        if (!other || other == this || other->dead || other->gang.empty() || other->gang == gang || other->hostile || other->mission ||
+            length(other->position - position) > BEEF_WITHIN)
+            continue;
+        _begin_beef(*other), other->_begin_beef(*this);
+        watch_fight(this, other);
+        FIGHT_CD = BEEF_PAUSE;
+        if (luck.uniform() < 0.6f && game->hud) game->hud->note("A street beef kicks off!", 2);
+        return _aggro_process(dt);
+    }
+    return false;
+}
+
+void Gangster::_begin_beef(Gangster& with) {
+    _rival = &with, _rival_t = BEEF;
+    if (gun != "none") _holster = gun, hum->set_weapon("none");
+    _enrage(&with, BEEF);
+}
+
+void Gangster::_end_beef() {
+    _drop_aggro();
+    _rival = {}, _rival_t = 0;
+    if (!_holster.empty()) hum->set_weapon(_holster);
+    _holster.clear();
+}

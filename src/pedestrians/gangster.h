@@ -1,0 +1,37 @@
+#pragma once
+#include "pedestrians/gunman.h"
+
+// A gang member. He idles about his turf with a gun in hand, and leaves strangers alone who leave theirs in the pocket.
+// Whoever threatens one has the whole crew against him: they fight from behind vehicles. Two gangs that meet settle it with
+// their fists.
+class Gangster : public Gunman {
+public:
+    Vec2 home;                                   // he stays about it
+    std::vector<Handle<Gangster>> crew;          // with whom he came
+    std::string gang;                            // "Los Cuchillos"
+    std::string gun = "pistol";
+    float max_hp = 60;
+    bool escort = false;                         // the player's own man: never turns on him
+
+    Gangster();
+    Gangster* spawn_at(Game& game, Vec3 at, std::string_view kind, const CharacterOpts& opts, std::string_view weapon, std::string_view gang);
+    void alert();                                // he and his crew turn on the player
+    void scare(Vec3 from, bool forced = false) override;
+    void step(float dt) override;
+
+private:
+    struct Tactic { Vec2 to; float speed = 0; bool peeks = false; };
+    Tactic _wander(float dt), _tactical(float far, float dt);
+    Vec2 _pick_cover(), _flank();
+    void _crouch(bool at_cover, bool peeks, float dt), _set_peek_cover();
+    void _shoot(float far);
+    bool _rival_tick(float dt);                  // a quarrel with another gang; true: that was his step
+    void _begin_beef(Gangster& with), _end_beef();
+
+    float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
+    Vec2 _wgoal, _cover;
+    bool _has_cover = false, _peek_on = false;
+    float _flank_s = 1;                          // side of his flanking point
+    Handle<Gangster> _rival;
+    std::string _holster;                        // what he has put away for his fists
+};

@@ -1,0 +1,147 @@
+#include "pedestrians/gunman.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "core/sfx.h"
+#include "effects/fx.h"
+#include "pedestrians/ped_route.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float ELBOW_ROOM = 0.3f;               // m kept from metal on the way past it
+constexpr float ROUND = 0.75f;                   // m from a corner that he goes round
+constexpr float CHEST = 1.1f;                    // m
+constexpr float THROUGH_METAL = 4;               // hit points
+
+// The ground plan as seen from a vehicle: x to its left, y to its nose.
+Vec2 to_car(const Car& car, Vec2 at) {
+    const Vec2 off = at - Vec2{car.position.x, car.position.z}, ahead{std::sin(car.heading), std::cos(car.heading)};
+    return {off.x * ahead.y - off.y * ahead.x, dot(off, ahead)};
+}
+
+Vec2 from_car(const Car& car, Vec2 at) {
+    const Vec2 ahead{std::sin(car.heading), std::cos(car.heading)};
+    return Vec2{car.position.x, car.position.z} + Vec2{ahead.y, -ahead.x} * at.x + ahead * at.y;
+}
+
+bool inside(const Car& car, Vec2 local, float margin) {
+    return std::abs(local.x) < car.hull.x + margin && std::abs(local.y) < car.hull.y + margin;
+}
+
+// The share of the way at which it enters the vehicle; above 1: never.
+float meets(const Car& car, Vec2 from, Vec2 to, float margin) {
+    const Vec2 a = to_car(car, from), b = to_car(car, to);
+    constexpr int SAMPLES = 12;
+    for (int k = 1; k < SAMPLES; ++k)
+        if (const float part = float(k) / SAMPLES; inside(car, lerp(a, b, part), margin)) return part;
+    return 2;
+}
+
+}  // namespace
+
+void Gunman::_arm(Game& owner, std::string_view kind, const CharacterOpts& opts, std::string_view weapon) {
+    game = &owner;
+    world = owner.world;
+    ht = opts.height;
+    hum = add<Humanoid>("Humanoid")->setup(kind, opts);
+    hum->give_weapons();
+    hum->set_weapon(weapon);
+    base_spd = spd = 0;
+}
+
+Vec2 Gunman::_player_at() const {
+    const Vec3 at = game->player_world_pos();
+    return {at.x, at.z};
+}
+
+Vec2 Gunman::_round_cars(Vec2 to) const {
+    const Vec2 from = _here();
+    const float reach = length(to - from) + 4;
+    const Car* in_way = nullptr;
+    float first = 1.5f;
+    for (const Car* car : alive(game->cars)) {
+        if (length(Vec2{car->position.x, car->position.z} - from) > reach || std::abs(car->position.y - position.y) > 2) continue;
+        if (const float part = meets(*car, from, to, ELBOW_ROOM); part < first) first = part, in_way = car;
+    }
+    if (!in_way) return to;
+    Vec2 best = to;
+    float least = 1e9f;
+    for (const Vec2 corner : {Vec2{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
+        const Vec2 at = from_car(*in_way, {corner.x * (in_way->hull.x + ROUND), corner.y * (in_way->hull.y + ROUND)});
+        const float far = length(at - from) + length(to - at);
+        if (far < least && meets(*in_way, from, at, ELBOW_ROOM - 0.05f) > 1 && world->is_walkable(at.x, at.y)) least = far, best = at;
+    }
+    return best;
+}
+
+Vec2 Gunman::_beside_cars(Vec2 at) const {
+    constexpr float BODY = 0.42f;                // m
+    for (const Car* car : alive(game->cars)) {
+        Vec2 local = to_car(*car, at);
+        if (!inside(*car, local, BODY) || std::abs(car->position.y - position.y) > 2) continue;
+        const Vec2 edge = car->hull + Vec2{BODY, BODY};
+        if (edge.x - std::abs(local.x) < edge.y - std::abs(local.y)) local.x = local.x < 0 ? -edge.x : edge.x;
+        else local.y = local.y < 0 ? -edge.y : edge.y;
+        at = from_car(*car, local);
+    }
+    return at;
+}
+
+void Gunman::_go(Vec2 to, float speed, float dt) {
+    const Vec2 from = _here();
+    const Vec2 way = to - from;
+    Vec2 at = from;
+    if (const float far = length(way); speed > 0 && far > 0.01f && dt > 0) at = _route_query().step(from, to, std::min(speed * dt, far));
+    spd = std::max(speed, 1.0f);
+    _stand_at(at);
+    _v = dt > 0 ? (at - from) / dt : Vec2{};
+}
+
+void Gunman::_aim(bool on, Vec3 off, float dt) {
+    PoseMod& pose = *hum->pose;
+    pose.aim_w = approach(pose.aim_w, on ? 1 : 0, 5 * dt);
+    pose.aim_point = on ? game->player_world_pos() + UP * 1.2f + off : NOWHERE;
+    if (on) pose.aim_dir = unit(pose.aim_point - position);
+    pose.kick = approach(pose.kick, 0, 8 * dt);
+    pose.shoulder = approach(pose.shoulder, 0, 30 * dt);
+}
+
+void Gunman::_show_walk(bool aims) {
+    hum->strafe = aims && length(_v) > 0.1f;
+    const Vec2 ahead{std::sin(heading), std::cos(heading)};
+    hum->move_local = {dot(_v, Vec2{-ahead.y, ahead.x}), dot(_v, ahead)};
+}
+
+bool Gunman::_fire(const Fire& with) {
+    Player& player = *game->player;
+    const Node* const muzzle = hum->muzzle();
+    const Vec3 from = muzzle ? muzzle->world_place().origin : position + UP * 1.45f + C::fwd(heading) * 0.55f;
+    const Vec3 target = game->player_world_pos() + UP * CHEST, dir = unit(target - from);
+    Car* const his = player.car.get();
+    if (const Hit hit = physics::ray(from, target, C::L_WORLD | C::L_CAR); hit && hit.body != his) return false;
+
+    hum->pose->kick = std::min(hum->pose->kick + 1, 2.0f);
+    hum->pose->shoulder = std::min(hum->pose->shoulder + 2, 8.0f);
+    const float running = !his && length(player.velocity) > 4 ? 0.6f : 1;
+    const bool hits = luck.uniform() < with.chance * running;
+    const float side = luck.uniform(-1.3f, 1.3f), high = luck.uniform(-0.6f, 1), beyond = luck.uniform(2, 7);
+    const Vec3 end = hits ? target : target + unit(cross(dir, UP)) * side + UP * high + dir * beyond;
+    if (FX* const fx = game->fx) {
+        fx->muzzle(muzzle ? muzzle->world_place() : Transform{basis(shortest_turn({0, 0, 1}, dir)), from});
+        fx->tracer(from, end, with.gun);
+    }
+    if (Sfx::I) Sfx::I->gun(with.gun, from, with.db);
+    if (!hits) return true;
+    if (!his) return player.bullet_hit(from, with.damage), true;
+    his->damage(with.car_damage, "bullet", with.gun);
+    if (luck.uniform() < with.through) player.damage(THROUGH_METAL, dir);
+    return true;
+}

@@ -1,0 +1,68 @@
+// The hunt, from the first patrol car to the handcuffs.
+#include "rules/police.h"
+
+#include "city/world.h"
+#include "core/played_game.h"
+#include "pedestrians/cop.h"
+#include "rules/crime.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+using PoliceTest = PlayedGame;
+
+TEST_F(PoliceTest, OfficersGetOutAndInAgain) {
+    put({-33, 0.2f, -40}, 0);
+    game->crime.add_crime(2, 2, true);
+    Car* const unit = game->police.spawn_police_at({-33, 0, -60}, 0);
+    play(4);
+    ASSERT_EQ(unit->chase.out_n, 2) << "it stops short of him, and its crew gets out";
+    EXPECT_GT(length(unit->position - me().position), 4);
+    EXPECT_GT(me().health, 0);
+    game->crime.forget();                        // the chase is over
+    play(9);
+    EXPECT_EQ(unit->chase.out_n, 0);
+    EXPECT_EQ(unit->occ.size(), 2u) << "both sit in it again";
+    EXPECT_LT(std::abs(unit->spd), 0.1f) << "and it has come to rest";
+    game->police.dismiss();
+}
+
+TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
+    struct { int cash, left; } const CASES[] = {{1234, 988}, {4, 4}};
+    for (const auto& c : CASES) {
+        put({-33, 0.2f, -40}, 0);
+        me().cash = c.cash;
+        me().ammo["pistol"] = {5, 99}, me().ammo["smg"] = {30, 90}, me().ammo["grenade"] = {3, 0};
+        game->crime.add_crime(1, 1, true);
+        game->police.spawn_police_at({-33, 0, -52}, 0);
+        for (int tenths = 0; tenths < 150 && game->crime.wanted > 0; ++tenths) play(0.1f);
+        const Layout::Special* const station = game->_nearest_special("police", me().position);
+        ASSERT_TRUE(station);
+        EXPECT_LT(length(me().position - station->door), 3) << "taken to the station";
+        EXPECT_EQ(me().cash, c.left);
+        EXPECT_EQ(me().ammo["pistol"].loaded, 17);
+        EXPECT_EQ(me().ammo["pistol"].reserve + me().ammo["smg"].loaded + me().ammo["smg"].reserve, 0);
+        EXPECT_EQ(me().ammo["grenade"].loaded, 3);
+        EXPECT_TRUE(game->police.units.empty());
+    }
+}
+
+TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {
+    put({-33, 0.2f, -40}, 0);
+    game->crime.add_crime(4, 4, true);
+    size_t most = 0;
+    std::vector<const Car*> known;
+    for (int tenths = 0; tenths < 150; ++tenths) {
+        me().health = 100;
+        play(0.1f);
+        most = std::max(most, game->police.units.size());
+        for (const Car* unit : alive(game->police.units)) {
+            if (std::find(known.begin(), known.end(), unit) != known.end()) continue;
+            known.push_back(unit);
+            if (!unit->has_mark("pheli")) EXPECT_GT(length(unit->position - me().position), 60) << "it comes from afar";
+        }
+    }
+    EXPECT_GE(most, 5u);
+    EXPECT_LE(most, 8u);
+    game->crime.forget();
+    game->police.dismiss();
+}

@@ -1,0 +1,99 @@
+// What the police lay in a fast car's way.
+#include "rules/police.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "core/mats.h"
+#include "effects/fx.h"
+#include "frontend/hud.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+#include "vehicles/car_damage.h"
+
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32;          // m
+constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
+
+Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
+    Visual* const shown = of->add<Visual>();
+    shown->mesh = std::move(mesh), shown->material = std::move(material);
+    shown->position = at;
+    return shown;
+}
+
+}  // namespace
+
+// On the street that he drives on, if it goes on that far; else on any that isn't nearer.
+bool Police::_spawn_roadblock() {
+    const Car* const his = game.player->car.get();
+    if (!his) return false;
+    return _spawn_roadblock_at(his->position + his->fwd() * BLOCK_AHEAD, his->heading);
+}
+
+bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
+    const Vec3 from = game.player_world_pos(), on = C::fwd(heading);
+    struct { Vec2 at; float heading = 0; bool found = false, his_street = false; } best;
+    for (int tries = 0; tries < 24 && !best.his_street; ++tries) {
+        const World::Lane lane = game.world->random_lane({ahead.x, ahead.z}, 0, 40);
+        if (!lane) break;
+        const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
+        const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
+        const Vec3 off = Vec3{at.x, from.y, at.y} - from;
+        if (dot(off, on) < BLOCK_LEAST || !_unseen({at.x, from.y, at.y})) {
+            if (dot(off, on) < BLOCK_LEAST || length(off) < BLOCK_AHEAD) continue;
+        }
+        const bool his_street = std::abs(dot(off, C::right(heading))) < 8 && std::abs(dot(unit(step), Vec2{on.x, on.z})) > 0.9f;
+        if (best.found && !his_street) continue;
+        best = {at, length(step) > 0.1f ? std::atan2(step.x, step.y) : heading, true, his_street};
+    }
+    if (!best.found) return false;
+    const Vec3 mid{best.at.x, 0, best.at.y}, f = C::fwd(best.heading), r = C::right(best.heading);
+    for (const float side : {1.0f, -1.0f}) {
+        Car* const car = spawn_police_at(mid + f * (side > 0 ? 0.4f : -0.8f) + r * (2.15f * side), best.heading + 1.05f * side);
+        car->spawn_crew(2);                      // while it is still the police's, so that officers sit there
+        car->mode = "parked";
+        car->spd = 0;
+        car->siren_on = true;
+        car->mark("keep_crew");
+    }
+    if (game.hud) game.hud->note("ROADBLOCK AHEAD", 2.2f);
+    return true;
+}
+
+bool Police::_spawn_spike_strip() {
+    const Car* const his = game.player->car.get();
+    if (!his) return false;
+    const Vec3 at = his->position + his->fwd() * SPIKES_AHEAD;
+    if (!game.world->is_road(at.x, at.z)) return false;
+    static const auto board = Mesh::box({4.6f, 0.05f, 0.85f}), tooth = Mesh::tube(0, 0.24f, 0.18f, 4);
+    Node* const strip = game.add("SpikeStrip");
+    strip->position = {at.x, game.world->ground_base(at.x, at.z), at.z};
+    strip->rotation.y = his->heading;
+    part(strip, board, Mats::color({0.12f, 0.11f, 0.09f}), UP * 0.04f);
+    for (int i = 0; i < 7; ++i)
+        part(strip, tooth, Mats::color(i % 2 ? Color{0.92f, 0.78f, 0.1f} : Color{0.18f, 0.18f, 0.2f}, 0.4f, 0.55f), {float(i - 3) * 0.62f, 0.12f, 0})->rotation.x = 0.15f;
+    _spikes.push_back({strip});
+    if (game.hud) game.hud->note("SPIKE STRIP ahead!", 2.5f);
+    return true;
+}
+
+void Police::_spike_tick(float dt) {
+    Car* const his = game.player->car.get();
+    for (Strip& strip : _spikes) {
+        Node* const node = strip.node.get();
+        strip.life -= dt;
+        if (!node) continue;
+        if (strip.life <= 0) node->retire();
+        if (strip.used || !his || length(level(his->position - node->position)) >= SPIKES_REACH) continue;
+        for (const char* wheel : {"WheelFL", "WheelFR", "WheelRL", "WheelRR"}) his->dmg_model().puncture(wheel, true);
+        strip.used = true, strip.life = 0.8f;
+        if (game.fx) game.fx->impact_surface(node->position + UP * 0.15f, UP, "metal");
+        if (game.hud) game.hud->note("Tyres blown!", 2.5f);
+    }
+    std::erase_if(_spikes, [](const Strip& strip) { return !strip.node || strip.life <= 0; });
+}
