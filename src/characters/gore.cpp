@@ -32,18 +32,18 @@ namespace {
 // What may come off, down to where it ends.
 constexpr struct Cut {
     std::string_view bone, end;
-    float radius, kg;                            // m
+    float radius, kg, stump;                     // m; m: of the raw end
     int first, last;                             // parts of the ragdoll that go with it
 } CUTS[] = {
-    {"Head",         "HeadTop_End", 0.11f,  4.5f, HEAD,          HEAD},
-    {"LeftArm",      "LeftHand",    0.06f,  3.0f, LEFT_ARM,      LEFT_FOREARM},
-    {"LeftForeArm",  "LeftHand",    0.05f,  1.8f, LEFT_FOREARM,  LEFT_FOREARM},
-    {"RightArm",     "RightHand",   0.06f,  3.0f, RIGHT_ARM,     RIGHT_FOREARM},
-    {"RightForeArm", "RightHand",   0.05f,  1.8f, RIGHT_FOREARM, RIGHT_FOREARM},
-    {"LeftUpLeg",    "LeftFoot",    0.085f, 9.0f, LEFT_THIGH,    LEFT_SHIN},
-    {"LeftLeg",      "LeftFoot",    0.065f, 4.0f, LEFT_SHIN,     LEFT_SHIN},
-    {"RightUpLeg",   "RightFoot",   0.085f, 9.0f, RIGHT_THIGH,   RIGHT_SHIN},
-    {"RightLeg",     "RightFoot",   0.065f, 4.0f, RIGHT_SHIN,    RIGHT_SHIN},
+    {"Head",         "HeadTop_End", 0.11f,  4.5f, 0.062f, HEAD,          HEAD},
+    {"LeftArm",      "LeftHand",    0.06f,  3.0f, 0.055f, LEFT_ARM,      LEFT_FOREARM},
+    {"LeftForeArm",  "LeftHand",    0.05f,  1.8f, 0.042f, LEFT_FOREARM,  LEFT_FOREARM},
+    {"RightArm",     "RightHand",   0.06f,  3.0f, 0.055f, RIGHT_ARM,     RIGHT_FOREARM},
+    {"RightForeArm", "RightHand",   0.05f,  1.8f, 0.042f, RIGHT_FOREARM, RIGHT_FOREARM},
+    {"LeftUpLeg",    "LeftFoot",    0.085f, 9.0f, 0.085f, LEFT_THIGH,    LEFT_SHIN},
+    {"LeftLeg",      "LeftFoot",    0.065f, 4.0f, 0.058f, LEFT_SHIN,     LEFT_SHIN},
+    {"RightUpLeg",   "RightFoot",   0.085f, 9.0f, 0.085f, RIGHT_THIGH,   RIGHT_SHIN},
+    {"RightLeg",     "RightFoot",   0.065f, 4.0f, 0.058f, RIGHT_SHIN,    RIGHT_SHIN},
 };
 constexpr float GONE = 0.002f;                   // scale of what nobody shall see
 
@@ -70,9 +70,8 @@ void add_cap(Node& to, Vec3 at, float radius) {
     static const auto FLAT = Mesh::ball(1);
     static const auto RAW = [] {
         auto look = std::make_shared<Material>();
-        look->color = as_light({0.32f, 0.015f, 0.02f});
-        look->rough = 0.25f;
-        look->rim = 0.3f;
+        look->color = {0.32f, 0.015f, 0.02f};
+        look->rough = 0.35f;
         return look;
     }();
     Visual* const cap = to.add<Visual>("GoreCap");
@@ -119,7 +118,7 @@ Body* fling(Node& beside, std::unique_ptr<Node> model, const Cut& cut, const Tra
     made->spin = somehow(-1) * (6 + force);
     Body* const limb = beside.add(std::move(made));
     limb->add(std::move(model))->set_world(model_at);
-    add_cap(*limb, a, 1.15f * cut.radius);
+    add_cap(*limb, a, cut.stump);
     return limb;
 }
 
@@ -190,7 +189,7 @@ bool Gore::sever(Ped& ped, std::string_view bone, Vec3 dir, float force) {
     hum->skel->set_pose(top, shrunk);
     gone.insert(top);
     hum->mark("gore_cut", gone);
-    if (stump) add_cap(*stump, a, 1.2f * cut->radius);
+    if (stump) add_cap(*stump, a, 1.05f * cut->stump);
 
     if (FX* const fx = fx_node.get()) {
         for (int k = 0; k < 3; ++k) fx->impact(a, unit(UP * 0.6f - dir), true);

@@ -5,6 +5,7 @@
 #include "characters/ragdoll_parts.h"
 #include "characters/tb_anim.h"
 
+#include "city/kerbs.h"
 #include "city/world.h"
 
 #include "core/constants.h"
@@ -196,12 +197,15 @@ void Ragdoll::step(float dt) {
 }
 
 void Ragdoll::fixed_step(float) {
-    if (frozen || _ramp_t >= 0) return;
+    if (frozen) return;
+    const auto holds_on = [&](int part) { return _ramp_t >= 0 && !_ramps[size_t(part)].released; };      // to the clip
     for (int part = 1; part < RAG_COUNT; ++part) {
+        if (holds_on(part) || holds_on(RAG_PARTS[part].parent)) continue;
         if (!bodies[size_t(part)] || !bodies[size_t(RAG_PARTS[part].parent)]) continue;
         if (RAG_PARTS[part].swing > 0) _limit_cone(part);
         else _limit_hinge(part);
     }
+    if (_ramp_t >= 0) return;
     _limit_split();
     _hold_together();
 }
@@ -381,6 +385,8 @@ float Ragdoll::_ground(Vec3 below) const {
     return floor ? floor.point.y : below.y - 1;
 }
 
+float Ragdoll::_floor(Vec3 below) const { return _ground(below) + kerb_height(below.x, below.z); }
+
 float Ragdoll::_lowest(const Body& body) const {
     const Transform at = place_of(body);
     const Shape* const limb = body.child<Shape>("Limb");
@@ -396,19 +402,17 @@ bool Ragdoll::_slower(float speed, float spin) const {
 
 // So that nobody lies in the ground or above it.
 void Ragdoll::_lift_out() {
-    const Body* lowest = nullptr;
     physics::Without own;
+    for (const Body* body : alive(bodies)) own.push_back(body);
+    float above_floor = 1e9f;                    // of the limb that touches first
     for (const Body* body : alive(bodies)) {
-        own.push_back(body);
-        if (!lowest || _lowest(*body) < _lowest(*lowest)) lowest = body;
+        const Vec3 at = place_of(*body).origin;
+        float floor = _floor(at);
+        const Hit hit = physics::ray({at.x, std::max(at.y, floor) + 0.6f, at.z}, {at.x, floor - 0.6f, at.z}, C::L_WORLD | C::L_PROP, own);
+        if (hit && hit.normal.y > 0.6f) floor = std::max(hit.point.y, floor);
+        above_floor = std::min(above_floor, _lowest(*body) - floor);
     }
-    if (!lowest) return;
-    const Vec3 at = place_of(*lowest).origin;
-    float floor = _ground(at);
-    const Hit hit = physics::ray({at.x, std::max(at.y, floor) + 0.6f, at.z}, {at.x, floor - 0.6f, at.z}, C::L_WORLD | C::L_PROP, own);
-    if (hit && hit.normal.y > 0.6f) floor = hit.point.y;
-    const float above_floor = _lowest(*lowest) - floor;
-    if (above_floor >= 0.01f && above_floor <= 0.04f) return;
+    if (own.empty() || (above_floor >= 0.01f && above_floor <= 0.04f)) return;
     for (Body* body : alive(bodies)) body->position.y += 0.015f - above_floor;
 }
 

@@ -55,7 +55,7 @@ private:
     void _write_pose();
     void _ramp(float dt), _let_go(int part, bool with_clip);
     void _lift_out();
-    float _ground(Vec3 below) const, _lowest(const Body& body) const;        // m
+    float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const;      // m; floor: with kerbs
     bool _slower(float speed, float spin) const;
 
     struct Link {                                          // by part, against its parent as they were joined

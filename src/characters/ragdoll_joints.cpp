@@ -88,7 +88,7 @@ void Ragdoll::_hold_together() {
     bool lies[RAG_COUNT] = {};
     float floor[RAG_COUNT] = {};
     for (size_t part = 0; part < RAG_COUNT; ++part)
-        if (const Body* const body = bodies[part].get()) floor[part] = _ground(body->position) - SINKS;
+        if (const Body* const body = bodies[part].get()) floor[part] = _floor(body->position) - SINKS;
     bool apart = true;
     for (int round = 0; round < MOST && apart; ++round) {
         apart = false;
@@ -97,6 +97,7 @@ void Ragdoll::_hold_together() {
             const float sunk = body ? floor[part] - _lowest(*body) : 0;
             if (sunk <= 0) continue;
             body->position.y += sunk;
+            body->velocity.y = std::max(body->velocity.y, 0.0f);
             lies[part] = true;
         }
         for (size_t part = 1; part < RAG_COUNT; ++part) {

@@ -200,6 +200,27 @@ TEST(PoseMod, PeopleDoThingsInTheStreet) {
     }
 }
 
+// Whatever the clip: a back that leans, or a head that hangs, makes a crowd look ill.
+TEST(PoseMod, PeopleHoldThemselvesUpright) {
+    for (const char* clip : {"mx_idle_cool", "mx_idle_breath", "mx_idle_bored", "mx_idle_look", "mx_idle_happy", "mx_idle_argue", "mx_walk", "mx_walk_f", "mx_walk_strut", "mx_run"})
+        for (const float speed : {0.0f, 1.4f}) {
+            Person p;
+            p.body->set_loco_variant(clip, clip);
+            p.body->speed = speed;
+            float column = 0, head = 0;
+            for (int frame = 0; frame < 240; ++frame) {
+                p.stage.frame();
+                const auto pitch = [&](const char* from, const char* to) {
+                    const Vec3 way = p.at(to) - p.at(from);
+                    return std::atan2(way.z, way.y) * 57.3f;
+                };
+                column = std::max(column, std::abs(pitch("Hips", "Neck"))), head = std::max(head, pitch("Head", "HeadTop_End"));
+            }
+            EXPECT_LT(column, 11) << clip << " at " << speed;
+            EXPECT_LT(head, 17) << clip << " at " << speed;
+        }
+}
+
 TEST(PoseMod, GivesWayToABlow) {
     for (const Vec3 push : {Vec3{0, 0, -1}, Vec3{1, 0, 0}}) {
         Person p;
