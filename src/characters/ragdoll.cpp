@@ -22,6 +22,7 @@ std::vector<Handle<Ragdoll>> Ragdoll::live;
 
 namespace {
 
+constexpr float FLIES = 6;                       // m/s: thrown as fast as that, nobody is held by a clip
 constexpr float RAMP_LEN = 0.25f, RAMP_FADE = 0.15f;       // s: until all is limp; in which one part leaves the clip
 
 Vec3 somehow(Vec3 low, Vec3 high) {
@@ -72,7 +73,7 @@ Ragdoll* Ragdoll::start(Humanoid* body, Node* owner, Vec3 velocity, float spin, 
     ragdoll->_build(velocity, spin);
     body->ragdoll = ragdoll;
     body->pose->active = false;
-    if (blend) {
+    if (blend && length(velocity) < FLIES) {
         ragdoll->_ramp_t = 0;
         for (const Handle<Body>& part : ragdoll->bodies) {
             ragdoll->_ramps.push_back({part.get()->velocity, part.get()->spin, place_of(*part.get()), false});

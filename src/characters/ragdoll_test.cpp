@@ -110,6 +110,22 @@ TEST(Ragdoll, GetsUpWhereItLay) {
     EXPECT_TRUE(body->pose->active);
 }
 
+TEST(Ragdoll, TheLivingKeepWhatTheyHold) {
+    Yard yard;
+    Humanoid* const body = yard.person();
+    body->give_weapons();
+    body->set_weapon("pistol");
+    yard.stage.frame(1 / 60.0f, 10);
+    ASSERT_TRUE(Ragdoll::start(body, body->parent(), {0, 4, 9}));
+    const Vec3 before = body->bone_pos("RightHand");
+    for (int frame = 0; frame < 90; ++frame) {
+        yard.stage.frame();
+        ASSERT_LT(length(body->pose->held.get()->world_place().origin - body->bone_pos("RightHand")), 0.15f) << "frame " << frame;
+    }
+    EXPECT_GT(length(body->bone_pos("RightHand") - before), 3);
+    EXPECT_TRUE(body->pose->held.get()->visible);
+}
+
 TEST(Ragdoll, OnlyAFewFallAtOnce) {
     Yard yard;
     std::vector<Humanoid*> people;

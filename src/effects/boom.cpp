@@ -1,5 +1,7 @@
 #include "effects/boom.h"
 
+#include "characters/gore.h"
+
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
@@ -8,6 +10,7 @@
 #include "effects/pictures.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "rules/crime.h"
 #include "vehicles/car.h"
 
 #include "platform/light.h"
@@ -22,6 +25,7 @@ namespace {
 constexpr float RADIUS = 7.5f, DAMAGE = 110;    // m and hit points at power 1
 constexpr float CAR_REACH = 1.7f;               // times as far vehicles feel it
 constexpr float SEEN = 4;                       // times as far people run from it
+constexpr float TORN = 0.55f;                   // part of its reach within which the dead lose limbs
 
 // A light that flares up and dies.
 void flare(Node* parent, Vec3 at, Color color, float range, float energy, float seconds) {
@@ -88,6 +92,12 @@ void Boom::_hurt_people(Vec3 at, float radius, float damage) {
         const Vec3 way = ped->world_place().origin + UP * 0.9f - at;
         const float near = 1 - length(way) / radius;
         if (near > 0) ped->hit(20 + damage * near, unit(way) + UP * 0.5f, 2 + 6 * near);
+        if (ped->dead) {
+            game->crime.add_crime(0.8f);
+            if (near <= 1 - TORN) continue;
+            if (luck.uniform() < 0.85f) Gore::sever(*ped, Gore::random_limb(), unit(way), 9);
+            if (luck.uniform() < 0.5f) Gore::sever(*ped, Gore::random_limb(), unit(way), 8);
+        }
         if (!ped->dead && near > 1 - SEEN) ped->scare(at);
     }
 }

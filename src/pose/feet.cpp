@@ -80,7 +80,8 @@ void PoseMod::_stumble_step_ik() {
 void PoseMod::_loco_plant_ik(float dt) {
     dt *= hum->time_k;                           // in slow motion the player walks faster than the world
     const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
-    const bool carried = length(level(moved)) > (speed + 1.5f) * dt + 0.01f;         // by a boat, a lift, a blow
+    constexpr float LONG = 0.25f;                // s that nobody has seen him: his feet are elsewhere by now
+    const bool carried = dt > LONG || length(level(moved)) > (speed + 1.5f) * dt + 0.01f;        // by a boat, a lift, a blow
     if (carried || sitting || riding > 0 || swimming || airborne || steps_by_itself(hum->act_clip) || _m195_attack() || stumble_k > 0.05f ||
         hit_stun_t > 0 || hit_k > 0.03f) {
         _plants[0] = _plants[1] = {};

@@ -4,16 +4,9 @@
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 
-#include "platform/body.h"
 #include "platform/scene.h"
 
 #include <algorithm>
-
-namespace {
-
-constexpr float STUMBLES = 1, STUMBLES_FOR = 0.16f;          // m/s, s: a heavy blow drives him back
-
-}  // namespace
 
 void PoseMod::setup(Skeleton* skeleton) {
     _skel = skeleton;
@@ -48,8 +41,6 @@ bool PoseMod::pass(float dt) {
     _count_shot(dt);
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
     jerk_t = std::max(0.0f, jerk_t - dt);
-    if (stumble_k > 0.05f && stumble_age < STUMBLES_FOR)
-        if (Body* const walker = dynamic_cast<Body*>(hum->parent())) walker->push(_stumbles_to() * (STUMBLES * dt));
     if (!_in_stunt()) {
         _decay(dt);
         mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() : 0;
