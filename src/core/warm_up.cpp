@@ -11,8 +11,7 @@
 #include "effects/boom.h"
 #include "effects/fx.h"
 
-#include "vehicles/car_damage.h"
-#include "vehicles/car_plates.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/print.h"
@@ -57,8 +56,7 @@ void StartUp::_rehearse() {
     fx->fountain(there, 0.1f);
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
-    CarDamage::rehearse(*boom, there);
-    PolicePlates::prepare();
+    Car::rehearse(*boom, there);
     Sfx::I = ears;
     luck = chances;
 }

@@ -101,12 +101,18 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
         wall->rotation.y = car.heading;
         wall->layer = C::L_WORLD;
         wall->add_shape("", Solid::box({9, 2.4f, 0.4f}));
-        wall->add<Visual>()->mesh = Mesh::box({9, 2.4f, 0.4f});
+        Visual* const seen = wall->add<Visual>();
+        seen->mesh = Mesh::box({9, 2.4f, 0.4f});
+        seen->material = std::make_shared<Material>();
+        seen->material->color = {0.45f, 0.44f, 0.42f};
     } else if (what == "roll") {
         car.spd = a.x;
         car.coast_t = 10;
     } else if (what == "left") {
         car.hp = a.x;
+    } else if (what == "wreck") {
+        car.mode = "wreck";
+        car.burn_out();
     } else if (what == "beside") {
         _look(car.world_place() * a, car.world_place() * b);
     } else {
@@ -165,7 +171,7 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
-        } else if (what == "wall" || what == "roll" || what == "left" || what == "shot" || what == "beside") {
+        } else if (what == "wall" || what == "roll" || what == "left" || what == "wreck" || what == "shot" || what == "beside") {
             if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)});
             co_await next_tick();
         } else if (what == "boom") {

@@ -168,3 +168,15 @@ std::shared_ptr<Texture> pictures::scorch() {
     });
     return picture;
 }
+
+std::shared_ptr<Texture> pictures::burnt() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        // Turned twice round a ring, so that it repeats without a seam.
+        const Vec2 u = Vec2{std::cos(p.x * PI), std::sin(p.x * PI)} * 1.7f, v = Vec2{std::cos(p.y * PI), std::sin(p.y * PI)} * 1.7f;
+        const float ash = cloudy(u + Vec2{v.y, v.x} + Vec2{20, 30}), rust = cloudy((u + v) * 1.9f + Vec2{40, 10}), fine = noise(p * 30);
+        const Color soot{0.20f, 0.185f, 0.18f}, pale{0.46f, 0.44f, 0.42f}, brown{0.36f, 0.24f, 0.17f};
+        const Color c = lerp(lerp(soot, brown, smoothstep(0.48f, 0.7f, rust)), pale, smoothstep(0.55f, 0.75f, ash)) * (0.75f + 0.5f * fine);
+        return Color{c.r, c.g, c.b, 1};
+    });
+    return picture;
+}

@@ -15,4 +15,5 @@ namespace pictures {
     std::shared_ptr<Texture> splinter();    // in wood
     std::shared_ptr<Texture> blood();
     std::shared_ptr<Texture> scorch();
+    std::shared_ptr<Texture> burnt();       // metal after a fire: soot, rust and ash; repeats
 }

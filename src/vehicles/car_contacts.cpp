@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "rules/car_harm.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
 #include "platform/scene.h"
@@ -230,6 +231,7 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
     hp -= harm;
     dent(at, n, std::clamp(0.009f * impact, 0.05f, 0.2f));
+    if (_dmg && std::abs(dot(n, fwd())) > 0.7f) _dmg->jolt(dot(n, fwd()) < 0, impact);
     if (impact > 16) lose_part(dot(n, fwd()) < 0, -2 * n + fwd() * (0.3f * spd));
     if (game) game->car_harm.on_crash(this, impact);
 }

@@ -29,6 +29,7 @@ constexpr Row DOOR{"door", -1, 160, CarPart::PANEL}, TYRE{"tyre", -1, 10, CarPar
 
 constexpr float DENTED = 0.75f, HANGING = 0.4f;          // of its hit points
 constexpr float HARD_BLOW = 0.3f;                // below that no panel hangs or flies off
+constexpr float LOCKS_HOLD = 16;                 // m/s
 constexpr float SPARED = 0.42f;                  // of its hit points, which softer blows leave to a panel
 
 // As it stands in the model with its doors shut and its wheels at rest.
@@ -149,6 +150,15 @@ std::string_view CarDamage::hit_part(std::string_view name, float dmg, Vec3 dir,
     if (left < HANGING && part->st < 2) return _make_loose(*part), "loose";
     if (left < DENTED && part->st < 1) return part->st = 1, "dent";
     return "hit";
+}
+
+// What the blow itself has only bent.
+void CarDamage::jolt(bool front, float speed) {
+    const float beyond = speed - LOCKS_HOLD;
+    if (beyond <= 0) return;
+    const Vec3 dir = car.fwd() * (front ? -1.0f : 1.0f);
+    hit_part(front ? "hood" : "trunk", 3 * beyond, dir, "crash");
+    hit_part(front ? "bumper_f" : "bumper_r", 2.5f * beyond, dir, "crash");
 }
 
 void CarDamage::impact(Vec3 world_at, Vec3 dir, float amount) {

@@ -59,6 +59,7 @@ public:
     std::string_view hit_part(std::string_view name, float dmg, Vec3 dir, std::string_view kind = "bullet");
     void impact(Vec3 at, Vec3 dir, float amount);            // a blow that reaches all parts around
     void dent(Vec3 at, Vec3 dir, float amount);              // m: bends the metal
+    void jolt(bool front, float speed);                      // m/s: a crash so hard that hood or trunk springs open
     void clamp_to_wall();                                    // nothing sticks into the wall that the car leans on
 
     void puncture(std::string_view wheel, bool full = false);        // "WheelFL"; full: at once

@@ -56,6 +56,9 @@ Surface gathered(const Surface& from, const std::vector<std::vector<uint32_t>>& 
     return to;
 }
 
+// Sheet metal folds, a hand's breadth apart. What lies close together moves together.
+Vec3 fold(Vec3 p) { return {std::sin(19 * p.z + 11 * p.y), std::sin(17 * p.z + 9 * p.x + 1), std::sin(15 * p.x + 13 * p.y + 2)}; }
+
 bool bends(const Node& node) { return !node.name.starts_with("Wheel") && node.name != "Steering"; }
 
 }  // namespace
@@ -189,7 +192,7 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, f
                 way = unit(dir * 0.4f + unit(inward) * 0.6f);
                 if (dot(way, inward) < 0) way = unit(inward);
             }
-            Vec3 to = p + way * (amount * near * near * (3 - 2 * near) * 0.5f);
+            Vec3 to = p + (way + fold(whole) * 0.45f) * (amount * near * near * (3 - 2 * near) * 0.5f);
             if (const float deep = length(to - whole); deep > DENT_MAX) to = whole + (to - whole) * (DENT_MAX / deep);
             to = {std::clamp(to.x, std::min(_body.low.x, whole.x), std::max(high.x, whole.x)), std::clamp(to.y, std::min(_body.low.y, whole.y), std::max(high.y, whole.y)),
                   std::clamp(to.z, std::min(_body.low.z, whole.z), std::max(high.z, whole.z))};

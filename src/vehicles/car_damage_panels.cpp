@@ -30,6 +30,13 @@ std::shared_ptr<Material> scuffed(const Car& car, const std::shared_ptr<Material
     return worn;
 }
 
+// It begins within the car's own hull, and must not be stuck there.
+void let_go(Car& car, Body* piece) {
+    if (!piece) return;
+    piece->pass_through(&car);
+    piece->after(0.7f, [piece, car = Handle<Car>(&car)] { piece->pass_through(car.get(), false); });
+}
+
 }  // namespace
 
 void CarDamage::_make_loose(CarPart& part) {
@@ -64,7 +71,7 @@ void CarDamage::_tear_off(CarPart& part, Vec3 velocity, float mass) {
         _forget_below(door);
         for (CarPart& other : parts)             // its mirror and its window go with it
             if (other.nodes == part.nodes) other.st = 3;
-        street->detach(door, door->mesh->box(), velocity + car.fwd() * (car.spd * 0.5f), mass);
+        let_go(car, street->detach(door, door->mesh->box(), velocity + car.fwd() * (car.spd * 0.5f), mass));
         return;
     }
     Node* const piece = _cut_onto_hinge(part, middle(part.ab), [&](const auto& m) { return scuffed(car, m); });
@@ -73,7 +80,7 @@ void CarDamage::_tear_off(CarPart& part, Vec3 velocity, float mass) {
     _forget_below(piece);
     part.pieces.clear();
     for (Visual* leaf : piece->all<Visual>()) leaf->shadow = Visual::CASTS;
-    if (street) street->detach(piece, {part.ab.low - part.pivot, part.ab.size}, velocity, mass);
+    if (street) let_go(car, street->detach(piece, {part.ab.low - part.pivot, part.ab.size}, velocity, mass));
     else piece->retire();
     if (FX* const fx = car.game ? car.game->fx : nullptr) fx->sparks(_middle(part), UP, 1);
 }
@@ -101,7 +108,7 @@ void CarDamage::_engine_bay() {
         part->shadow = Visual::NONE;
         part->to = car.draw_range;
     };
-    const Color iron{0.28f, 0.29f, 0.3f}, dark{0.07f, 0.07f, 0.075f};
+    const Color iron{0.42f, 0.43f, 0.45f}, dark{0.07f, 0.07f, 0.075f};
     const float length = size.z - 0.08f, wall = 0.02f, middle_y = (top + floor) / 2;
     box({wide, wall, length}, {0, floor, 0}, dark, 0.75f, 0.3f);             // an open tub, so that one looks in
     for (const float side : {1.0f, -1.0f}) {
@@ -109,8 +116,8 @@ void CarDamage::_engine_bay() {
         box({wide, high, wall}, {0, middle_y, side * length / 2}, dark, 0.75f, 0.3f);
     }
     const auto fits = [&](float tall) { return std::min(tall, high - 0.03f); };
-    box({0.45f * size.x, fits(0.24f), 0.42f * size.z}, {0, top - 0.01f - fits(0.24f) / 2, -0.08f * size.z}, iron, 0.45f, 0.7f);
-    box({0.12f * size.x, fits(0.1f), 0.5f * size.z}, {-0.3f * size.x, top - fits(0.1f) / 2, -0.05f * size.z}, iron, 0.45f, 0.7f);
+    box({0.45f * size.x, fits(0.24f), 0.42f * size.z}, {0, top - 0.01f - fits(0.24f) / 2, -0.08f * size.z}, iron, 0.5f, 0.2f);
+    box({0.12f * size.x, fits(0.1f), 0.5f * size.z}, {-0.3f * size.x, top - fits(0.1f) / 2, -0.05f * size.z}, iron, 0.5f, 0.2f);
     box({std::min(0.78f * size.x, wide - 0.05f), fits(0.28f), 0.05f}, {0, top - 0.01f - fits(0.28f) / 2, 0.42f * size.z}, {0.12f, 0.12f, 0.13f}, 0.5f, 0.6f);
     box({0.2f, fits(0.16f), 0.16f}, {std::min(0.3f * size.x, wide / 2 - 0.12f), top - fits(0.16f) / 2, -0.25f * size.z}, {0.55f, 0.12f, 0.08f}, 0.6f, 0.2f);
 }

@@ -1,14 +1,15 @@
 #include "core/game.h"
-#include "core/mats.h"
 #include "core/sfx.h"
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
+#include "effects/pictures.h"
 #include "player/player.h"
 #include "rules/car_harm.h"
 #include "rules/occupants.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
+#include "vehicles/car_plates.h"
 #include "vehicles/car_damage.h"
 
 #include "platform/light.h"
@@ -37,7 +38,38 @@ float hit_points(float amount, std::string_view cause, std::string_view weapon) 
     return 0.3f * amount;
 }
 
+// What a fire leaves of a car's materials.
+struct Charred {
+    std::shared_ptr<Material> metal = std::make_shared<Material>(), cabin = std::make_shared<Material>(), glass = std::make_shared<Material>();
+
+    static const Charred& once() {
+        static const Charred made;
+        return made;
+    }
+
+private:
+    Charred() {
+        metal->picture = pictures::burnt();
+        metal->uv_scale = {0.05f, 0.05f, 1};     // pictures of a car's metal repeat every ten centimetres
+        metal->rough = 0.92f, metal->metal = 0.1f;
+        cabin->color = {0.16f, 0.08f, 0.04f}, cabin->rough = 1;
+        glass->color.a = 0, glass->way = Material::CUT;          // gone
+    }
+};
+
 }  // namespace
+
+void Car::rehearse(Node& under, Vec3 at) {
+    for (const auto& look : {Charred::once().metal, Charred::once().cabin, Charred::once().glass}) {
+        Visual* const sample = under.add<Visual>("Sample");
+        sample->position = at;
+        sample->mesh = Mesh::quad({1, 1});
+        sample->material = look;
+        sample->after(5, [sample] { sample->retire(); });
+    }
+    CarDamage::rehearse(under, at);
+    PolicePlates::prepare();
+}
 
 // All that goes on once a car has come to harm, or may still come.
 void Car::_harm_tick(float dt) {
@@ -248,28 +280,25 @@ void Car::_dim_fire_light(float in) {
 }
 
 void Car::burn_out() {
-    if (!model) return;
-    burnt = true;
+    if (!model || burnt) return;
+    lose_part(true, fwd() * 5 + UP * 4);
+    lose_part(false, -fwd() * 5 + UP * 4);
     if (_dmg) _dmg->show();
-    const auto charred = Mats::color({0.055f, 0.048f, 0.042f}, 0.92f, 0.35f), rusty = Mats::color({0.16f, 0.08f, 0.04f}, 1);
-    static const auto nothing = [] {
-        auto m = std::make_shared<Material>();
-        m->color.a = 0;
-        m->way = Material::CUT;
-        return m;
-    }();
+    burnt = true;
+    const Charred& after = Charred::once();
     for (Visual* part : model->all<Visual>()) {
-        if (!part->mesh) continue;
+        if (part->name == "SpinBlur") part->retire();        // of wheels that turn fast
+        if (!part->mesh || part->retired()) continue;
         part->material = nullptr;
         const int surfaces = int(part->mesh->surfaces().size());
-        std::vector<std::shared_ptr<Material>> after;
+        std::vector<std::shared_ptr<Material>> worn;
         for (int i = 0; i < surfaces; ++i) {
             const auto before = part->in_effect(i);
             const std::string name = before ? before->name : "";
             const bool glass = name.starts_with("Glass") || name == "CrackedGlass" || std::find(glass_mats.begin(), glass_mats.end(), before) != glass_mats.end();
-            after.push_back(glass ? nothing : name.starts_with("Interior") || name.starts_with("Dash") ? rusty : charred);
+            worn.push_back(glass ? after.glass : name.starts_with("Interior") || name.starts_with("Dash") ? after.cabin : after.metal);
         }
-        part->materials = std::move(after);
+        part->materials = std::move(worn);
     }
     paint_mats.clear(), lamp_mats.clear(), glass_mats.clear();
     for (Light* light : _headlights) light->retire();
@@ -284,8 +313,6 @@ void Car::burn_out() {
             const Vec3 away = unit(level(wheel->world_place().origin - position));
             street->detach(wheel, wheel->mesh->box(), away * luck.uniform(4, 8) + UP * luck.uniform(5, 9), 18);
         }
-        lose_part(true, fwd() * 5 + UP * 4);
-        lose_part(false, -fwd() * 5 + UP * 4);
     }
     model->position = {0, -0.14f, 0};
     model->rotation = {luck.uniform(-0.05f, 0.05f), 0, luck.uniform(-0.06f, 0.06f)};
