@@ -200,6 +200,15 @@ TEST(PoseMod, PeopleDoThingsInTheStreet) {
     }
 }
 
+TEST(PoseMod, WhoLiesInTheSunLaysHisHeadDown) {
+    Person p;
+    p.body->rotation.x = -PI / 2;
+    p.pose->act = "lie";
+    p.pose->act_w = 1;
+    p.stage.frame(1 / 60.0f, 30);
+    EXPECT_LT(std::acos(dot(unit(p.at("HeadTop_End") - p.at("Head")), unit(p.at("Neck") - p.at("Hips")))) * 57.3f, 25) << "degrees";
+}
+
 // Whatever the clip: a back that leans, or a head that hangs, makes a crowd look ill.
 TEST(PoseMod, PeopleHoldThemselvesUpright) {
     for (const char* clip : {"mx_idle_cool", "mx_idle_breath", "mx_idle_bored", "mx_idle_look", "mx_idle_happy", "mx_idle_argue", "mx_walk", "mx_walk_f", "mx_walk_strut", "mx_run"})
