@@ -169,7 +169,6 @@ void draw_scene(const Camera& camera) {
 
     // While the driver is busy with them:
     std::vector<Gathered*> passes{&seen};
-    look_round(view);
     gather(seen, visuals, view, TO_SEE);
     if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
     send_copies(passes);
@@ -217,7 +216,11 @@ void frame::draw() {
     start_once();
     advance_clock();
     fit_targets();
-    if (const Camera* camera = Camera::current()) pose_bodies(view_of(*camera, float(scene_picture.height)));
+    if (const Camera* camera = Camera::current()) {
+        const View view = view_of(*camera, float(scene_picture.height));
+        look_round(view);
+        pose_bodies(view);
+    }
     places_stand(true);
     Counters& counted = frame::counted();
     counted.draws = counted.triangles = counted.visuals = 0;

@@ -125,7 +125,7 @@ struct Seen {                                    // what the renderer knows of a
     std::vector<Copy> placed;
     int first_bone = -1;                         // in the list of all bones, when it has a skeleton
 };
-void pose_bodies(const View& view);              // those in the picture, or whose shadows fall into it; all others wait
+void pose_bodies(const View& view);              // those one sees, or whose shadows; all others wait
 const std::vector<Seen>& look_at_visuals(Vec3 eye, float far);               // once a frame
 
 // ---- render_hidden.cpp: what `view::blinds` hide

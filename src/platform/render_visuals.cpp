@@ -176,8 +176,10 @@ void render::pose_bodies(const View& view) {
     const Vec3 towards = sun && sun->shadow ? unit(sun->world_place().basis.z) : UP;
     const Vec3 shadow_falls = towards * (-DROP / std::max(towards.y, 0.06f));
     const bool mirrored = streets_mirror();
-    frame::show_poses([&](Vec3 middle, float radius) {
-        return view.meets(middle, middle + shadow_falls, radius) || (mirrored && view.meets({middle.x, -middle.y, middle.z}, radius));
+    frame::show_poses([&](Vec3 middle, float reach) {
+        if (mirrored && view.meets({middle.x, -middle.y, middle.z}, reach)) return true;
+        const Vec3 shadow = middle + shadow_falls;
+        return view.meets(middle, shadow, reach) && !(is_hidden(middle, reach / 2) && is_hidden(shadow, reach / 2));
     });
 }
 
