@@ -3,8 +3,10 @@
 #include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "city/city_life.h"
+#include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "diagnostics/crowd_watch.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
 #include "player/guns.h"
@@ -206,6 +208,15 @@ Task Script::_play() {
             co_await seconds(number(1));
         } else if (what == "tell") {
             _tell();
+        } else if (what == "watch") {
+            if (_watch) _watch.get()->retire();
+            auto watch = std::make_unique<CrowdWatch>();
+            watch->game = game;
+            _watch = game->add(std::move(watch));
+        } else if (what == "watched") {
+            if (_watch) _watch.get()->tell();
+        } else if (what == "ride") {
+            co_await _ride(number(1), number(2));
         } else if (what == "people") {
             _tell_people();
         } else {
@@ -267,18 +278,42 @@ void Script::_save(const Image& picture, const std::string& name) {
     if (!saved) _status = 1;
 }
 
+Task Script::_ride(float metres, float speed) {
+    World& world = *game->world;
+    Player& player = *game->player;
+    const int node = world.nearest_node({player.position.x, player.position.z});
+    World::Lane lane{world.adj[size_t(node)].front(), 0, 0};
+    lane.dir = world.edges[size_t(lane.edge)].a == node ? 0 : 1;
+    for (float gone = 0; gone < metres; lane = world.next_lane(lane.edge, lane.dir)) {
+        const std::vector<Vec2> way = world.lane(lane.edge, lane.dir);
+        for (size_t i = 0; i + 1 < way.size() && gone < metres; ++i) {
+            const Vec2 step = way[i + 1] - way[i];
+            const float far = length(step);
+            for (float on = 0; on < far; on += speed / 60, gone += speed / 60) {
+                const Vec2 at = way[i] + step * (on / far);
+                player.position = {at.x, world.ground_base(at.x, at.y), at.y};
+                player.velocity = Vec3{step.x, 0, step.y} * (speed / far);
+                player.heading = turned(player.heading, std::atan2(step.x, step.y), 0.08f);
+                player.cam_yaw = player.heading + PI;
+                co_await next_tick();
+            }
+        }
+    }
+    player.velocity = {};
+}
+
 void Script::_tell_people() const {
     const Camera* const eye = Camera::current();
     const Vec3 player = game->player_world_pos();
-    int there = 0, near = 0, in_view = 0;
+    int there = 0, near = 0, in_view = 0, close = 0;
     for (const Ped* ped : alive(game->peds)) {
         const float far = length(ped->position - player);
         const bool seen = eye && far < 100 && eye->sees(ped->position + UP) && game->nav_los({eye->world_place().origin.x, eye->world_place().origin.z}, {ped->position.x, ped->position.z});
-        ++there, near += far < 60, in_view += seen;
+        ++there, near += far < 60, in_view += seen, close += seen && far < 40;
         say("P %.1f %.1f %s %s spd=%.1f pause=%.1f %s%s%s", double(ped->position.x), double(ped->position.z), ped->hum ? ped->hum->kind.c_str() : "-", seen ? "seen" : "-", double(ped->spd),
             double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());
     }
-    say("PEOPLE %d, %d within 60 m, %d in view within 100 m", there, near, in_view);
+    say("PEOPLE %d, %d within 60 m, in view %d within 100 m and %d within 40 m", there, near, in_view, close);
 }
 
 void Script::_tell_hunt() const {

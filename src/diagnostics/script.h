@@ -31,6 +31,8 @@ class Game;
 //   wait 2           seconds of game time;  started  until the game runs
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
+//   watch            from here on counts what is odd about people;  watched  tells
+//   ride 2000 15     carries the player so many metres along the streets, at that many m/s
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
@@ -45,6 +47,7 @@ private:
 
     Task _play();
     Task _strip(std::string name, int pictures, float apart);
+    Task _ride(float metres, float speed);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at);
     void _tell() const, _tell_people() const, _tell_hunt() const;
@@ -54,5 +57,6 @@ private:
     Handle<class Camera> _eye;                               // where `from` put it
     Handle<class Ped> _person;                               // the last one
     void _strike(const std::string& how, float damage, float push, float up);
+    Handle<class CrowdWatch> _watch;
     int _status = 0;
 };

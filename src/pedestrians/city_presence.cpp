@@ -183,20 +183,25 @@ void place(Ped& person, const Slot& slot) {
     if (person.hum) person.hum->speed = person.base_spd;
 }
 
-std::vector<Slot> openings(World& world, Vec3 centre, Vec3 ahead, float pace, const Camera* camera, const People& there, int count) {
-    constexpr float NEAREST = 35, FARTHEST = 150;            // m
-    const float wanted = std::clamp(60 + 4 * pace, 60.0f, 125.0f);     // m: there he meets them soon
+float missed(const Stroll& stroll, Vec3 at) {
+    const Vec3 way = level(at - stroll.at);
+    const float along = dot(way, stroll.ahead), aside = length(way - stroll.ahead * along);
+    const float soon = std::clamp(50 + 4 * stroll.pace, 50.0f, 125.0f);        // m: there he meets them next
+    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside;
+}
+
+std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* camera, const People& there, int count) {
+    constexpr float NEAREST = 30, FARTHEST = 150;            // m
     std::vector<Slot> all, free;
-    along_walks(world, centre, FARTHEST, [&](Slot slot, float away, int) {
+    along_walks(world, stroll.at, FARTHEST, [&](Slot slot, float away, int) {
         if (away < NEAREST) return;
-        const float before = dot(unit(level(slot.pos - centre)), ahead);         // 1: he runs right into it
         slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
-        slot.score = std::abs(away - wanted) + 70 * (1 - before) - (slot.coast ? 8 : 0) + luck.uniform(0, 25);
+        slot.score = missed(stroll, slot.pos) - (slot.coast ? 8 : 0) + luck.uniform(0, 20);
         all.push_back(slot);
     });
     for (Slot& slot : all)                       // where many are already, nobody is missing
         for (const Ped* one : alive(there))
-            if (length(one->position - slot.pos) < 14) slot.score += 14;
+            if (length(one->position - slot.pos) < 12) slot.score += 9;
     std::sort(all.begin(), all.end(), [](const Slot& x, const Slot& y) { return x.score < y.score; });
     PedRoute nav(world);
     int tried = 0;

@@ -41,9 +41,12 @@ namespace city_presence_t358 {
     std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there = {}, const Camera* camera = nullptr);
     void place(Ped& person, const Slot& slot);
 
-    // The best places that nobody sees, for people who were left behind: first those that the player comes to. Slots score
-    // by where he looks and how fast he goes.
-    std::vector<Slot> openings(World& world, Vec3 centre, Vec3 ahead, float pace, const Camera* camera, const People& there, int count);
+    // The player's way: where he is, where he looks or drives, how fast.
+    struct Stroll { Vec3 at, ahead; float pace = 0; };
+    float missed(const Stroll& stroll, Vec3 at); // how little somebody there adds to what the player will see; about m
+
+    // The best places that nobody sees, for people who were left behind: first those that the player comes to.
+    std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* camera, const People& there, int count);
     void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, Vec3 centre);
 }
 

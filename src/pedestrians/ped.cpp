@@ -92,6 +92,8 @@ void Ped::leaving() {
 }
 
 void Ped::respawn(const std::vector<Vec2>& walk) {
+    _leave_role();                               // first, for it leads him to a walk of its own
+    _clear_act(true);
     _reset_route();
     path = walk;
     idx = luck.whole(0, int(path.size()) - 1);
@@ -103,8 +105,6 @@ void Ped::respawn(const std::vector<Vec2>& walk) {
     chat_with = {};
     push = {};
     if (civ) {
-        _leave_role();
-        _clear_act(true);
         aim_t = fight_t = 0;
         cashed = arguing = false;
         _drop_aggro();
@@ -138,7 +138,7 @@ void Ped::_separate_chars() {
     const float far = length(aside);
     if (far < 0.001f) return;
     const Vec3 to = position + aside * (std::min(far, MOST) / far);
-    if (_move_ok(to)) _stand_at({to.x, to.z});
+    if (!_off_kerb({position.x, position.z}, {to.x, to.z}) && _move_ok(to)) _stand_at({to.x, to.z});
 }
 
 bool Ped::_managed(const Game* game) const { return civ && game && game->started && marked("city_presence_t358"); }

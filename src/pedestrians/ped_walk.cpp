@@ -98,7 +98,7 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
     }
     const Vec2 t = path[size_t(idx)], along = t - path[size_t(_next(-1))];
     Vec2 t2 = t + unit(quarter(along)) * (flee > 0 ? 0 : lane) + push;
-    if (!nav.clear(t2)) t2 = t;
+    if (!nav.clear(t2) || _off_kerb(t, t2)) t2 = t;
 
     if (_stuck(p, t, dt) && _retreat_on_path(p)) return;
     if (length(p - t2) < ARRIVED) {
@@ -182,8 +182,14 @@ Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) const {
         shift += m * (side * (SEES - far) * 0.85f);
     }
     const float far = length(shift);
-    return far < 0.01f ? goal : goal + shift * (std::min(far, MOST) / far);
+    if (far < 0.01f) return goal;
+    shift *= std::min(far, MOST) / far;
+    for (const float part : {1.0f, 0.4f, -0.5f})             // rather to the other side than before a car
+        if (!_off_kerb(goal, goal + shift * part)) return goal + shift * part;
+    return goal;
 }
+
+bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(to.x, to.y) && !world->is_road(from.x, from.y); }
 
 void Ped::_player_sep() {
     const Game* const game = _game();

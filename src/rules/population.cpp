@@ -31,7 +31,9 @@ namespace {
 namespace presence = city_presence_t358;
 
 constexpr float LEFT_BEHIND = 150;               // m from the player
-constexpr float BEHIND_HIM = 75;                 // m: the same for those he has walked past
+constexpr float AROUND_HIM = 70;                 // m in which people stay, for he may turn round
+constexpr float WORTH_IT = 45;                   // m by which somebody must be of more use elsewhere
+constexpr float CUT = 30;                        // m in one frame: he has woken up elsewhere
 constexpr int AT_A_TIME = 3;                     // people brought along in one pass
 constexpr float SPOT = 0.12f;                    // share of people who begin on a bench, on a lounger, with a guitar or at a shop
 
@@ -128,6 +130,8 @@ void Population::_thin_out(int lim) {
 }
 
 void Population::_stream(float dt) {
+    const Vec3 player = game.player_world_pos();
+    if (length(player - std::exchange(_was, player)) > CUT) _bring_all(player);
     _stream_cd -= dt;
     _gc_cd -= dt;
     if (_stream_cd > 0) return;
@@ -147,17 +151,29 @@ void Population::_bring_along() {
     const Vec3 moving = car ? car->velocity : game.player->velocity;
     const float pace = length(level(moving));
     const Vec3 ahead = pace > 2 || !camera ? unit(level(moving)) : unit(level(-camera->world_place().basis.z));
+    const presence::Stroll stroll{player, ahead, pace};
     std::vector<std::pair<float, Ped*>> left;
     for (Ped* ped : _crowd()) {
-        const Vec3 way = level(ped->position - player);
-        const float far = length(way), before = far > 0 ? dot(way / far, ahead) : 1;
-        const bool behind = far >= LEFT_BEHIND || (before < -0.2f && far >= BEHIND_HIM) || (ped->dead && ped->dead_t > 25 && far > 40);
-        if (behind && presence::unseen(*game.world, camera, ped->position)) left.push_back({far * (1.5f - before), ped});
+        const float far = length(ped->position - player);
+        const bool gone = far >= LEFT_BEHIND || (ped->dead && ped->dead_t > 25 && far > 40);
+        if (!gone && (ped->dead || far < AROUND_HIM)) continue;
+        if (presence::unseen(*game.world, camera, ped->position)) left.push_back({presence::missed(stroll, ped->position) + (gone ? 1000 : 0), ped});
     }
     if (left.empty()) return;
     std::sort(left.rbegin(), left.rend());       // first who is of least use where he is
-    const auto places = presence::openings(*game.world, player, ahead, pace, camera, game.peds, std::min(AT_A_TIME, int(left.size())));
-    for (size_t i = 0; i < places.size(); ++i) presence::recycle(*left[i].second, places[i], *game.world, camera, player);
+    const auto places = presence::openings(*game.world, stroll, camera, game.peds, std::min(AT_A_TIME, int(left.size())));
+    for (size_t i = 0; i < places.size(); ++i)
+        if (left[i].first > presence::missed(stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, player);
+}
+
+// At the hospital, after a cut of the film: the street there is full at once.
+void Population::_bring_all(Vec3 player) {
+    if (!game.world) return;
+    std::vector<Ped*> far;
+    for (Ped* ped : _crowd())
+        if (length(ped->position - player) > presence::cfg().spawn_radius) far.push_back(ped);
+    const auto places = presence::plan(*game.world, player, int(far.size()), game.peds);
+    for (size_t i = 0; i < places.size(); ++i) presence::recycle(*far[i], places[i], *game.world, nullptr, player);
 }
 
 // People who were made for a moment, as passengers are: gone once they are far, or too many lie around.

@@ -27,10 +27,11 @@ private:
     Ped* _add_ped(const city_presence_t358::Slot& slot);
     std::vector<Ped*> _crowd() const;            // those that this rule has made
     void _thin_out(int lim);
-    void _bring_along(), _gc();
+    void _bring_along(), _bring_all(Vec3 player), _gc();
 
     Game& game;
     std::vector<city_presence_t358::Slot> _defer_ped_slots;          // taken from the end
     float _stream_cd = 0, _gc_cd = 0;            // s
+    Vec3 _was;                                   // the player, a frame ago
     int _clip_k = 0;                             // frames
 };

@@ -124,10 +124,10 @@ Json crowd() {
         return Json{{"base", base}, {"max", max}, {"near_full_rate", near}, {"birds", birds}};
     };
     return {{"seed", 3580},
-            {"spawn_radius", 140},
-            {"spawn_min_spacing", 5.0},
+            {"spawn_radius", 110},
+            {"spawn_min_spacing", 4.0},
             {"full_rate_distance", 45},
-            {"initial_near_target", {{"android", 10}, {"mobile", 8}, {"web", 14}, {"native", 24}}},
+            {"initial_near_target", {{"android", 18}, {"mobile", 14}, {"web", 24}, {"native", 44}}},
             {"profiles", {{"android", profile(34, 40, 8, 6)}, {"mobile", profile(26, 30, 6, 5)},
                           {"web", profile(44, 50, 12, 8)}, {"native", profile(90, 90, 24, 10)}}}};
 }

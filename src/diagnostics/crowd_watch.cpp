@@ -1,0 +1,106 @@
+#include "diagnostics/crowd_watch.h"
+
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/game.h"
+
+#include "diagnostics/validator.h"
+
+#include "pedestrians/ped.h"
+
+#include "platform/camera.h"
+#include "platform/print.h"
+#include "platform/scene.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float EVERY = 0.5f;                    // s between two looks at where people stand
+constexpr float PATIENCE = 60;                   // s on one spot without a reason
+constexpr float LEAP = 0.4f;                     // m that nobody makes in one frame
+constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
+constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
+
+}  // namespace
+
+bool CrowdWatch::_visible(Vec3 foot, const Transform& eye) const {
+    const Vec3 way = foot + UP - eye.origin;
+    return length(way) < SHOWN_TO && dot(unit(way), -unit(eye.basis.z)) > WIDE && game->nav_los({eye.origin.x, eye.origin.z}, {foot.x, foot.z});
+}
+
+void CrowdWatch::_note(const char* what, Vec3 at, const std::string& who) {
+    Odd& found = odd[what];
+    if (!found.times++) found.first = format("%.0f s, at %.1f %.1f %.1f, %s", double(_t), double(at.x), double(at.y), double(at.z), who.c_str());
+}
+
+void CrowdWatch::_note(const char* what, const Ped& ped) {
+    _note(what, ped.position, format("%s act=%s role=%s flee=%.0f", ped.hum ? ped.hum->kind.c_str() : "-", ped.act.c_str(), ped.street_role.c_str(), double(ped.flee)));
+}
+
+void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
+    const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
+    const Vec3 shown = ped.hum ? ped.hum->world_place().origin : ped.position;
+    const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
+    if (seen.frame) {
+        if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
+        if (length(ped.position - seen.at) > 12 && seen.in_view) _note("vanished", seen.at, "");
+        if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
+    } else if (in_view && _t > 1) {
+        _note("appeared", ped);
+    }
+    if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
+        seen.waits = 0, seen.waits_at = ped.position;
+    else if ((seen.waits += dt) > PATIENCE) seen.waits = 0, _note("stuck", ped);
+    seen.at = ped.position;
+    seen.shown = shown;
+    seen.in_view = in_view;
+    seen.frame = scene::frames();
+}
+
+void CrowdWatch::step(float dt) {
+    if (!game || !game->started) return;
+    _t += dt;
+    const Camera* const camera = Camera::current();
+    _eye_was = std::exchange(_eye, camera ? camera->world_place() : Transform{});
+    if (length(_eye_was.origin - _eye.origin) > 10) _people.clear(), _t = 0;          // a cut: all is new
+    for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
+    for (auto at = _people.begin(); at != _people.end();) {
+        if (at->second.frame == scene::frames()) { ++at; continue; }
+        if (at->second.in_view) _note("vanished", at->second.at, "");
+        at = _people.erase(at);
+    }
+    _wait -= dt;
+    if (_wait > 0) return;
+    _wait = EVERY;
+    static const Solid chest = Solid::sphere(0.15f);
+    int seen = 0;
+    for (const Ped* ped : alive(game->peds)) {
+        seen += _visible(ped->position, _eye) && length(ped->position - game->player_world_pos()) < 100;
+        if (ped->dead || ped->brawling() || !ped->street_role.empty()) continue;
+        ++looks;
+        const auto inside = [&](uint32_t layers) {
+            const auto met = physics::overlaps(chest, {{}, ped->position + UP * 0.95f}, layers, 4);
+            return std::any_of(met.begin(), met.end(), [](const Hit& hit) { return !Validator::_is_terrain(hit); });
+        };
+        if (inside(C::L_WORLD | C::L_PROP)) _note("in a wall", *ped);
+        if (inside(C::L_CAR)) _note("in a car", *ped);
+        if (game->world->is_road(ped->position.x, ped->position.z) && ped->flee <= 0) _note("on the road", *ped);
+    }
+    ++_views;
+    in_view += (seen - in_view) / _views;
+    least_in_view = std::min(least_in_view, seen);
+    most_in_view = std::max(most_in_view, seen);
+}
+
+int CrowdWatch::count(std::string_view what) const {
+    const auto found = odd.find(what);
+    return found == odd.end() ? 0 : found->second.times;
+}
+
+void CrowdWatch::tell() const {
+    say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d)", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view);
+    for (const auto& [what, found] : odd) say("CROWD %s: %d times, first after %s", what.c_str(), found.times, found.first.c_str());
+}
