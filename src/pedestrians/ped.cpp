@@ -119,7 +119,7 @@ void Ped::_char_body_live() {
     const bool stands = !dead && rag_up_t <= 0 && down_t <= 0.35f && hum && !hum->ragdoll;
     const uint32_t layer = stands ? C::L_CHAR : 0;
     if (body->layer != layer) body->layer = layer;
-    if (stands && street_role.empty()) _separate_chars();      // nobody is pushed off his bench
+    if (stands && !_seated()) _separate_chars();
 }
 
 void Ped::_separate_chars() {

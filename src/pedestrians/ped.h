@@ -145,6 +145,7 @@ public:
     static void build_spots(const World& world);
     bool take_spot(float least, float most, Vec3 from, const std::function<bool(Vec3)>& allowed = {});   // m; a free one within them
     void _leave_role();
+    bool _seated() const;                        // on a bench or a lounger: nobody pushes him off it
 
     // Frightened: ped_fright.cpp
     bool cashed = false;                         // has handed his money over

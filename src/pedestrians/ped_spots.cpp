@@ -139,10 +139,12 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
     return true;
 }
 
+bool Ped::_seated() const { return spot && spot->item >= 0; }
+
 void Ped::_leave_role() {
     if (street_role.empty()) return;
     const Vec3 was = position;
-    const bool seated = spot && spot->item >= 0;
+    const bool seated = _seated();
     if (spot && spot->taken.get() == this) spot->taken = {};
     spot = nullptr;
     street_role.clear();
@@ -189,7 +191,7 @@ void Ped::_join_nearest_walk() {
 // On duty he stays where he is. A shopkeeper looks at the player.
 bool Ped::_hold_role(Game* game, float dt) {
     spd = 0;
-    if (spot && spot->item >= 0 && Breakables::I && Breakables::I->items[size_t(spot->item)].broken) {
+    if (_seated() && Breakables::I && Breakables::I->items[size_t(spot->item)].broken) {
         _flee_from(position - C::fwd(heading));
         return false;
     }

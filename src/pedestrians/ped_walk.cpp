@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float SEP_R = 0.62f, PLAYER_R = 0.6f;  // m between him and the player
+constexpr float SEP_R = 0.72f, PLAYER_R = 0.6f;  // m between him and the player; the first is wider than both bodies, or he would stop the player
 constexpr float ARRIVED = 0.1f, PASSED = 0.08f;  // m from a point of the walk, and of the way round something
 constexpr float NEVER = std::numeric_limits<float>::infinity();
 
@@ -193,7 +193,7 @@ bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(t
 
 void Ped::_player_sep() {
     const Game* const game = _game();
-    if (dead || !hum || hum->ragdoll || brawling() || !game || !game->player || !game->player_on_foot() || !world || !street_role.empty()) return;
+    if (dead || !hum || hum->ragdoll || brawling() || !game || !game->player || !game->player_on_foot() || !world || _seated()) return;
     const Vec3 to_me = position - game->player->position;
     const float far = length(level(to_me));
     if (far >= SEP_R || std::abs(to_me.y) > 1.5f) return;

@@ -34,7 +34,7 @@ constexpr float LEFT_BEHIND = 150;               // m from the player
 constexpr float AROUND_HIM = 70;                 // m in which people stay, for he may turn round
 constexpr float WORTH_IT = 45;                   // m by which somebody must be of more use elsewhere
 constexpr float CUT = 30;                        // m in one frame: he has woken up elsewhere
-constexpr int AT_A_TIME = 3;                     // people brought along in one pass
+constexpr int AT_A_TIME = 3, NEW_AT_A_TIME = 10; // people brought along, and new ones, in one pass
 constexpr float SPOT = 0.12f;                    // share of people who begin on a bench, on a lounger, with a guitar or at a shop
 
 constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255}; }
@@ -105,28 +105,30 @@ std::vector<Ped*> Population::_crowd() const {
     return all;
 }
 
-// Those too many go, the farthest first, and those that lack turn up where nobody looks.
+// Those too many go, the farthest first. Those that lack turn up where nobody looks, with the next passes.
 void Population::_apply_density() {
     constexpr int TOLERATED = 12;                // people above the budget
     if (game.mode != "free" || !game.player || !game.started) return;
     const int lim = presence::budget(), there = int(_crowd().size());
-    _defer_ped_slots.clear();
-    if (there > lim + TOLERATED) _thin_out(lim);
-    if (there < lim) _defer_ped_slots = presence::plan(*game.world, game.player_world_pos(), lim - there, game.peds, Camera::current());
+    _lim = there > lim + TOLERATED ? lim : -1;
+    _thin_out();
 }
 
-void Population::_thin_out(int lim) {
+// Whom the player sees stays until he looks elsewhere.
+void Population::_thin_out() {
+    if (_lim < 0) return;
     std::vector<Ped*> crowd = _crowd();
     const Vec3 p = game.player_world_pos();
     std::sort(crowd.begin(), crowd.end(), [&](const Ped* a, const Ped* b) { return length(a->position - p) > length(b->position - p); });
-    int too_many = int(crowd.size()) - lim;
+    int too_many = int(crowd.size()) - _lim;
     for (Ped* ped : crowd) {
-        if (too_many <= 0) return;
+        if (too_many <= 0) break;
         if (!presence::unseen(*game.world, Camera::current(), ped->position)) continue;
         std::erase_if(game.peds, [&](const Handle<Ped>& one) { return one.get() == ped; });
         ped->retire();
         --too_many;
     }
+    if (too_many <= 0) _lim = -1;
 }
 
 void Population::_stream(float dt) {
@@ -136,6 +138,7 @@ void Population::_stream(float dt) {
     _gc_cd -= dt;
     if (_stream_cd > 0) return;
     _stream_cd = 0.5f;
+    _thin_out();
     _bring_along();
     if (_gc_cd > 0) return;
     _gc_cd = 2;
@@ -152,8 +155,13 @@ void Population::_bring_along() {
     const float pace = length(level(moving));
     const Vec3 ahead = pace > 2 || !camera ? unit(level(moving)) : unit(level(-camera->world_place().basis.z));
     const presence::Stroll stroll{player, ahead, pace};
+    const std::vector<Ped*> crowd = _crowd();
+    if (const int missing = presence::budget() - int(crowd.size()); missing > 0) {
+        _defer_ped_slots = presence::openings(*game.world, stroll, camera, game.peds, std::min(NEW_AT_A_TIME, missing));
+        return;
+    }
     std::vector<std::pair<float, Ped*>> left;
-    for (Ped* ped : _crowd()) {
+    for (Ped* ped : crowd) {
         const float far = length(ped->position - player);
         const bool gone = far >= LEFT_BEHIND || (ped->dead && ped->dead_t > 25 && far > 40);
         if (!gone && (ped->dead || far < AROUND_HIM)) continue;

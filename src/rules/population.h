@@ -26,7 +26,7 @@ public:
 private:
     Ped* _add_ped(const city_presence_t358::Slot& slot);
     std::vector<Ped*> _crowd() const;            // those that this rule has made
-    void _thin_out(int lim);
+    void _thin_out();
     void _bring_along(), _bring_all(Vec3 player), _gc();
 
     Game& game;
@@ -34,4 +34,5 @@ private:
     float _stream_cd = 0, _gc_cd = 0;            // s
     Vec3 _was;                                   // the player, a frame ago
     int _clip_k = 0;                             // frames
+    int _lim = -1;                               // people who may stay; -1: all
 };

@@ -1,0 +1,132 @@
+// People in the street, as the player meets them.
+#include "characters/humanoid.h"
+
+#include "city/world.h"
+
+#include "core/played_game.h"
+#include "core/settings.h"
+
+#include "diagnostics/crowd_watch.h"
+
+#include "pedestrians/city_presence.h"
+#include "pedestrians/coastal_birds.h"
+#include "pedestrians/ped.h"
+#include "pedestrians/ped_anim_lod.h"
+#include "pedestrians/ped_route.h"
+#include "pedestrians/street_spot.h"
+#include "rules/pickups.h"
+#include "rules/population.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+namespace {
+
+class Crowd : public PlayedGame {
+protected:
+    static int there() {
+        int count = 0;
+        for (const Ped* ped : alive(game->peds)) count += ped->marked("city_presence_t358");
+        return count;
+    }
+    // Somebody calm, on the pavement, near the player.
+    static Ped* walker(float least = 0) {
+        for (Ped* ped : alive(game->peds))
+            if (ped->civ && !ped->jogger && !ped->dead && ped->street_role.empty() && ped->act.empty() && ped->flee <= 0 && !ped->brawling() && !ped->chat_with &&
+                ped->hum->kind.find("tourist") != std::string::npos && length(ped->position - SQUARE) > least)
+                return ped;
+        return nullptr;
+    }
+};
+
+}  // namespace
+
+TEST_F(Crowd, LivesWithoutOddities) {
+    EXPECT_EQ(there(), city_presence_t358::budget()) << "as many as the settings ask for, from the first moment";
+    CrowdWatch* const watch = game->add<CrowdWatch>();
+    watch->game = game;
+    play(75);
+    watch->tell();
+    for (const char* what : {"in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished"})
+        EXPECT_LE(watch->count(what), what == std::string_view("on the road") ? watch->looks / 500 : 0) << what;
+    EXPECT_GT(watch->in_view, 7) << "people around the player";
+    watch->retire();
+}
+
+TEST_F(Crowd, FollowsTheSettingAtOnce) {
+    const float before = Settings::get_v("npc");
+    for (const float percent : {40.0f, 100.0f}) {
+        Settings::d["npc"] = percent;
+        game->population._apply_density();
+        for (int i = 0; i < 8; ++i) me().cam_yaw += PI / 4, play(0.5f);     // nobody comes or goes before his eyes
+        EXPECT_NEAR(there(), city_presence_t358::budget(), 13) << percent << " %";
+    }
+    Settings::d["npc"] = before;
+}
+
+TEST_F(Crowd, HandsUpMoneyAndAwayAtGunpoint) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    const size_t cash = game->pickups.cash.size();
+    Ped::force_aimed = man;
+    play(1);
+    EXPECT_EQ(man->act, "hands_up");
+    play(2.5f);
+    EXPECT_EQ(game->pickups.cash.size(), cash + 1);
+    play(2.5f);
+    Ped::force_aimed = {};
+    EXPECT_TRUE(man->flee > 0 || man->act == "cower");
+    play(0.5f);
+    EXPECT_EQ(game->pickups.cash.size(), cash + 1) << "only once";
+    game->pickups.cash.clear();
+}
+
+TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [](Vec3 at) {
+        for (const auto& spot : Ped::SPOTS)
+            if (spot->pos == at) return spot->role == "bench";
+        return false;
+    }));
+    const Vec3 seat = man->position;
+    put(seat + Vec3{0, 0.2f, 0.5f}, 0);
+    play(3);
+    EXPECT_EQ(man->position, seat) << "nobody pushes him off";
+    EXPECT_LT(man->hum->position.y, -0.3f) << "he sits";
+    man->scare(seat, true);
+    EXPECT_TRUE(man->street_role.empty());
+    play(4);
+    const Vec2 at{man->position.x, man->position.z};
+    EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
+    EXPECT_LT(length(nearest_on(man->path, at) - at), 4) << "along the nearest pavement";
+}
+
+TEST_F(Crowd, JumpsOutOfTheWay) {
+    int jumped = 0;
+    for (int i = 0; i < 8; ++i) {
+        Ped* const man = walker();
+        ASSERT_TRUE(man);
+        Car* const car = game->traffic._add_car(man->position - Vec3{0, 0, 8}, 0, {1, 0, 0}, "parked", "sedan");
+        car->spd = 10;
+        for (int k = 0; k < 20 && man->flee <= 0; ++k) stage->frame(), car->spd = 10;
+        jumped += man->flee > 0;
+        game->traffic._remove_car(car);
+        man->respawn(man->path);
+    }
+    EXPECT_GE(jumped, 3) << "but for those who see it too late, or have no room";
+}
+
+TEST(CrowdPieces, NumbersOfTheBudget) {
+    const float before = Settings::get_v("npc");
+    Settings::d["npc"] = 50;
+    EXPECT_EQ(city_presence_t358::budget(), 45);
+    Settings::d["npc"] = before;
+
+    struct { float away; bool in_view; int rate; } const RATES[] = {{29.9f, true, 1}, {30, true, 2}, {50, true, 3}, {80, true, 4}, {11.9f, false, 1}, {12, false, 4}};
+    for (const auto& c : RATES) EXPECT_EQ(PedAnimLodT436::rate_at(c.away, c.in_view), c.rate) << c.away;
+
+    EXPECT_EQ(Ped::crowd_pool("Port Lumiere", false).back(), "tb_brute");
+    EXPECT_EQ(Ped::crowd_pool("", true).front(), "tb_biz_w");
+    const CoastalBirdsT358::Bird gull{0, 12, 9, 0.3f, 0, false};
+    EXPECT_NE(CoastalBirdsT358::wing_angle(gull, 1), 0);
+    EXPECT_EQ(CoastalBirdsT358::wing_angle(gull, 5), 0) << "it glides";
+}
