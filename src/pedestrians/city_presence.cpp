@@ -190,6 +190,15 @@ float missed(const Stroll& stroll, Vec3 at) {
     return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside;
 }
 
+// Without this everybody would end in the quiet yard round the corner, where nobody sees them turn up.
+int too_many(const People& there, Vec3 at) {
+    constexpr float PART = 28;                   // m around
+    constexpr int FIT = 8;
+    int near = 0;
+    for (const Ped* one : alive(there)) near += length(one->position - at) < PART;
+    return near - FIT;
+}
+
 std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* camera, const People& there, int count) {
     constexpr float NEAREST = 30, FARTHEST = 150;            // m
     std::vector<Slot> all, free;
@@ -199,16 +208,13 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
         slot.score = missed(stroll, slot.pos) - (slot.coast ? 8 : 0) + luck.uniform(0, 20);
         all.push_back(slot);
     });
-    for (Slot& slot : all)                       // where many are already, nobody is missing
-        for (const Ped* one : alive(there))
-            if (length(one->position - slot.pos) < 12) slot.score += 9;
     std::sort(all.begin(), all.end(), [](const Slot& x, const Slot& y) { return x.score < y.score; });
     PedRoute nav(world);
     int tried = 0;
     for (const Slot& slot : all) {
         if (int(free.size()) >= count || tried >= 8 * count) break;
         const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < 3.5f; };
-        if (somebody_near(there, slot.pos, 3.5f) || std::any_of(free.begin(), free.end(), crowds) || !unseen(world, camera, slot.pos)) continue;
+        if (somebody_near(there, slot.pos, 3.5f) || too_many(there, slot.pos) >= 0 || std::any_of(free.begin(), free.end(), crowds) || !unseen(world, camera, slot.pos)) continue;
         ++tried;
         if (walks_there(nav, slot)) free.push_back(slot);
     }

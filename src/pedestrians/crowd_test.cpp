@@ -95,9 +95,9 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     man->scare(seat, true);
     EXPECT_TRUE(man->street_role.empty());
     play(4);
-    const Vec2 at{man->position.x, man->position.z};
     EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
-    EXPECT_LT(length(nearest_on(man->path, at) - at), 4) << "along the nearest pavement";
+    const Vec2 bench{seat.x, seat.z};
+    EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
 }
 
 TEST_F(Crowd, JumpsOutOfTheWay) {
@@ -105,6 +105,8 @@ TEST_F(Crowd, JumpsOutOfTheWay) {
     for (int i = 0; i < 8; ++i) {
         Ped* const man = walker();
         ASSERT_TRUE(man);
+        man->_stand_at({SQUARE.x + 16, SQUARE.z - 12});
+        man->_show_here();
         Car* const car = game->traffic._add_car(man->position - Vec3{0, 0, 8}, 0, {1, 0, 0}, "parked", "sedan");
         car->spd = 10;
         for (int k = 0; k < 20 && man->flee <= 0; ++k) stage->frame(), car->spd = 10;

@@ -165,7 +165,7 @@ void Population::_bring_along() {
         const float far = length(ped->position - player);
         const bool gone = far >= LEFT_BEHIND || (ped->dead && ped->dead_t > 25 && far > 40);
         if (!gone && (ped->dead || far < AROUND_HIM)) continue;
-        if (presence::unseen(*game.world, camera, ped->position)) left.push_back({presence::missed(stroll, ped->position) + (gone ? 1000 : 0), ped});
+        if (presence::unseen(*game.world, camera, ped->position)) left.push_back({presence::missed(stroll, ped->position) + 8.0f * float(std::max(presence::too_many(game.peds, ped->position), 0)) + (gone ? 1000 : 0), ped});
     }
     if (left.empty()) return;
     std::sort(left.rbegin(), left.rend());       // first who is of least use where he is
