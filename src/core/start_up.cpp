@@ -1,5 +1,7 @@
 #include "core/start_up.h"
 
+#include "activities/missions.h"
+
 #include "characters/char_blobs.h"
 #include "characters/gore.h"
 
@@ -200,7 +202,7 @@ void StartUp::_people_it() {
     game.hud = hud_layer->add<Hud>("Hud")->setup(&game);
     hud_layer->add<PaceLine>()->game = &game;
     game.add<BulletTime>("BulletTime")->setup(&game, hud_layer);
-    if (game.mode == "free") game.add<StreetLife>("StreetLife")->setup(&game);
+    if (game.mode == "free") game.add<Missions>("Missions")->setup(&game), game.add<StreetLife>("StreetLife")->setup(&game);
     if (Breakables::I) Breakables::I->fx = fx;
     game.traffic._spawn_cars();
     if (game.mode == "free") game.pickups._spawn_pickups(), game.pickups._spawn_items(), game.pickups._spawn_arsenal();

@@ -183,6 +183,7 @@ std::vector<Scene> scenes() {
         buttons(pen, false);
     }});
     all.push_back({"caption", "drive2.png", [=](const HudPen& pen) {
+        film_bars(pen);
         caption(pen, "MARTY", "The words of the story, as long as they come: the panel grows upwards with them and leaves the map and the speed alone.");
         wheel(pen, false);
     }});

@@ -10,6 +10,7 @@ namespace {
 
 constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.36f, 0.95f, 0.48f}, AMBER{1, 0.68f, 0.16f};
 constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
+constexpr float FILM_BAR = 0.11f;                // of the screen's height
 constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
 
 float eased(float k) {
@@ -146,9 +147,13 @@ void hud::banner(const HudPen& pen, std::string_view text, float left, float age
 }
 
 // The map, the speed and the objective stand upon the bars: nothing has to move or hide while somebody talks.
-void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line) {
-    const float s = pen.s, high = 0.11f * pen.screen.y, wide = std::min(pen.screen.x - 2 * 330 * s, 900 * s);
+void hud::film_bars(const HudPen& pen) {
+    const float high = FILM_BAR * pen.screen.y;
     for (const float y : {0.0f, pen.screen.y - high}) pen.canvas.rect({{0, y}, {pen.screen.x, high}}, {0, 0, 0});
+}
+
+void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line) {
+    const float s = pen.s, high = FILM_BAR * pen.screen.y, wide = std::min(pen.screen.x - 2 * 330 * s, 900 * s);
     const std::vector<std::string> lines = lines_of(line, *pen.bold, pen.size(24), wide - 48 * s);
     const float tall = (20 + 30 * float(lines.size())) * s;
     const Rect box{{(pen.screen.x - wide) / 2, pen.screen.y - high - tall + 8 * s}, {wide, tall}};

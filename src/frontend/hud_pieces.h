@@ -27,7 +27,8 @@ struct Note { std::string text; float left = 4, age = 0; };       // s
 void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right);    // right: what lies beyond is taken; long ones take a second line
 void objective(const HudPen& pen, std::string_view text, float above = 46);
 void banner(const HudPen& pen, std::string_view text, float left, float age);
-void caption(const HudPen& pen, std::string_view speaker, std::string_view line);        // below all the others
+void film_bars(const HudPen& pen);               // below all the others
+void caption(const HudPen& pen, std::string_view speaker, std::string_view line);        // between them
 void prompt(const HudPen& pen, std::string_view text);
 void help_hint(const HudPen& pen);
 void finds(const HudPen& pen, std::string_view text);

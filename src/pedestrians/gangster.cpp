@@ -56,9 +56,11 @@ void Gangster::step(float dt) {
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
     if (dead || brawling()) {
         hum->pose->aim_w = 0;
+        hum->pose->sitting = false;
         if (!dead && !hostile) alert();
         return Ped::step(dt);
     }
+    if (escort) return _escort_step(dt);
     _m195_punch_tick(dt);
     if (hp < max_hp && !hostile) alert();
     fire_cd -= dt;
@@ -80,6 +82,34 @@ void Gangster::step(float dt) {
     _aim(aims, {}, dt);
     _follow_place(dt);
     if (aims && !struck && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->death.wasted_t <= 0) _shoot(far);
+}
+
+void Gangster::_escort_step(float dt) {
+    Player& player = *game->player;
+    Car* const his = player.enter_t <= 0 && player.exit_t <= 0 ? player.car.get() : nullptr;
+    if (his) {                                   // the seat beside him is free
+        _rides_in = his;
+        set_world(his->seat_for(*hum, 1));
+        heading = his->heading;
+        hum->pose->sitting = true;
+        hum->speed = 0;
+        return _show_here();
+    }
+    if (Car* const left = _rides_in.get()) {
+        const Vec3 door = left->exit_point(1);
+        _stand_at({door.x, door.z});
+        _face(left->heading);
+        _rides_in = {}, hum->pose->sitting = false;
+        _show_here();
+    }
+    const Vec3 beside = player.position - C::right(player.heading) * 1.6f - C::fwd(player.heading) * 1.2f;
+    const float far = length(level(beside - position));
+    _go(_round_cars({beside.x, beside.z}), far < 0.6f ? 0 : std::clamp(far * 1.6f, 1.2f, 7.0f), dt);
+    const Vec2 look = length(_v) > 0.3f ? _v : _player_at() - _here();
+    _turn_to(std::atan2(look.x, look.y), 6, dt);
+    _show_walk(false);
+    _aim(false, {}, dt);
+    _follow_place(dt);
 }
 
 Gangster::Tactic Gangster::_wander(float dt) {

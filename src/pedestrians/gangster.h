@@ -20,6 +20,7 @@ public:
     void step(float dt) override;
 
 private:
+    void _escort_step(float dt);                 // beside the player, on foot and in his car
     struct Tactic { Vec2 to; float speed = 0; bool peeks = false; };
     Tactic _wander(float dt), _tactical(float far, float dt);
     Vec2 _pick_cover(), _flank();
@@ -28,6 +29,7 @@ private:
     bool _rival_tick(float dt);                  // a quarrel with another gang; true: that was his step
     void _begin_beef(Gangster& with), _end_beef();
 
+    Handle<Car> _rides_in;
     float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
     Vec2 _wgoal, _cover;
     bool _has_cover = false, _peek_on = false;

@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "core/kit.h"
+#include "core/light_column.h"
 #include "core/mats.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
@@ -97,7 +98,7 @@ void health(Node* below) {
 void armor(Node* below) { show(below, Mesh::tube(0.34f, 0.26f, 0.5f, 6), Mats::color({0.15f, 0.3f, 0.7f}, 0.35f, 0.5f, {0.2f, 0.4f, 1})); }
 
 void bribe(Node* below) {
-    show(below, Mesh::tube(0.32f, 0.32f, 0.08f, 5), Mats::color({1, 0.78f, 0.15f}, 0.25f, 0.9f, {1, 0.7f, 0.1f}, 1.2f))->rotation = {PI / 2, 0, 0};
+    show(below, Mesh::tube(0.32f, 0.32f, 0.08f, 5), Mats::color({1, 0.78f, 0.15f}, 0.25f, 0.9f, {1, 0.7f, 0.1f}, 0.35f))->rotation = {PI / 2, 0, 0};
 }
 
 constexpr Color GOLDEN{1, 0.85f, 0.3f};
@@ -169,12 +170,7 @@ Node* pickup_looks::shop(Game& game, bool guns, Vec3 at) {
 }
 
 void pickup_looks::elevator_mark(Game& game, Vec3 at) {
-    static const auto light = [] {
-        auto material = std::make_shared<Material>();
-        material->color = {1.6f, 1.3f, 0.2f, 0.35f};
-        material->unlit = material->both_sides = true;
-        material->way = Material::ADD;
-        return material;
-    }();
-    show(stand(game, "ElevatorMark", at), Mesh::tube(0.9f, 0.9f, 1.4f, 24, false), light, UP * 0.7f)->shadow = Visual::NONE;
+    Visual* const column = stand(game, "ElevatorMark", at)->add(light_column({1.6f, 1.3f, 0.2f, 0.35f}, 0.9f, 1.4f));
+    column->position = UP * 0.7f;
+    column->to = SEEN, column->fade = FADES;
 }

@@ -179,7 +179,7 @@ void Traffic::_apply_density() {
     if (game.mode != "free" || !game.player) return;
     std::vector<Car*> driving;
     for (Car* car : alive(game.cars))
-        if (car->mode == "ai" && car != game.player->car.get() && !car->driver) driving.push_back(car);
+        if (car->mode == "ai" && car != game.player->car.get() && !car->driver && !car->has_mark("keep_crew")) driving.push_back(car);
     const long wanted = std::lround(TRAFFIC * Settings::get_v("traffic") / 100);
     _defer_ai = std::max(wanted - long(driving.size()), 0L);
     if (long(driving.size()) <= wanted) return;

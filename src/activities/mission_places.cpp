@@ -1,0 +1,60 @@
+// Where the places are that the story names.
+#include "activities/missions.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "diagnostics/validator.h"
+#include "player/player.h"
+#include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
+
+#include <algorithm>
+
+Vec3 Missions::_player() const { return _game->player_world_pos(); }
+
+Vec3 Missions::_pos(std::string_view place) const {
+    if (place == "giver") return giver->position - UP * 1.5f;
+    if (place == "helipad") return _world->helipad;
+    if (place.starts_with("dist:")) {
+        Vec2 sum;
+        int lots = 0;
+        for (const Layout::Lot& lot : _world->L.lots)
+            if (lot.dist == place.substr(5)) sum += lot.c, ++lots;
+        const Vec3 middle = lots ? Vec3{sum.x / float(lots), 0, sum.y / float(lots)} : _world->start_pos;
+        return _world->free_ground(middle, 40, true);
+    }
+    Vec3 at = _world->start_pos;
+    if (place.starts_with("safe:"))
+        for (const Layout::Place& spawn : _world->spawns)
+            if (spawn.title.find(place.substr(5)) != spawn.title.npos) at = spawn.pos;
+    if (place.starts_with("poi:") && !_world->br_centres.empty()) {
+        std::vector<Vec3> squares;
+        for (const Layout::Place& square : _world->br_centres) squares.push_back(square.pos);
+        std::stable_sort(squares.begin(), squares.end(), [&](Vec3 a, Vec3 b) { return length(a - _world->start_pos) < length(b - _world->start_pos); });
+        at = squares[std::min(size_t(3 * (place[4] - '0') + 2), squares.size() - 1)];
+    }
+    return _world->free_ground(at, 14, true);
+}
+
+// The nearest piece of road with nothing on it, so that a car can stop there.
+Vec3 Missions::_radio_position(std::string_view place) {
+    if (const auto known = _radio_positions.find(place); known != _radio_positions.end()) return known->second;
+    const Vec3 centre = _pos(place);
+    Vec3 best = centre;
+    float least = 1e9f;
+    for (const Layout::Edge& edge : _world->edges)
+        for (size_t i = 0; i + 1 < edge.pts.size(); ++i) {
+            const Vec2 a = edge.pts[i], b = edge.pts[i + 1];
+            const Vec3 v = closest_on_segment({centre.x, 0, centre.z}, {a.x, 0, a.y}, {b.x, 0, b.y});
+            const float far = length(level(v - centre));
+            if (far >= least || !_world->is_road(v.x, v.z) || !_world->is_walkable(v.x, v.z)) continue;
+            const Vec3 at{v.x, _world->ground_base(v.x, v.z), v.z};
+            const auto there = physics::overlaps(Solid::sphere(1), {{}, at + UP * 1.1f}, C::L_WORLD | C::L_PROP, 16);
+            if (std::all_of(there.begin(), there.end(), [](const Hit& hit) { return Validator::_is_terrain(hit); })) best = at, least = far;
+        }
+    return _radio_positions[std::string(place)] = best;
+}
+
+bool Missions::_radio_road_car() const {
+    const Car* const car = _game->player->car.get();
+    return car && car_kind(car->kind)->family != Family::BOAT && car_kind(car->kind)->family != Family::AIRCRAFT;
+}

@@ -1,0 +1,199 @@
+#include "activities/missions.h"
+
+#include "activities/caption_bar.h"
+#include "activities/progress.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "core/light_column.h"
+#include "core/sfx.h"
+#include "frontend/hud.h"
+#include "pedestrians/gangster.h"
+#include "player/player.h"
+#include "rules/crime.h"
+#include "rules/death.h"
+#include "vehicles/car.h"
+
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+Missions* Missions::I = nullptr;
+
+namespace {
+
+constexpr float BEGINS = 3;                      // m from the mark
+constexpr int RELAY = 3;                         // step of the first mission that begins anew from Nina's zone
+constexpr float FAILED = 3.5f, PASSED = 4.5f;    // s
+
+Visual* beam(Node* below, const char* name, Color color, float radius) {
+    Visual* const column = below->add(light_column({color.r, color.g, color.b, 0.5f}, radius, 3));
+    column->name = name;
+    return column;
+}
+
+}  // namespace
+
+Missions* Missions::setup(Game* game) {
+    I = this;
+    _game = game, _world = game->world;
+    _captions = add<CaptionBar>("Captions");
+    giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
+    goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
+    goal->visible = false;
+    _read();
+    _place_giver();
+    return this;
+}
+
+void Missions::leaving() {
+    if (I == this) I = nullptr;
+}
+
+void Missions::_read() {
+    const Config kept = progress::read();
+    done = std::clamp(kept.get("story", "done", 0), 0, int(M.size()));
+    const std::string mark = kept.get("story", "checkpoint_id", std::string());
+    if (done == 0 && (mark == FIRST_CHECKPOINT_ID || mark == "last_broadcast_v1") && kept.get("story", "checkpoint_step", -1) == RELAY) checkpoint_step = RELAY;
+    reward_checkpoint_cash = kept.get("story", "reward_checkpoint_cash", -1);
+    if (reward_checkpoint_cash >= 0 && _game->player && _game->player->cash == 0) _game->player->cash = reward_checkpoint_cash;
+}
+
+void Missions::_save() {
+    if (tested) return;
+    const auto written = progress::write([&](Config& kept) {
+        const bool held = done == 0 && checkpoint_step == RELAY;
+        kept.set("story", "done", done);
+        kept.set("story", "checkpoint_id", held ? std::string(FIRST_CHECKPOINT_ID) : "");
+        kept.set("story", "checkpoint_step", done == 0 ? checkpoint_step : -1);
+        if (reward_checkpoint_cash >= 0) kept.set("story", "reward_checkpoint_cash", reward_checkpoint_cash);
+    });
+    const auto tell = [&](const char* player, const char* log) {
+        if (_game->hud) _game->hud->note(player, 5);
+        warn("%s", log);
+    };
+    if (written == progress::Written::UNREADABLE) tell("Existing save could not be read; kept unchanged.", "Refusing to overwrite unreadable mission save");
+    if (written == progress::Written::FAILED) tell("Mission progress could not be saved. Check free space.", "Mission checkpoint save failed");
+}
+
+void Missions::caption(std::string_view text, float seconds) { _captions->say(text, seconds); }
+
+Vec3 Missions::target() const {
+    if (!active()) return giver->visible ? giver->position : NOWHERE;
+    if (goal->visible) return goal->position;
+    if (const Car* const car = target_car.get()) return car->position;
+    if (const Gangster* const client = _vip.get()) return client->position;
+    for (const Gangster* one : alive(_crew))
+        if (_now().t == "boss" && !one->dead) return one->position;
+    return NOWHERE;
+}
+
+void Missions::_place_giver() {
+    giver->visible = done < int(M.size()) && (!_game->shot_mode || run::option("--shot=").value_or("").starts_with("mission"));
+    if (done >= int(M.size())) return;
+    const bool held = done == 0 && checkpoint_step == RELAY;
+    const std::string_view place = M[size_t(done)].giver;
+    Vec3 at = held ? _radio_position("dist:Neon Point") : _pos(place);
+    if (place.starts_with("safe:") && !held) at = _world->free_ground(at + Vec3{9, 0, 6}, 12);
+    giver->position = at + UP * 1.5f;
+}
+
+void Missions::step(float dt) {
+    const float seconds = float(double(scene::clock_us() % 6'283'185'307) / 1e6);
+    giver->rotation.y = seconds, goal->rotation.y = -seconds;
+    _result_t = std::max(_result_t - dt, 0.0f);
+    if (!_game->player || !_game->started) return;
+    if (!_settled) {
+        _settled = true;
+        _radio_positions.clear();
+        if (!active()) _place_giver();
+        if (done == 0 && checkpoint_step < 0 && giver->visible && !tested) caption(WELCOME, 6);
+    }
+    if (!active()) return _begin_at_giver();
+
+    if (timer > 0 && (timer -= dt) <= 0) return _fail("Out of time");
+    if (_game->player->health <= 0) return _fail("You flatlined");
+    const MissionStep& s = _now();
+    const std::string says = (this->*_rule(s.t))(s, dt);
+    if (!active() || !_game->hud) return;
+    _game->hud->mission = std::string(M[size_t(cur)].name) + ": " + says;
+    if (timer > 0) _game->hud->mission += format("   %d s", int(timer));
+}
+
+void Missions::_begin_at_giver() {
+    if (done == 0 && _result_t > 0) return;
+    const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
+    if (giver->visible && lives && !tested && length(level(_player() - giver->position)) < BEGINS) _start();
+}
+
+void Missions::_start() {
+    cur = done;
+    const bool resumes = done == 0 && checkpoint_step == RELAY;
+    step_ = resumes ? RELAY - 1 : -1;
+    if (_game->hud) _game->hud->banner("\"" + std::string(M[size_t(cur)].name) + "\"", 3);
+    caption(resumes ? RELOADED : M[size_t(cur)].intro, 6);
+    giver->visible = false;
+    _next();
+}
+
+void Missions::_next() {
+    ++step_;
+    _clear_step_actors();
+    if (step_ >= int(M[size_t(cur)].steps.size())) return _pass();
+    _set_up(_now());
+}
+
+// What this step has sent is nobody's enemy any more, and what it has lent may go once it is far.
+void Missions::_clear_step_actors() {
+    goal->visible = false;
+    timer = _radio_stop_t = 0;
+    if (Car* const car = target_car.get()) car->mark("dyn"), car->unmark("keep_crew");
+    target_car = {};
+    _sent = false;
+    _cps.clear();
+    if (Gangster* const client = _vip.get()) {
+        std::erase_if(_game->peds, [&](const Handle<Ped>& one) { return one.get() == client; });
+        client->retire();
+    }
+    _vip = {};
+    for (Gangster* one : alive(_crew)) one->mission = one->hostile = false;
+    _crew.clear();
+}
+
+void Missions::_fail(const std::string& why) {
+    if (on_fail) on_fail(why);
+    const bool kept = cur == 0 && checkpoint_step == RELAY;
+    if (_game->hud) {
+        _game->hud->banner("MISSION FAILED", 3.5f);
+        _game->hud->note(why + (kept ? " — relay checkpoint kept. Return to Nina's pink loading zone to retry." : " — return to the pink marker to retry"), 6);
+        _game->hud->mission.clear();
+    }
+    _result_t = FAILED;
+    _clear_step_actors();
+    cur = -1;
+    _place_giver();
+}
+
+void Missions::_pass() {
+    const MissionRecord& mission = M[size_t(cur)];
+    Player& player = *_game->player;
+    player.cash += mission.reward;
+    reward_checkpoint_cash = player.cash;
+    checkpoint_step = -1;
+    _carry = false;
+    if (_game->hud) _game->hud->banner(format("MISSION COMPLETE!  +$%d", mission.reward), 4.5f);
+    caption(mission.outro, 4.5f);
+    _result_t = PASSED;
+    if (Sfx::I) Sfx::I->play_ui("slowmo_out", -8, 1.4f);
+    const bool relay = std::any_of(mission.steps.begin(), mission.steps.end(), [](const MissionStep& s) { return s.t == "relay_deliver"; });
+    if (relay && _game->crime.wanted <= 1) _game->crime.forget();
+    done = cur + 1;
+    cur = -1;
+    if (_game->hud) _game->hud->mission.clear();
+    _save();
+    _place_giver();
+    if (done == int(M.size()) && _game->hud) _game->hud->note("Story complete! Side jobs, races and the open bay are yours.", 6);
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include "activities/mission_table.h"
+
+#include "platform/node.h"
+
+#include <map>
+#include <string>
+
+class CaptionBar; class Car; class Config; class Game; class Gangster; class Visual; class World;
+
+// The story as it is played. A pink mark stands where the next mission begins; whoever walks into it plays it step by step.
+//
+//   missions.cpp        begins, passes, fails, is saved: start reading here
+//   mission_steps.cpp   the rule of each kind of step
+//   mission_places.cpp  where "dist:Neon Point" is
+class Missions : public Node {
+public:
+    static Missions* I;                          // null in the arena
+
+    int cur = -1, step_ = 0, done = 0;           // the running mission, or -1; its step; how many are passed
+    float timer = 0;                             // s left for this step; 0: no limit
+    Handle<Car> target_car;                      // to steal, chase or wreck
+    Visual *giver = nullptr, *goal = nullptr;    // the pink mark and the golden one
+
+    Missions* setup(Game* game);
+    bool active() const { return cur >= 0; }
+    Vec3 target() const;                         // where the story leads now; NOWHERE: nowhere
+    void caption(std::string_view text, float seconds = 5);
+    void step(float dt) override;
+    void leaving() override;
+
+    // For who plays it without a player: diagnostics/mission_trial.cpp
+    bool tested = false;                         // nothing is saved, and people speak fast
+    std::function<void(const std::string&)> on_fail;
+    void _start();
+    Vec3 _pos(std::string_view place) const;
+    const std::vector<Vec2>& drops() const { return _cps; }
+    Vec3 fight_point() const { return _kill_at; }
+    std::vector<Handle<Gangster>> foes() const { return _crew; }
+    Vec3 destination() const { return _escort_to; }
+    Gangster* client() const { return _vip.get(); }
+
+private:
+    const MissionStep& _now() const { return M[size_t(cur)].steps[size_t(step_)]; }
+    void _next(), _fail(const std::string& why), _pass();
+    void _set_up(const MissionStep& s), _clear_step_actors();
+    void _save(), _read();
+    void _place_giver(), _begin_at_giver();
+    void _show_goal(Vec3 ground, float above = 1.5f);
+
+    // The rules: what the player reads; each may go on to the next step or fail.
+    using Rule = std::string (Missions::*)(const MissionStep&, float dt);
+    static Rule _rule(std::string_view type);
+    std::string _say(const MissionStep& s, float dt), _car(const MissionStep& s, float dt), _vehicle(const MissionStep& s, float dt), _steal(const MissionStep& s, float dt),
+        _relay(const MissionStep& s, float dt), _goto(const MissionStep& s, float dt), _escort(const MissionStep& s, float dt), _checkpoints(const MissionStep& s, float dt),
+        _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
+        _hunt(const MissionStep& s, float dt);
+    Car* _bring_car(Vec3 near, float within, Color paint, const std::string& mode, std::string_view kind);
+    Vec3 _player() const;
+    bool _at_goal(float within) const;
+
+    Vec3 _radio_position(std::string_view place);            // a clear piece of road there, to stop on
+    bool _radio_road_car() const;
+    std::map<std::string, Vec3, std::less<>> _radio_positions;
+    bool _settled = false;                       // the city stands where rays meet it
+
+    Game* _game = nullptr;
+    World* _world = nullptr;
+    CaptionBar* _captions = nullptr;
+    bool _carry = false;
+    size_t _say_i = 0;
+    float _say_t = 0, _result_t = 0, _radio_stop_t = 0;      // s
+    std::vector<Vec2> _cps;                      // drops still to make, the next first
+    std::vector<Handle<Gangster>> _crew;         // whom this step has sent
+    bool _sent = false;
+    Vec3 _kill_at, _escort_to;
+    Handle<Gangster> _vip;
+    int checkpoint_step = -1, reward_checkpoint_cash = -1;
+};

@@ -1,0 +1,56 @@
+#include "activities/caption_bar.h"
+#include "activities/mission_table.h"
+#include "activities/progress.h"
+
+#include "platform/files.h"
+#include "platform/json.h"
+
+#include <gtest/gtest.h>
+
+TEST(Story, EveryLineCanBeReadInItsTime) {
+    const auto fits = [](std::string_view text, size_t most) {
+        CaptionBar bar;
+        bar.say(text, 1);
+        EXPECT_FALSE(bar.speaker.empty()) << text;
+        EXPECT_LE(bar.line.size(), most) << text;
+    };
+    for (const std::string_view text : {WELCOME, RELOADED}) fits(text, 105);
+    for (const MissionRecord& mission : M) {
+        fits(mission.intro, 105);
+        fits(mission.outro, 75);
+        for (const MissionStep& step : mission.steps)
+            for (const std::string_view line : step.lines) fits(line, 70);
+    }
+}
+
+TEST(Story, CapitalsBeforeAColonAreASpeaker) {
+    struct { const char *text, *speaker, *line; } const CASES[] = {
+        {"NINA:  On air. ", "NINA", "On air."},
+        {"Nina: on air", "", "Nina: on air"},
+        {"10:30 is the time", "", "10:30 is the time"},
+        {"THE MAN FROM THE LONG PIER: hm", "", "THE MAN FROM THE LONG PIER: hm"},
+        {"nobody says this", "", "nobody says this"},
+    };
+    CaptionBar bar;
+    for (const auto& c : CASES) {
+        bar.say(c.text, 2);
+        EXPECT_EQ(bar.speaker, c.speaker) << c.text;
+        EXPECT_EQ(bar.line, c.line) << c.text;
+    }
+}
+
+TEST(Progress, ChangesItsOwnKeysAndNeverAFileThatItCannotRead) {
+    files::remove(progress::FILE);
+    const auto done = [](int missions) { return progress::write([&](Config& kept) { kept.set("story", "done", missions); }); };
+    ASSERT_EQ(done(2), progress::Written::YES);
+    progress::write([](Config& kept) { kept.set("side", "jumps", Json::parse("{\"3\": true}")); });
+    ASSERT_EQ(done(3), progress::Written::YES);
+    EXPECT_EQ(progress::read().get("story", "done", 0), 3);
+    EXPECT_TRUE(progress::read().get("side", "jumps", std::map<int, bool>{})[3]) << "what others have written stays";
+
+    const std::string damaged = "[story\ndone = = 5\n\x01";
+    files::write(progress::FILE, damaged);
+    EXPECT_EQ(done(1), progress::Written::UNREADABLE);
+    EXPECT_EQ(files::read(progress::FILE), damaged);
+    files::remove(progress::FILE);
+}
