@@ -71,6 +71,7 @@ public:
         Vec2 offv;
         Handle<Car> pass_car, blk, blk_last;     // being overtaken; in the way
         float pass = 0, jam = 0, ghost = 0, uturn = 0, uturn_cd = 0;         // s
+        float back = 0;                          // m that it still reverses before it turns round
         bool ob_prev = false;
         bool at_red = false;                     // it stands at a red light, or behind one who does
         int crosses = -1, came_from = -1;        // the junction that it drives over; the lane that led it there

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr float BACKS = 3;                       // m before it turns round
+
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
 bool stands(const Car& car) { return std::abs(car.spd) < 0.3f; }
@@ -30,7 +32,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
     Car* b = ai.blk.get();
     if (blocked && b) ai.blk_last = b;
     if (!blocked && std::abs(spd) < 0.6f && !ai.pass_car && ai.ghost <= 0)         // a queue does not creep up on who stands just out of sight
-        if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9) b = last, blocked = true;
+        if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9 && std::abs(dot(last->position - position, right())) < 3) b = last, blocked = true;
     if (!blocked || std::abs(spd) > 0.6f) {
         ai.jam = 0;
         if (!blocked) ai.blk_last = {};
@@ -94,18 +96,34 @@ bool Car::_try_uturn() {
     for (int i = 0; i + 1 < int(back.size()); ++i)
         if (const float far = length(back[size_t(i)] - plan(position)); far < least) least = far, nearest = i;
     if (back.size() < 3 || nearest < 0) return false;
+    nearest = std::min(nearest + 2, int(back.size()) - 2);       // a wide sweep
     const Vec2 p = back[size_t(nearest)], t = unit(back[size_t(nearest) + 1] - p);
     for (const Car* other : alive(game->cars)) {
         if (other == this || length(other->position - position) > 16) continue;
         const Vec2 way = plan(other->position) - p;
         if (std::abs(other->spd) > 1 || (dot(way, t) > -1 && dot(way, t) < 9 && std::abs(dot(way, left_of(t))) < 2.6f)) return false;
     }
+    // Back a little, if nobody stands there, and round in one sweep.
+    bool room = true;
+    for (const Car* other : alive(game->cars)) {
+        const Vec3 way = other->position - position;
+        room &= other == this || dot(way, fwd()) > 0 || dot(way, fwd()) < -(hull.y + other->hull.y + BACKS + 0.5f) || std::abs(dot(way, right())) > 2.2f;
+    }
+    ai.back = room ? BACKS : 0;
     ai.dir = 1 - ai.dir;
     _ai_plan(nearest);
-    ai.off_c = dot(plan(position) - p, left_of(t));
-    ai.off_t = 0;
-    ai.offv = left_of(t) * ai.off_c;
-    ai.uturn = 2.6f, ai.uturn_cd = 20;
+    const Vec2 f = plan(fwd()), from = plan(position) - ai.offv - f * ai.back, swing = f * std::min(0.67f * length(p - from), BACKS + 0.5f);
+    std::vector<Vec2> sweep;
+    for (int i = 0; i < 16; ++i) {
+        const float k = float(i) / 16;
+        sweep.push_back(lerp(lerp(lerp(from, from + swing, k), lerp(from + swing, p + swing, k), k), lerp(lerp(from + swing, p + swing, k), lerp(p + swing, p, k), k), k));
+    }
+    ai.seg.insert(ai.seg.begin(), sweep.begin(), sweep.end());
+    ai.lane_n += int(sweep.size());
+    ai.off_c = ai.off_t = 0;
+    ai.offv = {};
+    ai.uturn = 5, ai.uturn_cd = 20;
+    ai.pass_car = ai.blk_last, ai.pass = 8;      // its way leads round who stands there
     ai.jam = spd = 0;
     ai.blk_last = {};
     return true;

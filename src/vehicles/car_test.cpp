@@ -2,6 +2,7 @@
 #include "vehicles/car_kinds.h"
 
 #include "characters/humanoid.h"
+#include "city/city_life.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/played_game.h"
@@ -63,15 +64,16 @@ protected:
         int streets = 0;
         float widest = 0;                        // m off its way
         float sees = 0;                          // m ahead; 0: he knows the way by heart and meets nobody
+        float waits = 0, backs = 0;              // s that he stands, and that he then makes room
 
         void drive(const Car& car) {
-            if (way.empty() || k + 3 >= way.size()) {
-                const auto here = game->world->lane(lane.edge, lane.dir);
+            const auto here = game->world->lane(lane.edge, lane.dir);
+            if (way.empty()) way.assign(here.begin() + lane.at, here.end());
+            if (k + 3 >= way.size()) {
                 const World::Lane next = game->world->next_lane(lane.edge, lane.dir);
                 const auto after = game->world->lane(next.edge, next.dir);
                 const auto turn = World::turn_curve(here, after);
-                if (way.empty()) way.assign(here.begin() + lane.at, here.end());
-                else way.erase(way.begin(), way.begin() + long(k));
+                way.erase(way.begin(), way.begin() + long(k));
                 way.insert(way.end(), turn.begin(), turn.end());
                 way.insert(way.end(), after.begin(), after.end());
                 lane = next, k = 0, ++streets;
@@ -83,11 +85,18 @@ protected:
                 const Vec2 to = way[std::min(k + ahead, way.size() - 1)] - at;
                 return angle_between(car.heading, std::atan2(to.x, to.y));
             };
+            waits = std::abs(car.spd) < 0.3f ? waits + 1 / 60.0f : 0;
+            if (sees > 0 && waits > 20) waits = 0, backs = 2;
+            if (backs > 0) {
+                backs -= 1 / 60.0f;
+                Car::touch_in = {-1, 0, false};
+                return;
+            }
             const float wanted = sees > 0 ? _pace_for_what_he_sees(car) : std::abs(bend(8)) > 0.25f ? 5.0f : 11.0f;
             Car::touch_in = {std::clamp(wanted - car.spd, -1.0f, 1.0f), std::clamp(2.5f * bend(3), -1.0f, 1.0f), false};
         }
 
-        // Bends, cars and people on the next metres of his way.
+        // Bends, lights, cars and people on the next metres of his way.
         float _pace_for_what_he_sees(const Car& car) const {
             float pace = 16, far = 0;
             Vec2 here = plan(car.position);
@@ -107,6 +116,9 @@ protected:
                     if (length(level(person->position - at)) < 1.5f) stops(0);
                 here = way[i];
             }
+            // At a red light he stops like everybody else.
+            const float to_end = length(way.back() - plan(car.position)) - 9;
+            if (to_end < sees && game->city->signal_for(lane.edge, game->world->lane_end_node(lane.edge, lane.dir)) > 0) pace = std::min(pace, std::sqrt(2 * 6 * std::max(to_end, 0.0f)));
             return pace;
         }
     };
@@ -557,7 +569,31 @@ TEST_F(CarTest, TheViewStaysAboveTheSea) {
         if (i > 6) lowest = std::min(lowest, me().cam->world_place().origin.y);
     }
     EXPECT_LT(car->position.y, C::SEA_Y) << "it has left the quay";
-    EXPECT_GT(lowest, C::SEA_Y + 0.1f);
-    me().exit_car(true);
+    EXPECT_GT(lowest, C::SEA_Y + 0.1f) << "nor when he drowns with it";
+    stage->frame(1 / 60.0f, 60 * 5);             // the hospital
     car->retire();
+}
+
+// With a van in its lane and others coming, a car turns round as a driver would: no spin on the spot, no leap.
+TEST_F(CarTest, WhoTurnsRoundDrivesAnArc) {
+    Car* const van = stand_on({61, 0, 40}, "van");
+    me().position = game->world->start_pos;
+    Car* const traffic = game->traffic._add_car({}, 0, {0.2f, 0.4f, 0.9f}, "ai", "sedan");
+    traffic->ai_respawn_lane(61, 0, 25);
+    Car* const beside = game->traffic._add_car(van->position - van->right() * 3.2f, van->heading, {1, 1, 1}, "parked", "van");       // no room to pass
+    const float faces = van->heading;
+    float turns = 0, leaps = 0;
+    bool turned_round = false;
+    for (int i = 0; i < 60 * 40 && !turned_round; ++i) {
+        const float heading = traffic->heading;
+        const Vec3 at = traffic->position;
+        stage->frame();
+        turns = std::max(turns, std::abs(angle_between(heading, traffic->heading)) * 60);
+        leaps = std::max(leaps, length(level(traffic->position - at)));
+        turned_round = std::abs(angle_between(traffic->heading, faces)) > 2.9f;
+    }
+    EXPECT_TRUE(turned_round);
+    EXPECT_LT(turns, 4) << "rad/s";
+    EXPECT_LT(leaps, 0.4f) << "m";
+    van->retire(), beside->retire(), traffic->retire();
 }

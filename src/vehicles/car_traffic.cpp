@@ -96,6 +96,13 @@ void Car::_ai_step(float dt) {
         ai.e = ai.next_e, ai.dir = ai.next_dir;
         return _ai_plan(0);
     }
+    if (ai.back > 0) {
+        spd = approach(spd, -2, SPEEDS_UP * dt);
+        ai.back += spd * dt;
+        position += fwd() * (spd * dt);
+        if (ai.back <= 0) ai.seg[0] = plan(position), spd = 0;
+        return;
+    }
     Vec2 here = plan(position) - ai.offv;
     float wanted = _pace_in_bends(here);
     if (ai.flat_t > 0) wanted = std::min(wanted, 5.0f);
@@ -114,8 +121,9 @@ void Car::_ai_step(float dt) {
     if (!near && !blocked) near = _met_behind_turn(here, stops_in);
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (_ai_unjam(blocked, dt)) wanted = 0;
+    if (ai.back > 0) return;                     // it has just made up its mind to turn round
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
-    if (ai.pass_car) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
+    if (ai.pass_car && ai.off_t > 0) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
     wanted = std::min(wanted, _pace_at_junction(here, dt));
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
 
@@ -133,7 +141,7 @@ void Car::_ai_step(float dt) {
     ai.off_c = approach(ai.off_c, ai.off_t, 1.6f * dt);
     if (length(look) > 0.05f) {
         const float goal = std::atan2(look.x, look.y), off = angle_between(heading, goal);
-        heading = turned(heading, goal, std::min(dt * (ai.uturn > 0 ? 2.4f : 8.0f), 1.0f));
+        heading = turned(heading, goal, std::min(8 * dt, 1.0f));
         steer = std::clamp(-2 * off, -0.5f, 0.5f);
         left = left == Vec2{} ? left_of(unit(look)) : unit(lerp(left, left_of(unit(look)), std::min(4 * dt, 1.0f)));
     }

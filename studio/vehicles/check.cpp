@@ -285,7 +285,7 @@ void Inspection::_doors(const RoadMeasures& m) const {
         const Vec3 hinge = _model.place(node).origin;
         const Box leaf = _bounds(node);
         const float side = name == "DoorL" ? 1 : -1, front = leaf.low.z + leaf.size.z;
-        _must(hinge.x * side > 0.3f && std::abs(hinge.z - m.hinge_z) < 0.02f, "%s: %s hangs at x %.2f, z %.2f", _it(), name.c_str(), hinge.x, hinge.z);
+        _must(std::abs(hinge.x * side - m.width / 2 + 0.05f) < 0.04f && std::abs(hinge.z - m.hinge_z) < 0.02f, "%s: %s hangs at x %.2f, z %.2f", _it(), name.c_str(), hinge.x, hinge.z);
         _must(front < hinge.z + 0.03f && std::abs(leaf.low.z - m.door_end_z) < 0.06f, "%s: %s reaches from %.2f to %.2f", _it(), name.c_str(), leaf.low.z, front);
         _must(leaf.low.y >= 0.27f && leaf.low.y <= 0.52f, "%s: %s begins %.2f m up", _it(), name.c_str(), leaf.low.y);
         if (_far()) continue;
