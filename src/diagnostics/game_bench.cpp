@@ -125,6 +125,34 @@ Bench large("street", STREET "--q=0 --size=1280x720", [] { return std::make_uniq
 Bench small("street, small", STREET "--q=0 --size=640x360", [] { return std::make_unique<Street>("street, Low, 640 x 360", 23.0f, true); });
 Bench high("street, High", STREET "--q=2 --size=1280x720", [] { return std::make_unique<Street>("street, High", 0.0f, false); });
 
+// Across the whole city from the south, low enough to see people.
+struct Flight : Run {
+    static constexpr float PACE = 60, HEIGHT = 60, SECONDS = 15;         // m/s, m
+    Task _measure() override {
+        while (!game->started) co_await next_frame();
+        Player& pilot = *game->player;
+        Car* const plane = game->traffic._add_car({-60, 0, 450}, PI, {1, 1, 1}, "parked", "plane");
+        pilot.enter_car(plane);
+        pilot.enter_t = 0;
+        pilot.cam_yaw = 0;
+        std::vector<float> times;
+        float flown = 0;
+        co_await drawn(3);
+        while (flown < PACE * SECONDS) {
+            plane->position = {-60, HEIGHT, 450 - flown};
+            plane->spd = PACE, plane->pitch_a = 0, plane->thr_set = 0.85f;
+            flown += PACE / 30;
+            co_await drawn();
+            times.push_back(counters().frame_ms);
+        }
+        const float median = part_of(times, 0.5f);
+        Bench::tell("flight at 60 m/s, Low, 640 x 360, ms", double(median), 29);
+        Bench::tell("flight at 60 m/s, longest frame, ms", double(part_of(times, 1)), 50);
+        scene::quit();
+    }
+};
+Bench flight("flight", "--headless --film=30 --nomusic --q=0 --size=640x360", [] { return std::make_unique<Flight>(); });
+
 struct Campaign : Run {
     Task _measure() override {
         while (!game->started) co_await next_frame();

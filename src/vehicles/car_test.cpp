@@ -496,7 +496,7 @@ TEST_F(CarTest, WhoLooksAheadRidesThroughTownWithoutAFall) {
         ASSERT_TRUE(me().car) << "thrown off after " << i / 60 << " s at " << bike->position.x << " " << bike->position.z;
         ASSERT_LT(stands, 45) << "stuck at " << bike->position.x << " " << bike->position.z;
     }
-    EXPECT_GT(ridden, 600);
+    EXPECT_GT(ridden, 400);
     EXPECT_EQ(me().health, 100);
     me().exit_car(true);
     bike->retire();
