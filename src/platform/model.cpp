@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <mutex>
 
 // Binary glTF: a JSON part that describes, and one stretch of numbers. Whatever is missing in the JSON reads as
 // nothing, and a reference that leads nowhere marks the whole file as broken; so no garbled file does harm.
@@ -358,6 +359,20 @@ void Reader::_add_bones(int node, int parent_bone, int holder) {
     }
 }
 
+// Shirt, skin and shoes hang on the same bones, and so do those of all other people. Equal skins are one, so that a body's
+// bones are laid out once for all that it wears. Models are read on several threads.
+static std::shared_ptr<const Skin> only_one(Skin skin) {
+    static std::mutex one_at_a_time;
+    static std::vector<std::weak_ptr<const Skin>> known;
+    const std::lock_guard lock(one_at_a_time);
+    std::erase_if(known, [](const auto& one) { return one.expired(); });
+    for (const auto& one : known)
+        if (const auto equal = one.lock(); equal->bones == skin.bones && equal->to_bone == skin.to_bone) return equal;
+    const auto made = std::make_shared<const Skin>(std::move(skin));
+    known.push_back(made);
+    return made;
+}
+
 // A skinned mesh stands right below its skeleton; where its own node stood doesn't matter.
 void Reader::_skinned(int node) {
     const Json& json = _item("nodes", node);
@@ -373,14 +388,15 @@ void Reader::_skinned(int node) {
     while (_parents[size_t(top)] >= 0 && _becomes_bone(_parents[size_t(top)])) top = _parents[size_t(top)];
     const int holder = _parents[size_t(top)];
 
-    const auto hang = std::make_shared<Skin>();
+    Skin hung;
     for (size_t i = 0; i < joints.size(); ++i) {
-        hang->bones.push_back(_bone[size_t(joints[i])]);
-        hang->to_bone.push_back({});
+        hung.bones.push_back(_bone[size_t(joints[i])]);
+        hung.to_bone.push_back({});
         if (matrices.empty()) continue;
         const auto& m = matrices[i];
-        hang->to_bone.back() = {{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}, {m[12], m[13], m[14]}};
+        hung.to_bone.back() = {{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}, {m[12], m[13], m[14]}};
     }
+    const auto hang = only_one(std::move(hung));
     auto mesh = _meshes[size_t(number)];
     for (const Surface& s : mesh->surfaces())
         for (size_t i = 0; i < s.bones.size(); ++i)

@@ -53,17 +53,39 @@ namespace {
 constexpr int BONES_WIDE = 1024;                       // texels of the picture that holds them, three a bone
 
 std::vector<Vec4> bone_rows;
-std::map<std::pair<const Skeleton*, const Skin*>, int> bodies;       // parts of one body share its bones
+// A body reaches as far as its bones do, which a ragdoll may have carried away from its node.
+struct BonesOfBody {
+    Vec3 middle;                                 // in the world
+    float radius = 0;
+    int first = -1;                              // in the list; -1: nobody has asked for them yet
+};
+std::map<std::pair<const Skeleton*, const Skin*>, BonesOfBody> bodies;       // all that a body wears shares them
+
+BonesOfBody& bones_of(const Skeleton& skeleton, const Skin& skin) {
+    const auto [body, is_new] = bodies.try_emplace({&skeleton, &skin});
+    if (!is_new || skin.bones.empty()) return body->second;
+    Vec3 low = NOWHERE, high = -NOWHERE;
+    for (int bone : skin.bones) {
+        const Vec3 at = skeleton.global(bone).origin;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    const Transform world = skeleton.world_place();
+    body->second.middle = world * ((low + high) * 0.5f);
+    body->second.radius = length(high - low) / 2 * scale_of(world.basis).y + 0.3f;       // flesh around the outermost bones
+    return body->second;
+}
 
 int lay_out_bones(const Skeleton& skeleton, const Skin& skin) {
-    const auto [body, is_new] = bodies.try_emplace({&skeleton, &skin}, int(bone_rows.size() / 3));
-    if (!is_new) return body->second;
+    int& first = bones_of(skeleton, skin).first;
+    if (first >= 0) return first;
+    first = int(bone_rows.size() / 3);
     for (size_t k = 0; k < skin.bones.size(); ++k) {
         const Transform t = skeleton.global(skin.bones[k]) * skin.to_bone[k];
         const auto& [x, y, z] = t.basis;
         bone_rows.insert(bone_rows.end(), {{x.x, y.x, z.x, t.origin.x}, {x.y, y.y, z.y, t.origin.y}, {x.z, y.z, z.z, t.origin.z}});
     }
-    return body->second;
+    return first;
 }
 
 void send_bones() {
@@ -116,21 +138,6 @@ void measure(Seen& s, const Transform& world) {
     s.radius = length(whole.size) / 2;
 }
 
-// A body reaches as far as its bones do, which a ragdoll may have carried away from its node.
-void measure_body(Seen& s, const Skeleton& skeleton, const Transform& world) {
-    const Skin& skin = *s.visual->mesh->skin;
-    s.placed.assign(1, placed(world, {}));
-    if (skin.bones.empty()) return;
-    Vec3 low = NOWHERE, high = -NOWHERE;
-    for (int bone : skin.bones) {
-        const Vec3 at = skeleton.global(bone).origin;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
-    }
-    s.middle = world * ((low + high) * 0.5f);
-    s.radius = length(high - low) / 2 * scale_of(world.basis).y + 0.3f;      // flesh around the outermost bones
-}
-
 void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     const Visual& v = *s.visual;
     s.shown = v.visible && v.mesh && v.opacity > 0.003f && v.in_sight();
@@ -146,7 +153,9 @@ void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     s.mesh = v.mesh.get();
 
     if (skeleton) {
-        measure_body(s, *skeleton, skeleton->world_place());
+        const BonesOfBody& body = bones_of(*skeleton, *v.mesh->skin);
+        s.placed.assign(1, placed(skeleton->world_place(), {}));
+        s.middle = body.middle, s.radius = body.radius;
     } else {
         const size_t count = v.shown_copies < 0 ? v.copies.size() : std::min(v.copies.size(), size_t(v.shown_copies));
         bool changed = moved || count != s.copies.size() || v.shown_copies == 0;
