@@ -1,6 +1,7 @@
 // What the whole game takes: its start, a busy street to look at, and a campaign that nobody looks at.
 #include "characters/humanoid.h"
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -20,31 +21,6 @@ using Clock = std::chrono::steady_clock;
 const Clock::time_point BEGUN = Clock::now();    // of this program
 double seconds_since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
 
-// Somebody who walks up and down, so that as many are there as the budget says.
-struct Stroller : Node {
-    Humanoid* body = nullptr;
-    int every = 1;                               // frames between two steps of the body: far people take fewer
-    float walked = 0, saved = 0;
-
-    void set_out(Vec3 from, int number) {
-        constexpr const char* KINDS[] = {"tb_street", "tb_tourist", "tb_business", "tb_beach_w", "tb_hoody"};
-        position = from;
-        rotation.y = float(number) * 2.4f;
-        body = add<Humanoid>()->setup(KINDS[number % 5]);
-        body->speed = 1.3f;
-        body->steps = false;
-        every = 1 + number % 4;
-        saved = 0.01f * float(number);
-    }
-    void step(float dt) override {
-        position += basis(rotation).z * (body->speed * dt);
-        walked += body->speed * dt;
-        if (walked > 12) walked = 0, rotation.y += PI;
-        saved += dt;
-        if (scene::frames() % every == 0) body->step(std::exchange(saved, 0.0f));
-    }
-};
-
 struct Run : Node {
     Game* game = nullptr;
     std::vector<Handle<Node>> people;
@@ -55,12 +31,18 @@ struct Run : Node {
     }
     virtual Task _measure() = 0;
 
-    void _add_people(int most, Vec3 around, Vec2 reach) {
-        for (int i = 0; i < most; ++i) {
-            auto* const one = add<Stroller>();
+    // As many of the crowd walk up and down there; the others go home.
+    void _gather_people(int most, Vec3 around, Vec2 reach) {
+        int i = 0;
+        for (Ped* one : alive(std::vector(game->peds))) {
+            if (i >= most) { one->retire(); continue; }
             const float along = float(i % 10) / 10 - 0.45f, aside = float(i / 10) / float((most + 9) / 10) - 0.4f;
-            one->set_out(around + Vec3{reach.x * aside, 0, reach.y * along}, i);
+            const Vec2 at{around.x + reach.x * aside, around.z + reach.y * along};
+            one->respawn({at, at + Vec2{0, i % 2 ? 12.0f : -12.0f}});
+            one->_stand_at(at);
+            one->_show_here();
             people.push_back(one);
+            ++i;
         }
     }
 };
@@ -86,7 +68,8 @@ struct Street : Run {
     const char* what;
     float ms;
     bool low;
-    Street(const char* what, float ms, bool low) : what(what), ms(ms), low(low) {}
+    int persons;
+    Street(const char* what, float ms, bool low, int persons = 20) : what(what), ms(ms), low(low), persons(persons) {}
 
     Task _measure() override {
         while (!game->started) co_await next_frame();
@@ -94,7 +77,7 @@ struct Street : Run {
         for (Car* car : alive(std::vector(game->cars))) game->traffic._remove_car(car);
         for (int i = 0; i < 11; ++i)
             game->traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
-        _add_people(20, {-35, 0.1f, -5}, {18, 60});
+        _gather_people(persons, {-35, 0.1f, -5}, {18, 60});
         co_await drawn(60);
 
         std::vector<float> times;
@@ -120,9 +103,10 @@ struct Street : Run {
         scene::quit();
     }
 };
-#define STREET "--headless --film=60 --shot=street --nomusic "
+#define STREET "--headless --film=60 --shot=street --frames=100000 --nomusic "
 Bench large("street", STREET "--q=0 --size=1280x720", [] { return std::make_unique<Street>("street, Low, 1280 x 720", 29.0f, true); });
 Bench small("street, small", STREET "--q=0 --size=640x360", [] { return std::make_unique<Street>("street, Low, 640 x 360", 23.0f, true); });
+Bench crowd("street, crowd", STREET "--q=0 --size=1280x720", [] { return std::make_unique<Street>("street with 60 people, Low, 1280 x 720", 29.0f, true, 60); });
 Bench high("street, High", STREET "--q=2 --size=1280x720", [] { return std::make_unique<Street>("street, High", 0.0f, false); });
 
 // Across the whole city from the south, low enough to see people.
@@ -156,8 +140,6 @@ Bench flight("flight", "--headless --film=30 --nomusic --q=0 --size=640x360", []
 struct Campaign : Run {
     Task _measure() override {
         while (!game->started) co_await next_frame();
-        const Vec3 here = game->player->position;
-        _add_people(std::max(0, 90 - int(game->peds.size())), here, {120, 120});
         co_await next_frame(300);                // the traffic comes one by one
         co_await _play("campaign, blind", 2, true);
         game->traffic._defer_ai += 60 - _driving();
