@@ -2,6 +2,7 @@
 #include "characters/clip_names.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "pedestrians/ped.h"
 #include "player/characters.h"
 
 #include "platform/files.h"
@@ -19,6 +20,7 @@ std::vector<std::string> Game::preload_paths() {
     }
     const auto model = [&](std::string_view name) { add("assets/models/" + std::string(name) + ".glb"); };
     model(CHARACTERS[size_t(Settings::get_v("character"))].kind);
+    for (const std::string& kind : Ped::crowd_kinds()) model(kind);
     for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
     for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance",
                              "firetruck", "moto", "dirt", "bike", "boat", "heli", "plane", "glider", "tank"}) {

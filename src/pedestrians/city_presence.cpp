@@ -151,7 +151,8 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
         slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
         slot.shop_distance = NEAR;
         for (const Vec2 shop : shops) slot.shop_distance = std::min(slot.shop_distance, length(shop - flat(slot.pos)));
-        slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) + 8 * dice.uniform();
+        const float before_him = world.los(flat(centre), flat(slot.pos)) ? 14 : 0;       // the street that he stands in, rather than those behind its houses
+        slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) - before_him + 8 * dice.uniform();
         all.push_back({slot, stretch});
     });
     std::stable_sort(all.begin(), all.end(), [](const Candidate& x, const Candidate& y) { return x.slot.score < y.slot.score; });

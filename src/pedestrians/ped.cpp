@@ -47,6 +47,14 @@ const Kinds& Ped::crowd_pool(std::string_view district, bool female) {
     return female ? TOWN_W : TOWN_M;
 }
 
+std::vector<std::string> Ped::crowd_kinds() {
+    std::vector<std::string> all;
+    for (const Kinds* pool : {&BEACH_W, &BEACH_M, &GANG_W, &GANG_M, &TOWN_W, &TOWN_M}) all.insert(all.end(), pool->begin(), pool->end());
+    std::sort(all.begin(), all.end());
+    all.erase(std::unique(all.begin(), all.end()), all.end());
+    return all;
+}
+
 Ped* Ped::setup(World* city, const std::vector<Vec2>& walk, int start, bool female, const CharacterOpts& asked) {
     world = city;
     path = walk;

@@ -189,6 +189,44 @@ Outline around_structures(Outline walk) {
     return walk;
 }
 
+// People also cross the squares: from corner to corner twice, and along two of the sides; or from one corner to the
+// other and back. `wide`: 1 begins in the very corners; `shift`: m to one side.
+Outline across(const Outline& round, float wide, int way, float shift) {
+    constexpr float STRIDE = 11, BESIDE = 3.2f;          // m between two points, at most; m between the way there and the way back
+    const size_t n = round.size();
+    Vec2 middle;
+    for (const Vec2 p : round) middle = middle + p / float(n);
+    const auto corner = [&](int quarter) { return middle + (round[n * size_t(quarter) / 4] - middle) * wide; };
+    const Vec2 out = right_of(unit(corner(way % 2 + 2) - corner(way % 2))), aside = out * (BESIDE / 2);
+    const Vec2 a = corner(way % 2) + out * shift, b = corner(way % 2 + 2) + out * shift;
+    const Outline corners = way < 2 ? Outline{a + aside, b + aside, b - aside, a - aside} : Outline{corner(0), corner(2), corner(3), corner(1)};
+    Outline walk;
+    for (size_t i = 0; i < 4; ++i) {
+        const Vec2 from = corners[i], to = corners[(i + 1) % 4];
+        const int steps = std::max(1, int(std::ceil(length(to - from) / STRIDE)));
+        for (int k = 0; k < steps; ++k) walk.push_back(from + (to - from) * (float(k) / float(steps)));
+    }
+    return walk;
+}
+
+// Some squares have a fountain in their middle, or benches.
+bool nothing_stands_on(const Outline& walk) {
+    constexpr float OF_PROPS = 0.7f, OF_LANDMARKS = 4;         // m
+    for (const Prop& prop : props())
+        if (distance(walk, prop.at, true) < OF_PROPS) return false;
+    for (const Json& it : plan_json()["landmarks"])
+        if (distance(walk, point(it["xz"]), true) < OF_LANDMARKS) return false;
+    return std::all_of(walk.begin(), walk.end(), [](Vec2 p) { return cells().open(p); });
+}
+
+Outline over_the_square(const Outline& round) {
+    for (const int way : {2, 1, 0})                  // 2: both diagonals
+        for (const float wide : {0.86f, 0.8f, 0.74f, 0.68f, 0.62f, 0.56f, 0.5f, 0.44f})
+            for (const float shift : {0.0f, 2.0f, -2.0f, 4.0f, -4.0f})
+                if (const Outline walk = across(round, wide, way, way < 2 ? shift : 0); nothing_stands_on(walk)) return walk;
+    return {};
+}
+
 constexpr float START_HEADING = 2.11f;               // over the plaza to the marina
 
 Json layout() {
@@ -200,6 +238,9 @@ Json layout() {
     l["start_h"] = START_HEADING, l["br"] = p["br_centres"], l["zombie_pts"] = p["mayhem"];
     for (const char* key : {"hotel_top", "helipad", "elevator_up", "elevator_down"}) l[key] = p["hotel"][key];
     for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(json_of(around_structures(outline(walk["pts"]))));
+    for (const Json& walk : p["ped_paths"])
+        if (walk.contains("square")) l["ped_paths"].push_back(json_of(over_the_square(outline(walk["pts"]))));
+    std::erase(l["ped_paths"].get_ref<Json::array_t&>(), Json::array());
     l["graph"] = graph(), l["marks"] = marks(), l["rails"] = rails();
     l["road_el"] = {{"cross", zebras(true)}, {"stop", stop_lines()}, {"manhole", manholes()}};
     l["lots"] = lots(), l["props"] = street_props();
