@@ -11,6 +11,8 @@
 #include "core/constants.h"
 #include "core/game.h"
 
+#include "effects/fx.h"
+
 #include "platform/random.h"
 
 #include "pose/directions.h"
@@ -22,6 +24,7 @@ std::vector<Handle<Ragdoll>> Ragdoll::live;
 
 namespace {
 
+constexpr float AWASH = 0.14f, WADES = 0.94f;    // m below the surface on which a body floats; of its speed left after a tick there
 constexpr float FLIES = 6;                       // m/s: thrown as fast as that, nobody is held by a clip
 constexpr float RAMP_LEN = 0.25f, RAMP_FADE = 0.15f;       // s: until all is limp; in which one part leaves the clip
 
@@ -209,6 +212,11 @@ void Ragdoll::fixed_step(float) {
     if (_ramp_t >= 0) return;
     _limit_split();
     _hold_together();
+    for (Body* body : alive(bodies)) {
+        if (body->position.y > C::SEA_Y + 0.1f || !_over_water(body->position)) continue;
+        body->velocity *= WADES, body->spin *= WADES;
+        if (FX* const fx = std::exchange(_wet, true) ? nullptr : above<Game>()->fx) fx->splash(body->position);
+    }
 }
 
 Body* Ragdoll::cut_off(int bone, int first, int last) {
@@ -386,7 +394,15 @@ float Ragdoll::_ground(Vec3 below) const {
     return floor ? floor.point.y : below.y - 1;
 }
 
-float Ragdoll::_floor(Vec3 below) const { return _ground(below) + kerb_height(below.x, below.z); }
+float Ragdoll::_floor(Vec3 below) const {
+    const float ground = _ground(below) + kerb_height(below.x, below.z);
+    return _over_water(below) ? std::max(ground, C::SEA_Y - AWASH) : ground;
+}
+
+bool Ragdoll::_over_water(Vec3 at) const {
+    const Game* const game = above<Game>();
+    return game && game->world && game->world->is_water(at.x, at.z);
+}
 
 float Ragdoll::_lowest(const Body& body) const {
     const Transform at = place_of(body);

@@ -55,8 +55,8 @@ private:
     void _write_pose();
     void _ramp(float dt), _let_go(int part, bool with_clip);
     void _lift_out();
-    float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const;      // m; floor: with kerbs
-    bool _slower(float speed, float spin) const;
+    float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const;      // m; floor: with kerbs, and water
+    bool _slower(float speed, float spin) const, _over_water(Vec3 at) const;
 
     struct Link {                                          // by part, against its parent as they were joined
         Vec3 axis, bone;                                   // the hinge; the bone's direction
@@ -72,4 +72,5 @@ private:
     std::vector<Ramp> _ramps;
     std::vector<int> _anchors;                             // by part: the bone at its upper end
     float _age = 0, _ramp_t = -1;                          // s
+    bool _wet = false;
 };

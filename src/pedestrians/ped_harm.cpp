@@ -348,6 +348,12 @@ bool Ped::_rag_process(float dt) {
     rag_up_t -= dt;
     if (rag_up_t > 0 && (rag_up_t > 1.4f || length(hum->ragdoll->vel()) >= 0.4f)) return true;
     rag_up_t = 0;
+    if (world && world->is_water(position.x, position.z)) {              // or he would stand up on the sea bed
+        dead = true;
+        hum->die("death_fall_forward");
+        hum->drop_held();
+        return true;
+    }
     _put_phone_away();
     Gore::heal(hum);
     kv = {};
