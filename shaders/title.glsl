@@ -15,7 +15,7 @@ void surface(inout Surface s) {
     float water = max(within(vec4(-0.1, bay.x, bay.z, bay.y), uv), smoothstep(road, road + 0.03, uv.y)) * (1.0 - still);
     vec3 c = texture(picture_map, uv + vec2(0.0009 * sin(1.3 * t + 140.0 * uv.y) * water, 0.0)).rgb;
 
-    float loud = max(c.r, c.b), neon = smoothstep(0.1, 0.35, loud - c.g) * smoothstep(0.45, 0.8, loud);
+    float loud = max(c.r, c.b), neon = smoothstep(0.1, 0.35, loud - c.g) * smoothstep(0.45, 0.8, loud) * (1.0 - still);
     float flash = step(0.985, fract(sin(floor(t * 9.0) * 12.9898) * 43758.5453));
     c *= 1.0 + 0.28 * neon * (0.86 + 0.14 * sin(6.3 * t) + 0.4 * flash - 0.6);
     float warm = smoothstep(0.25, 0.5, c.r - c.b) * smoothstep(0.6, 0.9, c.r) * smoothstep(0.5, 0.6, uv.y);

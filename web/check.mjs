@@ -12,7 +12,7 @@ import { serve } from "./server.mjs";
 const [folder, desktop] = process.argv.slice(2);
 const TIME = 150;                              // s for the whole check, on a machine that draws without a card
 const MOST = 30e6;                             // bytes until one can play
-const options = ["--film=10", "--q=0", "--tod=12", "--script=tell; wait 4; tell"];
+const options = ["--film=10", "--q=0", "--tod=12", "--script=tell; wait 4; tell" + "; wait 1; tell".repeat(40)];
 
 function fail(why) {
     console.error(`web: ${why}`);
@@ -62,6 +62,7 @@ async function wait_for(what, count) {
     fail(`no "${what}" within ${TIME} s. The page's last lines:\n${lines.slice(-15).join("\n")}`);
 }
 const numbers = (line) => Object.fromEntries([...line.matchAll(/(\w+)=(-?[\d.]+)/g)].map(([, name, value]) => [name, Number(value)]));
+const many = (what) => lines.filter((line) => line.includes(what)).length;
 const place = (line) => /AT (\S+) \S+ (\S+)/.exec(line).slice(1).map(Number);
 
 try {
@@ -98,8 +99,24 @@ try {
     const to = place(await wait_for("AT ", 2));
     const walked = Math.hypot(to[0] - from[0], to[1] - from[1]);
     if (walked < 2) fail(`the key W moved the player by ${walked.toFixed(1)} m only`);
+
+    // Esc takes the mouse away, and neither it nor the next keys to come up reach the page.
+    const run = (script) => ask("POST", `${session}/execute/sync`, { script, args: [] });
+    const click = [{ type: "pointerMove", x: 300, y: 200 }, { type: "pointerDown", button: 0 }, { type: "pointerUp", button: 0 }];
+    for (let tries = 0; tries < 20 && !(await run("return document.pointerLockElement !== null")); ++tries) {
+        await ask("POST", `${session}/actions`, { actions: [{ type: "pointer", id: "mouse", actions: click }] });
+        await sleep(500);
+    }
+    if (!(await run(`return !dispatchEvent(new Event("beforeunload", { cancelable: true }))`))) fail("a running game can be closed without a question");
+    await run("document.exitPointerLock()");
+    const paused = many("AT ") + 2, stands = place(await wait_for("AT ", paused)), still = place(await wait_for("AT ", paused + 2));
+    if (stands.join() !== still.join()) fail("the player runs on once the mouse is gone");
     const picture = Buffer.from(await ask("GET", `${session}/screenshot`), "base64");
     writeFileSync(join(folder, "check.png"), picture);
+
+    await run(`document.getElementById("canvas").getContext("webgl2").getExtension("WEBGL_lose_context").loseContext()`);
+    await sleep(300);
+    if (await run(`return document.getElementById("lost").hidden`)) fail("nobody says that the picture is lost");
 
     const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
     const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));

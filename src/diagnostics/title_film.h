@@ -3,7 +3,7 @@
 
 #include <string>
 
-class Game; class Image; class Mixer;
+class Car; class Game; class Image; class Mixer;
 
 // Takes what lives behind the title menu: a still and a film that closes without a seam, wide or tall as the window is.
 //   tolvgame --headless --title --film=24 --size=1920x1080
@@ -22,4 +22,5 @@ private:
     Game& game;
     bool _tall = false;
     Handle<Mixer> _hero;
+    Handle<Car> _car;
 };

@@ -98,7 +98,7 @@ void TitleFilm::_set_stage() {
     game.city->_apply();
 
     const auto ground = [&](Vec2 at) { return Vec3{at.x, game.world->ground_base(at.x, at.y), at.y}; };
-    game.traffic._add_car(ground(CAR), CAR_HEADING, {0.86f, 0.07f, 0.10f}, "parked", "wedge");
+    _car = game.traffic._add_car(ground(CAR), CAR_HEADING, {0.86f, 0.07f, 0.10f}, "parked", "wedge");
 
     auto loaded = load_model("assets/models/tb_tolv.glb"), lender = load_model("assets/anim/mx_idle_cool.glb");
     Skeleton* const bones = loaded ? loaded->find<Skeleton>("*") : nullptr;
@@ -134,6 +134,7 @@ void TitleFilm::_set_stage() {
 
 // He breathes a whole number of times in the film, so that he needs no going over.
 void TitleFilm::_pose(int frame) {
+    if (Car* const car = _car.get()) car->set_lights(1, true);       // the city puts out those of parked ones
     Mixer* const mixer = _hero.get();
     if (!mixer) return;
     Mixer::Part* const shown = mixer->part("shown");

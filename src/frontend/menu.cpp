@@ -33,6 +33,7 @@
 namespace {
 
 constexpr Color LILAC{0.7f, 0.6f, 0.9f}, FAINT{1, 1, 1, 0.6f};
+constexpr int PAGES = 8;                         // above the sparkles, which would lie on the text
 constexpr float WAITS = 0.35f, APART = 0.08f, FADES_IN = 0.35f, LOGO_FADES_IN = 0.8f;    // s
 
 // The arena has no match to play yet.
@@ -115,9 +116,9 @@ void Menu::entered() {
     input::touch_is_mouse = true;
     stops_pointer = false;
     if (!_read_options()) return scene::quit(1);
+    Settings::apply_global();
     _build();
     _bg_preload();
-    Settings::apply_global();
     ContentPack::ensure(this);
     if (shot_name == "settings") _pick("settings", nullptr);
     if (shot_name == "char") _char_select("");
@@ -232,6 +233,7 @@ void Menu::_pick(const std::string& id, Button* entry) {
             Settings::apply_global();
             _picture->_apply_menu_fx();
         });
+    if (auto* const page = dynamic_cast<Control*>(help_layer.get())) page->layer = PAGES;
 }
 
 void Menu::_char_select(const std::string& mode) {

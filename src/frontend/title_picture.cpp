@@ -53,8 +53,7 @@ void TitlePicture::_fit_keyart() {
     _effect->values["car"] = areas.car;
     _effect->values["hero"] = areas.hero;
     if (!_film) return;
-    _film->retire();
-    _film = nullptr;
+    _stop_film();
     _waits = _menu_fx_on();
 }
 
@@ -65,9 +64,15 @@ void TitlePicture::_apply_menu_fx() {
     if (on && !_sparkles) _sparkles = add<title::Sparkles>("MenuSparkles");
     if (on) return;
     _waits = false;
-    if (_film) _film->retire();
+    _stop_film();
     if (_sparkles) _sparkles->retire();
-    _film = nullptr, _sparkles = nullptr;
+    _sparkles = nullptr;
+}
+
+void TitlePicture::_stop_film() {
+    if (_film) _film->retire();
+    _film = nullptr;
+    _still->visible = true;
 }
 
 void TitlePicture::step(float dt) {
@@ -94,7 +99,10 @@ void TitlePicture::_bg_loop_try() {
     if (!film->open(path)) return;
     _film = add(std::move(film));
     _film->move_to(this, 1);                     // right above the still
-    _film->glide(FADES_IN, Ease::OUT, [film = _film](float k) { film->opacity = k; });
+    _film->glide(FADES_IN, Ease::OUT, [this, film = _film](float k) {
+        film->opacity = k;
+        _still->visible = k < 1;                 // nobody sees it any longer
+    });
     say("T731 menu loop %s", path.c_str());
 }
 

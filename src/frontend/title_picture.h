@@ -21,7 +21,7 @@ public:
 
 private:
     void _fit_keyart();                          // the still for the screen's shape
-    void _bg_loop_try();
+    void _bg_loop_try(), _stop_film();
 
     Picture* _still = nullptr;
     Film* _film = nullptr;
