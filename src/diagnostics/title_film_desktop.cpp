@@ -3,6 +3,7 @@
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -32,7 +33,7 @@ constexpr float HOUR = 18.95f;
 
 // The bay behind, the left part dark and quiet for the menu's entries.
 struct View { Vec3 from, at; float fov; };
-constexpr View WIDE{{51.9f, 0.8f, 13.9f}, {75, 4.1f, 26}, 60}, TALL{{51.4f, 0.9f, 13.4f}, {75, 4.0f, 27}, 74};
+constexpr View WIDE{{51.9f, 0.8f, 13.9f}, {75, 4.1f, 26}, 60}, TALL{{51.4f, 0.9f, 13.4f}, {72.5f, 4, 30.5f}, 74};
 constexpr Vec2 CAR{55.3f, 18.5f}, HERO{53.25f, 15.95f};
 constexpr float CAR_HEADING = 3.19f, HERO_HEADING = -2.45f;
 
@@ -56,7 +57,8 @@ Task TitleFilm::_take() {
     while (!game.started) co_await next_frame();
     _set_stage();
     co_await seconds(2);
-    co_await drawn(2);
+    _pose(0);
+    co_await drawn();
     const Image still = view::picture();
     bool good = still.width() && _save_still(still);
 
@@ -93,6 +95,9 @@ void TitleFilm::_set_stage() {
     _tall = screen.y > screen.x;
     if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = false;
     game.player->visible = false;
+    game.started = false;                        // nobody else comes, and who is here goes: the bay is his alone
+    for (Ped* ped : alive(game.peds)) ped->retire();
+    for (Car* car : alive(game.cars)) car->retire();
     game.city->tod = HOUR;
     game.city->frozen = true;
     game.city->_apply();

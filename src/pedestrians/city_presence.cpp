@@ -164,7 +164,7 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
         if (int(chosen.size()) >= limit) break;
         int& here = on_stretch[{slot.path, stretch}];
         if ((slot.near && near >= own_profile().initial_near_target) || here >= TO_A_STRETCH || somebody_near(there, slot.pos, 3)) continue;
-        const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < b.spawn_min_spacing; };
+        const auto crowds = [&, at = slot.pos](const Slot& other) { return length(other.pos - at) < b.spawn_min_spacing; };
         if (std::any_of(chosen.begin(), chosen.end(), crowds) || !walks_there(nav, slot)) continue;
         ++here;
         near += slot.near;

@@ -10,6 +10,19 @@
 #include <emscripten.h>
 #include <emscripten/html5.h>
 
+// What the browser keeps free on that side for notches and round corners, measured on an element that is nowhere to be seen.
+// clang-format off
+EM_JS(double, page_inset, (const char* name), {
+    const side = UTF8ToString(name);
+    const probe = document.createElement("div");
+    probe.style.cssText = "position:fixed;visibility:hidden;padding-" + side + ":env(safe-area-inset-" + side + ",0px)";
+    document.body.append(probe);
+    const found = parseFloat(getComputedStyle(probe).getPropertyValue("padding-" + side));
+    probe.remove();
+    return found || 0;
+});
+// clang-format on
+
 namespace {
 
 constexpr const char* CANVAS = "#canvas";
@@ -71,19 +84,8 @@ void run::window(Window how, bool, int) {
     else emscripten_request_fullscreen(CANVAS, true);    // at the next click or key: browsers want one
 }
 
-// What the browser says of notches and round corners, measured on an element that is nowhere to be seen.
 Edges run::safe_area() {
-    const auto side = [](const char* name) {
-        const double width = EM_ASM_DOUBLE({
-            const probe = document.createElement("div"), side = UTF8ToString($0);
-            probe.style.cssText = "position:fixed;visibility:hidden;padding-" + side + ":env(safe-area-inset-" + side + ",0px)";
-            document.body.append(probe);
-            const found = parseFloat(getComputedStyle(probe).getPropertyValue("padding-" + side));
-            probe.remove();
-            return found || 0;
-        }, name);
-        return float(width * emscripten_get_device_pixel_ratio()) / std::max(view::ui_scale, 0.01f);
-    };
+    const auto side = [](const char* name) { return float(page_inset(name) * emscripten_get_device_pixel_ratio()) / std::max(view::ui_scale, 0.01f); };
     return {side("left"), side("top"), side("right"), side("bottom")};
 }
 bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) ? 1 : 0; }); }

@@ -76,7 +76,7 @@ void add_numbered(std::vector<CarPart>& parts, const Visual& node) {
     }
     for (CarPart& part : parts) {
         if (part.sort != CarPart::PANE || part.nodes.back() != node.name) continue;
-        CarPart::Glass& glass = part.glass.emplace_back(node.name);
+        CarPart::Glass& glass = part.glass.emplace_back(CarPart::Glass{node.name});
         for (const Surface& s : node.mesh->surfaces())
             for (size_t i = 0; i + 2 < s.indices.size() && !s.uv2.empty(); i += 3)
                 if (int(s.uv2[s.indices[i]].x * 64) == part.id)
