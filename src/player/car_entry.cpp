@@ -72,6 +72,7 @@ void Player::enter_car(Car* vehicle) {
     _trigger_left = _bail_t = 0;
     car = vehicle;
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
+    hum->unmark("t566_dz");                      // another car, another seat
     door_side = 0;
     if (!game->shot_mode && CarSteps::serves(*vehicle)) {
         if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
@@ -80,7 +81,6 @@ void Player::enter_car(Car* vehicle) {
     enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
-    hum->unmark("t566_dz");
     vehicle->ensure_road_detail();
     vehicle->mode = "player";
     vehicle->driver = this;

@@ -23,6 +23,7 @@ constexpr float MARGIN = 0.55f;                  // m kept from the car on the w
 constexpr float HIGHEST_SEAT = 0.8f;             // m: into higher ones one climbs
 
 constexpr float SIDE[] = {1, -1};                // left, right
+constexpr float CLOSE = 0.3f;                    // of the room that knees and elbows else take
 
 float smooth(float from, float to, float v) { return smoothstep(from, to, v); }
 float smooth(float v) { return smoothstep(0, 1, v); }
@@ -75,19 +76,15 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
     const float hip = body.marked("hip", Car::hip_h(body)), seat_hy = p.seat.y + hip - 0.06f;
     const bool tall = seat_hy > 0.6f;
     p.hip_stand = body.marked("t566_hip_stand", hip);
-    p.sill_p = {p.bw + 0.2f, 0, p.seat.z};
-    p.edge = {std::min(p.seat.x + 0.24f, p.bw - 0.3f), seat_hy + (tall ? 0.14f : 0.06f), p.seat.z - 0.02f};
     p.seat_hips = {p.seat.x, seat_hy + 0.025f, p.seat.z + 0.02f};
-    const float foot_x = p.bw + (tall ? 0.22f : 0.28f);
-    p.foot_out[0] = {foot_x, 0, p.seat.z - 0.12f}, p.foot_out[1] = {foot_x, 0, p.seat.z + 0.12f};
 
     const Door door(car, 0);
-    Vec3 tip;
-    for (int i = 0; door.node && i < 8; ++i)
-        if (length(level(door.corner(i))) > length(level(tip))) tip = door.corner(i);
+    // The edge that swings. A door's upper corner leans far in with the roof, so only its length counts.
+    const float ahead = door.box.low.z + door.box.size.z;
+    const Vec3 tip{0, 0, !door.node ? 0 : -door.box.low.z > ahead ? door.box.low.z : ahead};
     p.has_door = length(level(tip)) > 0.3f;
     if (p.has_door) {
-        p.hinge = inside * door.at(0).origin, p.shut = inside * door.at(0) * level(tip);
+        p.hinge = inside * door.at(0).origin, p.shut = inside * door.at(0) * tip;
         float low = 100;
         for (int i = 0; i < 8; ++i) low = std::min(low, (inside * door.at(1) * door.corner(i)).y);
         p.sill = std::max(0.22f, low);
@@ -96,8 +93,13 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
         p.handle_p = level(p.hinge) + unit(back * std::cos(0.3f) + out * std::sin(0.3f)) * (length(level(p.shut - p.hinge)) + 0.45f);
     } else {
         p.handle_y = p.belt;
-        p.handle_p = p.sill_p + Vec3{0.35f, 0, -0.25f};
+        p.handle_p = {p.bw + 0.55f, 0, p.seat.z - 0.25f};
     }
+    // The open door leans over him: he stands and turns where the opening is widest, nearer to its rear edge.
+    const float middle = p.has_door ? std::clamp(p.seat.z - 0.08f, p.shut.z + 0.17f, p.shut.z + 0.42f) : p.seat.z, foot_x = p.bw + (tall ? 0.22f : 0.28f);
+    p.sill_p = {p.bw + 0.2f, 0, middle};
+    p.edge = {std::min(p.seat.x + 0.24f, p.bw - 0.3f), seat_hy + (tall ? 0.14f : 0.06f), (p.seat.z + middle) / 2};
+    p.foot_out[0] = {foot_x, 0, middle - 0.12f}, p.foot_out[1] = {foot_x, 0, middle + 0.12f};
 
     const float spine = body.marked("t566_spine_l", 0.62f) + 0.2f, room = p.top - seat_hy - spine;
     const float upright = std::clamp((p.top - 0.09f - seat_hy) / spine, -1.0f, 1.0f);
@@ -163,7 +165,8 @@ bool CarSteps::plan_entry(Car& car) {
     _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position));
     if (_plan.path.empty() || !_free(car, _plan.handle_p, _plan.sill_p)) return false;
     _plan.far = length_of(_plan.path);
-    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / 1.45f);
+    const float pace = std::clamp(2 + 0.7f * (_plan.far - 1.5f), 2.0f, 4.5f);           // m/s at its best: round the whole car he runs
+    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / pace);
     _plan.lasts = _plan.walks + ALL;
     _doing = ENTERS;
     return true;
@@ -257,14 +260,23 @@ void CarSteps::_body(EntryRig& rig, Vec3 f, float lean, Vec3 aside, float duck) 
     rig.neck = unit(rig.chest + f * (0.18f + duck));
 }
 
-void CarSteps::_poles(EntryRig& rig, Vec3 f, float knee_up) {
+void CarSteps::_poles(EntryRig& rig, Vec3 f, float knee_up, float apart) {
     for (const size_t i : {0u, 1u}) {
-        rig.knees[i] = f + UP * knee_up + left_of(f) * (0.2f * SIDE[i]);
-        rig.elbows[i] = -UP + left_of(f) * (0.5f * SIDE[i]) - f * 0.15f;
+        rig.knees[i] = f + UP * knee_up + left_of(f) * (0.2f * apart * SIDE[i]);
+        rig.elbows[i] = -UP + left_of(f) * ((0.8f * apart - 0.3f) * SIDE[i]) - f * 0.15f;
     }
 }
 
-Vec3 CarSteps::_on_knee(Vec3 hips, Vec3 f, int side) { return hips + f * 0.36f + left_of(f) * (0.13f * SIDE[side]) + UP * 0.12f; }
+// From sitting outwards to sitting ahead, k from 0 to 1. He doesn't sit up on the way, or his head would meet the roof: it
+// goes round, low behind the pillar.
+void CarSteps::_turn_low(const Now& now, float k) const {
+    const Vec3 out = _dir(now, PI / 2), ahead = _dir(now, 0), aside = lerp(out * std::sin(_plan.lean_duck), ahead * std::sin(_plan.lean_seat), k);
+    const Vec3 spine = aside + UP * std::sqrt(std::max(1 - dot(aside, aside), 0.1f));
+    now.rig.spine = now.rig.chest = unit(spine);
+    now.rig.neck = unit(spine + (out * (1 - k) + ahead * k) * 0.25f);
+}
+
+Vec3 CarSteps::_on_knee(Vec3 hips, Vec3 f, int side) { return hips + f * 0.46f + left_of(f) * (0.09f * SIDE[side]) + UP * 0.12f; }
 
 std::array<Vec3, 2> CarSteps::_stance(Vec3 at, Vec3 f) const {
     std::array<Vec3, 2> feet;
@@ -337,7 +349,7 @@ void CarSteps::enter(Car& car, float since, float dt) {
     sill.y = _ground(sill);
     const float heading = sits < SITS ? PI / 2 : lerp(PI / 2, 0.0f, smooth((sits - SITS) / LEGS_IN));
     const Vec3 f = _stand(now, lerp(sill, now.seat, smooth(sits / SITS)), heading);
-    _poles(*rig, f);
+    _poles(*rig, f, 0.3f, CLOSE);
     if (sits < SITS) _sit_down(now, sits / SITS, f);
     else if (sits < SITS + LEGS_IN) _legs_in(now, (sits - SITS) / LEGS_IN, f);
     else _shut_door(now, sits - SITS - LEGS_IN, f);
@@ -415,9 +427,9 @@ Vec3 seen_from_hips(Vec3 hips, Vec3 f, Vec3 p) {
 void CarSteps::_legs_in(Now& now, float u, Vec3 f) {
     EntryRig& rig = now.rig;
     const Vec3 seat = now.place * _plan.seat_hips, edge = somewhere(_edge_hips) ? _edge_hips : now.place * _plan.edge, out = _dir(now, PI / 2), ahead = _dir(now, 0);
-    _poles(rig, f, 0.3f + 0.8f * arc(u));
+    _poles(rig, f, 0.3f + 0.8f * arc(u), CLOSE);
     rig.hips = lerp(edge, seat, smooth(u));
-    _body(rig, f, lerp(_plan.lean_duck, _plan.lean_seat, smooth(0.55f, 1, u)), {}, 0.15f * (1 - u));
+    _turn_low(now, smooth(0.2f, 1, u));
     for (const size_t i : {0u, 1u}) {            // the right leg first
         const float its = std::clamp(1.18f * u - (i == 0 ? 0.18f : 0), 0.0f, 1.0f);
         rig.feet[i] = _leg_over_sill(now, its, rig.hips, f, seen_from_hips(edge, out, _feet_out[i]), seen_from_hips(seat, ahead, now.pedals[i]));
@@ -453,7 +465,7 @@ void CarSteps::leave(Car& car, float since, float dt) {
     if (seated) {
         const float u = (since - PUSHES) / LEGS_OUT;
         const Vec3 f = _stand(now, now.seat, lerp(0.0f, PI / 2, smooth(u)));
-        _poles(*rig, f);
+        _poles(*rig, f, 0.3f, CLOSE);
         return since < PUSHES ? _push_door(now, since, f) : _legs_out(now, u, f);
     }
     rig->w = 1;
@@ -482,10 +494,10 @@ void CarSteps::_push_door(Now& now, float t, Vec3 f) {
 void CarSteps::_legs_out(Now& now, float u, Vec3 f) {
     EntryRig& rig = now.rig;
     rig.w = 1;
-    _poles(rig, f, 0.3f + 0.8f * arc(u));
+    _poles(rig, f, 0.3f + 0.8f * arc(u), CLOSE);
     const Vec3 edge = now.place * _plan.edge, seat = somewhere(_seat_hips) ? _seat_hips : edge, out = _dir(now, PI / 2), ahead = _dir(now, 0);
     rig.hips = lerp(seat, edge, smooth(u));
-    _body(rig, f, lerp(_plan.lean_seat, _plan.lean_duck, smooth(0, 0.45f, u)), {}, 0.15f * u);
+    _turn_low(now, 1 - smooth(0, 0.8f, u));
     for (const size_t i : {0u, 1u}) {            // the left leg first
         const float its = std::clamp(1.18f * u - (i == 1 ? 0.18f : 0), 0.0f, 1.0f);
         _feet_out[i] = now.place * _plan.foot_out[i];
@@ -504,7 +516,7 @@ void CarSteps::_stand_up(Now& now, float u) {
     Vec3 sill = now.place * _plan.sill_p;
     sill.y = _ground(sill);
     const Vec3 f = _stand(now, lerp(now.seat, sill, smooth(u)), PI / 2), top = sill + UP * _plan.hip_stand;
-    _poles(rig, f);
+    _poles(rig, f, 0.3f, CLOSE);
     const Vec3 from = somewhere(_edge_hips) ? _edge_hips : now.place * _plan.edge;
     const float over = std::max(from.y, (now.place * Vec3{0, _plan.sill + 0.16f, 0}).y);
     rig.hips = rise_then_go(from, top, smooth(0.15f, 0.75f, u), over, smooth(0, 0.25f, u), smooth(0.4f, 1, u));

@@ -69,7 +69,8 @@ private:
     Vec3 _dir(const Now& now, float heading) const;
     Vec3 _stand(const Now& now, Vec3 root, float heading);           // puts him there; gives where he faces
     void _body(EntryRig& rig, Vec3 f, float lean, Vec3 aside = {}, float duck = 0) const;
-    static void _poles(EntryRig& rig, Vec3 f, float knee_up = 0.3f);
+    static void _poles(EntryRig& rig, Vec3 f, float knee_up = 0.3f, float apart = 1);
+    void _turn_low(const Now& now, float k) const;
     static Vec3 _on_knee(Vec3 hips, Vec3 f, int side);
     std::array<Vec3, 2> _stance(Vec3 at, Vec3 f) const;
     Vec3 _leg_over_sill(const Now& now, float u, Vec3 hips, Vec3 f, Vec3 from, Vec3 to) const;

@@ -1,0 +1,118 @@
+#include "characters/humanoid.h"
+#include "core/constants.h"
+#include "core/played_game.h"
+#include "pose/pose_mod.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+#include "platform/geometry.h"
+
+#include <algorithm>
+
+// Into ten kinds of car and out again: no limb may pass through their metal.
+
+namespace {
+
+constexpr const char* LIMBS[][2] = {
+    {"Neck", "HeadTop_End"}, {"Hips", "Neck"}, {"LeftUpLeg", "LeftLeg"}, {"RightUpLeg", "RightLeg"}, {"LeftLeg", "LeftFoot"}, {"RightLeg", "RightFoot"},
+    {"LeftArm", "LeftForeArm"}, {"RightArm", "RightForeArm"}, {"LeftForeArm", "LeftHand"}, {"RightForeArm", "RightHand"},
+};
+
+bool metal(const std::string& name) {
+    for (const char* is : {"Paint", "TaxiYellow", "PoliceBlack", "PoliceWhite", "Tire"})
+        if (name.starts_with(is)) return true;
+    return false;
+}
+
+class CarStepsTest : public PlayedGame {
+protected:
+    // The limb whose bone goes through a sheet of metal; null: none does.
+    static const char* pierced(const Car& car) {
+        const PoseMod& pose = *me().hum->pose;
+        for (const auto& limb : LIMBS) {
+            const Vec3 a = pose._wpos(limb[0]), b = pose._wpos(limb[1]);
+            for (const Visual* part : car.model->all<Visual>()) {
+                if (!part->mesh) continue;
+                const Transform inside = inverse(part->world_place());
+                const Vec3 from = inside * a, way = inside * b - from;
+                for (size_t k = 0; k < part->mesh->surfaces().size(); ++k) {
+                    const auto material = part->in_effect(int(k));
+                    if (!material || !metal(material->name)) continue;
+                    const Surface& s = part->mesh->surfaces()[k];
+                    for (size_t i = 0; i + 2 < s.indices.size(); i += 3)
+                        if (ray_triangle(from, way, s.points[s.indices[i]], s.points[s.indices[i + 1]], s.points[s.indices[i + 2]]) <= 1) return limb[1];
+                }
+            }
+        }
+        return nullptr;
+    }
+    static Car& car_beside(const char* kind, float side) {
+        put(SQUARE, 2.1f);
+        stage->frame(1 / 60.0f, 10);
+        Car* const car = game->traffic._add_car(me().position + C::right(me().heading) * (2.6f * side), me().heading, {0.9f, 0.25f, 0.3f}, "parked", kind);
+        stage->frame();
+        return *car;
+    }
+};
+
+}  // namespace
+
+TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
+    constexpr int GRAZES = 15;                   // pictures: an elbow may brush the pillar
+    for (const char* kind : {"sedan", "taxi", "police", "convertible", "sports", "wedge", "coupe", "gt", "van", "ambulance"})
+        for (const float side : {1.0f, -1.0f}) {                 // he comes from the driver's side, and from the other one
+            Car& car = car_beside(kind, side);
+            std::map<std::string, int> through;
+            const auto watch = [&](const float& left, const char* way) {
+                for (int i = 0; left > 0 && i < 600; ++i) {
+                    stage->frame();
+                    const char* const limb = pierced(car);
+                    if (limb && std::string_view(limb) != "LeftHand") ++through[std::string(limb) + way];      // that one is on the handle
+                }
+            };
+            me().enter_car(&car);
+            watch(me().enter_t, " on the way in");
+            EXPECT_EQ(me().car.get(), &car) << kind;
+            stage->frame(1 / 60.0f, 30);
+            me().exit_car();
+            watch(me().exit_t, " on the way out");
+            EXPECT_FALSE(me().car) << kind;
+            for (const auto& [limb, pictures] : through) EXPECT_LE(pictures, GRAZES) << kind << ": " << limb;
+            car.retire();
+            stage->frame();
+        }
+}
+
+TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
+    struct { const char* when; Vec3 at, size; int door; float most; } const CASES[] = {
+        {"nothing", {}, {}, 0, 6},
+        {"a wall before the car", {0, 1, 3.6f}, {6, 2, 0.4f}, 0, 6},
+        {"a wall along the driver's side", {1.5f, 1, 0}, {0.3f, 2, 7}, 1, 3},
+    };
+    for (const auto& c : CASES) {
+        Car& car = car_beside("sedan", -1);
+        Body* wall = nullptr;
+        if (c.size.x > 0) {
+            wall = game->add<Body>("Wall");
+            wall->set_world(car.world_place() * Transform{{}, c.at});
+            wall->layer = C::L_WORLD;
+            wall->add_shape("", Solid::box(c.size));
+            stage->frame();
+        }
+        me().enter_car(&car);
+        EXPECT_EQ(me().door_side, c.door) << c.when;
+        EXPECT_LT(me().enter_t, c.most) << c.when;
+        float widest = 0;
+        for (int i = 0; me().enter_t > 0 && i < 900; ++i) {
+            stage->frame();
+            widest = std::max(widest, car.door_k[c.door]);
+            const Transform chest{{}, me().position + UP};
+            EXPECT_TRUE(!wall || physics::overlaps(Solid::sphere(0.1f), chest, C::L_WORLD, 1, {&me()}).empty()) << c.when;
+        }
+        EXPECT_GT(widest, 0.9f) << c.when;
+        me().exit_car(true);
+        if (wall) wall->retire();
+        car.retire();
+        stage->frame();
+    }
+}
