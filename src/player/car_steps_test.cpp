@@ -58,14 +58,14 @@ protected:
 }  // namespace
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
-    constexpr int GRAZES = 15;                   // pictures: an elbow may brush the pillar
+    constexpr int GRAZES = 8;                    // of 30 pictures a second: an elbow may brush the pillar
     for (const char* kind : {"sedan", "taxi", "police", "convertible", "sports", "wedge", "coupe", "gt", "van", "ambulance"})
         for (const float side : {1.0f, -1.0f}) {                 // he comes from the driver's side, and from the other one
             Car& car = car_beside(kind, side);
             std::map<std::string, int> through;
             const auto watch = [&](const float& left, const char* way) {
                 for (int i = 0; left > 0 && i < 600; ++i) {
-                    stage->frame();
+                    stage->frame(1 / 60.0f, 2);
                     const char* const limb = pierced(car);
                     if (limb && std::string_view(limb) != "LeftHand") ++through[std::string(limb) + way];      // that one is on the handle
                 }
