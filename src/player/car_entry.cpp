@@ -76,7 +76,7 @@ void Player::enter_car(Car* vehicle) {
     door_side = 0;
     if (!game->shot_mode && CarSteps::serves(*vehicle)) {
         if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
-        else if (vehicle->mode != "ai") door_side = _exit_clear(vehicle->exit_point(1), *vehicle) < 1e6f ? 1 : 0;
+        else if (!_blocked(vehicle->exit_point(1) + UP, 0.3f)) door_side = 1;
     }
     enter_t = enter_dur;
     exit_t = 0;
