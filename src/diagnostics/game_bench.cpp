@@ -1,6 +1,7 @@
 // What the whole game takes: its start, a busy street to look at, and a campaign that nobody looks at.
 #include "characters/humanoid.h"
 #include "core/game.h"
+#include "diagnostics/capture.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
@@ -74,6 +75,7 @@ struct Street : Run {
     Task _measure() override {
         while (!game->started) co_await next_frame();
         game->steps = false;                     // no others turn up
+        for (Capture* picture : game->all<Capture>()) picture->steps = false;          // it only looks down the street
         for (Car* car : alive(std::vector(game->cars))) game->traffic._remove_car(car);
         for (int i = 0; i < 11; ++i)
             game->traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
