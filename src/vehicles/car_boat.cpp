@@ -37,16 +37,12 @@ bool Car::_boat_beached() const {
     return world->is_sand(x, z) || !world->is_water(x, z) || world->ground_base(x, z) > C::SEA_Y - 0.25f;
 }
 
-// A boat stops before the shore; run aground, it may move where it can.
+// A quay stops a boat before its bow meets the stones. Onto a beach it may run, and off again.
 bool Car::_boat_blocked() const {
-    const auto open = [&](Vec3 at) { return world->is_water(at.x, at.z) && world->ground_base(at.x, at.z) <= SHALLOWS; };
-    if (std::max(std::abs(position.x), std::abs(position.z)) > EDGE) return true;
-    if (_boat_beached()) return !World::in_bounds(position.x, position.z) || world->in_block(position.x, position.z);
+    const auto open = [&](Vec3 at) { return world->is_water(at.x, at.z) || world->is_sand(at.x, at.z); };
+    if (std::max(std::abs(position.x), std::abs(position.z)) > EDGE || !open(position)) return true;
     const float lead = spd > 0 ? 2.9f : -2.6f;
-    const bool shore = spd != 0 && World::in_bounds(position.x, position.z) && !(open(position + fwd() * lead) && open(position + fwd() * (0.7f * lead) + right() * 0.9f) &&
-                                                                                  open(position + fwd() * (0.7f * lead) - right() * 0.9f));
-    // A beach lets it run up, a quay does not.
-    return shore && !world->is_sand(position.x + lead * fwd().x, position.z + lead * fwd().z);
+    return spd != 0 && !(open(position + fwd() * lead) && open(position + fwd() * (0.7f * lead) + right() * 0.9f) && open(position + fwd() * (0.7f * lead) - right() * 0.9f));
 }
 
 void Car::_boat_visual(float dt) {

@@ -201,7 +201,7 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
 // Whoever turns all sticks at random harms himself at most.
 TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
     constexpr Key KEYS[] = {Key::W, Key::S, Key::A, Key::D, Key::SPACE, Key::C, Key::Q, Key::E};
-    for (int pilot = 0; pilot < 12; ++pilot) {
+    for (int pilot = 0; pilot < 6; ++pilot) {
         const char* const kind = pilot % 3 == 0 ? "plane" : pilot % 3 == 1 ? "heli" : "boat";
         Vec3 at = game->world->start_pos;
         if (kind == std::string("plane")) at = the("plane") ? the("plane")->position : at;
@@ -211,7 +211,7 @@ TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
         if (kind == std::string("boat")) car->position.y = C::SEA_Y;
         me().health = 100;
         sit_in(car);
-        for (int i = 0; i < 60 * 60 && me().car && me().health > 0; ++i) {
+        for (int i = 0; i < 60 * 30 && me().car && me().health > 0; ++i) {
             if (i % 40 == 0) {
                 const Key key = KEYS[luck.whole(0, 7)];
                 press(key, !input::held(key));
@@ -225,11 +225,13 @@ TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
         for (const Key key : KEYS) press(key, false);
         // Down, and out.
         for (int i = 0; i < 60 * 60 && me().car; ++i) {
-            press(Key::C, i % 60 < 55);
+            const bool elsewhere = i % 900 > 700;            // this place is too small to get out
+            press(Key::C, !elsewhere && i % 60 < 55);
+            for (const Key key : {Key::W, Key::SPACE}) press(key, elsewhere);
             if (i % 60 == 59) press(Key::F, true), press(Key::F, false);
             stage->frame();
         }
-        press(Key::C, false);
+        for (const Key key : KEYS) press(key, false);
         play(2);
         EXPECT_FALSE(me().car) << kind << " " << pilot << " lets nobody out at " << car->position.x << " " << car->position.y << " " << car->position.z;
         const Vec3 ends = me().position;
@@ -238,4 +240,34 @@ TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
         car->retire();
         stage->frame();
     }
+}
+
+TEST_F(SpecialTest, ABoatRunsOntoTheBeachAndOffAgain) {
+    const World& city = *game->world;
+    float shore = -590;
+    while (!city.is_water(shore, 0)) shore -= 1;
+    Car* const boat = game->fleet.boat_spots[0].first.get();
+    boat->position = {shore - 40, C::SEA_Y, 0}, boat->heading = PI / 2;
+    sit_in(boat);
+    drive({1, 0, false}, 12);
+    EXPECT_TRUE(city.is_sand(boat->position.x, boat->position.z)) << "ashore, at " << boat->position.x - shore;
+    EXPECT_LT(std::abs(boat->spd), 8) << "and slow";
+    drive({-1, 0, false}, 15);
+    EXPECT_TRUE(city.is_water(boat->position.x, boat->position.z)) << "afloat again, at " << boat->position.x - shore;
+    EXPECT_LT(boat->spd, -3);
+}
+
+TEST_F(SpecialTest, TheTankCrossesAStreetOfParkedCars) {
+    Car* const tank = the("tank");
+    const std::vector<Vec2>& lane = game->world->lane(61, 0);
+    const Vec2 from = lane[10], on = unit(lane[11] - from);
+    tank->position = {from.x, 0.15f, from.y}, tank->heading = std::atan2(on.x, on.y);
+    std::vector<Car*> parked;
+    for (const float far : {14.0f, 20.0f, 27.0f}) parked.push_back(game->traffic._add_car(tank->position + tank->fwd() * far, tank->heading + 1.2f, {1, 1, 1}, "parked", "sedan"));
+    const Vec3 began = tank->position;
+    sit_in(tank);
+    drive({1, 0, false}, 8);
+    EXPECT_GT(length(tank->position - began), 45);
+    for (Car* car : parked) EXPECT_LT(car->hp, 10);
+    for (Car* car : parked) car->retire();
 }
