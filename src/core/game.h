@@ -54,7 +54,7 @@ public:
     int quality = 2;                   // 0 Low to 3 Ultra, 4 Custom
     int forced_quality = -1;           // asked for with --q=, whatever the settings say; -1: nothing was
     float mouse_sens = 0.0028f;        // rad a pixel
-    double last_mouse = -10;           // s on the true clock
+    double last_mouse = -10, cap_req_t = -10;    // s on the true clock: it was moved; a click asked for it
     Handle<Node> pause_layer;
     bool shot_mode = false, shot_freeze = false;             // a picture is taken; and nothing moves in it
     float tod_arg = -1;                // hour asked for with --tod=

@@ -23,6 +23,7 @@ double now() { return double(scene::clock_us()) * 1e-6; }
 bool Game::hear_first(const Event& event) {
     if (event.kind != Event::BUTTON || !event.pressed || !started || shot_mode || input::mouse_captured() || pause_layer) return false;
     input::capture_mouse(true);
+    cap_req_t = now();
     return false;
 }
 
@@ -44,7 +45,7 @@ bool Game::hear(const Event& event) {
     case Key::E:
         return pickups._elevator();
     case Key::H:
-        if (hud) hud->toggle_help();
+        if (hud) hud->show_help = !hud->show_help;
         return true;
     case Key::Q:
         if (Sfx::I && player && player->car.get()) note(Sfx::I->next_station(), 3.5f);

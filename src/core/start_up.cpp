@@ -17,7 +17,6 @@
 #include "core/hd_tex_t196.h"
 #include "core/lean_scene.h"
 #include "core/loading_screen.h"
-#include "core/pace_line.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/shader_prewarm.h"
@@ -40,7 +39,9 @@
 #include "pedestrians/ped_anim_lod.h"
 #include "pedestrians/street_life.h"
 #include "player/bullet_time.h"
+#include "player/gamepad.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/fleet.h"
 #include "rules/pickups.h"
 #include "rules/population.h"
@@ -200,9 +201,10 @@ void StartUp::_people_it() {
     hud_layer->layer = 2;
     hud_layer->stops_pointer = false;
     game.hud = hud_layer->add<Hud>("Hud")->setup(&game);
-    hud_layer->add<PaceLine>()->game = &game;
     game.add<BulletTime>("BulletTime")->setup(&game, hud_layer);
     if (game.mode == "free") game.add<Missions>("Missions")->setup(&game), game.add<StreetLife>("StreetLife")->setup(&game);
+    game.add(std::make_unique<TouchControls>(game));
+    game.add(std::make_unique<Gamepad>(game));
     if (Breakables::I) Breakables::I->fx = fx;
     game.traffic._spawn_cars();
     if (game.mode == "free") game.pickups._spawn_pickups(), game.pickups._spawn_items(), game.pickups._spawn_arsenal();

@@ -7,6 +7,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "diagnostics/crowd_watch.h"
+#include "diagnostics/driver.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
 #include "player/guns.h"
@@ -25,6 +26,7 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
+#include "platform/virtual_pad.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -88,6 +90,10 @@ void Script::entered() {
     runs = ALWAYS;                               // the game may be paused by what it presses
     _play();
 }
+
+Script::Script() = default;
+Script::Script(Game&) {}
+Script::~Script() = default;
 
 bool Script::_hold(const std::string& keys, bool pressed) {
     bool all = true;
@@ -206,6 +212,10 @@ Task Script::_play() {
             co_await _strip(name, int(number(2)), number(3));
         } else if (what == "wait") {
             co_await seconds(number(1));
+        } else if (what == "pad") {
+            co_await _press_pad(words);
+        } else if (what == "drive") {
+            co_await _drive({number(1), number(2)});
         } else if (what == "tell") {
             _tell();
         } else if (what == "watch") {
@@ -268,6 +278,58 @@ Task Script::_strip(std::string name, int pictures, float apart) {
         sheet.put(seen.resized(width, height), k % ACROSS * width, k / ACROSS * height, false);
     }
     _save(sheet, name);
+}
+
+Task Script::_press_pad(std::vector<std::string> words) {
+    constexpr std::pair<std::string_view, uint32_t> BUTTONS[] = {
+        {"A", Pad::A}, {"B", Pad::B}, {"X", Pad::X}, {"Y", Pad::Y}, {"LB", Pad::LEFT_SHOULDER}, {"RB", Pad::RIGHT_SHOULDER}, {"BACK", Pad::BACK},
+        {"START", Pad::START}, {"UP", Pad::UP}, {"DOWN", Pad::DOWN}, {"LEFT", Pad::LEFT}, {"RIGHT", Pad::RIGHT}};
+    static Pad held;
+    words.resize(4);
+    const std::string& what = words[1];
+    if (what == "off") {
+        _pad.reset();
+        co_await next_tick(2);
+        co_return;
+    }
+    if (!_pad) {
+        _pad = std::make_unique<VirtualPad>();
+        co_await next_frame(2);                  // until it is found
+    }
+    const auto tilt = [&] { return Vec2{std::strtof(words[2].c_str(), nullptr), std::strtof(words[3].c_str(), nullptr)}; };
+    if (what == "left") held.left = tilt();
+    else if (what == "right") held.right = tilt();
+    else if (what != "on") {
+        const Pad before = held;
+        for (const std::string& name : split(what, '+')) {
+            if (name == "LT") held.left_trigger = 1;
+            if (name == "RT") held.right_trigger = 1;
+            for (const auto& [known, button] : BUTTONS)
+                if (known == name) held.buttons |= button;
+        }
+        _pad->set(held);
+        if (words[2].empty()) co_await next_tick(3);
+        else co_await seconds(std::strtof(words[2].c_str(), nullptr));
+        held = before;
+    }
+    _pad->set(held);
+    co_await next_tick(2);
+}
+
+Task Script::_drive(Vec2 goal) {
+    constexpr float PATIENCE = 300;              // s
+    if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
+    Driver& driver = *_driver.get();
+    if (!driver.set_out(goal)) {
+        say("DRIVE no street leads to (%.0f, %.0f)", double(goal.x), double(goal.y));
+        co_return;
+    }
+    while (!driver.arrived && driver.took < PATIENCE && game->player->car.get()) co_await next_tick();
+    const bool there = driver.arrived;
+    driver.stop();
+    say("DRIVE %s (%.0f, %.0f) %.0f m in %.0f s, stuck %d times", there ? "arrived at" : "gave up on the way to", double(goal.x), double(goal.y),
+        double(driver.way), double(driver.took), driver.stuck);
+    if (!there) _status = 1;
 }
 
 void Script::_save(const Image& picture, const std::string& name) {

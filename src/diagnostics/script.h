@@ -1,7 +1,9 @@
 #pragma once
 #include "platform/task.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 class Game;
 
@@ -28,7 +30,10 @@ class Game;
 //   arm              gives him every weapon and rounds for it
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
+//   pad A+RT 0.5     holds buttons and triggers of a pad; without a time: a tap;  pad left 0 -1  tilts a stick until it is
+//                    told otherwise;  pad off  unplugs it;  pad on  plugs it in again
 //   wait 2           seconds of game time;  started  until the game runs
+//   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   watch            from here on counts what is odd about people;  watched  tells
@@ -36,10 +41,11 @@ class Game;
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
-    Script() = default;
-    explicit Script(Game&) {}
+    Script();
+    explicit Script(Game&);
     bool read(const std::string& text) { return _text = text, true; }
     void entered() override;
+    ~Script() override;
 
 private:
     Game* game = nullptr;                                    // null while the menu shows, or the city still loads
@@ -54,6 +60,10 @@ private:
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
+    Task _drive(Vec2 goal);
+    Task _press_pad(std::vector<std::string> words);
+    Handle<class Driver> _driver;
+    std::unique_ptr<class VirtualPad> _pad;
     Handle<class Camera> _eye;                               // where `from` put it
     Handle<class Ped> _person;                               // the last one
     void _strike(const std::string& how, float damage, float push, float up);

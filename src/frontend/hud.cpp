@@ -1,21 +1,27 @@
 #include "frontend/hud.h"
 
 #include "frontend/hud_map.h"
+#include "frontend/phone.h"
 #include "frontend/weapon_icons.h"
 
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/hd_pack.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/crime.h"
 #include "rules/guide.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
 
+#include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
 #include "platform/print.h"
@@ -40,6 +46,11 @@ constexpr Name NAMES[] = {
 
 constexpr Color RED{1, 0.22f, 0.18f};
 
+double now() { return double(scene::clock_us()) / 1e6; }
+
+// Units to a unit of the buttons on the glass, which have a size of their own.
+float buttons(const HudPen& pen) { return TouchControls::size_for(pen.screen) / pen.s; }
+
 void ring(Canvas& canvas, Vec2 middle, float radius, Color color, float width) {
     canvas.arc(middle, radius, width * 2, {0, 0, 0, 0.55f * color.a});
     canvas.arc(middle, radius, width, color);
@@ -56,6 +67,7 @@ Hud* Hud::setup(Game* game) {
     _game = game;
     for (const WeaponIcon& row : WEAPON_ICONS) _icons[row.weapon] = texture(row.draw());
     _city = texture(load_image("data/qk/map.png"));
+    add(std::make_unique<Phone>(*game));
     stops_pointer = false;
     return this;
 }
@@ -69,16 +81,6 @@ void Hud::banner(std::string_view text, float seconds) {
     big = text;
     _big_t = seconds;
     _big_age = 0;
-}
-
-void Hud::toggle_help() {
-    if (Node* const open = child("Help")) return open->retire();
-    Stack* const panel = add(UiKit::panel());
-    panel->name = "Help";
-    panel->share = {{0.5f, 0.5f}, {0, 0}};
-    panel->stays = {0.5f, 0.5f};
-    panel->stops_pointer = false;
-    panel->add(UiKit::controls_box());
 }
 
 void Hud::hit_marker(bool killed, bool head) {
@@ -97,6 +99,7 @@ void Hud::step(float dt) {
     std::erase_if(notes, [](const hud::Note& note) { return note.left <= 0; });
     for (float* left : {&_big_t, &_weapon_flash, &_hit_t}) *left = std::max(*left - dt, 0.0f);
     _big_age += dt;
+    _fps += 0.05f * (counters().fps - _fps);
     if (const Player* const player = _game ? _game->player : nullptr) {
         _health_was = std::max(player->health, _health_was - BITE * dt);
         _armor_was = std::max(player->armor, _armor_was - BITE * dt);
@@ -106,19 +109,49 @@ void Hud::step(float dt) {
 
 void Hud::draw(Canvas& canvas) {
     if (!_game || !_game->player) return;
-    const float now = float(double(scene::clock_us() % 600'000'000) / 1e6);
-    const HudPen pen{canvas, area().size, now, UiKit::font(), UiKit::font_r(), UiKit::title_font()};
-    const Car* const car = _game->player->car.get();
+    const float clock = float(double(scene::clock_us() % 600'000'000) / 1e6);
+    const HudPen pen{canvas, area().size, clock, UiKit::font(), UiKit::font_r(), UiKit::title_font()};
+    const Player& player = *_game->player;
+    const Car* const car = player.car.get();
+    const bool touch = TouchControls::on();
     _draw_state(pen);
     _draw_map(pen);
-    if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP);
+    if (Phone::I) Phone::I->draw_panel(pen, touch);
+    if (player.swim_t >= 0 && !car) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
+    if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? 380 * buttons(pen) + 16 : 30);
     _draw_crosshair(pen);
     _draw_hit(pen);
     hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
-    hud::objective(pen, mission);
+    hud::objective(pen, mission, touch ? 186 : 46, Phone::I && Phone::I->phone_out() && !touch ? hud::phone_width(pen) : 0);
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));
-    hud::help_hint(pen);
+    _draw_help(pen);
+}
+
+// The controls, or how to find them; and who has the mouse.
+void Hud::_draw_help(const HudPen& pen) {
+    const bool touch = TouchControls::on();
+    if (show_help) hud::help(pen);
+    else if (!touch && !Settings::mobile()) hud::help_hint(pen);
+
+    const bool captured = _game->player->_hands_on();
+    _had_cap |= captured;
+    if (captured || _game->shot_mode) return;
+    const double since = now() - _game->cap_req_t, idle = now() - _last_in;
+    if (since > 4 && (!_had_cap || idle > 6)) hud::click_hint(pen, "Click to play   •   Esc – pause menu", !_had_cap);
+    else if (since > 0.8) hud::click_hint(pen, "Click once more to lock the mouse", false);
+}
+
+bool Hud::hear_first(const Event& event) {
+    if (event.kind == Event::KEY || event.kind == Event::BUTTON) _last_in = now();
+    return false;
+}
+
+std::vector<std::string> Hud::_pace() const {
+    if (!Settings::on("show_fps")) return {};
+    std::vector<std::string> lines{format("Graphics: %s  •  %d FPS  •  3D %dp", _game->quality_name().c_str(), int(_fps), ScreenFilter::I ? ScreenFilter::I->render_lines() : 0)};
+    if (HdPack::state == "downloading" || HdPack::state == "error") lines.push_back(HdPack::status_text());
+    return lines;
 }
 
 void Hud::_draw_state(const HudPen& pen) const {
@@ -139,17 +172,23 @@ void Hud::_draw_state(const HudPen& pen) const {
     state.chased = _game->crime.wanted > 0 && !_game->police.units.empty();
     state.campaign = !_game->mode_node;
     state.name_left = _weapon_flash;
-    hud::state(pen, state, state.campaign ? 28 : BELOW_THE_FALLEN);
+    state.pace = _pace();
+    hud::state(pen, state, !state.campaign ? BELOW_THE_FALLEN : TouchControls::on() ? 76 * buttons(pen) + 14 : 28);
 }
 
-void Hud::_draw_map(const HudPen& pen) const {
+void Hud::_draw_map(const HudPen& pen) {
     if (!_city) return;
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const Vec3 at = _game->player_world_pos();
     const HudMap map{pen, {at.x, at.z}, player.cam_yaw + PI};
     map.ground(*_city);
+    for (const auto& [place, kind] : map_icons(*_game)) map.icon({place.x, place.z}, kind);
     for (const auto& pickup : _game->pickups.cash) map.cash({pickup.pos.x, pickup.pos.z});
+    if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
+        map.way(gps.update(*_game->world, {at.x, at.z}, {target.x, target.z}), {1, 0.82f, 0.18f}, 3.2f);
+        map.target({target.x, target.z});
+    } else gps.clear();
     if (_game->world)
         for (const auto& [name, middle] : _game->world->district_labels) map.name(middle, name);
     map.rim();

@@ -1,5 +1,6 @@
 #pragma once
 #include "frontend/hud_pieces.h"
+#include "rules/mission_route.h"
 
 #include "platform/control.h"
 
@@ -19,18 +20,22 @@ public:
     void banner(std::string_view text, float seconds = 3.5f);            // takes the place of the last one
     void hit_marker(bool killed, bool head = false);
     void flash_weapon();
-    void toggle_help();                          // the controls beside the running game
 
     std::vector<hud::Note> notes;                // the oldest first
     std::string big;                             // the banner
     std::string mission;                         // the objective; empty hides it
+    bool show_help = false;
+    MissionRoute gps;                            // the gold line on the map
 
     void step(float dt) override;
     void draw(Canvas& canvas) override;
+    bool hear_first(const Event& event) override;
 
 private:
-    void _draw_state(const HudPen& pen) const, _draw_map(const HudPen& pen) const;
+    void _draw_state(const HudPen& pen) const, _draw_map(const HudPen& pen);
     void _draw_crosshair(const HudPen& pen) const, _draw_hit(const HudPen& pen) const;
+    void _draw_help(const HudPen& pen);
+    std::vector<std::string> _pace() const;
 
     Game* _game = nullptr;
     std::map<std::string_view, std::shared_ptr<Texture>> _icons;         // by weapon
@@ -38,4 +43,7 @@ private:
     float _big_t = 0, _weapon_flash = 0, _hit_t = 0;                     // s left
     float _big_age = 0, _health_was = 100, _armor_was = 100;
     bool _hit_kill = false, _hit_head = false;
+    float _fps = 60;
+    bool _had_cap = false;                       // the mouse was the game's at least once
+    double _last_in = 0;                         // s on the true clock: the last key or button
 };

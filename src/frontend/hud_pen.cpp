@@ -34,9 +34,10 @@ void HudPen::text(Vec2 at, std::string_view text, float units, Color color, Alig
     canvas.text(at, text, *font, size, color, 0, align, width);
 }
 
-void HudPen::band(float top, float height, float half, Color color) const {
+void HudPen::band(float top, float height, float half, Color color, float centre) const {
+    if (centre < 0) centre = screen.x / 2;
     const Color clear = faded(color, 0), soft = faded(color, 0.55f);
-    canvas.gradient({{screen.x / 2 - half, top}, {half * 2, height}}, {clear, soft, color, color, color, soft, clear});
+    canvas.gradient({{centre - half, top}, {half * 2, height}}, {clear, soft, color, color, color, soft, clear});
 }
 
 void HudPen::neon(Vec2 from, float length, float k, bool both_ways) const {

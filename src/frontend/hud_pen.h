@@ -20,7 +20,7 @@ struct HudPen {
     void text(Vec2 at, std::string_view text, float units, Color color, Align align = Align::LEFT, float width = 0,
               const Font* font = nullptr, bool outlined = true) const;       // right without a width: ends at `at`
 
-    void band(float top, float height, float half, Color color) const;       // dark in the middle of the screen, clear at its ends
+    void band(float top, float height, float half, Color color, float centre = -1) const;         // dark in its middle, clear at its ends; -1: of the screen
     void neon(Vec2 from, float length, float k = 1, bool both_ways = false) const;       // pink to cyan to nothing
     void bar(Rect area, float part, float was, Color color, int notches = 0) const;      // was: what it held a moment ago
     void star(Vec2 middle, float radius, Color fill, Color edge, bool lit) const;

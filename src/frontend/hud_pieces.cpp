@@ -11,6 +11,7 @@ namespace {
 constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.36f, 0.95f, 0.48f}, AMBER{1, 0.68f, 0.16f};
 constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
 constexpr float FILM_BAR = 0.11f;                // of the screen's height
+constexpr float BESIDE_MAP = 275;                // units from the left
 constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
 
 float eased(float k) {
@@ -79,6 +80,10 @@ void hud::state(const HudPen& pen, const State& of, float top) {
         y = 170;
     }
     if (of.name_left > 0) line(y, of.weapon_name, 26, faded(pen.WHITE, of.name_left));
+    for (const std::string& text : of.pace) {
+        y += 28;
+        pen.text({pen.screen.x - 30 * s, (top + std::max(y, BOX + 30)) * s}, text, 20, faded(pen.WHITE, 0.85f), Align::RIGHT, 0, pen.plain);
+    }
 }
 
 // As the dashboards of the year: a row of lamps that climbs with the speed.
@@ -122,13 +127,17 @@ void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, fl
 }
 
 // "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
-void hud::objective(const HudPen& pen, std::string_view text, float above) {
+void hud::objective(const HudPen& pen, std::string_view text, float above, float right) {
     if (text.empty()) return;
     const size_t colon = text.rfind(": ");
     const std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2), rest = text.substr(head.size());
-    const float s = pen.s, y = pen.screen.y - above * s, split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
-    pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f});
-    const float x = pen.screen.x / 2 - half, middle = y - 9 * s;
+    const float s = pen.s, split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
+    // Between the map and what lies to the right; above both where there is no room.
+    const float low = BESIDE_MAP * s, high = pen.screen.x - right;
+    const bool fits = right <= 0 || high - low > half * 2 + 70 * s;
+    const float y = pen.screen.y - (fits ? above : 400) * s, centre = right > 0 && fits ? (low + high) / 2 : pen.screen.x / 2;
+    pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
+    const float x = centre - half, middle = y - 9 * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
     pen.canvas.disc({x - 22 * s, middle}, 6 * s, {1, 0.85f, 0.15f});
     if (!head.empty()) pen.text({x, y}, head, 26, pen.GOLD);
@@ -193,14 +202,84 @@ void hud::help_hint(const HudPen& pen) {
     pen.text({36 * pen.s, pen.screen.y - 331 * pen.s}, "H – help / controls", 20, faded(pen.WHITE, 0.85f), Align::LEFT, 0, pen.plain);
 }
 
+// What is held down, done and found, as one page. Smaller letters where the screen is narrow.
+void hud::help(const HudPen& pen) {
+    constexpr std::string_view LINES[] = {
+        "WASD – move   •   Shift – sprint   •   Alt – walk   •   Space – jump",
+        "Mouse – camera   •   RMB – aim   •   LMB – shoot / punch",
+        "Fists: LMB – light combo (jab, cross, hook, spinning kick)",
+        "RMB – heavy (haymaker, launcher uppercut, push kick, flip kick)",
+        "LMB on a launched enemy – air kick (juggle)   •   Shift+LMB – sweep   •   far target – lunging flying kick",
+        "C – dodge (WASD direction; none – lean-back; sprint+forward – front flip)",
+        "V – aerial side flip   •   B – backflip   •   X – dive roll",
+        "RMB right after a dodge/flip (or Shift+RMB while sprinting) – leap + ground slam   •   Z / Caps Lock – bullet time (energy bar, pad LB)",
+        "1–7 or mouse wheel – weapon (fists, bat, pistol, SMG, phone, grenade, molotov)   •   R – reload",
+        "+ / - (numpad too) – camera zoom, remembered (pinch with two fingers on touch)   •   5 phone: LMB – GPS to jobs, races, shops",
+        "Grenade / molotov: LMB – throw (aim with the camera)   •   Damaged cars burn and explode",
+        "F / Enter – enter / exit (steal) a car   •   E – Seaview Grand Hotel elevator",
+        "In a car: W/S – throttle/brake, A/D – steer, Space – handbrake (drift), Q – radio (9 stations)",
+        "Helicopter: Space – up, Shift / Ctrl – down, W/S – forward/back, A/D – turn, Q/E – strafe (pad: A up, RB down)",
+        "T – skip 3 hours (day/night cycle: neon, street lights, car lights)",
+        "G – graphics quality (Low / Medium / Ultra)   •   H – help   •   Esc – pause menu",
+        "",
+        "Collect cash packages ($) and reach the helipad on the roof of the Seaview Grand Hotel.",
+        "Stars = wanted level: shooting, killing and stealing cars bring the police.",
+        "Map: + hospital (respawn)  P police station  G garage (repair + respray, clears stars, $250)",
+        "H health  A body armor  W ammo/weapons  $ bribe  M mission  R street race",
+        "$ property for sale  H your safehouse  X gang turf  G Gun Locker  K hardware",
+        "T taxi  + ambulance  F fire truck  V police car - press J inside for a side job",
+    };
+    const float s = pen.s, room = pen.screen.x - 100 * s;
+    float size = 21;
+    std::vector<std::string> rows;
+    for (; size > 13; size -= 1) {               // until it fits the height
+        rows.clear();
+        for (const std::string_view line : LINES)
+            for (const std::string& row : lines_of(line, *pen.plain, pen.size(size), room)) rows.push_back(row);
+        if (float(rows.size()) * size * 1.4f < 700) break;
+    }
+    float wide = 0;
+    for (const std::string& row : rows) wide = std::max(wide, pen.width(row, size, pen.plain));
+    const float line = size * 1.4f * s, high = 74 * s + line * float(rows.size());
+    const Rect box{{(pen.screen.x - wide) / 2 - 28 * s, std::max((0.46f * pen.screen.y - high / 2), 12 * s)}, {wide + 56 * s, high}};
+    pen.canvas.halo(box, faded(pen.PINK, 0.25f), 18 * s, 8 * s);
+    pen.canvas.rect(box, {0.05f, 0, 0.1f, 0.95f}, 8 * s);
+    pen.canvas.frame(box, faded(pen.PINK, 0.9f), 2 * s, 8 * s);
+    pen.text(box.at + Vec2{28, 42} * s, "CONTROLS", 30, pen.PINK);
+    pen.neon(box.at + Vec2{28, 52} * s, wide);
+    float y = box.at.y + 56 * s;
+    for (const std::string& row : rows) pen.text({box.at.x + 28 * s, y += line}, row, size, pen.WHITE, Align::LEFT, 0, pen.plain);
+}
+
+void hud::swimming(const HudPen& pen, float left, float breath) {
+    constexpr Color WATER{0.35f, 0.75f, 1}, LITTLE{1, 0.3f, 0.25f};
+    const float s = pen.s, k = std::clamp(left / breath, 0.0f, 1.0f), wide = 320 * s;
+    const Rect box{{(pen.screen.x - wide) / 2, 0.2f * pen.screen.y}, {wide, 14 * s}};
+    const bool drowning = k <= 0;
+    pen.text({0, box.at.y - 12 * s}, drowning ? "DROWNING – GET TO THE SHORE!" : format("SWIMMING – reach the shore or a pier (%d s)", int(std::ceil(left))), 20,
+             drowning ? Color{1, 0.35f, 0.3f} : Color{0.6f, 0.9f, 1}, Align::CENTER, pen.screen.x);
+    pen.bar(box, k, k, k > 0.3f ? WATER : LITTLE);
+}
+
+void hud::click_hint(const HudPen& pen, std::string_view text, bool large) {
+    const float s = pen.s, size = large ? 34.0f : 22.0f, y = (large ? 0.5f : 0.86f) * pen.screen.y;
+    pen.band(y - (size + 6) * s, (size + 22) * s, pen.width(text, size) / 2 + 120 * s, {0.03f, 0, 0.06f, 0.62f});
+    pen.text({0, y}, text, size, pen.WHITE, Align::CENTER, pen.screen.x);
+}
+
 void hud::finds(const HudPen& pen, std::string_view text) {
     pen.canvas.gradient({{26 * pen.s, pen.screen.y - 300 * pen.s}, {290 * pen.s, 25 * pen.s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.62f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
     pen.text({36 * pen.s, pen.screen.y - 282 * pen.s}, text, 13 / pen.s, {0.95f, 0.92f, 0.82f, 0.72f}, Align::LEFT, 0, pen.plain);
 }
 
+namespace {
+constexpr std::string_view FOOTER = "LMB / FIRE – next contact   •   1-9 / wheel – weapon";
+}
+
+float hud::phone_width(const HudPen& pen) { return pen.width(FOOTER, 20, pen.plain) + 74 * pen.s; }
+
 void hud::phone(const HudPen& pen, const std::vector<Contact>& contacts, int called, bool touch, float top) {
     constexpr float ROW = 33, HEAD = 52, FOOT = 42;
-    constexpr std::string_view FOOTER = "LMB / FIRE – next contact   •   1-9 / wheel – weapon";
     const float s = pen.s, wide = pen.width(FOOTER, 20, pen.plain) + 44 * s, high = (HEAD + FOOT + ROW * float(contacts.size())) * s;
     const Vec2 at = touch ? Vec2{(pen.screen.x - wide) / 2, top * s} : pen.screen - Vec2{wide + 30 * s, high + 30 * s};
     const Rect box{at, {wide, high}};

@@ -17,6 +17,7 @@ struct State {                                   // of the player, for the corne
     int cash = 0, wanted = 0;
     bool campaign = true, chased = false;        // chased: police are there
     float name_left = 0;                         // s
+    std::vector<std::string> pace;               // "Graphics: High  •  60 FPS": small, below all the others
 };
 void state(const HudPen& pen, const State& of, float top = 28);
 void weapon_box(const HudPen& pen, Rect box, const Texture* weapon, std::string_view rounds);
@@ -25,16 +26,20 @@ void speed(const HudPen& pen, float kmh, float condition, float right = 30);    
 
 struct Note { std::string text; float left = 4, age = 0; };       // s
 void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right);    // right: what lies beyond is taken; long ones take a second line
-void objective(const HudPen& pen, std::string_view text, float above = 46);
+void objective(const HudPen& pen, std::string_view text, float above = 46, float right = 0);        // right: what lies there
 void banner(const HudPen& pen, std::string_view text, float left, float age);
 void film_bars(const HudPen& pen);               // below all the others
 void caption(const HudPen& pen, std::string_view speaker, std::string_view line);        // between them
 void prompt(const HudPen& pen, std::string_view text);
 void help_hint(const HudPen& pen);
+void help(const HudPen& pen);                    // all the controls, over everything
+void swimming(const HudPen& pen, float left, float breath);          // s
+void click_hint(const HudPen& pen, std::string_view text, bool large);
 void finds(const HudPen& pen, std::string_view text);
 
 struct Contact { std::string name; int metres = -1; };       // -1: nobody answers
 void phone(const HudPen& pen, const std::vector<Contact>& contacts, int called, bool touch, float top = 20);
+float phone_width(const HudPen& pen);            // with its margin
 
 struct Pill { std::string_view label; std::string value; Color color; };
 void pills(const HudPen& pen, const std::vector<Pill>& pills);

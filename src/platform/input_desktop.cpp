@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr float RESTING = 0.12f;    // a stick at rest wanders about so far
 
 struct Connected { SDL_GameController* device; SDL_JoystickID id; Pad pad; };
 std::vector<Connected> pads;        // a lost one keeps its place until another takes it, so that numbers stay
@@ -77,7 +76,7 @@ void disconnect(SDL_JoystickID id) {
 Vec2 stick(SDL_GameController* device, SDL_GameControllerAxis x, SDL_GameControllerAxis y) {
     const Vec2 raw{float(SDL_GameControllerGetAxis(device, x)) / 32767, float(SDL_GameControllerGetAxis(device, y)) / 32767};
     const float far = length(raw);
-    return far <= RESTING ? Vec2{} : raw / far * std::min((far - RESTING) / (1 - RESTING), 1.0f);
+    return far <= Pad::RESTING ? Vec2{} : raw / far * std::min((far - Pad::RESTING) / (1 - Pad::RESTING), 1.0f);
 }
 
 void read_pads() {
@@ -149,7 +148,9 @@ void frame::gather_events() {
 
 const Pad& input::pad(int number) {
     static const Pad none;
-    return number >= 0 && size_t(number) < pads.size() ? pads[number].pad : none;
+    for (const Connected& one : pads)
+        if (one.device && number-- == 0) return one.pad;
+    return none;
 }
 
 void input::capture_mouse(bool on) {

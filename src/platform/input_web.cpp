@@ -15,7 +15,6 @@
 namespace {
 
 constexpr const char* CANVAS = "#canvas";
-constexpr float RESTING = 0.12f;                 // a stick at rest wanders about so far
 constexpr int PADS = 4;
 std::array<Pad, PADS> pads;
 bool holds_mouse = false;                        // the game has it, and hasn't given it back
@@ -121,7 +120,7 @@ void listen() {
 Vec2 stick(double x, double y) {
     const Vec2 raw{float(x), float(y)};
     const float far = length(raw);
-    return far <= RESTING ? Vec2{} : raw / far * std::min((far - RESTING) / (1 - RESTING), 1.0f);
+    return far <= Pad::RESTING ? Vec2{} : raw / far * std::min((far - Pad::RESTING) / (1 - Pad::RESTING), 1.0f);
 }
 
 void read_pads() {
@@ -155,7 +154,9 @@ void frame::gather_events() {
 
 const Pad& input::pad(int number) {
     static const Pad none;
-    return number >= 0 && number < PADS ? pads[size_t(number)] : none;
+    for (const Pad& pad : pads)
+        if (pad.connected && number-- == 0) return pad;
+    return none;
 }
 
 void input::capture_mouse(bool on) {

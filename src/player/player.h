@@ -56,6 +56,7 @@ public:
     float shake = 0, gun_shake = 0, cam_kick = 0, cam_kick_y = 0, fov_punch = 0, scope_sway = 0;
     float zoom_k = 1;
     void zoom_by(float factor);
+    bool _hands_on() const;                      // the mouse, or what stands for it, belongs to the game
     bool by_touch = false;                       // the touch controls lie over the picture
     void touch_look(Vec2 moved);                 // pixels
     float death_t = -1;                          // s of true time since the camera turns round the dead; -1: it doesn't
@@ -69,6 +70,7 @@ public:
 
     // On foot: on_foot.cpp, water.cpp
     Vec3 input_dir() const;                      // seen from the camera, length 1 or 0
+    static constexpr float SWIM_BREATH = 12;     // s
     float swim_t = -1;                           // s in the water; -1: dry
     float real_dt = 0.016f;
 
@@ -106,7 +108,6 @@ private:
     const Ped* _assist_target();                 // whom a finger is helped to aim at
     Handle<Ped> _assist_cache;
     double _assist_t = -1;                       // s: when it was chosen
-    bool _hands_on() const;                      // the mouse belongs to the game
     float _trigger_left = 0;                     // s that a click is remembered: it may begin and end between two steps
     std::string _trigger_weapon;
 

@@ -20,7 +20,6 @@ namespace {
 constexpr float SWIM_DEPTH = 1.3f;               // m: deeper than this he swims
 constexpr float WADES = 0.5f;                    // m: from here on a quay is too high for a step
 constexpr float STEP = 0.45f;                    // m that he just walks up
-constexpr float SWIM_BREATH = 12;                // s
 constexpr float SWIM_FLOAT = 1.42f;              // m that his feet hang below the surface
 constexpr float SWIM_CRAWL_LIFT = 0.3f;          // m that the body rises when he crawls
 constexpr float CLIMBS = 0.55f;                  // s

@@ -2,16 +2,60 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "frontend/phone.h"
 #include "player/player.h"
 #include "rules/pickups.h"
+#include "rules/police.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
 
 #include <algorithm>
 
-std::vector<std::pair<Vec3, std::string>> map_icons(const Game&) { return {}; }
-Vec3 mission_target(const Game&) { return NOWHERE; }
+namespace {
+
+constexpr float JOBS_SEEN = 220;                 // m: how far away vehicles with a side job are marked
+
+// The side job that a vehicle offers; empty: none.
+std::string job_of(const Car& car) {
+    if (car.kind == "taxi") return "v_taxi";
+    if (car.service == "ambulance") return "v_amb";
+    if (car.service == "firetruck") return "v_fire";
+    if (car.kind == "police") return "v_cop";
+    return car.kind == "van" && car.service.empty() ? "v_taxi" : "";
+}
+
+}  // namespace
+
+std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
+    std::vector<std::pair<Vec3, std::string>> icons;
+    if (game.mode != "free" || !game.world) return icons;
+    for (const Layout::Special& place : game.world->specials) icons.emplace_back(place.pos, place.type);
+    for (const Layout::Icon& icon : game.world->icons) icons.emplace_back(icon.pos, icon.kind);
+    for (const Pickups::Item& item : game.pickups.items) {
+        if (item.wait > 0) continue;
+        const bool as_it_is = item.type == "health" || item.type == "armor" || item.is_shop();
+        icons.emplace_back(item.pos, as_it_is ? item.type : "weapon");
+    }
+    std::vector<const Car*> units;
+    for (const Car* unit : alive(game.police.units)) icons.emplace_back(unit->position, "cop"), units.push_back(unit);
+    const Vec3 here = game.player_world_pos();
+    for (const Car* car : alive(game.cars)) {
+        if (car->mode == "wreck" || length(car->position - here) > JOBS_SEEN || (game.player && car == game.player->car.get())) continue;
+        if (std::find(units.begin(), units.end(), car) != units.end()) continue;
+        if (const std::string job = job_of(*car); !job.empty()) icons.emplace_back(car->position, job);
+    }
+    return icons;
+}
+
+Vec3 mission_target(const Game& game) {
+    if (Phone::I && somewhere(Phone::I->waypoint)) return Phone::I->waypoint;
+    if (game.mode != "free" || !game.world) return NOWHERE;
+    if (game.pickups.mission_stage == 0)
+        return game.player_world_pos().y < game.world->hotel_top - 2 ? game.world->elevator_down : game.world->helipad;
+    if (game.pickups.mission_stage == 1 && !game.pickups.cash.empty()) return game.pickups.cash.front().pos;
+    return NOWHERE;
+}
 
 std::string prompt(const Game& game) {
     const World* const world = game.world;

@@ -1,0 +1,34 @@
+#include "platform/virtual_pad.h"
+
+#include "platform/print.h"
+
+#include <SDL.h>
+
+VirtualPad::VirtualPad() {
+    if (!SDL_WasInit(SDL_INIT_GAMECONTROLLER)) SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);
+    _device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+    if (_device < 0) warn("No pad: %s", SDL_GetError());
+    else _wire = SDL_JoystickOpen(_device);
+    set({});
+}
+
+VirtualPad::~VirtualPad() {
+    if (_wire) SDL_JoystickClose(static_cast<SDL_Joystick*>(_wire));
+    if (_device >= 0) SDL_JoystickDetachVirtual(_device);
+}
+
+void VirtualPad::set(const Pad& held) {
+    SDL_Joystick* const wire = static_cast<SDL_Joystick*>(_wire);
+    if (!wire) return;
+    const auto axis = [&](int number, float tilt) { SDL_JoystickSetVirtualAxis(wire, number, Sint16(tilt * 32767)); };
+    axis(SDL_CONTROLLER_AXIS_LEFTX, held.left.x), axis(SDL_CONTROLLER_AXIS_LEFTY, held.left.y);
+    axis(SDL_CONTROLLER_AXIS_RIGHTX, held.right.x), axis(SDL_CONTROLLER_AXIS_RIGHTY, held.right.y);
+    axis(SDL_CONTROLLER_AXIS_TRIGGERLEFT, held.left_trigger * 2 - 1), axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, held.right_trigger * 2 - 1);
+    constexpr std::pair<SDL_GameControllerButton, uint32_t> BUTTONS[] = {
+        {SDL_CONTROLLER_BUTTON_A, Pad::A}, {SDL_CONTROLLER_BUTTON_B, Pad::B}, {SDL_CONTROLLER_BUTTON_X, Pad::X}, {SDL_CONTROLLER_BUTTON_Y, Pad::Y},
+        {SDL_CONTROLLER_BUTTON_LEFTSHOULDER, Pad::LEFT_SHOULDER}, {SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, Pad::RIGHT_SHOULDER},
+        {SDL_CONTROLLER_BUTTON_BACK, Pad::BACK}, {SDL_CONTROLLER_BUTTON_START, Pad::START},
+        {SDL_CONTROLLER_BUTTON_DPAD_UP, Pad::UP}, {SDL_CONTROLLER_BUTTON_DPAD_DOWN, Pad::DOWN},
+        {SDL_CONTROLLER_BUTTON_DPAD_LEFT, Pad::LEFT}, {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, Pad::RIGHT}};
+    for (const auto& [theirs, ours] : BUTTONS) SDL_JoystickSetVirtualButton(wire, theirs, (held.buttons & ours) != 0);
+}
