@@ -52,6 +52,7 @@ Vec3 Phone::find_(int contact) const {
     Vec3 nearest = NOWHERE;
     float least = std::numeric_limits<float>::infinity();
     if (kinds.empty()) return nearest;
+    if (kinds.front() == STORY) return story_target();
     const Vec3 here = game.player_world_pos();
     for (const auto& [at, kind] : map_icons(game)) {
         if (std::find(kinds.begin(), kinds.end(), kind) == kinds.end()) continue;

@@ -1,14 +1,17 @@
 #include "rules/guide.h"
 
+#include "activities/missions.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "frontend/phone.h"
+#include "pedestrians/street_life.h"
 #include "player/player.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
@@ -39,6 +42,8 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     }
     std::vector<const Car*> units;
     for (const Car* unit : alive(game.police.units)) icons.emplace_back(unit->position, "cop"), units.push_back(unit);
+    if (StreetLife::I)
+        for (const StreetLife::Turf& turf : StreetLife::I->turfs) icons.emplace_back(turf.pos, "turf");
     const Vec3 here = game.player_world_pos();
     for (const Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || length(car->position - here) > JOBS_SEEN || (game.player && car == game.player->car.get())) continue;
@@ -48,8 +53,16 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     return icons;
 }
 
+Vec3 story_target() {
+    const Missions* const story = Missions::I;
+    return story && (story->active() || (story->giver && story->giver->visible)) ? story->target() : NOWHERE;
+}
+
 Vec3 mission_target(const Game& game) {
+    const Vec3 story = story_target();
+    if (somewhere(story) && Missions::I->active()) return story;
     if (Phone::I && somewhere(Phone::I->waypoint)) return Phone::I->waypoint;
+    if (somewhere(story)) return story;
     if (game.mode != "free" || !game.world) return NOWHERE;
     if (game.pickups.mission_stage == 0)
         return game.player_world_pos().y < game.world->hotel_top - 2 ? game.world->elevator_down : game.world->helipad;
