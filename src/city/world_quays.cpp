@@ -11,6 +11,7 @@ namespace {
 constexpr float TOP_WIDTH = 6.2f;                // m of ground that belongs to the quay; the terrain begins below it
 constexpr float COPING = 0.45f, LIP = 0.07f;     // m: wide, and over the wall
 constexpr float FOOT = -2.6f;                    // m
+constexpr float PIECE = 256;                     // m: as wide is what is drawn at once
 constexpr float UNDER_FOOT = 0.01f;              // m that it lies lower for bodies, so that what stands there stands free
 
 Vec3 at(Vec2 p, float y) { return {p.x, y, p.y}; }
@@ -33,7 +34,7 @@ void World::_quay() {
             const Vec2 a = shore.line[k - 1], b = shore.line[k], out_a = shore.out[k - 1], out_b = shore.out[k];
             if (length(b - a) < 0.05f) continue;
             const Vec3 out = unit(at(out_a + out_b, 0));
-            Piece& piece = pieces[{int(std::floor(a.x / 128)), int(std::floor(a.y / 128))}];
+            Piece& piece = pieces[{int(std::floor(a.x / PIECE)), int(std::floor(a.y / PIECE))}];
             const auto edge = [&](float away, float y) { return std::pair{at(a + out_a * away, y), at(b + out_b * away, y)}; };
             const auto strip = [&](Surface& into, std::pair<Vec3, Vec3> p, std::pair<Vec3, Vec3> q, Vec3 normal) {
                 _quad(into, p.first, p.second, q.second, q.first, normal);

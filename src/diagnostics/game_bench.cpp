@@ -64,13 +64,11 @@ struct Start : Run {
 };
 Bench start("start", "--headless --size=1280x720", [] { return std::make_unique<Start>(); });
 
-// Down the street from the hotel, with 11 cars and 20 people in view.
+// Down the street from the hotel, with 11 cars and so many people in view.
+struct Busy { const char* what; int people; float ms; int draws, triangles; float texture_mb = 0; };
 struct Street : Run {
-    const char* what;
-    float ms;
-    bool low;
-    int persons;
-    Street(const char* what, float ms, bool low, int persons = 20) : what(what), ms(ms), low(low), persons(persons) {}
+    const Busy busy;
+    explicit Street(const Busy& busy) : busy(busy) {}
 
     Task _measure() override {
         while (!game->started) co_await next_frame();
@@ -79,37 +77,34 @@ struct Street : Run {
         for (Car* car : alive(std::vector(game->cars))) game->traffic._remove_car(car);
         for (int i = 0; i < 11; ++i)
             game->traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
-        _gather_people(persons, {-35, 0.1f, -5}, {18, 60});
+        _gather_people(busy.people, {-35, 0.1f, -5}, {18, 60});
         co_await drawn(60);
 
-        std::vector<float> times;
+        std::vector<float> times, own;
         for (int i = 0; i < 200; ++i) {
             co_await drawn();
-            times.push_back(counters().frame_ms);
+            times.push_back(counters().frame_ms), own.push_back(counters().busy_ms);
         }
         const Counters all = counters();
+        const auto tell = [&](const char* unit, double figure, double budget) { Bench::tell(format("%s, %s", busy.what, unit).c_str(), figure, budget); };
         const float median = part_of(times, 0.5f);
-        if (ms > 0) Bench::tell(format("%s, ms", what).c_str(), double(median), double(ms));
-        if (ms > 0) Bench::tell(format("%s, slowest 5 %% by the median", what).c_str(), double(part_of(times, 0.95f) / median), 1.5);
-        if (!low) {
-            Bench::tell(format("%s, draw calls", what).c_str(), all.draws, 1500);
-            Bench::tell(format("%s, MB of textures", what).c_str(), double(all.texture_mb), 150);
+        if (busy.ms > 0) {
+            tell("ms", double(median), double(busy.ms));
+            tell("ms of the main thread", double(part_of(own, 0.5f)), double(busy.ms));
+            tell("slowest 5 % by the median", double(part_of(times, 0.95f) / median), 1.5);
         }
-        Bench::tell(format("%s, triangles", what).c_str(), all.triangles, low ? 150000 : 1.5e6);
-        if (low) {
-            for (Car* car : alive(game->cars)) car->visible = false;
-            for (Node* one : alive(people)) one->visible = false;
-            co_await drawn(2);
-            Bench::tell(format("%s, triangles of cars and people", what).c_str(), all.triangles - counters().triangles, 50000);
-        }
+        tell("draw calls", all.draws, busy.draws), tell("triangles", all.triangles, busy.triangles);
+        if (busy.texture_mb > 0) tell("MB of textures", double(all.texture_mb), double(busy.texture_mb));
         scene::quit();
     }
 };
-#define STREET "--headless --film=60 --shot=street --frames=100000 --nomusic "
-Bench large("street", STREET "--q=0 --size=1280x720", [] { return std::make_unique<Street>("street, Low, 1280 x 720", 29.0f, true); });
-Bench small("street, small", STREET "--q=0 --size=640x360", [] { return std::make_unique<Street>("street, Low, 640 x 360", 23.0f, true); });
-Bench crowd("street, crowd", STREET "--q=0 --size=1280x720", [] { return std::make_unique<Street>("street with 60 people, Low, 1280 x 720", 29.0f, true, 60); });
-Bench high("street, High", STREET "--q=2 --size=1280x720", [] { return std::make_unique<Street>("street, High", 0.0f, false); });
+auto down_the_street(const Busy& busy) { return [busy] { return std::make_unique<Street>(busy); }; }
+#define STREET "--headless --film=60 --frames=1000000 --nomusic "
+Bench large("street", STREET "--shot=street --q=0 --size=1280x720", down_the_street({"street, Low, 1280 x 720", 20, 20, 450, 105000}));
+Bench small("street, small", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360", 20, 15, 450, 105000}));
+Bench crowd("street, crowd", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, 60 people", 60, 21, 600, 140000}));
+Bench night("street, night", STREET "--shot=night --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, by night", 20, 16.5f, 450, 105000}));
+Bench high("street, High", STREET "--shot=street --q=2 --size=1280x720", down_the_street({"street, High", 20, 0, 1500, 1500000, 120}));
 
 // Across the whole city from the south, low enough to see people.
 struct Flight : Run {

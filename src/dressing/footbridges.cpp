@@ -56,17 +56,17 @@ void open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide) {
 
 void footbridges::apply(World& world) {
     const auto stone = Mats::pbr("white_stucco", {0.74f, 0.72f, 0.68f}, 0.5f), railing = Mats::pbr("white_stucco", {0.9f, 0.89f, 0.86f}, 0.5f);
+    const std::shared_ptr<Mesh> metre = Mesh::box({1, 1, 1});
     const std::vector<Plan> all = plans();
     for (const Plan& bridge : all) {
         const Vec3 middle = bridge.middle, way = bridge.way, side = cross(UP, way);
         const float w = bridge.w, gap = bridge.gap, deck = bridge.deck;
         const auto box = [&](Vec3 size, Vec3 at, const std::shared_ptr<Material>& material) {
-            const Transform place{{side, UP, way}, at};
             Visual* const visual = world.add<Visual>("Footbridge");
-            visual->mesh = Mesh::box(size);
+            visual->mesh = metre;                // one for all, so that they are drawn together
             visual->material = material;
-            visual->set_local(place);
-            world._stand("Footbridge", Solid::box(size), place);
+            visual->set_local({{side * size.x, UP * size.y, way * size.z}, at});
+            world._stand("Footbridge", Solid::box(size), {{side, UP, way}, at});
         };
         box({w, 0.3f, deck}, middle + UP * (TOP - 0.15f), stone);
         for (const float s : {-1.0f, 1.0f}) {

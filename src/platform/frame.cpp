@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <ctime>
+#include <utility>
 
 namespace {
 
@@ -49,7 +51,17 @@ int64_t true_clock_us() {
 
 float ms_since(int64_t us) { return float(true_clock_us() - us) / 1000; }
 
-int64_t frame_began = 0, second_began = 0;       // us
+int64_t main_thread_us() {
+#ifdef __EMSCRIPTEN__
+    return 0;
+#else
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
+#endif
+}
+
+int64_t frame_began = 0, busy_before = 0, second_began = 0;       // us
 int frames_this_second = 0;
 
 void count_frame() {
@@ -57,6 +69,8 @@ void count_frame() {
     Counters& c = frame::counted();
     c.frame_ms = frame_began ? float(now - frame_began) / 1000 : 0;
     frame_began = now;
+    const int64_t busy = main_thread_us();
+    c.busy_ms = float(busy - std::exchange(busy_before, busy)) / 1000;
     c.nodes = Tree::nodes;
     c.objects = Tree::objects();
     ++frames_this_second;

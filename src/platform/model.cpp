@@ -46,6 +46,7 @@ private:
 
     std::vector<std::shared_ptr<Material>> _materials;
     std::vector<std::shared_ptr<Mesh>> _meshes;
+    void _join_twins();
     std::vector<int> _parents;                                            // of nodes
     std::vector<int> _part, _bone;                                        // by node: where it went, -1 nowhere
     std::vector<bool> _is_joint;
@@ -433,6 +434,30 @@ void Reader::_clip(const Json& json) {
     _model->clips->emplace(clip->name, clip);
 }
 
+// The wheels on one side of a car are alike. As one mesh they are drawn together.
+void Reader::_join_twins() {
+    const auto near = [](const auto& a, const auto& b) {
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](auto p, auto q) { return length(p - q) < 1e-4f; });
+    };
+    const auto reads_uv = [](const Material& m) { return m.from == Material::UV && (m.picture || m.normals || m.rough_map || m.metal_map || m.glow_map || m.shader); };
+    const auto alike = [&](const Surface& a, const Surface& b) {
+        for (const Surface* s : {&a, &b})
+            if (!s->bones.empty() || !s->custom.empty() || !s->colors.empty()) return false;
+        return a.material == b.material && a.indices == b.indices && a.coarser == b.coarser && near(a.points, b.points) && near(a.normals, b.normals) &&
+               (near(a.uv, b.uv) || !reads_uv(*a.material)) && near(a.uv2, b.uv2);
+    };
+    const auto twins = [&](const Mesh& a, const Mesh& b) {
+        return !a.surfaces().empty() && std::equal(a.surfaces().begin(), a.surfaces().end(), b.surfaces().begin(), b.surfaces().end(), alike);
+    };
+    for (size_t i = 1; i < _meshes.size(); ++i)
+        for (size_t k = 0; k < i; ++k) {
+            const auto &one = _meshes[k]->shadow, &other = _meshes[i]->shadow;
+            if (!twins(*_meshes[k], *_meshes[i]) || bool(one) != bool(other) || (one && one != other && !twins(*one, *other))) continue;
+            _meshes[i] = _meshes[k];
+            break;
+        }
+}
+
 std::shared_ptr<Model> Reader::read() {
     if (_open()) {
         _pictures();
@@ -444,6 +469,7 @@ std::shared_ptr<Model> Reader::read() {
         }
         _family();
     }
+    if (!_fault) _join_twins();
     if (!_fault)
         for (size_t i = 0; i < _parents.size(); ++i)
             if (_parents[i] < 0) _place(int(i), -1);

@@ -152,12 +152,18 @@ struct Batch {
     size_t at = 0;                               // its first copy in the card's list
 };
 
+struct InUse {                                   // which forms of a mesh are in a picture
+    std::array<int, 8> copies{}, triangles{}, drawn_as{0, 1, 2, 3, 4, 5, 6, 7};
+    int parts = 0;
+};
+
 // What one picture of the scene consists of.
 struct Gathered {
     std::vector<Batch*> solid;                   // near first
     std::vector<Batch*> clear;                   // by priority, then far first
     std::unordered_map<Batch::Kind, Batch, Batch::Hash> kept;     // from frame to frame, for their memory
     std::deque<Batch> kept_clear;
+    std::unordered_map<const Mesh*, InUse> in_use;
 };
 enum Purpose { TO_SEE, TO_MIRROR, TO_SHADE_NEAR, TO_SHADE_FAR };
 struct Share { size_t which = 0, of = 1; };      // of all meshes, to spread work over several frames

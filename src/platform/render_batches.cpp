@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <map>
+#include <memory>
 #include <tuple>
 
 using namespace render;
@@ -47,6 +49,24 @@ struct Forms {
     }
 };
 
+// Each form of a mesh is a draw for each of its parts. Few copies are drawn in the next finer form that is in use anyhow, where
+// that takes less than a draw. Counted for the next picture.
+void join_forms(InUse& mesh) {
+    constexpr int A_DRAW = 150;                  // triangles that take a driver as long
+    const int most = int(mesh.copies.size());
+    for (int k = 0; k < most; ++k) mesh.drawn_as[size_t(k)] = k;
+    for (int form = most - 1; form > 0; --form) {
+        int finer = form - 1;
+        while (finer >= 0 && !mesh.copies[size_t(finer)]) --finer;
+        if (finer < 0 || !mesh.copies[size_t(form)]) continue;
+        if ((mesh.triangles[size_t(finer)] - mesh.triangles[size_t(form)]) * mesh.copies[size_t(form)] > A_DRAW * mesh.parts) continue;
+        for (int k = form; k < most; ++k)
+            if (mesh.drawn_as[size_t(k)] == form) mesh.drawn_as[size_t(k)] = finer;
+        mesh.copies[size_t(finer)] += mesh.copies[size_t(form)];
+    }
+    mesh.copies.fill(0);
+}
+
 // A file holds no empty list, so one triangle stands for a surface that the plainer form does without.
 bool nothing_left(const Part& part, int level) { return part.levels[size_t(level)].count <= (level > 0 ? 3 : 0); }
 
@@ -60,34 +80,40 @@ const Material* for_shadow(const Material& m) {
     return m.both_sides ? &both : &plain;
 }
 
-// Things of one colour differ in little else. So their colour goes with each copy, and a street full of cars is drawn with
-// a few materials: to change one costs a driver more than the triangles of a door handle.
+// Things of one colour differ in little else, and so do shirts of one cut. So their colour goes with each copy, and a street full
+// of cars and people is drawn with a few materials: to change one costs a driver more than the triangles of a door handle.
 struct Plain {
-    float numbers[8];
-    bool flags[5];
-    bool operator==(const Plain&) const = default;
+    std::array<float, 9> numbers;
+    std::array<bool, 5> flags;
+    std::array<const Texture*, 6> pictures;
+    Material::From from, detail_from;
+    std::array<float, 3> detail_scale;
+    auto operator<=>(const Plain&) const = default;
 };
 
-bool is_plain(const Material& m) {
-    const bool pictures = m.picture || m.normals || m.rough_map || m.metal_map || m.glow_map || m.detail;
+bool has_pictures(const Material& m) { return m.picture || m.normals || m.rough_map || m.metal_map || m.glow_map || m.detail; }
+
+bool is_plain(const Material& m, bool body) {    // bodies wear the same pictures as long as the game runs
     const bool glows = (m.glow.r > 0 || m.glow.g > 0 || m.glow.b > 0) && m.glow_energy > 0;
-    return !m.shader && !pictures && !glows && m.way == Material::SOLID && m.clings <= 0 && m.tests_depth && m.writes_depth == Material::IF_SOLID;
+    const bool alike = !has_pictures(m) || (body && m.uv_scale == Vec3{1, 1, 1} && m.uv_shift == Vec3{});
+    return !m.shader && alike && !glows && m.way == Material::SOLID && m.clings <= 0 && m.tests_depth && m.writes_depth == Material::IF_SOLID;
 }
 
 const Material* without_color(const Material& m) {
-    struct Known { Plain look; std::unique_ptr<Material> material; };
-    static std::vector<Known> all;               // a few dozen
-    const bool dull = m.rough >= (gl::software() ? 0.45f : 0.62f) && m.metal <= (gl::software() ? 0.3f : 0.02f) && m.coat <= 0;
-    const Plain look{{dull ? 1 : m.rough, dull ? 0 : m.metal, dull ? 0.5f : m.shine, m.coat, m.coat_rough, m.rim, m.rim_tint, m.skin},
-                     {m.vertex_colors, m.wraps_light, m.unlit, m.both_sides, m.fogged}};
-    for (const Known& known : all)
-        if (known.look == look) return known.material.get();
-    auto own = std::make_unique<Material>();
-    const auto& n = look.numbers;
-    own->rough = n[0], own->metal = n[1], own->shine = n[2], own->coat = n[3], own->coat_rough = n[4], own->rim = n[5], own->rim_tint = n[6], own->skin = n[7];
-    own->vertex_colors = m.vertex_colors, own->wraps_light = m.wraps_light, own->unlit = m.unlit, own->both_sides = m.both_sides, own->fogged = m.fogged;
-    all.push_back({look, std::move(own)});
-    return all.back().material.get();
+    static std::map<Plain, std::unique_ptr<Material>> all;       // a few dozen
+    const bool dull = !has_pictures(m) && m.rough >= (gl::software() ? 0.45f : 0.62f) && m.metal <= (gl::software() ? 0.3f : 0.02f) && m.coat <= 0;
+    const Plain look{{dull ? 1 : m.rough, dull ? 0 : m.metal, dull ? 0.5f : m.shine, m.coat, m.coat_rough, m.rim, m.rim_tint, m.skin, has_pictures(m) ? m.bumps : 1},
+                     {m.vertex_colors, m.wraps_light, m.unlit, m.both_sides, m.fogged},
+                     {m.picture.get(), m.normals.get(), m.rough_map.get(), m.metal_map.get(), m.glow_map.get(), m.detail.get()}, m.from, m.detail_from,
+                     {m.detail_scale.x, m.detail_scale.y, m.detail_scale.z}};
+    std::unique_ptr<Material>& known = all[look];
+    if (!known) {
+        known = std::make_unique<Material>(m);
+        const auto& n = look.numbers;
+        known->rough = n[0], known->metal = n[1], known->shine = n[2];
+        known->color = {}, known->next = nullptr;
+    }
+    return known.get();
 }
 
 // One visual's part in a picture.
@@ -109,7 +135,13 @@ public:
         const std::vector<Part>& parts = on_card(mesh);
         const float detail = s.visual->detail * view::quality.detail * (gl::software() ? 0.6f : 1.0f) * (shades ? 0.6f : 1.0f);
         const Forms forms(parts);
-        for (Chosen& chosen : _chosen) chosen.form = forms.plainest(chosen.pixels * chosen.pixels * detail * detail / PIXELS_A_TRIANGLE);
+        InUse& in_use = _into.in_use[&mesh];
+        for (Chosen& chosen : _chosen) {
+            const int form = forms.plainest(chosen.pixels * chosen.pixels * detail * detail / PIXELS_A_TRIANGLE);
+            ++in_use.copies[size_t(form)];
+            chosen.form = std::min(in_use.drawn_as[size_t(form)], form);
+        }
+        if (in_use.triangles[0] != forms.triangles[0]) in_use.triangles = forms.triangles, in_use.parts = int(parts.size());
         for (int k = 0; k < int(parts.size()); ++k) {
             const int surface = std::min(parts[size_t(k)].surface, int(v.mesh->surfaces().size()) - 1);
             for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
@@ -166,7 +198,7 @@ private:
             kind.by_first = !_suns.first || _suns.first->layers & v.layers;
             kind.by_second = _suns.second && _suns.second->layers & v.layers;
         }
-        const bool plain = !shades && is_plain(m);
+        const bool plain = !shades && is_plain(m, s.first_bone >= 0);
         if (plain) kind.material = without_color(m), kind.tinted = true;
         const Vec3 own_light = plain ? light_of(m.color) : Vec3{1, 1, 1};
         if (shades && v.shadow == Visual::BOTH_SIDES) kind.material = for_shadow(_both_sides());
@@ -259,7 +291,7 @@ size_t Batch::Hash::operator()(const Kind& k) const {
 
 void render::gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share) {
     // Batches that nobody asked for last time belong to things long gone.
-    if (into.kept.size() > 2 * into.solid.size() + 256) into.kept.clear();
+    if (into.kept.size() > 2 * into.solid.size() + 256) into.kept.clear(), into.in_use.clear();
     for (auto& [kind, batch] : into.kept) batch.copies.clear();
     into.solid.clear();
     into.clear.clear();
@@ -267,6 +299,9 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
     Adding adding(into, view, purpose, suns());
     for (const Seen& s : all)
         if (s.shown && (share.of == 1 || mixed(size_t(s.mesh), 0) % share.of == share.which)) adding.add(s);
+
+    if (share.of == 1)
+        for (auto& [mesh, forms] : into.in_use) join_forms(forms);
 
     // Near things first, so that they hide what is behind them; among those about as near, equal materials together.
     const auto place = [](const Batch* b) {
@@ -277,6 +312,15 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
         const int first = a->kind.material->priority, second = b->kind.material->priority;
         return first != second ? first < second : a->away > b->away;
     });
+
+    // What is alike and comes one after the other is one draw: windows of cars, blots of shade.
+    size_t last = 0;
+    for (size_t k = 1; k < into.clear.size(); ++k) {
+        Batch &to = *into.clear[last], &from = *into.clear[k];
+        if (to.kind == from.kind) to.copies.insert(to.copies.end(), from.copies.begin(), from.copies.end());
+        else into.clear[++last] = &from;
+    }
+    if (!into.clear.empty()) into.clear.resize(last + 1);
 }
 
 bool render::reads_screen(const Gathered& what) {
@@ -445,7 +489,7 @@ static void dress_up(const Visual& visual, void (*then)(const Batch& batch, uint
         const std::shared_ptr<Material> own = visual.in_effect(parts[number].surface);
         if (!own) continue;
         Batch batch;
-        const bool plain = is_plain(*own);
+        const bool plain = is_plain(*own, bool(visual.skeleton));
         batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, bool(visual.skeleton), plain || !visual.tints.empty(), false,
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
         for (const bool goes : {false, true}) {
