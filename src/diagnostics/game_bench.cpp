@@ -104,7 +104,7 @@ Bench large("street", STREET "--shot=street --q=0 --size=1280x720", down_the_str
 Bench small("street, small", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360", 20, 15, 450, 105000}));
 Bench crowd("street, crowd", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, 60 people", 60, 21, 600, 140000}));
 Bench night("street, night", STREET "--shot=night --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, by night", 20, 16.5f, 450, 105000}));
-Bench high("street, High", STREET "--shot=street --q=2 --size=1280x720", down_the_street({"street, High", 20, 0, 1500, 1500000, 120}));
+Bench high("street, High", STREET "--shot=street --fine --q=2 --size=1280x720", down_the_street({"street, High", 20, 0, 1500, 1500000, 120}));
 
 // Across the whole city from the south, low enough to see people.
 struct Flight : Run {

@@ -76,6 +76,16 @@ std::shared_ptr<Images> read_images(const std::string& path) {
     return images->empty() ? nullptr : images;
 }
 
+// By their names: normals, roughness and what else is a number stay exact.
+Holds holds(std::string_view path) {
+    const auto has = [&](std::string_view part) { return path.find(part) != path.npos; };
+    return (path.starts_with("assets/tex/") || path.starts_with("assets/models/")) && !has("_detail") && !has("_nor") && !has("_rough") && !has("hair") ? COLORS : NUMBERS;
+}
+
+std::shared_ptr<Texture> made_of(const std::string& path, const Images& images) {
+    return path.ends_with('/') ? texture_layers(images, holds(path)) : texture(images.front(), true, holds(path));
+}
+
 std::shared_ptr<Model> read_model_and_pictures(const std::string& path);
 
 // Kept for the whole run, and on purpose never taken down: by then the scene and the graphics card are gone.
@@ -150,12 +160,16 @@ std::unique_ptr<Node> node_of(const Model::Part& part, const Model& model) {
     return node;
 }
 
+Holds worn_as(const Model& model, int picture) {
+    return std::all_of(model.wears.begin(), model.wears.end(), [&](const Model::Wears& worn) { return worn.picture != picture || worn.slot == &Material::picture; }) ? COLORS : NUMBERS;
+}
+
 // The main thread's part of a model. True when it is done: one texture a call, since each can take milliseconds.
 bool finish(Model& model) {
     if (model.textures.size() < model.pictures.size()) {
         Model::Picture& picture = model.pictures[model.textures.size()];
         if (!picture.path.empty()) model.textures.push_back(load_texture(picture.path));
-        else model.textures.push_back(picture.image.width() ? texture(picture.image) : nullptr);
+        else model.textures.push_back(picture.image.width() ? texture(picture.image, true, worn_as(model, int(model.textures.size()))) : nullptr);
         picture.image = Image();
         return false;
     }
@@ -244,7 +258,7 @@ std::shared_ptr<Texture> load_texture(std::string_view path_) {
     const auto images = shelves.images.get(path);
     shelves.images.used_up(path, !images);
     if (!images) return fail(path), nullptr;
-    const auto made = path.ends_with('/') ? texture_layers(*images) : texture(images->front());
+    const auto made = made_of(path, *images);
     made->path = path;
     shelves.packs[path] = pack_of(path);
     return shelves.textures[path] = made;
@@ -309,7 +323,7 @@ bool assets::refresh(std::string_view path) {
     const auto worn = shelves.textures.find(path);
     if (worn == shelves.textures.end()) return false;
     const auto images = read_images(worn->first);
-    if (images) renew(*worn->second, path.ends_with('/') ? *texture_layers(*images) : *texture(images->front()));
+    if (images) renew(*worn->second, *made_of(worn->first, *images));
     return images != nullptr;
 }
 

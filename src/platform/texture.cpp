@@ -3,6 +3,7 @@
 #include "platform/frame.h"
 #include "platform/gl.h"
 #include "platform/image.h"
+#include "platform/packed_picture.h"
 #include "platform/print.h"
 #include "platform/view.h"
 #include "platform/window.h"
@@ -15,15 +16,15 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
-    bool tiles = false, saved = false;
+    bool tiles = false, saved = false, packed = false;
     float mb = 0;
     std::vector<Image> kept;
     ~Stored() {
         frame::counted().texture_mb -= mb;
         if (id && window::open()) glDeleteTextures(1, &id);
     }
-    void takes(int width, int height, int layers, int levels) {
-        mb = float(width) * float(height) * float(layers) * 4 / 1048576 * (levels > 1 ? 4 / 3.0f : 1);
+    void takes(int width, int height, int layers, int levels, float bytes_a_pixel = 4) {
+        mb = float(width) * float(height) * float(layers) * bytes_a_pixel / 1048576 * (levels > 1 ? 4 / 3.0f : 1);
         frame::counted().texture_mb += mb;
     }
 };
@@ -88,16 +89,26 @@ Image with_cover(Image step, float share) {
     return step;
 }
 
+void send(GLenum kind, int level, int layer, const Image& step) {
+    if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
+    else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
+}
+
+void send_packed(GLenum kind, int level, int layer, const Image& step, bool alpha) {
+    const std::string blocks = packed::blocks(step, alpha);
+    if (kind == GL_TEXTURE_2D) glCompressedTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), packed::format(alpha), GLsizei(blocks.size()), blocks.data());
+    else glCompressedTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, packed::format(alpha), GLsizei(blocks.size()), blocks.data());
+}
+
 // A picture with all its smaller steps. Without a card the driver is slow at making those, and stumbles over them later.
-void send_steps(GLenum kind, const Image& image, int layer, int levels, bool by_driver = gl::makes_steps()) {
+template <class Send> void send_steps(GLenum kind, const Image& image, int levels, bool by_driver, const Send& send) {
     const bool cut = kind == GL_TEXTURE_2D_ARRAY && cut_out(image);
     const float share = cut ? float(covered(image, 1)) / float(image.width() * image.height()) : 0;
     Image smaller, raised;
     for (int level = 0; level < levels; ++level) {
         if (cut && level) raised = smaller.width() > 4 ? with_cover(smaller, share) : smaller;
         const Image& step = !level ? image : cut ? raised : smaller;
-        if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
-        else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
+        send(level, step);
         if (by_driver) return;
         if (level + 1 < levels) smaller = half(level ? smaller : image);
     }
@@ -106,7 +117,7 @@ void send_steps(GLenum kind, const Image& image, int layer, int levels, bool by_
 constexpr int WORTH_SAVING = 128;                // pixels
 
 // Layers and slices of a volume alike.
-std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps) {
+std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps, Holds holds = NUMBERS) {
     const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height();
     auto made = stored({float(width), float(height)}, kind);
     if (!made->id) {
@@ -116,22 +127,26 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
     made->saved = steps && gl::saves_memory();
     const bool halved = made->saved && std::min(width, height) >= WORTH_SAVING;
     const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
-    glTexStorage3D(kind, levels, GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
-    made->takes(w, h, int(images.size()), levels);
-    const bool by_driver = gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
+    made->packed = holds == COLORS && !images.empty() && packed::possible(images[0]);
+    const bool alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
+    glTexStorage3D(kind, levels, made->packed ? packed::format(alpha) : GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
+    made->takes(w, h, int(images.size()), levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
+    const bool by_driver = !made->packed && gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
     for (int k = 0; k < int(images.size()); ++k) {
         const bool fits = images[k].width() == width && images[k].height() == height;
         if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
         const Image resized = fits ? Image() : images[k].resized(width, height);
         const Image& whole = fits ? images[k] : resized;
-        send_steps(kind, halved ? half(whole) : whole, k, levels, by_driver);
+        send_steps(kind, halved ? half(whole) : whole, levels, by_driver, [&](int level, const Image& step) {
+            made->packed ? send_packed(kind, level, k, step, alpha) : send(kind, level, k, step);
+        });
     }
     if (steps && by_driver) glGenerateMipmap(kind);
     return made;
 }
 }
 
-std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps, Holds holds) {
     auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
     if (!made->id) {
         made->kept = {image};
@@ -139,17 +154,22 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) {
     }
     const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
-    glTexStorage2D(GL_TEXTURE_2D, levels, GL_RGBA8, width, height);
-    made->takes(width, height, 1, levels);
-    if (image.width() > 0 && image.height() > 0) send_steps(GL_TEXTURE_2D, image, 0, levels);
-    if (mipmaps && gl::makes_steps()) glGenerateMipmap(GL_TEXTURE_2D);
+    made->packed = holds == COLORS && mipmaps && packed::possible(image);
+    const bool alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
+    glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : GL_RGBA8, width, height);
+    made->takes(width, height, 1, levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
+    if (image.width() > 0 && image.height() > 0)
+        send_steps(GL_TEXTURE_2D, image, levels, by_driver, [&](int level, const Image& step) {
+            made->packed ? send_packed(GL_TEXTURE_2D, level, 0, step, alpha) : send(GL_TEXTURE_2D, level, 0, step);
+        });
+    if (mipmaps && by_driver) glGenerateMipmap(GL_TEXTURE_2D);
     made->tiles = mipmaps;
     filter(GL_TEXTURE_2D, mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR, mipmaps ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     return made;
 }
 
-std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) {
-    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true);
+std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images, Holds holds) {
+    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true, holds);
     if (made->id) {
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
@@ -170,6 +190,7 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.kept, from.kept);
     std::swap(to.mb, from.mb);
     std::swap(to.saved, from.saved);
+    std::swap(to.packed, from.packed);
     std::swap(to.size, from.size);
 }
 
@@ -186,7 +207,7 @@ const Texture& gl::white(GLenum kind) {
     return kind == GL_TEXTURE_2D_ARRAY ? *layers : kind == GL_TEXTURE_3D ? *volume : *flat;
 }
 
-// Layers and volumes give their first picture.
+// Layers and volumes give their first picture. Packed ones can't be read as they are: they are drawn first.
 Image Texture::read() const {
     const auto& from = static_cast<const Stored&>(*this);
     if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
@@ -196,13 +217,27 @@ Image Texture::read() const {
     GLint before = 0;
     GLuint frame = 0;
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before);
-    glGenFramebuffers(1, &frame);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
-    if (from.kind == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.kind, from.id, 0);
-    else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.id, 0, 0);
+    gl::Target drawn;
+    if (from.packed) {
+        static const gl::Program flat("packed picture", gl::SCREEN, "uniform sampler2D from; in vec2 at; out vec4 color; void main() { color = textureLod(from, at, 0.0); }"),
+            layers("packed layers", gl::SCREEN, "uniform sampler2DArray from; in vec2 at; out vec4 color; void main() { color = textureLod(from, vec3(at, 0.0), 0.0); }");
+        const gl::Program& copy = from.kind == GL_TEXTURE_2D ? flat : layers;
+        drawn = gl::make_target(width, height, GL_RGBA8);
+        drawn.bind();
+        copy.use();
+        copy.texture("from", 0, from.kind, from.id);
+        gl::draw_screen();
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn.frame);
+    } else {
+        glGenFramebuffers(1, &frame);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+        if (from.kind == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.kind, from.id, 0);
+        else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, from.id, 0, 0);
+    }
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, image.bytes());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
-    glDeleteFramebuffers(1, &frame);
+    if (frame) glDeleteFramebuffers(1, &frame);
+    gl::drop(drawn);
     if (halved) return image.resized(int(size.x), int(size.y));
     return image;
 }

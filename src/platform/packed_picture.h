@@ -1,0 +1,12 @@
+#pragma once
+#include "platform/image.h"
+
+#include <string>
+
+// Pictures as cards read them in blocks of 4 x 4 pixels: a quarter as large, an eighth without alpha.
+namespace packed {
+    bool possible(const Image& image);               // the driver knows the format, and the picture is worth it
+    bool needs_alpha(const Image& image);
+    unsigned format(bool alpha);                     // OpenGL's name for it
+    std::string blocks(const Image& image, bool alpha);
+}
