@@ -9,7 +9,17 @@ uniform float awake = 0.48;                                          // part of 
 
 // Copies of one house stand in different places, and other people live there. Places are whole decimetres: the added 0.005 keeps
 // them off the edge between two numbers, where each card would round in its own way.
-void vertex(inout Vertex v) { v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)) + 0.005, 97.0)); }
+void vertex(inout Vertex v) {
+    v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)) + 0.005, 97.0));
+#if defined(FAST) && !defined(SHADOW_PASS)
+    // Masts and rails, of layer 4, are never much thinner than a pixel: without samples they would break into dots.
+    if (v.custom.x == 4.0) {
+        float deep = dot(vec4(to_picture[0].w, to_picture[1].w, to_picture[2].w, to_picture[3].w), vec4(to_world(v.at), 1.0));
+        float pixel = deep * 2.0 * picture.w / length(vec3(to_picture[0].y, to_picture[1].y, to_picture[2].y));
+        v.at += v.normal * clamp(pixel * 0.62 - 0.045, 0.0, 0.12);
+    }
+#endif
+}
 
 // Each house draws lots. Blank walls and roofs are put together from pieces: layer 15 says so, and w names the first picture of their set.
 // Windows at the sides, layer 30, are of two kinds a house. The golden section keeps equal pieces apart.

@@ -5,8 +5,10 @@ uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
 uniform float wet = 0.0;
-uniform sampler2D stones;                    // what each district paves its walks with
-uniform vec2 terrazzo_sun = vec2(1e6);       // the middle of one that lies in a square
+uniform sampler2D stones;                    // what each district paves its walks with; alpha: its pattern, in quarters
+uniform sampler2D floors;                    // 1 m a pixel: the way of the slabs, how near kerb and rim are, and whether it is a square
+uniform vec2 terrazzo_sun = vec2(1e6);       // the middles of two that lie in squares
+uniform vec2 terrazzo_star = vec2(1e6);
 
 // Sixteen rays between two rings, and waves around them. Lines get as soft as a pixel is wide; two of them are neon.
 void lay_sun(inout Surface s, vec2 from) {
@@ -20,6 +22,36 @@ void lay_sun(inout Surface s, vec2 from) {
     c = mix(vec3(0.30, 0.20, 0.08), c, smoothstep(0.03, 0.05 + soft, min(min(abs(r - 2.4), abs(wave)), min(inner, outer))));
     s.color = mix(c * (0.55 + 0.9 * s.color.g), s.color, smoothstep(-soft, soft, r - 10.0));
     s.glow = (vec3(3.0, 0.35, 1.3) * smoothstep(0.05 + soft, 0.03, outer) + vec3(0.3, 2.0, 2.4) * smoothstep(0.05 + soft, 0.03, inner)) * lamps;
+}
+
+// Slabs lie along the kerb or the square, behind a border, in their district's pattern. `at` and its steps are turned that way.
+// Returns how much of the dark stone lies there. Lines are as soft as a pixel is wide, and patterns end where they would flicker.
+float lay_floor(inout vec2 at, inout vec2 dx, inout vec2 dy) {
+    ivec2 cell = ivec2(world.xz + vec2(728.0, 840.0));
+    vec4 own = texelFetch(floors, cell, 0), near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
+    float turn = own.r * 1.5707963, kerb = near.g * 3.0, rim = near.b * 3.0, pattern = floor(texelFetch(stones, cell / 4, 0).a * 4.0 + 0.5);
+    mat2 along = mat2(cos(turn), sin(turn), -sin(turn), cos(turn));
+    at = along * at, dx = along * dx, dy = along * dy;
+    float pixel = max(length(dx), length(dy)), soft = 0.012 + 0.7 * pixel, far = smoothstep(0.9, 0.3, pixel);
+    float dark = smoothstep(0.72 + soft, 0.72 - soft, kerb) + 0.8 * smoothstep(0.05 + soft, 0.05 - soft, abs(kerb - 1.0));
+    if (own.a > 0.75) {                              // a square: a band round it, and panels of 8 m with a diamond in each
+        vec2 panel = abs(fract(at / 8.0) - 0.5) * 8.0;
+        float joint = smoothstep(3.72 - soft, 3.72 + soft, max(panel.x, panel.y));
+        dark = max(dark, max(joint, smoothstep(0.3 + soft, 0.3 - soft, abs(rim - 1.5))) * step(0.9, rim));
+        dark = max(dark, 0.45 * far * (smoothstep(1.9 + soft, 1.9 - soft, panel.x + panel.y) - smoothstep(1.3 + soft, 1.3 - soft, panel.x + panel.y)));
+    } else if (kerb > 1.05) {
+        if (pattern == 1.0) {                        // by the beach: waves
+            float wave = abs(fract((at.y + 0.34 * sin(at.x * 1.9)) / 1.7) - 0.5) * 1.7;
+            dark = max(dark, 0.62 * far * smoothstep(0.42 - soft, 0.42 + soft, wave));
+        } else if (pattern == 2.0) {                 // in the old town and between the towers: two stones in turn
+            vec2 which = floor(at);
+            dark = max(dark, 0.34 * far * mod(which.x + which.y, 2.0));
+        } else if (pattern == 3.0) {                 // where people dance: diamonds
+            vec2 p = abs(fract(at / 2.0) - 0.5) * 2.0;
+            dark = max(dark, 0.5 * far * smoothstep(0.5 + soft, 0.5 - soft, p.x + p.y));
+        }
+    }
+    return min(dark, 1.0);
 }
 
 // Mown to and fro in strips: each is pale where its blades lean away from the eye, and dark seen from the other side.
@@ -44,6 +76,16 @@ void surface(inout Surface s) {
     float tile = layer == 0.0 ? 6.0 : layer == 2.0 ? 3.0 : 4.0;
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
+    float dark = 0.0;
+    vec3 stone = vec3(1.0);
+    vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
+    if (dot(other_star, other_star) < dot(from, from)) from = other_star;
+    if (layer == 1.0) {
+        dx *= tile, dy *= tile;
+        dark = lay_floor(at, dx, dy);
+        dx /= tile, dy /= tile;
+        stone = linear(texture(stones, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0)).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), dark);
+    }
     at /= tile;
     s.open = part.a;
 #ifndef LEAN
@@ -54,7 +96,8 @@ void surface(inout Surface s) {
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
     float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
-    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0);
+    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone;
+    if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
     if (layer == 2.0) {
         s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
@@ -70,8 +113,7 @@ void surface(inout Surface s) {
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 1.0) {
-        s.color *= linear(texture(stones, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0)).rgb) * (0.86 + 0.24 * chance(vec3(floor(world.xz), 5.0)));
-        vec2 from = world.xz - terrazzo_sun;
+        s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
         if (dot(from, from) < 110.0) lay_sun(s, from);
     }
     if (layer == 2.0) {

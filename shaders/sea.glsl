@@ -41,8 +41,13 @@ void surface(inout Surface s) {
     s.color = mix(vec3(0.005, 0.055, 0.100), vec3(0.012, 0.165, 0.215), shallow);
     s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
     s.color *= 1.0 + 1.2 * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
-    float surf = sin(near_shore * 160.0 - time * 0.9 + slope.x * 6.0) * 0.5 + 0.5;
-    float foam = smoothstep(0.93, 0.985, near_shore) * (0.35 + 0.65 * surf) * smoothstep(-0.5, 0.6, (slope.x + slope.y) * 3.0 + land.b);
+    // Waves roll in every 10 m, break with a sharp front and leave a torn carpet behind them.
+    float shore = (1.0 - near_shore) * 40.0, ragged = waves(place / 47.0).x * 0.9 + waves(place / 19.0).y * 0.25;
+    float beat = shore / 10.0 + time * 0.10 + ragged, behind = fract(beat);
+    float strong = smoothstep(22.0, 3.0, shore) * (0.55 + 0.45 * chance(vec3(floor(beat), floor(place.y / 90.0), 3.0))) * smoothstep(0.25, 0.6, land.b);
+    float carpet = strong * (smoothstep(0.0, 0.05, behind) * exp(-behind * 6.0) + 0.55 * smoothstep(1.2, 0.1, shore));
+    float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3).x + 0.4 * waves(place / 7.0).y;
+    float foam = smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
     s.color = mix(s.color, vec3(0.85), foam * 0.8);
 
     float mirror = (0.02 + 0.80 * grazing) * (1.0 - 0.7 * foam);
@@ -61,7 +66,7 @@ void surface(inout Surface s) {
 #endif
 #endif
     float glitter = max(dot(normalize(r), sun_way), 0.0);
-    s.glow += sun_light * (pow(glitter, mix(700.0, 90.0, dull)) * mix(9.0, 0.6, dull) + pow(glitter, 24.0) * 0.05) * (1.0 - foam);
+    s.glow += sun_light * (1.0 + 9.0 * lamps) * (pow(glitter, mix(700.0, 90.0, dull)) * mix(9.0, 0.6, dull) + pow(glitter, 24.0) * 0.05) * (1.0 - foam);
     float haze = smoothstep(900.0, 3800.0, away);
     s.glow = mix(s.glow, sky(vec3(look.x, 0.012, look.z), 1.0), haze);
     s.color *= 1.0 - haze;

@@ -4,6 +4,7 @@
 #include "platform/frame.h"
 #include "platform/kept.h"
 #include "platform/model.h"
+#include "platform/packed_picture.h"
 #include "platform/print.h"
 #include "platform/scene.h"
 #include "platform/sound_file.h"
@@ -77,13 +78,14 @@ std::shared_ptr<Images> read_images(const std::string& path) {
 }
 
 // By their names: normals, roughness and what else is a number stay exact.
-Holds holds(std::string_view path) {
+bool holds_colors(std::string_view path) {
     const auto has = [&](std::string_view part) { return path.find(part) != path.npos; };
-    return (path.starts_with("assets/tex/") || path.starts_with("assets/models/")) && !has("_detail") && !has("_nor") && !has("_rough") && !has("hair") ? COLORS : NUMBERS;
+    return (path.starts_with("assets/tex/") || path.starts_with("assets/models/")) && !has("_detail") && !has("_nor") && !has("_rough") && !has("hair");
 }
 
 std::shared_ptr<Texture> made_of(const std::string& path, const Images& images) {
-    return path.ends_with('/') ? texture_layers(images, holds(path)) : texture(images.front(), true, holds(path));
+    if (path.ends_with('/')) return holds_colors(path) ? packed_layers(images) : texture_layers(images);
+    return holds_colors(path) ? packed_texture(images.front()) : texture(images.front());
 }
 
 std::shared_ptr<Model> read_model_and_pictures(const std::string& path);
@@ -160,8 +162,8 @@ std::unique_ptr<Node> node_of(const Model::Part& part, const Model& model) {
     return node;
 }
 
-Holds worn_as(const Model& model, int picture) {
-    return std::all_of(model.wears.begin(), model.wears.end(), [&](const Model::Wears& worn) { return worn.picture != picture || worn.slot == &Material::picture; }) ? COLORS : NUMBERS;
+bool worn_for_its_colors(const Model& model, int picture) {
+    return std::all_of(model.wears.begin(), model.wears.end(), [&](const Model::Wears& worn) { return worn.picture != picture || worn.slot == &Material::picture; });
 }
 
 // The main thread's part of a model. True when it is done: one texture a call, since each can take milliseconds.
@@ -169,7 +171,7 @@ bool finish(Model& model) {
     if (model.textures.size() < model.pictures.size()) {
         Model::Picture& picture = model.pictures[model.textures.size()];
         if (!picture.path.empty()) model.textures.push_back(load_texture(picture.path));
-        else model.textures.push_back(picture.image.width() ? texture(picture.image, true, worn_as(model, int(model.textures.size()))) : nullptr);
+        else model.textures.push_back(picture.image.width() ? worn_for_its_colors(model, int(model.textures.size())) ? packed_texture(picture.image) : texture(picture.image) : nullptr);
         picture.image = Image();
         return false;
     }

@@ -55,8 +55,7 @@ struct Texture : std::enable_shared_from_this<Texture> {
     std::string path;                            // empty: made in code
     Image read() const;
 };
-enum Holds { NUMBERS, COLORS };                  // colours are packed to a quarter on cards: nobody sees it; slopes and the like would suffer
-std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true, Holds holds = NUMBERS);
-std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images, Holds holds = NUMBERS);
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true);
+std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images);
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices);
 void renew(Texture& worn, Texture& by);          // whoever wears the first one shows the other's picture now

@@ -4,6 +4,10 @@
 #include <string>
 
 // Pictures as cards read them in blocks of 4 x 4 pixels: a quarter as large, an eighth without alpha.
+// Of colours nobody sees it; slopes and other numbers would suffer.
+std::shared_ptr<Texture> packed_texture(const Image& image);                 // like texture() and texture_layers(), which they
+std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images);    // are where packing isn't possible
+
 namespace packed {
     bool possible(const Image& image);               // the driver knows the format, and the picture is worth it
     bool needs_alpha(const Image& image);

@@ -117,7 +117,7 @@ template <class Send> void send_steps(GLenum kind, const Image& image, int level
 constexpr int WORTH_SAVING = 128;                // pixels
 
 // Layers and slices of a volume alike.
-std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps, Holds holds = NUMBERS) {
+std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps, bool packs = false) {
     const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height();
     auto made = stored({float(width), float(height)}, kind);
     if (!made->id) {
@@ -127,7 +127,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
     made->saved = steps && gl::saves_memory();
     const bool halved = made->saved && std::min(width, height) >= WORTH_SAVING;
     const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
-    made->packed = holds == COLORS && !images.empty() && packed::possible(images[0]);
+    made->packed = packs && !images.empty() && packed::possible(images[0]);
     const bool alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
     glTexStorage3D(kind, levels, made->packed ? packed::format(alpha) : GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
     made->takes(w, h, int(images.size()), levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
@@ -146,7 +146,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
 }
 }
 
-std::shared_ptr<Texture> texture(const Image& image, bool mipmaps, Holds holds) {
+static std::shared_ptr<Texture> flat(const Image& image, bool mipmaps, bool packs) {
     auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
     if (!made->id) {
         made->kept = {image};
@@ -154,7 +154,7 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps, Holds holds) 
     }
     const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
-    made->packed = holds == COLORS && mipmaps && packed::possible(image);
+    made->packed = packs && packed::possible(image);
     const bool alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
     glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : GL_RGBA8, width, height);
     made->takes(width, height, 1, levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
@@ -168,14 +168,19 @@ std::shared_ptr<Texture> texture(const Image& image, bool mipmaps, Holds holds) 
     return made;
 }
 
-std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images, Holds holds) {
-    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true, holds);
+static std::shared_ptr<Texture> layers(const std::vector<Image>& images, bool packs) {
+    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true, packs);
     if (made->id) {
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
     return made;
 }
+
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) { return flat(image, mipmaps, false); }
+std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) { return layers(images, false); }
+std::shared_ptr<Texture> packed_texture(const Image& image) { return flat(image, true, true); }
+std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images) { return layers(images, true); }
 
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
     const auto made = deep(slices, GL_TEXTURE_3D, false);
@@ -219,9 +224,9 @@ Image Texture::read() const {
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &before);
     gl::Target drawn;
     if (from.packed) {
-        static const gl::Program flat("packed picture", gl::SCREEN, "uniform sampler2D from; in vec2 at; out vec4 color; void main() { color = textureLod(from, at, 0.0); }"),
-            layers("packed layers", gl::SCREEN, "uniform sampler2DArray from; in vec2 at; out vec4 color; void main() { color = textureLod(from, vec3(at, 0.0), 0.0); }");
-        const gl::Program& copy = from.kind == GL_TEXTURE_2D ? flat : layers;
+        static const gl::Program one("packed picture", gl::SCREEN, "uniform sampler2D from; in vec2 at; out vec4 color; void main() { color = textureLod(from, at, 0.0); }"),
+            many("packed layers", gl::SCREEN, "uniform sampler2DArray from; in vec2 at; out vec4 color; void main() { color = textureLod(from, vec3(at, 0.0), 0.0); }");
+        const gl::Program& copy = from.kind == GL_TEXTURE_2D ? one : many;
         drawn = gl::make_target(width, height, GL_RGBA8);
         drawn.bind();
         copy.use();

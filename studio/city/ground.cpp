@@ -1,3 +1,4 @@
+#include "studio/city/floors.h"
 #include "studio/city/cells.h"
 #include "studio/city/crossings.h"
 #include "studio/city/heights.h"
@@ -250,21 +251,22 @@ Image ground_picture() {
     return picture;
 }
 
-// ---- what each district paves its walks with: a colour laid over that of the slabs
+// ---- what each district paves its walks with: a colour laid over that of the slabs, and the pattern of a darker stone
 
 constexpr int STONE_CELL = 4;                        // m
-struct Stone { std::string_view district; Color tint; };
+enum Pattern { PLAIN_SLABS, WAVES, TWO_IN_TURN, DIAMONDS };          // as ground.glsl has them
+struct Stone { std::string_view district; Color tint; Pattern pattern; };
 constexpr Stone STONES[] = {
-    {"Palmetto Beach",          {1.00f, 0.97f, 0.94f}},      // shell
-    {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}},      // granite
-    {"Coral Beach",             {1.00f, 0.84f, 0.78f}},      // coral
-    {"Neon Point",              {0.46f, 0.49f, 0.58f}},      // slate, so that every sign shows in it
-    {"Port Lumiere",            {0.96f, 0.94f, 0.78f}},      // sandstone
-    {"Bay Docks",               {0.66f, 0.74f, 0.78f}},      // bare concrete
-    {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}},      // burnt clay
-    {"Coral Key",               {1.00f, 1.00f, 1.00f}},
-    {"Studio Key",              {0.92f, 0.92f, 0.82f}},
-    {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}},
+    {"Palmetto Beach",          {1.00f, 0.97f, 0.94f}, WAVES},           // shell
+    {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}, TWO_IN_TURN},     // granite
+    {"Coral Beach",             {1.00f, 0.84f, 0.78f}, WAVES},           // coral
+    {"Neon Point",              {0.46f, 0.49f, 0.58f}, DIAMONDS},        // slate, so that every sign shows in it
+    {"Port Lumiere",            {0.96f, 0.94f, 0.78f}, TWO_IN_TURN},     // sandstone
+    {"Bay Docks",               {0.66f, 0.74f, 0.78f}, PLAIN_SLABS},     // bare concrete
+    {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}, DIAMONDS},        // burnt clay
+    {"Coral Key",               {1.00f, 1.00f, 1.00f}, WAVES},
+    {"Studio Key",              {0.92f, 0.92f, 0.82f}, TWO_IN_TURN},
+    {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}, PLAIN_SLABS},
 };
 
 // Whole blocks, so that it changes in the middle of a street; from there it spreads until it meets the next.
@@ -286,10 +288,13 @@ Image paving() {
         for (size_t k = WIDE; k < stones.size() - WIDE; ++k)
             if (!before[k]) stones[k] = std::max({before[k - 1], before[k + 1], before[k - WIDE], before[k + WIDE]});
     }
-    Image picture(WIDE, HIGH, {1, 1, 1});
+    Image picture(WIDE, HIGH, {1, 1, 1, 0});
     for (int j = 0; j < HIGH; ++j)
         for (int i = 0; i < WIDE; ++i)
-            if (const int stone = stones[size_t(j) * WIDE + size_t(i)]) picture.set(i, j, STONES[stone - 1].tint);
+            if (const int stone = stones[size_t(j) * WIDE + size_t(i)]) {
+                const auto& [district, tint, pattern] = STONES[stone - 1];
+                picture.set(i, j, {tint.r, tint.g, tint.b, float(pattern) / 4});
+            }
     return picture;
 }
 
@@ -309,6 +314,7 @@ void ground_recipes(OrderBook& book) {
         shelf.put("data/qk/bridges.json", footbridges().dump());
         keep_heights_low(), keep_sidewalks_level(kerb_runs);
     }});
+    book.add({"city/floors", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/floors.cpp"}, [](Shelf& shelf) { shelf.put("data/qk/floors.png", floors().file("floors.png")); }});
     book.add({"city/paving", from, [](Shelf& shelf) { shelf.put("data/qk/paving.png", paving().file("paving.png")); }});
     book.add({"city/ground_picture", from, [](Shelf& shelf) { shelf.put("data/qk/ground.png", ground_picture().file("ground.png")); }});
 }
