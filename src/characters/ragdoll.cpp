@@ -24,7 +24,7 @@ std::vector<Handle<Ragdoll>> Ragdoll::live;
 
 namespace {
 
-constexpr float AWASH = 0.14f, WADES = 0.94f;    // m below the surface on which a body floats; of its speed left after a tick there
+constexpr float AWASH = 0.14f, WADES = 3.7f;     // m below the surface on which a body floats; part of its speed that it loses there, a second
 constexpr float FLIES = 6;                       // m/s: thrown as fast as that, nobody is held by a clip
 constexpr float RAMP_LEN = 0.25f, RAMP_FADE = 0.15f;       // s: until all is limp; in which one part leaves the clip
 
@@ -200,7 +200,7 @@ void Ragdoll::step(float dt) {
     if (_age > 8 || (_age > 3.5f && _slower(0.15f, 1e9f))) freeze();
 }
 
-void Ragdoll::fixed_step(float) {
+void Ragdoll::fixed_step(float dt) {
     if (frozen) return;
     const auto holds_on = [&](int part) { return _ramp_t >= 0 && !_ramps[size_t(part)].released; };      // to the clip
     for (int part = 1; part < RAG_COUNT; ++part) {
@@ -214,7 +214,8 @@ void Ragdoll::fixed_step(float) {
     _hold_together();
     for (Body* body : alive(bodies)) {
         if (body->position.y > C::SEA_Y + 0.1f || !_over_water(body->position)) continue;
-        body->velocity *= WADES, body->spin *= WADES;
+        const float left = std::max(0.0f, 1 - WADES * dt);
+        body->velocity *= left, body->spin *= left;
         if (FX* const fx = std::exchange(_wet, true) ? nullptr : above<Game>()->fx) fx->splash(body->position);
     }
 }
