@@ -36,6 +36,7 @@ constexpr struct Fall {
     {"x_stumble_back",      1.2f,  1,     "",              0,    -1,    1,    0},    // he catches himself
 };
 constexpr float GETUP_TAKES = 1.15f, GETUP_RATE = 1.5f;      // s; of all other falls
+constexpr float TIPS = 0.9f;                     // rad: a body that a blow has lifted off the ground
 constexpr float OUT_OF_RAGDOLL = 1.1f;           // pace at which he gets up after he was limp
 
 // m that a blow drives him over the ground
@@ -325,6 +326,8 @@ void Ped::_slide_on(float dt) {
     }
     _stand_at({position.x, position.z});
     position.y += air_y;
+    const bool tips_over = juggle && air_y > 0.1f;           // as he flies he falls onto his back
+    rotation.x = approach(rotation.x, tips_over ? -TIPS : 0, (tips_over ? 1.1f : 8) * dt);
 }
 
 void Ped::_lie_and_rise(float dt) {
