@@ -185,7 +185,8 @@ void Fleet::_spawn_aircraft() {
     const Vec2 middle = runway ? world.L.runway.p : Vec2{-574, 540};
     const Vec2 at = middle - Vec2{std::sin(heading), std::cos(heading)} * 110;
     _park("plane", {at.x, world.ground_base(at.x, at.y), at.y}, heading, hex(0xff3b6b));
-    _park("glider", world.helipad + Vec3{0, 0.05f, 7}, PI / 2, hex(0x2ec4b6));
+    // Its wing is wide: clear of the helicopter's nose, and with the roof before it as a runway.
+    _park("glider", world.helipad + Vec3{0, 0.05f, 10}, PI / 2, hex(0x2ec4b6));
 }
 
 void Fleet::_park_tank() {

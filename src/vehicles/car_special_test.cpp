@@ -84,6 +84,17 @@ TEST_F(SpecialTest, TheyWaitAtTheirPlaces) {
         }
 }
 
+TEST_F(SpecialTest, NothingKeepsTheHelicoptersDown) {
+    for (const int number : {0, 1}) {
+        Car* const heli = the("heli", number);
+        sit_in(heli);
+        const float low = heli->position.y;
+        drive({0, 0, true}, 4);
+        EXPECT_GT(heli->position.y, low + 15) << "at " << heli->position.x << " " << heli->position.z;
+        me().exit_car(true);
+    }
+}
+
 TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
     const auto near = [](float is, float should, const char* what) { EXPECT_NEAR(is, should, 0.04f * should) << what; };
     Car* car = over_the_bay("heli", 60);
