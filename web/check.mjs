@@ -118,6 +118,18 @@ try {
     await sleep(300);
     if (await run(`return document.getElementById("lost").hidden`)) fail("nobody says that the picture is lost");
 
+    // A visitor without any option: a name, the menu, a hero, the game.
+    await open("index.html", []);
+    await wait_for("T731 menu loop", 1);
+    await sleep(2000);
+    writeFileSync(join(folder, "menu.png"), Buffer.from(await ask("GET", `${session}/screenshot`), "base64"));
+    for (let press = 0; press < 3; ++press) {
+        const enter = ["keyDown", "keyUp"].map((type) => ({ type, value: "\uE007" }));
+        await ask("POST", `${session}/actions`, { actions: [{ type: "key", id: "keys", actions: enter }] });
+        await sleep(1500);
+    }
+    await wait_for("LOADTOTAL", 1);
+
     const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
     const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));
     for (const name of ["nodes", "cars"]) {

@@ -68,6 +68,7 @@ Task TitleFilm::_take() {
     FilmWriter film(width, height, FPS, BITS);
     std::vector<Image> before;                   // what the last frames go over into
     for (int frame = 0; good && frame < LAPS + SECONDS * FPS; ++frame) {
+        if (frame % FPS == 0) say("TITLE %d of %d seconds", frame / FPS, SECONDS + LAPS / FPS);
         _pose(frame);
         co_await drawn();
         Image seen = view::picture().resized(width, height, false);

@@ -20,6 +20,7 @@
 #include "platform/files.h"
 #include "platform/image.h"
 #include "platform/input.h"
+#include "platform/json.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
@@ -114,6 +115,7 @@ void Menu::entered() {
     scene::time_scale = 1;
     input::capture_mouse(false);
     input::touch_is_mouse = true;
+    web::call("zg-legal.setAttribute", {"style", "display: none"});              // the page's own notice makes room
     stops_pointer = false;
     if (!_read_options()) return scene::quit(1);
     Settings::apply_global();
