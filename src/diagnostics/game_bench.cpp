@@ -70,6 +70,12 @@ struct Street : Run {
     const Busy busy;
     explicit Street(const Busy& busy) : busy(busy) {}
 
+    Task _watch(std::vector<float>& times, std::vector<float>& own) {
+        for (int i = 0; i < 200; ++i) {
+            co_await drawn();
+            times.push_back(counters().frame_ms), own.push_back(counters().busy_ms);
+        }
+    }
     Task _measure() override {
         while (!game->started) co_await next_frame();
         game->steps = false;                     // no others turn up
@@ -81,10 +87,7 @@ struct Street : Run {
         co_await drawn(60);
 
         std::vector<float> times, own;
-        for (int i = 0; i < 200; ++i) {
-            co_await drawn();
-            times.push_back(counters().frame_ms), own.push_back(counters().busy_ms);
-        }
+        co_await _watch(times, own);
         const Counters all = counters();
         const auto tell = [&](const char* unit, double figure, double budget) { Bench::tell(format("%s, %s", busy.what, unit).c_str(), figure, budget); };
         const float median = part_of(times, 0.5f);
@@ -95,6 +98,16 @@ struct Street : Run {
         }
         tell("draw calls", all.draws, busy.draws), tell("triangles", all.triangles, busy.triangles);
         if (busy.texture_mb > 0) tell("MB of textures", double(all.texture_mb), double(busy.texture_mb));
+        if (busy.ms > 0) {
+            for (Car* car : alive(game->cars)) {
+                for (const float side : {0.9f, -0.9f}) car->dent(car->position + car->fwd() * 2.3f + car->right() * side + UP * 0.5f, -car->fwd(), 0.35f);
+                car->crack_glass();
+            }
+            std::vector<float> after, its_own;
+            co_await drawn(60);
+            co_await _watch(after, its_own);
+            tell("with damaged cars by with whole ones", double(part_of(its_own, 0.5f) / part_of(own, 0.5f)), 1.1);
+        }
         scene::quit();
     }
 };

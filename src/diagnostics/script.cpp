@@ -118,6 +118,8 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
         car.coast_t = 10;
     } else if (what == "left") {
         car.hp = a.x;
+    } else if (what == "siren") {
+        car.siren_on = !car.siren_on;
     } else if (what == "wreck") {
         car.mode = "wreck";
         car.burn_out();
@@ -179,7 +181,7 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
-        } else if (what == "wall" || what == "roll" || what == "left" || what == "wreck" || what == "shot" || what == "beside") {
+        } else if (what == "wall" || what == "roll" || what == "left" || what == "wreck" || what == "siren" || what == "shot" || what == "beside") {
             if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)});
             co_await next_tick();
         } else if (what == "boom") {

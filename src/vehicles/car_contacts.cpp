@@ -24,6 +24,12 @@ constexpr float LEAST_HP = 0.3f;                 // of MAX_HP: traffic never wre
 
 float now() { return float(double(scene::clock_us()) / 1e6); }
 
+// How far in metal goes, m. A wall takes a blow all along the nose, another car where its corner meets a door.
+float bend_of(float impact, bool car) {
+    if (impact <= Car::CRASH_MIN) return 0.03f;
+    return car ? std::clamp((impact - 6) / 20, 0.1f, 0.6f) : std::clamp(0.009f * impact, 0.05f, 0.2f);
+}
+
 bool is_car(const Car& car) { return car_kind(car.kind)->family == Family::ROAD; }
 float inertia(const Car& car) { return car.mass() * (car.hull.x * car.hull.x + car.hull.y * car.hull.y) / 3; }
 Vec3 flat_velocity(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
@@ -115,6 +121,7 @@ void Car::_integrate(float dt) {
         }
         _remember_wall(hit.point, n);
     }
+    if (other && impact > LIGHT_HIT && other->_dent_cd <= 0) other->dent(hit.point, -n, bend_of(impact, true));
     _crash(hit, n, impact, other);
     set_velocity(*this, vh);
 }
@@ -225,12 +232,12 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
         _kick_imp = std::max(_kick_imp, impact);
     }
     if (_crash_cd > 0 || impact <= LIGHT_HIT) return;
-    if (impact <= CRASH_MIN) return _crash_cd = 0.4f, dent(at, n, 0.03f);
-    _crash_cd = 0.5f;
+    _crash_cd = impact <= CRASH_MIN ? 0.4f : 0.5f;
+    dent(at, n, bend_of(impact, other));
+    if (impact <= CRASH_MIN) return;
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
     hp -= harm;
-    dent(at, n, std::clamp(0.009f * impact, 0.05f, 0.2f));
     if (_dmg && std::abs(dot(n, fwd())) > 0.7f) _dmg->jolt(dot(n, fwd()) < 0, impact);
     if (impact > 16) lose_part(dot(n, fwd()) < 0, -2 * n + fwd() * (0.3f * spd));
     if (game) game->car_harm.on_crash(this, impact);

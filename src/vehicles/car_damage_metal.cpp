@@ -150,6 +150,8 @@ Node* CarDamage::_cut_onto_hinge(CarPart& part, Vec3 pivot, const Dress& dress) 
         piece->add(std::move(cut));
     }
     if (piece->children().empty()) return piece->retire(), nullptr;
+    for (const auto& metal : car.model->child<Visual>("Body")->materials)    // now one sees fenders and wheel wells from within
+        if (metal) metal->both_sides = true;
     part.pivot = pivot;
     part.pieces.push_back(piece);
     return piece;

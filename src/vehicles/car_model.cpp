@@ -126,9 +126,8 @@ void Car::repaint(Color color) {
 void Car::_repair() {
     glass_broken = false;
     _lost = 0;
-    const Transform place = model->local_place();
+    unmark("flattened");
     if (!_load_model(kind, "base")) return;
-    model->set_local(place);
     _sl_on = true;                               // as a fresh model casts them
     apply_draw_range();
 }
