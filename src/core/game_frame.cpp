@@ -1,5 +1,4 @@
 // One frame of the running game. The order is part of the rules: what comes later sees what came before.
-#include "activities/missions.h"
 #include "characters/gore.h"
 #include "city/city_life.h"
 #include "city/world.h"
@@ -73,7 +72,7 @@ void Game::step(float dt) {
         pickups._items_update(dt), garages._garages(dt);
         traffic._stream(dt), population._stream(dt);
         death.live_and_die(dt);
-        if (hud && !(Missions::I && Missions::I->active())) hud->mission = idle_objective(*this);
+        if (hud) hud->mission = idle_objective(*this);           // activities that run write over it
     }
     pace._lower_quality_when_slow(), pace._tell_pace();
     listen(*this);

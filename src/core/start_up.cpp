@@ -1,6 +1,8 @@
 #include "core/start_up.h"
 
+#include "activities/collectibles.h"
 #include "activities/missions.h"
+#include "activities/side_jobs.h"
 
 #include "characters/char_blobs.h"
 #include "characters/gore.h"
@@ -186,6 +188,14 @@ Task StartUp::_run() {
     retire();
 }
 
+// In this order: each may ask those before it.
+void StartUp::_give_him_something_to_do() {
+    game.add<Missions>("Missions")->setup(&game);
+    game.add<Collectibles>("Collectibles")->setup(&game);
+    game.add<SideJobs>("SideJobs")->setup(&game);
+    game.add<StreetLife>("StreetLife")->setup(&game);
+}
+
 // Whoever plays, and what he hears, sees and breaks.
 void StartUp::_people_it() {
     FX* const fx = game.fx = game.add<FX>("FX");
@@ -202,9 +212,9 @@ void StartUp::_people_it() {
     hud_layer->stops_pointer = false;
     game.hud = hud_layer->add<Hud>("Hud")->setup(&game);
     game.add<BulletTime>("BulletTime")->setup(&game, hud_layer);
-    if (game.mode == "free") game.add<Missions>("Missions")->setup(&game), game.add<StreetLife>("StreetLife")->setup(&game);
     game.add(std::make_unique<TouchControls>(game));
     game.add(std::make_unique<Gamepad>(game));
+    if (game.mode == "free") _give_him_something_to_do();
     if (Breakables::I) Breakables::I->fx = fx;
     game.traffic._spawn_cars();
     if (game.mode == "free") game.pickups._spawn_pickups(), game.pickups._spawn_items(), game.pickups._spawn_arsenal();

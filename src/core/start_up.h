@@ -23,6 +23,7 @@ private:
     void _light_up();
     Task _build_world();
     void _people_it();
+    void _give_him_something_to_do();
     void _count_materials();           // --matcount
     Task _warm_up();                   // warm_up.cpp
     void _rehearse();

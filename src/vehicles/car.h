@@ -145,7 +145,7 @@ public:
     void bullet_hit(std::string_view part, Vec3 at, Vec3 dir, float dmg, std::string_view weapon = "pistol");
     void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");        // "bullet", "blast", "crash", others
     void dent(Vec3 at, Vec3 dir, float amount);  // m; from 0.05 on parts around suffer, too
-    void crack_glass(), lose_part(bool front, Vec3 velocity), on_puncture(), burn_out();
+    void crack_glass(), lose_part(bool front, Vec3 velocity), on_puncture(), burn_out(), put_out();
     static void rehearse(Node& under, Vec3 at);  // shows every look of damage, so that none is prepared in play
     CarDamage& dmg_model();                      // made when first asked for; not for boats, aircraft and tank
     bool damaged() const;                        // it shows

@@ -327,3 +327,10 @@ void Car::burn_out() {
     }
     _dim_fire_light(13);
 }
+
+// Somebody has put the fire out in time.
+void Car::put_out() {
+    if (Node* const fire = fire_node.get()) fire->retire();
+    fire_node = {};
+    fire_t = 0;
+}

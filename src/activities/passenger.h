@@ -1,0 +1,20 @@
+#pragma once
+#include "platform/node.h"
+
+class Car; class Game; class Humanoid;
+
+// Who waits for the player's taxi or ambulance: at the kerb, on the way to the seat, in it, and out again at the end.
+class Passenger : public Node {
+public:
+    Passenger* setup(Game* game, Vec3 at, Color dress, bool hurt);       // hurt: sits on the ground
+    void board(Car& car), leave();
+    void step(float dt) override;
+
+private:
+    Game* _game = nullptr;
+    Humanoid* _hum = nullptr;
+    Handle<Car> _car;
+    enum { WAITS, BOARDS, RIDES, LEAVES, GOES } _does = WAITS;
+    float _t = 0;                                // s
+    Transform _from, _to;
+};

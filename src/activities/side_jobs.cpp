@@ -1,0 +1,307 @@
+#include "activities/side_jobs.h"
+
+#include "activities/passenger.h"
+#include "activities/progress.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "core/light_column.h"
+#include "core/mats.h"
+#include "core/sfx.h"
+#include "effects/fx.h"
+#include "frontend/hud.h"
+#include "player/player.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+#include "platform/input.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+SideJobs* SideJobs::I = nullptr;
+
+namespace {
+
+struct Job { std::string_view name, welcome; };
+constexpr Job JOBS[] = {
+    {"taxi", "TAXI DRIVER: pick up fares, drive them fast"},
+    {"ambulance", "PARAMEDIC: bring patients to the hospital alive"},
+    {"fire", "FIREFIGHTER: put out burning cars (stop next to them, hold FIRE)"},
+    {"vigilante", "VIGILANTE: run the criminals off the road - wreck their car"},
+    {"courier", "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
+};
+constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
+constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
+
+std::string capitals(std::string text) {
+    for (char& letter : text) letter = char(std::toupper(letter));
+    return text;
+}
+
+// A bag of food with a handle.
+Node* bag(Game& game, Vec3 at) {
+    Node* const thing = game.add("Bag");
+    thing->position = at;
+    const auto part = [&](Vec3 size, Vec3 place, std::shared_ptr<Material> material) {
+        Visual* const one = thing->add<Visual>();
+        one->mesh = Mesh::box(size), one->material = std::move(material);
+        one->position = place;
+    };
+    part({0.46f, 0.5f, 0.34f}, {0, 0.25f, 0}, Mats::color(HOT, 0.7f, 0, HOT, 0.3f));
+    part({0.47f, 0.1f, 0.35f}, {0, 0.3f, 0}, Mats::color({1, 0.95f, 0.85f}));
+    for (const float side : {-0.12f, 0.12f}) part({0.03f, 0.14f, 0.03f}, {side, 0.57f, 0}, Mats::color({0.15f, 0.1f, 0.08f}));
+    part({0.27f, 0.03f, 0.03f}, {0, 0.64f, 0}, Mats::color({0.15f, 0.1f, 0.08f}));
+    return thing;
+}
+
+}  // namespace
+
+SideJobs* SideJobs::setup(Game* game) {
+    I = this;
+    _game = game, _world = game->world;
+    _best = progress::read().get("jobs", "best", std::map<std::string, int>{});
+    _marker = add(light_column({0.3f, 1, 0.5f, 0.5f}, 2, 3));
+    _marker->visible = false;
+    return this;
+}
+
+void SideJobs::leaving() {
+    if (I == this) I = nullptr;
+}
+
+std::string SideJobs::job_for(const Car* car) {
+    if (!car) return "";
+    if (car->kind == "taxi") return "taxi";
+    if (car->kind == "police") return "vigilante";
+    if (car->kind == "van" && car->service.empty()) return "courier";
+    return car->service == "firetruck" ? "fire" : car->service;
+}
+
+Car* SideJobs::_own_car() const { return _game->player->car.get(); }
+
+bool SideJobs::hear(const Event& event) {
+    if (event.kind != Event::KEY || event.key != Key::J || !event.pressed || event.repeat || !_game->player || !_game->started) return false;
+    toggle();
+    return true;
+}
+
+void SideJobs::toggle() {
+    if (active()) return _end("Job cancelled");
+    Car* const car = _own_car();
+    const std::string offered = job_for(car);
+    if (offered.empty()) {
+        if (_game->hud) _game->hud->note("Side jobs: taxi, ambulance, fire truck, police car (vigilante), or van (courier)", 3.5f);
+        return;
+    }
+    job = offered, level_ = 0, t_left = 0;
+    if (!car->service.empty()) car->siren_on = true;
+    for (const Job& one : JOBS)
+        if (one.name == job && _game->hud) _game->hud->note(one.welcome, 4);
+    _next_level();
+}
+
+Vec3 SideJobs::_street_point(float least, float most) const {
+    const Vec3 player = _game->player->position;
+    for (int tries = 0; tries < 40; ++tries) {
+        const float turn = luck.uniform(0, 2 * PI), far = luck.uniform(least, most);
+        const Vec2 at = _world->nodes[size_t(_world->nearest_node({player.x + std::cos(turn) * far, player.z + std::sin(turn) * far}))];
+        if (length(at - Vec2{player.x, player.z}) >= 0.6f * least && _world->is_walkable(at.x, at.y)) return {at.x, _world->ground_base(at.x, at.y), at.y};
+    }
+    return _world->free_ground(player + Vec3{60, 0, 60}, 20, true);
+}
+
+Vec3 SideJobs::_hospital() const {
+    const Layout::Special* const nearest = _game->_nearest_special("hospital", _game->player->position);
+    return nearest ? nearest->door : _world->start_pos;
+}
+
+void SideJobs::_wait_there(Vec3 at, Color dress, bool hurt) {
+    target = at;
+    _waits = _game->add<Passenger>("Passenger")->setup(_game, at, dress, hurt);
+}
+
+void SideJobs::_next_level() {
+    const int L = ++level_;
+    const float l = float(L);
+    _stage = _carried = 0;
+    _spray_t = 0;
+    if (job == "taxi") {
+        _wait_there(_street_point(80 + 20 * l, 260 + 30 * l), FARE, false);
+        t_left += 40 + 4 * l;
+    } else if (job == "ambulance") {
+        _need = std::min(1 + L / 3, 3);
+        _wait_there(_street_point(100, 300 + 25 * l), PATIENT, true);
+        t_left += 45 + 10 * float(_need);
+    } else if (job == "courier") {
+        target = _street_point(70 + 15 * l, 220 + 25 * l);
+        _bag = bag(*_game, target);
+        t_left += 35 + 3 * l;
+    } else if (job == "fire") {
+        target = _street_point(120, 280 + 25 * l);
+        const Color paint = lerp(Traffic::CAR_COLS[luck.whole(0, 9)], Color{}, 0.2f);
+        Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), paint, "parked", "");
+        car->hp = 0.24f * Car::MAX_HP;           // below a quarter it burns by itself
+        car->mark("job_fire");
+        _fire_car = car;
+        t_left += 50 + 3 * l;
+    } else {
+        target = _street_point(110, 260 + 25 * l);
+        Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), Traffic::CAR_COLS[luck.whole(0, 9)] * 0.6f, "ai", std::string(CROOKS[L % 4]));
+        const World::Lane lane = _world->random_lane({target.x, target.z}, 0, 90, 120);
+        if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+        else car->mode = "parked";
+        car->mark("keep_crew");
+        car->hp = Car::MAX_HP * std::clamp(0.5f + 0.1f * l, 0.5f, 1.0f);
+        _crook = car;
+        t_left += 70 + 4 * l;
+    }
+    if (_game->hud) _game->hud->note(format("%s level %d", capitals(job).c_str(), L), 2.5f);
+}
+
+void SideJobs::_pay(int base) {
+    const int pay = base + 50 * level_;
+    _game->player->cash += pay;
+    if (_game->hud) _game->hud->note(format("+$%d", pay), 2);
+    if (Sfx::I) Sfx::I->play_ui("pickup", -4);
+}
+
+bool SideJobs::_at(float within) const {
+    const Car* const car = _own_car();
+    return car && std::abs(car->spd) < 3 && length(_game->player->position - target) < within;
+}
+
+void SideJobs::_leave_figures() {
+    if (Passenger* const one = _waits.get()) one->leave();
+    for (Passenger* one : alive(_aboard)) one->leave();
+    if (Node* const one = _bag.get()) one->retire();
+    _waits = {}, _bag = {};
+    _aboard.clear();
+}
+
+void SideJobs::_taxi() {
+    if (_stage == 0 && _at(6)) {
+        if (Passenger* const fare = _waits.get()) fare->board(*_own_car()), _aboard.push_back(fare), _waits = {};
+        _stage = 1;
+        target = _street_point(180 + 30 * float(level_), 450 + 40 * float(level_));
+        t_left += length(target - _game->player->position) / 11 + 10;
+        if (_game->hud) _game->hud->note("Fare aboard: drive to the marker", 2.5f);
+    } else if (_stage == 1 && _at(7)) {
+        _leave_figures();
+        _pay(120);
+        _next_level();
+    }
+}
+
+void SideJobs::_courier() {
+    if (_stage == 0 && _at(6)) {
+        _leave_figures();
+        _stage = 1;
+        target = _street_point(160 + 25 * float(level_), 380 + 35 * float(level_));
+        t_left += length(target - _game->player->position) / 12 + 8;
+        if (_game->hud) _game->hud->note("Bag secured: deliver before it cools", 2.5f);
+    } else if (_stage == 1 && _at(7)) {
+        _pay(150);
+        _next_level();
+    }
+}
+
+void SideJobs::_ambulance() {
+    if (_stage == 0 && _at(6)) {
+        if (Passenger* const patient = _waits.get()) patient->board(*_own_car()), _aboard.push_back(patient), _waits = {};
+        ++_carried;
+        if (_carried < _need) _wait_there(_street_point(60, 220), PATIENT, true);
+        else _stage = 1, target = _hospital();
+        if (_game->hud) _game->hud->note(_stage == 1 ? "Rush to the hospital!" : format("Patient %d/%d aboard", _carried, _need), 2);
+    } else if (_stage == 1 && _at(10)) {
+        _leave_figures();
+        _pay(250 * _need);
+        _game->player->health = std::max(_game->player->health, std::min(_game->player->health + 25, 100.0f));
+        _next_level();
+    }
+}
+
+void SideJobs::_vigilante() {
+    const Car* const crook = _crook.get();
+    if (crook && crook->mode != "wreck" && crook->hp > 0 && !crook->burnt) {
+        target = crook->position;
+        return;
+    }
+    if (Car* const wreck = _crook.get()) wreck->mark("dyn"), wreck->unmark("keep_crew");
+    _crook = {};
+    _pay(400);
+    _next_level();
+}
+
+void SideJobs::_fire(float dt) {
+    Car* const burning = _fire_car.get();
+    if (!burning) return _next_level();
+    target = burning->position;
+    if (burning->burnt || burning->mode == "wreck") return _end("The car burned out");
+    burning->fire_t = std::min(burning->fire_t, 0.6f * Car::BURN_TIME);
+    const Car* const truck = _own_car();
+    const bool near = truck && length(truck->position - burning->position) < 9;
+    const bool sprays = near && (input::held(Mouse::LEFT) || input::held(Key::CTRL) || input::held(Key::RIGHT_CTRL));
+    _hint = near && !sprays && level_ <= 2;
+    if (!sprays) return;
+    _spray_t += dt;
+    _fire_fx_t -= dt;
+    if (FX* const fx = _game->fx; fx && _fire_fx_t <= 0) {
+        _fire_fx_t = 0.05f;
+        const Vec3 nozzle = truck->position + UP * 2.4f + truck->fwd() * 1.5f, at = burning->position + UP;
+        const float x = luck.uniform(-1, 1), z = luck.uniform(-1, 1), along = luck.uniform();
+        fx->tyre_smoke(burning->position + Vec3{x, 1.2f, z});
+        fx->sparks(lerp(nozzle, at, along), unit(at - nozzle), 0.2f, false);
+    }
+    if (_spray_t <= 2.5f + 0.3f * float(level_)) return;
+    burning->put_out();
+    burning->hp = 0.4f * Car::MAX_HP;
+    burning->unmark("job_fire"), burning->mark("dyn");
+    _fire_car = {};
+    _pay(300);
+    _next_level();
+}
+
+void SideJobs::step(float dt) {
+    if (!active() || !_game->player) return;
+    t_left -= dt;
+    if (t_left <= 0) return _end("Out of time");
+    _away_t = job_for(_own_car()) == job ? 0 : _away_t + dt;
+    if (_away_t > 8) return _end("You left the vehicle");
+    _hint = false;
+    if (job == "taxi") _taxi();
+    else if (job == "courier") _courier();
+    else if (job == "ambulance") _ambulance();
+    else if (job == "vigilante") _vigilante();
+    else _fire(dt);
+    if (!active()) return;
+    _marker->visible = somewhere(target);
+    _marker->position = target + UP * 1.5f;
+    if (!_game->hud) return;
+    const std::string patients = job == "ambulance" ? format("   patients %d/%d", _carried, _need) : "";
+    _game->hud->mission = _hint ? "Hold FIRE to spray water" : format("%s  L%d   %ds%s", capitals(job).c_str(), level_, int(t_left), patients.c_str());
+}
+
+void SideJobs::_end(const std::string& why) {
+    const int bonus = level_ > 1 ? level_ * level_ * 100 : 0;
+    _game->player->cash += bonus;
+    if (_game->hud) {
+        _game->hud->banner("JOB FAILED", 2.8f);
+        const std::string more = bonus ? format("  (+$%d bonus)", bonus) : "";
+        _game->hud->note(format("%s  —  %s reached level %d%s  (press J to retry)", why.c_str(), capitals(job).c_str(), level_, more.c_str()), 4.5f);
+        _game->hud->mission.clear();
+    }
+    if (level_ > _best[job]) {
+        _best[job] = level_;
+        progress::write([&](Config& kept) { kept.set("jobs", "best", Json(_best)); });
+    }
+    if (Car* const car = _own_car()) car->siren_on = false;
+    _leave_figures();
+    if (Car* const car = _fire_car.get()) car->unmark("job_fire"), car->mark("dyn");
+    if (Car* const car = _crook.get()) car->unmark("keep_crew"), car->mark("dyn");
+    _fire_car = _crook = {};
+    job.clear();
+    _marker->visible = false;
+    target = NOWHERE;
+}
