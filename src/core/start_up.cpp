@@ -2,6 +2,7 @@
 
 #include "activities/collectibles.h"
 #include "activities/missions.h"
+#include "activities/side_content.h"
 #include "activities/side_jobs.h"
 
 #include "characters/char_blobs.h"
@@ -194,6 +195,7 @@ void StartUp::_give_him_something_to_do() {
     game.add<Collectibles>("Collectibles")->setup(&game);
     game.add<SideJobs>("SideJobs")->setup(&game);
     game.add<StreetLife>("StreetLife")->setup(&game);
+    game.add<SideContent>("SideContent")->setup(&game);
 }
 
 // Whoever plays, and what he hears, sees and breaks.

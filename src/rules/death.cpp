@@ -1,5 +1,7 @@
 #include "rules/death.h"
 
+#include "activities/side_content.h"
+
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
@@ -56,6 +58,10 @@ void Death::live_and_die(float dt) {
     if (hospital) {                              // out of the door, into the street
         const Vec3 out = hospital->door - hospital->pos;
         player->heading = std::atan2(out.x, out.z);
+    }
+    if (const Vec3 home = SideContent::I ? SideContent::I->nearest_owned(player->position) : NOWHERE; somewhere(home)) {
+        player->position = home + UP * 0.1f;
+        if (game.hud) game.hud->note("You wake up at your safehouse", 3);
     }
     player->cam_yaw = player->heading + PI;
     player->cam_pitch = -0.18f;

@@ -67,6 +67,7 @@ public:
         int lane_n = 0, k = 0;                   // points of the lane; the last one reached
         int next_e = -1, next_dir = 0;
         float speed = 9;                         // m/s when nothing is in the way
+        bool racing = false;                     // `seg` is a race course: no junction holds it up
         float off_c = 0, off_t = 0;              // m beside its lane, to the left: now, and wanted
         Vec2 offv;
         Handle<Car> pass_car, blk, blk_last;     // being overtaken; in the way

@@ -73,6 +73,7 @@ Car* Car::_met_behind_turn(Vec2 here, float stops_in) const {
 
 // How fast it may come to the junction ahead and drive over it, in m/s.
 float Car::_pace_at_junction(Vec2 here, float dt) {
+    if (ai.racing) return ai.speed;
     if (ai.k >= ai.lane_n - 1) {
         ai.crosses = ai.node, ai.came_from = ai.e * 2 + ai.dir;
         return TURN_SPEED;

@@ -46,6 +46,7 @@ void Car::ai_respawn_lane(int edge, int dir, int idx) {
 }
 
 void Car::_ai_plan(int from) {
+    ai.racing = false;
     const std::vector<Vec2>& lane = world->lane(ai.e, ai.dir);
     const World::Lane next = world->next_lane(ai.e, ai.dir);
     ai.next_e = next.edge, ai.next_dir = next.dir;
@@ -118,7 +119,7 @@ void Car::_ai_step(float dt) {
     const float stops_in = 0.5f + spd * spd / (2 * BRAKES);
     Car* near = ai.uturn > 0 ? nullptr : game->traffic.at_bumper(*this, stops_in);
     if (near && spd > 2 && game->traffic.at_bumper(*this, 0) == near) return _run_into(*near);
-    if (!near && !blocked) near = _met_behind_turn(here, stops_in);
+    if (!near && !blocked && !ai.racing) near = _met_behind_turn(here, stops_in);
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (_ai_unjam(blocked, dt)) wanted = 0;
     if (ai.back > 0) return;                     // it has just made up its mind to turn round

@@ -1,0 +1,28 @@
+#pragma once
+#include "platform/math.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class World;
+
+// A race through the streets: its way, what one drives along it, and where everybody lines up.
+struct RaceCourse {
+    using Line = std::vector<Vec2>;
+
+    std::string name;
+    Vec3 pos;                                    // the player's place on the grid
+    Line path, lane;                             // the middle of the road; the racing line
+    std::vector<float> cum, lcum;                // m along each, by point
+    std::vector<Vec3> cps;                       // checkpoints; the last one is the finish
+    std::vector<float> cpd;                      // m along the path
+    float len = 0, par = 0;                      // m, s
+    std::pair<int, int> end_e;                   // the last street, and which way it is driven
+    std::vector<std::pair<int, float>> slots;    // points of the racing line, and m to its left; the first is the player's
+
+    bool lay(World& world, int k);               // the k-th of the city's races; false: its streets don't give one
+    int at(float far) const;                     // the racing line's point so many m on
+    Vec2 slot_point(int slot) const;
+    float heading_at(int point) const;
+};

@@ -1,0 +1,95 @@
+// Races, houses and jobs, played without a screen.
+#include "activities/collectibles.h"
+#include "activities/progress.h"
+#include "activities/side_content.h"
+#include "activities/side_jobs.h"
+#include "core/played_game.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+#include "platform/files.h"
+
+namespace {
+
+struct SideTest : PlayedGame {
+    static Car* take(const char* kind, Vec3 at) {
+        Car* const car = game->traffic._add_car(at, 0, {}, "parked", kind);
+        if (car->kind == "ambulance" || car->kind == "firetruck") car->make_service(car->kind);
+        me().position = at;
+        me().enter_car(car);
+        play(3);
+        return car;
+    }
+    static void leave(Car* car) {
+        me().exit_car(true);
+        play(0.1f);
+        game->traffic._remove_car(car);
+    }
+    static void put_car(Car& car, Vec3 at) {
+        car.position = at + UP * 0.3f;
+        car.spd = car.lat = 0;
+        car.moved();
+    }
+    void TearDown() override {
+        files::remove(progress::FILE);
+        PlayedGame::TearDown();
+    }
+};
+
+}  // namespace
+
+TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
+    SideContent& side = *SideContent::I;
+    ASSERT_EQ(side.races.size(), 4u);
+    for (size_t i = 0; i < side.races.size(); ++i) {
+        const RaceCourse& course = side.races[i];
+        Car* const car = take("gt", course.pos);
+        ASSERT_EQ(side.race, int(i)) << course.name;
+        play(1.3f * course.par);
+        EXPECT_GE(side.home(), 2) << course.name << ": town traffic may hold up one of them";
+        leave(car);
+    }
+}
+
+TEST_F(SideTest, TheFirstHomeIsPaidAndItsTimeKept) {
+    SideContent& side = *SideContent::I;
+    Car* const car = take("sedan", side.races[0].pos);
+    me().cash = 0;
+    play(1);
+    const auto& cps = side.races[0].cps;
+    for (int guard = 0; side.busy() && guard < 100; ++guard) put_car(*car, cps[size_t(side.race_cp)]), play(0.1f);
+    EXPECT_EQ(me().cash, 2500);
+    EXPECT_GT((progress::read().get("side", "race_best", std::map<std::string, float>{})[side.races[0].name]), 0);
+    leave(car);
+}
+
+TEST_F(SideTest, AHouseIsBoughtAndEarns) {
+    SideContent& side = *SideContent::I;
+    me().cash = 6000;
+    put(side.props[0].pos, 0);
+    play(0.2f);
+    EXPECT_TRUE(side.props[0].owned);
+    EXPECT_EQ(me().cash, 1000);
+    put(SQUARE, 0);
+    play(61);
+    EXPECT_EQ(me().cash, 1125);
+    EXPECT_TRUE(somewhere(side.nearest_owned(SQUARE)));
+    side.props[0].owned = false;
+}
+
+TEST_F(SideTest, EachJobPaysForItsFirstLevel) {
+    SideJobs& jobs = *SideJobs::I;
+    struct { const char *kind, *job; int pays; } const CASES[] = {{"taxi", "taxi", 170}, {"van", "courier", 200}, {"ambulance", "ambulance", 300}};
+    for (const auto& c : CASES) {
+        Car* const car = take(c.kind, {-33, 0.2f, -60});
+        me().cash = 0;
+        jobs.toggle();
+        ASSERT_EQ(jobs.job, c.job);
+        for (int guard = 0; jobs.level_ == 1 && guard < 40; ++guard) put_car(*car, jobs.target), play(0.3f);
+        EXPECT_EQ(jobs.level_, 2) << c.job;
+        EXPECT_EQ(me().cash, c.pays) << c.job;
+        jobs.toggle();
+        EXPECT_EQ(me().cash, c.pays + 400) << "the level reached pays a bonus";
+        leave(car);
+    }
+}
