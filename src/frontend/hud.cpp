@@ -4,6 +4,7 @@
 #include "frontend/phone.h"
 #include "frontend/weapon_icons.h"
 
+#include "activities/side_content.h"
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -125,6 +126,7 @@ void Hud::draw(Canvas& canvas) {
     hud::objective(pen, mission, touch ? 186 : 46, Phone::I && Phone::I->phone_out() && !touch ? hud::phone_width(pen) : 0);
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));
+    if (SideContent::I) SideContent::I->draw_hud(pen);
     _draw_help(pen);
 }
 
@@ -185,7 +187,11 @@ void Hud::_draw_map(const HudPen& pen) {
     map.ground(*_city);
     for (const auto& [place, kind] : map_icons(*_game)) map.icon({place.x, place.z}, kind);
     for (const auto& pickup : _game->pickups.cash) map.cash({pickup.pos.x, pickup.pos.z});
-    if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
+    if (const SideContent* const side = SideContent::I; side && side->busy()) {
+        map.way(side->race_path_ahead(), {1, 0.82f, 0.18f}, 3.2f);
+        map.target({side->race_target().x, side->race_target().z});
+        for (const SideContent::Dot& rival : side->rivals_on_map()) map.rival(rival.at, rival.paint);
+    } else if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
         map.way(gps.update(*_game->world, {at.x, at.z}, {target.x, target.z}), {1, 0.82f, 0.18f}, 3.2f);
         map.target({target.x, target.z});
     } else gps.clear();

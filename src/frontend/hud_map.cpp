@@ -171,3 +171,9 @@ void HudMap::arrow(float heading) const {
     pen.canvas.polygon(dart, pen.WHITE);
     pen.canvas.line(dart, {0, 0, 0}, 1.5f * pen.s, true);
 }
+
+void HudMap::rival(Vec2 place, Color color) const {
+    const Vec2 at = pinned(on_map(place), 6);
+    pen.canvas.disc(at, 5.8f * pen.s, {0, 0, 0});
+    pen.canvas.disc(at, 4.5f * pen.s, color);
+}

@@ -1,6 +1,8 @@
 #include "rules/guide.h"
 
 #include "activities/missions.h"
+#include "activities/side_content.h"
+#include "activities/side_jobs.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "frontend/phone.h"
@@ -19,13 +21,10 @@ namespace {
 
 constexpr float JOBS_SEEN = 220;                 // m: how far away vehicles with a side job are marked
 
-// The side job that a vehicle offers; empty: none.
-std::string job_of(const Car& car) {
-    if (car.kind == "taxi") return "v_taxi";
-    if (car.service == "ambulance") return "v_amb";
-    if (car.service == "firetruck") return "v_fire";
-    if (car.kind == "police") return "v_cop";
-    return car.kind == "van" && car.service.empty() ? "v_taxi" : "";
+// The mark of a vehicle with a side job; empty: it has none.
+std::string job_mark(const Car& car) {
+    const std::string job = SideJobs::job_for(&car);
+    return job.empty() ? "" : job == "ambulance" ? "v_amb" : job == "fire" ? "v_fire" : job == "vigilante" ? "v_cop" : "v_taxi";
 }
 
 }  // namespace
@@ -44,11 +43,15 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     for (const Car* unit : alive(game.police.units)) icons.emplace_back(unit->position, "cop"), units.push_back(unit);
     if (StreetLife::I)
         for (const StreetLife::Turf& turf : StreetLife::I->turfs) icons.emplace_back(turf.pos, "turf");
+    if (SideContent::I) {
+        for (const RaceCourse& race : SideContent::I->races) icons.emplace_back(race.pos, "sprace");
+        for (const SideContent::Property& house : SideContent::I->props) icons.emplace_back(house.pos, house.owned ? "prop_own" : "prop_sale");
+    }
     const Vec3 here = game.player_world_pos();
     for (const Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || length(car->position - here) > JOBS_SEEN || (game.player && car == game.player->car.get())) continue;
         if (std::find(units.begin(), units.end(), car) != units.end()) continue;
-        if (const std::string job = job_of(*car); !job.empty()) icons.emplace_back(car->position, job);
+        if (const std::string job = job_mark(*car); !job.empty()) icons.emplace_back(car->position, job);
     }
     return icons;
 }
@@ -59,6 +62,8 @@ Vec3 story_target() {
 }
 
 Vec3 mission_target(const Game& game) {
+    if (SideContent::I && SideContent::I->busy()) return SideContent::I->race_target();
+    if (SideJobs::I && SideJobs::I->active() && somewhere(SideJobs::I->target)) return SideJobs::I->target;
     const Vec3 story = story_target();
     if (somewhere(story) && Missions::I->active()) return story;
     if (Phone::I && somewhere(Phone::I->waypoint)) return Phone::I->waypoint;
