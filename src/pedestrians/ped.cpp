@@ -7,7 +7,6 @@
 
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
-#include "player/player.h"
 #include "pose/pose_mod.h"
 
 #include "platform/random.h"
@@ -132,16 +131,16 @@ void Ped::_char_body_live() {
 
 void Ped::_separate_chars() {
     constexpr float MOST = 0.28f;                // m a frame
+    constexpr float TOUCH = 2 * BODY_R + 0.03f;  // m: he gives way as far as he must, or people would twitch
     const Body* const own = _char_body.get();
     Vec3 aside;
     for (const Hit& hit : physics::overlaps(Solid::capsule(BODY_R, BODY_H), {{}, position + UP * 0.85f}, C::L_CHAR, 8, {own})) {
         const Node* const other = hit.body->parent() && dynamic_cast<Ped*>(hit.body->parent()) ? hit.body->parent() : hit.body;
         if (other == this) continue;
-        const float room = dynamic_cast<const Player*>(other) ? 1.55f : 1.45f;
         Vec3 apart = level(position - other->position);
         float far = length(apart);
         if (far < 0.001f) apart = {1, 0, 0}, far = 0.001f;
-        if (far < room) aside += unit(apart) * (room - far);
+        if (far < TOUCH) aside += unit(apart) * (TOUCH - far);
     }
     const float far = length(aside);
     if (far < 0.001f) return;

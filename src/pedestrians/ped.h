@@ -71,7 +71,7 @@ public:
     void _walk_on(float dt, Vec2 p), _follow_sidewalk(float dt, Vec2 p);
     bool _move_ok(Vec3 to);                      // he fits there, and all the way
     PedRoute& _route_query();
-    Vec2 _peer_avoid_goal(Vec2 p, Vec2 goal) const, _player_clear(Vec2 p, Vec2 np, PedRoute& nav) const;
+    Vec2 _peer_avoid_goal(Vec2 p, Vec2 goal), _round_peers(Vec2 p, Vec2 np), _player_clear(Vec2 p, Vec2 np, PedRoute& nav) const;
     void _player_sep();
     bool _retreat_on_path(Vec2 p);
     void _unbury(float dt);                      // a body slides out from under a car
@@ -201,6 +201,7 @@ private:
     std::unique_ptr<PedRoute> _ped_nav;
     std::vector<Vec2> _nav_points;               // round something, next point first
     int _nav_idx = -1, _progress_idx = -1;
+    float _aside = 0;                            // m beside his goal, to let others pass
     float _nav_retry = 0, _nav_stall = 0, _progress_best = 0, _progress_t = 0;
     float _car_side = 0, _car_wait = 0, _car_chk = 0;
     float _dg_t = 0, _dg_chk = 0, _ub_t = 0;

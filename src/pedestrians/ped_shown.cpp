@@ -42,7 +42,8 @@ void Ped::_follow_place(float dt) {
     if (far > 0.0001f) _seen_at += way * (goes / far);
     const bool catches_up = far > LOOKS_THERE && _last_step < 0.2f;
     const float yaw = catches_up ? std::atan2(way.x, way.z) : rotation.y;
-    _seen_yaw = turned(_seen_yaw, yaw, std::min(1.0f, 12 * dt));
+    const float turn = angle_between(_seen_yaw, yaw), most_turn = (flee > 0 || aim_t > 0 ? 10.0f : 4.5f) * dt;
+    _seen_yaw += std::clamp(turn * std::min(1.0f, 12 * dt), -most_turn, most_turn);
     _seen_pitch = approach(_seen_pitch, rotation.x, 2.4f * dt);          // up from a lounger
     _seen_at.y = lerp(_seen_at.y, far < 0.05f || !world ? position.y : world->ground_base(_seen_at.x, _seen_at.z), std::min(1.0f, 14 * dt));
 

@@ -20,6 +20,7 @@ namespace {
 
 constexpr float SEP_R = 0.72f, PLAYER_R = 0.6f;  // m between him and the player; the first is wider than both bodies, or he would stop the player
 constexpr float ARRIVED = 0.1f, PASSED = 0.08f;  // m from a point of the walk, and of the way round something
+constexpr float PASSED_BY = 2.5f;                // m beside a point
 constexpr float NEVER = std::numeric_limits<float>::infinity();
 
 Vec2 quarter(Vec2 v) { return {-v.y, v.x}; }
@@ -101,7 +102,9 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
     if (!nav.clear(t2) || _off_kerb(t, t2)) t2 = t;
 
     if (_stuck(p, t, dt) && _retreat_on_path(p)) return;
-    if (length(p - t2) < ARRIVED) {
+    // Whoever has made way for others beside the point doesn't turn back for it.
+    const bool passed = flee <= 0 && length(p - t2) < PASSED_BY && dot(t2 - p, unit(along)) < ARRIVED;
+    if (length(p - t2) < ARRIVED || passed) {
         idx = _next(1);
         _nav_points.clear();
         _nav_stall = 0;
@@ -112,6 +115,7 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
     if (flee > 0 && _flee_crossing_blocked(p, t)) return;
 
     Vec2 np = nav.clear(goal) ? nav.step(p, goal, spd * dt) : p;
+    np = _round_peers(p, np);
     if (np != p) np = _car_avoid(p, np, goal, dt);
     if (!std::isfinite(np.x)) return;            // he lets a car pass
     if (length(np - p) < 0.0001f) {
@@ -166,27 +170,49 @@ bool Ped::_retreat_on_path(Vec2 p) {
     return true;
 }
 
-// A little aside, so that people pass each other.
-Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) const {
+// A little aside, so that people pass each other. He eases into it, and keeps to the side that he has chosen.
+Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
     constexpr float SEES = 2.3f, MOST = 1.7f;    // m
+    constexpr float EASE = 2.2f, NEXT_STEPS = 2.5f;          // m/s; m
     const Vec2 w = goal - p;
-    if (length(w) < 0.05f) return goal;
-    const Vec2 u = unit(w), m = quarter(u);
-    Vec2 shift;
+    const float way = length(w);
+    if (way < 0.05f) return goal;
+    const Vec2 u = w / way, m = quarter(u);
+    float wanted = 0;
     for (const Ped* other : alive(ALL)) {
-        if (other == this || other->dead) continue;
         const Vec2 rel{other->position.x - p.x, other->position.z - p.y};
+        if (std::abs(rel.x) > SEES || std::abs(rel.y) > SEES || other == this || other->dead) continue;
         const float far = length(rel);
         if (far > SEES || far < 0.001f || dot(u, rel) / far < 0.12f) continue;
-        const float aside = dot(rel, m), side = std::abs(aside) > 0.04f ? (aside > 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
-        shift += m * (side * (SEES - far) * 0.85f);
+        const float across = dot(rel, m), side = std::abs(across) > 0.3f ? (across > 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
+        wanted += side * (SEES - far) * 0.85f;
     }
-    const float far = length(shift);
-    if (far < 0.01f) return goal;
-    shift *= std::min(far, MOST) / far;
+    if (wanted * _aside < 0) wanted = -wanted;
+    _aside = approach(_aside, std::clamp(wanted, -MOST, MOST), EASE * _last_step);
+    if (std::abs(_aside) < 0.01f) return goal;
+    const float next = std::min(way, NEXT_STEPS);            // beside a goal far away he would hardly turn
+    const Vec2 on = p + u * next, shift = m * std::clamp(_aside, -0.8f * next, 0.8f * next);
     for (const float part : {1.0f, 0.4f, -0.5f})             // rather to the other side than before a car
-        if (!_off_kerb(goal, goal + shift * part)) return goal + shift * part;
+        if (!_off_kerb(on, on + shift * part) && _route_query().clear(on + shift * part)) return on + shift * part;
     return goal;
+}
+
+// He walks round whom he would bump into.
+Vec2 Ped::_round_peers(Vec2 p, Vec2 np) {
+    constexpr float TOUCH = 0.7f;                // m between two people
+    const float far = length(np - p);
+    if (far < 0.0001f) return np;
+    for (const Ped* other : alive(ALL)) {
+        const Vec2 to{other->position.x - p.x, other->position.z - p.y};
+        if (std::abs(to.x) > 1.2f || std::abs(to.y) > 1.2f || other == this || other->dead) continue;
+        if (length(to - (np - p)) >= TOUCH || dot(to, np - p) <= 0) continue;
+        const Vec2 side = quarter(unit(to)), on = (np - p) / far;
+        const float along = dot(side, on);       // the side that brings him on; head-on both take their own right, or their own left
+        const float way = std::abs(along) > 0.1f ? (along < 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
+        const Vec2 there = p + side * (way * far);
+        return _route_query().segment(p, there) && !_off_kerb(p, there) ? there : p;
+    }
+    return np;
 }
 
 bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(to.x, to.y) && !world->is_road(from.x, from.y); }
