@@ -2,6 +2,7 @@
 
 #include "core/ui_kit.h"
 #include "frontend/hud_pieces.h"
+#include "frontend/phone.h"
 
 #include "platform/scene.h"
 
@@ -57,8 +58,10 @@ void CaptionBar::step(float dt) {
     if (left <= 0) return;
     left -= dt / std::max(scene::time_scale, 0.05f);
     visible = left > 0;
+    redraw();                                    // it makes room for the phone
 }
 
 void CaptionBar::draw(Canvas& canvas) {
-    hud::caption(pen_for(canvas, area().size), speaker, line);
+    const HudPen pen = pen_for(canvas, area().size);
+    hud::caption(pen, speaker, line, Phone::I ? Phone::I->covers(pen) : 0);
 }

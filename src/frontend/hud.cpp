@@ -123,7 +123,7 @@ void Hud::draw(Canvas& canvas) {
     _draw_crosshair(pen);
     _draw_hit(pen);
     hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
-    hud::objective(pen, mission, touch ? 186 : 46, Phone::I && Phone::I->phone_out() && !touch ? hud::phone_width(pen) : 0);
+    hud::objective(pen, mission, touch ? 236 : 46, Phone::I ? Phone::I->covers(pen) : 0);
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));
     if (SideContent::I) SideContent::I->draw_hud(pen);

@@ -29,7 +29,7 @@ void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float r
 void objective(const HudPen& pen, std::string_view text, float above = 46, float right = 0);        // right: what lies there
 void banner(const HudPen& pen, std::string_view text, float left, float age);
 void film_bars(const HudPen& pen);               // below all the others
-void caption(const HudPen& pen, std::string_view speaker, std::string_view line);        // between them
+void caption(const HudPen& pen, std::string_view speaker, std::string_view line, float right = 0);        // between them
 void prompt(const HudPen& pen, std::string_view text);
 void help_hint(const HudPen& pen);
 void help(const HudPen& pen);                    // all the controls, over everything

@@ -5,6 +5,7 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/guide.h"
 
 #include "platform/event.h"
@@ -101,6 +102,8 @@ void Phone::step(float dt) {
         _say("Tip: 5 = phone – GPS to jobs, races, shops & hospital", 6);
     }
 }
+
+float Phone::covers(const HudPen& pen) const { return phone_out() && !TouchControls::on() ? hud::phone_width(pen) : 0; }
 
 void Phone::draw_panel(const HudPen& pen, bool touch) const {
     if (!phone_out()) return;

@@ -25,6 +25,7 @@ public:
     bool phone_out() const;
     Vec3 find_(int contact) const;               // NOWHERE: nobody answers
     void next();                                 // calls the next one who does
+    float covers(const HudPen& pen) const;       // canvas units from the right, low on the screen
     void draw_panel(const HudPen& pen, bool touch) const;    // while it is out
 
     void step(float dt) override;

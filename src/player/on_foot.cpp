@@ -6,6 +6,7 @@
 #include "player/bullet_time.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "pose/pose_mod.h"
 
 #include "platform/input.h"
@@ -42,6 +43,7 @@ void Player::_say_at(std::string_view sound, float height, float db, float sprea
 Vec2 Player::_move_input() const {
     if (length(force_inp) > 0) return force_inp;
     if (!game->started) return {};               // the city still loads
+    if (const Vec2 thumb = TouchControls::move_vec(); length(thumb) > 0) return thumb * -1;
     const auto key = [](Key k) { return input::held(k) ? 1.0f : 0.0f; };
     return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S)};
 }

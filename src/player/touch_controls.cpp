@@ -128,8 +128,12 @@ void TouchControls::_press(const std::string& id, bool down) {
     id == "aim" ? _mouse(Mouse::RIGHT, now) : _key(Key::SHIFT, now);
 }
 
-bool TouchControls::hear_first(const Event& event) {
+bool TouchControls::hear(const Event& event) {
     if (event.kind == Event::FOCUS_LOST) release_all();
+    return false;
+}
+
+bool TouchControls::hear_first(const Event& event) {
     const bool glass = event.kind == Event::TOUCH || event.kind == Event::DRAG;
     if (glass) {
         shown = true;

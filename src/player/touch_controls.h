@@ -27,7 +27,7 @@ public:
 
     void entered() override;
     void step(float dt) override;
-    bool hear_first(const Event& event) override;
+    bool hear_first(const Event& event) override, hear(const Event& event) override;
     void draw(Canvas& canvas) override;
     void leaving() override { release_all(); }
 
