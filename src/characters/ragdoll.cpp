@@ -55,7 +55,7 @@ Ragdoll::Ragdoll() {
 }
 
 Ragdoll* Ragdoll::start(Humanoid* body, Node* owner, Vec3 velocity, float spin, bool blend) {
-    if (!body || !body->tb || !body->skel || !body->skel->bones || !body->pose || body->ragdoll || !body->in_sight() || !owner || !owner->parent())
+    if (!body || !body->skel || !body->skel->bones || !body->pose || body->ragdoll || !body->in_sight() || !owner || !owner->parent())
         return nullptr;
     std::erase_if(live, [](const Handle<Ragdoll>& one) { return !one; });
     while (live.size() >= MAX_LIVE) {

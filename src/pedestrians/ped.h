@@ -225,6 +225,7 @@ private:
 
     // ped_death.cpp
     std::string_view _m195_death_pick(std::string_view zone, bool in_front, float push) const;
+    Vec3 _thrown_by(Vec3 dir, float push, bool big) const;   // m/s
     void _slide_dead(float dt);
 
     bool _civ_react(Vec3 from);                  // ped_fright.cpp

@@ -45,16 +45,32 @@ std::string_view Ped::_m195_death_pick(std::string_view zone, bool in_front, flo
     return hum->has_clip(clip) ? clip : "";
 }
 
+Vec3 Ped::_thrown_by(Vec3 dir, float push_, bool big) const {
+    const Vec3 n = length(level(dir)) < 0.05f ? Vec3{-std::sin(heading), 0, -std::cos(heading)} : unit(level(dir));
+    const float lifts = std::max(0.0f, dir.y);
+    static const bool stronger = !run::env("T566_OLDDEATH").empty();
+    const Vec3 way = big        ? n * (1.3f * push_) + UP * (1.2f + lifts * push_ + 0.2f * push_)
+                     : stronger ? n * (2.4f + 0.45f * push_) + UP * (0.9f + lifts + 0.1f * push_)
+                                : n * (2.0f + 0.35f * push_) + UP * (0.15f + 0.4f * lifts);
+    if (_melee_kind.empty()) return way;
+    float most = 3;
+    for (const auto& row : MELEE_THROWS)
+        if (row.kind == _melee_kind) most = row.most;
+    return capped(way, most);
+}
+
 void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     dead = true;
     if (!hum) return;
     const Vec3 ahead{std::sin(heading), 0, std::cos(heading)}, f = length(level(dir)) < 0.05f ? -ahead : unit(level(dir));
     const bool in_front = dot(f, ahead) < 0, car = zone == "car", blow = !_melee_kind.empty();
+    const bool big = car || (zone.empty() && push_ >= 4.5f && !blow);
     knock = f * push_;
     air_v = std::max(0.0f, dir.y) * push_ * 0.9f + (push_ > 3 ? 0.6f : 0);
     hum->speed = 0;
     if (!hum->tb) {
         _face(std::atan2(f.x, f.z));
+        if (Ragdoll::start(hum, this, _thrown_by(dir, push_, big), big ? 4 : 5.5f)) return void(knock = {});
         fall_v = 2.5f + 0.6f * push_;
         twist = luck.uniform(-0.6f, 0.6f);
         hum->tree->active = hum->steps = false;
@@ -78,20 +94,7 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     hum->die(clip);
     if (hum->ragdoll) return hum->drop_held();   // thrown already: he simply doesn't get up
 
-    const bool big = car || (zone.empty() && push_ >= 4.5f && !blow);
-    const Vec3 n = length(level(dir)) < 0.05f ? Vec3{-std::sin(heading), 0, -std::cos(heading)} : unit(level(dir));
-    const float lifts = std::max(0.0f, dir.y);
-    static const bool stronger = !run::env("T566_OLDDEATH").empty();
-    rag_vel = big        ? n * (1.3f * push_) + UP * (1.2f + lifts * push_ + 0.2f * push_)
-              : stronger ? n * (2.4f + 0.45f * push_) + UP * (0.9f + lifts + 0.1f * push_)
-                         : n * (2.0f + 0.35f * push_) + UP * (0.15f + 0.4f * lifts);
-    if (blow) {
-        float most = 3;
-        for (const auto& row : MELEE_THROWS)
-            if (row.kind == _melee_kind) most = row.most;
-        rag_vel = capped(rag_vel, most);
-    }
-
+    rag_vel = _thrown_by(dir, push_, big);
     rag_wait = 0;
     _m195_rag_blend = false;
     if (plays && !big && !heavy && !zone.empty()) rag_wait = in_the_head(zone) ? 0.12f : 0.16f;
@@ -127,7 +130,7 @@ void Ped::_dead_process(float dt) {
     _slide_dead(dt);
 }
 
-// Without a ragdoll he slides on by himself; the body without clips tips over like a post and bounces a little.
+// Where nobody can go limp he slides on by himself; the body without clips then tips over like a post and bounces a little.
 void Ped::_slide_dead(float dt) {
     const bool clips = hum->tb;
     if (dead_t <= SLIDES_FOR) {
