@@ -24,6 +24,8 @@ constexpr float CELL = 24;                       // m
 constexpr int TRAFFIC = 26;                      // cars that follow lanes
 constexpr float ROOM = 11;                       // m between a car that turns up and the next one
 constexpr float COMES = 50, STAYS = 150;         // m from the player: where cars turn up, and how far they may fall behind
+constexpr float SEEN_AT_START = 110;             // m
+constexpr int AT_START = 12;                     // cars already on the road
 constexpr float AHEAD = 45;                      // m before his eyes lies the middle of it all
 constexpr float TOO_FAR = 300;                   // m: nobody sees a car there
 constexpr float GLANCE = 0.42f;                  // cosine: a little more than a picture shows
@@ -161,7 +163,7 @@ Car* Traffic::_add_car(Vec3 at, float heading, Color paint, const std::string& h
     return car;
 }
 
-// A few parked ones first; the others come one a frame while the game runs.
+// Whoever could be seen from the start is there when the picture appears; the others come one a frame while the game runs.
 void Traffic::_spawn_cars() {
     std::vector<const Layout::Parking*> spots;
     for (const Layout::Parking& spot : game.world->park_spots) spots.push_back(&spot);
@@ -170,8 +172,9 @@ void Traffic::_spawn_cars() {
     std::stable_sort(spots.begin(), spots.end(), [&](const auto* a, const auto* b) { return far(a) < far(b); });
     for (const Layout::Parking* spot : spots) _defer_park.push_back({spot->x, spot->h, spot->z});
     std::reverse(_defer_park.begin(), _defer_park.end());      // taken from the end: the nearest first
-    for (int i = 0; i < 10 && !_defer_park.empty(); ++i) _pump_deferred_spawns();
+    while (!_defer_park.empty() && length(Vec2{_defer_park.back().x - start.x, _defer_park.back().z - start.z}) < SEEN_AT_START) _pump_deferred_spawns();
     _apply_density();
+    for (int i = 0; i < AT_START && _defer_ai > 0; ++i) _add_traffic();
 }
 
 // As many cars as the player wants on the road: those too many go, the farthest first, and those that lack are still to come.
@@ -199,14 +202,19 @@ bool Traffic::_pump_deferred_spawns() {
         _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint(next_paint(game)), "parked", "");
         return _defer_park.empty();
     }
-    if (_defer_ai <= 0) return true;
+    const long lacked = _defer_ai;
+    if (lacked > 0) _add_traffic();
+    return _defer_ai <= 0 || _defer_ai == lacked;            // who finds no room now takes no time either
+}
+
+// One more on a lane, or none while he sees every street.
+void Traffic::_add_traffic() {
     const World::Lane lane = empty_lane(game);
-    if (!lane) return true;                      // he sees every street: later
+    if (!lane) return;
     --_defer_ai;
     const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
     Car* const car = _add_car({at.x, 0, at.y}, 0, next_paint(game), "ai", "");
     if (car->model) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
-    return _defer_ai <= 0;
 }
 
 // Traffic that has fallen behind turns up again around the next corner, the farthest first.

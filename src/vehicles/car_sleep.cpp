@@ -47,12 +47,13 @@ float Car::_far_lod(float dt) {
 void Car::_shadow_lod(float dt) {
     static const bool old_timing = std::getenv("T566_OLDLOD") != nullptr;
     static Vec3 last_eye = NOWHERE;
+    static int64_t last_camera = -1;
     static int cut = 0;                          // counts sudden jumps of the camera
     const Camera* const camera = Camera::current();
     if (!camera) return;
     const Vec3 eye = camera->world_place().origin;
-    if (!old_timing && length(eye - last_eye) > 12) ++cut;
-    last_eye = eye;
+    if (!old_timing && (length(eye - last_eye) > 12 || camera->id != last_camera)) ++cut;
+    last_eye = eye, last_camera = camera->id;
     if (marked("cut", 0) != cut) mark("cut", cut), _sl_t = 0;
     _sl_t -= dt;
     if (_sl_t > 0) return;
