@@ -179,9 +179,10 @@ std::vector<Cover> covers() {
     return all;
 }
 
-// Under water the ground goes on as it was on land, so that no other colour shows at the edge.
+// Under water the ground goes on as it was on land: no other colour shows at the edge, and surf breaks where there is sand.
 void go_on_under_water(std::vector<Cover>& all) {
-    for (int times = 0; times < 4; ++times) {
+    constexpr int SURF = 24;                         // m
+    for (int times = 0; times < SURF; ++times) {
         const std::vector<Cover> before = all;
         for (int j = 1; j < Cells::HEIGHT - 1; ++j)
             for (int i = 1; i < Cells::WIDTH - 1; ++i) {
