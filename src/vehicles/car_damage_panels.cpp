@@ -98,17 +98,19 @@ void CarDamage::_engine_bay() {
     floor = std::max(floor, _body.low.y + 0.06f);
     const float top = low.y - 0.015f, high = top - floor;
 
-    Node* const bay = car.model->add("Dmg_engine_bay");
-    bay->position = {heart.x, 0, heart.z};
+    std::vector<Surface> surfaces;               // one for each material
     const auto box = [&](Vec3 extent, Vec3 at, Color color, float rough, float metal) {
-        Visual* const part = bay->add<Visual>("Box");
-        part->mesh = Mesh::box(extent);
-        part->material = Mats::color(color, rough, metal);
-        part->position = at;
-        part->shadow = Visual::NONE;
-        part->to = car.draw_range;
+        const auto material = Mats::color(color, rough, metal);
+        auto to = std::find_if(surfaces.begin(), surfaces.end(), [&](const Surface& s) { return s.material == material; });
+        if (to == surfaces.end()) to = surfaces.insert(to, Surface{.material = material});
+        const Surface side = Mesh::box(extent)->surfaces().front();
+        const uint32_t first = uint32_t(to->points.size());
+        for (const Vec3 p : side.points) to->points.push_back(p + at);
+        to->normals.insert(to->normals.end(), side.normals.begin(), side.normals.end());
+        for (const uint32_t corner : side.indices) to->indices.push_back(first + corner);
     };
-    const Color iron{0.42f, 0.43f, 0.45f}, dark{0.07f, 0.07f, 0.075f};
+    const bool luggage = car.kind == "sports" || car.kind == "wedge";       // their engines are behind the seats
+    const Color iron = luggage ? Color{0.45f, 0.27f, 0.14f} : Color{0.42f, 0.43f, 0.45f}, dark{0.07f, 0.07f, 0.075f};
     const float length = size.z - 0.08f, wall = 0.02f, middle_y = (top + floor) / 2;
     box({wide, wall, length}, {0, floor, 0}, dark, 0.75f, 0.3f);             // an open tub, so that one looks in
     for (const float side : {1.0f, -1.0f}) {
@@ -120,6 +122,15 @@ void CarDamage::_engine_bay() {
     box({0.12f * size.x, fits(0.1f), 0.5f * size.z}, {-0.3f * size.x, top - fits(0.1f) / 2, -0.05f * size.z}, iron, 0.5f, 0.2f);
     box({std::min(0.78f * size.x, wide - 0.05f), fits(0.28f), 0.05f}, {0, top - 0.01f - fits(0.28f) / 2, 0.42f * size.z}, {0.12f, 0.12f, 0.13f}, 0.5f, 0.6f);
     box({0.2f, fits(0.16f), 0.16f}, {std::min(0.3f * size.x, wide / 2 - 0.12f), top - fits(0.16f) / 2, -0.25f * size.z}, {0.55f, 0.12f, 0.08f}, 0.6f, 0.2f);
+
+    static std::map<std::string, std::shared_ptr<Mesh>> known;           // so that all of a kind are one draw
+    std::shared_ptr<Mesh>& mesh = known[car.kind];
+    if (!mesh) mesh = std::make_shared<Mesh>(std::move(surfaces));
+    Visual* const bay = car.model->add<Visual>("Dmg_engine_bay");
+    bay->position = {heart.x, 0, heart.z};
+    bay->mesh = mesh;
+    bay->shadow = Visual::NONE;
+    bay->to = car.draw_range;
 }
 
 void CarDamage::_turn(const CarPart& part, Node& piece) {

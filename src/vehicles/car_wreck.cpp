@@ -219,7 +219,7 @@ void Car::_burn_tick(float dt) {
     if (smokes || _eng_fx) _eng_smoke_tick(smokes ? stage : 0);
 
     const auto catch_fire = [&](float size) {
-        fire_node = game->boom->make_fire(this, {0, 0.95f, 1.55f}, size, 9999);
+        fire_node = game->boom->make_fire(this, _two_wheels() ? Vec3{0, 0.6f, 0.1f} : Vec3{0, 0.95f, 1.55f}, size * (_two_wheels() ? 0.5f : 1.0f), 9999);
         game->car_harm.on_car_fire(this);
     };
     if (!fire_node && game->boom && hp <= 0) {   // one blow took all of it: it won't burn for long
@@ -322,8 +322,9 @@ void Car::burn_out() {
     if (Node* const fire = fire_node.get()) fire->retire();
     if (_eng_fx) _eng_fx->emitting = false;
     if (game && game->boom) {
-        game->boom->make_fire(this, {0, 0.9f, 0.4f}, 1, 14);
-        game->boom->make_fire(this, {0, 0.8f, 1.6f}, 0.6f, 9);
+        const float large = _two_wheels() ? 0.4f : 1;        // it lies where the machine is
+        game->boom->make_fire(this, Vec3{0, 0.9f, 0.4f} * large, large, 14);
+        game->boom->make_fire(this, Vec3{0, 0.8f, 1.6f} * large, 0.6f * large, 9);
     }
     _dim_fire_light(13);
 }
