@@ -165,7 +165,7 @@ Task Script::_play() {
             co_await next_tick(2);
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
-            const Vec3 at = player->position + C::fwd(player->heading) * 7;
+            const Vec3 at = player->position + C::fwd(player->heading) * (words.size() > 2 ? number(2) : 7);
             one->world = game->world;
             one->path = {{at.x, at.z}, {at.x, at.z + 1}};
             one->hum = one->add<Humanoid>()->setup(name);

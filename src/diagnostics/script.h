@@ -23,7 +23,7 @@ class Game;
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
-//   person KIND      stands one before him, to be shot at, and then:
+//   person KIND 1.3  stands one so many metres before him (without a number 7), to be shot at, and then:
 //   struck heavy 9 4            by a fist, with damage and push;  struck upper 12 3  by a bullet there;  struck blast 60 6
 //   struck car 39 4.7 5.4       by a car that comes from his left: damage, m/s along its way and up
 //   severed LeftArm 7           that comes off the dead, with so much force

@@ -44,6 +44,12 @@ int Breakables::hit_area(Vec3 centre, float radius, float amount, float impulse)
     return int(hit.size());
 }
 
+int Breakables::hit_area(Vec3 centre, float radius, float amount, Vec3 impulse) {
+    const std::vector<int> hit = near(centre, radius);
+    for (const int i : hit) damage(i, amount, impulse, items[i].pos);
+    return int(hit.size());
+}
+
 void Breakables::_break(int index, Vec3 impulse, Vec3 at) {
     Item& item = items[index];
     const BreakableKind& kind = breakable_kind(item.kind);

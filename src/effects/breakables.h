@@ -54,7 +54,8 @@ public:
     // Blows: breakables.cpp
     void damage(int item, float amount, Vec3 impulse, Vec3 at);
     bool hit_body(Body* body, float damage, Vec3 impulse, Vec3 at, const Shape* shape = nullptr);
-    int hit_area(Vec3 centre, float radius, float damage, float impulse);
+    int hit_area(Vec3 centre, float radius, float damage, float impulse);                // outward; how many it met
+    int hit_area(Vec3 centre, float radius, float damage, Vec3 impulse);
 
     // Vehicles: breakables_cars.cpp. True when the thing broke or was shoved aside, false when it stops the car.
     bool car_strike(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, float closing, const Shape* shape = nullptr);

@@ -55,15 +55,19 @@ std::vector<std::string> Ped::crowd_kinds() {
 }
 
 Ped* Ped::setup(World* city, const std::vector<Vec2>& walk, int start, bool female, const CharacterOpts& asked) {
-    world = city;
-    path = walk;
-    idx = start;
     const Kinds& pool = crowd_pool(city->district_at(walk[size_t(start)].x, walk[size_t(start)].y), female);
     std::string kind = luck.pick(pool);
     for (int again = 0; again < 6 && std::find(_recent.begin(), _recent.end(), kind) != _recent.end(); ++again) kind = luck.pick(pool);
     _recent.push_back(kind);
     if (_recent.size() > 2) _recent.erase(_recent.begin());
+    return setup_as(kind, city, walk, start, asked);
+}
 
+Ped* Ped::setup_as(const std::string& kind, World* city, const std::vector<Vec2>& walk, int start, const CharacterOpts& asked) {
+    world = city;
+    path = walk;
+    idx = start;
+    const bool female = kind == "female" || kind.ends_with("_w") || kind == "tb_woman";
     CharacterOpts opts = asked;
     if (kind == "tb_brute") opts.height = luck.uniform(1.86f, 1.98f);
     if (kind == "tb_boss") opts.height = luck.uniform(1.7f, 1.82f);

@@ -45,6 +45,7 @@ public:
     Ped();
     ~Ped() override;
     Ped* setup(World* world, const std::vector<Vec2>& path, int start, bool female, const CharacterOpts& opts);
+    Ped* setup_as(const std::string& kind, World* world, const std::vector<Vec2>& path, int start, const CharacterOpts& opts);
     void respawn(const std::vector<Vec2>& path);             // back to life on another walk
     static const std::vector<std::string>& crowd_pool(std::string_view district, bool female);           // kinds, one may be there twice
     static std::vector<std::string> crowd_kinds();           // all of them, each once
@@ -236,5 +237,7 @@ private:
     void _meet(Ped& other, Vec2 apart, float far);
 
     Node* _guess_attacker() const;               // ped_temper.cpp
-    void _m195_land_punch(Node* at);
+    void _m195_land_punch(Node* at), _count_as_fighting(), _settle_fight(Ped& other);
+    void _close_in(Vec3 there, float far, float speed, float dt);
+    bool _shouts(float dt);
 };

@@ -2,6 +2,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "player/combat.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -76,7 +77,7 @@ void Player::zoom_by(float factor) {
 void Player::_camera(float dt) {
     Car* const vehicle = car.get();
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
-    Vec3 follow = position + UP * (inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES);
+    Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (vehicle) {                               // left alone, the camera swings behind the car
         follow = vehicle->position + UP * (1.6f + 0.6f * std::max(vehicle->hull.y - LONG, 0.0f));
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
@@ -107,7 +108,7 @@ void Player::_camera(float dt) {
     if (!victim && length(pivot->position - follow) >= 8) pivot->position = follow;
 
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
-    if (aiming) away = 1.78f * std::clamp(zoom_k, 0.85f, 1.25f), side = -0.34f;
+    if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
     if (vehicle) away = (7.5f + 1.4f * std::max(vehicle->hull.y - LONG, 0.0f) + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
@@ -152,7 +153,8 @@ void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
     const float turn = angle_between(_prev_heading, heading) / dt, raw = (speed - _prev_spd) / dt;
     _prev_heading = heading, _prev_spd = speed;
     float forward = 0, side = 0;
-    if (_on_floor) {
+    const bool stunt = combat->busy() || slide_t > 0 || _sd_k > 0;       // clips lean by themselves
+    if (_on_floor && !stunt) {
         _acc_f = lerp(_acc_f, raw, eased(9, dt));
         forward = std::clamp(_acc_f / 16, -0.4f, 1.0f) * 0.14f + 0.025f * sprint;
         if (aiming) forward *= 0.3f;
@@ -161,7 +163,7 @@ void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
         const auto within = [](float v) { return std::clamp(v, -0.14f, 0.14f); };
         side = within(within(-steer * sprint * 0.62f) + within(-turn * sprint * 0.22f));
     }
-    _lean_x = lerp(_lean_x, forward, eased(!_on_floor ? 10.0f : forward > _lean_x ? 9.0f : 5.0f, dt));
+    _lean_x = lerp(_lean_x, forward, eased(!_on_floor || stunt ? 10.0f : forward > _lean_x ? 9.0f : 5.0f, dt));
     _lean_z = lerp(_lean_z, side, eased(_on_floor ? 6.0f : 10.0f, dt));
     hum->rotation = {_lean_x, 0, _lean_z};
 }

@@ -5,6 +5,7 @@
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "player/car_door.h"
+#include "player/combat.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/car_harm.h"
@@ -387,8 +388,9 @@ void Player::_bail_out(Car& vehicle) {
     heading = std::atan2(_bail_v.x, _bail_v.z);
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
+    combat->stop();
     damage(std::clamp((kmh - CALM) * 0.25f, 2.0f, 18.0f));
-    _roll(_bail_v);
+    combat->dodge_start("landroll");
     shake = std::max(shake, 0.3f);
     _say_at("melee_thud", 0, -6, 0.1f, 3, 0.8f);
 }
@@ -407,8 +409,9 @@ void Player::bike_throw(Vec3 at_speed) {
     _bail_nocar_t = BAIL_T;
     thrown_off = vehicle;
     pass_through(vehicle);
+    combat->stop();
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
-    _roll(_bail_v);                              // the blow has stopped it
+    combat->dodge_start("landroll");
 }
 
 void Player::_meet_cars_again() {

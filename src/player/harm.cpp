@@ -3,8 +3,10 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "effects/fx.h"
+#include "player/combat.h"
 #include "player/player.h"
 #include "rules/death.h"
+#include "rules/zone_harm.h"
 
 #include "platform/random.h"
 
@@ -14,21 +16,13 @@
 
 namespace {
 
-struct ZoneHarm { std::string_view zone; float factor; };
-constexpr ZoneHarm PZONE[] = {{"head", 1.8f}, {"neck", 1.4f}, {"arm", 0.7f}, {"leg", 0.75f}};    // all others: 1
-
-float factor_of(std::string_view zone) {
-    const auto found = std::find_if(std::begin(PZONE), std::end(PZONE), [&](const ZoneHarm& row) { return row.zone == zone; });
-    return found == std::end(PZONE) ? 1 : found->factor;
-}
-
 constexpr float ARMOUR_TAKES = 0.7f;             // of every blow, while it lasts
 constexpr float FELT = 4, HEAVY = 45;            // hit points: the body reacts; it stumbles
 
 }  // namespace
 
 void Player::damage(float amount, Vec3 hit_dir) {
-    if (!(amount > 0)) return;
+    if (!(amount > 0) || (!car.get() && combat->iframes > 0)) return;
     const float absorbed = std::min(armor, ARMOUR_TAKES * amount);
     armor -= absorbed;
     amount -= absorbed;
@@ -38,7 +32,9 @@ void Player::damage(float amount, Vec3 hit_dir) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
         if (amount > HEAVY) _begin_stumble(hit_dir);
     }
-    if (health <= 0) game->death.wasted();
+    if (health > 0) return;
+    _end_stunts();
+    game->death.wasted();
 }
 
 std::string Player::bullet_hit(Vec3 shooter, float amount) {
@@ -48,7 +44,7 @@ std::string Player::bullet_hit(Vec3 shooter, float amount) {
     const Vec3 dir = unit(aim - shooter);
     const BoneHit hit = car.get() ? BoneHit{} : hum->ray_hit(shooter, dir, length(aim - shooter) + 1);
     const std::string zone = hit ? hit.zone : "upper";
-    damage(amount * factor_of(zone), dir);
+    damage(amount * harm_at(PZONE, zone), dir);
     if (zone == "head" && !car.get()) {
         hum->hit_react("head", false, dir);
         if (hit && game->fx) game->fx->impact(hit.pos, -dir, true);

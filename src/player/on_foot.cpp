@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "player/bullet_time.h"
+#include "player/combat.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
@@ -23,11 +24,12 @@ constexpr float JOG = 4.4f, SPRINT = 6.7f, STROLL = 1.6f;              // m/s
 constexpr float AIM_WALK = 2.4f, AIM_WALK_LONG = 1.9f;                 // with a pistol; with anything longer
 constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
 constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher
+constexpr float DIVE_G = 11.5f;                                        // m/s²: a shoot-dodge flies long
 constexpr float COYOTE = 0.12f;                                        // s after the edge in which a jump still counts
+constexpr float SKID = 30;                                              // m/s² out of a sprint, on his heels
 constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
-const char* const ROLL_CLIP = "mx_land_roll";
 
 Vec3 left_of(Vec3 forward) { return {forward.z, 0, -forward.x}; }
 
@@ -48,21 +50,24 @@ Vec2 Player::_move_input() const {
     return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S)};
 }
 
+bool Player::sprints() const { return input::held(Key::SHIFT) || input::held(Key::RIGHT_SHIFT) || force_sprint; }
+
 Vec3 Player::input_dir() const {
-    Vec2 wish = _move_input();
-    if (shot_fwd && length(force_inp) == 0) wish.y += 1;
+    return _seen_from_camera(length(force_inp) > 0 ? force_inp : _move_input() + Vec2{0, shot_fwd ? 1.0f : 0.0f});
+}
+
+Vec3 Player::_seen_from_camera(Vec2 wish) const {
     if (length(wish) < 0.1f) return {};
-    wish = unit(wish);
     const Vec3 forward = C::fwd(cam_yaw + PI);
     return unit(forward * wish.y + left_of(forward) * wish.x);
 }
 
 Player::Wish Player::_wish() const {
     Wish wish;
-    wish.sprint = !aiming && (input::held(Key::SHIFT) || input::held(Key::RIGHT_SHIFT) || force_sprint);
-    const bool strolls = input::held(Key::ALT) || input::held(Key::CTRL);
+    wish.sprint = !aiming && sprints();
+    const bool strolls = input::held(Key::ALT) || input::held(Key::CTRL) || input::held(Key::RIGHT_ALT) || input::held(Key::RIGHT_CTRL);
     if (length(_move_input()) < 0.1f) return wish;
-    wish.dir = input_dir();
+    wish.dir = _seen_from_camera(_move_input());
     wish.speed = wish.sprint ? SPRINT : strolls ? STROLL : JOG;
     if (aiming) wish.speed = std::min(wish.speed, weapon() == "pistol" ? AIM_WALK : AIM_WALK_LONG);
     return wish;
@@ -70,16 +75,15 @@ Player::Wish Player::_wish() const {
 
 // One step on foot; the order matters: later lines overrule earlier ones.
 void Player::_walk(float dt) {
-    aiming = gun_of(weapon()) && (input::held(Mouse::RIGHT) || force_aim);
-    const Wish wish = _wish();
-    if (_swim_check()) return _swim_tick(dt, wish);
-
-    if (_inspect_t >= 0) {
-        _inspect_t += dt;
-        if (_inspect_t > 3.2f || wish.speed > 0 || aiming || weapon() != "pistol") _inspect_t = -1;
+    aiming = gun_of(weapon()) && (input::held(Mouse::RIGHT) || force_aim || _dives());
+    Wish wish = _wish();
+    if (_swim_check()) {
+        aiming = false;
+        return _swim_tick(dt, wish);
     }
-    hum->pose->inspect_t = std::max(_inspect_t, 0.0f);
-    hum->pose->inspect_k = approach(hum->pose->inspect_k, _inspect_t >= 0 && _inspect_t < 2.85f ? 1.0f : 0.0f, 3.5f * dt);
+    const Vec3 fights = combat->tick(dt);
+    _inspects(dt, wish);
+    if (combat->locked()) wish.dir = {}, wish.speed = 0;
 
     Vec3 flat = level(velocity), want = wish.dir * wish.speed;
     const bool turns_back = length(flat) > 0.5f && wish.speed > 0 && std::abs(angle_between(heading, heading_of(wish.dir))) > 1.2f;
@@ -94,18 +98,24 @@ void Player::_walk(float dt) {
         _stumble_v = approach(_stumble_v, {}, 9 * dt);
     }
     if (hum->act_clip == STOP_CLIP && wish.speed > 0) hum->action_stop();      // whoever wants to go on is not held back
-    flat = _hold_the_stop(flat);
+    flat = _hold_the_stop(flat, dt);
     if (_land_dip > 0) {
         _land_dip -= dt;
         flat *= std::max(1 - 0.5f * (_land_dip / 0.48f) * 12 * dt, 0.0f);
     }
-    if (_rolls()) flat = _roll_v;                // whoever lands in a run rolls on at that speed
+    flat = _slides(flat, dt);
+    flat = _dive_on(flat, wish.speed > 0 || _jump_buf > 0, dt);
+    if (somewhere(fights)) flat = level(fights);
+    flat = _step_to_swing(flat, dt);
     if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) _meet_cars_again();
     if (_bail_t > 0) {                           // thrown out of a car he rolls on, whatever he wants
         _bail_t -= dt;
         flat = _bail_v * std::clamp(_bail_t / 1.35f, 0.0f, 1.0f);
     }
     _turn(wish, flat, dt);
+    _vault_cd = std::max(_vault_cd - dt, 0.0f);
+    _try_vault(flat);
+    if (_vaults(dt)) return;
     _jump_and_fall(dt);
     _lean(dt, flat, wish.dir);
 
@@ -117,15 +127,25 @@ void Player::_walk(float dt) {
     _on_floor = moved.on_floor;
     _unstick_car_roof(moved);
     if (_on_floor) _land(fell_at);
-    _body_dip = approach(_body_dip, 0, 0.55f * dt);
+    _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
     hum->position = _still_climbing(dt) + UP * _body_dip;
+    _lie(real_dt);
     _stay_in_town(before);
     _feed_body(moved.real / k);
 
     _aim_update(dt);
-    if (_swing_t > 0) _swing_t = std::max(_swing_t - dt * _swing_rate, 0.0f);
-    hum->pose->swing = _swing_t > 0 ? 1 - _swing_t : 0;
-    if (_trigger_pulled() && _fire_cd <= 0) _pull_trigger();
+    _swing_step(dt);
+    if (_trigger_pulled() && fire_cd <= 0) _pull_trigger();
+    _melee_was_down = _hands_on() && input::held(Mouse::LEFT);
+}
+
+void Player::_inspects(float dt, const Wish& wish) {
+    if (_inspect_t >= 0) {
+        _inspect_t += dt;
+        if (_inspect_t > 3.2f || wish.speed > 0 || aiming || weapon() != "pistol") _inspect_t = -1;
+    }
+    hum->pose->inspect_t = std::max(_inspect_t, 0.0f);
+    hum->pose->inspect_k = approach(hum->pose->inspect_k, _inspect_t >= 0 && _inspect_t < 2.85f ? 1.0f : 0.0f, 3.5f * dt);
 }
 
 Vec3 Player::_speed_up(Vec3 flat, Vec3 want, float dt) {
@@ -134,25 +154,24 @@ Vec3 Player::_speed_up(Vec3 flat, Vec3 want, float dt) {
         return approach(flat, want, 0.85f * dt);
     }
     flat = approach(flat, want, (_on_floor ? BRAKE : AIR_BRAKE) * dt);
-    if (_on_floor && length(want) < 0.35f && _was_fast && !aiming) {
+    if (_on_floor && length(want) < 0.35f && _was_fast && !aiming && slide_t <= 0 && sd_land <= 0 && !combat->busy()) {
         if (hum->has_clip(STOP_CLIP) && hum->act_t < 0 && hum->act_clip != STOP_CLIP) hum->action(STOP_CLIP, 0, 1.25f, 0.95f, 0.1f);
         _was_fast = false;
     }
     return flat;
 }
 
-// Out of a run he stops as the clip does: first its own steps, then not at all.
-Vec3 Player::_hold_the_stop(Vec3 flat) {
+// Out of a run he skids to a halt; the clip's own steps would stop him as a wall does.
+Vec3 Player::_hold_the_stop(Vec3 flat, float dt) {
     if (hum->act_clip != STOP_CLIP) {
         if (_stop_lock_on) hum->root_k = 1;
         _stop_lock_on = false;
         return flat;
     }
-    _stop_lock_on = hum->act_t >= 0.12f;
-    hum->root_k = _stop_lock_on ? 0.0f : 1.0f;
-    if (!_stop_lock_on) return level(hum->take_root_vel());
-    hum->take_root();
-    return {};
+    hum->root_k = 0;
+    flat = approach(level(velocity), {}, SKID * dt);
+    _stop_lock_on = hum->act_t >= 0.12f && length(flat) == 0;
+    return flat;
 }
 
 void Player::_turn(const Wish& wish, Vec3 flat, float dt) {
@@ -161,14 +180,17 @@ void Player::_turn(const Wish& wish, Vec3 flat, float dt) {
         const float off = angle_between(heading, camera);
         if (std::abs(off) > TWIST) heading = turned(heading, camera - std::copysign(TWIST, off), std::min(20 * dt, 1.0f));
     };
-    if (aiming) {
+    if (combat->busy() || (_swing_t > 0 && _swing_at)) {     // his blow knows where it goes
+    } else if (aiming) {
         if (wish.speed > 0) heading = turned(heading, camera, std::min(6 * dt, 1.0f));
         else within_twist();
-    } else if (length(flat) > 0.3f) {
-        const float goal = heading_of(wish.speed > 0 ? wish.dir : flat), off = angle_between(heading, goal);
-        const float most = lerp(620.0f, 330.0f, std::min(length(flat) / SPRINT, 1.0f)) * PI / 180 * dt;
-        heading += std::clamp(off, -most, most);
-        if (gun_of(weapon()) && float(scene::clock_us()) / 1e6f - _last_shot < 0.6f) within_twist();
+    } else {
+        if (length(flat) > 0.3f) {
+            const float goal = heading_of(wish.speed > 0 ? wish.dir : flat), off = angle_between(heading, goal);
+            const float most = lerp(620.0f, 330.0f, std::min(length(flat) / SPRINT, 1.0f)) * PI / 180 * dt;
+            heading += std::clamp(off, -most, most);
+        }
+        if (gun_of(weapon()) && _shot_lately()) within_twist();
     }
     heading = std::remainder(heading, 2 * PI);
     rotation = {0, heading, 0};
@@ -179,14 +201,15 @@ void Player::_jump_and_fall(float dt) {
     if (_on_floor) {
         _air_t = 0;
         _coyote_t = COYOTE;
+        _air_flip = false;
     } else {
         _air_t += dt;
         _coyote_t = std::max(_coyote_t - dt, 0.0f);
         const bool held = input::held(Key::SPACE) || (input::pad().buttons & Pad::A);
-        velocity.y -= (velocity.y < 0 ? FALL_G : held ? JUMP_G_HELD : JUMP_G_CUT) * dt;
+        velocity.y -= (sd_t > 0 ? DIVE_G : velocity.y < 0 ? FALL_G : held ? JUMP_G_HELD : JUMP_G_CUT) * dt;
         _air_peak_v = std::min(_air_peak_v, velocity.y);
     }
-    if (_jump_buf <= 0 || _coyote_t <= 0) return;
+    if (_jump_buf <= 0 || _coyote_t <= 0 || combat->busy() || sd_t > 0 || sd_land > 0) return;
     velocity.y = JUMP_V;
     _jump_buf = _coyote_t = 0;
     _on_floor = false;
@@ -195,17 +218,14 @@ void Player::_jump_and_fall(float dt) {
     _say_at("whoosh", 0.3f, -18, 0.1f, 2, 1.3f);
 }
 
-bool Player::_rolls() const { return hum->act_clip == ROLL_CLIP && hum->act_t >= 0; }
-
-void Player::_roll(Vec3 at_speed) {
-    _roll_v = at_speed;
-    hum->action(ROLL_CLIP, 0.25f, 1, 1.6f);
+bool Player::_lands_within(float seconds) const {
+    const float falls = (0.5f * FALL_G * seconds - velocity.y) * seconds;
+    return velocity.y < 0 && _ray(position + UP * 0.1f, position - UP * falls);
 }
 
 void Player::_land(float fell_at) {
     const float peak = std::exchange(_air_peak_v, 0.0f);
-    const bool rolls = peak < -9.5f && length(level(velocity)) > 3 && hum->has_clip(ROLL_CLIP);
-    if (rolls) _roll(level(velocity));
+    if (peak < -9.5f && length(level(velocity)) > 3 && !combat->dodge) combat->dodge_start("landroll");
     else if (peak < -5) _land_dip = 0.48f;
     if (peak < -6) {
         const float hard = std::min((-peak - 6) / 10, 1.0f);
@@ -213,7 +233,7 @@ void Player::_land(float fell_at) {
         shake = std::max(shake, 0.08f + 0.25f * hard);
         _say_at("melee_thud", 0, -14 + 8 * hard, 0.1f, 3, 0.7f);
     }
-    if (fell_at < HARD_LANDING && !rolls) damage((HARD_LANDING - fell_at) * FALL_HARM);
+    if (fell_at < HARD_LANDING) damage((HARD_LANDING - fell_at) * FALL_HARM);
 }
 
 // The map's edge and what is no ground to walk on turn him back; whoever is lost below the city begins anew.
@@ -234,13 +254,14 @@ void Player::_stay_in_town(Vec3 before) {
 }
 
 void Player::_feed_body(Vec3 real) {
-    hum->speed = length(level(real));
+    hum->speed = combat->busy() ? 0 : length(level(real));
     hum->strafe = aiming && _on_floor;
     hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
     hum->pose->set_speed(hum->speed);
     hum->pose->airborne = _air_t > 0.35f;
-    hum->pose->leaps = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming;
-    hum->pose->acro_on = _rolls() || _climb_t > 0 || hum->pose->leaps;
+    const bool clip_owns = combat->busy() || _mx_swing_t > 0 || _climb_t > 0 || slide_t > 0;
+    hum->pose->leaps = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming && !clip_owns && sd_t <= 0;
+    hum->pose->acro_on = hum->act_clip != STOP_CLIP && (clip_owns || hum->pose->leaps || (!aiming && (sd_t > 0 || sd_land > 0)));
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
     if (_stop_lock_on) velocity = {0, velocity.y, 0};
 }

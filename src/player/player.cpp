@@ -7,6 +7,7 @@
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "player/characters.h"
+#include "player/combat.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
@@ -50,6 +51,7 @@ Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
     char_id = char_setting = int(Settings::get_v("character"));
     char_id = int(std::min(std::max(0.0f, number_after("--char=", float(char_id))), float(LAST_CHARACTER)));
     _build_body();
+    combat = add<Combat>("Combat")->setup(this);
     _build_camera();
     _aim_mark = game->add<AimMarker>("AimMarker");
     return this;
@@ -124,7 +126,7 @@ void Player::fixed_step(float world_dt) {
     real_dt = world_dt / std::max(scene::time_scale, 0.0001f);
     hum->time_k = k;
 
-    _fire_cd = std::max(_fire_cd - dt, 0.0f);
+    fire_cd = std::max(fire_cd - dt, 0.0f);
     if (car.get() || exit_t > 0 || health <= 0 || _trigger_weapon != weapon() || !_hands_on()) _trigger_left = 0;
     _recover(dt);
     if (car.get() || exit_t > 0 || swim_t >= 0) _aim_at_nobody();

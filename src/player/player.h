@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-struct Gun; class AimMarker; class Camera; class CameraArm; class Car; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
+struct Gun; class AimMarker; class Camera; class CameraArm; class Car; class Combat; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
@@ -18,6 +18,7 @@ public:
     Game* game = nullptr;
     World* world = nullptr;
     Humanoid* hum = nullptr;                     // the visible body
+    Combat* combat = nullptr;                    // how it fights with nothing in hand, and dodges
     Handle<Car> car;                             // where it sits, or gets into
 
     // Status
@@ -41,6 +42,7 @@ public:
     float spread_now() const;                    // degrees
     void on_kill_feedback(bool head = false);
     bool aiming = false;
+    float fire_cd = 0;                           // s until he can shoot or strike again
     float recoil = 0, bloom = 0;                 // 0 to 1; degrees
     bool on_target = false;                      // his next shot would hit somebody: aim_ped
     Handle<Ped> aim_ped;
@@ -71,8 +73,19 @@ public:
     // On foot: on_foot.cpp, water.cpp
     Vec3 input_dir() const;                      // seen from the camera, length 1 or 0
     static constexpr float SWIM_BREATH = 12;     // s
+    bool sprints() const;                        // he wants to
     float swim_t = -1;                           // s in the water; -1: dry
     float real_dt = 0.016f;
+
+    // Over things, below them, and through the air with a gun: vault.cpp, shoot_dodge.cpp
+    float vault_t = -1, vault_dur = 0.5f;        // s into it, -1: none runs; s that it takes
+    Vec3 vault_from, vault_to;
+    bool start_slide();                          // false: he is too slow, or busy
+    float slide_t = 0, slide_v = 0;              // s left; m/s
+    Vec3 slide_dir;
+    void shootdodge(), shootdodge_any();         // any: if he can
+    float sd_t = 0, sd_land = 0;                 // s left in the air; then lying and getting up
+    Vec3 sd_dir;
 
     // Vehicles: car_entry.cpp
     float enter_t = 0, exit_t = 0, enter_dur = 1;            // s left of getting in and out; s that getting in takes
@@ -103,7 +116,7 @@ private:
 
     // player_input.cpp
     void _press(Key key), _click(Mouse button);
-    void _space(), _next_special();
+    void _space(), _next_special(), _evade(std::string_view how, bool slides);
     void _look(Vec2 moved, float k), _touch_assist(float dt);
     const Ped* _assist_target();                 // whom a finger is helped to aim at
     Handle<Ped> _assist_cache;
@@ -116,21 +129,31 @@ private:
     void _walk(float dt);
     struct Wish { Vec3 dir; float speed = 0; bool sprint = false; };
     Wish _wish() const;
+    Vec3 _seen_from_camera(Vec2 wish) const;
     Vec3 _speed_up(Vec3 flat, Vec3 want, float dt);
-    Vec3 _hold_the_stop(Vec3 flat);
+    Vec3 _hold_the_stop(Vec3 flat, float dt);
     void _turn(const Wish& wish, Vec3 flat, float dt);
     void _jump_and_fall(float dt);
-    void _land(float fell_at), _roll(Vec3 at_speed);
-    bool _rolls() const;
+    void _land(float fell_at);
+    bool _lands_within(float seconds) const;
+    void _inspects(float dt, const Wish& wish);
     void _stay_in_town(Vec3 before);
     void _feed_body(Vec3 real);
     void _unstick_car_roof(const Moved& moved);
     void _say_at(std::string_view sound, float height, float db, float spread = 0.05f, float size = 2, float pitch = 1) const;
-    bool _on_floor = false, _was_fast = false, _stop_lock_on = false;
+    bool _on_floor = false, _was_fast = false, _stop_lock_on = false, _air_flip = false;         // he has flipped in this jump
     float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _stumble_t = 0, _body_dip = 0;
-    Vec3 _stumble_v, _roll_v;
+    Vec3 _stumble_v;
     std::vector<std::pair<int, Transform>> _leg_hold;
     void _t529_stop_hold();
+
+    // vault.cpp, shoot_dodge.cpp
+    void _try_vault(Vec3 flat);
+    bool _vaults(float dt);
+    Vec3 _slides(Vec3 flat, float dt), _dive_on(Vec3 flat, bool wants_up, float dt);
+    bool _dives() const;                         // in the air, or on his back and still shooting
+    void _lie(float dt), _end_stunts();          // end: he dies, or falls into the sea
+    float _vault_cd = 0, _vault_speed = 0, _sd_k = 0;        // s, m/s; 0 to 1: how far he lies
 
     // car_entry.cpp, exit_spot.cpp
     void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again(), _settle(Car& vehicle);
@@ -173,9 +196,22 @@ private:
     void _throw();
     Transform _muzzle_frame() const;
     bool _trigger_pulled() const;
-    float _fire_cd = 0, _reload_vis = 0, _reload_dur = 1.1f, _draw_t = 0, _last_shot = -10, _kick_hz = 7;
-    float _swing_t = 0, _swing_rate = 2.6f;
+    float _reload_vis = 0, _reload_dur = 1.1f, _draw_t = 0, _kick_hz = 7;
+    double _last_shot = -10;                     // s on the true clock
+    bool _shot_lately() const;
+    float _swing_t = 0, _swing_rate = 2.6f;      // 1 to 0 over a throw or a swing; 1/s
     int _burst_n = 0;
+
+    // bat.cpp
+    bool _holds_blade_or_bat() const;
+    Ped* _melee_target() const;
+    void _swing_on(), _melee_swing(), _swing_step(float dt);
+    Vec3 _step_to_swing(Vec3 flat, float dt);
+    Handle<Ped> _swing_at;
+    float _swing_touch = 0;                      // m from him to whom he hits
+    int _bat_combo = 0;                          // 0 to 3
+    float _bat_last = 9, _mx_swing_t = 0;        // s since the last swing began; s that a clip still swings
+    bool _melee_was_down = false;                // the button, in the last step
     float _tgt_t = 0, _aim_hold = 0;             // s to the next look for a target; s that he still counts as one
     AimMarker* _aim_mark = nullptr;
 

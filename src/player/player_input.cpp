@@ -2,6 +2,7 @@
 #include "core/settings.h"
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
+#include "player/combat.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "rules/occupants.h"
@@ -81,9 +82,14 @@ void Player::_click(Mouse button) {
     if (car.get()) return;
     if (button == Mouse::WHEEL_UP) return select_weapon(weapon_idx - 1, -1);
     if (button == Mouse::WHEEL_DOWN) return select_weapon(weapon_idx + 1, 1);
-    if (!_hands_on() || button != Mouse::LEFT || !gun_of(weapon())) return;
-    _trigger_left = CLICK_LASTS;
-    _trigger_weapon = weapon();
+    if (!_hands_on() || health <= 0 || swim_t >= 0 || (button != Mouse::LEFT && button != Mouse::RIGHT)) return;
+    if (combat->can_melee()) {
+        _inspect_t = -1;
+        combat->press(button == Mouse::LEFT ? 'L' : 'H');
+    } else if (button == Mouse::LEFT) {          // also between two steps of a slow machine
+        _trigger_left = CLICK_LASTS;
+        _trigger_weapon = weapon();
+    }
 }
 
 void Player::_press(Key key) {
@@ -107,6 +113,17 @@ void Player::_press(Key key) {
     if (key >= Key::N1 && key <= Key::N9) select_weapon(int(key) - int(Key::N1));
     if (key == Key::N0) _next_special();
     if (key == Key::SPACE) _space();
+    if (key == Key::C) _evade("auto", true);
+    if (key == Key::V) _evade("aerial", false);
+    if (key == Key::B) _evade("backflip", false);
+    if (key == Key::X) _evade("dive", true);
+}
+
+// Out of a sprint he rather slides.
+void Player::_evade(std::string_view how, bool slides) {
+    if (swim_t >= 0 || vault_t >= 0 || sd_t > 0 || sd_land > 0) return;
+    _inspect_t = -1;
+    if (!slides || !start_slide()) combat->dodge_start(how);
 }
 
 void Player::_next_special() {
@@ -119,5 +136,13 @@ void Player::_next_special() {
 
 void Player::_space() {
     _inspect_t = -1;
+    const auto held = [](Key key) { return input::held(key); };
+    const bool free = !combat->busy() && sd_t <= 0 && sd_land <= 0 && vault_t < 0 && swim_t < 0;
+    if (free && aiming) return shootdodge();
+    if (free && _on_floor && held(Key::A) != held(Key::D) && !held(Key::W) && !held(Key::S)) return combat->dodge_start("auto");
+    if (free && !_on_floor && _coyote_t <= 0 && !_air_flip && _air_t > 0.12f && !_lands_within(JUMP_BUF)) {
+        _air_flip = true;
+        return combat->dodge_start("frontflip");
+    }
     _jump_buf = JUMP_BUF;
 }

@@ -41,6 +41,7 @@ bool Player::_swim_check() {
     swim_t = _bail_t = 0;
     hum->action_stop();                          // nobody rolls on in the water
     aiming = false;
+    _end_stunts();
     _air_peak_v = 0;
     hum->set_weapon("none");
     _splash({position.x, C::SEA_Y, position.z});

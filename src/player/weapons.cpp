@@ -31,7 +31,7 @@ constexpr float DRAW = 0.55f, THROW = 0.82f;     // s
 const char* const DRAW_CLIP = "draw_pistol";
 constexpr float MOST_BLOOM = 3.5f;               // degrees
 
-float now() { return float(double(scene::clock_us()) / 1e6); }
+double now() { return double(scene::clock_us()) / 1e6; }
 
 const Gun& row_of(std::string_view weapon) {
     const Gun* const gun = gun_of(weapon);
@@ -96,7 +96,7 @@ void Player::reload() {
     if (taken <= 0) return;
     rounds->second.loaded += taken;
     rounds->second.reserve -= taken;
-    _fire_cd = gun->reload;
+    fire_cd = gun->reload;
     _reload_dur = _reload_vis = std::max(gun->reload, 0.35f);
     _say_at("reload_out", 1.3f, -6);
     const auto later = [this](float seconds, const char* sound) {
@@ -124,8 +124,7 @@ void Player::_aim_update(float dt) {
     const Transform eye = cam->world_place();
     const Vec3 forward = -unit(eye.basis.z);
     pose.aim_dir = forward;
-    const bool shot_lately = now() - _last_shot < 0.6f;
-    pose.aim_w = approach(pose.aim_w, aiming || shot_lately ? 1.0f : 0.0f, 8 * dt);
+    pose.aim_w = approach(pose.aim_w, aiming || _shot_lately() ? 1.0f : 0.0f, 8 * dt);
     if (_wall_k > 0.3f) pose.aim_w = std::min(pose.aim_w, lerp(1.0f, 0.18f, std::min((_wall_k - 0.3f) / 0.7f, 1.0f)));
 
     pose.aim_point = NOWHERE;
@@ -137,6 +136,8 @@ void Player::_aim_update(float dt) {
     if (dot(pose.aim_point - position, forward) < 1.5f) pose.aim_point = eye.origin + forward * 30;
     _lock_on(dt, eye.origin + forward * himself, forward);
 }
+
+bool Player::_shot_lately() const { return now() - _last_shot < 0.6; }
 
 void Player::_aim_at_nobody() {
     aiming = on_target = false;
@@ -169,6 +170,7 @@ bool Player::_trigger_pulled() const { return force_fire || _trigger_left > 0 ||
 void Player::_pull_trigger() {
     force_fire = false;
     _trigger_left = 0;
+    if (_holds_blade_or_bat()) return _swing_on();
     const auto rounds = ammo.find(weapon());
     if (weapon() == "grenade" || weapon() == "molotov") {
         if (rounds->second.loaded > 0) _throw();
@@ -180,12 +182,12 @@ void Player::_pull_trigger() {
     const bool more = rounds->second.reserve > 0;
     _say_at("empty_click", 1.3f, more ? -8.0f : -6.0f);
     if (more) reload();
-    else _fire_cd = 0.3f;
+    else fire_cd = 0.3f;
 }
 
 void Player::_shoot(const Gun& gun) {
     --ammo.find(gun.name)->second.loaded;
-    _fire_cd = gun.cd * (hum->pose->dual ? 0.55f : 1.0f);
+    fire_cd = gun.cd * (hum->pose->dual ? 0.55f : 1.0f);
     if (now() - _last_shot > gun.cd * 2.8f + 0.18f) _burst_n = 0;
     ++_burst_n;
     _last_shot = now();
@@ -284,7 +286,7 @@ void Player::_throw() {
     const std::string kind(weapon());
     _swing_t = 1;
     _swing_rate = 1 / THROW;
-    _fire_cd = 0.95f;
+    fire_cd = 0.95f;
     float release = 0.34f;
     hum->pose->mocap_throw = hum->has_clip("mx_grenade_throw");
     if (hum->pose->mocap_throw) {

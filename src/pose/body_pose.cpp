@@ -74,7 +74,8 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
     } else if (weapon == "phone") {
         _phone_pose(fw, rt, up);
     } else if (weapon == "bat") {
-        _shoulder_bat();
+        _act_pose();
+        return _hold_bat(false);
     } else {
         if (zombie > 0 && hum->act_t < 0) _shamble(fw, rt, up);
         if (swing > 0) _punch(fw, rt, up);

@@ -71,6 +71,7 @@ void PoseMod::_ws_hands_final() {
         for (const Side* side : {&_right, &_left}) _ws_reset_fingers(*side), _ws_relax(*side);
         return;
     }
+    if (weapon == "bat") return;                 // its hilt has closed them
     if (!_holds_gun()) return _ws_fist(_right);
     if (weapon == "pistol" && !dual && reload_k < 0 && inspect_k <= 0.001f && draw_k <= 0.05f) _ws_pistol_hands(item);
 }

@@ -42,14 +42,6 @@ Transform PoseMod::_hand_xf() const {
     return at;
 }
 
-// Bats and blades are carried before the shoulder, leaning back over it.
-void PoseMod::_shoulder_bat() {
-    const Basis body = _body();
-    const Vec3 fw = unit(level(body.z)), rt = unit(-body.x), tip = unit(UP * 0.85f - fw * 0.55f);
-    _ik(_right.arm, _right.fore, _right.hand, _wpos(_right.arm) + fw * 0.27f - UP * 0.22f + rt * 0.02f, -UP + rt * 0.5f - fw * 0.4f, 1);
-    _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), tip), tip);
-}
-
 void PoseMod::_attach() {
     Node* const item = held.get();
     if (!item || !item->visible || _right.hand < 0) return;

@@ -71,6 +71,8 @@ void PoseMod::_frame(float dt) {
     _curb_feet(dt);
     const bool struck = _hit_owns();
     if (struck) _hit_neck_clamp(), _hit_arms_ik();
+    _duck_through_door();
+    _peek_from_cover();
     _hit_lean_ik(dt);
     _stumble_step_ik();
     if (!_late_gun) {
@@ -80,7 +82,7 @@ void PoseMod::_frame(float dt) {
     if (struck) _hit_neck_clamp();
     _loco_plant_ik(dt);
     _t721_relaxed_idle_arms(dt);
-    if (std::exchange(_late_gun, false)) _c436_tb_gun();
+    if (std::exchange(_late_gun, false)) _c436_tb_gun(), _gun_over_cover();
     _ws_hands_final();
     _t562_wheel_reseat();
     _holster_visual();
@@ -110,6 +112,7 @@ void PoseMod::keep_in_hand() {
     Node* const item = held.get();
     if (!item || !item->visible || _right.hand < 0) return;
     if (_holds_gun()) item->set_world(_hand_xf());
+    else if (weapon == "bat") _hold_bat(true);
     else _attach();
 }
 

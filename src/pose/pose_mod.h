@@ -256,9 +256,17 @@ private:
     void _pull_trigger(const Side& side, const Transform& gun, Vec3 trigger);
     void _ws_hands_final(), _ws_fist(const Side& side), _ws_relax(const Side& side), _ws_reset_fingers(const Side& side), _ws_pistol_hands(Node* gun);
 
+    // Behind cover, and through doors: cover.cpp
+    void _duck_through_door(), _peek_from_cover(), _gun_over_cover();
+
+    // Bats and blades: melee_hold.cpp
+    void _hold_bat(bool clip);                   // clip: one moves the arms
+    Transform _hilt_in(const Side& side, float radius, Vec3 shaft) const;
+    void _close_round(const Side& side, const Transform& weapon, float radius, float at);
+
     // Things in hand: held_props.cpp, holster.cpp
     Transform _hand_xf() const;
-    void _attach(), _shoulder_bat();
+    void _attach();
     bool _m195_attack() const;                   // a clip strikes
     void _holster_visual();
     Transform _carried(const Node& item, Vec3 fw, Vec3 rt) const;                // where it hangs on the body

@@ -1,43 +1,227 @@
 #include "rules/car_harm.h"
 
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/after.h"
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"
+#include "effects/boom.h"
 #include "effects/fx.h"
+#include "effects/pictures.h"
 #include "frontend/hud.h"
+#include "pedestrians/ped.h"
+#include "player/bullet_time.h"
 #include "player/player.h"
+#include "rules/crime.h"
 #include "rules/death.h"
+#include "rules/occupants.h"
+#include "rules/pickups.h"
+#include "rules/police.h"
 #include "vehicles/car.h"
+
+#include "platform/random.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
-void CarHarm::on_crash(Car* car, float impact) {
-    if (Player* const player = game.player; player && player->car.get() == car) player->shake = std::max(player->shake, std::clamp(impact / 20, 0.1f, 0.6f));
+namespace {
+
+constexpr float HITS_FROM = 2.5f;                // m/s
+constexpr float BODY = 0.32f;                    // m: half a person
+constexpr size_t MOST_POOLS = 24;
+constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
+
+Vec3 velocity_of(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
+
+// A dark puddle with a lobed edge.
+std::shared_ptr<Texture> pool_picture() {
+    constexpr int SIZE = 64;
+    Image pool(SIZE, SIZE);
+    for (int y = 0; y < SIZE; ++y)
+        for (int x = 0; x < SIZE; ++x) {
+            const float u = (float(x) - 31.5f) / 31.5f, v = (float(y) - 31.5f) / 31.5f, a = std::atan2(v, u);
+            const float r = std::hypot(u, v) / (0.72f + 0.16f * std::sin(5 * a) + 0.08f * std::sin(11 * a + 1.3f));
+            pool.set(x, y, {0.3f - 0.1f * r, 0.008f, 0.018f, std::clamp((1 - r) * 5, 0.0f, 1.0f)});
+        }
+    return texture(pool);
 }
+
+struct Strike { float damage; Vec3 launch; };
+Strike strike_at(float speed, Vec3 way, Vec3 aside) {
+    if (speed < 4) return {2 * speed, way * (1.5f + 0.6f * speed) + aside * 0.6f + UP * 0.4f};
+    if (speed < 11) return {4.5f * speed, way * (0.55f * speed) + aside * (0.08f * speed) + UP * (3.2f + 0.25f * speed)};
+    return {4.5f * speed, way * (1.05f * speed) + aside * (0.15f * speed) + UP * (2 + 0.3f * speed)};
+}
+
+}  // namespace
+
+// --- Cars hit people
 
 // Whoever stands in a car's way is thrown aside.
 void CarHarm::run_over(float dt) {
-    Player* const player = game.player;
     player_car_cd = std::max(player_car_cd - dt, 0.0f);
-    const bool touches = player && (player->mask & C::L_CAR);              // not the car that he has just jumped out of
-    if (!game.player_on_foot() || !touches || !player->fixed_steps || player->swim_t >= 0) return;
     for (Car* const car : alive(game.cars)) {
-        const float pace = std::abs(car->spd);
-        if (player_car_cd > 0 || pace < 2.5f || car->burnt) continue;
-        const Vec3 off = player->position - car->position, ahead = C::fwd(car->heading), right = C::right(car->heading);
-        const float aside = dot(off, right);
-        if (std::abs(dot(off, ahead)) >= car->hull.y + 0.45f || std::abs(aside) >= 1.15f || std::abs(off.y) >= 1.5f) continue;
-        player_car_cd = 0.7f;
-        player->damage(1.8f * pace, ahead * car->spd);
-        player->velocity += (ahead * car->spd + right * car->lat) * 0.8f + right * (aside < -0.1f ? -1.0f : 1.0f) * (0.25f * pace) + UP * (2.5f + 0.15f * pace);
-        player->shake = std::max(player->shake, std::clamp(pace / 25, 0.2f, 0.6f));
-        car->spd *= 0.85f;
-        if (game.fx) game.fx->impact(player->position + UP, -ahead, true);
-        if (Sfx::I) Sfx::I->play("melee_thud", player->position, 3, 0.1f), Sfx::I->play("body_fall", player->position, -4, 0.1f);
+        if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
+        for (Ped* const person : alive(game.peds)) {
+            if (person->dead || person->car_cd > 0 || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
+            if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
+        }
+        _hit_player(*car);
     }
 }
 
-void CarHarm::on_car_fire(Car*) {}
+bool CarHarm::_touches(const Car& car, Vec3 at) const {
+    const Vec3 off = at - car.position;
+    return std::abs(dot(off, car.fwd())) < car.hull.y + BODY && std::abs(dot(off, car.right())) < car.hull.x + BODY && std::abs(off.y) < 1.6f;
+}
+
+void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
+    const Vec3 going = velocity_of(car), way = unit(going), right = car.right();
+    const float speed = length(going), aside = dot(off, right);
+    const float side = std::abs(aside) > 0.15f ? std::copysign(1.0f, aside) : luck.uniform() < 0.5f ? -1.0f : 1.0f;
+    const Strike strike = strike_at(speed, way, right * side);
+    person.car_hit(strike.damage, strike.launch);
+    car.spd *= 0.88f;
+    car.hp -= std::max(speed - 8, 0.0f) * 0.3f;
+
+    const Vec3 at = person.position + UP;
+    if (game.fx) game.fx->impact(at, -way, true);
+    _bleed(car, person, at, going);
+    if (Sfx::I) {
+        Sfx::I->play("melee_thud", at, 4, 0.1f, 6);
+        Sfx::I->play("crash", at, -6 + std::min(0.3f * speed, 6.0f), 0.1f, 6);
+        if (person.dead) Sfx::I->play("bone_crack", at, 0, 0.08f, 4);
+    }
+    car.dent(at, -way, std::clamp(0.004f * speed, 0.02f, 0.09f));
+    if (person.dead) game.pickups._drop_cash(person.position);
+    if (car.mode != "player") return;
+    game.player->shake = std::max(game.player->shake, std::clamp(speed / 35, 0.15f, 0.5f));
+    if (speed > 9 && BulletTime::I) BulletTime::I->hitstop(40);
+    game.crime.add_crime(person.dead ? 0.8f : 0.4f);
+    if (game.hud) game.hud->hit_marker(person.dead);
+}
+
+void CarHarm::_hit_player(Car& car) {
+    Player* const player = game.player;
+    const bool touches = player && (player->mask & C::L_CAR);              // not the car that he has just jumped out of
+    if (player_car_cd > 0 || !game.player_on_foot() || !touches || !player->fixed_steps || player->swim_t >= 0) return;
+    const Vec3 off = player->position - car.position, ahead = car.fwd(), right = car.right();
+    const float aside = dot(off, right), pace = std::abs(car.spd);
+    if (!_touches(car, player->position)) return;
+    player_car_cd = 0.7f;
+    player->damage(1.8f * pace, ahead * car.spd);
+    player->velocity += velocity_of(car) * 0.8f + right * (aside < -0.1f ? -1.0f : 1.0f) * (0.25f * pace) + UP * (2.5f + 0.15f * pace);
+    player->shake = std::max(player->shake, std::clamp(pace / 25, 0.2f, 0.6f));
+    car.spd *= 0.85f;
+    if (game.fx) game.fx->impact(player->position + UP, -ahead, true);
+    if (Sfx::I) Sfx::I->play("melee_thud", player->position, 3, 0.1f), Sfx::I->play("body_fall", player->position, -4, 0.1f);
+}
+
+// On the road, on the car's front, and for a while out of whoever lies there.
+void CarHarm::_bleed(Car& car, Ped& person, Vec3 at, Vec3 going) {
+    FX* const fx = game.fx;
+    const float speed = length(going);
+    if (speed < 2 || !fx || !somewhere(at)) return;
+    const Vec3 way = unit(going);
+    const auto any = [](float most) { return luck.uniform(-most, most); };
+    for (int left = std::clamp(int(speed / 2.5f) + 1, 2, 7); left > 0; --left) {
+        const float x = any(0.3f), y = luck.uniform(-0.35f, 0.45f), z = any(0.3f), rise = luck.uniform(0.3f, 1), out_x = any(0.6f), out_z = any(0.6f);
+        fx->impact(at + Vec3{x, y, z}, unit(way * -0.6f + UP * rise + Vec3{out_x, 0, out_z}), true);
+    }
+    const float ground = game.world ? game.world->ground_base(at.x, at.z) : at.y - 1;
+    const Vec3 there = Vec3{at.x, ground, at.z} + way * 0.4f;
+    fx->_decal(there + UP * 0.02f, UP, pictures::blood(), std::clamp(0.7f + 0.08f * speed, 0.7f, 1.9f));
+    _blood_pool_mesh(there, std::clamp(0.5f + 0.05f * speed, 0.5f, 1.2f));
+    if (speed >= 4) fx->_decal(at - way * 0.15f - UP * 0.35f, -way, pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), &car);
+    if (speed < 5 && !person.dead) return;
+    const auto later = [&](float seconds, auto then) {
+        AfterT565::run(this, seconds, [this, who = Handle(&person), then] {
+            if (Ped* const one = who.get(); one && game.fx) then(one->hum ? one->hum->bone_pos("Hips") : one->position + UP * 0.5f);
+        });
+    };
+    for (const float seconds : {0.25f, 0.55f, 0.85f, 1.15f})
+        later(seconds, [this](Vec3 hips) {
+            const float x = luck.uniform(-0.5f, 0.5f), z = luck.uniform(-0.5f, 0.5f);
+            game.fx->impact(hips, unit(Vec3{x, 1, z}), true);
+        });
+    later(2.2f, [this, size = std::clamp(1.1f + 0.06f * speed, 1.1f, 2.2f)](Vec3 hips) {
+        if (game.world) _blood_pool_mesh({hips.x, game.world->ground_base(hips.x, hips.z), hips.z}, size);
+    });
+}
+
+void CarHarm::_blood_pool_mesh(Vec3 at, float size) {
+    if (!somewhere(at)) return;
+    static const auto shape = Mesh::quad({1, 1});
+    static const auto look = [] {
+        auto wet = std::make_shared<Material>();
+        wet->name = "BloodPool";
+        wet->picture = pool_picture();
+        wet->way = Material::BLEND;
+        wet->rough = 0.3f, wet->shine = 0.35f;
+        wet->both_sides = true;
+        return wet;
+    }();
+    Visual* const pool = game.add<Visual>("BloodPool");
+    pool->mesh = shape, pool->material = look, pool->shadow = Visual::NONE;
+    pool->position = at + UP * luck.uniform(0.012f, 0.016f);
+    pool->rotation = {-PI / 2, luck.uniform(0, 2 * PI), 0};
+    pool->glide(POOL_GROWS, Ease::OUT, [pool, size](float k) { pool->scale = Vec3{1, 1, 1} * (size * lerp(0.25f, 1.0f, k)); });
+    pool->after(POOL_LASTS, [pool] { pool->retire(); });
+    std::erase_if(_pools, [](const Handle<Visual>& old) { return !old; });
+    _pools.push_back(pool);
+    if (_pools.size() <= MOST_POOLS) return;
+    _pools.front().get()->retire();
+    _pools.erase(_pools.begin());
+}
+
+// --- Cars hit things, burn, explode and sink
+
+void CarHarm::on_crash(Car* car, float impact) {
+    Player* const player = game.player;
+    Car* const his = player ? player->car.get() : nullptr;
+    if (!his) return;
+    const float harm = std::max(impact - Car::CRASH_MIN, 0.0f);
+    if (car == his) {
+        player->shake = std::max(player->shake, std::clamp(impact / 20, 0.1f, 0.6f));
+        for (Car* const unit : alive(game.police.units)) {
+            if (length(unit->position - car->position) >= 6) continue;
+            game.crime.add_crime(0.4f, 1);
+            unit->hp -= 1.6f * harm;
+        }
+    } else if (car->mode == "police" && length(car->position - his->position) < 6.5f) {
+        his->hp -= 1.5f * harm;
+        player->shake = std::max(player->shake, 0.4f);
+    }
+}
+
+void CarHarm::on_car_fire(Car* car) {
+    if (car->mode == "ai") car->ai.speed = 0;
+    if (!car->occ.empty()) eject_all(game, *car, "flee");
+}
+
+// Who has burnt out explodes.
+void CarHarm::_wrecks() {
+    const std::vector<Handle<Car>> cars = game.cars;
+    for (Car* const car : alive(cars)) {
+        if (car->hp > 0 || car->mode == "wreck" || (car->fire_t < Car::BURN_TIME && !car->has_mark("instant"))) continue;
+        Player* const player = game.player;
+        const bool his = player && player->car.get() == car;
+        if (!car->occ.empty()) eject_all(game, *car, "dead");
+        car->mode = "wreck";
+        std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == car; });
+        if (game.boom) game.boom->explode(car->position + UP * 0.6f, 1, car);
+        car->burn_out();
+        if (!his) continue;
+        car->spd = car->lat = 0;
+        car->mode = "player";                    // for the moment in which he gets out
+        player->exit_car(true);
+        car->mode = "wreck";
+        player->damage(25);
+        if (game.hud) game.hud->note("Car destroyed!", 3);
+    }
+}
 
 void CarHarm::on_car_drowned(Car* car) {
     Player* const player = game.player;
@@ -47,5 +231,3 @@ void CarHarm::on_car_drowned(Car* car) {
     if (game.hud) game.hud->note("Your ride sank - and so did you.", 3);
     game.death.wasted();
 }
-
-void CarHarm::_wrecks() {}

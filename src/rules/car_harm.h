@@ -1,8 +1,9 @@
 #pragma once
 #include "platform/node.h"
 
-class Car;
-class Game;
+#include <vector>
+
+class Car; class Game; class Ped; class Visual;
 
 // What vehicles do to people and to each other, as far as it is no matter of their sheet metal.
 class CarHarm : public Node {
@@ -13,9 +14,14 @@ public:
 
     void on_crash(Car* car, float impact);       // m/s
     void on_car_fire(Car* car), on_car_drowned(Car* car);
-    void run_over(float dt);                     // every frame
+    void run_over(float dt);                     // every frame: who stands in a car's way
     void _wrecks();                              // every frame: who has burnt out explodes
 
 private:
+    bool _touches(const Car& car, Vec3 at) const;
+    void _hit_person(Car& car, Ped& person, Vec3 off), _hit_player(Car& car);
+    void _bleed(Car& car, Ped& person, Vec3 at, Vec3 going), _blood_pool_mesh(Vec3 at, float size);
+
     Game& game;
+    std::vector<Handle<Visual>> _pools;          // of blood, the oldest first
 };

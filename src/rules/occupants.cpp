@@ -1,10 +1,21 @@
 #include "rules/occupants.h"
 
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
 #include "core/game.h"
+#include "core/sfx.h"
+#include "effects/fx.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "pose/pose_mod.h"
+#include "rules/crime.h"
+#include "rules/police.h"
+#include "rules/zone_harm.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
+#include "vehicles/car_kinds.h"
 
 #include <algorithm>
 
@@ -12,8 +23,33 @@ namespace {
 
 constexpr float REACH = 3.6f;                    // m
 constexpr float WITNESSES = 25;                  // m: who is nearer runs from a theft
+constexpr float WHOLE = 100;                     // hit points of somebody who sits
+constexpr float GLASS_KEEPS = 0.65f;             // of a bullet's force
+constexpr float COASTS = 2;                      // s without a driver
+
+// Where he gets off the road: the nearest point of any pavement, rather on his side of the car.
+struct Way { const std::vector<Vec2>* path = nullptr; int at = 0; };
+Way nearest_pavement(const World& world, Vec3 from, Vec3 out) {
+    Way best;
+    float least = 1e9f;
+    for (const auto& path : world.ped_paths)
+        for (size_t i = 0; i < path.size(); ++i) {
+            const Vec3 way{path[i].x - from.x, 0, path[i].y - from.z};
+            const float far = length(way) * (dot(way, out) < 0 ? 2.0f : 1.0f);
+            if (far < least) least = far, best = {&path, int(i)};
+        }
+    return best;
+}
+
+// Who gets out no longer keeps the others' numbers in order: each knows his own seat.
+void remember_seats(const Car& car) {
+    for (size_t i = 0; i < car.occ.size(); ++i)
+        if (Humanoid* const body = car.occ[i].get(); body && !body->has_mark("seat_slot")) body->mark("seat_slot", int(i));
+}
 
 }  // namespace
+
+// --- Getting in
 
 bool try_enter_car(Game& game) {
     Car* nearest = nullptr;
@@ -23,18 +59,132 @@ bool try_enter_car(Game& game) {
         if (const float far = car->reach(game.player->position); far < least) least = far, nearest = car;
     }
     if (!nearest) return false;
-    if (nearest->mode == "ai") {                 // a parked one is nobody's
+    eject_all(game, *nearest, "drag");
+    if (nearest->mode == "police") {
+        std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == nearest; });
+        game.crime.add_crime(1, 2);
+        if (game.hud) game.hud->note("You stole a police car!");
+    } else if (nearest->mode == "ai") {          // a parked one is nobody's
         if (game.hud) game.hud->note("You stole a car!");
+        game.crime.add_crime(0.6f);
         for (Ped* ped : alive(game.peds))
             if (length(ped->position - nearest->position) < WITNESSES) ped->scare(nearest->position);
     }
-    nearest->clear_occ();
     nearest->unmark("knocked");
     game.player->enter_car(nearest);
     return true;
 }
 
-Ped* eject_occupant(Game&, Car&, size_t, std::string_view) { return nullptr; }
-void eject_all(Game&, Car& car, std::string_view) { car.clear_occ(); }
-OccupantHit ray_occupants(Game&, Vec3, Vec3, float, const Hit&) { return {}; }
-void hit_seated_occupant(Player&, const OccupantHit&, float, Vec3) {}
+// --- Getting out
+
+Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
+    Humanoid* const seated = index < car.occ.size() ? car.occ[index].get() : nullptr;
+    if (!seated || !game.world) return nullptr;
+    const std::string kind = seated->marked<std::string>("kind", "tb_business");
+    int side = seated->marked("seat_slot", int(index)) == 0 ? 0 : 1;
+    Vec3 at = car.exit_point(side);
+    if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
+    const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);
+    at -= car.fwd() * 0.8f;                      // whoever pulls him out stands at the door
+    at.y = game.world->ground_base(at.x, at.z);
+
+    const Way way = nearest_pavement(*game.world, at, out);
+    if (!way.path) return nullptr;
+    const bool dies = how == "dead" || how == "shot", woman = kind.ends_with("_w") || kind == "tb_woman";
+    Ped* const person = game.add<Ped>("Ped");
+    person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f});
+    person->idx = way.at;
+    person->civ = true;
+    person->base_spd = person->spd = 1.4f;
+    person->position = at;
+    person->_face(std::atan2(out.x, out.z));
+    person->_show_here();
+    person->mark("dyn", true);
+    game.peds.push_back(person);
+    seated->visible = false;
+
+    if (how == "drag") {
+        person->last_hurt_by = game.player;
+        person->car_hit(3, out * 3 + UP * 1.6f);
+        person->flee = 10;
+    } else if (how == "flee") {
+        person->scare(car.position);
+        person->flee = 10;
+    } else if (dies) {
+        person->hp = 1;
+        const bool shot = how == "shot";
+        person->hit(999, unit(shot ? out * 0.5f - UP * 0.3f : out + UP * 0.8f), shot ? 0.8f : 7, shot ? "upper" : "");
+    }
+    seated->retire();
+    return person;
+}
+
+void eject_all(Game& game, Car& car, std::string_view how) {
+    remember_seats(car);
+    for (size_t i = 0; i < car.occ.size(); ++i) eject_occupant(game, car, i, how);
+    car.clear_occ();
+    if (car.mode == "police") car.chase.crew = 0;
+}
+
+// --- Shots into a car
+
+OccupantHit ray_occupants(Game& game, Vec3 from, Vec3 dir, float reach, const Hit& surface) {
+    OccupantHit best;
+    const float wall = surface ? length(surface.point - from) : 1e9f;
+    for (Car* const car : alive(game.cars)) {
+        if (!car->model || car->burnt || car->occ.empty()) continue;
+        const float along = dot(car->position - from, dir);
+        if (along < -4 || along > reach + 4 || length(from + dir * along - car->position) > 4.2f) continue;
+        const bool his_own = surface && surface.body == car;
+        for (Humanoid* const body : alive(car->occ)) {
+            const BoneHit hit = body->ray_hit(from, dir, reach);
+            if (!hit || (!his_own && wall < hit.t - 0.01f)) continue;
+            OccupantHit found{body, car, hit.t, hit.zone, "", hit.pos, hit.pos};
+            if (const CarDamage::Met pane = car->dmg_model().window(from, dir, hit.t)) {
+                found.pane = pane.part;
+                found.glass_pos = from + dir * pane.t;
+                found.intact = !car->dmg_model().is_gone(pane.part);
+            } else {
+                const bool bare = car_kind(car->kind)->family == Family::TWO_WHEELS, open = car->kind == "convertible";
+                const bool above_door = hit.zone == "head" || hit.zone == "neck" || hit.zone == "upper" || hit.zone == "arm";
+                if (!bare && !(open && above_door)) continue;          // metal all around him
+            }
+            reach = hit.t;
+            best = found;
+        }
+    }
+    return best;
+}
+
+void hit_seated_occupant(Player& shooter, const OccupantHit& hit, float amount, Vec3 dir) {
+    Game& game = *shooter.game;
+    Car& car = *hit.car;
+    const auto place = std::find_if(car.occ.begin(), car.occ.end(), [&](const auto& one) { return one.get() == hit.occupant; });
+    if (place == car.occ.end()) return;
+    remember_seats(car);
+    if (hit.intact && !car.dmg_model().is_gone(hit.pane)) {
+        car.bullet_hit(hit.pane, hit.glass_pos, dir, amount, shooter.weapon());
+        amount *= GLASS_KEEPS;
+    }
+    const float health = hit.occupant->marked("combat_hp", WHOLE) - amount * harm_at(ZONE_DMG, hit.zone);
+    hit.occupant->mark("combat_hp", health);
+    if (game.fx) game.fx->impact(hit.pos, -dir, true);
+    if (Sfx::I) Sfx::I->play("imp_flesh", hit.pos, -3, 0.08f, 3);
+    if (game.hud) game.hud->hit_marker(health <= 0, hit.zone == "head");
+    const bool police = car.mode == "police";
+    game.crime.add_crime(police ? 0.9f : 0.4f, police ? 2 : 0);
+    if (health > 0) return;
+
+    const bool drove = hit.occupant->marked("seat_slot", 0) == 0;
+    eject_occupant(game, car, size_t(place - car.occ.begin()), "shot");
+    car.occ.erase(place);
+    car.chase.crew = int(car.occ.size());
+    if (drove && (police || car.mode == "ai")) {
+        std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == &car; });
+        car.mode = "parked";
+        car.coast_t = COASTS;
+        car.unmark("knocked");
+    }
+    if (car.occ.empty()) car.unmark("keep_crew");
+    else car.mark("keep_crew", true);
+}

@@ -12,8 +12,14 @@
 #include "player/bullet_time.h"
 #include "player/guns.h"
 #include "player/player.h"
+#include "rules/crime.h"
+#include "rules/occupants.h"
+#include "rules/pickups.h"
+#include "rules/zone_harm.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
+
+#include "platform/random.h"
 
 #include <algorithm>
 
@@ -56,22 +62,18 @@ Vec3 ray_water(const World& world, Vec3 from, Vec3 end) {
 
 constexpr float HEARD = 60;                      // m: whoever is nearer to a shooter takes fright
 
-struct ZoneHarm { std::string_view zone; float factor; };
-constexpr ZoneHarm ZONE_DMG[] = {{"head", 5}, {"neck", 1.8f}, {"arm", 0.65f}, {"leg", 0.75f}};         // all others: 1
-
-float factor_of(std::string_view zone) {
-    const auto found = std::find_if(std::begin(ZONE_DMG), std::end(ZONE_DMG), [&](const ZoneHarm& row) { return row.zone == zone; });
-    return found == std::end(ZONE_DMG) ? 1 : found->factor;
-}
 
 void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, Vec3 dir, float damage) {
     Ped& person = *met.ped;
     const Gun* const gun = gun_of(shooter.weapon());
     const bool head = met.zone == "head", deadly = head || met.zone == "neck";
     float push = gun ? gun->push : 3;
-    if (shooter.weapon() == "shotgun") push *= std::clamp(1.6f - length(met.pos - from) / 12, 0.3f, 1.4f);
-    person.hit(damage * factor_of(met.zone), dir, push, met.zone);
+    const float far = length(met.pos - from);
+    if (shooter.weapon() == "shotgun") push *= std::clamp(1.6f - far / 12, 0.3f, 1.4f);
+    person.last_hurt_by = &shooter;
+    person.hit(damage * harm_at(ZONE_DMG, met.zone), dir, push, met.zone);
     const bool killed = person.dead;
+    if (person.sort == Ped::COP) game.crime.add_crime(0.9f, 2);
     if (game.fx) {
         game.fx->impact(met.pos, -dir, true);
         if (deadly) game.fx->impact(met.pos, -dir, true), game.fx->impact(met.pos + dir * 0.25f, dir, true);
@@ -88,6 +90,8 @@ void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, 
         if (time) time->hitstop(head ? 45 : 30);
         shooter.shake = std::max(shooter.shake, head ? 0.22f : 0.15f);
         shooter.on_kill_feedback(head);
+        game.pickups._drop_cash(person.position);
+        game.crime.add_crime(1);
     } else if (time && head) {
         time->hitstop(25);
     }
@@ -113,6 +117,11 @@ void shove(Body& thing, Vec3 at, Vec3 impulse) {
     thing.impulse(impulse, at);
     thing.velocity += impulse / kg;
     thing.spin += cross(arm, impulse) * (0.55f / kg);
+}
+
+void told_car(Game& game, const Car& car) {
+    if (game.hud) game.hud->hit_marker(false);
+    if (car.mode == "police") game.crime.add_crime(0.5f, 2);
 }
 
 void shoot_through(Player& shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
@@ -155,9 +164,16 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
     Game& game = *shooter.game;
     const Vec3 dir = length(cam_dir) > 0.5f ? unit(cam_dir) : unit(to - from);
     if (length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
-    if (passed == 0)
+    if (passed == 0) {
+        bool heard = false;
         for (Ped* const witness : alive(game.peds))
-            if (!witness->dead && length(witness->position - shooter.position) < HEARD) witness->scare(shooter.position, true);
+            if (!witness->dead && length(witness->position - shooter.position) < HEARD) heard = true, witness->scare(shooter.position, true);
+        if (heard) game.crime.add_crime(0.18f);
+    }
+
+    if (!known)
+        if (const OccupantHit seated = ray_occupants(game, from, dir, length(to - from) + 3.5f, surface); seated && !ray_bodies(game, from, dir, seated.t))
+            return hit_seated_occupant(shooter, seated, damage, dir);
 
     PersonHit person = known;
     if (!known || known.ped->dead) person = ray_bodies(game, from, dir, length(to - from) + 0.3f);
@@ -173,13 +189,12 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
         if (game.fx) game.fx->splash(splash);
         return;
     }
-    if (!surface) return;
     const Vec3 impulse = pen_impulse(shooter, dir);
     const auto go_on = [&](float factor) {
         if (factor > 0.15f && passed < MOST_PASSED && damage * factor >= LEAST_DAMAGE)
             shoot_through(shooter, surface.point, dir, to, damage * factor, passed + 1);
     };
-    if (Breakables::I) {
+    if (Breakables::I && surface) {
         const int prop = Breakables::I->item_of(surface.body, surface.shape, surface.point);
         const std::string kind = prop >= 0 ? Breakables::I->items[size_t(prop)].kind : "";
         if (Breakables::I->hit_body(surface.body, damage, impulse, surface.point, surface.shape)) {
@@ -187,14 +202,18 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
             return go_on(pen_factor("", kind));
         }
     }
+    const float reach = length((surface ? surface.point : to) - from);
+    if (const Car::Shot part = Car::shoot_ray(game.cars, from, dir, reach + 0.3f, damage, shooter.weapon(), &shooter)) return told_car(game, *part.car);
+    if (!surface) return;
     if (Car* const car = dynamic_cast<Car*>(surface.body)) {
         const CarKind* const kind = car_kind(car->kind);
         const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
         if (game.fx) game.fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
-        if (game.hud) game.hud->hit_marker(false);
+        if (pane) car->crack_glass();
+        else car->dent(surface.point, dir, 0.035f);
         car->damage(damage, "bullet", shooter.weapon());
         if (car->mode == "ai") car->ai.speed = 16;             // its driver gets away from here
-        return;
+        return told_car(game, *car);
     }
     const std::string made_of = FX::surface_of(surface.body);
     const bool loose = surface.body->moves == Body::BY_PHYSICS;

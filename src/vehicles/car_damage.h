@@ -54,6 +54,7 @@ public:
         explicit operator bool() const { return !part.empty(); }
     };
     Met ray_part(Vec3 from, Vec3 dir, float max_d) const;
+    Met window(Vec3 from, Vec3 dir, float max_d) const;      // the way in: a pane, smashed ones too
 
     // What came of it: "hit", "dent", "loose", "off", "crack", "crack2", "shatter", "smash", "pop", "puncture", "flat", "gone"; none: no such part.
     std::string_view hit_part(std::string_view name, float dmg, Vec3 dir, std::string_view kind = "bullet");

@@ -70,24 +70,38 @@ const std::vector<Box>& hulls_of(const std::string& kind) {
     return boxes;
 }
 
+// What hangs on a door is where the door is.
+Ray seen_from_node(const Car& car, const std::string& name, Vec3 from, Vec3 dir) {
+    const Transform model = car.model->world_place();
+    const Node* const node = name.starts_with("Door") ? car.model->child(name) : nullptr;
+    return seen_from(node && node->has_mark("r0") ? model * opened(*node) : model, from, dir);
+}
+
+float way_to(const Car& car, const CarPart::Glass& glass, Vec3 from, Vec3 dir) {
+    float least = MISSED;
+    if (!car.model->child(glass.node)) return least;         // that door is gone
+    const Ray ray = seen_from_node(car, glass.node, from, dir);
+    for (size_t i = 0; i + 2 < glass.corners.size(); i += 3) least = std::min(least, way_to(ray, glass.corners[i], glass.corners[i + 1], glass.corners[i + 2]));
+    return least;
+}
+
 }  // namespace
+
+CarDamage::Met CarDamage::window(Vec3 from, Vec3 dir, float max_d) const {
+    Met best{"", max_d};
+    for (const CarPart& part : parts)
+        for (const CarPart::Glass& glass : part.glass)
+            if (const float t = way_to(car, glass, from, dir); t < best.t) best = {part.name, t};
+    return best;
+}
 
 CarDamage::Met CarDamage::ray_part(Vec3 from, Vec3 dir, float max_d) const {
     if (!car.model) return {};
-    const Transform model = car.model->world_place();
-    const Ray straight = seen_from(model, from, dir);
-    // What hangs on a door is where the door is.
-    const auto ray_for = [&](const std::string& name) {
-        const Node* const node = name.starts_with("Door") ? car.model->child(name) : nullptr;
-        return node && node->has_mark("r0") ? seen_from(model * opened(*node), from, dir) : straight;
-    };
+    const Ray straight = seen_from(car.model->world_place(), from, dir);
+    const auto ray_for = [&](const std::string& name) { return seen_from_node(car, name, from, dir); };
     const auto way_to_glass = [&](const CarPart& part) {
         float least = MISSED;
-        for (const CarPart::Glass& glass : part.glass) {
-            if (!car.model->child(glass.node)) continue;             // that door is gone
-            const Ray ray = ray_for(glass.node);
-            for (size_t i = 0; i + 2 < glass.corners.size(); i += 3) least = std::min(least, way_to(ray, glass.corners[i], glass.corners[i + 1], glass.corners[i + 2]));
-        }
+        for (const CarPart::Glass& glass : part.glass) least = std::min(least, way_to(car, glass, from, dir));
         return least;
     };
 

@@ -355,7 +355,7 @@ const Swing SWINGS[] = {
 void closes(Stance& s, Side side, Vec3 along) {
     const std::string name = side == LEFT ? "Left" : "Right";
     const Pose pose = pose_of(s);
-    const Vec3 forearm = inverse(pose.turn[rig_bone("Spine2")]) * (pose.at[rig_bone(name + "Hand")] - pose.at[rig_bone(name + "ForeArm")]);
+    const Vec3 forearm = slerp(inverse(pose.turn[rig_bone("Spine2")]), {}, s.arm[side].rests) * (pose.at[rig_bone(name + "Hand")] - pose.at[rig_bone(name + "ForeArm")]);
     const Vec3 fingers = unit(forearm - along * dot(forearm, along));
     s.arm[side].fingers = fingers, s.arm[side].fist = 1;
     s.arm[side].palm = side == RIGHT ? cross(along, fingers) : cross(fingers, along);
@@ -400,9 +400,14 @@ Clip swing(const Swing& w) {
 
 Clip stab() {
     Motion m;
-    m.key(0, guard()).key(0.26f, cocked(BODY, RIGHT), [](Stance& s) { s.arm[RIGHT].hand = {-0.22f, 1.10f, 0.02f},
-        s.arm[RIGHT].fingers = {0, 0, 1}; });
-    m.key(0.53f, landed(BODY, RIGHT), [](Stance& s) { s.arm[RIGHT].palm = {1, -0.3f, 0}; }).hits();
+    const auto points_ahead = [](Stance& s, Vec3 hand) {       // the arm slopes down, the blade goes on level
+        s.arm[RIGHT] = guard().arm[RIGHT];
+        s.arm[RIGHT].hand = hand, s.arm[RIGHT].elbow = {-0.8f, 0.2f, -0.6f}, s.arm[RIGHT].rests = 1;
+        closes(s, RIGHT, {0, 0.12f, 1});
+        s.arm[LEFT].hand = {0.14f, 1.40f, 0.16f};
+    };
+    m.key(0, guard()).key(0.26f, cocked(BODY, RIGHT), [&](Stance& s) { points_ahead(s, {-0.22f, 1.04f, 0.02f}); });
+    m.key(0.53f, landed(BODY, RIGHT), [&](Stance& s) { points_ahead(s, {-0.05f, 1.10f, 0.68f}); }).hits();
     m.key(0.70f).key(1.13f, guard()).key(1.3f);
     return clip_of("mx_knife_stab", m);
 }
