@@ -22,13 +22,13 @@ constexpr int FINISHER = 3;
 // Clips by which a swing may be shown, when they strike, and how far from him; an empty one: the plain swing.
 struct SwingClip { bool blade; std::string_view move, clip; float contact, touch; };         // s; m
 constexpr SwingClip M195_MELEE[] = {
-    {false, "fore",  "mx_bat_swing",      1.32f, 1.32f}, {false, "fore",  "",               0,     0},
+    {false, "fore",  "mx_bat_swing",      1.32f, 1.42f}, {false, "fore",  "",               0,     0},
     {false, "back",  "mx_melee_backhand", 1.03f, 1.45f}, {false, "heavy", "mx_melee_down",  0.80f, 1.46f},
     {true,  "fore",  "mx_melee_horiz",    0.87f, 1.58f}, {true,  "back",  "mx_melee_backhand", 1.03f, 1.58f},
-    {true,  "low",   "mx_knife_stab",     0.53f, 1.45f},
+    {true,  "low",   "mx_knife_stab",     0.53f, 1.58f},
     {true,  "heavy", "mx_melee_down",     0.80f, 1.60f}, {true,  "heavy", "mx_melee_horiz", 0.87f, 1.58f},
 };
-constexpr float STRIKE_TOUCH = 0.96f, HIT_TOUCH = 1.35f;             // m: the plain swings
+constexpr float STRIKE_TOUCH = 0.88f, HIT_TOUCH = 1.35f;             // m: the plain swings
 constexpr float SHORTER = 0.27f;                 // m that a machete is than a katana
 constexpr float STEPS = 0.7f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
 

@@ -26,6 +26,8 @@ protected:
 
     void SetUp() override {
         PlayedGame::SetUp();
+        game->mode = "br";                       // nobody comes to stop the fight
+        for (Ped* const other : alive(game->peds)) other->retire();
         put(OPEN, 0);
         play(1.5f);
         foe = game->add<Dummy>("Dummy");
@@ -36,6 +38,7 @@ protected:
     }
     void TearDown() override {
         foe->retire();
+        game->mode = "free";
         PlayedGame::TearDown();
     }
     // Both stand still, so far apart.
@@ -100,7 +103,6 @@ TEST_F(CombatTest, BlowsTouch) {
 
 // A bat strikes with its outer half.
 TEST_F(CombatTest, BatsAndBladesTouch) {
-    for (int round = 0; round < 3; ++round)
     for (const char* const weapon : {"bat", "katana", "machete"})
         for (const float far : {1.0f, 1.3f, 1.6f}) {
             me().owned["katana"] = me().owned["machete"] = true;
@@ -118,7 +120,7 @@ TEST_F(CombatTest, BatsAndBladesTouch) {
                 const Transform at = item.world_place();
                 const float tip = box.low.z + box.size.z;
                 const float gap = foe->hum->sweep_hit(at * Vec3{0, 0, tip * 0.4f}, at * Vec3{0, 0, tip}, 9).d - 0.03f;
-                printf("G %s_%d_%s %.2f %.3f tip %.2f dist %.2f\n", weapon, swing, me().hum->act_clip.c_str(), far, gap, tip, length(level(foe->position-me().position)));
+                EXPECT_NEAR(gap, -0.025f, 0.08f) << weapon << " from " << far << " m, " << me().hum->act_clip;
                 while (me().fire_cd > 0) stage->frame();
             }
         }

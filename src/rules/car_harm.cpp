@@ -28,7 +28,7 @@
 namespace {
 
 constexpr float HITS_FROM = 2.5f;                // m/s
-constexpr float BODY = 0.32f;                    // m: half a person
+constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
 
@@ -74,7 +74,7 @@ void CarHarm::run_over(float dt) {
 
 bool CarHarm::_touches(const Car& car, Vec3 at) const {
     const Vec3 off = at - car.position;
-    return std::abs(dot(off, car.fwd())) < car.hull.y + BODY && std::abs(dot(off, car.right())) < car.hull.x + BODY && std::abs(off.y) < 1.6f;
+    return std::abs(dot(off, car.fwd())) < car.hull.y + BEFORE && std::abs(dot(off, car.right())) < car.hull.x + BESIDE && std::abs(off.y) < 1.6f;
 }
 
 void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {

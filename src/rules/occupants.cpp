@@ -7,7 +7,7 @@
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
-#include "pedestrians/ped.h"
+#include "pedestrians/cop.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
@@ -47,6 +47,27 @@ void remember_seats(const Car& car) {
         if (Humanoid* const body = car.occ[i].get(); body && !body->has_mark("seat_slot")) body->mark("seat_slot", int(i));
 }
 
+// Beside the car he does what befits the way he came out.
+Ped* put_out(Game& game, const Car& car, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
+    person.position = at;
+    person._face(std::atan2(out.x, out.z));
+    person._show_here();
+    person.mark("dyn", true);
+    if (how == "drag") {
+        person.last_hurt_by = game.player;
+        person.car_hit(3, out * 3 + UP * 1.6f);
+        person.flee = 10;
+    } else if (how == "flee") {
+        person.scare(car.position);
+        person.flee = 10;
+    } else {
+        const bool shot = how == "shot";
+        person.hp = 1;
+        person.hit(999, unit(shot ? out * 0.5f - UP * 0.3f : out + UP * 0.8f), shot ? 0.8f : 7, shot ? "upper" : "");
+    }
+    return &person;
+}
+
 }  // namespace
 
 // --- Getting in
@@ -60,6 +81,7 @@ bool try_enter_car(Game& game) {
     }
     if (!nearest) return false;
     eject_all(game, *nearest, "drag");
+    for (Cop* const officer : alive(nearest->chase.cops)) officer->state = "cover";
     if (nearest->mode == "police") {
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == nearest; });
         game.crime.add_crime(1, 2);
@@ -88,35 +110,24 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     at -= car.fwd() * 0.8f;                      // whoever pulls him out stands at the door
     at.y = game.world->ground_base(at.x, at.z);
 
+    const bool dies = how == "dead" || how == "shot";
+    if (!dies && (kind == "tb_police" || kind.starts_with("tb_swat"))) {
+        Cop* const officer = game.add<Cop>("Cop")->spawn_from(game, car, int(index), kind);
+        officer->state = "cover";
+        officer->hum->pose->sitting = false;
+        game.peds.push_back(officer);
+        return put_out(game, car, *officer, at, out, how);
+    }
     const Way way = nearest_pavement(*game.world, at, out);
     if (!way.path) return nullptr;
-    const bool dies = how == "dead" || how == "shot", woman = kind.ends_with("_w") || kind == "tb_woman";
+    const bool woman = kind.ends_with("_w") || kind == "tb_woman";
     Ped* const person = game.add<Ped>("Ped");
     person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f});
     person->idx = way.at;
     person->civ = true;
     person->base_spd = person->spd = 1.4f;
-    person->position = at;
-    person->_face(std::atan2(out.x, out.z));
-    person->_show_here();
-    person->mark("dyn", true);
     game.peds.push_back(person);
-    seated->visible = false;
-
-    if (how == "drag") {
-        person->last_hurt_by = game.player;
-        person->car_hit(3, out * 3 + UP * 1.6f);
-        person->flee = 10;
-    } else if (how == "flee") {
-        person->scare(car.position);
-        person->flee = 10;
-    } else if (dies) {
-        person->hp = 1;
-        const bool shot = how == "shot";
-        person->hit(999, unit(shot ? out * 0.5f - UP * 0.3f : out + UP * 0.8f), shot ? 0.8f : 7, shot ? "upper" : "");
-    }
-    seated->retire();
-    return person;
+    return put_out(game, car, *person, at, out, how);
 }
 
 void eject_all(Game& game, Car& car, std::string_view how) {

@@ -1,5 +1,6 @@
 #include "rules/shots.h"
 
+#include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
@@ -62,6 +63,14 @@ Vec3 ray_water(const World& world, Vec3 from, Vec3 end) {
 
 constexpr float HEARD = 60;                      // m: whoever is nearer to a shooter takes fright
 
+// Heavy guns take off what they hit: shotguns from near by, rifles a head that is held up.
+bool severs(Ped& person, std::string_view gun, const PersonHit& met, Vec3 dir, float far) {
+    const bool head = met.zone == "head", upright = person.hum && person.hum->bone_pos("Head").y - person.hum->bone_pos("Spine2").y > 0.12f;
+    const bool shotgun = gun == "shotgun" && far < 9 && luck.uniform() < 0.8f, rifle = (gun == "rifle" || gun == "sniper") && head;
+    if (!(shotgun || rifle) || (head && !upright) || (!head && met.zone != "arm" && met.zone != "upper")) return false;
+    const std::string bone = Gore::bone_for(person, met.zone, met.pos);
+    return !bone.empty() && Gore::sever(person, bone, dir, gun == "shotgun" ? 7.0f : 5.0f);
+}
 
 void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, Vec3 dir, float damage) {
     Ped& person = *met.ped;
@@ -86,6 +95,7 @@ void shoot_person(Game& game, Player& shooter, Vec3 from, const PersonHit& met, 
     }
     BulletTime* const time = BulletTime::I;
     if (killed) {
+        if (severs(person, shooter.weapon(), met, dir, far)) shooter.shake = std::max(shooter.shake, 0.3f);
         if (time && deadly && !time->slow()) time->auto_(0.55f);
         if (time) time->hitstop(head ? 45 : 30);
         shooter.shake = std::max(shooter.shake, head ? 0.22f : 0.15f);
