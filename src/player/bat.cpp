@@ -30,7 +30,7 @@ constexpr SwingClip M195_MELEE[] = {
 };
 constexpr float STRIKE_TOUCH = 0.88f, HIT_TOUCH = 1.35f;             // m: the plain swings
 constexpr float SHORTER = 0.27f;                 // m that a machete is than a katana
-constexpr float STEPS = 0.7f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
+constexpr float STEPS = 0.8f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
 
 SwingClip pick(bool blade, std::string_view move) {
     std::vector<SwingClip> fitting;
