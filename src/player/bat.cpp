@@ -28,9 +28,9 @@ constexpr SwingClip M195_MELEE[] = {
     {true,  "low",   "mx_knife_stab",     0.53f, 1.58f},
     {true,  "heavy", "mx_melee_down",     0.80f, 1.60f}, {true,  "heavy", "mx_melee_horiz", 0.87f, 1.58f},
 };
-constexpr float STRIKE_TOUCH = 0.88f, HIT_TOUCH = 1.35f;             // m: the plain swings
+constexpr float STRIKE_TOUCH = 0.82f, HIT_TOUCH = 1.35f;             // m: the plain swings
 constexpr float SHORTER = 0.27f;                 // m that a machete is than a katana
-constexpr float STEPS = 0.8f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
+constexpr float STEPS = 0.85f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
 
 SwingClip pick(bool blade, std::string_view move) {
     std::vector<SwingClip> fitting;
