@@ -79,5 +79,5 @@ void Player::_lie(float dt) {
     const Quat lying = quat(Basis{cross(along, chest), along, chest}), standing = turn_about(UP, heading);
     const Quat turn = inverse(standing) * slerp(standing, lying, _sd_k);
     const Vec3 hips = UP * HIPS;
-    hum->set_local({basis(turn), hips - turn * hips - UP * ((flies ? 0.35f : 0.72f) * _sd_k)});
+    hum->set_local({basis(turn), hips - turn * hips - UP * ((flies ? 0.35f : 0.82f) * _sd_k)});
 }
