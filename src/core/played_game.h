@@ -1,5 +1,6 @@
 #pragma once
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 
 #include "platform/input.h"
@@ -32,6 +33,7 @@ protected:
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
         put(SQUARE, 2.1f);
         me().health = 100, me().armor = 50, me().weapon_idx = 0;
+        game->mode = "free";
         me().force_inp = {}, me().force_aim = me().force_sprint = false;
         stage->frame(1 / 60.0f, 30);
     }
@@ -41,6 +43,11 @@ protected:
     }
 
     static Player& me() { return *game->player; }
+    // Neither passers-by nor police, who would mix in. The next test has them again.
+    static void empty_the_streets() {
+        game->mode = "br";
+        for (Ped* const one : alive(game->peds)) one->retire();
+    }
     static void put(Vec3 at, float heading) {
         me().position = at;
         me().velocity = {};

@@ -85,6 +85,7 @@ TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
 }
 
 TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
+    empty_the_streets();
     me().owned["uzi"] = me().owned["sniper"] = me().owned["rpg"] = true;
     for (auto& [name, rounds] : me().ammo) rounds = {gun_of(name) ? gun_of(name)->mag : 4, 90};
     for (const Gun& gun : GUNS) {
@@ -107,6 +108,7 @@ TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
 }
 
 TEST_F(JourneyTest, ThrowsAGrenadeAndSlowsTime) {
+    empty_the_streets();
     me().ammo["grenade"] = {2, 0};
     tap(Key::N6);
     ASSERT_EQ(me().weapon(), "grenade");
@@ -138,6 +140,7 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
         void hit(float damage, Vec3, float, std::string_view where, bool) override { zone = where, hp -= damage, dead = hp <= 0; }
         void scare(Vec3 from, bool) override { fled_from = from; }
     };
+    empty_the_streets();
     Somebody* const man = game->add<Somebody>("Somebody");
     man->hp = 1000;
     man->position = SQUARE + C::fwd(2.1f) * 8;
