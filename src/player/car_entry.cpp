@@ -296,7 +296,7 @@ void Player::exit_car(bool forced) {
     vehicle->set_door(0, std::exchange(door_side, 0));
     vehicle->mode = vehicle->mode == "player" ? "parked" : vehicle->mode;
     vehicle->driver = {};
-    _exit_from = vehicle->seat_for(*hum);
+    _exit_from = enter_t > 0 ? world_place() : vehicle->seat_for(*hum);      // he may not sit yet
     _exit_to = facing(at + UP * 0.05f, vehicle->heading);
     if (steps) _exit_to = facing(_steps.ends(*vehicle) + UP * 0.05f, vehicle->heading + _steps.faces());
     _exit_dur = steps ? _steps.lasts() : EXIT_T;

@@ -39,7 +39,10 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     for (Light* light : _headlights) light->retire();
     _headlights.clear();
     for (auto& [name, wheel] : _wheel_of) wheel.radius = 0;      // measured anew
-    _dmg = nullptr;                              // it knew the old one
+    _dmg = nullptr;                              // whatever broke, broke on the old one
+    glass_broken = false;
+    _lost = 0;
+    unmark("flattened");
     if (model) model->retire();
     model = add(std::move(loaded));
     car_art_of::configure(*this);
@@ -49,6 +52,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
         Wheel& known = _wheel_of[name];
         const Vec3 size = wheel->mesh->box().size;
         known.rest = wheel->position;
+        known.flat = 0;
         known.radius = std::clamp(std::max(size.y, size.z) / 2, 0.2f, 0.7f);
     }
     if (has_mark("road_has_colliders")) car_art_of::refit(*this);
@@ -124,9 +128,6 @@ void Car::repaint(Color color) {
 }
 
 void Car::_repair() {
-    glass_broken = false;
-    _lost = 0;
-    unmark("flattened");
     if (!_load_model(kind, "base")) return;
     _sl_on = true;                               // as a fresh model casts them
     apply_draw_range();
