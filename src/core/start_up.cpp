@@ -247,6 +247,10 @@ Task StartUp::_await_content() {
 }
 
 Voice* StartUp::_play_loading_music() {
+    if (Voice* const song = scene::root()->child<Voice>("LoadingMusic")) {       // the menu's goes on
+        song->move_to(&game);
+        return song;
+    }
     WebMusic::play({"menu_trailer_theme"});                  // in a page, which goes on playing while the game is busy
     const std::string theme = "assets/audio/menu_trailer_theme.ogg";
     if (WebMusic::available() || !files::exists(theme)) return nullptr;

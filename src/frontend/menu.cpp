@@ -177,8 +177,8 @@ void Menu::_build() {
     corner(this, "Mouse or arrow keys + Enter   •   F11 fullscreen", 15, 40);
     corner(this, version::label(), 13, 18)->name = "VersionLabel";
     add(title::badge());
-    MenuMusic* const music = add<MenuMusic>("NowPlaying");
-    if (shot_name.empty() && !run::flag("--nomusic")) music->_music_start();
+    _music = add<MenuMusic>("NowPlaying");
+    if (shot_name.empty() && !run::flag("--nomusic")) _music->_music_start();
     _download_bar();
     _desc("free");
     _first->focus();

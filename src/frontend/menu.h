@@ -32,6 +32,7 @@ private:
     Label *_caption = nullptr, *_head = nullptr, *_body = nullptr;
     title::Logo* _logo = nullptr;
     TitlePicture* _picture = nullptr;
+    MenuMusic* _music = nullptr;
     Button* _first = nullptr;
     Handle<Node> help_layer, _char_layer;        // the one page that is open; the choice of a character
     std::string shot_name;                       // of the picture to take; empty: none

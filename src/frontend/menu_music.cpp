@@ -5,6 +5,7 @@
 
 #include "platform/assets.h"
 #include "platform/files.h"
+#include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/voice.h"
 
@@ -57,6 +58,15 @@ void MenuMusic::_music_start() {
     for (const Track& track : PLAYLIST) names.push_back(track.file);
     WebMusic::play(names);
     WebMusic::volume(0.55f);
+}
+
+void MenuMusic::play_on() {
+    Voice* const voice = _voice.get();
+    if (!voice) return;
+    voice->name = "LoadingMusic";
+    voice->on_end = {};
+    voice->loops = true;
+    voice->move_to(scene::root());
 }
 
 // A song that is missing ends the music.

@@ -8,6 +8,7 @@ class MenuMusic : public Stack {
 public:
     MenuMusic();
     void _music_start();                         // not in pictures
+    void play_on();                              // while the game loads, too, which then owns and ends the song
 
 private:
     void _music_play();

@@ -1,5 +1,6 @@
 // Behind the menu the game is made ready, and from here it begins.
 #include "frontend/menu.h"
+#include "frontend/menu_music.h"
 #include "frontend/title_picture.h"
 
 #include "city/bg_load.h"
@@ -115,6 +116,7 @@ void Menu::_start(const std::string& id) {
     }
     GameMode::mode = id == "br" ? "br" : "free";
     WebMusic::stop();
+    _music->play_on();
     scene::change([] { return std::make_unique<Game>(); });
 }
 

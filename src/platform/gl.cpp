@@ -1,6 +1,7 @@
 #include "platform/gl.h"
 
 #include "platform/print.h"
+#include "platform/scene.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -102,6 +103,7 @@ GLuint gl::Program::id() const {
         if (!*log) glGetProgramInfoLog(_id, sizeof log, nullptr, log), warn("Shader %s: %s", _name.c_str(), log);
         glDeleteProgram(_id);
         _id = 0;
+        if (run::headless()) scene::quit(1);     // nobody looks, so the status has to tell that something is missing
     }
     for (GLuint& part : _parts) glDeleteShader(std::exchange(part, 0));
     return _id;
