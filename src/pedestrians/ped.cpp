@@ -133,17 +133,21 @@ void Ped::_char_body_live() {
     if (stands && !_seated()) _separate_chars();
 }
 
+// The player pushes him by _player_sep.
 void Ped::_separate_chars() {
     constexpr float MOST = 0.28f;                // m a frame
     constexpr float TOUCH = 2 * BODY_R + 0.03f;  // m: he gives way as far as he must, or people would twitch
-    const Body* const own = _char_body.get();
+    const Game* const game = _game();
+    if (!game) return;
     Vec3 aside;
-    for (const Hit& hit : physics::overlaps(Solid::capsule(BODY_R, BODY_H), {{}, position + UP * 0.85f}, C::L_CHAR, 8, {own})) {
-        const Node* const other = hit.body->parent() && dynamic_cast<Ped*>(hit.body->parent()) ? hit.body->parent() : hit.body;
-        if (other == this) continue;
-        Vec3 apart = level(position - other->position);
+    for (const Ped* other : alive(game->peds)) {
+        Vec3 apart = position - other->position;
+        if (std::abs(apart.x) > TOUCH || std::abs(apart.z) > TOUCH || std::abs(apart.y) > BODY_H || other == this) continue;
+        const Body* const body = other->_char_body.get();
+        if (!body || !body->layer) continue;     // he lies, or is getting up
+        apart = level(apart);
         float far = length(apart);
-        if (far < 0.001f) apart = {1, 0, 0}, far = 0.001f;
+        if (far < 0.001f) apart = {id < other->id ? 1.0f : -1.0f, 0, 0}, far = 0.001f;
         if (far < TOUCH) aside += unit(apart) * (TOUCH - far);
     }
     const float far = length(aside);

@@ -13,6 +13,8 @@
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/pickups.h"
+#include "rules/traffic.h"
 
 #include "vehicles/car.h"
 
@@ -258,12 +260,20 @@ void Population::_unstick_spawns() {
             return std::nullopt;
         }();
         if (!free) continue;
+        const Vec3 was = item.pos;
         item.pos = {free->x, world.ground_base(free->x, free->y), free->y};
+        for (Pickups::Item& lies : game.pickups.items) {
+            if (length(level(lies.pos - was)) >= 0.05f) continue;
+            lies.pos = item.pos + UP * 0.75f;
+            if (Node* const node = lies.node.get()) node->position = lies.pos;
+        }
         ++moved;
     }
     const auto in_wall = [&](float x, float z, float h) {
         if (!blocked(car, {basis(Vec3{0, h, 0}), {x, world.ground_base(x, z) + 0.95f, z}})) return false;
         ++dropped;
+        for (Car* parked : alive(std::vector(game.cars)))
+            if (parked->mode == "parked" && length(level(parked->position - Vec3{x, 0, z})) < 1.5f) game.traffic._remove_car(parked);
         return true;
     };
     std::erase_if(world.park_spots, [&](const Layout::Parking& spot) { return in_wall(spot.x, spot.z, spot.h); });
