@@ -35,6 +35,7 @@ struct Tourist : Node {
         scene::paused = true;                    // waves and people stand still
         runs = ALWAYS, game->runs = NEVER;
         view::quality.shadow_reach = 0;
+        view::quality.detail = 50;               // plainer forms depend on what else is in the picture
         if (Control* const hud = game->find<Control>("HudLayer")) hud->visible = false;
         auto* const eye = add<Camera>();
         eye->near = 2, eye->far = 4000, eye->fov = 65;       // so that depths are told apart far away, too

@@ -1,7 +1,7 @@
 // What the whole game takes: its start, a busy street to look at, and a campaign that nobody looks at.
 #include "characters/humanoid.h"
 #include "core/game.h"
-#include "diagnostics/capture.h"
+#include "diagnostics/busy_street.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
@@ -31,21 +31,6 @@ struct Run : Node {
         _measure();
     }
     virtual Task _measure() = 0;
-
-    // As many of the crowd walk up and down there; the others go home.
-    void _gather_people(int most, Vec3 around, Vec2 reach) {
-        int i = 0;
-        for (Ped* one : alive(std::vector(game->peds))) {
-            if (i >= most) { one->retire(); continue; }
-            const float along = float(i % 10) / 10 - 0.45f, aside = float(i / 10) / float((most + 9) / 10) - 0.4f;
-            const Vec2 at{around.x + reach.x * aside, around.z + reach.y * along};
-            one->respawn({at, at + Vec2{0, i % 2 ? 12.0f : -12.0f}});
-            one->_stand_at(at);
-            one->_show_here();
-            people.push_back(one);
-            ++i;
-        }
-    }
 };
 
 float part_of(std::vector<float> times, float part) {
@@ -78,12 +63,7 @@ struct Street : Run {
     }
     Task _measure() override {
         while (!game->started) co_await next_frame();
-        game->steps = false;                     // no others turn up
-        for (Capture* picture : game->all<Capture>()) picture->steps = false;          // it only looks down the street
-        for (Car* car : alive(std::vector(game->cars))) game->traffic._remove_car(car);
-        for (int i = 0; i < 11; ++i)
-            game->traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
-        _gather_people(busy.people, {-35, 0.1f, -5}, {18, 60});
+        make_busy(*game, busy.people);
         co_await drawn(60);
 
         std::vector<float> times, own;
