@@ -81,16 +81,30 @@ void add_cap(Node& to, Vec3 at, float radius) {
     cap->set_world({scaled(Basis{}, {radius, 0.8f * radius, radius}), at});
 }
 
+// Shoes don't come along with an arm.
+bool hangs_on(const Mesh& mesh, const std::vector<Bone>& bones, int top) {
+    if (!mesh.skin) return true;
+    std::vector<uint8_t> goes;
+    for (const int bone : mesh.skin->bones) goes.push_back(below(bones, bone, top));
+    for (const Surface& surface : mesh.surfaces())
+        for (size_t i = 0; i < surface.bones.size(); ++i) {
+            const auto& [a, b, c, d] = surface.bones[i];
+            const Vec4 w = surface.weights[i];
+            if ((w.x > 0 && goes[a]) || (w.y > 0 && goes[b]) || (w.z > 0 && goes[c]) || (w.w > 0 && goes[d])) return true;
+        }
+    return false;
+}
+
 // The same person, of whom only the part below `top` can be seen.
 std::unique_ptr<Node> part_alone(const Humanoid& hum, int top, Vec3 joint) {
     std::unique_ptr<Node> model = copy_of(*hum.model);
     Skeleton* const skel = Retarget::find_skel(model.get());
     if (!skel || !skel->bones) return nullptr;
+    const std::vector<Bone>& bones = *skel->bones;
     const std::vector<Node*> hung = skel->children();
     for (Node* child : hung)
-        if (!dynamic_cast<Visual*>(child)) child->take_out();
+        if (const auto* const worn = dynamic_cast<Visual*>(child); !worn || !worn->mesh || !hangs_on(*worn->mesh, bones, top)) child->take_out();
 
-    const std::vector<Bone>& bones = *skel->bones;
     std::vector<Transform> globals(bones.size());
     for (size_t i = 0; i < bones.size(); ++i) {
         globals[i] = below(bones, int(i), top) ? hum.skel->global(int(i)) : Transform{scaled(Basis{}, {GONE, GONE, GONE}), joint};

@@ -9,6 +9,7 @@
 #include "platform/body.h"
 #include "platform/random.h"
 #include "platform/stage.h"
+#include "platform/visual.h"
 
 #include <gtest/gtest.h>
 
@@ -153,6 +154,7 @@ TEST(Gore, LimbsComeOffOnce) {
     EXPECT_LT(length(ped.hum->skel->global(hand).basis.y), 0.01f) << "nothing to be seen of it";
     EXPECT_GT(length(ped.hum->skel->global(head).basis.y), 0.9f);
     ASSERT_EQ(Gore::live.size(), 3u);
+    EXPECT_LT(Gore::live[0].body.get()->all<Visual>().size(), ped.hum->skel->all<Visual>().size()) << "no shoes on an arm";
     for (const Gore::Limb& limb : Gore::live) EXPECT_NEAR(limb.body.get()->position.y, 0.08f, 0.08f) << "it lies on the ground";
     Gore::tick(26);
     EXPECT_TRUE(Gore::live.empty());
