@@ -1,4 +1,5 @@
 // The pause menu, and the ways out of a running game.
+#include "arena/mode_base.h"
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
@@ -53,7 +54,7 @@ template <class Scene> void leave_for() {
 }  // namespace
 
 void Game::open_pause() {
-    if (pause_layer || !started) return;
+    if (pause_layer || !started || (mode_node && mode_node->over)) return;
     if (BulletTime::I && BulletTime::I->active) BulletTime::I->toggle();     // its energy would run out unseen
     scene::paused = true;
     input::capture_mouse(false);

@@ -4,6 +4,7 @@
 #include "activities/missions.h"
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
+#include "arena/mode_br.h"
 
 #include "characters/char_blobs.h"
 #include "characters/gore.h"
@@ -168,6 +169,9 @@ Task StartUp::_run() {
     if (game.mode == "free") {
         co_await population._spawn_peds();
         game.add<CoastalBirdsT358>()->setup(&game);
+    } else {
+        game.mode_node = game.add<ModeBR>("Mode");
+        game.mode_node->setup(&game);
     }
     while (game.shot_mode && population._pump_deferred_spawns()) {}      // pictures have everybody from their first frame on
     _sub("people");

@@ -5,6 +5,7 @@
 #include "frontend/weapon_icons.h"
 
 #include "activities/side_content.h"
+#include "arena/mode_base.h"
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -127,6 +128,7 @@ void Hud::draw(Canvas& canvas) {
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));
     if (SideContent::I) SideContent::I->draw_hud(pen);
+    if (_game->mode_node) _game->mode_node->draw_hud(pen);
     _draw_help(pen);
 }
 
@@ -197,6 +199,7 @@ void Hud::_draw_map(const HudPen& pen) {
     } else gps.clear();
     if (_game->world)
         for (const auto& [name, middle] : _game->world->district_labels) map.name(middle, name);
+    if (_game->mode_node) _game->mode_node->minimap(map);
     map.rim();
     map.north();
     map.arrow(car ? car->heading : player.heading);

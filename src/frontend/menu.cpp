@@ -37,9 +37,6 @@ constexpr Color LILAC{0.7f, 0.6f, 0.9f}, FAINT{1, 1, 1, 0.6f};
 constexpr int PAGES = 8;                         // above the sparkles, which would lie on the text
 constexpr float WAITS = 0.35f, APART = 0.08f, FADES_IN = 0.35f, LOGO_FADES_IN = 0.8f;    // s
 
-// The arena has no match to play yet.
-constexpr bool ARENA_OPEN = false;
-
 // From above. The first ones are large.
 struct Entry { std::string_view id, label; Color accent; std::string_view head, body; };
 constexpr int PRIMARIES = 3;
@@ -66,8 +63,6 @@ bool offered(std::string_view id) {
     if (id == "pc" || id == "apk") return Settings::web();
     return id != "quit" || !web::here();
 }
-
-bool grey(std::string_view id) { return id == "br" && !ARENA_OPEN; }
 
 std::string address_of(std::string_view id) { return id == "pc" ? Links::PC_URL() : id == "apk" ? Links::APK_URL() : Links::X_URL; }
 
@@ -194,7 +189,6 @@ void Menu::_add_entries() {
         Button* const button = (primary ? _primaries : _grid)->add(title::entry(entry.label, primary, entry.accent));
         button->name = id;
         if (id == "free" && files::exists("user:progress.cfg")) button->text = "CONTINUE CAMPAIGN";
-        if (grey(id)) button->off = true, button->text += "   •   COMING LATER";
         button->on_press = [this, id, button] { _pick(id, button); };
         for (auto* const tell : {&button->on_hover, &button->on_focus})
             *tell = [this, id, swell = *tell](bool on) {

@@ -1,6 +1,7 @@
 #include "rules/death.h"
 
 #include "activities/side_content.h"
+#include "arena/mode_base.h"
 
 #include "characters/humanoid.h"
 #include "city/world.h"
@@ -29,6 +30,7 @@ const char* const FALLS[] = {"death_rifle_front", "death_shot_back", "death_fall
 }  // namespace
 
 void Death::wasted() {
+    if (game.mode_node) return game.mode_node->on_player_dead();
     Player* const player = game.player;
     if (game.mode != "free" || wasted_t > 0 || !player) return;
     wasted_t = WAIT;

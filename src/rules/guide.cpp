@@ -3,6 +3,7 @@
 #include "activities/missions.h"
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
+#include "arena/mode_base.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "frontend/phone.h"
@@ -30,6 +31,7 @@ std::string job_mark(const Car& car) {
 }  // namespace
 
 std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
+    if (game.mode_node) return game.mode_node->map_icons();
     std::vector<std::pair<Vec3, std::string>> icons;
     if (game.mode != "free" || !game.world) return icons;
     for (const Layout::Special& place : game.world->specials) icons.emplace_back(place.pos, place.type);

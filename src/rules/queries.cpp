@@ -1,3 +1,4 @@
+#include "arena/mode_base.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "player/player.h"
@@ -26,4 +27,4 @@ const Layout::Special* Game::_nearest_special(std::string_view type, Vec3 to) co
     return nearest;
 }
 
-bool Game::nav_los(Vec2 a, Vec2 b) const { return !world || world->los(a, b); }
+bool Game::nav_los(Vec2 a, Vec2 b) const { return mode_node ? mode_node->nav.los(a, b) : !world || world->los(a, b); }

@@ -1,0 +1,80 @@
+// What one sees of a match: the wall of the storm, the pills and the feed, the rings on the map.
+#include "arena/mode_br.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "core/settings.h"
+#include "frontend/hud_map.h"
+#include "player/player.h"
+#include "player/touch_controls.h"
+
+#include "platform/assets.h"
+#include "platform/print.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+void ModeBR::_make_wall() {
+    _wall = game->add<Visual>("ZoneWall");
+    _wall->mesh = Mesh::tube(1, 1, 1, Settings::web() ? 96 : 160, false);
+    _wall->material = std::make_shared<Material>();
+    _wall->material->shader = load_shader("zone_wall");
+    _wall->material->unlit = _wall->material->both_sides = true;
+    _wall->material->fogged = false;
+    _wall->material->way = Material::BLEND;
+    _wall->material->writes_depth = Material::NEVER;
+    _wall->material->values["tone"] = Color{0.25f, 0.95f, 1};
+    _wall->shadow = Visual::NONE;
+    _wall->grow = 500;
+    _update_wall();
+}
+
+void ModeBR::_update_wall() {
+    const float r = std::max(zone_r, 0.3f);
+    _wall->scale = {r, 160, r};
+    _wall->position = {zone_c.x, 78, zone_c.y};
+    auto& values = _wall->material->values;
+    values["centre"] = zone_c;
+    values["radius"] = r;
+    values["player"] = _player_at();
+}
+
+void ModeBR::draw_hud(const HudPen& pen) const {
+    const float s = pen.s;
+    const bool final = phase >= 6;
+    const std::string zone = drop == PLANE ? "DROP" : final ? "FINAL" : shrinking ? format("CLOSING %d", int(std::ceil(std::max(phase_t, 0.0f))))
+                                                                                   : format("%d:%02d", int(phase_t) / 60, int(phase_t) % 60);
+    hud::pills(pen, {{"ALIVE", std::to_string(alive_agents() + !player_dead), {1, 0.35f, 0.7f}}, {"KILLS", std::to_string(kills), {1, 0.8f, 0.3f}}, {"ZONE", zone, {0.35f, 0.7f, 1}}});
+    hud::feed(pen, _feed);
+    const auto centred = [&](float lower, const std::string& text, float size, Color color) { pen.text({0, 0.7f * pen.screen.y + lower * s}, text, size, color, Align::CENTER, pen.screen.x); };
+    const bool touch = TouchControls::on();
+    if (drop == PLANE) {
+        centred(0, touch ? "TAP JUMP TO DROP" : "PRESS SPACE TO JUMP", 34, {1, 0.85f, 0.3f, 0.6f + 0.4f * std::sin(5 * t)});
+        centred(38, "Auto-drop at the end of the flight path", 16, {1, 1, 1, 0.75f});
+    } else if (drop != GROUND) {
+        const Vec3 at = game->player->position;
+        centred(0, format("ALTITUDE  %d m", std::max(int(at.y - world->ground_base(at.x, at.z)), 0)), 28, {0.6f, 0.95f, 1});
+        if (drop == FALL) centred(34, touch ? "JUMP – open parachute" : "SPACE – open parachute", 18, {1, 1, 1, 0.85f});
+    } else if (!player_dead && _outside()) {
+        hud::outside(pen, int(dps), int(length(_player_at() - zone_c) - zone_r), t);
+    }
+    if (hurt_t <= 0) return;
+    const Color red{0.9f, 0, 0.05f, hurt_t / 0.35f * 0.28f};
+    const float edge = 0.12f * pen.screen.y;
+    for (const Rect band : {Rect{{0, 0}, {pen.screen.x, edge}}, {{0, pen.screen.y - edge}, {pen.screen.x, edge}}, {{0, 0}, {edge, pen.screen.y}}, {{pen.screen.x - edge, 0}, {edge, pen.screen.y}}})
+        pen.canvas.rect(band, red);
+}
+
+void ModeBR::minimap(const HudMap& map) const {
+    const float s = map.pen.s;
+    if (next_r > 0.5f) map.ring(next_c, next_r, {1, 1, 1, 0.9f}, 1.6f * s);
+    if (zone_r > 0.5f) map.ring(zone_c, zone_r, {0.3f, 0.6f, 1}, 3.2f * s);
+    if (const Node* const plane = _plane.get()) {
+        map.way({_plane_a, _plane_b}, {1, 0.85f, 0.3f, 0.8f}, 2);
+        if (const Vec2 at = map.on_map({plane->position.x, plane->position.z}); map.shows(at, 3)) map.pen.canvas.disc(at, 5 * s, {1, 0.85f, 0.3f});
+    }
+    const Vec2 way = map.on_map(zone_c) - map.middle;
+    if (length(_player_at() - zone_c) <= zone_r - 5 || length(way) <= 1) return;
+    const Vec2 d = unit(way), tip = map.middle + d * (map.radius - 6 * s), base = tip - d * (14 * s), aside = Vec2{-d.y, d.x} * (8 * s);
+    map.pen.canvas.polygon({tip, base + aside, base - aside}, {0.35f, 0.7f, 1});
+}

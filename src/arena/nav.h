@@ -1,0 +1,29 @@
+#pragma once
+#include "platform/math.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+class World;
+
+// Where the arena's rivals can walk: the city's open cells, 1 m square, less what stands in the street. Places are (x, z).
+class Nav {
+public:
+    using Way = std::vector<Vec2>;
+
+    void build(const World& world);
+    bool blocked(float x, float z) const;
+    bool open(Vec2 at) const { return !blocked(at.x, at.y); }
+    bool los(Vec2 a, Vec2 b) const;              // a clear straight line
+    Way route(Vec2 a, Vec2 b) const;             // ends with b
+    // So far that way, or a little beside it when something is there; `also` may rule out more places.
+    Vec2 step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also = {}) const;
+    Vec2 street_point(Vec2 centre = {}, float radius = -1, int tries = 60) const;        // radius -1: anywhere in the city
+    int w = 0, h = 0;                            // cells
+
+private:
+    int _node_in_sight(Vec2 from) const;
+    const World* _world = nullptr;
+    std::vector<uint8_t> _grid;                  // 1: blocked
+};
