@@ -173,9 +173,12 @@ void Fighter::_move(float dt) {
     }
     const Vec2 at = mode->nav.step(here, way, speed * dt, [this, here](Vec2 next) { return _free_of_cars(next) || !_free_of_cars(here); });
     const Vec2 v = (at - here) / std::max(dt, 0.0001f);
-    _stuck_t = speed > 0.5f && length(v) < speed / 4 ? _stuck_t + dt : std::max(_stuck_t - dt, 0.0f);
-    if (_stuck_t > 1.2f && _goal == "loot") _shun = _loot, _loot = {};           // it lies where he can't get
-    if (_stuck_t > 1.2f) _stuck_t = 0, _route = mode->nav.route(here, mode->nav.street_point(here, 12));
+    if (speed < 0.5f || length(here - _mark) > 1.5f) _mark = here, _stuck_t = 0;
+    if ((_stuck_t += dt) > std::max(1.5f, 4 / std::max(speed, 1.0f))) {          // he walks, and comes no further
+        if (_goal == "loot") _shun = _loot, _loot = {};
+        _mark = here, _stuck_t = 0;
+        _route = mode->nav.route(here, mode->nav.street_point(here, 12));
+    }
     position = {at.x, world->ground_base(at.x, at.y), at.y};
     _cur_spd = lerp(_cur_spd, length(v), std::min(10 * dt, 1.0f));
 

@@ -62,5 +62,5 @@ private:
     size_t _atk = 0;                             // row of the running blow
     bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
-    Vec2 _sep, _cover;
+    Vec2 _sep, _cover, _mark;                    // the last: where he was when he last came further
 };

@@ -4,10 +4,12 @@
 #include "effects/breakables.h"
 
 #include <algorithm>
+#include <queue>
 
 namespace {
 
 constexpr float SEES = 1500;                     // m
+constexpr float SQUARE = 2;                      // m
 constexpr float RINGS[] = {1, 2, 3, 5, 8};       // m
 
 }  // namespace
@@ -17,13 +19,20 @@ void Nav::build(const World& world) {
     w = World::FW, h = World::FH;
     _grid.resize(size_t(w) * size_t(h));
     for (size_t i = 0; i < _grid.size(); ++i) _grid[i] = !(world.flags[i] & World::F_WALK);
-    if (!Breakables::I) return;
-    for (const auto& [at, wide] : Breakables::I->footprints()) {
+    for (const auto& [at, wide] : Breakables::I ? Breakables::I->footprints() : decltype(Breakables::I->footprints()){}) {
         const float r = std::max(0.3f, wide);
         const auto cell = [](float v, int origin, int most) { return std::clamp(int(std::floor(v - float(origin))), 0, most - 1); };
         for (int j = cell(at.y - r, World::OZ, h); j <= cell(at.y + r, World::OZ, h); ++j)
             for (int i = cell(at.x - r, World::OX, w); i <= cell(at.x + r, World::OX, w); ++i) _grid[size_t(j) * size_t(w) + size_t(i)] = 1;
     }
+    _across = w / int(SQUARE), _down = h / int(SQUARE);
+    _free.assign(size_t(_across) * size_t(_down), 0);
+    _spots.assign(_free.size(), {});
+    for (int j = 0; j < _down; ++j)
+        for (int i = 0; i < _across; ++i) {
+            const uint8_t* const row = &_grid[size_t(2 * j) * size_t(w) + size_t(2 * i)];
+            _free[size_t(j * _across + i)] = !(row[0] | row[1] | row[w] | row[w + 1]);
+        }
 }
 
 bool Nav::blocked(float x, float z) const {
@@ -41,33 +50,61 @@ bool Nav::los(Vec2 a, Vec2 b) const {
     return true;
 }
 
-int Nav::_node_in_sight(Vec2 from) const {
-    std::vector<int> near(_world->nodes.size());
-    for (size_t i = 0; i < near.size(); ++i) near[i] = int(i);
-    const auto far = [&](int node) { return length(_world->nodes[size_t(node)] - from); };
-    const size_t looks = std::min(near.size(), size_t(6));
-    std::partial_sort(near.begin(), near.begin() + std::ptrdiff_t(looks), near.end(), [&](int a, int b) { return far(a) < far(b); });
-    for (size_t i = 0; i < looks; ++i)
-        if (los(from, _world->nodes[size_t(near[i])])) return near[i];
-    return near.empty() ? -1 : near[0];
+// The free square at a place, or the nearest; -1: none near.
+int Nav::_spot(Vec2 at) const {
+    const int x = int((at.x - World::OX) / SQUARE), z = int((at.y - World::OZ) / SQUARE);
+    int best = -1;
+    float least = 1e9f;
+    for (int j = std::max(z - 4, 0); j <= std::min(z + 4, _down - 1); ++j)
+        for (int i = std::max(x - 4, 0); i <= std::min(x + 4, _across - 1); ++i)
+            if (const float far = std::hypot(float(i - x), float(j - z)); _free[size_t(j * _across + i)] && far < least) least = far, best = j * _across + i;
+    return best;
+}
+
+// Looks first where it leads nearer: a good way soon, rather than the best one late.
+std::vector<int> Nav::_search(int from, int to) const {
+    constexpr float EAGER = 1.4f;
+    constexpr int MOST = 40000;
+    if (from < 0 || to < 0) return {};
+    const auto rest = [&](int at) { return EAGER * std::hypot(float(at % _across - to % _across), float(at / _across - to / _across)); };
+    using Reached = std::pair<float, int>;
+    std::priority_queue<Reached, std::vector<Reached>, std::greater<>> next;
+    ++_searches;
+    _spots[size_t(from)] = {0, -1, _searches};
+    next.push({rest(from), from});
+    for (int looked = 0; !next.empty() && looked < MOST; ++looked) {
+        const auto [guess, at] = next.top();
+        next.pop();
+        if (at == to) break;
+        const Spot here = _spots[size_t(at)];
+        if (guess > here.way + rest(at) + 0.001f) continue;
+        const int x = at % _across, z = at / _across;
+        const auto is_free = [&](int i, int j) { return i >= 0 && j >= 0 && i < _across && j < _down && _free[size_t(j * _across + i)]; };
+        for (int dz = -1; dz <= 1; ++dz)
+            for (int dx = -1; dx <= 1; ++dx) {
+                if ((!dx && !dz) || !is_free(x + dx, z + dz) || !is_free(x + dx, z) || !is_free(x, z + dz)) continue;
+                Spot& there = _spots[size_t(at + dz * _across + dx)];
+                const float way = here.way + (dx && dz ? 1.414f : 1);
+                if (there.search == _searches && there.way <= way) continue;
+                there = {way, at, _searches};
+                next.push({way + rest(at + dz * _across + dx), at + dz * _across + dx});
+            }
+    }
+    std::vector<int> way;
+    if (_spots[size_t(to)].search == _searches)
+        for (int at = to; at >= 0; at = _spots[size_t(at)].before) way.push_back(at);
+    std::reverse(way.begin(), way.end());
+    return way;
 }
 
 Nav::Way Nav::route(Vec2 a, Vec2 b) const {
     if (los(a, b)) return {b};
-    const int from = _node_in_sight(a), to = _node_in_sight(b);
-    const std::vector<int> nodes = from < 0 ? std::vector<int>{} : _world->graph_path(from, to);
-    Way way;
-    for (size_t i = 0; i < nodes.size(); ++i) {
-        if (const int edge = i ? _world->edge_between(nodes[i - 1], nodes[i]) : -1; edge >= 0) {
-            std::vector<Vec2> points = _world->edges[size_t(edge)].pts;
-            if (_world->edges[size_t(edge)].a != nodes[i - 1]) std::reverse(points.begin(), points.end());
-            const size_t stride = std::max(points.size() / 6, size_t(1));
-            for (size_t k = stride; k + 1 < points.size(); k += stride) way.push_back(points[k]);
-        }
-        way.push_back(_world->nodes[size_t(nodes[i])]);
-    }
+    Way all, way;
+    for (const int at : _search(_spot(a), _spot(b))) all.push_back({World::OX + (float(at % _across) + 0.5f) * SQUARE, World::OZ + (float(at / _across) + 0.5f) * SQUARE});
+    Vec2 from = a;
+    for (size_t i = 1; i < all.size(); ++i)      // only the corners
+        if (!los(from, all[i])) way.push_back(from = all[i - 1]);
     way.push_back(b);
-    while (way.size() > 1 && los(a, way[1])) way.erase(way.begin());
     return way;
 }
 

@@ -23,7 +23,16 @@ public:
     int w = 0, h = 0;                            // cells
 
 private:
-    int _node_in_sight(Vec2 from) const;
+    int _spot(Vec2 at) const;
+    std::vector<int> _search(int from, int to) const;
+
     const World* _world = nullptr;
     std::vector<uint8_t> _grid;                  // 1: blocked
+
+    // Routes are looked for on squares of 2 m.
+    struct Spot { float way = 0; int before = -1; uint32_t search = 0; };
+    int _across = 0, _down = 0;
+    std::vector<uint8_t> _free;
+    mutable std::vector<Spot> _spots;
+    mutable uint32_t _searches = 0;
 };
