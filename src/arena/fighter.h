@@ -16,6 +16,7 @@ public:
     int lod = -1;                                // 0 near to 2 far; -1: to be found out
     Vec2 zone_c, next_c;                         // told by the mode: where it is safe, and will be
     float zone_r = 1e9f, next_r = 1e9f;          // m
+    bool closing = false;                        // time to be in the next one
 
     // Who hurts a rival if it isn't the player: set for one call, by whoever strikes in another's name.
     struct Blame {
@@ -45,7 +46,7 @@ private:
 
     // fighter_mind.cpp
     void _think(), _choose_target(float& far), _fight(float far), _go(Vec2 to, std::string_view why, float speed), _peek(Vec2 target), _fetch_loot();
-    bool _keep_to_zone(float far);
+    bool _safe(Vec2 at) const, _keep_to_zone(float far);
     Vec2 _cover_from(Vec2 target);
     void _set_peek_cover();
 

@@ -69,9 +69,12 @@ void Fighter::_choose_target(float& far) {
     _target = chosen;
 }
 
+bool Fighter::_safe(Vec2 at) const {
+    return length(at - zone_c) <= zone_r - 4 && (!closing || length(at - next_c) <= std::max(next_r - 4, 10.0f));
+}
+
 bool Fighter::_keep_to_zone(float far) {
-    const bool outside = length(pos2() - zone_c) > zone_r - 4;
-    if (!outside || (_target && far <= 9)) return false;
+    if (_safe(pos2()) || (_target && far <= 9)) return false;
     _shooting = false;
     if (_goal != "zone" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.6f * next_r, 3.0f)), "zone", 5.2f);
     return true;
@@ -80,7 +83,7 @@ bool Fighter::_keep_to_zone(float far) {
 void Fighter::_fetch_loot() {
     if (!_loot || _loot->taken) {
         _loot = mode->nearest_loot(pos2(), *this, 80);
-        if (_loot == _shun) _loot = {};
+        if (_loot == _shun || (_loot && !_safe(_loot->p2))) _loot = {};
         if (_loot) _go(_loot->p2, "loot", 4.6f);
         return;
     }

@@ -22,7 +22,7 @@ namespace {
 
 struct Phase { float wait, shrink, radius, dps; };           // s, s, m, hit points a second from then on
 constexpr Phase PHASES[] = {{70, 40, 190, 3}, {40, 34, 120, 5}, {32, 28, 70, 8}, {25, 24, 36, 11}, {20, 20, 12, 16}, {15, 15, 0, 24}};
-constexpr float START_R = 300;
+constexpr float START_R = 300, LEAVE = 15;      // m; s before the zone shrinks the rivals set out
 constexpr int BOTS_PC = 30, BOTS_WEB = 20;
 constexpr const char* NAMES[] = {"Tito", "Cherry", "Jett", "Skip", "Margo", "Ozzie", "Brock", "Nando", "Wade", "Reyes", "Vinnie", "Jezz", "Mitch", "Wanda", "Gus", "Earl", "Rosie",
                                  "Dante", "Maxine", "Flash", "Kiki", "Danny", "Marty", "Lola", "Rex", "Gina", "Biff", "Dolores", "Chico", "Trixie", "Ramon", "Peaches", "Duke", "Vera"};
@@ -159,6 +159,7 @@ void ModeBR::step(float dt) {
 
 void ModeBR::_zone(float dt) {
     phase_t -= dt;
+    _tell_rivals();
     if (phase >= int(std::size(PHASES))) return;
     const Phase& now = PHASES[phase];
     if (!shrinking) {
@@ -182,11 +183,11 @@ void ModeBR::_zone(float dt) {
             next_c = _pick_next(zone_c, zone_r, next_r);
         }
     }
-    _tell_rivals();
 }
 
 void ModeBR::_tell_rivals() {
-    for (Fighter* one : alive(agents)) one->zone_c = zone_c, one->zone_r = zone_r, one->next_c = next_c, one->next_r = next_r;
+    const bool closing = shrinking || phase_t < LEAVE * _ts;
+    for (Fighter* one : alive(agents)) one->zone_c = zone_c, one->zone_r = zone_r, one->next_c = next_c, one->next_r = next_r, one->closing = closing;
 }
 
 Vec2 ModeBR::_pick_next(Vec2 centre, float radius, float next) const {
