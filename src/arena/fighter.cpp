@@ -180,6 +180,7 @@ void Fighter::_move(float dt) {
         _route = mode->nav.route(here, mode->nav.street_point(here, 12));
     }
     position = {at.x, world->ground_base(at.x, at.y), at.y};
+    _show_here();
     _cur_spd = lerp(_cur_spd, length(v), std::min(10 * dt, 1.0f));
 
     const bool faces = target && (sidesteps || _atk_t >= 0);
