@@ -11,12 +11,18 @@
 #include "frontend/menu.h"
 
 #include "platform/main.h"
+#include "platform/random.h"
 #include "platform/run.h"
 #include "platform/scene.h"
+
+#include <cstdlib>
+#include <ctime>
 
 int main(int count, char** words) {
     return play(count, words, []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
+        if (const auto chance = run::option("--chance=")) luck = Random(uint64_t(std::atoll(chance->c_str())));
+        else if (!run::headless()) luck = Random(uint64_t(std::time(nullptr)));      // no two games alike; trials are
         if (run::option("--sheet=") == "hud") {
             Settings::apply_global();            // sizes the interface
             return std::make_unique<HudSheet>();

@@ -79,7 +79,7 @@ void Fighter::hit(float damage, Vec3 dir, float push, std::string_view zone, boo
 
 void Fighter::car_hit(float damage, Vec3 launch) {
     if (dead) return;
-    Node* const source = Blame::_source ? Blame::_source.get() : mode->game->player;
+    Node* const source = mode->game->player_on_foot() ? static_cast<Node*>(mode) : mode->game->player;
     Ped::car_hit(_absorb(damage), launch);
     _atk_t = -1, hum->pose->swing = 0;
     _struck_by(source, false);

@@ -1,5 +1,6 @@
 #include "diagnostics/simulation.h"
 
+#include "arena/mode_br.h"
 #include "characters/ragdoll.h"
 #include "core/game.h"
 #include "effects/breakables.h"
@@ -53,10 +54,11 @@ void Simulation::step(float) {
             say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
         }
     }
+    const ModeBR* const match = dynamic_cast<const ModeBR*>(game.mode_node);
     if (_n % TELL_EVERY == 0)
-        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d", _n, double(_n) / 60,
+        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
             int(counters().fps), double(_longest_ms), _slow, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
-            counters().nodes);
+            counters().nodes, match ? match->sim_extra().c_str() : "");
     if (Breakables::I && (_n == FIRST_COUNT || _n == _frames)) {
         const Breakables::Stats props = Breakables::I->body_stats();
         const auto bodies = game.all<Body>();

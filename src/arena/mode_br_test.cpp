@@ -1,0 +1,57 @@
+// A short match from the plane to the last page.
+#include "arena/fighter.h"
+#include "arena/mode_br.h"
+#include "core/game_mode.h"
+#include "core/whole_program.h"
+#include "player/player.h"
+
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+struct Fighting : Somebody {
+    Task play_it() override {
+        while (!game()) co_await next_frame();
+        ModeBR* const match = dynamic_cast<ModeBR*>(game()->mode_node);
+        expect(match && match->alive_agents() == 8 && match->drop == ModeBR::PLANE, "everybody is aboard");
+        co_await next_frame(120);
+        tap(Key::SPACE);
+        co_await next_frame(2);
+        expect(match->drop == ModeBR::FALL, "he jumps");
+
+        std::map<Fighter*, Vec2> were;
+        float leap = 0;
+        int lost = 0;
+        for (int frames = 0; !match->over && frames < 60 * 120; ++frames) {
+            co_await next_frame();
+            for (Fighter* one : alive(match->agents)) {
+                if (one->dead || !one->steps) continue;
+                if (const auto was = were.find(one); was != were.end()) leap = std::max(leap, length(one->pos2() - was->second));
+                were[one] = one->pos2();
+                lost += match->nav.blocked(one->pos2().x, one->pos2().y);
+            }
+        }
+        expect(leap < 0.5f, "nobody leaps from place to place");
+        expect(!lost, "nobody walks through walls");
+        expect(match->over && match->drop == ModeBR::GROUND && match->alive_agents() == 0 && !match->player_dead, "the last one standing wins");
+        scene::quit(failed);
+    }
+};
+
+int somebody_fights() {
+    return run_program({"--mode=br", "--brfast", "--brbots=8", "--brgod"}, [] {
+        GameMode::mode = "br";
+        scene::root()->add<Fighting>();
+        return std::make_unique<Game>();
+    });
+}
+
+}  // namespace
+
+TEST(ModeBRDeathTest, LeavesOneOfNine) {
+    if (!files::exists("data/qk/layout.json")) GTEST_SKIP() << "the studio has made no city yet";
+    EXPECT_EXIT(std::_Exit(somebody_fights()), testing::ExitedWithCode(0), "");
+}
