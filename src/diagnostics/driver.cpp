@@ -17,7 +17,7 @@ namespace {
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
 constexpr float THERE = 14;                      // m
 constexpr float REPLAN = 1.5f;                   // s
-constexpr float QUEUES = 13;                     // s: so long he waits behind somebody, who may wait for a light
+constexpr float QUEUES = 10;                     // s: so long he waits behind somebody, who may wait for a light
 constexpr float FASTEST = 20, SLOWEST = 4.5f;    // m/s
 constexpr float BENDS = 5;                       // m/s²: how hard it takes them
 constexpr float BRAKES = 5;                      // m/s²
@@ -107,15 +107,18 @@ void Driver::fixed_step(float dt) {
 
     if (_back_t > 0) {                           // out of a wall, or round in a narrow street
         _back_t -= dt;
-        return _hold(angle > 0 ? -1 : 1, BRAKE);
+        return _hold(_pass_t > 0 ? 1 : angle > 0 ? -1 : 1, BRAKE);
     }
     _pass_t = std::max(_pass_t - dt, 0.0f);
     const bool blocked = _blocked(*car);
     if (blocked) pace = _pass_t > 0 ? 4 : 0;
 
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
-    if (_still_t > QUEUES && blocked && _pass_t <= 0) _pass_t = 6, _still_t = 0;  // round him, on the other side
-    else if (_still_t > 2.5f && (!blocked || _pass_t > 0)) {
+    if (_still_t > QUEUES && blocked && _pass_t <= 0) {                      // back a little, then round him on the other side
+        _pass_t = 9, _back_t = 1.5f, _still_t = 0;
+        return;
+    }
+    if (_still_t > 2.5f && (!blocked || _pass_t > 0)) {
         ++stuck;
         _back_t = 1.4f, _still_t = 0;
         return;

@@ -1,7 +1,11 @@
 // What the whole game takes: its start, a busy street to look at, and a campaign that nobody looks at.
 #include "characters/humanoid.h"
+#include "city/world.h"
 #include "core/game.h"
 #include "diagnostics/busy_street.h"
+#include "diagnostics/capture.h"
+#include "frontend/hud.h"
+#include "frontend/phone.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
@@ -98,6 +102,26 @@ Bench small("street, small", STREET "--shot=street --q=0 --size=640x360", down_t
 Bench crowd("street, crowd", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, 60 people", 60, 21, 600, 140000}));
 Bench night("street, night", STREET "--shot=night --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, by night", 20, 16.5f, 450, 105000}));
 Bench high("street, High", STREET "--shot=street --fine --q=2 --size=1280x720", down_the_street({"street, High", 20, 0, 1500, 1500000, 120}));
+
+// HUD and map shown and hidden by turns, with 150 signs around the player and a line to somewhere.
+struct Screen : Run {
+    Task _measure() override {
+        while (!game->started) co_await next_frame();
+        const Vec3 here = game->player_world_pos();
+        for (int i = 0; i < 150; ++i) game->world->icons.push_back({here + Vec3{float(i % 15 - 7), 0, float(i / 15 - 5)} * 8, "fountain", ""});
+        Phone::I->waypoint = here + Vec3{-300, 0, 200};
+        co_await drawn(30);
+        std::vector<float> without, with;
+        for (int i = 0; i < 300; ++i) {
+            game->hud->visible = i % 2;
+            co_await drawn(2);                   // figures are those of the last whole frame
+            (i % 2 ? with : without).push_back(counters().busy_ms);
+        }
+        Bench::tell("HUD and map, ms", double(part_of(with, 0.5f) - part_of(without, 0.5f)), 1);
+        scene::quit();
+    }
+};
+Bench screen("hud", "--headless --film=60 --nomusic --q=0 --size=1280x720", [] { return std::make_unique<Screen>(); });
 
 // Across the whole city from the south, low enough to see people.
 struct Flight : Run {

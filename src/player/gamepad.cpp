@@ -50,6 +50,7 @@ void Gamepad::step(float dt) {
     const auto tap = [&](uint32_t button, Key key) {
         if (fresh & ~_menus & button) _tap(key);
     };
+    if (fresh & ~_menus & Pad::B && !game.player->car.get()) game.player->shootdodge_any();
     tap(Pad::X, Key::X), tap(Pad::Y, Key::F), tap(Pad::LEFT_SHOULDER, Key::CAPS_LOCK), tap(Pad::LEFT, Key::Q);
     for (const auto& [button, wheel] : {std::pair{Pad::UP, Mouse::WHEEL_UP}, {Pad::DOWN, Mouse::WHEEL_DOWN}})
         if (fresh & button)
