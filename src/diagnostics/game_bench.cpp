@@ -3,7 +3,6 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "diagnostics/busy_street.h"
-#include "diagnostics/capture.h"
 #include "frontend/hud.h"
 #include "frontend/phone.h"
 #include "pedestrians/ped.h"
