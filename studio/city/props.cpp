@@ -38,6 +38,15 @@ bool fits(const Prop& prop, float room) {
     return crown < 0 || distance(outline(rail["line"]), prop.at) > rail["deck_w"].get<float>() / 2 + crown;
 }
 
+// Where cars jump nothing stands before and behind the ramp.
+bool before_a_ramp(Vec2 at) {
+    constexpr float RUN_UP = 45, BESIDE = 7;         // m
+    return std::any_of(plan_json()["ramps"].begin(), plan_json()["ramps"].end(), [&](const Json& ramp) {
+        const Vec2 off = at - point(ramp["p"]), way = point(ramp["d"]);
+        return std::abs(dot(off, way)) < RUN_UP && std::abs(dot(off, right_of(way))) < BESIDE;
+    });
+}
+
 class Placer {
 public:
     std::vector<Prop> props;
@@ -216,6 +225,7 @@ public:
             if (cells().at(at + forward(float(k) * PI / 4) * room) != Cells::LAWN) return false;
         for (const Prop& other : _placer.props)
             if (length(other.at - at) < apart) return false;
+        if (_placer.on_a_walk(at, room + 0.65f) || before_a_ramp(at)) return false;
         for (const Json& mark : plan_json()["landmarks"])
             if (length(point(mark["xz"]) - at) < mark["size"][0].get<float>() / 2 + 1.5f) return false;
         _placer.props.push_back({kind, at, heading});
@@ -248,7 +258,18 @@ public:
             const float straight = std::abs(dot(here.way, last.way)), askew = std::abs(dot(here.way, right_of(last.way)));
             const float apart = std::max(std::abs(dot(at - last.at, last.way)), std::abs(dot(at - last.at, here.way)));
             if (std::fmod(s, ROW + GAP) > ROW || apart < (LONG + LONG * straight + DEEP * askew) / 2 - 0.001f) continue;
-            if (!_placer.on_a_walk(at, 1.1f) && plant("Hedge", at, heading_of(right_of(here.way)), 0.45f, 1.2f)) last = {at, here.way};
+            if (plant("Hedge", at, heading_of(right_of(here.way)), 0.45f, 1.2f)) last = {at, here.way};
+        }
+    }
+
+    // Half way between the middle of a lawn and its rim.
+    void wide_trees(const Outline& rim) {
+        constexpr int MOST = 5;
+        Vec2 middle;
+        for (const Vec2 p : rim) middle += p / float(rim.size());
+        for (int k = 0; k < MOST; ++k) {
+            const Vec2 at = lerp(along(rim, (float(k) + 0.3f) * length(rim) / MOST).at, middle, 0.5f);
+            plant(k % 2 ? "FlameTree" : "ShadeTree", at, at.x, 1.5f, 7);
         }
     }
 
@@ -271,16 +292,19 @@ private:
 };
 
 void add_to_parks(Placer& placer) {
-    constexpr const char* PARK = "Calvessa Park";
-    constexpr Vec2 WIDE_TREES[] = {{-298.5f, 8.5f}, {-270.5f, 6}, {-291, 27.5f}, {-276, -14}};
+    constexpr const char* PARKS[] = {"Calvessa Park", "Pelican Park", "Flamingo Island Park", "Jardin du Nord", "Studio Gardens", "Parque Luna"};
+    constexpr const char* BY_THE_WATER = "Heron Lake path";
+    constexpr Vec2 WIDE_TREES[] = {{-298.5f, 8.5f}, {-270.5f, 6}, {-291, 27.5f}, {-276, -14}};         // round the fountain and the playground
     Gardener gardener(placer);
     for (const Vec2 at : WIDE_TREES) gardener.plant("ShadeTree", at, at.x, 1.5f, 3);
     for (const Json& path : plan_json()["paths"]) {
-        if (path["name"] != PARK) continue;
         const Outline line = outline(path["pts"]);
-        if (line.size() > 2) gardener.round_about(line, path["w"]);
-        else gardener.across(line, path["w"]);
+        const bool park = std::find(std::begin(PARKS), std::end(PARKS), path["name"]) != std::end(PARKS), closed = length(line.front() - line.back()) < 0.1f;
+        if (park && closed) gardener.round_about(line, path["w"]), gardener.wide_trees(line);
+        else if (park || path["name"] == BY_THE_WATER) gardener.across(line, path["w"]);
     }
+    for (const Json& area : plan_json()["areas"])
+        if (area["kind"] == "garden" && area.value("ground", "") == "lawn") gardener.wide_trees(outline(area["pts"]));
 }
 
 void add_umbrella(Placer& placer, Vec2 at, Vec2 to_sea) {
@@ -290,13 +314,7 @@ void add_umbrella(Placer& placer, Vec2 at, Vec2 to_sea) {
 
 // Umbrellas in groups, as hotels rent them out, above the line that the waves reach. Where cars jump the sand stays free.
 void add_to_beaches(Placer& placer) {
-    constexpr float GROUP = 36, EVERY = 70, APART = 8.5f, DRY = 11, ROWS_APART = 8, RUN_UP = 45, BESIDE_RAMP = 7;      // m
-    const auto before_a_ramp = [](Vec2 at) {
-        return std::any_of(plan_json()["ramps"].begin(), plan_json()["ramps"].end(), [&](const Json& ramp) {
-            const Vec2 off = at - point(ramp["p"]), way = point(ramp["d"]);
-            return std::abs(dot(off, way)) < RUN_UP && std::abs(dot(off, right_of(way))) < BESIDE_RAMP;
-        });
-    };
+    constexpr float GROUP = 36, EVERY = 70, APART = 8.5f, DRY = 11, ROWS_APART = 8;      // m
     for (const Json& shore : plan_json()["shore"]) {
         if (shore["kind"] != "sand") continue;
         const Outline line = outline(shore["pts"]);
