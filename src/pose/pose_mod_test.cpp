@@ -2,6 +2,7 @@
 
 #include "characters/humanoid.h"
 
+#include "platform/body.h"
 #include "platform/stage.h"
 
 #include "pose/gun_grips.h"
@@ -207,6 +208,23 @@ TEST(PoseMod, WhoLiesInTheSunLaysHisHeadDown) {
     p.pose->act_w = 1;
     p.stage.frame(1 / 60.0f, 30);
     EXPECT_LT(std::acos(dot(unit(p.at("HeadTop_End") - p.at("Head")), unit(p.at("Neck") - p.at("Hips")))) * 57.3f, 25) << "degrees";
+}
+
+TEST(PoseMod, AHeavyBlowMakesThePlayerStepBack) {
+    Stage stage;
+    Humanoid* const body = stage.top()->add<Body>("Player")->add<Humanoid>()->setup("tb_tolv");
+    stage.frame(1 / 60.0f, 10);
+    const auto foot = [&](const char* side) { return body->bone_pos(std::string(side) + "Foot"); };
+    const Vec3 right = foot("Right"), left = foot("Left");
+    body->hit_react("upper", true, {0, 0, -1});
+    float highest = 0;
+    for (int frame = 0; frame < 16; ++frame) {
+        stage.frame();
+        highest = std::max(highest, foot("Right").y - right.y);
+    }
+    EXPECT_NEAR(foot("Right").z - right.z, -0.24f, 0.06f);
+    EXPECT_GT(highest, 0.05f);
+    EXPECT_NEAR(foot("Left").z - left.z, 0, 0.05f) << "the other one stays";
 }
 
 // Whatever the clip: a back that leans, or a head that hangs, makes a crowd look ill.
