@@ -3,6 +3,7 @@
 uniform sampler2D splat;
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // 4: ripples
 uniform float wet = 0.0;
+uniform vec3 sun_at = vec3(0.0);             // below the horizon: the path on the water is the moon's
 uniform sampler2D night_pools;               // what lamps and neon throw, seen from above
 uniform vec4 night_pool_rect = vec4(0.0, 0.0, 1.0, 1.0);
 
@@ -34,7 +35,7 @@ void surface(inout Surface s) {
     vec3 n = normalize(vec3(slope.x, 1.15, slope.y));
     s.normal = n;
     vec3 r = reflect(look, n);
-    r.y = (abs(r.y) + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);               // at night the glow over the horizon lies on the sea
+    r.y = (abs(r.y) + 0.07 * (1.0 - lamps) + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);               // at night the glow over the horizon lies on the sea
     float edge = 1.0 - max(dot(-look, n), 0.0), edge2 = edge * edge, grazing = edge2 * edge2 * edge;
 
     float sandy = land.b * near_shore, shallow = near_shore * near_shore, towards = dot(slope, look.xz);
@@ -48,7 +49,7 @@ void surface(inout Surface s) {
     float carpet = strong * (1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5) + 0.9 * smoothstep(1.6, 0.2, shore));
     float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3).x + 0.4 * waves(place / 7.0).y;
     float foam = smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
-    s.color = mix(s.color, vec3(0.85), foam * 0.8);
+    s.color = mix(s.color, vec3(0.85 - 0.45 * lamps), foam * 0.8);
 
     float mirror = (0.02 + 0.80 * grazing) * (1.0 - 0.7 * foam);
     s.color *= 1.0 - mirror;
@@ -66,7 +67,7 @@ void surface(inout Surface s) {
 #endif
 #endif
     float glitter = max(dot(normalize(r), sun_way), 0.0);
-    s.glow += sun_light * (1.0 + 9.0 * lamps) * (pow(glitter, mix(700.0, 90.0, dull)) * mix(9.0, 0.6, dull) + pow(glitter, 24.0) * 0.05) * (1.0 - foam);
+    s.glow += sun_light * (1.0 + 9.0 * lamps * step(sun_at.y, -0.001)) * (pow(glitter, mix(700.0, 90.0, dull)) * mix(9.0, 0.6, dull) + pow(glitter, 24.0) * 0.05) * (1.0 - foam);
     float haze = smoothstep(900.0, 3800.0, away);
     s.glow = mix(s.glow, sky(vec3(look.x, 0.012, look.z), 1.0), haze);
     s.color *= 1.0 - haze;

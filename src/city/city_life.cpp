@@ -130,10 +130,8 @@ void CityLife::_apply(bool at_once) {
     air.thick_fog = 0.97f;
     air.lamps = l.lamps;
     air.exposure = l.exposure;
-    if (air.sky) {
-        air.sky->values["night"] = l.dark_sky;
-        air.sky->values["sun_at"] = l.sun_at;
-    }
+    if (air.sky) air.sky->values["night"] = l.dark_sky;
+    Material::everywhere("sun_at", l.sun_at);
     // What looks towards the sun sees the bright part of the sky.
     const Vec3 sides[6] = {{1, 0, 0}, {-1, 0, 0}, UP, -UP, {0, 0, 1}, {0, 0, -1}};
     for (int k = 0; k < 6; ++k) {
