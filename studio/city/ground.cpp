@@ -164,8 +164,34 @@ constexpr int SHALLOWS = 40;                         // m from the shore to wher
 
 struct Cover { float street = 0, grass = 0, sand = 0; bool known = false; };
 
+// Lawns narrower than 3 m are torn ribbons to look at: they become paving. What is left is wherever a whole square of lawn fits.
+void pave_narrow_lawns(Cells& cells) {
+    const int wide = Cells::WIDTH * cells.fine, high = Cells::HEIGHT * cells.fine, size = 3 * cells.fine;
+    std::vector<uint8_t> fits(cells.flags.size());
+    for (size_t k = 0; k < fits.size(); ++k) fits[k] = cells.flags[k] == Cells::LAWN;
+    // Along every line: first whether all of the `size` cells from here on are set, then whether any of those up to here is.
+    const auto sweep = [&](int lines, int long_, size_t across, size_t along, bool all) {
+        for (int line = 0; line < lines; ++line) {
+            uint8_t* const first = fits.data() + size_t(line) * across;
+            int run = 0;
+            for (int k = long_ - 1; all && k >= 0; --k) {
+                uint8_t& cell = first[size_t(k) * along];
+                run = cell ? run + 1 : 0, cell = run >= size;
+            }
+            for (int k = 0; !all && k < long_; ++k) {
+                uint8_t& cell = first[size_t(k) * along];
+                run = cell ? size : run - 1, cell = run > 0;
+            }
+        }
+    };
+    for (const bool all : {true, false}) sweep(high, wide, size_t(wide), 1, all), sweep(wide, high, 1, size_t(wide), all);
+    for (size_t k = 0; k < fits.size(); ++k)
+        if (cells.flags[k] == Cells::LAWN && !fits[k]) cells.flags[k] = Cells::SIDEWALK;
+}
+
 std::vector<Cover> covers() {
-    const Cells fine = cells_of_plan(FINE);
+    Cells fine = cells_of_plan(FINE);
+    pave_narrow_lawns(fine);
     std::vector<Cover> all(size_t(Cells::WIDTH) * Cells::HEIGHT);
     for (int j = 0; j < Cells::HEIGHT; ++j)
         for (int i = 0; i < Cells::WIDTH; ++i) {
