@@ -33,6 +33,9 @@ constexpr float FADES = 0.06f;                   // s from the last clip to this
 constexpr float RISES = 1.8f;                    // m: as high as he jumps at somebody
 constexpr float JUMP_G = 18;                     // m/s²
 
+// Where one sees him: his place may be a step ahead of his body.
+Vec3 place_of(const Ped& person) { return person.hum ? person.hum->world_place().origin : person.position; }
+
 bool leaps(char chain) { return chain == 'A' || chain == 'W'; }
 
 }  // namespace
@@ -155,7 +158,7 @@ void Combat::_start(const CombatMove& move) {
 
     const Ped* const target = _target.get();
     const Vec3 wish = me.input_dir();
-    _face(target ? target->position - me.position : length(wish) > 0 ? wish : C::fwd(me.cam_yaw + PI));
+    _face(target ? place_of(*target) - me.position : length(wish) > 0 ? wish : C::fwd(me.cam_yaw + PI));
     _way_left = leaps(chain) || goes_on ? 99 : STEPS_IN + std::max(CLIP_STEPS_IN - move.touch, 0.0f);
     _way_back = STEPS_BACK;
     if (chain != 'A' || !target) return;
@@ -189,7 +192,7 @@ Vec3 Combat::_hips() const { return level(_me->hum->bone_pos("Hips") - _me->posi
 Vec3 Combat::_go_to_target(Vec3 root, float dt) {
     const Ped* const target = _target.get();
     if (!target || target->dead) return root;
-    const Vec3 off = level(target->position - _me->position);
+    const Vec3 off = level(place_of(*target) - _me->position);
     const float far = length(off);
     if (far < 0.01f) return root;
     const Vec3 way = off / far;

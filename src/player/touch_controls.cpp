@@ -117,6 +117,7 @@ void TouchControls::_press(const std::string& id, bool down) {
         if (one.id == id) return _key(one.key, down);
     if (id == "shoot") return _mouse(Mouse::LEFT, down);
     if (!down) return;
+    if (id == "dive" && game.player) return game.player->shootdodge_any();
     for (const Held& one : TAPS)
         if (one.id == id) return _tap(one.key);
     if (id == "weapon")

@@ -46,6 +46,15 @@ Node* rocket_look(Game& game, Vec3 at, Vec3 dir) {
     return rocket;
 }
 
+// Nothing starts behind the wall before which he stands.
+Vec3 this_side(const Node* shooter, Vec3 from) {
+    const Player* const player = dynamic_cast<const Player*>(shooter);
+    if (!player || player->car.get()) return from;
+    const Vec3 chest = player->position + UP * 1.3f;
+    const Hit wall = physics::ray(chest, from, C::L_WORLD | C::L_CAR | C::L_PROP, {player});
+    return wall ? wall.point - unit(from - chest) * 0.15f : from;
+}
+
 }  // namespace
 
 void Projectiles::throw_item(Player& who, const std::string& kind) {
@@ -55,12 +64,13 @@ void Projectiles::throw_item(Player& who, const std::string& kind) {
     Vec3 from = who.position + UP * 1.6f + unit(level(forward)) * 0.5f;
     const PoseMod& pose = *who.hum->pose;
     if (pose.weapon == kind && pose.swing > 0 && somewhere(pose.throw_socket)) from = pose.throw_socket;
+    from = this_side(&who, from);
     game.boom->throw_(kind, from, forward * THROW_SPEED + UP * THROW_LIFT, &who);
 }
 
 void Projectiles::fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power, float speed) {
     if (!somewhere(from) || !somewhere(dir) || length(dir) == 0) return;
-    rockets.push_back({rocket_look(game, from + dir * 0.4f, dir), unit(dir), 0, shooter, power, speed});
+    rockets.push_back({rocket_look(game, this_side(shooter, from + dir * 0.4f), dir), unit(dir), 0, shooter, power, speed});
     if (Sfx::I) Sfx::I->play("whoosh", from, -2, 0.05f, 5, 0.6f);
 }
 

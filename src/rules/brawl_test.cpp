@@ -1,0 +1,62 @@
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/played_game.h"
+#include "pedestrians/ped.h"
+#include "player/combat.h"
+#include "pose/pose_mod.h"
+#include "vehicles/car.h"
+
+#include "platform/random.h"
+
+#include <cstdlib>
+#include <map>
+
+// A riot: blows, throws and shots at random in a crowd, from whatever he holds. TOLVGAME_BLOWS asks for more of them.
+class BrawlTest : public PlayedGame {};
+
+TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
+    const char* const asked = std::getenv("TOLVGAME_BLOWS");
+    const int blows = asked ? std::atoi(asked) : 150;
+    luck = Random(21);
+    for (auto& [weapon, has] : me().owned) has = true;
+    const auto things = [] {                     // below the game, but for people and vehicles
+        std::map<std::string, int> found;
+        for (const Node* one : game->children())
+            if (!dynamic_cast<const Ped*>(one) && !dynamic_cast<const Car*>(one)) ++found[one->name];
+        return found;
+    };
+    auto before = things();
+    const auto tap = [](Key key) { press(key, true), stage->frame(), press(key, false); };
+    const auto click = [](Mouse button, int frames) {
+        input::send({.kind = Event::BUTTON, .button = button, .pressed = true});
+        stage->frame(1 / 60.0f, frames);
+        input::send({.kind = Event::BUTTON, .button = button, .pressed = false});
+    };
+    const World& world = *game->world;
+    for (int blow = 0; blow < blows; ++blow) {
+        me().health = 100, me().armor = 50;
+        for (auto& [weapon, rounds] : me().ammo) rounds = {9, 90};
+        if (blow % 6 == 0) me().select_weapon(luck.whole(0, int(Player::weapon_list.size()) - 1));
+        if (blow % 25 == 0) {                    // into another crowd
+            const auto& path = luck.pick(const_cast<World&>(world).ped_paths);
+            put({path[0].x, world.ground_base(path[0].x, path[0].y) + 0.3f, path[0].y}, luck.uniform(0, 6));
+            play(0.5f);
+        }
+        input::send({.kind = Event::MOTION, .moved = {luck.uniform(-400, 400), 0}});
+        const Key moves[] = {Key::C, Key::V, Key::B, Key::X, Key::SPACE};
+        press(Key::W, blow % 3 == 0), press(Key::SHIFT, blow % 4 == 0);
+        if (luck.uniform() < 0.25f) tap(moves[luck.whole(0, 4)]);
+        else click(luck.uniform() < 0.7f ? Mouse::LEFT : Mouse::RIGHT, luck.whole(1, 12));
+        play(luck.uniform(0.05f, 0.5f));
+        for (const Ped* one : alive(game->peds)) {
+            if (one->hum && one->hum->pose->sitting) continue;             // an officer who is about to get out
+            const Vec3 at = one->position;
+            ASSERT_TRUE(somewhere(at)) << "blow " << blow;
+            ASSERT_GT(at.y, world.ground_base(at.x, at.z) - 0.3f) << "blow " << blow << ": below the ground at " << at.x << " " << at.z;
+        }
+        ASSERT_TRUE(somewhere(me().position)) << "blow " << blow;
+    }
+    for (const Key key : {Key::W, Key::SHIFT}) press(key, false);
+    play(50);                                    // pools, limbs and smoke last 45 s at most
+    for (const auto& [name, count] : things()) EXPECT_LT(count, before[name] + 20) << "what fights leave behind goes away: " << name;
+}

@@ -1,0 +1,73 @@
+#include "rules/occupants.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/played_game.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+class OccupantsTest : public PlayedGame {
+protected:
+    void SetUp() override {
+        PlayedGame::SetUp();
+        empty_the_streets();
+        game->peds.clear();
+    }
+    Car* crewed(std::string_view kind, Vec3 at, int crew) {
+        Car* const car = game->traffic._add_car(at, 2.1f, {1, 1, 1}, "parked", std::string(kind));
+        car->mark("keep_crew");
+        car->spawn_crew(crew);
+        play(0.2f);
+        return car;
+    }
+};
+
+TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
+    const std::vector<Vec2>& lane = game->world->lane(61, 0);
+    const Vec2 there = lane[lane.size() / 2];
+    Car* const car = crewed("sedan", {there.x, 0.2f, there.y}, 2);
+    const Vec3 to_left = -car->right();
+    put(car->exit_point(0) + UP * 0.1f, 0);
+    ASSERT_TRUE(try_enter_car(*game));
+    EXPECT_EQ(me().car.get(), car);
+    std::vector<Ped*> out;
+    for (Ped* one : alive(game->peds)) out.push_back(one);
+    ASSERT_EQ(out.size(), 2u);
+    EXPECT_GT(dot(out[0]->position - car->position, to_left), 0.8f) << "the driver by the left door";
+    EXPECT_LT(dot(out[1]->position - car->position, to_left), -0.8f) << "the other one by the right";
+    play(1);
+    for (const Ped* one : out) EXPECT_FALSE(one->dead);
+    play(59);
+    for (const Ped* one : out) EXPECT_FALSE(game->world->is_road(one->position.x, one->position.z)) << one->position.x << " " << one->position.z;
+    me().exit_car(true);
+    game->traffic._remove_car(car);
+}
+
+TEST_F(OccupantsTest, ShotsReachHimThroughGlassAndOverOpenSides) {
+    struct { const char *kind, *bone; Vec3 from; const char* pane; bool hit; } const CASES[] = {       // m beside him: x to his left
+        {"sedan",       "Head",  {3, 0, 0},     "glass_l",     true},
+        {"sedan",       "Head",  {0, 0.1f, 5},  "glass_front", true},
+        {"sedan",       "Hips",  {3, 0, 0},     "",            false},
+        {"convertible", "Head",  {3, 0.3f, 0},  "",            true},
+        {"moto",        "Hips",  {3, 0, 0},     "",            true},
+    };
+    for (const auto& c : CASES) {
+        Car* const car = crewed(c.kind, SQUARE + Vec3{8, 0, 4}, 1);
+        Humanoid* const driver = car->occ.empty() ? nullptr : car->occ[0].get();
+        ASSERT_TRUE(driver) << c.kind;
+        const Vec3 at = driver->bone_pos(c.bone), from = at - car->right() * c.from.x + UP * c.from.y + car->fwd() * c.from.z;
+        const OccupantHit hit = ray_occupants(*game, from, unit(at - from), 6);
+        EXPECT_EQ(bool(hit), c.hit) << c.kind << " " << c.bone;
+        EXPECT_EQ(hit.pane, c.pane) << c.kind << " " << c.bone;
+        if (hit && hit.intact) {
+            me().weapon_idx = 2;
+            hit_seated_occupant(me(), hit, 24, unit(at - from));
+            EXPECT_NEAR(driver->marked("combat_hp", 100.0f), 100 - 24 * 0.65f * 5, 0.1f) << "glass takes its share";
+            hit_seated_occupant(me(), hit, 24, unit(at - from));
+            EXPECT_TRUE(car->occ.empty()) << "he falls out";
+            EXPECT_TRUE(game->peds.back().get()->dead);
+        }
+        game->traffic._remove_car(car);
+    }
+}
