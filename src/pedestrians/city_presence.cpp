@@ -59,8 +59,9 @@ Budget read() {
 }
 
 bool walks_there(PedRoute& nav, const Slot& slot) {
+    static const Solid beside_cars = Solid::capsule(0.45f, 1.6f);
     const Vec2 at = flat(slot.pos), way = slot.tangent * SWEPT;
-    return nav.clear(at) && nav.segment(at, at + way) && nav.segment(at, at - way);
+    return physics::overlaps(beside_cars, {{}, slot.pos + UP}, C::L_CAR, 1).empty() && nav.clear(at) && nav.segment(at, at + way) && nav.segment(at, at - way);
 }
 
 bool somebody_near(const People& there, Vec3 at, float least) {

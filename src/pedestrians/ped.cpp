@@ -153,7 +153,8 @@ void Ped::_separate_chars() {
     const float far = length(aside);
     if (far < 0.001f) return;
     const Vec3 to = position + aside * (std::min(far, MOST) / far);
-    if (!_off_kerb({position.x, position.z}, {to.x, to.z}) && _move_ok(to)) _stand_at({to.x, to.z});
+    const Vec2 from{position.x, position.z}, there{to.x, to.z};
+    if (!_off_kerb(from, there) && _move_ok(to) && !_car_blocks(from, there)) _stand_at(there);
 }
 
 bool Ped::_managed(const Game* game) const { return civ && game && game->started && marked("city_presence_t358"); }
