@@ -9,6 +9,7 @@ class Ped;
 // Watches the crowd while the game runs, and counts what a player would find odd about it.
 class CrowdWatch : public Node {
 public:
+    CrowdWatch() { order = 100; }                            // sees what the picture shows
     Game* game = nullptr;
     struct Odd { int times = 0; std::string first; };        // where and when it was seen first
     std::map<std::string, Odd, std::less<>> odd;             // "in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished"

@@ -32,7 +32,7 @@ protected:
     static Ped* walker(float least = 0) {
         for (Ped* ped : alive(game->peds))
             if (ped->civ && !ped->jogger && !ped->dead && ped->street_role.empty() && ped->act.empty() && ped->flee <= 0 && !ped->brawling() && !ped->chat_with &&
-                ped->hum->kind.find("tourist") != std::string::npos && length(ped->position - SQUARE) > least)
+                ped->hum->kind.find("tourist") != std::string::npos && length(ped->position - SQUARE) > least && length(ped->position - SQUARE) < 80)
                 return ped;
         return nullptr;
     }
@@ -80,6 +80,17 @@ TEST_F(Crowd, HandsUpMoneyAndAwayAtGunpoint) {
     game->pickups.cash.clear();
 }
 
+TEST_F(Crowd, LooksWhenACarCrashes) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    Car* const car = game->traffic._add_car(man->position + Vec3{0, 0, 9}, 0, {1, 0, 0}, "parked", "sedan");
+    play(0.1f);
+    car->hp -= 20;
+    play(0.1f);
+    EXPECT_TRUE(man->pause_t > 0 || man->act == "film") << "he stops and looks, or films";
+    game->traffic._remove_car(car);
+}
+
 TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     Ped* const man = walker();
     ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [](Vec3 at) {
@@ -92,6 +103,7 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     play(3);
     EXPECT_EQ(man->position, seat) << "nobody pushes him off";
     EXPECT_LT(man->hum->position.y, -0.3f) << "he sits";
+    put(seat + Vec3{0, 0.2f, 8}, 0);             // out of his way
     man->scare(seat, true);
     EXPECT_TRUE(man->street_role.empty());
     play(4);

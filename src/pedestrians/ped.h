@@ -91,6 +91,7 @@ public:
     void _be_where_seen();                       // before a blow or a fall: his place becomes the body's
     void _show_here();                           // the body jumps too: only where nobody looks
     void _follow_place(float dt);                // last in a step; sets hum->speed
+    void _stay_shown();                          // after the steps of all
 
     // Struck: ped_harm.cpp
     float stun_t = 0, down_t = 0, rag_up_t = 0;
@@ -210,7 +211,8 @@ private:
     Vec3 _ub_dir;
 
     // ped_shown.cpp
-    Vec3 _seen_at;                               // where the body stands, in the world
+    void _put_body();
+    Vec3 _seen_at, _put_for;                     // where the body stands, in the world; his place at that time
     float _seen_yaw = 0, _seen_pitch = 0;        // rad
     bool _seen = false;                          // the three above hold
     float _sink = 0;                             // m lower, for who sits or cowers

@@ -85,6 +85,9 @@ void PedAnimLodT436::step(float dt) {
         _wait = REFRESH;
         _refresh();
     }
+    if (const Game* const game = dynamic_cast<const Game*>(parent()))
+        for (Ped* ped : alive(game->peds))
+            if (ped->sort == Ped::PLAIN) ped->_stay_shown();
     for (auto& [id, entry] : _managed) {
         Humanoid* const body = entry.body.get();
         if (!body) continue;

@@ -20,6 +20,7 @@ void Ped::_show_here() {
     _seen_yaw = rotation.y;
     _seen_pitch = rotation.x;
     _seen = true;
+    _put_for = position;
     if (hum) hum->position = {0, _sink, 0}, hum->rotation = {};
 }
 
@@ -27,6 +28,17 @@ void Ped::_be_where_seen() {
     if (!_seen || !hum) return;
     if (length(level(_seen_at - position)) > 0.02f) _stand_at({_seen_at.x, _seen_at.z});
     _show_here();
+}
+
+void Ped::_put_body() {
+    const Transform seen{basis(Vec3{_seen_pitch, _seen_yaw, 0}), _seen_at + UP * _sink};
+    hum->set_local(inverse(local_place()) * seen);
+    _put_for = position;
+}
+
+// Others may set him aside after his own step; for one frame his body would jump along.
+void Ped::_stay_shown() {
+    if (hum && _seen && position != _put_for && !dead && !brawling() && !hum->ragdoll && rag_up_t <= 0) _put_body();
 }
 
 void Ped::_follow_place(float dt) {
@@ -47,7 +59,6 @@ void Ped::_follow_place(float dt) {
     _seen_pitch = approach(_seen_pitch, rotation.x, 2.4f * dt);          // up from a lounger
     _seen_at.y = lerp(_seen_at.y, far < 0.05f || !world ? position.y : world->ground_base(_seen_at.x, _seen_at.z), std::min(1.0f, 14 * dt));
 
-    const Transform seen{basis(Vec3{_seen_pitch, _seen_yaw, 0}), _seen_at + UP * _sink};
-    hum->set_local(inverse(local_place()) * seen);
+    _put_body();
     hum->speed = _gait = lerp(_gait, goes / dt, std::min(1.0f, 10 * dt));
 }

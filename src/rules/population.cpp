@@ -139,6 +139,7 @@ void Population::_thin_out() {
 }
 
 void Population::_stream(float dt) {
+    Ped::_world_scan(game, dt);
     const Vec3 player = game.player_world_pos();
     if (length(player - std::exchange(_was, player)) > CUT) _bring_all(player);
     _stream_cd -= dt;
