@@ -21,7 +21,7 @@ float Ped::FIGHT_CD = 0;
 namespace {
 
 constexpr int MAX_FIGHTS = 3;                    // before another one begins
-constexpr float HITS_FROM = 1.12f, STANDS_AT = 1.05f;      // m: fists touch from there
+constexpr float HITS_FROM = 1.12f, STANDS_AT = 1.05f, TOO_NEAR = 0.95f;      // m: fists touch from there
 constexpr float MISSES = 2.6f, GIVES_UP = 22;    // m
 constexpr float NPC_BLOW = 4, BLOW = 7;          // hit points, of people and of the player
 
@@ -188,6 +188,7 @@ bool Ped::_aggro_process(float dt) {
         return true;
     }
     spd = 0;
+    if (far < TOO_NEAR) _close_in(there, far, 1.2f, dt);
     if ((fight_cd -= dt) <= 0) {
         fight_cd = luck.uniform(0.52f, 0.9f);
         _throw_punch(who);
@@ -208,7 +209,7 @@ bool Ped::_shouts(float dt) {
 }
 
 void Ped::_close_in(Vec3 there, float far, float speed, float dt) {
-    const Vec3 to = position + level(there - position) * (std::min(far - STANDS_AT, speed * dt) / far);
+    const Vec3 to = position + level(there - position) * (std::clamp(far - STANDS_AT, -speed * dt, speed * dt) / std::max(far, 0.05f));
     if (_move_ok(to)) _stand_at({to.x, to.z});
 }
 
@@ -282,6 +283,7 @@ bool Ped::_npc_fight_tick(float dt) {
         spd = 2.4f;
     } else {
         spd = 0;
+        if (far < TOO_NEAR) _close_in(other->position, far, 0.6f, dt);         // so does the other one
         if ((fight_cd -= dt) <= 0 && !other->brawling()) {
             fight_cd = luck.uniform(0.55f, 0.95f);
             _throw_punch(other);

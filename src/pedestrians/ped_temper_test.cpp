@@ -1,0 +1,80 @@
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/played_game.h"
+#include "pedestrians/ped.h"
+
+#include "platform/random.h"
+
+class TemperTest : public PlayedGame {
+protected:
+    void SetUp() override {
+        PlayedGame::SetUp();
+        empty_the_streets();
+        luck = Random(4);
+        Ped::FIGHTS = 0, Ped::FIGHT_CD = 0;
+    }
+    // A passer-by on the square.
+    static Ped* stand(const char* kind, Vec3 off) {
+        Ped* const one = game->add<Ped>("Ped");
+        const Vec3 at = SQUARE + off;
+        one->setup_as(kind, game->world, {{at.x, at.z}, {at.x + 3, at.z}, {at.x + 3, at.z + 3}}, 0, {.height = 1.75f});
+        one->civ = true;
+        one->pause_t = 30;
+        one->_show_here();
+        game->peds.push_back(one);
+        return one;
+    }
+};
+
+TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
+    put(SQUARE + Vec3{0, 0, -25}, 0);
+    for (int round = 0; round < 4; ++round) {
+        Ped* const a = stand("tb_gang", {0, 0, 0});
+        Ped* const b = stand("tb_street", {1.8f, 0, 0});
+        std::vector<Ped*> others;
+        for (int k = 0; k < 5; ++k) others.push_back(stand(k % 2 ? "tb_business" : "tb_hoody", C::fwd(float(k)) * 6));
+        a->_start_npc_fight(b, 5.5f);
+        int watch = 0, run = 0;
+        for (const Ped* one : others) watch += one->flee <= 0 && std::abs(angle_between(one->heading, std::atan2(SQUARE.x + 0.9f - one->position.x, SQUARE.z - one->position.z))) < 0.3f, run += one->flee > 0;
+        EXPECT_GE(watch, 2);
+        EXPECT_EQ(watch + run, 5) << "everybody looks or runs";
+        EXPECT_EQ(Ped::FIGHTS, 2);
+        bool down = false, ran = false;
+        float sum = 0, close = 0;
+        for (int tick = 0; tick < 60 * 8; ++tick) {
+            stage->frame();
+            if (a->fight_t > 0 && a->_m195_punch_t > 0) sum += length(level(a->position - b->position)), ++close;
+            for (const Ped* one : {a, b}) down |= one->down_t > 0 && one->fight_t <= 0, ran |= one->flee > 0;
+        }
+        EXPECT_LT(std::min(a->hp, b->hp), 40) << "they hit each other";
+        EXPECT_NEAR(sum / close, 1.05f, 0.15f) << "fists touch from there";
+        EXPECT_TRUE(down || ran || a->dead || b->dead) << "somebody has lost";
+        for (Ped* one : {a, b}) one->retire();
+        for (Ped* one : others) one->retire();
+        stage->frame();
+        EXPECT_EQ(Ped::FIGHTS, 0);
+    }
+}
+
+TEST_F(TemperTest, ToughOnesHitBackAndTouristsRun) {
+    struct { const char* kind; int least, most; } const CASES[] = {{"tb_gang", 4, 8}, {"tb_tourist_w", 0, 0}};       // of 8 who turn on him
+    for (const auto& c : CASES) {
+        int rage = 0, fled = 0;
+        for (int k = 0; k < 8; ++k) {
+            put(SQUARE, 0);
+            me().health = 100;
+            Ped* const one = stand(c.kind, {0, 0, 1.1f});
+            one->last_hurt_by = &me();
+            one->brawl_hit(6, {0, 0, 1}, "light", 1);
+            bool turned = false, runs = false;
+            for (int tick = 0; tick < 150; ++tick) stage->frame(), turned |= one->aggro_t > 0, runs |= one->flee > 0;
+            rage += turned, fled += runs && !turned;
+            one->retire();
+            stage->frame();
+        }
+        EXPECT_GE(rage, c.least) << c.kind;
+        EXPECT_LE(rage, c.most) << c.kind;
+        if (c.most == 0) EXPECT_GE(fled, 4) << c.kind;
+    }
+}

@@ -1,0 +1,37 @@
+#include "rules/car_harm.h"
+
+#include "core/constants.h"
+#include "core/played_game.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+struct Struck : Ped {
+    float harm = 0;
+    Vec3 thrown;
+    void car_hit(float damage, Vec3 launch) override { harm = damage, thrown = launch, car_cd = 0.9f; }
+    void step(float) override {}
+};
+
+class CarHarmTest : public PlayedGame {};
+
+TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
+    empty_the_streets();
+    struct { const char* kind; float speed, ahead, aside, harm, forward; } const CASES[] = {       // m before and beside its middle; hit points; m/s
+        {"sedan", 3, 2.4f, 0, 6, 3.3f},  {"sedan", 10, 2.4f, 0.5f, 45, 5.5f}, {"sedan", 20, 2.4f, 0, 90, 21}, {"sedan", 2, 2.4f, 0, 0, 0},
+        {"sedan", 10, 2.4f, 1.6f, 0, 0}, {"bike", 6, 0.5f, 0.9f, 0, 0},       {"firetruck", 10, 3.3f, 0, 45, 5.5f},
+    };
+    for (const auto& c : CASES) {
+        Car* const car = game->traffic._add_car(SQUARE + Vec3{20, 0, 0}, 0, {1, 1, 1}, "parked", c.kind);
+        ASSERT_TRUE(car) << c.kind;
+        Struck* const one = game->add<Struck>("Struck");
+        one->position = car->position + car->fwd() * c.ahead + car->right() * c.aside;
+        game->peds = {one};
+        car->spd = c.speed;
+        game->car_harm.run_over(0);
+        EXPECT_NEAR(one->harm, c.harm, 0.1f) << c.kind << " at " << c.speed << " m/s, " << c.aside << " m aside";
+        EXPECT_NEAR(dot(one->thrown, car->fwd()), c.forward, 0.1f) << c.kind << " " << c.speed;
+        EXPECT_NEAR(car->spd, c.speed * (c.harm > 0 ? 0.88f : 1), 0.01f) << "it pays for that";
+        one->retire();
+        game->traffic._remove_car(car);
+    }
+}
