@@ -54,6 +54,27 @@ float lay_floor(inout vec2 at, inout vec2 dx, inout vec2 dy) {
     return min(dark, 1.0);
 }
 
+// Streets have been mended and driven on: patches along the kerb's way with seams of tar, drops of oil, cracks, and a dirty gutter.
+// Returns how much light is left of the asphalt's.
+float lay_street(vec2 at, float pixel) {
+    ivec2 cell = ivec2(world.xz + vec2(728.0, 840.0));
+    float turn = texelFetch(floors, cell, 0).r * 1.5707963, kerb = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0).g * 3.0;
+    vec2 p = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * at;
+    const vec2 PLOT = vec2(8.0, 3.3);                // m
+    vec2 plot = floor(p / PLOT), in_plot = (fract(p / PLOT) - 0.5) * PLOT;
+    float lot = chance(vec3(plot, 9.0)), other = fract(lot * 53.0), soft = 0.02 + 0.7 * pixel, far = smoothstep(0.7, 0.2, pixel);
+    vec2 off = abs(in_plot - vec2(other - 0.5, 0.4 * fract(lot * 17.0) - 0.2)) - vec2(0.7 + 1.9 * other, 0.45 + 0.6 * fract(lot * 31.0));
+    float rim = max(off.x, off.y), mended = step(0.78, lot);
+    float light = 1.0 - mended * far * (0.20 * smoothstep(soft, -soft, rim) + 0.30 * smoothstep(0.035 + soft, 0.035, abs(rim)));
+#ifndef LEAN
+    float spot = length(in_plot - vec2(5.0 * other - 2.5, 0.6 - 1.2 * fract(lot * 23.0)));
+    light *= 1.0 - 0.34 * far * step(lot, 0.22) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
+    float crack = abs(in_plot.y + 0.35 * sin(p.x * 0.9 + lot * 40.0) + 0.10 * sin(p.x * 4.3) + 0.04 * sin(p.x * 11.0));
+    light *= 1.0 - 0.45 * far * step(0.45, lot) * step(lot, 0.60) * smoothstep(0.012 + soft, 0.0, crack);
+#endif
+    return light * (1.0 - 0.30 * smoothstep(0.75, 0.15, kerb));
+}
+
 // Mown to and fro in strips: each is pale where its blades lean away from the eye, and dark seen from the other side.
 float mown(vec3 look) {
     const vec2 WAY = vec2(0.766, 0.643);
@@ -86,6 +107,7 @@ void surface(inout Surface s) {
         dx /= tile, dy /= tile;
         stone = linear(texture(stones, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0)).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), dark);
     }
+    if (layer == 0.0) stone = vec3(lay_street(at, max(length(dx), length(dy)) * tile));
     at /= tile;
     s.open = part.a;
 #ifndef LEAN
@@ -112,6 +134,7 @@ void surface(inout Surface s) {
     }
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
+    if (layer == 0.0) s.color *= stone;
     if (layer == 1.0) {
         s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
         if (dot(from, from) < 110.0) lay_sun(s, from);
