@@ -9,17 +9,20 @@
 namespace {
 
 constexpr const char *LIVERY = "assets/models/car_police_zg_livery_T498.png", *GLYPHS = "assets/models/t511_police_glyphs.png";
+// Both fields lie here, and the body shows nothing else of the sheet. So a car needs no copy of the whole.
+constexpr Rect ITS_OWN{{384, 768}, {384, 128}};
+constexpr float SHEET = 1024;
 constexpr std::string_view CHARS = "0123456789QK ";
 
-// A field of the livery, and the row of the letters that are written there. Pixels.
+// A field of that, and the row of the letters that are written there. Pixels.
 struct Field {
     Rect at;
     Color paper, ink;
     int cell, row_y;                             // of the letters
     int margin, gap;
 };
-constexpr Field UNIT{{{388, 772}, {120, 120}}, {245 / 255.0f, 245 / 255.0f, 245 / 255.0f}, {0.05f, 0.05f, 0.07f}, 128, 0, 8, 2};
-constexpr Field PLATE{{{528, 800}, {224, 64}}, {250 / 255.0f, 250 / 255.0f, 245 / 255.0f}, {25 / 255.0f, 35 / 255.0f, 90 / 255.0f}, 96, 128, 5, 3};
+constexpr Field UNIT{{{4, 4}, {120, 120}}, {245 / 255.0f, 245 / 255.0f, 245 / 255.0f}, {0.05f, 0.05f, 0.07f}, 128, 0, 8, 2};
+constexpr Field PLATE{{{144, 32}, {224, 64}}, {250 / 255.0f, 250 / 255.0f, 245 / 255.0f}, {25 / 255.0f, 35 / 255.0f, 90 / 255.0f}, 96, 128, 5, 3};
 
 struct Sources { Image livery = load_image(LIVERY), glyphs = load_image(GLYPHS); };
 const Sources& sources() {
@@ -99,21 +102,19 @@ void PolicePlates::apply(Car& car) {
     if (car.kind != "police" || !car.model || sources().livery.width() == 0 || sources().glyphs.width() == 0) return;
     if (!car.livery) {
         alloc(car);
-        Image sheet = sources().livery;
+        Image sheet = sources().livery.cut(ITS_OWN);
         write(sheet, UNIT, format("%02d", car.marked("t511_unit", 0)));
         write(sheet, PLATE, format("QK %03d", car.marked("t511_plate", 0)));
         car.livery = texture(sheet);
     }
-    std::shared_ptr<Material> stamped;
-    for (Visual* part : car.model->all<Visual>()) {
-        for (auto& worn : part->materials) {
-            if (!worn || worn->name.substr(0, worn->name.find('.')) != "ZG_Livery") continue;
-            if (!stamped) {
-                stamped = std::make_shared<Material>(*worn);
-                stamped->picture = car.livery;
-                stamped->sharp = true;
-            }
-            worn = stamped;
-        }
+    Visual* const body = car.model->child<Visual>("Body");
+    if (!body) return;
+    for (auto& worn : body->materials) {
+        if (!worn || worn->name.substr(0, worn->name.find('.')) != "ZG_Livery") continue;
+        worn = std::make_shared<Material>(*worn);
+        worn->picture = car.livery;
+        worn->uv_scale = {SHEET / ITS_OWN.size.x, SHEET / ITS_OWN.size.y, 1};
+        worn->uv_shift = {-ITS_OWN.at.x / ITS_OWN.size.x, -ITS_OWN.at.y / ITS_OWN.size.y, 0};
+        worn->sharp = true;
     }
 }
