@@ -17,7 +17,7 @@ namespace {
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
 constexpr float THERE = 14;                      // m
 constexpr float REPLAN = 1.5f;                   // s
-constexpr float QUEUES = 10;                     // s: so long he waits behind somebody, who may wait for a light
+constexpr float PATIENCE = 3, QUEUES = 45;       // s that he waits behind what stands there; in traffic, which may wait for a light
 constexpr float FASTEST = 20, SLOWEST = 4.5f;    // m/s
 constexpr float BENDS = 5;                       // m/s²: how hard it takes them
 constexpr float BRAKES = 5;                      // m/s²
@@ -114,7 +114,8 @@ void Driver::fixed_step(float dt) {
     if (blocked) pace = _pass_t > 0 ? 4 : 0;
 
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
-    if (_still_t > QUEUES && blocked && _pass_t <= 0) {                      // back a little, then round him on the other side
+    const Car* const ahead = blocked ? game.traffic.at_bumper(*car, 3) : nullptr;
+    if (_still_t > (ahead && ahead->mode == "ai" ? QUEUES : PATIENCE) && blocked && _pass_t <= 0) {                      // back a little, then round him on the other side
         _pass_t = 9, _back_t = 1.5f, _still_t = 0;
         return;
     }

@@ -135,7 +135,7 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, float
     // Between the map and what lies to the right; above both where there is no room.
     const float low = BESIDE_MAP * s, high = pen.screen.x - right;
     const bool fits = right <= 0 || high - low > half * 2 + 70 * s;
-    const float y = pen.screen.y - (fits ? above : 480) * s, centre = right > 0 && fits ? (low + high) / 2 : pen.screen.x / 2;
+    const float y = pen.screen.y - (fits ? above : 520) * s, centre = right > 0 && fits ? (low + high) / 2 : pen.screen.x / 2;
     pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
     const float x = centre - half, middle = y - 9 * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
@@ -166,7 +166,7 @@ void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view 
     const std::vector<std::string> lines = lines_of(line, *pen.bold, pen.size(24), wide - 48 * s);
     const float tall = (20 + 30 * float(lines.size())) * s;
     const bool covered = (pen.screen.x + wide) / 2 > pen.screen.x - right;   // on narrow screens: then it stands above
-    const float high = covered ? 346 * s : FILM_BAR * pen.screen.y;
+    const float high = covered ? 376 * s : FILM_BAR * pen.screen.y;
     const Rect box{{(pen.screen.x - wide) / 2, pen.screen.y - high - tall + 8 * s}, {wide, tall}};
     pen.canvas.rect(box, {0.05f, 0.01f, 0.09f, 0.88f});
     pen.neon(box.at + Vec2{0, -2 * s}, wide);
