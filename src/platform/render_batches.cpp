@@ -88,7 +88,10 @@ struct Plain {
     std::array<const Texture*, 6> pictures;
     Material::From from, detail_from;
     std::array<float, 3> detail_scale;
-    auto operator<=>(const Plain&) const = default;
+    bool operator<(const Plain& other) const {
+        const auto all = [](const Plain& p) { return std::tie(p.numbers, p.flags, p.pictures, p.from, p.detail_from, p.detail_scale); };
+        return all(*this) < all(other);
+    }
 };
 
 bool has_pictures(const Material& m) { return m.picture || m.normals || m.rough_map || m.metal_map || m.glow_map || m.detail; }
