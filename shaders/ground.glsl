@@ -1,6 +1,6 @@
 // Streets, pavements, lawns and sand, wet after rain. A picture of the whole city says what lies where: red street,
 // green grass, blue sand, none of them paving; alpha: how much sky it sees past the houses. Where two meet, the larger part
-// wins, so borders are sharp at any distance.
+// wins, so borders are sharp at any distance. Sand is always open: there alpha is 1 at the water's edge and 0.7 where no wave reaches.
 uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
@@ -109,7 +109,8 @@ void surface(inout Surface s) {
     }
     if (layer == 0.0) stone = vec3(lay_street(at, max(length(dx), length(dy)) * tile));
     at /= tile;
-    s.open = part.a;
+    float washed = layer == 3.0 ? smoothstep(0.900, 0.965, part.a + 0.016 * sin(time * 0.63 + world.x * 0.06)) : 0.0;      // as often as waves come
+    s.open = layer == 3.0 ? 1.0 : part.a;
 #ifndef LEAN
     vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
     vec3 look = normalize(world - eye);
@@ -118,7 +119,7 @@ void surface(inout Surface s) {
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
     float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
-    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone;
+    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
     if (layer == 2.0) {
         s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
@@ -135,6 +136,7 @@ void surface(inout Surface s) {
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 0.0) s.color *= stone;
+    s.color *= 1.0 - 0.38 * washed;
     if (layer == 1.0) {
         s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
         if (dot(from, from) < 110.0) lay_sun(s, from);
@@ -160,6 +162,7 @@ void surface(inout Surface s) {
     vec3 r = reflect(look, n);
     r.y = abs(r.y);
     if (hard) s.glow += sky(r, 5.0) * mirror * 0.6;
+    s.glow += sky(r, 2.0) * (0.03 + 0.5 * grazing) * washed;
 #endif
 #endif
 }

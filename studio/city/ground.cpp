@@ -231,16 +231,24 @@ void soften(std::vector<Cover>& all) {
     }
 }
 
-// In steps of a third of a metre, going over the cells from both corners.
-std::vector<int> steps_from_shore() {
+// Of the cells that are counted, in steps of a third of a metre, going over them from both corners.
+template <class Counts> std::vector<int> steps_from_the_others(const Counts& counts) {
     std::vector<int> steps(cells().flags.size());
     const int end = int(steps.size()), W = Cells::WIDTH;
     const auto at = [&](int k) { return k < 0 || k >= end ? 9999 : steps[size_t(k)]; };
     for (int k = 0; k < end; ++k)
-        steps[size_t(k)] = !(cells().flags[size_t(k)] & Cells::WATER) ? 0 : std::min({9999, at(k - 1) + 3, at(k - W) + 3, at(k - W - 1) + 4, at(k - W + 1) + 4});
+        steps[size_t(k)] = !counts(k) ? 0 : std::min({9999, at(k - 1) + 3, at(k - W) + 3, at(k - W - 1) + 4, at(k - W + 1) + 4});
     for (int k = end - 1; k >= 0; --k)
         steps[size_t(k)] = std::min({steps[size_t(k)], at(k + 1) + 3, at(k + W) + 3, at(k + W + 1) + 4, at(k + W - 1) + 4});
     return steps;
+}
+
+bool at_sea(int cell) { return cells().flags[size_t(cell)] & Cells::WATER; }
+
+// A beach goes on below the water for some metres: its cells are sand, but the sea lies over them.
+bool above_the_sea(int cell) {
+    constexpr float SEA = -0.35f;                    // m
+    return !at_sea(cell) && heights().at(float(Cells::X0 + cell % Cells::WIDTH) + 0.5f, float(Cells::Z0 + cell / Cells::WIDTH) + 0.5f) > SEA;
 }
 
 // How much of the sky a place sees past the houses: half of it at the foot of a wall, less in a yard's corner.
@@ -261,19 +269,24 @@ std::vector<float> openness() {
     return built;
 }
 
+constexpr float WASHED = 12;                         // m from the water's edge
+constexpr float WET_SAND = 0.7f;                     // alpha of sand that no wave reaches
+
 // Red: street, green: grass, blue: sand, none of them: paving. Alpha: on land how open it lies, 1 at the shore, less and less
-// out at sea.
+// out at sea and up the beach.
 Image ground_picture() {
     std::vector<Cover> all = covers();
     go_on_under_water(all);
     soften(all);
-    const std::vector<int> steps = steps_from_shore();
+    const std::vector<int> steps = steps_from_the_others(at_sea), inland = steps_from_the_others(above_the_sea);
     const std::vector<float> open = openness();
     Image picture(Cells::WIDTH, Cells::HEIGHT);
     for (int j = 0; j < Cells::HEIGHT; ++j)
         for (int i = 0; i < Cells::WIDTH; ++i) {
             const size_t k = size_t(j) * Cells::WIDTH + size_t(i);
-            picture.set(i, j, {all[k].street, all[k].grass, all[k].sand, steps[k] ? std::max(0.0f, 1 - float(steps[k]) / 3 / SHALLOWS) : open[k]});
+            const float wet = WET_SAND + (1 - WET_SAND) * std::max(0.0f, 1 - float(inland[k]) / 3 / WASHED);
+            const float alpha = steps[k] ? std::max(0.0f, 1 - float(steps[k]) / 3 / SHALLOWS) : all[k].sand > 0.5f ? wet : open[k];
+            picture.set(i, j, {all[k].street, all[k].grass, all[k].sand, alpha});
         }
     return picture;
 }
