@@ -1,5 +1,6 @@
 #include "characters/humanoid.h"
 #include "core/constants.h"
+#include "city/world.h"
 #include "core/played_game.h"
 #include "pose/pose_mod.h"
 #include "rules/traffic.h"
@@ -46,8 +47,8 @@ protected:
         }
         return nullptr;
     }
-    static Car& car_beside(const char* kind, float side) {
-        put(SQUARE, 2.1f);
+    static Car& car_beside(const char* kind, float side, Vec3 at = SQUARE) {
+        put(at, 2.1f);
         stage->frame(1 / 60.0f, 10);
         Car* const car = game->traffic._add_car(me().position + C::right(me().heading) * (2.6f * side), me().heading, {0.9f, 0.25f, 0.3f}, "parked", kind);
         stage->frame();
@@ -59,12 +60,19 @@ protected:
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
     constexpr int GRAZES = 8;                    // of 30 pictures a second: an elbow may brush the pillar
-    for (const char* kind : {"sedan", "taxi", "police", "convertible", "sports", "wedge", "coupe", "gt", "van", "ambulance"})
+    struct { const char* kind; Vec3 at; } cases[] = {
+        {"sedan", SQUARE}, {"taxi", SQUARE}, {"police", SQUARE}, {"convertible", SQUARE}, {"sports", SQUARE}, {"wedge", SQUARE},
+        {"coupe", SQUARE}, {"gt", SQUARE}, {"van", SQUARE}, {"ambulance", SQUARE},
+        {"sedan", {23, 0, 114}}, {"wedge", {23, 0, 114}}, {"van", {-418, 0, -523}},          // on slopes
+    };
+    for (auto& [kind, at] : cases)
         for (const float side : {1.0f, -1.0f}) {                 // he comes from the driver's side, and from the other one
-            Car& car = car_beside(kind, side);
+            at.y = game->world->ground_base(at.x, at.z) + 0.05f;
+            Car& car = car_beside(kind, side, at);
             std::map<std::string, int> through;
             const auto watch = [&](const float& left, const char* way) {
                 for (int i = 0; left > 0 && i < 600; ++i) {
+                    if (i % 20 == 19) me().damage(1, {1, 0, 0});             // somebody shoots at him
                     stage->frame(1 / 60.0f, 2);
                     const char* const limb = pierced(car);
                     if (limb && std::string_view(limb) != "LeftHand") ++through[std::string(limb) + way];      // that one is on the handle
@@ -77,7 +85,8 @@ TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
             me().exit_car();
             watch(me().exit_t, " on the way out");
             EXPECT_FALSE(me().car) << kind;
-            for (const auto& [limb, pictures] : through) EXPECT_LE(pictures, GRAZES) << kind << ": " << limb;
+            for (const auto& [limb, pictures] : through) EXPECT_LE(pictures, GRAZES) << kind << " at " << at.x << ": " << limb;
+            me().health = 100, me().armor = 50;
             car.retire();
             stage->frame();
         }
