@@ -281,14 +281,15 @@ void Player::exit_car(bool forced) {
     if (!vehicle) return;
     const Family family = car_kind(vehicle->kind)->family;
     const bool flies = family == Family::AIRCRAFT, floats = family == Family::BOAT;
-    if (!forced && flies && vehicle->position.y > vehicle->_heli_floor() + 1) return _refuse_exit("Land first (hold Shift / C to descend)");
+    const bool caught = flies && vehicle->caught_t > 0.5f;      // then he climbs down
+    if (!forced && flies && !caught && vehicle->position.y > vehicle->_heli_floor() + 1) return _refuse_exit("Land first (hold Shift / C to descend)");
     if (!forced && !flies && !floats && vehicle->kmh() > CALM) return _bail_out(*vehicle);
     if (floats) return _leave_boat(*vehicle, forced);
     const bool at_sea = flies && world->is_water(vehicle->position.x, vehicle->position.z) && vehicle->position.y < C::SEA_Y + 1;
     if (vehicle->drown_t >= 0 || at_sea) return _jump_overboard(*vehicle, _boat_water_exit(vehicle->position, vehicle->heading));
     Vec3 at = flies ? _beside_aircraft(*vehicle) : _exit_spot(*vehicle);
     if (!somewhere(at)) {
-        if (!forced) return _refuse_exit(flies ? "Get closer to the shore to get off" : "No room to get out here");
+        if (!forced && !caught) return _refuse_exit(flies ? "Get closer to the shore to get off" : "No room to get out here");
         at = world->free_ground(vehicle->position, 20, true);
     }
     const bool steps = !forced && !game->shot_mode && enter_t <= 0 && CarSteps::serves(*vehicle) && _steps.plan_exit(*vehicle, at);

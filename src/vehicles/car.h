@@ -51,6 +51,7 @@ public:
     float hb_k = 0, ax_s = 0, ay_s = 0;
     float rotor = 0;                             // 0 to 1: how fast it turns
     float alt_v = 0, pitch_a = 0, thr_set = 0;   // m/s upwards; rad: the nose of plane and glider; 0 to 1: the plane's gas
+    float caught_t = 0;                          // s that something has held an aircraft above the ground
     float drown_t = -1;                          // s since it began to sink; -1: it floats or drives
 
     // Its state and people
@@ -163,7 +164,8 @@ private:
     void _shadow_lod(float dt);
     void _coast(float dt), _drive(float dt), _ai_step(float dt), _police_step(float dt);
     bool _at_controls() const;                   // he sits, and lives
-    void _fly(Pedals stick, float dt), _fly_wing(Pedals stick, float dt), _blown_into(const Moved& moved, Vec3& drift), _stay_on_the_map(float top), _settle(float dt);
+    void _fly(Pedals stick, float dt), _fly_wing(Pedals stick, float dt), _blown_into(const Moved& moved, Vec3& drift), _stay_on_the_map(float top), _settle(float dt),
+        _feel_for_hold(float climbs, float height, float dt);
     void _heli_setup_rotors(), _heli_visual(float dt), _wing_visual(float dt);
     bool _boat_beached() const, _boat_blocked() const, _goes_under() const;
     float _afloat() const;

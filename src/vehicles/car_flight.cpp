@@ -85,8 +85,9 @@ void Car::_fly(Pedals stick, float dt) {
     const bool flies_on = stick.throttle != 0 || aside != 0;
     _drift = landed ? approach(_drift, {}, 20 * dt) : approach(_drift, wanted, (flies_on ? 8 : 3.5f) * dt);
 
-    const float before = spd;
+    const float before = spd, height = position.y;
     _blown_into(slide({_drift.x, alt_v, _drift.z}, dt), _drift);
+    _feel_for_hold(alt_v, height, dt);
     spd = dot(_drift, fwd());
     _surges = lerp(_surges, (spd - before) / std::max(dt, 0.0001f), std::min(4 * dt, 1.0f));
     _slips = dot(_drift, right());
@@ -128,7 +129,9 @@ void Car::_fly_wing(Pedals stick, float dt) {
 
     const float level_speed = spd * std::cos(pitch_a);
     Vec3 way = fwd() * level_speed;
+    const float height = position.y;
     _blown_into(slide(way + UP * climbs, dt), way);
+    _feel_for_hold(climbs, height, dt);
     if (length(way) < 0.9f * level_speed) spd = std::max(dot(way, fwd()), 0.0f);
 
     if (position.y < floor) {
@@ -153,6 +156,11 @@ void Car::_blown_into(const Moved& moved, Vec3& drift) {
         drift += unit(n) * (impact * 1.1f);
         return;
     }
+}
+
+// A roof's edge or a mast below its tail or wing: it neither falls nor lands.
+void Car::_feel_for_hold(float climbs, float height, float dt) {
+    caught_t = climbs < -0.3f && height - position.y < -0.3f * climbs * dt ? caught_t + dt : 0;
 }
 
 void Car::_stay_on_the_map(float top) {

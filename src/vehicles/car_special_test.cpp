@@ -282,3 +282,24 @@ TEST_F(SpecialTest, TheTankCrossesAStreetOfParkedCars) {
     for (Car* car : parked) EXPECT_LT(car->hp, 10);
     for (Car* car : parked) car->retire();
 }
+
+// Hung up on a mast, he can't land, but he needn't stay there for good.
+TEST_F(SpecialTest, WhoIsCaughtInTheAirClimbsDown) {
+    const Vec2 at = game->world->lane(61, 0)[20];
+    Car* const heli = game->traffic._add_car({at.x, 0, at.y}, 0, {1, 1, 1}, "parked", "heli");
+    sit_in(heli);
+    heli->position.y = 12;
+    Body* const mast = game->add<Body>("Mast");
+    mast->moves = Body::NEVER;
+    mast->layer = C::L_WORLD;
+    mast->add_shape("", Solid::box({0.3f, 10, 0.3f}));
+    mast->position = Vec3{at.x, 5.5f, at.y} - heli->fwd() * 2.6f;
+    press(Key::C, true);
+    play(5);
+    EXPECT_GT(heli->position.y, 5) << "it hangs";
+    press(Key::F, true), press(Key::F, false);
+    play(3);
+    EXPECT_FALSE(me().car);
+    EXPECT_LT(me().position.y, 1.5f) << "he stands in the street";
+    mast->retire(), heli->retire();
+}
