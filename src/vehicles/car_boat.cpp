@@ -42,7 +42,8 @@ bool Car::_boat_blocked() const {
     const auto open = [&](Vec3 at) { return world->is_water(at.x, at.z) || world->is_sand(at.x, at.z); };
     if (std::max(std::abs(position.x), std::abs(position.z)) > EDGE || !open(position)) return true;
     const float lead = spd > 0 ? 2.9f : -2.6f;
-    return spd != 0 && !(open(position + fwd() * lead) && open(position + fwd() * (0.7f * lead) + right() * 0.9f) && open(position + fwd() * (0.7f * lead) - right() * 0.9f));
+    const Vec3 bow = position + fwd() * lead, cheeks = position + fwd() * (0.7f * lead);
+    return spd != 0 && !(open(bow) && open(cheeks + right() * 0.9f) && open(cheeks - right() * 0.9f));
 }
 
 void Car::_boat_visual(float dt) {

@@ -204,8 +204,14 @@ void Car::_heli_setup_rotors() {
 void Car::_heli_visual(float dt) {
     if (mode != "player" && !has_mark("pheli")) rotor = approach(rotor, 0, 0.3f * dt);
     const float spin = 40 * rotor, blur = std::clamp((spin - 8) / 24, 0.0f, 1.0f);
-    if (Visual* const main = model->find<Visual>("RotorMain")) main->rotation.y = std::remainder(main->rotation.y + spin * dt, 2 * PI), main->opacity = 1 - 0.25f * blur;
-    if (Visual* const tail = model->find<Visual>("RotorTail")) tail->rotation.x = std::remainder(tail->rotation.x + 1.6f * spin * dt, 2 * PI), tail->opacity = 1 - 0.25f * blur;
+    if (Visual* const main = model->find<Visual>("RotorMain")) {
+        main->rotation.y = std::remainder(main->rotation.y + spin * dt, 2 * PI);
+        main->opacity = 1 - 0.25f * blur;
+    }
+    if (Visual* const tail = model->find<Visual>("RotorTail")) {
+        tail->rotation.x = std::remainder(tail->rotation.x + 1.6f * spin * dt, 2 * PI);
+        tail->opacity = 1 - 0.25f * blur;
+    }
     for (const char* name : {"RotorBlur", "RotorTailBlur"})
         if (Visual* const disc = model->find<Visual>(name)) disc->visible = blur > 0.05f, disc->material->color.a = 0.18f * blur;
 

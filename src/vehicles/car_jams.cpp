@@ -32,7 +32,8 @@ bool Car::_ai_unjam(bool blocked, float dt) {
     Car* b = ai.blk.get();
     if (blocked && b) ai.blk_last = b;
     if (!blocked && std::abs(spd) < 0.6f && !ai.pass_car && ai.ghost <= 0)         // a queue does not creep up on who stands just out of sight
-        if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9 && std::abs(dot(last->position - position, right())) < 3) b = last, blocked = true;
+        if (Car* const last = ai.blk_last.get(); last && ahead(*last) > 0 && ahead(*last) < 9 && std::abs(dot(last->position - position, right())) < 3)
+            b = last, blocked = true;
     if (!blocked || std::abs(spd) > 0.6f) {
         ai.jam = 0;
         if (!blocked) ai.blk_last = {};
@@ -115,8 +116,8 @@ bool Car::_try_uturn() {
     const Vec2 f = plan(fwd()), from = plan(position) - ai.offv - f * ai.back, swing = f * std::min(0.67f * length(p - from), BACKS + 0.5f);
     std::vector<Vec2> sweep;
     for (int i = 0; i < 16; ++i) {
-        const float k = float(i) / 16;
-        sweep.push_back(lerp(lerp(lerp(from, from + swing, k), lerp(from + swing, p + swing, k), k), lerp(lerp(from + swing, p + swing, k), lerp(p + swing, p, k), k), k));
+        const float k = float(i) / 16, out = 3 * k * (1 - k);
+        sweep.push_back(lerp(from, p, k * k * (3 - 2 * k)) + swing * out);
     }
     ai.seg.insert(ai.seg.begin(), sweep.begin(), sweep.end());
     ai.lane_n += int(sweep.size());
