@@ -76,7 +76,7 @@ public:
 
     static int smoke_stage(float hp);            // 0 to 3
     static Emitter* smoke_tpl(FX& fx, int stage);
-    static void rehearse(Node& under, Vec3 at);           // shows every look that damage has, so that none is prepared in play
+    static void rehearse(Node& under, Vec3 at);  // shows every look that damage has, so that none is prepared in play
 
 private:
     using Dress = std::function<std::shared_ptr<Material>(const std::shared_ptr<Material>&)>;

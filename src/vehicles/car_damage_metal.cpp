@@ -263,7 +263,10 @@ void CarDamage::clamp_to_wall() {
             float most = 0;
             for (const Visual* leaf : piece->all<Visual>()) {
                 const Box box = leaf->mesh->box();
-                for (int i = 0; i < 8; ++i) most = std::max(most, car.past_wall(leaf->world_place() * (box.low + box.size * Vec3{float(i & 1), float(i >> 1 & 1), float(i >> 2)})));
+                for (int i = 0; i < 8; ++i) {
+                    const Vec3 corner{float(i & 1), float(i >> 1 & 1), float(i >> 2)};
+                    most = std::max(most, car.past_wall(leaf->world_place() * (box.low + box.size * corner)));
+                }
             }
             return most;
         };
