@@ -23,6 +23,7 @@
 #include "rules/police.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
@@ -121,6 +122,7 @@ void Hud::draw(Canvas& canvas) {
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
     if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? 380 * buttons(pen) + 16 : 30);
+    if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);
     _draw_hit(pen);
     hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
@@ -130,6 +132,14 @@ void Hud::draw(Canvas& canvas) {
     if (SideContent::I) SideContent::I->draw_hud(pen);
     if (_game->mode_node) _game->mode_node->draw_hud(pen);
     _draw_help(pen);
+}
+
+void Hud::_draw_tank_sight(const HudPen& pen, const Car& tank) const {
+    constexpr float RELOADS = 2.6f;              // s
+    const Camera* const eye = _game->player->cam;
+    const Vec3 there = tank.tank_impact(), from = eye->world_place().origin;
+    if (dot(there - from, -eye->world_place().basis.z) <= 0) return;
+    hud::tank_sight(pen, eye->on_screen(there), 1 - std::clamp(tank.tank_cd / RELOADS, 0.0f, 1.0f), int(length(there - tank.tank_muzzle().origin)));
 }
 
 // The controls, or how to find them; and who has the mouse.

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 
+class Car;
 class Game;
 
 // What lies over the picture while one plays. It knows what is shown; how that looks stands in hud_pieces.cpp and hud_map.cpp.
@@ -34,7 +35,7 @@ public:
 private:
     void _draw_state(const HudPen& pen) const, _draw_map(const HudPen& pen);
     void _draw_crosshair(const HudPen& pen) const, _draw_hit(const HudPen& pen) const;
-    void _draw_help(const HudPen& pen);
+    void _draw_help(const HudPen& pen), _draw_tank_sight(const HudPen& pen, const Car& tank) const;
     std::vector<std::string> _pace() const;
 
     Game* _game = nullptr;

@@ -263,6 +263,19 @@ void hud::swimming(const HudPen& pen, float left, float breath) {
     pen.bar(box, k, k, k > 0.3f ? WATER : LITTLE);
 }
 
+// Where the shell would hit. The ring closes as the cannon is loaded.
+void hud::tank_sight(const HudPen& pen, Vec2 at, float ready, int metres) {
+    constexpr float TOP = -PI / 2;
+    const float s = pen.s, radius = 26 * s;
+    const Color color = ready >= 1 ? Color{0.4f, 1, 0.5f} : Color{1, 0.6f, 0.15f};
+    pen.canvas.arc(at, radius, 7 * s, {0, 0, 0, 0.55f});
+    if (ready > 0) pen.canvas.arc(at, radius, 3.5f * s, color, TOP, TOP + ready * 2 * PI);
+    for (const Vec2 way : {Vec2{1, 0}, {0, 1}, {-1, 0}, {0, -1}}) pen.tick(at + way * (radius + 4 * s), at + way * (radius + 14 * s), color, 2 * s);
+    pen.canvas.disc(at, 2.4f * s, color);
+    pen.text(at + Vec2{46, 8} * s, format("%d m", metres), 22, color);
+    if (ready < 1) pen.text(at + Vec2{46, 34} * s, "RELOAD", 20, color);
+}
+
 void hud::click_hint(const HudPen& pen, std::string_view text, bool large) {
     const float s = pen.s, size = large ? 34.0f : 22.0f, y = (large ? 0.5f : 0.86f) * pen.screen.y;
     pen.band(y - (size + 6) * s, (size + 22) * s, pen.width(text, size) / 2 + 120 * s, {0.03f, 0, 0.06f, 0.62f});

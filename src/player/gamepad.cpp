@@ -1,5 +1,6 @@
 #include "player/gamepad.h"
 
+#include "activities/side_jobs.h"
 #include "core/game.h"
 #include "player/player.h"
 #include "rules/guide.h"
@@ -75,6 +76,8 @@ void Gamepad::_play(const Pad& pad, uint32_t buttons, float dt) {
 
 void Gamepad::_back() {
     if (prompt(game).starts_with("E –")) return _tap(Key::E);
+    const Car* const car = game.player->car.get();
+    if (car && SideJobs::I && (SideJobs::I->active() || !SideJobs::job_for(car).empty())) return _tap(Key::J);
     _tap(Key::H);
 }
 

@@ -5,6 +5,7 @@
 #include "effects/fx.h"
 #include "player/combat.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/death.h"
 #include "rules/zone_harm.h"
 
@@ -28,6 +29,7 @@ void Player::damage(float amount, Vec3 hit_dir) {
     amount -= absorbed;
     health = std::max(health - amount, 0.0f);
     shake = 0.4f;
+    if (amount > 0.5f) TouchControls::haptic(int(std::clamp(30 + 4 * amount, 30.0f, 160.0f)));
     if (!car.get() && amount > FELT && hum) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
         if (amount > HEAVY) _begin_stumble(hit_dir);

@@ -1,5 +1,6 @@
 #include "player/touch_controls.h"
 
+#include "activities/side_jobs.h"
 #include "core/game.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
@@ -88,6 +89,7 @@ std::vector<TouchControls::Button> TouchControls::buttons() const {
         if (tank) all.push_back({"aim", "MG", {bx - 240 * k, by - 150 * k}, rs});
         all.push_back({"enter", "EXIT", {bx - 230 * k, by - 40 * k}, rs});
         all.push_back({"radio", "RADIO", {W - 140 * k, 46 * k}, 30 * k});
+        if (SideJobs::I && (SideJobs::I->active() || !SideJobs::job_for(car).empty())) all.push_back({"job", "JOB", {W - 220 * k, 46 * k}, 30 * k});
         return all;
     }
     const Gun* const gun = gun_of(player.weapon());
@@ -112,7 +114,7 @@ std::vector<TouchControls::Button> TouchControls::buttons() const {
 void TouchControls::_press(const std::string& id, bool down) {
     struct Held { std::string_view id; Key key; };
     constexpr Held HELD[] = {{"jump", Key::SPACE}, {"hand", Key::SPACE}, {"down", Key::SHIFT}};
-    constexpr Held TAPS[] = {{"pause", Key::ESCAPE}, {"enter", Key::F}, {"reload", Key::R}, {"radio", Key::Q}, {"bt", Key::Z}, {"dodge", Key::X}};
+    constexpr Held TAPS[] = {{"pause", Key::ESCAPE}, {"enter", Key::F}, {"reload", Key::R}, {"radio", Key::Q}, {"bt", Key::Z}, {"dodge", Key::X}, {"job", Key::J}};
     for (const Held& one : HELD)
         if (one.id == id) return _key(one.key, down);
     if (id == "shoot") return _mouse(Mouse::LEFT, down);

@@ -13,6 +13,7 @@
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/crime.h"
 #include "rules/death.h"
 #include "rules/occupants.h"
@@ -185,6 +186,7 @@ void CarHarm::on_crash(Car* car, float impact) {
     const float harm = std::max(impact - Car::CRASH_MIN, 0.0f);
     if (car == his) {
         player->shake = std::max(player->shake, std::clamp(impact / 20, 0.1f, 0.6f));
+        TouchControls::haptic(int(std::clamp(3 * impact, 25.0f, 120.0f)));
         for (Car* const unit : alive(game.police.units)) {
             if (length(unit->position - car->position) >= 6) continue;
             game.crime.add_crime(0.4f, 1);
