@@ -162,7 +162,17 @@ Task Script::_play() {
             co_await seconds(0.5f);
         } else if (what == "car") {
             _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
+            if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark("keep_crew"), car->spawn_crew(int(number(2)));
             co_await next_tick(2);
+        } else if (what == "fight") {
+            Ped* two[2];
+            for (int k = 0; k < 2; ++k) {
+                const Vec3 at = player->position + C::fwd(player->heading) * 6 + C::right(player->heading) * (float(k) * 1.6f);
+                two[k] = game->add<Ped>("Fighter")->setup_as(words.size() > size_t(k) + 1 ? words[size_t(k) + 1] : "tb_gang", game->world, {{at.x, at.z}, {at.x + 4, at.z}, {at.x, at.z + 4}}, 0, {});
+                two[k]->civ = true;
+                game->peds.push_back(two[k]);
+            }
+            two[0]->_start_npc_fight(two[1], 7);
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
             const Vec3 at = player->position + C::fwd(player->heading) * (words.size() > 2 ? number(2) : 7);

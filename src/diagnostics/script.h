@@ -16,7 +16,7 @@ class Game;
 //   down W+SHIFT     holds them until  up W+SHIFT
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
-//   car KIND         stands one to his right;  traffic N adds cars that follow lanes
+//   car KIND 2       stands one to his right, with so many people in it;  traffic N adds cars that follow lanes
 //   wall 12          a wall across the newest car's way, so many m ahead;  roll 15  lets it go at 15 m/s;  siren  on or off
 //   left 80          leaves the newest car 80 hit points;  wreck  burns it out
 //   shot X Y Z  X Y Z  fires a rifle from the first place at the second, seen from the newest car: x to its left, z ahead
@@ -24,6 +24,7 @@ class Game;
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
+//   fight KIND KIND  two passers-by before him come to blows
 //   person KIND 1.3  stands one so many metres before him (without a number 7), to be shot at, and then:
 //   struck heavy 9 4            by a fist, with damage and push;  struck upper 12 3  by a bullet there;  struck blast 60 6
 //   struck car 39 4.7 5.4       by a car that comes from his left: damage, m/s along its way and up
