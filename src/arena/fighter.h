@@ -30,6 +30,7 @@ public:
     void take_gun(std::string_view name);
     static int rank(std::string_view gun), magazine(std::string_view gun);           // 0: no gun; rounds
     Vec2 pos2() const { return {position.x, position.z}; }
+    bool fights() const { return _target.get() || brawling(); }
 
     void brawl_hit(float damage, Vec3 dir, std::string_view kind, float push = 1, float up = 0) override;
     void hit(float damage, Vec3 dir, float push = 2.5f, std::string_view zone = "", bool heavy = false) override;

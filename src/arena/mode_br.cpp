@@ -221,6 +221,7 @@ void ModeBR::on_death(Fighter& who, Node* source, bool head, std::string_view gu
     const Fighter* const rival = dynamic_cast<const Fighter*>(source);
     const std::string killer = mine ? "You" : rival ? rival->nm : "The zone";
     const int rivals = alive_agents(), left = rivals + !player_dead;
+    to_zone += !mine && !rival;
     if (mine) {
         ++kills;
         if (rivals == 0) kill_cam(*game->player, &who);

@@ -17,6 +17,7 @@ public:
     bool shrinking = false;
     float phase_t = 0, dps = 1.5f;               // s left; harm outside, a second
     int place = 0;                               // the player's, once he has fallen
+    int to_zone = 0;                             // rivals whom the storm has taken
     float survive_t = 0;
     enum Drop { PLANE, FALL, CHUTE, GROUND } drop = PLANE;           // the player
     int n_bots = 30;

@@ -18,13 +18,17 @@ void Nav::build(const World& world) {
     _world = &world;
     w = World::FW, h = World::FH;
     _grid.resize(size_t(w) * size_t(h));
-    for (size_t i = 0; i < _grid.size(); ++i) _grid[i] = !(world.flags[i] & World::F_WALK);
+    for (size_t i = 0; i < _grid.size(); ++i) _grid[i] = world.flags[i] & World::F_WALK ? OPEN : WALL;
     for (const auto& [at, wide] : Breakables::I ? Breakables::I->footprints() : decltype(Breakables::I->footprints()){}) {
         const float r = std::max(0.3f, wide);
         const auto cell = [](float v, int origin, int most) { return std::clamp(int(std::floor(v - float(origin))), 0, most - 1); };
         for (int j = cell(at.y - r, World::OZ, h); j <= cell(at.y + r, World::OZ, h); ++j)
-            for (int i = cell(at.x - r, World::OX, w); i <= cell(at.x + r, World::OX, w); ++i) _grid[size_t(j) * size_t(w) + size_t(i)] = 1;
+            for (int i = cell(at.x - r, World::OX, w); i <= cell(at.x + r, World::OX, w); ++i) {
+                uint8_t& cell = _grid[size_t(j) * size_t(w) + size_t(i)];
+                cell = std::max(cell, uint8_t(TAKEN));
+            }
     }
+    _close_courts();
     _across = w / int(SQUARE), _down = h / int(SQUARE);
     _free.assign(size_t(_across) * size_t(_down), 0);
     _spots.assign(_free.size(), {});
@@ -35,10 +39,32 @@ void Nav::build(const World& world) {
         }
 }
 
-bool Nav::blocked(float x, float z) const {
-    const int i = int(std::floor(x - World::OX)), j = int(std::floor(z - World::OZ));
-    return i < 0 || j < 0 || i >= w || j >= h || _grid[size_t(j) * size_t(w) + size_t(i)];
+// Nobody is to land where no way leads out.
+void Nav::_close_courts() {
+    std::vector<int> part(_grid.size(), 0), reached;
+    int parts = 0, widest = 0;
+    size_t most = 0;
+    for (size_t first = 0; first < _grid.size(); ++first) {
+        if (_grid[first] != OPEN || part[first]) continue;
+        part[first] = ++parts;
+        reached.assign(1, int(first));
+        for (size_t k = 0; k < reached.size(); ++k) {
+            const int at = reached[k], column = at % w;
+            for (const int next : {column ? at - 1 : -1, column + 1 < w ? at + 1 : -1, at - w, at + w < int(_grid.size()) ? at + w : -1})
+                if (next >= 0 && _grid[size_t(next)] == OPEN && !part[size_t(next)]) part[size_t(next)] = parts, reached.push_back(next);
+        }
+        if (reached.size() > most) most = reached.size(), widest = parts;
+    }
+    for (size_t i = 0; i < _grid.size(); ++i)
+        if (_grid[i] == OPEN && part[i] != widest) _grid[i] = TAKEN;
 }
+
+uint8_t Nav::_cell(Vec2 at) const {
+    const int i = int(std::floor(at.x - World::OX)), j = int(std::floor(at.y - World::OZ));
+    return i < 0 || j < 0 || i >= w || j >= h ? uint8_t(WALL) : _grid[size_t(j) * size_t(w) + size_t(i)];
+}
+
+bool Nav::blocked(float x, float z) const { return _cell({x, z}) != OPEN; }
 
 bool Nav::los(Vec2 a, Vec2 b) const {
     const float far = length(b - a);
@@ -111,10 +137,11 @@ Nav::Way Nav::route(Vec2 a, Vec2 b) const {
 Vec2 Nav::step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also) const {
     if (length(way) < 0.01f || far <= 0) return from;
     const Vec2 ahead = unit(way);
+    const uint8_t here = _cell(from);            // who was pushed where one can't be gets out again
     for (const float turn : {0.0f, 0.5f, -0.5f, 1.0f, -1.0f, 1.5f, -1.5f}) {
         const Vec2 dir{ahead.x * std::cos(turn) - ahead.y * std::sin(turn), ahead.x * std::sin(turn) + ahead.y * std::cos(turn)};
         const Vec2 to = from + dir * far, next = from + dir * std::max(0.7f, far);
-        if (open(to) && open(next) && (!also || also(next))) return to;
+        if (_cell(to) <= here && _cell(next) <= here && (!also || also(next))) return to;
     }
     return from;
 }

@@ -23,11 +23,14 @@ public:
     int w = 0, h = 0;                            // cells
 
 private:
+    void _close_courts();
+    uint8_t _cell(Vec2 at) const;
     int _spot(Vec2 at) const;
     std::vector<int> _search(int from, int to) const;
 
     const World* _world = nullptr;
-    std::vector<uint8_t> _grid;                  // 1: blocked
+    enum Cell : uint8_t { OPEN, TAKEN, WALL };   // taken: by a thing, or cut off from the city
+    std::vector<uint8_t> _grid;
 
     // Routes are looked for on squares of 2 m.
     struct Spot { float way = 0; int before = -1; uint32_t search = 0; };

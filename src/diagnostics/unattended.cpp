@@ -2,6 +2,7 @@
 
 #include "diagnostics/capture.h"
 #include "diagnostics/cost.h"
+#include "diagnostics/match_trial.h"
 #include "diagnostics/mission_trial.h"
 #include "diagnostics/script.h"
 #include "diagnostics/settings_trial.h"
@@ -26,6 +27,7 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--cartest", make<TestDrive>},            // a vehicle drives by the clock, and tells how it handles
     {"--sim", make<Simulation>},               // so many frames of the game as it is
     {"--missiontest", make<MissionTrial>},      // the story, without anybody at the keys
+    {"--brtrial", make<MatchTrial>},           // a match of Battle Royale
     {"--shot", make<Capture>},                 // one picture
     {"--cpuprof", make<CostTrial>},            // what each kind of thing costs
     {"--cpuprof_tops", make<CostTrial>},
