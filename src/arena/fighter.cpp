@@ -164,7 +164,7 @@ void Fighter::_move(float dt) {
         speed = 1.6f * std::abs(float(_strafe));
     } else if (_atk_t < 0 && !_route.empty()) {
         if (length(_route[0] - here) < 1.1f) _route.erase(_route.begin());
-        if (lod == 0 && _route.size() > 1 && mode->nav.los(here, _route[1])) _route.erase(_route.begin());
+        if (lod == 0 && _route.size() > 1 && mode->nav.walks(here, _route[1])) _route.erase(_route.begin());
         if (!_route.empty()) way = unit(_route[0] - here), speed = _move_spd;
     }
     if (length(_sep) > 0) {

@@ -64,7 +64,7 @@ void ModeBase::setup(Game* owner) {
     using namespace std::chrono;
     game = owner, world = owner->world;
     const auto began = steady_clock::now();
-    nav.build(*world);
+    nav.build(*world, owner->cars);
     say("NAV grid %dx%d built in %d ms", nav.w, nav.h, int(duration_cast<milliseconds>(steady_clock::now() - began).count()));
 }
 

@@ -2,6 +2,7 @@
 
 #include "city/world.h"
 #include "effects/breakables.h"
+#include "vehicles/car.h"
 
 #include <algorithm>
 #include <queue>
@@ -14,20 +15,14 @@ constexpr float RINGS[] = {1, 2, 3, 5, 8};       // m
 
 }  // namespace
 
-void Nav::build(const World& world) {
+void Nav::build(const World& world, const std::vector<Handle<::Car>>& parked) {
     _world = &world;
     w = World::FW, h = World::FH;
     _grid.resize(size_t(w) * size_t(h));
     for (size_t i = 0; i < _grid.size(); ++i) _grid[i] = world.flags[i] & World::F_WALK ? OPEN : WALL;
-    for (const auto& [at, wide] : Breakables::I ? Breakables::I->footprints() : decltype(Breakables::I->footprints()){}) {
-        const float r = std::max(0.3f, wide);
-        const auto cell = [](float v, int origin, int most) { return std::clamp(int(std::floor(v - float(origin))), 0, most - 1); };
-        for (int j = cell(at.y - r, World::OZ, h); j <= cell(at.y + r, World::OZ, h); ++j)
-            for (int i = cell(at.x - r, World::OX, w); i <= cell(at.x + r, World::OX, w); ++i) {
-                uint8_t& cell = _grid[size_t(j) * size_t(w) + size_t(i)];
-                cell = std::max(cell, uint8_t(TAKEN));
-            }
-    }
+    if (Breakables::I)
+        for (const auto& [at, wide] : Breakables::I->footprints()) _take(at, std::max(0.3f, wide));
+    for (const ::Car* car : alive(parked)) _park(*car);
     _close_courts();
     _across = w / int(SQUARE), _down = h / int(SQUARE);
     _free.assign(size_t(_across) * size_t(_down), 0);
@@ -36,6 +31,27 @@ void Nav::build(const World& world) {
         for (int i = 0; i < _across; ++i) {
             const uint8_t* const row = &_grid[size_t(2 * j) * size_t(w) + size_t(2 * i)];
             _free[size_t(j * _across + i)] = !(row[0] | row[1] | row[w] | row[w + 1]);
+        }
+}
+
+void Nav::_take(Vec2 at, float radius) {
+    const auto cell = [](float v, int origin, int most) { return std::clamp(int(std::floor(v - float(origin))), 0, most - 1); };
+    for (int j = cell(at.y - radius, World::OZ, h); j <= cell(at.y + radius, World::OZ, h); ++j)
+        for (int i = cell(at.x - radius, World::OX, w); i <= cell(at.x + radius, World::OX, w); ++i) {
+            uint8_t& cell = _grid[size_t(j) * size_t(w) + size_t(i)];
+            cell = std::max(cell, uint8_t(TAKEN));
+        }
+}
+
+void Nav::_park(const ::Car& car) {
+    constexpr float BESIDE = 0.5f;               // m of room for whoever goes past
+    const Vec2 middle{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z}, side{-ahead.y, ahead.x};
+    const float reach = length(car.hull) + BESIDE;
+    for (float z = std::floor(middle.y - reach) + 0.5f; z < middle.y + reach; ++z)
+        for (float x = std::floor(middle.x - reach) + 0.5f; x < middle.x + reach; ++x) {
+            const Vec2 off = Vec2{x, z} - middle;
+            if (_cell({x, z}) == OPEN && std::abs(dot(off, ahead)) < car.hull.y + BESIDE && std::abs(dot(off, side)) < car.hull.x + BESIDE)
+                _grid[size_t(z - float(World::OZ)) * size_t(w) + size_t(x - float(World::OX))] = CAR;
         }
 }
 
@@ -64,15 +80,15 @@ uint8_t Nav::_cell(Vec2 at) const {
     return i < 0 || j < 0 || i >= w || j >= h ? uint8_t(WALL) : _grid[size_t(j) * size_t(w) + size_t(i)];
 }
 
-bool Nav::blocked(float x, float z) const { return _cell({x, z}) != OPEN; }
+bool Nav::blocked(float x, float z) const { return _cell({x, z}) > CAR; }
 
-bool Nav::los(Vec2 a, Vec2 b) const {
+bool Nav::_clear(Vec2 a, Vec2 b, Cell most) const {
     const float far = length(b - a);
     if (far < 0.5f) return true;
     if (!(far <= SEES)) return false;
     const int parts = std::min(int(far / 0.8f) + 1, 1900);
     for (int k = 1; k < parts; ++k)
-        if (!open(lerp(a, b, float(k) / float(parts)))) return false;
+        if (_cell(lerp(a, b, float(k) / float(parts))) > most) return false;
     return true;
 }
 
@@ -124,12 +140,12 @@ std::vector<int> Nav::_search(int from, int to) const {
 }
 
 Nav::Way Nav::route(Vec2 a, Vec2 b) const {
-    if (los(a, b)) return {b};
+    if (walks(a, b)) return {b};
     Way all, way;
     for (const int at : _search(_spot(a), _spot(b))) all.push_back({World::OX + (float(at % _across) + 0.5f) * SQUARE, World::OZ + (float(at / _across) + 0.5f) * SQUARE});
     Vec2 from = a;
     for (size_t i = 1; i < all.size(); ++i)      // only the corners
-        if (!los(from, all[i])) way.push_back(from = all[i - 1]);
+        if (!walks(from, all[i])) way.push_back(from = all[i - 1]);
     way.push_back(b);
     return way;
 }
@@ -137,7 +153,7 @@ Nav::Way Nav::route(Vec2 a, Vec2 b) const {
 Vec2 Nav::step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also) const {
     if (length(way) < 0.01f || far <= 0) return from;
     const Vec2 ahead = unit(way);
-    const uint8_t here = _cell(from);            // who was pushed where one can't be gets out again
+    const uint8_t here = std::max(_cell(from), uint8_t(CAR));            // who was pushed where one can't be gets out again
     for (const float turn : {0.0f, 0.5f, -0.5f, 1.0f, -1.0f, 1.5f, -1.5f}) {
         const Vec2 dir{ahead.x * std::cos(turn) - ahead.y * std::sin(turn), ahead.x * std::sin(turn) + ahead.y * std::cos(turn)};
         const Vec2 to = from + dir * far, next = from + dir * std::max(0.7f, far);

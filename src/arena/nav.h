@@ -1,21 +1,23 @@
 #pragma once
 #include "platform/math.h"
+#include "platform/node.h"
 
 #include <cstdint>
 #include <functional>
 #include <vector>
 
-class World;
+class Car; class World;
 
 // Where the arena's rivals can walk: the city's open cells, 1 m square, less what stands in the street. Places are (x, z).
 class Nav {
 public:
     using Way = std::vector<Vec2>;
 
-    void build(const World& world);
+    void build(const World& world, const std::vector<Handle<Car>>& parked);
     bool blocked(float x, float z) const;
-    bool open(Vec2 at) const { return !blocked(at.x, at.y); }
-    bool los(Vec2 a, Vec2 b) const;              // a clear straight line
+    bool open(Vec2 at) const { return _cell(at) == OPEN; }           // nor does a car stand there
+    bool los(Vec2 a, Vec2 b) const { return _clear(a, b, CAR); }     // a clear straight line: one sees over cars,
+    bool walks(Vec2 a, Vec2 b) const { return _clear(a, b, OPEN); }  // and walks round them
     Way route(Vec2 a, Vec2 b) const;             // ends with b
     // So far that way, or a little beside it when something is there; `also` may rule out more places.
     Vec2 step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also = {}) const;
@@ -29,7 +31,9 @@ private:
     std::vector<int> _search(int from, int to) const;
 
     const World* _world = nullptr;
-    enum Cell : uint8_t { OPEN, TAKEN, WALL };   // taken: by a thing, or cut off from the city
+    enum Cell : uint8_t { OPEN, CAR, TAKEN, WALL };      // taken: by a thing, or cut off from the city
+    bool _clear(Vec2 a, Vec2 b, Cell most) const;
+    void _take(Vec2 at, float radius), _park(const ::Car& car);
     std::vector<uint8_t> _grid;
 
     // Routes are looked for on squares of 2 m.

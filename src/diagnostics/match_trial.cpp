@@ -49,7 +49,7 @@ void MatchTrial::_watch(const ModeBR& match, float dt) {
         }
         track.armed |= one->gun != "none";
         const bool busy = one->fights();
-        if (busy || length(one->pos2() - track.at) > 0.6f) track.at = one->pos2(), track.still = 0;
+        if (busy || match.phase > 4 || length(one->pos2() - track.at) > 0.6f) track.at = one->pos2(), track.still = 0;
         if ((track.still += dt) > _still) _still = track.still, _where = format("%.0f,%.0f", double(track.at.x), double(track.at.y));
         const bool outside = match.phase < 5 && length(one->pos2() - match.zone_c) > match.zone_r;
         track.outside = outside ? track.outside + dt : 0;
