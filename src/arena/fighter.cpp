@@ -147,6 +147,22 @@ bool Fighter::_free_of_cars(Vec2 at) const {
     return true;
 }
 
+// Where he gets farthest straight on.
+Vec2 Fighter::_way_out(Vec2 from) const {
+    constexpr int WAYS = 12;
+    constexpr float STRIDE = 0.4f, FAR = 5;      // m
+    Vec2 best = from;
+    const int first = luck.whole(0, WAYS - 1);
+    for (int i = 0; i < WAYS; ++i) {
+        const float turn = 2 * PI * float(first + i) / WAYS;
+        const Vec2 way = Vec2{std::cos(turn), std::sin(turn)} * STRIDE;
+        Vec2 at = from;
+        while (length(at - from) < FAR && !mode->nav.blocked(at.x + way.x, at.y + way.y) && _free_of_cars(at + way)) at = at + way;
+        if (length(at - from) > length(best - from) + 0.1f) best = at;
+    }
+    return best;
+}
+
 void Fighter::_move(float dt) {
     if (lod < 2 && hum->is_hit_reacting()) {     // far away his clips stand still, and would hold him for ever
         hum->speed = 0, hum->strafe = false;
@@ -177,7 +193,9 @@ void Fighter::_move(float dt) {
     if ((_stuck_t += dt) > std::max(1.5f, 4 / std::max(speed, 1.0f))) {          // he walks, and comes no further
         if (_goal == "loot") _shun = _loot, _loot = {};
         _mark = here, _stuck_t = 0;
-        _route = mode->nav.route(here, mode->nav.street_point(here, 12));
+        const Vec2 out = _way_out(here);
+        _route = mode->nav.route(out, mode->nav.street_point(out, 12));
+        _route.insert(_route.begin(), out);
     }
     position = {at.x, world->ground_base(at.x, at.y), at.y};
     _show_here();

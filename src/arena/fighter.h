@@ -44,6 +44,7 @@ private:
     void _see_level(), _move(float dt);
     bool _alive(const Node* who) const;
     bool _free_of_cars(Vec2 at) const;
+    Vec2 _way_out(Vec2 from) const;
 
     // fighter_mind.cpp
     void _think(), _choose_target(float& far), _fight(float far), _go(Vec2 to, std::string_view why, float speed), _peek(Vec2 target), _fetch_loot();
