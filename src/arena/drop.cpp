@@ -129,7 +129,7 @@ void ModeBR::_fly(float dt) {
     if (drop == PLANE) {
         game->player->position = plane->position - UP * 2;
         _cam_follow(plane->position, 26, dt);
-        if (_jump_req || _plane_k >= LEAVES || (run::option("--sim=") && _plane_k >= LEAVES_UNWATCHED)) _jump();
+        if (_jump_req || _plane_k >= LEAVES || (!run::draws() && _plane_k >= LEAVES_UNWATCHED)) _jump();
     }
     if (_plane_k >= 1 && _droppers.empty()) plane->retire();
 }

@@ -91,7 +91,7 @@ void Fighter::_fetch_loot() {
         mode->take_loot(*_loot, this);
         _loot = {};
         _route.clear();
-    } else if (_route.empty()) {
+    } else if (_route.empty() || _goal != "loot") {
         _go(_loot->p2, "loot", 4.6f);
     }
 }
