@@ -88,7 +88,6 @@ public:
     bool _flee_crossing_blocked(Vec2 p, Vec2 t);
 
     // The body that one sees: ped_shown.cpp. A step may set him aside at once; hum follows at a walk.
-    void _be_where_seen();                       // before a blow or a fall: his place becomes the body's
     void _show_here();                           // the body jumps too: only where nobody looks
     void _follow_place(float dt);                // last in a step; sets hum->speed
     void _stay_shown();                          // after the steps of all
@@ -211,10 +210,10 @@ private:
     Vec3 _ub_dir;
 
     // ped_shown.cpp
-    void _put_body();
+    void _put_body(), _be_where_seen();          // the second: his place becomes the body's
     Vec3 _seen_at, _put_for;                     // where the body stands, in the world; his place at that time
     float _seen_yaw = 0, _seen_pitch = 0;        // rad
-    bool _seen = false;                          // the three above hold
+    bool _seen = false, _fell = false;           // the places above hold; he was falling in the last frame
     float _sink = 0;                             // m lower, for who sits or cowers
     int64_t _acted_in = -1;                      // the frame of the last _act_tick
     float _gait = 0;                             // m/s

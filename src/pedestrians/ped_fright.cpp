@@ -98,6 +98,11 @@ void Ped::_flee_from(Vec3 from) {
     if (dot(Vec3{next.x, 0, next.y} - position, position - from) >= 0) return;
     idx = _next(-1);                             // away from it, along his own walk
     _path_dir = -_path_dir;
+    const Vec2 p{position.x, position.z};
+    if (length(nearest_on(path, p) - p) > PedRoute::CORRIDOR) {
+        _nav_idx = idx;                          // he is still on his way to it
+        return;
+    }
     _nav_points.clear();
     _nav_idx = -1;
 }

@@ -86,7 +86,6 @@ float Ped::kb_speed(float far, float up, float gravity) {
 
 void Ped::brawl_hit(float damage, Vec3 dir, std::string_view kind, float push_, float up) {
     if (dead || !hum) return;
-    _be_where_seen();
     if (civ && fight_t <= 0) _leave_role(), _clear_act(true);
     const Vec3 f = unit(level(dir));
     if (_m195_try_block(damage, f, kind)) return;
@@ -160,7 +159,6 @@ bool Ped::_m195_try_block(float damage, Vec3 f, std::string_view kind) {
 
 void Ped::hit(float damage, Vec3 dir, float push_, std::string_view zone, bool heavy) {
     if (dead) return;
-    _be_where_seen();
     if (civ) _leave_role(), _clear_act(true);
     hp -= damage;
     if (hp <= 0) _die(dir, push_, zone, heavy);
@@ -235,7 +233,6 @@ void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, 
 
 // A slow car makes him stumble, a faster one knocks him down, a fast one throws him. What kills is in ped_death.cpp.
 void Ped::car_hit(float damage, Vec3 launch) {
-    _be_where_seen();
     if (civ) _leave_role(), _clear_act(true);
     if (dead || !hum) return;
     car_cd = 0.9f;

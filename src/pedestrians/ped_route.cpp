@@ -61,7 +61,7 @@ bool PedRoute::segment(Vec2 a, Vec2 b, bool sidewalk) {
 
 bool PedRoute::_in_corridor(Vec2 at) const {
     const Vec2 on = nearest_on(*_path, at);
-    return length(at - on) <= CORRIDOR && (!_world.is_road(at.x, at.y) || _world.is_road(on.x, on.y));
+    return length(at - on) <= _wide && (!_world.is_road(at.x, at.y) || _world.is_road(on.x, on.y));
 }
 
 bool PedRoute::_open(Vec2 at) {
@@ -73,6 +73,7 @@ bool PedRoute::_open(Vec2 at) {
 std::vector<Vec2> PedRoute::route(Vec2 a, Vec2 b, const std::vector<Vec2>& loop) {
     _cache.clear();
     _path = &loop;
+    _wide = std::max(CORRIDOR, length(nearest_on(loop, a) - a) + 1);
     const float far = length(b - a);
     const Vec2 goal = far > AHEAD ? a + (b - a) * (AHEAD / far) : b;
     if (loop.size() < 2 || !clear(b) || !clear(goal)) return {};

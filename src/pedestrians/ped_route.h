@@ -27,6 +27,7 @@ private:
 
     const World& _world;
     const std::vector<Vec2>* _path = nullptr;
+    float _wide = CORRIDOR;                                  // m: more for who has yet to come to his walk
     std::map<std::pair<float, float>, bool> _cache;          // of one search
     Vec2 _asked{1e9f, 0};                                    // clear() remembers one answer for a frame
     int64_t _asked_in = -1;

@@ -43,7 +43,10 @@ void Ped::_stay_shown() {
 
 void Ped::_follow_place(float dt) {
     if (!hum || dt <= 0) return;
-    if (dead || brawling() || hum->ragdoll || rag_up_t > 0) return _show_here();       // clips and physics move him
+    const bool falls = dead || brawling() || hum->ragdoll || rag_up_t > 0;             // clips and physics move him
+    if (falls && !_fell && !hum->ragdoll) _be_where_seen();                            // from where one saw him
+    _fell = falls;
+    if (falls) return _show_here();
     if (!_seen) _show_here();
 
     // The way of one step takes as long as the step did, so that slow steps look like a walk, too.

@@ -185,7 +185,8 @@ void Ped::_join_nearest_walk() {
     const Way& way = reached == ways.end() ? ways.front() : *reached;
     _reset_route();
     path = *way.path;
-    idx = way.next;
+    idx = _nav_idx = way.next;
+    _nav_points = {way.on};                      // first onto it, then along
 }
 
 // On duty he stays where he is. A shopkeeper looks at the player.
