@@ -119,6 +119,11 @@ void Driver::fixed_step(float dt) {
         _pass_t = 9, _back_t = 1.5f, _still_t = 0;
         return;
     }
+    if (_still_t > 6 && ahead && std::abs(angle) > 0.35f) {                  // askew before somebody who waits for him, too
+        ++stuck;
+        _back_t = 1.6f, _still_t = 0;
+        return;
+    }
     if (_still_t > 2.5f && (!blocked || _pass_t > 0)) {
         ++stuck;
         _back_t = 1.4f, _still_t = 0;

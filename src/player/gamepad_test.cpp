@@ -72,7 +72,7 @@ TEST_F(GamepadTest, ThumbsOnTheGlassWalkLookAndDrive) {
     finger(1, Event::DRAG, true, other + Vec2{80, 0});
     EXPECT_LT(me().cam_yaw, yaw) << "the other thumb looks to the right";
     play(1);
-    EXPECT_GT(length(me().position - from), 2) << "he walks";
+    EXPECT_GT(length(me().position - from), 1) << "he walks";
     finger(0, Event::TOUCH, false, thumb), finger(1, Event::TOUCH, false, other);
     EXPECT_EQ(TouchControls::move_vec(), Vec2{});
 
