@@ -24,6 +24,11 @@ public:
     void stop();                                 // done, or something else happens
 
 private:
+    // s: after the walk to the door, and on the way out
+    static constexpr float OPENS = 0.45f, TO_SILL = 0.45f, SITS = 0.42f, LEGS_IN = 0.55f, SHUTS = 0.45f, SETTLES = 0.18f;
+    static constexpr float SITTING = OPENS + TO_SILL, SEATED = SITTING + SITS + LEGS_IN, ALL = SEATED + SHUTS + SETTLES;
+    static constexpr float PUSHES = 0.4f, LEGS_OUT = 0.55f, STANDS = 0.42f, OUTSIDE = PUSHES + LEGS_OUT + STANDS, LAST = 0.55f;
+
     // One car, measured for one body: metres in the car's own space, x to its left, where the driver sits.
     struct Plan {
         float bw = 0.9f, belt = 0.8f, hl = 2.3f, top = 1.4f;         // half its width, the windows' foot, half its length, the roof
