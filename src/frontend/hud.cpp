@@ -125,7 +125,8 @@ void Hud::draw(Canvas& canvas) {
     if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);
     _draw_hit(pen);
-    hud::notes(pen, notes, _game->mode_node ? 128 : 40, pen.screen.x / pen.s - 490);
+    const bool phone_above = touch && Phone::I && Phone::I->phone_out();
+    hud::notes(pen, notes, _game->mode_node ? 128 : 40, phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
     hud::objective(pen, mission, touch ? 236 : 46, Phone::I ? Phone::I->covers(pen) : 0);
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));

@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
+#include "frontend/phone.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "vehicles/car.h"
@@ -266,7 +267,7 @@ void TouchControls::draw(Canvas& canvas) {
     canvas.disc(base + _stick_v * (STICK_WAY * k), 34 * k, PINK);
     if (_stick < 0) {
         label(canvas, base - Vec2{0, 108 * k}, game.player->car.get() ? "STEER" : "MOVE", 15 * k, {1, 1, 1, 0.8f});
-        label(canvas, {0.62f * screen.x, 0.18f * screen.y}, "drag here to look", 15 * k, {1, 1, 1, 0.5f});
+        if (!Phone::I || !Phone::I->phone_out()) label(canvas, {0.62f * screen.x, 0.18f * screen.y}, "drag here to look", 15 * k, {1, 1, 1, 0.5f});
     }
     for (const Button& button : buttons()) {
         const bool lit = _lit(button.id);
