@@ -153,7 +153,8 @@ private:
     Vec3 _slides(Vec3 flat, float dt), _dive_on(Vec3 flat, bool wants_up, float dt);
     bool _dives() const;                         // in the air, or on his back and still shooting
     void _lie(float dt), _end_stunts();          // end: he dies, or falls into the sea
-    float _vault_cd = 0, _vault_speed = 0, _vault_wide = 0, _sd_k = 0;   // s; m/s; 0 to 1: a car, no wall; how far he lies
+    float _vault_cd = 0, _vault_speed = 0, _sd_k = 0;        // s, m/s; 0 to 1: how far he lies
+    bool _vault_wide = false;                    // over a car, not a wall
 
     // car_entry.cpp, exit_spot.cpp
     void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again(), _settle(Car& vehicle);

@@ -39,7 +39,8 @@ void Player::_try_vault(Vec3 flat) {
         const Hit ground = _ray(over + UP * (high + 0.6f), over - UP * 3);
         if (!ground) return;
         if (ground.normal.y < 0.6f || !physics::overlaps(Solid::capsule(0.34f, 1.6f), {{}, ground.point + UP * 1.0f}, C::L_WORLD | C::L_CAR | C::L_PROP, 1, {this}).empty()) continue;
-        _vault_wide = std::clamp((way - LEAST_WAY) / 0.3f, 0.0f, 1.0f);
+        const Vec3 beyond = edge + ahead * 1.1f;
+        _vault_wide = bool(_ray(beyond + UP * 2.2f, beyond + UP * 0.4f));
         vault_from = here;
         vault_to = ground.point;
         vault_dur = std::max(std::clamp(0.36f + 0.12f * high, 0.4f, 0.58f), length(level(vault_to - here)) / (1.1f * length(flat)));
@@ -58,7 +59,7 @@ bool Player::_vaults(float dt) {
     vault_t += dt;
     // He keeps his pace; only his height changes gently.
     const float k = std::min(vault_t / vault_dur, 1.0f), high = lerp(vault_from.y, vault_to.y, smoothstep(0, 1, k));
-    const float over = 0.12f * std::sin(PI * std::min(1.15f * k, 1.0f)) + 0.45f * _vault_wide * std::sin(PI * smoothstep(0.3f, 1, k));        // wide things take longer
+    const float over = 0.12f * std::sin(PI * std::min(1.15f * k, 1.0f)) + (_vault_wide ? 0.55f * std::sin(PI * std::max(k - 0.4f, 0.0f) / 0.6f) : 0);     // a bonnet is wider than a wall
     position = level(lerp(vault_from, vault_to, k)) + UP * (high + over);
     hum->position = {}, hum->rotation = {};
     hum->speed = 0;
