@@ -19,6 +19,7 @@ namespace {
 enum Mode { NONE, SIXTEEN_BIT, ASCII, ASCII_GREEN, ANIME, CARTOON, FAST_SIXTEEN_BIT, MODES };
 
 constexpr float FLASH_FADE = 4;                  // a second
+constexpr float FLASH_WHITE = 0.16f;             // of the picture at most: felt, yet whoever shoots still sees who comes next
 constexpr float SLOW = 50, FAST_ENOUGH = 57;     // pictures a second
 constexpr float FINENESS[] = {1, 0.85f, 0.7f};   // of the 3D picture, by dyn_level
 constexpr float HD_LINES = 1000;                 // in a page with finer models
@@ -124,7 +125,7 @@ void ScreenFilter::_set_scale() {
 void ScreenFilter::step(float dt) {
     if (view::size().y * view::ui_scale != _height) _set_scale();
     _flash = std::max(0.0f, _flash - FLASH_FADE * dt);
-    view::air.flash = _flash * 0.8f;
+    view::air.flash = _flash * FLASH_WHITE;
     _watch_pace();
 }
 
