@@ -141,16 +141,17 @@ void Pickups::_items_update(float dt) {
             if (item.wait <= 0 && node) node->visible = true;
             continue;
         }
+        const Vec3 off = player->position - item.pos;
+        const bool here = length(level(off)) <= reach && std::abs(off.y + 0.75f) <= 1.6f;
         if (item.cd > 0) {
-            item.cd -= dt;
+            if (!here || item.cd > dt) item.cd -= dt;            // who lingers in a shop pays once
             continue;
         }
         if (node && !item.is_shop()) {
             node->rotation.y = 1.8f * game.t;
             node->position.y = item.pos.y + 0.1f * std::sin(2.5f * game.t);
         }
-        const Vec3 off = player->position - item.pos;
-        if (length(level(off)) > reach || std::abs(off.y + 0.75f) > 1.6f) continue;
+        if (!here) continue;
         const bool taken = _take(item);
         if (item.is_shop()) {
             item.cd = SHOP_PAUSE;

@@ -46,6 +46,21 @@ TEST_F(PickupsTest, NobodyTakesWhatHeCannotUse) {
     game->crime.forget();
 }
 
+TEST_F(PickupsTest, AShopSellsOnceAVisit) {
+    const auto shop = std::find_if(game->pickups.items.begin(), game->pickups.items.end(), [](const Pickups::Item& one) { return one.type == "shop_gun"; });
+    ASSERT_NE(shop, game->pickups.items.end());
+    shop->cd = 0;
+    me().cash = 1400;
+    put(shop->pos, 0);
+    stage->frame(1 / 60.0f, 600);
+    EXPECT_EQ(me().cash, 800) << "who lingers isn't sold more";
+    put(shop->pos + Vec3{4, 0, 0}, 0);
+    stage->frame(1 / 60.0f, 3);
+    put(shop->pos, 0);
+    stage->frame(1 / 60.0f, 3);
+    EXPECT_EQ(me().cash, 200) << "who comes back is";
+}
+
 TEST_F(PickupsTest, TheHuntEndsWithTheLastStashOrAtOnce) {
     auto& rule = game->pickups;
     const auto all = rule.cash;
@@ -79,8 +94,9 @@ TEST_F(PickupsTest, AGarageMendsForMoney) {
     EXPECT_EQ(me().cash, 50);
     EXPECT_EQ(car->hp, Car::MAX_HP);
     EXPECT_EQ(game->crime.wanted, 0);
-    stage->frame(1 / 60.0f, 60);
-    EXPECT_EQ(me().cash, 50) << "once a visit";
+    me().cash = 1000;
+    stage->frame(1 / 60.0f, 600);
+    EXPECT_EQ(me().cash, 1000) << "once a visit, however long he stays";
     me().car = {};
     car->position = stood;
 }
