@@ -177,6 +177,10 @@ void Missions::_fail(const std::string& why) {
     _place_giver();
 }
 
+void Missions::caught() {
+    if (active() && _now().t == "escape") _fail("The police caught you");
+}
+
 void Missions::_pass() {
     const MissionRecord& mission = M[size_t(cur)];
     Player& player = *_game->player;

@@ -43,6 +43,16 @@ void Death::wasted() {
     player->start_death_cam();
 }
 
+void Death::put_outside(const Layout::Special& house) {
+    Player& player = *game.player;
+    player.position = house.door + UP * 0.1f;
+    if (game.world) player.position.y = std::max(player.position.y, game.world->ground_base(house.door.x, house.door.z) + 0.1f);
+    const Vec3 out = house.door - house.pos;
+    player.heading = std::atan2(out.x, out.z);
+    player.cam_yaw = player.heading + PI;
+    player.cam_pitch = -0.18f;
+}
+
 void Death::live_and_die(float dt) {
     Player* const player = game.player;
     if (!player) return;
@@ -55,18 +65,12 @@ void Death::live_and_die(float dt) {
     wasted_t = 0;
     player->exit_car(true);
     const Layout::Special* const hospital = game._nearest_special("hospital", game.player_world_pos());
-    player->position = (hospital ? hospital->door : Vec3{-10, 0.3f, -6.5f}) + Vec3{0, 0.1f, 0};
-    if (game.world) player->position.y = std::max(player->position.y, game.world->ground_base(player->position.x, player->position.z) + 0.1f);
-    if (hospital) {                              // out of the door, into the street
-        const Vec3 out = hospital->door - hospital->pos;
-        player->heading = std::atan2(out.x, out.z);
-    }
+    if (hospital) put_outside(*hospital);
+    else player->position = {-10, 0.4f, -6.5f};
     if (const Vec3 home = SideContent::I ? SideContent::I->nearest_owned(player->position) : NOWHERE; somewhere(home)) {
         player->position = home + UP * 0.1f;
         if (game.hud) game.hud->note("You wake up at your safehouse", 3);
     }
-    player->cam_yaw = player->heading + PI;
-    player->cam_pitch = -0.18f;
     player->velocity = {};
     player->health = 100;
     player->swim_t = -1;

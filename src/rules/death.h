@@ -1,4 +1,6 @@
 #pragma once
+#include "city/layout.h"
+
 #include "platform/node.h"
 
 class Game;
@@ -12,6 +14,7 @@ public:
 
     void wasted();                               // in the arena it is the mode's affair
     void live_and_die(float dt);                 // every frame of the campaign
+    void put_outside(const Layout::Special& house);          // before its door, facing the street
 
 private:
     Game& game;

@@ -1,6 +1,7 @@
 // Caught: who is held long enough is taken to the station.
 #include "rules/police.h"
 
+#include "activities/missions.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "frontend/hud.h"
@@ -42,6 +43,7 @@ void Police::_arrest(float dt) {
 
 void Police::_busted() {
     Player& player = *game.player;
+    if (Missions::I) Missions::I->caught();
     if (game.hud) game.hud->banner("CUFFED!", 4);
     const int fine = player.cash / 5;
     player.cash -= fine;
@@ -49,7 +51,7 @@ void Police::_busted() {
     for (const char* gun : {"smg", "shotgun", "rifle"}) player.ammo[gun] = {};
     if (Car* const car = player.car.get()) car->spd = 0;
     player.exit_car(true);
-    if (const Layout::Special* const station = game._nearest_special("police", player.position)) player.position = station->door + UP * 0.1f;
+    if (const Layout::Special* const station = game._nearest_special("police", player.position)) game.death.put_outside(*station);
     player.velocity = {};
     game.crime.forget();
     dismiss();
