@@ -17,6 +17,7 @@
 namespace {
 
 constexpr float GETS_IN = 1.3f, GETS_OUT = 0.8f; // s
+constexpr float RUNS = 4.5f;                     // m/s, to a car that stops further away
 constexpr int SEAT = 1;
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -38,6 +39,7 @@ void Passenger::board(Car& car) {
     _car = &car;
     _does = BOARDS, _t = 0;
     _from = world_place();
+    _takes = std::max(GETS_IN, length(car.position - _from.origin) / RUNS);
     _hum->pose->act.clear(), _hum->pose->act_w = 0;
     _hum->position = {};
 }
@@ -60,7 +62,7 @@ void Passenger::step(float dt) {
         if (_hum->pose->act == "wave") rotation.y = turned(rotation.y, std::atan2(to.x, to.z), std::min(4 * dt, 1.0f));
     } else if (_does == BOARDS || _does == RIDES) {
         if (!car) return retire();
-        const float k = _does == RIDES ? 1 : std::clamp(_t / GETS_IN, 0.0f, 1.0f);
+        const float k = _does == RIDES ? 1 : std::clamp(_t / _takes, 0.0f, 1.0f);
         set_world(blend(_from, car->seat_for(*_hum, SEAT), smoothstep(0, 1, k)));
         _hum->speed = k < 0.7f ? 3.5f : 0;
         _hum->pose->sitting = k > 0.7f;

@@ -15,6 +15,6 @@ private:
     Humanoid* _hum = nullptr;
     Handle<Car> _car;
     enum { WAITS, BOARDS, RIDES, LEAVES, GOES } _does = WAITS;
-    float _t = 0;                                // s
+    float _t = 0, _takes = 0;                    // s: at it so far, and from the kerb to the seat
     Transform _from, _to;
 };

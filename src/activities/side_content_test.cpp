@@ -3,6 +3,7 @@
 #include "activities/progress.h"
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
+#include "city/world.h"
 #include "core/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -75,6 +76,22 @@ TEST_F(SideTest, AHouseIsBoughtAndEarns) {
     EXPECT_EQ(me().cash, 1125);
     EXPECT_TRUE(somewhere(side.nearest_owned(SQUARE)));
     side.props[0].owned = false;
+}
+
+TEST_F(SideTest, FaresWaitBesideTheStreet) {
+    SideJobs& jobs = *SideJobs::I;
+    Car* const car = take("taxi", {-33, 0.2f, -60});
+    int safe = 0;
+    for (int fare = 0; fare < 20; ++fare) {
+        jobs.toggle();
+        const Node* const waits = game->child("Passenger");
+        ASSERT_TRUE(waits);
+        safe += !game->world->is_road(waits->position.x, waits->position.z);
+        jobs.toggle();
+        play(0.05f);
+    }
+    EXPECT_GE(safe, 18) << "only bridges have no kerb near";
+    leave(car);
 }
 
 TEST_F(SideTest, EachJobPaysForItsFirstLevel) {

@@ -32,6 +32,7 @@ constexpr Job JOBS[] = {
     {"vigilante", "VIGILANTE: run the criminals off the road - wreck their car"},
     {"courier", "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
 };
+constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
 
@@ -119,7 +120,7 @@ Vec3 SideJobs::_hospital() const {
 
 void SideJobs::_wait_there(Vec3 at, Color dress, bool hurt) {
     target = at;
-    _waits = _game->add<Passenger>("Passenger")->setup(_game, at, dress, hurt);
+    _waits = _game->add<Passenger>("Passenger")->setup(_game, _world->free_ground(at, KERB), dress, hurt);
 }
 
 void SideJobs::_next_level() {
@@ -136,7 +137,7 @@ void SideJobs::_next_level() {
         t_left += 45 + 10 * float(_need);
     } else if (job == "courier") {
         target = _street_point(70 + 15 * l, 220 + 25 * l);
-        _bag = bag(*_game, target);
+        _bag = bag(*_game, _world->free_ground(target, KERB));
         t_left += 35 + 3 * l;
     } else if (job == "fire") {
         target = _street_point(120, 280 + 25 * l);
