@@ -79,7 +79,7 @@ Vec3 mission_target(const Game& game) {
 
 std::string prompt(const Game& game) {
     const World* const world = game.world;
-    if (!world || !game.player) return {};
+    if (!world || !game.player || game.player->health <= 0) return {};
     const Vec3 at = game.player->position;
     if (const Car* const car = game.player->car.get()) {
         const bool pad = std::any_of(world->specials.begin(), world->specials.end(), [&](const Layout::Special& place) {

@@ -193,7 +193,7 @@ bool Pickups::_take(const Item& item) {
 bool Pickups::_elevator() {
     Player* const player = game.player;
     const World* const world = game.world;
-    if (!player || !world || !game.player_on_foot()) return false;
+    if (!player || !world || !game.player_on_foot() || player->health <= 0) return false;
     const auto ride = [&](Vec3 to, const char* where) {
         player->position = to;
         player->velocity = {};
