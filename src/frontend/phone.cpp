@@ -97,7 +97,7 @@ void Phone::step(float dt) {
         _say("GPS: you have arrived – " + std::string(sel < 0 ? "" : CONTACTS[size_t(sel)].label), 3);
         waypoint = NOWHERE;
     }
-    if (!_tip_given && game.started && game.player_on_foot()) {
+    if (!_tip_given && game.started && !game.mode_node && game.player_on_foot()) {      // a match has neither jobs nor shops
         _tip_given = true;
         _say("Tip: 5 = phone – GPS to jobs, races, shops & hospital", 6);
     }
