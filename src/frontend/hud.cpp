@@ -120,7 +120,7 @@ void Hud::draw(Canvas& canvas) {
     _draw_state(pen);
     _draw_map(pen);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
-    if (player.swim_t >= 0 && !car) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
+    if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
     if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? 380 * buttons(pen) + 16 : 30);
     if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);
