@@ -355,5 +355,8 @@ void hud::feed(const HudPen& pen, const std::vector<Fallen>& lines) {
 
 void hud::outside(const HudPen& pen, int harm, int metres, float t) {
     pen.canvas.rect({{0, 0}, pen.screen}, {0.1f, 0.3f, 1, 0.1f + 0.05f * (0.5f + 0.5f * std::sin(6 * t))});
-    pen.text({0, 90 * pen.s}, format("OUTSIDE THE ZONE  -%d HP/s  •  %d m", harm, metres), 22, {0.6f, 0.8f, 1}, Align::CENTER, pen.screen.x);
+    const std::string text = format("OUTSIDE THE ZONE  -%d HP/s  •  %d m", harm, metres);
+    const float wide = pen.width(text, 22) + 32 * pen.s;
+    pen.canvas.rect({{(pen.screen.x - wide) / 2, 66 * pen.s}, {wide, 34 * pen.s}}, {0, 0.02f, 0.12f, 0.75f});
+    pen.text({0, 90 * pen.s}, text, 22, {0.6f, 0.8f, 1}, Align::CENTER, pen.screen.x);
 }
