@@ -232,8 +232,9 @@ void ModeBR::_open_chute() {
 void ModeBR::_land() {
     Player& player = *game->player;
     drop = GROUND;
-    if (Visual* const chute = _chute.get()) {    // it sinks behind him
-        const Vec3 from = chute->position, to = player.position + UP * 0.15f - C::fwd(player.heading) * 4.2f, size = chute->scale;
+    if (Visual* const chute = _chute.get()) {    // it sinks beyond him: behind him it would fall through the camera
+        const Vec3 beyond = unit(level(player.position - player.cam->world_place().origin));
+        const Vec3 from = chute->position, to = player.position + UP * 0.15f + beyond * 4.2f, size = chute->scale;
         chute->glide(0.9f, Ease::IN, [=](float k) { chute->position = lerp(from, to, k), chute->scale = lerp(size, Vec3{0.8f, 0.05f, 0.8f}, k); });
         chute->after(2.1f, [chute] { chute->retire(); });
     }
