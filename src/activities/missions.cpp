@@ -104,6 +104,8 @@ void Missions::_place_giver() {
 void Missions::step(float dt) {
     const float seconds = float(double(scene::clock_us() % 6'283'185'307) / 1e6);
     giver->rotation.y = seconds, goal->rotation.y = -seconds;
+    const float wide = 1 + 0.1f * std::sin(3 * seconds);     // it beckons
+    giver->scale = {wide, 1, wide};
     _result_t = std::max(_result_t - dt, 0.0f);
     if (!_game->player || !_game->started) return;
     if (!_settled) {

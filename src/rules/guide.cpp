@@ -95,7 +95,9 @@ std::string prompt(const Game& game) {
 
 std::string idle_objective(const Game& game) {
     if (game.mode != "free") return {};
-    if (game.pickups.mission_stage == 0) return "Bonus: hotel-roof helipad +$5000 (elevator, E)";
-    if (game.pickups.mission_stage == 1) return format("Hidden stashes left: %d", game.pickups._big_left());
-    return "Calvessa is yours: races (R), side jobs, properties ($)";
+    const int passed = Missions::I ? Missions::I->done : int(M.size()), stage = game.pickups.mission_stage;
+    const std::string story = passed < int(M.size()) ? std::string(M[size_t(passed)].name) : "";
+    const std::string hunt = stage == 0 ? "Bonus: hotel-roof helipad +$5000 (elevator, E)" : stage == 1 ? format("Hidden stashes left: %d", game.pickups._big_left()) : "";
+    if (story.empty() && hunt.empty()) return "Calvessa is yours: races (R), side jobs, properties ($)";
+    return story + (story.empty() || hunt.empty() ? "" : "   •   ") + hunt;
 }

@@ -1,9 +1,11 @@
 // What a player finds and buys, by walking into it.
 #include "rules/pickups.h"
 
+#include "activities/missions.h"
 #include "city/world.h"
 #include "core/played_game.h"
 #include "rules/crime.h"
+#include "rules/guide.h"
 #include "vehicles/car.h"
 
 using PickupsTest = PlayedGame;
@@ -78,6 +80,20 @@ TEST_F(PickupsTest, TheHuntEndsWithTheLastStashOrAtOnce) {
         EXPECT_EQ(me().cash, 5000 + 10000 + all.front().val);
     }
     rule.cash = all;
+}
+
+TEST_F(PickupsTest, WhoIsIdleReadsWhereTheGoldLineLeads) {
+    struct { int passed, stage; const char* reads; } const CASES[] = {
+        {0, 0, "Palm Drive: Last Broadcast   •   Bonus: hotel-roof helipad +$5000 (elevator, E)"},
+        {1, 2, "Borrowed Thunder"},
+        {8, 0, "Bonus: hotel-roof helipad +$5000 (elevator, E)"},
+        {8, 2, "Calvessa is yours: races (R), side jobs, properties ($)"},
+    };
+    for (const auto& c : CASES) {
+        Missions::I->done = c.passed, game->pickups.mission_stage = c.stage;
+        EXPECT_EQ(idle_objective(*game), c.reads);
+    }
+    Missions::I->done = game->pickups.mission_stage = 0;
 }
 
 TEST_F(PickupsTest, AGarageMendsForMoney) {
