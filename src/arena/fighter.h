@@ -30,6 +30,7 @@ public:
     void take_gun(std::string_view name);
     static int rank(std::string_view gun), magazine(std::string_view gun);           // 0: no gun; rounds
     Vec2 pos2() const { return {position.x, position.z}; }
+    void provoke(Node* by) { _grudge = _target = by; }
     bool fights() const { return _target.get() || brawling(); }
 
     void brawl_hit(float damage, Vec3 dir, std::string_view kind, float push = 1, float up = 0) override;

@@ -250,7 +250,7 @@ void ModeBase::end_screen(const std::string& title, Color color, const std::vect
     again->on_press = [this] { game->restart_mode(); };
     column->add(UiKit::button("MAIN MENU", 28, UiKit::CYAN))->on_press = [this] { game->to_menu(); };
     again->focus();
-    if (game->shot_mode) return;
+    if (game->shot_mode || run::option("--brfilm=")) return;
     input::capture_mouse(false);
     scene::paused = true;
 }

@@ -72,6 +72,8 @@ void ModeBR::_read_options() {
     _god = run::flag("--brgod");
     n_bots = Settings::web() ? BOTS_WEB : BOTS_PC;
     if (const auto bots = run::option("--brbots=")) n_bots = std::clamp(std::atoi(bots->c_str()), 1, 40);
+    brfilm_dir = run::option("--brfilm=").value_or("");
+    if (!brfilm_dir.empty()) _ts = 0.18f, luck = Random(185), n_bots = std::min(n_bots, 10);
 }
 
 void ModeBR::_choose_zone() {
@@ -141,7 +143,9 @@ bool ModeBR::_outside() const { return length(_player_at() - zone_c) > zone_r; }
 
 // The order of a match.
 void ModeBR::step(float dt) {
-    if (!game || !game->started || over) return;
+    if (!game || !game->started) return;
+    if (!brfilm_dir.empty()) _brfilm_tick(dt);
+    if (over) return;
     t += dt;
     hurt_t = std::max(hurt_t - dt, 0.0f);
     for (hud::Fallen& line : _feed) line.left -= dt;

@@ -3,12 +3,15 @@
 
 #include "frontend/hud_pieces.h"
 
+#include "platform/task.h"
+
 class Material; class Mesh; class Visual;
 
 // Battle Royale: a plane crosses the city with everybody aboard, a neon storm closes in, and the last one standing wins.
 //
 //   mode_br.cpp  the match, the zone, who falls: start reading here
 //   drop.cpp     plane, fall and canopy               br_view.cpp  wall, HUD, map
+//   film.cpp     staged for pictures
 class ModeBR : public ModeBase {
 public:
     Vec2 zone_c, next_c;                         // the zone, and what it shrinks to
@@ -30,6 +33,7 @@ public:
     void draw_hud(const HudPen& pen) const override;
     bool hear_first(const Event& event) override;
     void step(float dt) override;
+    void shot_setup(Vec3 from, Vec3 way);        // no drop, but six rivals in the street
 
 private:
     void _read_options(), _choose_zone(), _board(), _spread_loot(), _spawn_rivals();
@@ -61,4 +65,13 @@ private:
     // br_view.cpp
     void _make_wall(), _update_wall();
     Visual* _wall = nullptr;
+
+    // film.cpp
+    void _brfilm_tick(float dt), _brfilm_arm_fight(), _brfilm_fight(float dt), _brfilm_last_stand();
+    Task _brfilm_save(int number);
+    void _stage(Fighter& one, Vec2 at, int mag, int reserve);
+    std::string brfilm_dir;                      // empty: no film
+    int brfilm_n = 0;                            // frames so far
+    float brfilm_t = 0, brfilm_acc = 0, brfilm_fire = 0;             // s into the film, since the last frame, until he fires
+    bool brfilm_landed = false, brfilm_victory = false;
 };

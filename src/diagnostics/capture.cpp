@@ -1,5 +1,6 @@
 #include "diagnostics/capture.h"
 
+#include "arena/mode_br.h"
 #include "city/city_life.h"
 #include "city/world.h"
 
@@ -101,11 +102,29 @@ void Capture::_set_up() {
         city->_apply();
         city->_cars();
     }
+    if (game.mode_node) _mode_shot_setup();
     if (_name == "behind") return;               // as the player sees it
     if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = _name == "player" || _name == "street";
     if (!_takes_itself()) return _look_from(_name);
     _look_from(_at.empty() ? "street" : "free");
     _name == "looks" ? _take_looks() : _take_pause();
+}
+
+// In the arena the player stands on the nearest street, looks along it, and has company.
+void Capture::_mode_shot_setup() {
+    const World& world = *game.world;
+    const Vec2 start{world.start_pos.x, world.start_pos.z};
+    Vec2 from = start, way{0, 1};
+    float least = 1e9f;
+    for (const Layout::Edge& road : world.edges)
+        for (size_t i = 1; i + 1 < road.pts.size() && road.w >= 9 && road.w <= 22; ++i)
+            if (const float far = length(road.pts[i] - start); far < least) least = far, from = road.pts[i], way = unit(road.pts[i + 1] - road.pts[i - 1]);
+    Player& player = *game.player;
+    player.position = {from.x, world.ground_base(from.x, from.y) + 0.05f, from.y};
+    player.velocity = {};
+    player.heading = player.rotation.y = std::atan2(way.x, way.y);
+    player.cam_yaw = player.heading + PI;
+    if (ModeBR* const match = dynamic_cast<ModeBR*>(game.mode_node)) match->shot_setup(player.position, {way.x, 0, way.y});
 }
 
 // These views wait for more than a number of frames.

@@ -16,7 +16,7 @@ public:
     void step(float dt) override;
 
 private:
-    void _set_up();
+    void _set_up(), _mode_shot_setup();
     void _look_from(const std::string& view), _look_at_coast(std::vector<float> at);
     bool _takes_itself() const;
     Task _take_looks(), _take_pause(), _save_shot(std::string file, bool last);
