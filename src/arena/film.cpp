@@ -5,7 +5,6 @@
 #include "arena/mode_br.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
-#include "core/constants.h"
 #include "core/game.h"
 #include "core/ui_kit.h"
 #include "frontend/hud.h"
@@ -69,6 +68,7 @@ Task ModeBR::_brfilm_save(int number) {
 // Whoever lives turns up in front of him, with a gun and a grudge.
 void ModeBR::_brfilm_arm_fight() {
     brfilm_landed = true;
+    _land_rivals();
     Player& player = *game->player;
     player.ammo.find("shotgun")->second = {6, 24};
     player.ammo.find("rifle")->second = {30, 60};
@@ -76,12 +76,20 @@ void ModeBR::_brfilm_arm_fight() {
     player.select_weapon(7);
     const Vec2 here = _player_at();
     spawn_loot("rifle", here + Vec2{1.6f, 0.4f}), spawn_loot("armor", here + Vec2{-1.2f, 0.8f}), spawn_loot("health", here + Vec2{0.6f, -1.3f});
+    Vec2 ahead{std::sin(player.heading), std::cos(player.heading)};
+    for (float most = 0, turn = 0; turn < 2 * PI; turn += PI / 12) {     // where there is room for a fight
+        const Vec2 way{std::cos(turn), std::sin(turn)};
+        float clear = 0;
+        while (clear < 30 && nav.los(here, here + way * (clear + 2))) clear += 2;
+        if (clear > most) most = clear, ahead = way;
+    }
     int k = 0;
     for (Fighter* one : alive(agents)) {
         if (one->dead || !one->steps || k == 5) continue;
-        const Vec3 at = player.position + C::fwd(player.heading) * (9 + 2.2f * float(k)) + C::right(player.heading) * ((k % 2 ? -1.0f : 1.0f) * float(3 + k));
+        const Vec2 middle = here + ahead * (9 + 2.2f * float(k)), aside = Vec2{-ahead.y, ahead.x} * ((k % 2 ? -1.0f : 1.0f) * float(3 + k));
+        const Vec2 at = nav.los(here, middle + aside) ? middle + aside : middle;
         if (one->gun == "none") one->take_gun(std::array{"smg", "pistol", "rifle"}[size_t(k % 3)]);
-        _stage(*one, {at.x, at.z}, 30, 60);
+        _stage(*one, at, 30, 60);
         one->provoke(&player);
         ++k;
     }
@@ -130,14 +138,19 @@ void ModeBR::_brfilm_last_stand() {
     if (last && alive_agents() == 1 && brfilm_t > LAST_ONE) last->hit(200, {0, 0, -1}, 2.5f, "head", true);
 }
 
-void ModeBR::shot_setup(Vec3 from, Vec3 way) {
-    if (run::option("--brshot=") == "drop") return;
+// At once: nobody waits for them.
+void ModeBR::_land_rivals() {
     if (Node* const plane = _plane.get()) plane->retire();
     for (const Dropper& dropper : _droppers) {
         if (Visual* const chute = dropper.chute.get()) chute->retire();
         if (Fighter* const one = dropper.f.get()) _stage(*one, {dropper.b.x, dropper.b.z}, one->mag, one->reserve);
     }
     _droppers.clear();
+}
+
+void ModeBR::shot_setup(Vec3 from, Vec3 way) {
+    if (run::option("--brshot=") == "drop") return;
+    _land_rivals();
     drop = GROUND;
     Player& player = *game->player;
     player.hum->visible = player.fixed_steps = true;

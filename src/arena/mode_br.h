@@ -69,7 +69,7 @@ private:
     // film.cpp
     void _brfilm_tick(float dt), _brfilm_arm_fight(), _brfilm_fight(float dt), _brfilm_last_stand();
     Task _brfilm_save(int number);
-    void _stage(Fighter& one, Vec2 at, int mag, int reserve);
+    void _land_rivals(), _stage(Fighter& one, Vec2 at, int mag, int reserve);
     std::string brfilm_dir;                      // empty: no film
     int brfilm_n = 0;                            // frames so far
     float brfilm_t = 0, brfilm_acc = 0, brfilm_fire = 0;             // s into the film, since the last frame, until he fires
