@@ -38,8 +38,11 @@ TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
     EXPECT_LT(dot(out[1]->position - car->position, to_left), -0.8f) << "the other one by the right";
     play(1);
     for (const Ped* one : out) EXPECT_FALSE(one->dead);
-    play(59);
-    for (const Ped* one : out) EXPECT_FALSE(game->world->is_road(one->position.x, one->position.z)) << one->position.x << " " << one->position.z;
+    for (const Ped* one : out) {                 // later they may well cross a street
+        int waits = 0;
+        while (game->world->is_road(one->position.x, one->position.z) && ++waits < 60) play(1);
+        EXPECT_LT(waits, 60) << one->position.x << " " << one->position.z;
+    }
     me().exit_car(true);
     game->traffic._remove_car(car);
 }
