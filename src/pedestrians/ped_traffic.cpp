@@ -85,7 +85,7 @@ Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
     }
     const float first = _car_side != 0 ? _car_side : luck.uniform() < 0.5f ? 1.0f : -1.0f;
     for (const float side : {first, -first})
-        for (const float aside : {0.8f, 1.4f, 2.0f}) {
+        for (const float aside : {0.8f, 1.4f, 2.0f, 3.2f}) {      // the last gets him past a long side
             const Vec2 c = p + m * (side * aside) + d * 0.35f;
             if (!_route_query().segment(p, c) || _car_blocks(p, c) || _car_blocks(c, c + d * 0.6f)) continue;
             _car_side = side;
