@@ -104,6 +104,7 @@ void Hud::step(float dt) {
     _big_age += dt;
     _fps += 0.05f * (counters().fps - _fps);
     if (const Player* const player = _game ? _game->player : nullptr) {
+        if (!_game->started) _health_was = _armor_was = 0;       // what a mode takes from him at the start is no hit
         _health_was = std::max(player->health, _health_was - BITE * dt);
         _armor_was = std::max(player->armor, _armor_was - BITE * dt);
     }

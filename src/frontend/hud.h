@@ -42,7 +42,7 @@ private:
     std::map<std::string_view, std::shared_ptr<Texture>> _icons;         // by weapon
     std::shared_ptr<Texture> _city;              // from above
     float _big_t = 0, _weapon_flash = 0, _hit_t = 0;                     // s left
-    float _big_age = 0, _health_was = 100, _armor_was = 100;
+    float _big_age = 0, _health_was = 0, _armor_was = 0;
     bool _hit_kill = false, _hit_head = false;
     float _fps = 60;
     bool _had_cap = false;                       // the mouse was the game's at least once
