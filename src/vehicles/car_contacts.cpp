@@ -82,8 +82,15 @@ void Car::_integrate(float dt) {
         return !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f;
     };
     if (world && !has_mark("harness_drive") && off_limits()) {
-        position = {before.x, position.y, before.z};
-        spd *= -0.2f;
+        const Vec3 past = position;
+        // Along the water's edge it gets on, though slowly. Held both ways, it would be lost in a corner of the shore.
+        const auto gets_on = [&](float x, float z) { return position = {x, past.y, z}, !off_limits(); };
+        if (gets_on(past.x, before.z) || gets_on(before.x, past.z)) {
+            spd *= 0.95f, lat *= 0.95f;
+        } else {
+            position = {before.x, past.y, before.z};
+            spd *= -0.2f;
+        }
     }
     if (moved.hits.empty()) return;
     const Hit& hit = moved.hits.front();
