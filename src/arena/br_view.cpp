@@ -49,6 +49,7 @@ void ModeBR::draw_hud(const HudPen& pen) const {
     const auto centred = [&](float lower, const std::string& text, float size, Color color) { pen.text({0, 0.7f * pen.screen.y + lower * s}, text, size, color, Align::CENTER, pen.screen.x); };
     const bool touch = TouchControls::on();
     if (drop == PLANE) {
+        pen.band(0.7f * pen.screen.y - 36 * s, 88 * s, 330 * s, {0.03f, 0, 0.06f, 0.62f});     // the city below is busy
         centred(0, touch ? "TAP JUMP TO DROP" : "PRESS SPACE TO JUMP", 34, {1, 0.85f, 0.3f, 0.6f + 0.4f * std::sin(5 * t)});
         centred(38, "Auto-drop at the end of the flight path", 16, {1, 1, 1, 0.75f});
     } else if (drop != GROUND) {
