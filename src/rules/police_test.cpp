@@ -1,6 +1,7 @@
 // The hunt, from the first patrol car to the handcuffs.
 #include "rules/police.h"
 
+#include "activities/missions.h"
 #include "city/world.h"
 #include "core/played_game.h"
 #include "pedestrians/cop.h"
@@ -33,12 +34,15 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
         me().cash = c.cash;
         me().ammo["pistol"] = {5, 99}, me().ammo["smg"] = {30, 90}, me().ammo["grenade"] = {3, 0};
         game->crime.add_crime(1, 1, true);
+        Missions::I->cur = 2, Missions::I->step_ = 1;            // "Lose the police"
         game->police.spawn_police_at({-33, 0, -52}, 0);
         for (int tenths = 0; tenths < 150 && game->crime.wanted > 0; ++tenths) play(0.1f);
         const Layout::Special* const station = game->_nearest_special("police", me().position);
         ASSERT_TRUE(station);
         EXPECT_LT(length(me().position - station->door), 3) << "taken to the station";
         EXPECT_EQ(me().cash, c.left);
+        EXPECT_EQ(Missions::I->done, 0) << "whoever is caught hasn't lost them";
+        EXPECT_FALSE(Missions::I->active());
         EXPECT_EQ(me().ammo["pistol"].loaded, 17);
         EXPECT_EQ(me().ammo["pistol"].reserve + me().ammo["smg"].loaded + me().ammo["smg"].reserve, 0);
         EXPECT_EQ(me().ammo["grenade"].loaded, 3);
