@@ -39,8 +39,8 @@ struct Newcomer : Somebody {
         expect(profile.get<std::string>("profile", "name", "") == "Tea", "the name is kept");
         expect(!menu()->find<Login>("Login") && at("free"), "the menu's first entry has the focus");
 
-        for (const Key key : {Key::DOWN, Key::DOWN, Key::DOWN}) {
-            tap(key);
+        for (int k = 0; k < 4; ++k) {
+            tap(Key::DOWN);
             co_await next_frame(2);
         }
         expect(at("help"), "down the left side to the controls");
@@ -50,7 +50,7 @@ struct Newcomer : Somebody {
         tap(Key::ESCAPE);
         co_await next_frame(3);
         expect(at("help"), "and are gone with Esc");
-        for (int k = 0; k < 3; ++k) {
+        for (int k = 0; k < 4; ++k) {
             tap(Key::UP);
             co_await next_frame(2);
         }

@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "pedestrians/city_presence.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
@@ -10,6 +11,7 @@
 #include "rules/police.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/random.h"
 
 #include <algorithm>
@@ -61,7 +63,7 @@ void Cop::request_back(bool want, float dt) {
 
 // Too far behind, or dead for long: he is nobody's business any more.
 bool Cop::_gone(float far) {
-    const bool buried = dead && dead_t > 30 && far > 45;
+    const bool buried = dead && dead_t > 30 && (far > 45 || city_presence_t358::unseen(*world, Camera::current(), position));
     if (!buried && (dead || far < LEFT_BEHIND)) return false;
     game->police.forget(*this);
     return true;
@@ -161,7 +163,8 @@ Cop::Wish Cop::_wish(float far) {
         return {{door.x, door.z}, 4.6f, false};
     }
     if (wanted == 1) state = "approach";
-    _pursues = game->player_on_foot() && far > (_pursues ? 16 : 24) && far < 60;
+    const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
+    _pursues = game->player_on_foot() && ((far > (_pursues ? 16 : 24) && far < 60) || (no_shot && far > 3));
     if (_pursues) {
         cover_t = 0;
         return {_player_at(), 3.4f, _aim_hold};
@@ -209,8 +212,10 @@ void Cop::_shoot(float far) {
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
     if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f})) {
         fire_cd = 0.4f, cover_t = 0;
+        _no_shot_t = std::min(_no_shot_t + fire_cd, 4.0f);
         return;
     }
+    _no_shot_t = std::max(_no_shot_t - 1, 0.0f);
     fire_cd = luck.uniform(0.55f, 1.15f);
     if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
 }
