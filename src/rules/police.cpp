@@ -148,6 +148,8 @@ void Police::_clear_the_given_up() {
 }
 
 void Police::dismiss() {
+    for (Ped* one : alive(std::vector(game.peds)))
+        if (Cop* const officer = dynamic_cast<Cop*>(one)) forget(*officer);
     for (Car* unit : alive(std::vector(units))) game.traffic._remove_car(unit);
     for (Car* unit : alive(std::vector(_given_up))) game.traffic._remove_car(unit);
     units.clear(), _given_up.clear();
