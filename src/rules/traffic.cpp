@@ -23,6 +23,8 @@ namespace {
 constexpr float CELL = 24;                       // m
 constexpr int TRAFFIC = 26;                      // cars that follow lanes
 constexpr float ROOM = 11;                       // m between a car that turns up and the next one
+constexpr int WRECKS = 16;                       // more than these: those out of sight are towed away
+constexpr float WRECK_STAYS = 40;                // m
 constexpr float COMES = 50, STAYS = 150;         // m from the player: where cars turn up, and how far they may fall behind
 constexpr float SEEN_AT_START = 110;             // m
 constexpr int AT_START = 12;                     // cars already on the road
@@ -224,13 +226,17 @@ void Traffic::_stream(float dt) {
     _stream_cd = 0.5f;
     const Vec3 middle = before_his_eyes(game);
     std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
-    Car* last = nullptr;
-    float most = STAYS;
+    Car *last = nullptr, *wreck = nullptr;
+    float most = STAYS, most_wreck = WRECK_STAYS;
+    int wrecks = 0;
     for (Car* car : alive(game.cars)) {
         const float far = length(car->position - middle);
+        wrecks += car->mode == "wreck";
+        if (car->mode == "wreck" && far > most_wreck && !in_sight(car->position)) most_wreck = far, wreck = car;
         if (car->mode == "ai" && far > most && !car->has_mark("race_rival") && !car->has_mark("keep_crew") && !in_sight(car->position)) most = far, last = car;
     }
     if (last) bring_near(*last);
+    if (wreck && wrecks > WRECKS) _remove_car(wreck);
 }
 
 bool Traffic::bring_near(Car& car) {

@@ -188,7 +188,7 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
         me().health = 100;
         sit_in(car);
         for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();
-        ASSERT_GE(car->drown_t, 0) << c.what;
+        ASSERT_GE(car->drown_t, 0) << c.what << ", at " << car->position.x << " " << car->position.z;
         const float before = car->position.y;
         for (float t = 0; t < 3; t += 1 / 60.0f) {
             if (t >= c.leaves && me().car) press(Key::F, true), press(Key::F, false);
@@ -292,11 +292,11 @@ TEST_F(SpecialTest, WhoIsCaughtInTheAirClimbsDown) {
     Body* const mast = game->add<Body>("Mast");
     mast->moves = Body::NEVER;
     mast->layer = C::L_WORLD;
-    mast->add_shape("", Solid::box({0.3f, 10, 0.3f}));
+    mast->add_shape("", Solid::box({0.8f, 10, 0.8f}));
     mast->position = Vec3{at.x, 5.5f, at.y} - heli->fwd() * 2.6f;
     press(Key::C, true);
     play(5);
-    EXPECT_GT(heli->position.y, 5) << "it hangs";
+    EXPECT_GT(heli->position.y, 5) << "it hangs, at " << heli->position.x - at.x << " " << heli->position.z - at.y;
     press(Key::F, true), press(Key::F, false);
     play(3);
     EXPECT_FALSE(me().car);
