@@ -2,6 +2,7 @@
 #include "core/game.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "rules/death.h"
 
 #include "platform/input.h"
 #include "platform/run.h"
@@ -31,6 +32,7 @@ protected:
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        while (game->death.wasted_t > 0) stage->frame();     // whoever died in the test before wakes up first
         put(SQUARE, 2.1f);
         me().health = 100, me().armor = 50, me().weapon_idx = 0;
         game->mode = "free";

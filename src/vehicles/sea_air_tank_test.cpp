@@ -292,11 +292,11 @@ TEST_F(SpecialTest, WhoIsCaughtInTheAirClimbsDown) {
     Body* const mast = game->add<Body>("Mast");
     mast->moves = Body::NEVER;
     mast->layer = C::L_WORLD;
-    mast->add_shape("", Solid::box({0.8f, 10, 0.8f}));
+    mast->add_shape("", Solid::box({0.3f, 10, 0.3f}));
     mast->position = Vec3{at.x, 5.5f, at.y} - heli->fwd() * 2.6f;
     press(Key::C, true);
     play(5);
-    EXPECT_GT(heli->position.y, 5) << "it hangs, at " << heli->position.x - at.x << " " << heli->position.z - at.y;
+    EXPECT_GT(heli->position.y, 5) << "it hangs";
     press(Key::F, true), press(Key::F, false);
     play(3);
     EXPECT_FALSE(me().car);
