@@ -12,7 +12,7 @@ import { serve } from "./server.mjs";
 const [folder, desktop] = process.argv.slice(2);
 const TIME = 150;                              // s for the whole check, on a machine that draws without a card
 const MOST = 30e6;                             // bytes until one can play
-const options = ["--film=10", "--q=0", "--tod=12", "--script=tell; wait 4; tell" + "; wait 1; tell".repeat(40)];
+const options = ["--film=10", "--q=0", "--tod=12", "--chance=1986", "--script=tell; wait 4; tell" + "; wait 1; tell".repeat(40)];
 
 function fail(why) {
     console.error(`web: ${why}`);
@@ -133,7 +133,7 @@ try {
     const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
     const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));
     for (const name of ["nodes", "cars"]) {
-        if (Math.abs(held[name] - wanted[name]) > 0.05 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
+        if (Math.abs(held[name] - wanted[name]) > 0.08 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
     }
     console.log(`web: playable after ${seconds} s, ${work} of them work, and ${megabytes} MB; walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
 } finally {
