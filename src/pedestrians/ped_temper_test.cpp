@@ -48,7 +48,7 @@ TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
             for (const Ped* one : {a, b}) down |= one->down_t > 0 && one->fight_t <= 0, ran |= one->flee > 0;
         }
         EXPECT_LT(std::min(a->hp, b->hp), 40) << "they hit each other";
-        EXPECT_NEAR(sum / close, 1.05f, 0.25f) << "fists touch from there";
+        EXPECT_NEAR(sum / close, 1.05f, 0.15f) << "fists touch from there";
         EXPECT_TRUE(down || ran || a->dead || b->dead) << "somebody has lost";
         for (Ped* one : {a, b}) one->retire();
         for (Ped* one : others) one->retire();
