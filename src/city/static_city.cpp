@@ -10,23 +10,37 @@
 #include "platform/print.h"
 #include "platform/run.h"
 
+#include <atomic>
+#include <map>
 #include <set>
+#include <thread>
 
 namespace {
 
 constexpr int FORMAT = 2;
 const char* const MANIFEST = "data/static_city/manifest.json";
 
-std::string sum_of(std::string_view path) {
-    const auto bytes = files::read(path);
-    return bytes ? files::sha256(*bytes) : "";
+const char* const PROGRAM = "/proc/self/exe";
+
+// The sum of each file, empty where there is none. Together they are over 100 MB, so all processors add up.
+std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
+    std::vector<std::pair<const std::string, std::string>*> todo;
+    std::map<std::string, std::string> sums;
+    for (const std::string& path : paths) todo.push_back(&*sums.emplace(path, "").first);
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i = next++; i < todo.size(); i = next++)
+            if (const auto bytes = files::read(todo[i]->first)) todo[i]->second = files::sha256(*bytes);
+    };
+    std::vector<std::thread> others;
+    for (int i = 1; i < run::processors(); ++i) others.emplace_back(work);
+    work();
+    for (std::thread& one : others) one.join();
+    return sums;
 }
 
 // Another program may build another city. Where a program can't read itself its version must do.
-std::string program() {
-    const std::string own = sum_of("/proc/self/exe");
-    return own.empty() ? run::version() : own;
-}
+std::string program(const std::string& sum) { return sum.empty() ? run::version() : sum; }
 
 std::string profile() { return Settings::phone_lite() ? "phone" : Settings::compat() ? "compat" : "desktop"; }
 
@@ -50,25 +64,31 @@ std::string StaticCity::fault() {
     const auto same = [&](const char* key, const Json& now) { return manifest.value(key, Json()) == now; };
     if (!same("format", FORMAT)) return "it has another format";
     if (!same("engine", run::version())) return "the engine is another version";
-    if (!same("program", program())) return "the program has changed";
     const Json files = manifest.value("files", Json::object());
+    std::set<std::string> paths{PROGRAM, tree()};
+    for (const auto& [path, sum] : files.items()) paths.insert(path);
+    const std::map<std::string, std::string> now = sums_of(paths);
+    if (!same("program", program(now.at(PROGRAM)))) return "the program has changed";
     for (const auto& [path, sum] : files.items())
-        if (sum != sum_of(path)) return path + " has changed";
+        if (sum != now.at(path)) return path + " has changed";
     const Json trees = manifest.value("trees", Json::object());
     if (!trees.contains(profile())) return "none was saved for the profile " + profile();
-    if (trees[profile()] != sum_of(tree())) return tree() + " is damaged";
+    if (trees[profile()] != now.at(tree())) return tree() + " is damaged";
     return "";
 }
 
 bool StaticCity::save(const World& world) {
     if (!save_tree(world, tree())) return false;
-    Json manifest = {{"format", FORMAT}, {"engine", run::version()}, {"program", program()}};
-    for (const std::string& path : made_from(world)) manifest["files"][path] = sum_of(path);
+    std::set<std::string> paths = made_from(world);
+    paths.insert({PROGRAM, tree()});
+    std::map<std::string, std::string> sums = sums_of(paths);
+    const std::string saved = sums.extract(tree()).mapped(), own = sums.extract(PROGRAM).mapped();
+    Json manifest = {{"format", FORMAT}, {"engine", run::version()}, {"program", program(own)}, {"files", sums}};
 
     // Profiles that were saved from the same files by the same program stay.
     const Json before = files::exists(MANIFEST) ? files::json(MANIFEST) : Json();
     if (before.is_object() && before.value("files", Json()) == manifest["files"] && before.value("program", Json()) == manifest["program"] && before.value("trees", Json()).is_object())
         manifest["trees"] = before["trees"];
-    manifest["trees"][profile()] = sum_of(tree());
+    manifest["trees"][profile()] = saved;
     return files::write(MANIFEST, manifest.dump(1));
 }
