@@ -9,6 +9,7 @@
 #include "diagnostics/simulation.h"
 #include "diagnostics/test_drive.h"
 #include "diagnostics/title_film.h"
+#include "diagnostics/track_map.h"
 #include "diagnostics/validator.h"
 
 #include "core/game.h"
@@ -28,6 +29,7 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--sim", make<Simulation>},               // so many frames of the game as it is
     {"--missiontest", make<MissionTrial>},      // the story, without anybody at the keys
     {"--brtrial", make<MatchTrial>},           // a match of Battle Royale
+    {"--tracks", make<TrackMap>},              // draws where everybody went, beside any of the others
     {"--shot", make<Capture>},                 // one picture
     {"--cpuprof", make<CostTrial>},            // what each kind of thing costs
     {"--cpuprof_tops", make<CostTrial>},
