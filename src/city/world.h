@@ -65,6 +65,9 @@ public:
     std::vector<std::pair<Vec3, Vec3>> shop_samples;          // 2 m above a shop front, and the way out of it
     std::vector<Vec2> palm_pts;
     std::vector<Layout::Prop> more_props;           // things that break, beside those of the plan: Breakables::plant
+    std::map<std::string, std::pair<Vec3, Vec3>> r9_pts;      // "bus", "lifeguard": one to look at, and where it faces
+    std::vector<Vec3> lg_pts, street_furn_pts;      // towers of the lifeguards; bus stops and phone booths
+    std::shared_ptr<class Dresser> dresser;         // where there is room, while the passes run: dressing/dresser.h
 
     Batcher batch;
     Random rng{1986};

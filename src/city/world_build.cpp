@@ -1,6 +1,7 @@
 // How the city is built, phase by phase. Later ones may look at what earlier ones made.
 #include "city/world.h"
 
+#include "dressing/dresser.h"
 #include "dressing/passes.h"
 #include "effects/breakables.h"
 
@@ -18,7 +19,7 @@ inline auto kept(Layout::Awning& a) { return std::tie(a.p, a.a, a.len, a.d, a.b,
 inline auto kept(Layout::Prop& p) { return std::tie(p.kind, p.p, p.h, p.edge, p.node); }
 inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d, y.lot, y.tag); }
 
-auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, more_props, shop_samples, L.stores, L.awnings); }
+auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, more_props, shop_samples, r9_pts, lg_pts, street_furn_pts, L.stores, L.awnings); }
 
 std::vector<World::Pass> World::passes = {
     {"road_paint", road_paint::apply},
@@ -64,10 +65,13 @@ bool World::_build_procedural(const std::function<void()>& save) {
     props->name = "Breakables";
     props->build_props(this);
     done("props");
+    dresser = std::make_shared<Dresser>(*this);
     for (const Pass& pass : passes) {
         pass.apply(*this);
         done(pass.name);
     }
+    dresser->finish();
+    dresser.reset();
     batch.build(this);
     if (save) {
         mark("noted", Notes::written(_noted()));

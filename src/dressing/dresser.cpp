@@ -1,0 +1,233 @@
+#include "dressing/dresser.h"
+
+#include "city/world.h"
+#include "effects/breakables.h"
+#include "effects/breakables_kinds.h"
+
+#include "platform/geometry.h"
+#include "platform/print.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float CELL = 8;                        // m: of the lists of what stands
+constexpr float WALK_CELL = 4;
+constexpr float SHOULDERS = 0.45f;               // m that walkers need to either side
+constexpr float GAP = 0.25f;                     // m between two things
+constexpr float UNEVEN = 0.18f;                  // m that the ground may fall below a thing
+constexpr float TALLEST_STEP = 0.4f;             // m: over what is lower people walk on
+
+std::pair<int, int> cell(Vec2 p, float size) { return {int(std::floor(p.x / size)), int(std::floor(p.y / size))}; }
+
+Vec2 across(const Dresser::Foot& foot) { return {std::cos(foot.heading), -std::sin(foot.heading)}; }
+Vec2 along(const Dresser::Foot& foot) { return {std::sin(foot.heading), std::cos(foot.heading)}; }
+float reach(const Dresser::Foot& foot) { return length(foot.size) / 2; }
+
+// Points all over the foot, no more than half a metre apart, its corners among them.
+template <class Ask> bool everywhere(const Dresser::Foot& foot, const Ask& ask) {
+    const int columns = std::max(1, int(std::ceil(foot.size.x * 2))), rows = std::max(1, int(std::ceil(foot.size.y * 2)));
+    for (int i = 0; i <= columns; ++i)
+        for (int j = 0; j <= rows; ++j) {
+            const Vec2 p = across(foot) * (foot.size.x * (float(i) / float(columns) - 0.5f)) + along(foot) * (foot.size.y * (float(j) / float(rows) - 0.5f));
+            if (!ask(foot.at + p)) return false;
+        }
+    return true;
+}
+
+// Two turned rectangles are apart when they are so along one of their sides.
+bool meet(const Dresser::Foot& a, const Dresser::Foot& b, float apart) {
+    const Vec2 way = b.at - a.at;
+    if (length(way) > reach(a) + reach(b) + apart) return false;
+    for (const Vec2 axis : {across(a), along(a), across(b), along(b)}) {
+        const auto half = [&](const Dresser::Foot& foot) {
+            return std::abs(dot(across(foot), axis)) * foot.size.x / 2 + std::abs(dot(along(foot), axis)) * foot.size.y / 2;
+        };
+        if (std::abs(dot(way, axis)) > half(a) + half(b) + apart) return false;
+    }
+    return true;
+}
+
+Dresser::Foot foot_of(const Transform& at, Vec3 size) { return {{at.origin.x, at.origin.z}, std::atan2(at.basis.z.x, at.basis.z.z), {size.x, size.z}}; }
+
+}  // namespace
+
+Dresser::Dresser(World& world) : world(world) {
+    _vc_mat = std::make_shared<Material>();
+    _vc_mat->name = "painted";
+    _vc_mat->vertex_colors = true;
+    _vc_mat->rough = 0.85f;
+    _vc_mat->metal = 0;
+
+    for (const std::vector<Vec2>& path : world.ped_paths)
+        for (size_t k = 0; k < path.size(); ++k) {
+            const Step step{path[k], path[(k + 1) % path.size()]};
+            const int pieces = std::max(1, int(std::ceil(length(step.b - step.a) / 2)));
+            std::pair<int, int> last{INT32_MIN, 0};
+            for (int i = 0; i <= pieces; ++i)
+                if (const auto here = cell(lerp(step.a, step.b, float(i) / float(pieces)), WALK_CELL); here != last) _walks[last = here].push_back(step);
+        }
+
+    if (Breakables::I)
+        for (const Breakables::Item& item : Breakables::I->items) _note(_standing, foot_of(item.mxf, breakable_kind(item.kind).solid));
+    for (const std::vector<Vec2>& rail : world.L.rails)
+        for (size_t k = 1; k < rail.size(); ++k) {
+            const Vec2 way = rail[k] - rail[k - 1];
+            _note(_standing, {lerp(rail[k - 1], rail[k], 0.5f), std::atan2(way.x, way.y), {0.32f, length(way)}});
+        }
+
+    constexpr float DOOR = 1.5f, STEP_OUT = 2;   // m wide and deep
+    for (const Layout::Door& door : world.L.doors) keep_free({door.p + door.n * (STEP_OUT / 2), std::atan2(door.n.x, door.n.y), {DOOR, STEP_OUT}});
+    const auto person = [&](Vec3 p) { keep_free({{p.x, p.z}, 0, {1.6f, 1.6f}}); };
+    const auto car = [&](float x, float z, float heading) { keep_free({{x, z}, heading, {2.6f, 5.6f}}); };
+    for (const Vec3 p : world.pickups_pos) person(p);
+    for (const Vec3 p : world.zombie_pts) person(p);
+    for (const auto& place : world.spawns) person(place.pos);
+    for (const auto& place : world.items) person(place.pos);
+    for (const auto& spot : world.park_spots) car(spot.x, spot.z, spot.h);
+    for (const auto& special : world.specials) {
+        person(special.door);
+        for (const Vec3 spot : special.cars) car(spot.x, spot.y, spot.z);
+    }
+    keep_free({{world.start_pos.x, world.start_pos.z}, 0, {8, 8}});
+    for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({{p.x, p.z}, 0, {3, 3}});
+}
+
+void Dresser::_note(Cells& cells, const Foot& foot) {
+    const float r = reach(foot);
+    const auto [x0, z0] = cell(foot.at - Vec2{r, r}, CELL);
+    const auto [x1, z1] = cell(foot.at + Vec2{r, r}, CELL);
+    for (int x = x0; x <= x1; ++x)
+        for (int z = z0; z <= z1; ++z) cells[{x, z}].push_back(foot);
+}
+
+bool Dresser::_meets(const Cells& cells, const Foot& foot, float apart) {
+    const float r = reach(foot) + apart;
+    const auto [x0, z0] = cell(foot.at - Vec2{r, r}, CELL);
+    const auto [x1, z1] = cell(foot.at + Vec2{r, r}, CELL);
+    for (int x = x0; x <= x1; ++x)
+        for (int z = z0; z <= z1; ++z)
+            if (const auto here = cells.find({x, z}); here != cells.end())
+                for (const Foot& other : here->second)
+                    if (meet(foot, other, apart)) return true;
+    return false;
+}
+
+const char* Dresser::why_not(const Foot& foot, uint8_t on) const {
+    const float ground = world.ground_base(foot.at.x, foot.at.y);
+    const char* fault = nullptr;
+    everywhere(foot, [&](Vec2 p) {
+        const uint8_t here = world.flag(p.x, p.y);
+        fault = here & World::F_ROAD                                              ? "on the carriageway"
+                : here & World::F_WATER                                           ? "in the water"
+                : here & World::F_BLDG                                            ? "in a house"
+                : (here & on) != on                                               ? "off its ground"
+                : std::abs(world.ground_base(p.x, p.y) - ground) > UNEVEN         ? "on uneven ground"
+                                                                                  : nullptr;
+        return !fault;
+    });
+    if (fault) return fault;
+    if (taken(foot)) return "in another thing";
+    if (_meets(_kept, foot, 0)) return "before a door, or where somebody has his place";
+    if (world.in_ramp_lane(foot.at.x, foot.at.y, 1 + reach(foot))) return "before a ramp";
+    if (!everywhere(foot, [&](Vec2 p) { return _ped_clear(p.x, p.y, SHOULDERS); })) return "on a walk";
+    if (!everywhere(foot, [&](Vec2 p) { return !world._bld_hit(p); })) return "in a house";
+    const Transform at{basis(Vec3{0, foot.heading, 0}), {foot.at.x, ground + 1.2f, foot.at.y}};
+    for (const Hit& hit : physics::overlaps(Solid::box({foot.size.x, 1.6f, foot.size.y}), at, C::L_WORLD, 4))
+        if (hit.shape && hit.shape->solid.form != Solid::HEIGHTS) return "in a wall";
+    return nullptr;
+}
+
+bool Dresser::room(const Foot& foot, uint8_t on) const { return !why_not(foot, on); }
+bool Dresser::taken(const Foot& foot) const { return _meets(_standing, foot, GAP); }
+
+Transform Dresser::on_ground(const Foot& foot) const {
+    float low = world.ground_base(foot.at.x, foot.at.y);
+    for (const float x : {-0.5f, 0.5f})
+        for (const float z : {-0.5f, 0.5f}) {
+            const Vec2 p = foot.at + across(foot) * (foot.size.x * x) + along(foot) * (foot.size.y * z);
+            low = std::min(low, world.ground_base(p.x, p.y));
+        }
+    return {basis(Vec3{0, foot.heading, 0}), {foot.at.x, low, foot.at.y}};
+}
+
+bool Dresser::stand(std::string_view model, const Foot& foot, float height, float range, bool shadow) {
+    if (!room(foot)) return false;
+    const Transform at = on_ground(foot);
+    world.batch.add(model, at, range, shadow);
+    solid(model, at, {foot.size.x, height, foot.size.y});
+    return true;
+}
+
+void Dresser::solid(std::string_view kind, const Transform& at, Vec3 size, float from) {
+    const Foot foot = foot_of(at, size);
+    _solids.push_back({std::string(kind), Solid::box(size), {at.basis, at.origin + UP * (from + size.y / 2)}});
+    count(kind, foot.at);
+    _note(_standing, foot);
+    if (from + size.y < TALLEST_STEP) return;
+    everywhere(foot, [&](Vec2 p) {               // nobody is sent or put where it stands
+        const int i = int(std::floor(p.x)) - World::OX, j = int(std::floor(p.y)) - World::OZ;
+        const Vec2 middle_of_cell = Vec2{std::floor(p.x), std::floor(p.y)} + Vec2{0.5f, 0.5f} - foot.at;
+        const bool covered = std::abs(dot(middle_of_cell, across(foot))) <= foot.size.x / 2 && std::abs(dot(middle_of_cell, along(foot))) <= foot.size.y / 2;
+        if (covered && i >= 0 && j >= 0 && i < World::FW && j < World::FH) world.flags[size_t(j) * World::FW + i] &= uint8_t(~World::F_WALK);
+        return true;
+    });
+}
+
+void Dresser::plant(std::string_view kind, const Foot& foot) {
+    Breakables::I->plant(world, {std::string(kind), foot.at, foot.heading});
+    const Vec3 size = breakable_kind(kind).solid;
+    _note(_standing, {foot.at, foot.heading, {size.x, size.z}});
+    count(kind, foot.at);
+}
+
+bool Dresser::_ped_clear(float x, float z, float radius) const {
+    const Vec3 p{x, 0, z};
+    const auto [i, j] = cell({x, z}, WALK_CELL);
+    for (int a = i - 1; a <= i + 1; ++a)
+        for (int b = j - 1; b <= j + 1; ++b)
+            if (const auto here = _walks.find({a, b}); here != _walks.end())
+                for (const Step& step : here->second)
+                    if (length(p - closest_on_segment(p, {step.a.x, 0, step.a.y}, {step.b.x, 0, step.b.y})) < radius) return false;
+    return true;
+}
+
+bool Dresser::_grass_ok(float x, float z) const {
+    constexpr uint8_t LAWN = World::F_GRASS | World::F_WALK, OTHER = World::F_ROAD | World::F_WATER | World::F_SAND | World::F_BLDG;
+    return (world.flag(x, z) & (LAWN | OTHER)) == LAWN;
+}
+
+bool Dresser::_free_spot(Vec3 p, float radius) const {
+    if (!world.is_walkable(p.x, p.z) || world.is_water(p.x, p.z) || world.in_block(p.x, p.z)) return false;
+    for (int k = 0; k < 8; ++k) {
+        const float x = p.x + radius * std::cos(float(k) * PI / 4), z = p.z + radius * std::sin(float(k) * PI / 4);
+        if (world.flag(x, z) & (World::F_ROAD | World::F_BLDG | World::F_WATER)) return false;
+    }
+    return !Breakables::I || Breakables::I->near(p, radius + 0.6f).empty();
+}
+
+Basis Dresser::_face(Vec3 dir) {
+    const Vec3 z = unit(level(dir));
+    return {cross(UP, z), UP, z};
+}
+
+std::shared_ptr<Mesh> Dresser::boxes(const std::vector<Piece>& pieces) const {
+    Surface all;
+    all.material = _vc_mat;
+    for (const Piece& piece : pieces)
+        World::_tbox(all, piece.at, {1, 0, 0}, {0, 0, 1}, piece.size.x / 2, piece.size.y / 2, piece.size.z / 2, piece.color);
+    return std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
+}
+
+std::string Dresser::_district(Vec2 at) const { return world.district_at(at.x, at.y); }
+
+void Dresser::finish() {
+    for (Solid_& one : _solids) world._stand(one.kind, one.solid, one.at);
+    _solids.clear();
+    for (const auto& [kind, districts] : _counts) {
+        int all = 0;
+        std::string where;
+        for (const auto& [district, count] : districts) all += count, where += format(", %s %d", district.c_str(), count);
+        say("DRESSED %d %s: %s", all, kind.c_str(), where.c_str() + 2);
+    }
+}

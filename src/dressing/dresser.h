@@ -1,0 +1,67 @@
+#pragma once
+#include "platform/body.h"
+#include "platform/material.h"
+#include "platform/mesh.h"
+#include "platform/random.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class World;
+
+// What all passes that furnish the city share: where there is room for a thing, what stands there already, and how many of
+// each kind every district has got. World::dresser is there from the first pass to the last.
+//
+//   if (const Dresser::Foot foot{p, heading, {1.6f, 0.6f}}; dresser.room(foot)) dresser.stand("Bench", foot, 0.8f, 110);
+class Dresser {
+public:
+    explicit Dresser(World& world);
+
+    struct Foot { Vec2 at; float heading = 0; Vec2 size; };      // a thing's place on the plan: m across and along its heading
+
+    // May a solid thing stand there? Its ground is `on` and all but level; it is on no carriageway, in no house and in no
+    // other thing, and leaves walks, doors, run-ups and the places of people, cars and finds free.
+    bool room(const Foot& foot, uint8_t on = 1) const;           // World::F_WALK
+    const char* why_not(const Foot& foot, uint8_t on = 1) const; // null: it may
+    Transform on_ground(const Foot& foot) const;                 // where its model stands: no corner hangs in the air
+
+    // Solid things. They are drawn by the city's batcher, keep others off, and stop people and cars.
+    bool stand(std::string_view model, const Foot& foot, float height, float range, bool shadow = true);       // where there is room
+    void solid(std::string_view kind, const Transform& at, Vec3 size, float from = 0);       // a box of what a pass draws by itself
+    void plant(std::string_view kind, const Foot& foot);         // a thing that breaks: effects/breakables_kinds.h
+    void keep_free(const Foot& foot) { _note(_kept, foot); }     // for what stands in the air, or comes later
+    void count(std::string_view kind, Vec2 at) { ++_counts[std::string(kind)][_district(at)]; }
+
+    // The questions one by one, for things that aren't solid or stand elsewhere
+    bool _ped_clear(float x, float z, float radius) const;       // no walk passes nearer
+    bool _grass_ok(float x, float z) const;
+    bool _free_spot(Vec3 p, float radius) const;                 // walkable, and no carriageway, house, water or thing that near
+    bool taken(const Foot& foot) const;                          // by a thing that stands
+    static Basis _face(Vec3 dir);                                // z that way, y up
+
+    // A mesh of coloured boxes: {middle, size, colour}
+    struct Piece { Vec3 at, size; Color color; };
+    std::shared_ptr<Mesh> boxes(const std::vector<Piece>& pieces) const;
+    std::shared_ptr<Material> _vc_mat;                           // shows the colours of the corners
+
+    Random rng{4242};
+    void finish();                                               // makes all solid, and tells what each district got
+
+private:
+    using Cells = std::map<std::pair<int, int>, std::vector<Foot>>;
+    struct Step { Vec2 a, b; };
+    struct Solid_ { std::string kind; Solid solid; Transform at; };
+
+    static void _note(Cells& cells, const Foot& foot);
+    static bool _meets(const Cells& cells, const Foot& foot, float apart);
+    std::string _district(Vec2 at) const;
+
+    World& world;
+    Cells _standing, _kept;
+    std::map<std::pair<int, int>, std::vector<Step>> _walks;
+    std::map<std::string, std::map<std::string, int>, std::less<>> _counts;      // by kind and district
+    std::vector<Solid_> _solids;
+};
