@@ -4,8 +4,8 @@
 #include "core/game.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
-#include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/input.h"
 
@@ -14,71 +14,105 @@
 
 namespace {
 
-constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
 constexpr float THERE = 14;                      // m
-constexpr float REPLAN = 1.5f;                   // s
-constexpr float PATIENCE = 3, QUEUES = 45;       // s that he waits behind what stands there; in traffic, which may wait for a light
-constexpr float FASTEST = 20, SLOWEST = 4.5f;    // m/s
-constexpr float BENDS = 5;                       // m/s²: how hard it takes them
-constexpr float BRAKES = 5;                      // m/s²
+constexpr float REPLAN = 1;                      // s
+constexpr float SEES = 160, MINDS = 55;          // m ahead: the way; who is on it
+constexpr float SLOWEST = 4.5f;                  // m/s in the tightest bend
+constexpr float GRIP = 10, BRAKES = 8;           // m/s² that he uses in bends, and before them
+constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
+constexpr float LANES[] = {LANE, 1.2f, 3.4f, 0, -1.2f, -LANE, -3.4f};
+constexpr float ELBOW = 0.35f;                   // m that he leaves beside others
+constexpr float SWING = 4;                       // m before somebody who stands, so that there is room to swing out
+constexpr float PATIENCE = 2, BACKS = 1.3f;      // s that he waits, and backs out
+constexpr float CALMS = 12, PUSHES = 4;          // s: who has backed out twice within the first pushes his way through for the second
 
 }  // namespace
 
 bool Driver::set_out(Vec2 goal) {
-    _goal = goal;
     const MissionRoute::Anchor street = MissionRoute::_anchor(*game.world, goal);
     _end = street ? street.p : goal;
     arrived = false;
     took = way = 0;
     stuck = 0;
-    _replan_t = _still_t = _back_t = _pass_t = 0;
+    _side = LANE;
+    _replan_t = _still_t = _back_t = _push_t = 0;
+    _calm_t = CALMS;
     _line.clear();
     return bool(street);
 }
 
-Vec2 Driver::_ahead(Vec2 from, float far, Vec2* direction) const {
-    size_t at = 1;
-    float least = 1e9f, part = 0;
+Driver::Spot Driver::_spot(Vec2 place) const {
+    Spot best;
+    float least = 1e9f, gone = 0;
     for (size_t k = 1; k < _line.size(); ++k) {
         const Vec2 a = _line[k - 1], d = _line[k] - a;
-        const float t = std::clamp(dot(from - a, d) / std::max(dot(d, d), 1e-6f), 0.0f, 1.0f);
-        if (const float off = length(a + d * t - from); off < least) least = off, at = k, part = t;
+        const float size = std::max(length(d), 1e-3f), low = k == 1 ? -20.0f : 0.0f;       // who is behind him counts, too
+        const float on = std::clamp(dot(place - a, d) / size, low, size);
+        const Vec2 dir = d / size, off = place - a - dir * on;
+        if (length(off) < least) least = length(off), best = {gone + on, dot(off, Vec2{-dir.y, dir.x}), dir};
+        gone += size;
     }
-    far += part * length(_line[at] - _line[at - 1]);
-    for (; at + 1 < _line.size() && far > length(_line[at] - _line[at - 1]); ++at) far -= length(_line[at] - _line[at - 1]);
-    const Vec2 d = unit(_line[at] - _line[at - 1]);
-    if (direction) *direction = d;
-    const float side = _pass_t > 0 ? -LANE : LANE;
-    return _line[at - 1] + d * std::min(far, length(_line[at] - _line[at - 1])) + Vec2{-d.y, d.x} * side;
+    return best;
 }
 
-// Slow enough for each bend by the time it is there, and for the end.
-float Driver::_pace(const Car& car, Vec2 from) const {
-    float pace = FASTEST;
+Vec2 Driver::_place(float far, float side, Vec2* dir) const {
+    size_t k = 1;
+    for (; k + 1 < _line.size() && far > length(_line[k] - _line[k - 1]); ++k) far -= length(_line[k] - _line[k - 1]);
+    const Vec2 d = unit(_line[k] - _line[k - 1]);
+    if (dir) *dir = d;
+    return _line[k - 1] + d * std::min(far, length(_line[k] - _line[k - 1])) + Vec2{-d.y, d.x} * side;
+}
+
+// Slow enough for each bend by the time he is there, and for the end.
+float Driver::_bends(const Car& car, float from) const {
+    constexpr float APART = 4;
+    float pace = fastest;
     Vec2 before;
-    _ahead(from, 0, &before);
-    for (float far = 4; far <= 60; far += 4) {
-        Vec2 way;
-        _ahead(from, far, &way);
-        const float turn = std::acos(std::clamp(dot(before, way), -1.0f, 1.0f));     // over 4 m
-        before = way;
-        const float allowed = turn > 0.02f ? std::max(std::sqrt(BENDS * 4 / turn), SLOWEST) : FASTEST;
+    _place(from, 0, &before);
+    for (float far = APART; far <= 80; far += APART) {
+        Vec2 dir;
+        _place(from + far, 0, &dir);
+        const float turn = std::acos(std::clamp(dot(before, dir), -1.0f, 1.0f));
+        before = dir;
+        const float allowed = turn > 0.02f ? std::max(std::sqrt(GRIP * std::min(car.hd().mu_f, 1.1f) * APART / turn), SLOWEST) : fastest;
         pace = std::min(pace, std::sqrt(allowed * allowed + 2 * BRAKES * std::max(far - 6, 0.0f)));
     }
     const float left = length(Vec2{car.position.x, car.position.z} - _end);
     return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - 8, 0.0f)), SLOWEST));
 }
 
-// Somebody is where it would be before it stands.
-bool Driver::_blocked(Car& car) const {
-    const float stops_in = 1.5f + car.spd * car.spd / (2 * BRAKES) + 0.3f * std::abs(car.spd);
-    if (game.traffic.at_bumper(car, stops_in)) return true;
-    const Vec3 f = car.fwd(), side{f.z, 0, -f.x};
-    for (const Ped* ped : alive(game.peds)) {
-        const Vec3 way = ped->position - car.position;
-        if (!ped->dead && dot(way, f) > 0 && dot(way, f) < car.hull.y + stops_in && std::abs(dot(way, side)) < car.hull.x + 0.4f) return true;
+std::vector<Driver::Other> Driver::_others(const Car& car) const {
+    std::vector<Other> found;
+    const auto add = [&](Vec3 at, Vec3 velocity, Vec3 forward, Vec2 hull) {
+        if (length(at - car.position) > MINDS) return;
+        const Spot spot = _spot({at.x, at.z});
+        const Vec2 right{-spot.dir.y, spot.dir.x}, f{forward.x, forward.z}, v{velocity.x, velocity.z};
+        const float along = std::abs(dot(f, spot.dir)), across = std::abs(dot(f, right));
+        found.push_back({spot.far, spot.side, along * hull.y + across * hull.x, along * hull.x + across * hull.y, dot(v, spot.dir), dot(v, right)});
+    };
+    for (const Car* other : alive(game.cars))
+        if (other != &car && std::abs(other->position.y - car.position.y) < 3) add(other->position, other->fwd() * other->spd, other->fwd(), other->hull);
+    for (const Ped* ped : alive(game.peds))
+        if (!ped->dead && std::abs(ped->position.y - car.position.y) < 3) add(ped->position, C::fwd(ped->heading) * ped->spd, {0, 0, 1}, {0.3f, 0.3f});
+    return found;
+}
+
+float Driver::_room(const Car& car, Spot now, float side, const std::vector<Other>& others) const {
+    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, 0.9f * std::abs(car.spd));
+    float pace = fastest;
+    for (const Other& other : others) {
+        const float gap = other.far - now.far - other.length - car.hull.y;
+        if (other.far < now.far - 1 || gap > MINDS) continue;
+        const bool oncoming = other.along < -1;
+        const float meets_in = std::max(gap, 0.0f) / std::max(oncoming ? mine - other.along : mine, 1.0f);         // s
+        const float where = oncoming ? mine * meets_in : gap;                                                       // m ahead
+        const float passes = other.side + other.across * std::min(meets_in, 2.5f);
+        const float there = lerp(now.side, side, std::clamp(where / swings_in, 0.0f, 1.0f));
+        if (std::abs(passes - there) > other.width + car.hull.x + (gap > 0 ? ELBOW : -ELBOW)) continue;
+        const float its = std::max(other.along, 0.0f), keeps = its < 1 ? SWING : 1.5f;
+        pace = std::min(pace, std::sqrt(its * its + 2 * BRAKES * std::max((oncoming ? where / 2 : gap) - keeps, 0.0f)));
     }
-    return false;
+    return pace;
 }
 
 void Driver::fixed_step(float dt) {
@@ -94,43 +128,48 @@ void Driver::fixed_step(float dt) {
     _replan_t -= dt;
     if (_replan_t <= 0) {
         _replan_t = REPLAN;
-        _line = MissionRoute::smooth(MissionRoute::build(*game.world, here, _end));
+        _line = MissionRoute::build(*game.world, here, _end);
+        if (_line.size() > 2 && length(_line[1] - here) < 9) _line.erase(_line.begin());      // he is on the street
+        _line = MissionRoute::smooth(MissionRoute::_slice(_line, 0, SEES));
     }
     if (_line.size() < 2) return _let_go();
 
+    const Spot now = _spot(here);
+    const std::vector<Other> others = _others(*car);
+    float room = -1e9f, best = -1e9f, side = LANE;
+    for (const float lane : LANES) {
+        const Vec2 ahead = _place(now.far + 14, lane + (lane > 0 ? 0.9f : -0.9f));
+        if (lane != LANE && !game.world->is_road(ahead.x, ahead.y)) continue;
+        const float pace = _room(*car, now, lane, others);
+        const float worth = pace - 0.5f * std::abs(lane - LANE) - 0.4f * std::abs(lane - _side);
+        if (worth > best) best = worth, room = pace, side = lane;
+    }
+    _side = side;
+
     const Vec3 f = car->fwd();
     const Vec2 forward{f.x, f.z}, right{-f.z, f.x};
-    const Vec2 aim = _ahead(here, 5 + 0.55f * std::abs(car->spd)) - here;
-    float angle = std::atan2(dot(aim, right), dot(aim, forward));            // to the right
-    float pace = _pace(*car, here);
-    if (std::abs(angle) > 0.5f) pace = std::min(pace, 7.0f);
+    const Vec2 aim = _place(now.far + 5 + 0.5f * std::abs(car->spd), _side) - here;
+    const float angle = std::atan2(dot(aim, right), dot(aim, forward));      // to the right
+    float pace = std::min(_bends(*car, now.far), room);
+    if (std::abs(angle) > 0.5f) pace = std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
 
     if (_back_t > 0) {                           // out of a wall, or round in a narrow street
         _back_t -= dt;
-        return _hold(_pass_t > 0 ? 1 : angle > 0 ? -1 : 1, BRAKE);
+        return _hold(angle > 0 ? -1 : 1, BRAKE);
     }
-    _pass_t = std::max(_pass_t - dt, 0.0f);
-    const bool blocked = _blocked(*car);
-    if (blocked) pace = _pass_t > 0 ? 4 : 0;
-
+    _calm_t += dt, _push_t -= dt;
+    if (_push_t > 0) pace = std::max(pace, 5.0f);
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
-    const Car* const ahead = blocked ? game.traffic.at_bumper(*car, 3) : nullptr;
-    if (_still_t > (ahead && ahead->mode == "ai" ? QUEUES : PATIENCE) && blocked && _pass_t <= 0) {                      // back a little, then round him on the other side
-        _pass_t = 9, _back_t = 1.5f, _still_t = 0;
-        return;
-    }
-    if (_still_t > 6 && ahead && std::abs(angle) > 0.35f) {                  // askew before somebody who waits for him, too
+    if (_still_t > PATIENCE) {
         ++stuck;
-        _back_t = 1.6f, _still_t = 0;
-        return;
-    }
-    if (_still_t > 2.5f && (!blocked || _pass_t > 0)) {
-        ++stuck;
-        _back_t = 1.4f, _still_t = 0;
+        if (_calm_t < CALMS) _push_t = BACKS + PUSHES;
+        _back_t = BACKS, _still_t = _calm_t = 0;
         return;
     }
     // Keys know only all or nothing: short presses steer little.
-    _steer_held += std::clamp(angle * 3.2f, -1.0f, 1.0f);
+    const float bend = 2 * std::sin(angle) / std::max(length(aim), 3.0f), most = lerp(car->hd().steer, 0.13f, std::pow(std::clamp(std::abs(car->spd) / car->hd().top, 0.0f, 1.0f), 0.7f));
+    const float wanted = std::abs(angle) > 1.2f ? std::copysign(1.0f, angle) : std::clamp(1.3f * std::atan(bend * car->hd().L) / most, -1.0f, 1.0f);
+    _steer_held += wanted;
     const int steer = _steer_held > 0.5f ? 1 : _steer_held < -0.5f ? -1 : 0;
     _steer_held -= float(steer);
     _hold(steer, car->spd > pace + 1.5f ? BRAKE : car->spd < pace ? GAS : ROLL);

@@ -6,14 +6,16 @@
 class Car;
 class Game;
 
-// Drives the player's car along the gold line as a careful person would: by W, A, S and D alone.
+// Drives the player's car along the gold line as a good driver would who has no time: by W, A, S and D alone. He keeps to the
+// right, passes what stands or crawls where there is room, and brakes for the rest.
 class Driver : public Node {
 public:
     explicit Driver(Game& game) : game(game) {}
+    float fastest = 20;                          // m/s that he allows himself
     bool set_out(Vec2 goal);                     // false: no street leads there
     bool arrived = false;
     float took = 0, way = 0;                     // s, m
-    int stuck = 0;                               // how often it had to back out
+    int stuck = 0;                               // how often he had to back out
 
     void fixed_step(float dt) override;
     void stop() { arrived = true, _let_go(); }   // he takes his hands off
@@ -23,13 +25,22 @@ private:
     enum Pedal { BRAKE = -1, ROLL = 0, GAS = 1 };
     void _hold(int steer, Pedal pedal);          // steer: -1 left, 1 right
     void _let_go() { _hold(0, ROLL); }
-    Vec2 _ahead(Vec2 from, float far, Vec2* direction = nullptr) const;      // a point of its lane
-    bool _blocked(Car& car) const;
-    float _pace(const Car& car, Vec2 from) const;            // m/s that the way ahead allows
+
+    // The way ahead, unrolled: m along the line, m to its right.
+    struct Spot { float far = 0, side = 0; Vec2 dir; };
+    Spot _spot(Vec2 place) const;
+    Vec2 _place(float far, float side, Vec2* dir = nullptr) const;
+
+    // Somebody on it, with half his length and width there, and how fast he moves along and across.
+    struct Other { float far, side, length, width, along, across; };
+    std::vector<Other> _others(const Car& car) const;
+    float _room(const Car& car, Spot now, float side, const std::vector<Other>& others) const;       // m/s that it leaves him there
+    float _bends(const Car& car, float from) const;          // m/s that the way ahead allows
 
     Game& game;
-    Vec2 _goal, _end;                            // _end: where the street is nearest to it
-    MissionRoute::Line _line;
-    float _replan_t = 0, _still_t = 0, _back_t = 0, _pass_t = 0;             // s
+    Vec2 _end;                                   // where the street is nearest to the goal
+    MissionRoute::Line _line;                    // the next piece of the way
+    float _side = 0;                             // m to the right of the line, where he wants to be
+    float _replan_t = 0, _still_t = 0, _back_t = 0, _push_t = 0, _calm_t = 0;    // s
     float _steer_held = 0;
 };

@@ -23,6 +23,7 @@
 #include "platform/image.h"
 #include "platform/input.h"
 #include "platform/print.h"
+#include "platform/random.h"
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
@@ -227,7 +228,9 @@ Task Script::_play() {
         } else if (what == "pad") {
             co_await _press_pad(words);
         } else if (what == "drive") {
-            co_await _drive({number(1), number(2)});
+            co_await _drive({number(1), number(2)}, words.size() > 3 ? number(3) : 20);
+        } else if (what == "drives") {
+            co_await _drives(int(number(1)), uint64_t(number(2)));
         } else if (what == "tell") {
             _tell();
         } else if (what == "watch") {
@@ -328,10 +331,11 @@ Task Script::_press_pad(std::vector<std::string> words) {
     co_await next_tick(2);
 }
 
-Task Script::_drive(Vec2 goal) {
+Task Script::_drive(Vec2 goal, float fastest) {
     constexpr float PATIENCE = 300;              // s
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     Driver& driver = *_driver.get();
+    driver.fastest = fastest;
     if (!driver.set_out(goal)) {
         say("DRIVE no street leads to (%.0f, %.0f)", double(goal.x), double(goal.y));
         co_return;
@@ -342,6 +346,32 @@ Task Script::_drive(Vec2 goal) {
     say("DRIVE %s (%.0f, %.0f) %.0f m in %.0f s, stuck %d times", there ? "arrived at" : "gave up on the way to", double(goal.x), double(goal.y),
         double(driver.way), double(driver.took), driver.stuck);
     if (!there) _status = 1;
+}
+
+Task Script::_drives(int many, uint64_t seed) {
+    Random chance(seed);
+    const auto somewhere = [&] {
+        const std::vector<Vec2>& street = chance.pick(game->world->edges).pts;
+        return chance.pick(street);
+    };
+    int arrived = 0;
+    for (int k = 0; k < many; ++k) {
+        const Vec2 from = somewhere();
+        Vec2 to = somewhere();
+        while (length(to - from) < 250) to = somewhere();
+        Player& player = *game->player;
+        if (Car* const last = _car.get()) player.exit_car(true), game->traffic._remove_car(last);
+        _car = game->traffic._add_car({from.x, 0, from.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", "sedan");
+        player.position = _car.get()->position + UP;
+        player.enter_car(_car.get());
+        const int before = _status;
+        _status = 0;
+        co_await _drive(to);
+        arrived += _status == 0;
+        if (_status) say("DRIVES from (%.0f, %.0f)", double(from.x), double(from.y)), _tell();
+        _status |= before;
+    }
+    say("DRIVES %d of %d arrived", arrived, many);
 }
 
 void Script::_save(const Image& picture, const std::string& name) {

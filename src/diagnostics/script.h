@@ -35,7 +35,8 @@ class Game;
 //   pad A+RT 0.5     holds buttons and triggers of a pad; without a time: a tap;  pad left 0 -1  tilts a stick until it is
 //                    told otherwise;  pad off  unplugs it;  pad on  plugs it in again
 //   wait 2           seconds of game time;  started  until the game runs
-//   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D
+//   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D;  drive X Z 32  at up to 32 m/s
+//   drives 20 7      so many drives across the city, each in a new sedan; another number at the end: other places
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   watch            from here on counts what is odd about people;  watched  tells
@@ -62,7 +63,7 @@ private:
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
-    Task _drive(Vec2 goal);
+    Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;
     std::unique_ptr<class VirtualPad> _pad;
