@@ -11,8 +11,11 @@
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/run.h"
+#include "platform/virtual_pad.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 namespace {
 
@@ -81,6 +84,86 @@ struct Newcomer : Somebody {
     }
 };
 
+// Keys, mouse, pad and finger each reach every entry and press it.
+struct Visitor : Newcomer {
+    std::set<std::string> seen, pressed;         // names of entries
+    VirtualPad pad;
+    Button* entry(const std::string& name) { return menu()->find<Button>(name); }
+
+    Task go_round(const char* who, std::function<void(Key, bool)> press) {
+        seen = {"free"}, pressed.clear();
+        for (std::vector<std::string> open{"free"}; !open.empty();) {
+            const std::string from = open.back();
+            open.pop_back();
+            entry(from)->focus();
+            for (const bool down : {true, false}) {
+                press(Key::ENTER, down);
+                co_await next_frame(3);
+            }
+            for (const Key way : {Key::UP, Key::DOWN, Key::LEFT, Key::RIGHT}) {
+                entry(from)->focus();
+                for (const bool down : {true, false}) {
+                    press(way, down);
+                    co_await next_frame(3);
+                }
+                if (focused() && seen.insert(focused()->name).second) open.push_back(focused()->name);
+            }
+        }
+        check(who);
+    }
+    void check(const char* who) {
+        for (Button* button : menu()->all<Button>()) {
+            if (seen.contains(button->name) && pressed.contains(button->name)) continue;
+            std::fprintf(stderr, "%s: ", who);
+            expect(false, button->name.c_str());
+        }
+    }
+
+    Task play_it() override {
+        Login::done = true;
+        while (!menu()) co_await next_frame();
+        co_await next_frame(3);
+        for (Button* button : menu()->all<Button>()) button->on_press = [this, name = button->name] { pressed.insert(name); };
+
+        co_await go_round("keys", [](Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); });
+        if (input::pad().connected)
+            for (const bool stick : {false, true})
+                co_await go_round(stick ? "pad's stick" : "pad's cross", [this, stick](Key key, bool down) {
+                    constexpr std::tuple<Key, Pad::Buttons, Vec2> WAYS[] = {
+                        {Key::ENTER, Pad::A, {}}, {Key::UP, Pad::UP, {0, -1}}, {Key::DOWN, Pad::DOWN, {0, 1}}, {Key::LEFT, Pad::LEFT, {-1, 0}}, {Key::RIGHT, Pad::RIGHT, {1, 0}}};
+                    Pad held;
+                    for (const auto& [known, button, tilt] : WAYS) {
+                        if (!down || known != key) continue;
+                        if (stick && known != Key::ENTER) held.left = tilt;
+                        else held.buttons = button;
+                    }
+                    pad.set(held);
+                });
+        for (const bool finger : {false, true}) {
+            seen.clear(), pressed.clear();
+            for (Button* button : menu()->all<Button>()) {
+                const Vec2 at = button->area().at + button->area().size / 2;
+                if (!finger) input::send({.kind = Event::MOTION, .at = at});
+                for (const bool down : {true, false}) {
+                    if (finger) input::send({.kind = Event::TOUCH, .pressed = down, .at = at});
+                    else input::send({.kind = Event::BUTTON, .button = Mouse::LEFT, .pressed = down, .at = at});
+                    co_await next_frame(2);
+                }
+                if (button->focused()) seen.insert(button->name);
+            }
+            check(finger ? "finger" : "mouse");
+        }
+        scene::quit(failed);
+    }
+};
+
+int visitor_looks_round() {
+    return run_program({"--nopreload"}, [] {
+        scene::root()->add<Visitor>();
+        return std::make_unique<Menu>();
+    });
+}
+
 int newcomer_plays() {
     files::remove("user:progress.cfg");
     files::remove("user:profile.cfg");
@@ -98,6 +181,8 @@ TEST(MenuDeathTest, LeadsIntoTheGameAndBack) {
     if (!files::exists("data/qk/layout.json")) GTEST_SKIP() << "the studio has made no city yet";
     EXPECT_EXIT(std::_Exit(newcomer_plays()), testing::ExitedWithCode(0), "");
 }
+
+TEST(MenuDeathTest, EveryEntryIsInReachOfEveryHand) { EXPECT_EXIT(std::_Exit(visitor_looks_round()), testing::ExitedWithCode(0), ""); }
 
 // What photographs, tests and measures the game never waits in a menu.
 TEST(Menu, ShowsOnAPlainStartAlone) {

@@ -18,6 +18,7 @@ constexpr float SAME = 1;                // units
 constexpr float TOUCH_ROLLS = 12;        // units: a finger that moves farther rolls the list and presses nothing
 constexpr size_t REMEMBERED = 8;
 constexpr int64_t PAD_WAITS = 400'000, PAD_REPEATS = 120'000;     // µs
+constexpr float TILTED = 0.5f;           // part of a stick's way
 
 std::vector<Handle<Control>> before;     // who had the focus, the last one at the end
 bool follow = false;
@@ -250,12 +251,18 @@ void Controls::follow_focus() {
         if (auto* scroll = dynamic_cast<Scroll*>(list)) scroll->show(focus.get());
 }
 
-// The cross moves the focus and A presses, as long as there is something to press.
+// The cross and the left stick move the focus, A presses and B leads back, as long as there is something to press.
 void Controls::heed_pad() {
     static uint32_t held_before = 0;
     static int64_t repeats_at = 0;
-    const uint32_t held = input::pad().buttons, fresh = held & ~held_before;
+    const Vec2 stick = input::pad().left;
+    uint32_t held = input::pad().buttons;
+    if (std::abs(stick.x) > TILTED && std::abs(stick.x) > std::abs(stick.y)) held |= stick.x < 0 ? Pad::LEFT : Pad::RIGHT;
+    else if (std::abs(stick.y) > TILTED) held |= stick.y < 0 ? Pad::UP : Pad::DOWN;
+    const uint32_t fresh = held & ~held_before;
     held_before = held;
+    if (fresh & Pad::B && focus && reachable(focus.get()))
+        for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = Key::ESCAPE, .pressed = pressed});
     constexpr std::pair<uint32_t, Key> KEYS[] = {
         {Pad::UP, Key::UP}, {Pad::DOWN, Key::DOWN}, {Pad::LEFT, Key::LEFT}, {Pad::RIGHT, Key::RIGHT}, {Pad::A, Key::ENTER}};
     const int64_t now = scene::clock_us();

@@ -56,7 +56,6 @@ void Gamepad::step(float dt) {
     for (const auto& [button, wheel] : {std::pair{Pad::UP, Mouse::WHEEL_UP}, {Pad::DOWN, Mouse::WHEEL_DOWN}})
         if (fresh & button)
             for (const bool down : {true, false}) input::send({.kind = Event::BUTTON, .device = DEV, .button = wheel, .pressed = down});
-    if (fresh & ~_menus & Pad::B) game.player->shootdodge_any();
     if (fresh & Pad::BACK) _back();
     tap(Pad::START, Key::ESCAPE);
 }
