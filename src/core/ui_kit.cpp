@@ -11,19 +11,18 @@ constexpr float TITLE_SIZE = 0.62f;
 constexpr float FADE_IN = 0.22f;                     // s
 constexpr Color DARK{0.035f, 0.01f, 0.06f}, SHADE{0, 0, 0, 0.55f};
 
-struct Row { const char *keys, *what; };
+struct Row { const char *what, *keys, *pad; };
 constexpr Row CONTROLS[] = {
-    {"W A S D", "walk, drive"},
-    {"SHIFT  ·  SPACE", "sprint  ·  jump, handbrake"},
-    {"MOUSE", "look around"},
-    {"RIGHT  ·  LEFT", "aim  ·  shoot, strike, throw"},
-    {"1 – 9  ·  WHEEL", "weapon"},
-    {"R  ·  C", "reload  ·  dodge"},
-    {"Z", "bullet time"},
-    {"F", "get into a vehicle, and out"},
-    {"E  ·  Q", "use  ·  car radio"},
-    {"G  ·  T", "picture quality  ·  three hours on"},
-    {"H  ·  ESC", "all controls  ·  pause"},
+    {"Walk  ·  sprint  ·  jump", "W A S D  ·  SHIFT  ·  SPACE", "left stick  ·  RB  ·  A"},
+    {"Look  ·  aim  ·  shoot, throw", "mouse  ·  right  ·  left", "right stick  ·  LT  ·  RT"},
+    {"Weapon  ·  reload", "1 – 9, wheel  ·  R", "cross up, down"},
+    {"Fists: light  ·  heavy  ·  sweep", "left  ·  right  ·  SHIFT + left", "RT  ·  LT  ·  RB + RT"},
+    {"Dodge  ·  flips  ·  dive", "C  ·  V, B  ·  X", "B  ·  X"},
+    {"Bullet time", "Z", "LB"},
+    {"Into a vehicle, and out", "F", "Y"},
+    {"Gas, brake  ·  steer  ·  handbrake", "W S  ·  A D  ·  SPACE", "left stick  ·  A"},
+    {"Use  ·  radio  ·  side job", "E  ·  Q  ·  J", "BACK  ·  cross left  ·  BACK"},
+    {"All controls  ·  pause", "H  ·  ESC", "BACK  ·  START"},
 };
 
 Look frame(Color accent, float fill, float edge, float glow) {
@@ -165,6 +164,7 @@ Stack* UiKit::controls_page(Node* parent, float dimming) {
     const Overlay page = overlay(parent, dimming);
     page.column->add(label("CONTROLS", 52, PINK));
     page.column->add(controls_box());
+    page.column->add(label("On a touch screen the left thumb walks, the right one looks, and the buttons show what they do.", 18, {1, 1, 1, 0.75f}, false));
     add_back(page);
     return page.layer;
 }
@@ -172,11 +172,13 @@ Stack* UiKit::controls_page(Node* parent, float dimming) {
 std::unique_ptr<Stack> UiKit::controls_box() {
     auto table = std::make_unique<Stack>();
     table->way = Stack::GRID;
-    table->columns = 2;
-    table->gap = {28, 9};
+    table->columns = 3;
+    table->gap = {30, 9};
+    for (const char* const head : {"", "KEYS AND MOUSE", "PAD"}) table->add(label(head, 16, GOLD));
     for (const Row& row : CONTROLS) {
-        table->add(label(row.keys, 20, CYAN));
         table->add(label(row.what, 20, {}, false));
+        table->add(label(row.keys, 20, CYAN));
+        table->add(label(row.pad, 20, {0.88f, 0.82f, 1}, false));
     }
     return table;
 }

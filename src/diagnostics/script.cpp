@@ -142,7 +142,7 @@ Task Script::_play() {
         if (words.empty()) continue;
         const std::string what = words[0], name = words.size() > 1 ? words[1] : "";
         const auto number = [&](size_t i) { return i < words.size() ? std::strtof(words[i].c_str(), nullptr) : 0; };
-        static constexpr std::string_view ANYWHERE[] = {"started", "look", "down", "up", "pic", "strip", "wait"};
+        static constexpr std::string_view ANYWHERE[] = {"started", "look", "down", "up", "pic", "strip", "wait", "pad"};
         game = running();
         Player* const player = game ? game->player : nullptr;
         if (!game && std::islower(what[0]) && std::find(std::begin(ANYWHERE), std::end(ANYWHERE), what) == std::end(ANYWHERE)) {
