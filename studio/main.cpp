@@ -9,7 +9,7 @@
 // studio make          makes what is missing or has changed
 // studio make NAME     only what is called so, or begins so, and what that is made from
 // studio list          names everything that can be made
-// studio sheet FOLDER  draws how the sounds and songs in assets/ look there
+// studio sheet FOLDER  draws how the sounds and songs in assets/ look there, and writes what the songs play
 int main(int count, char** words) {
     keep_memory();
     const std::string_view task = count > 1 ? words[1] : "make", which = count > 2 ? words[2] : "";

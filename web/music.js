@@ -19,8 +19,14 @@ window.zgM = {
         const name = this._names.shift();
         if (!name) return;
         this._names.push(name);
-        this._audio.src = `music/${encodeURIComponent(name)}.ogg`;
-        this._audio.currentTime = offset;
+        const audio = this._audio;
+        audio.src = `music/${encodeURIComponent(name)}.ogg`;
+        if (offset > 0) // a station goes on while nobody listens: what has ended meanwhile is over
+            audio.addEventListener("loadedmetadata", () => {
+                if (audio !== this._audio) return;
+                if (offset < audio.duration) audio.currentTime = offset;
+                else this._next(offset - audio.duration);
+            }, { once: true });
         // Browsers let no page sound before the first key or click.
         this._audio.play().catch(() => addEventListener("pointerdown", () => this._audio && this._audio.play().catch(() => {}), { once: true }));
     },

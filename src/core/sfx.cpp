@@ -24,6 +24,13 @@ constexpr float SILENT = -60;                        // dB
 constexpr float TOP_SPEED = 34;                      // m/s at which an engine howls
 constexpr float IDLE_DB = -16, FULL_DB = -6, IDLE_PITCH = 0.7f, TOP_PITCH = 2;
 
+// What has wheels and a gearbox
+constexpr float GEARS[] = {9, 17, 27, 45};           // m/s at which each is at its end
+constexpr float SHIFT = 0.22f;                       // s
+constexpr float LOW_PITCH = 0.42f, HIGH_PITCH = 2.3f;           // 800 and 4400 turns a minute
+constexpr float PEDAL_DB = 7;                        // louder under the foot
+constexpr float FULL_PULL = 4;                       // m/s² with the pedal down
+
 float decibels(float part) { return part > 0.001f ? 20 * std::log10(part) : SILENT; }
 
 }  // namespace
@@ -128,11 +135,13 @@ Voice* Sfx::_loop(std::string_view name, std::string_view bus, float reach) {
 
 void Sfx::start_ambience() {
     _sea = _loop("sea", "world", 0);
-    _city = _loop("city_night", "world", 0);
+    _day = _loop("city_day", "world", 0);
+    _night = _loop("city_night", "world", 0);
     _wind = _loop("wind", "world", 0);
 }
 
 void Sfx::step(float dt) {
+    _clock += dt;
     _ambience(dt);
     _engine(dt);
     _radio();
@@ -144,7 +153,9 @@ void Sfx::_ambience(float dt) {
     };
     const float aloft = smoothstep(8, 90, around.height);
     drift(_sea, (1 - smoothstep(4, 130, around.sea)) * (1 - 0.8f * aloft));
-    drift(_city, (0.35f + 0.65f * around.night) * smoothstep(10, 120, around.sea) * (1 - 0.7f * aloft));
+    const float city = smoothstep(10, 120, around.sea) * (1 - 0.7f * aloft);
+    drift(_day, 0.5f * (1 - around.night) * city);
+    drift(_night, around.night * city);
     drift(_wind, 0.12f + 0.88f * aloft);
 }
 
@@ -152,14 +163,33 @@ void Sfx::_engine(float dt) {
     if (around.engine != _motor_name) {
         if (Voice* const old = _motor.get()) old->retire();
         _motor_name = around.engine;
-        _revs = 0;
+        _revs = _pull = _shift_t = 0;
+        _gear = 0;
+        _speed = std::abs(around.speed);
         _motor = _motor_name.empty() ? nullptr : _loop("engine_" + _motor_name, "world", 0);
     }
     Voice* const motor = _motor.get();
     if (!motor) return;
+    if (_motor_name == "car" || _motor_name == "bike") {
+        _gears(dt);
+        motor->db = lerp(IDLE_DB + 2, FULL_DB - 1, _revs) + PEDAL_DB * _pull;
+        motor->pitch = lerp(LOW_PITCH, HIGH_PITCH, _revs);
+        return;
+    }
     _revs = lerp(_revs, std::clamp(std::abs(around.speed) / TOP_SPEED, 0.0f, 1.0f), std::min(dt * 6, 1.0f));
     motor->db = lerp(IDLE_DB, FULL_DB, _revs);
     motor->pitch = lerp(IDLE_PITCH, TOP_PITCH, _revs);
+}
+
+// Revs climb with the speed and fall with each higher gear; meanwhile nothing pulls.
+void Sfx::_gears(float dt) {
+    const float speed = std::abs(around.speed), pull = (speed - std::exchange(_speed, speed)) / std::max(dt, 0.001f);
+    if (_gear + 1 < int(std::size(GEARS)) && speed > GEARS[_gear] * 0.96f) ++_gear, _shift_t = SHIFT;
+    else if (_gear > 0 && speed < GEARS[_gear - 1] * 0.66f) --_gear;
+    _shift_t = std::max(0.0f, _shift_t - dt);
+    const float soon = std::min(dt * 9, 1.0f);
+    _pull = lerp(_pull, _shift_t > 0 ? 0.0f : std::clamp(pull / FULL_PULL, 0.0f, 1.0f), soon);
+    _revs = lerp(_revs, std::min(speed / GEARS[_gear], 1.0f), soon);
 }
 
 std::string Sfx::station() const { return _station ? std::string(RADIO[_station - 1].name) : ""; }
@@ -167,8 +197,15 @@ std::string Sfx::station() const { return _station ? std::string(RADIO[_station 
 std::string Sfx::next_station() {
     _station = (_station + 1) % (int(std::size(RADIO)) + 1);
     if (Voice* const old = _music.get()) old->retire();
-    _song = luck.whole(0, SONGS - 1);
     return _station ? "Radio: " + station() : "Radio off";
+}
+
+// Who turns to a station for the first time comes in somewhere in the middle of a song.
+Sfx::Broadcast& Sfx::_on_air() {
+    _broadcasts.resize(std::size(RADIO));
+    Broadcast& on_air = _broadcasts[size_t(_station - 1)];
+    if (on_air.song < 0) on_air = {luck.whole(0, SONGS - 1), _clock - luck.uniform(5, 90)};
+    return on_air;
 }
 
 // Songs are long, so the hosting page fetches them while it plays them.
@@ -177,9 +214,11 @@ void Sfx::_radio_of_page(bool on) {
     if (std::exchange(_page_plays, wanted) == wanted) return;
     WebMusic::stop();
     if (!wanted) return;
+    const Broadcast& on_air = _on_air();
     std::vector<std::string> songs;
-    for (int song = 1; song <= SONGS; ++song) songs.push_back(format("radio_%s_%d", std::string(RADIO[wanted - 1].file).c_str(), song));
-    WebMusic::play(songs, 0, true);
+    for (int song = 0; song < SONGS; ++song)
+        songs.push_back(format("radio_%s_%d", std::string(RADIO[wanted - 1].file).c_str(), (on_air.song + song) % SONGS + 1));
+    WebMusic::play(songs, _clock - on_air.began);
     WebMusic::volume(0.4f);
 }
 
@@ -194,14 +233,20 @@ void Sfx::_radio() {
     }
     if (music && music->playing()) return;
     if (music) music->retire();
-    _song = (_song + 1) % SONGS;
-    const std::string file = format("assets/music/radio_%s_%d.ogg", std::string(RADIO[_station - 1].file).c_str(), _song + 1);
-    if (!files::exists(file)) return;
+    Broadcast& on_air = _on_air();
+    std::shared_ptr<Sound> sound;
+    while (true) {                                   // what has ended meanwhile is over
+        const std::string file = format("assets/music/radio_%s_%d.ogg", std::string(RADIO[_station - 1].file).c_str(), on_air.song + 1);
+        sound = files::exists(file) ? load_sound(file) : nullptr;
+        if (!sound || sound->length() <= 0) return;
+        if (_clock - on_air.began < sound->length() - 1) break;
+        on_air = {(on_air.song + 1) % SONGS, on_air.began + sound->length()};
+    }
     music = add<Voice>("Radio");
-    music->sound = load_sound(file);
+    music->sound = sound;
     music->bus = "music";
     music->reach = 0;
     music->db = -8;
-    music->play();
+    music->play(_clock - on_air.began);
     _music = music;
 }

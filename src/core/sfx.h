@@ -43,13 +43,24 @@ private:
     Voice* _loop(std::string_view name, std::string_view bus, float reach);
     void _ambience(float dt);
     void _engine(float dt);
+    void _gears(float dt);
     void _radio(), _radio_of_page(bool on);
 
     std::map<std::string, Named, std::less<>> _names;
     std::vector<Handle<Voice>> _interface;       // the small pool
-    Handle<Voice> _sea, _city, _wind, _motor, _music;
+    Handle<Voice> _sea, _day, _night, _wind, _motor, _music;
+
     std::string _motor_name;
-    int _station = 0, _song = 0;
+    float _revs = 0;                             // 0 idling, 1 howling
+    int _gear = 0;
+    float _shift_t = 0;                          // s for which the clutch is still open
+    float _speed = 0, _pull = 0;                 // m/s a frame ago; how far the pedal is down, 0 to 1
+
+    // A station goes on while nobody listens.
+    struct Broadcast { int song = -1; float began = 0; };                     // on the clock below
+    Broadcast& _on_air();
+    std::vector<Broadcast> _broadcasts;
+    float _clock = 0;                            // s
+    int _station = 0;                            // 0: off
     int _page_plays = 0;                         // station
-    float _revs = 0;
 };

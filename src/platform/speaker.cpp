@@ -188,6 +188,14 @@ void Speaker::set(int number, const Tone& tone) {
     alSourcef(place.source, AL_PITCH, std::max(tone.pitch, 0.001f));
     alSource3f(place.source, AL_POSITION, tone.at.x, tone.at.y, tone.at.z);
 #ifndef __EMSCRIPTEN__
+    if (place.fresh || tone.treble != place.tone.treble) {
+        ALuint air = AL_FILTER_NULL;
+        alGenFilters(1, &air);
+        alFilteri(air, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+        alFilterf(air, AL_LOWPASS_GAINHF, tone.treble);
+        alSourcei(place.source, AL_DIRECT_FILTER, ALint(air));
+        alDeleteFilters(1, &air);                // the source has taken its values over
+    }
     if (place.fresh || tone.everywhere != place.tone.everywhere || tone.reverb != place.tone.reverb || tone.wide != place.tone.wide) {
         alSourcei(place.source, AL_SOURCE_SPATIALIZE_SOFT, tone.everywhere ? AL_FALSE : AL_TRUE);
         alSourcef(place.source, AL_SOURCE_RADIUS, tone.wide);
@@ -198,7 +206,7 @@ void Speaker::set(int number, const Tone& tone) {
             alFilterf(send, AL_LOWPASS_GAIN, tone.reverb);
         }
         alSource3i(place.source, AL_AUXILIARY_SEND_FILTER, ALint(tone.reverb > 0 ? _room : AL_EFFECTSLOT_NULL), 0, ALint(send));
-        if (send != AL_FILTER_NULL) alDeleteFilters(1, &send);    // the source has taken its values over
+        if (send != AL_FILTER_NULL) alDeleteFilters(1, &send);
     }
 #endif
     if (tone.halted && !place.halted) alSourcePause(place.source);

@@ -11,6 +11,7 @@ public:
         bool everywhere = true;
         Vec3 at;                                 // seen from the ears: x right, y up, -z ahead
         float wide = 0;                          // m: nearer than this it comes from all around
+        float treble = 1;                        // what air and corners leave of it
         float reverb = 0;
         bool halted = false;
         bool operator==(const Tone&) const = default;

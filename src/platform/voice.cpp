@@ -15,6 +15,8 @@ namespace {
 
 constexpr float SILENT = 0.001f;         // a level that nobody hears
 constexpr float LAST_REACH = 60;         // times `reach`: silence
+constexpr float TREBLE_HALF = 40;        // m after which half of the treble is left
+constexpr float TREBLE_STEPS = 32;       // so coarse that a filter isn't set anew for every step one takes
 constexpr float KEEPS_PLACE = 1.3f;      // so much louder a newcomer must be, or two voices would flicker
 
 struct Bus { float gain = 1, reverb = 0; };
@@ -74,7 +76,9 @@ Speaker::Tone Choir::tone(const Voice& voice) const {
     tone.everywhere = false;
     tone.at = (ears ? inverse(ears->world_place()) : Transform()) * voice.world_place().origin;
     tone.wide = voice.reach * 0.5f;
-    tone.gain *= Voice::level(length(tone.at), voice.reach);
+    const float distance = length(tone.at);
+    tone.gain *= Voice::level(distance, voice.reach);
+    tone.treble = std::round(TREBLE_STEPS / (1 + distance / TREBLE_HALF)) / TREBLE_STEPS;
     return tone;
 }
 

@@ -82,10 +82,20 @@ bool draw_all(const std::string& from, const std::string& to, int columns) {
     return sheet.save(to);
 }
 
+// The lead sheets of all songs, one below the other.
+bool write_scores(const std::string& to) {
+    std::set<std::string> paths;
+    for (const auto& file : std::filesystem::directory_iterator("assets/music")) paths.insert(file.path().string());
+    std::string text;
+    for (const std::string& path : paths)
+        text += std::filesystem::path(path).stem().string() + ": " + synth::notes_in(files::read(path).value_or("")) + "\n";
+    return files::write(to, text);
+}
+
 }  // namespace
 
 bool draw_sounds(std::string_view folder) {
     const std::string to(folder);
-    const bool sounds = draw_all("assets/audio", to + "/sounds.png", 8), music = draw_all("assets/music", to + "/music.png", 4);
+    const bool sounds = draw_all("assets/audio", to + "/sounds.png", 8), music = draw_all("assets/music", to + "/music.png", 4) && write_scores(to + "/scores.txt");
     return sounds || music;
 }

@@ -5,16 +5,16 @@
 // Judges a song by what can be counted: the tune, the voices, the mix. It cannot say whether the song is any good.
 namespace synth {
 
-static bool has(const std::vector<int>& v, int x) { return std::find(v.begin(), v.end(), x) != v.end(); }
-
 struct Figures {
     // Tune
     int low = 127, high = 0, notes = 0, outside = 0, repeats = 0, open_leaps = 0, leaps = 0;
     float steps = 0, on_chord = 0, silence = 0, rubs = 0;
+    // Refrain: its first two bars shall come again note for note and hold one leap; its highest note is kept for one moment
+    int hook_leaps = 0, summits = 0; bool returns = false;
     // Voices
     float moved = 0; int worst = 0, parallels = 0;
     // Recording
-    float lufs = 0, true_peak = 0, crest = 0, tilt = 0, width = 0, tempo_off = 0, key_fit = 0, contrast = 0;
+    float lufs = 0, true_peak = 0, crest = 0, tilt = 0, width = 0, tempo_off = 0, key_fit = 0, contrast = 0, quietest = 0;
 };
 
 static void judge_tune(Figures& f, const Score& s) {
@@ -38,6 +38,22 @@ static void judge_tune(Figures& f, const Score& s) {
     f.steps = 100.0f * small / (t.size() - 1); f.on_chord = 100.0f * good / std::max(1, strong); f.rubs = 100 * rub / held;
 }
 
+static void judge_refrain(Figures& f, const Score& s) {
+    const Section& refrain = *std::find_if(s.sections.begin(), s.sections.end(), [](const Section& x) { return x.name == "chorus"; });
+    const auto part = [&](float from, float beats) {
+        std::vector<std::pair<int, int>> notes;                       // sixteenths since then, key
+        for (const Note& n : s.parts.at("lead"))
+            if (n.at > 4 * refrain.bar + from - 0.01f && n.at < 4 * refrain.bar + from + beats - 0.01f) notes.push_back({int(std::lround((n.at - 4 * refrain.bar - from) * 4)), n.key});
+        return notes;
+    };
+    const auto hook = part(0, 8), whole = part(0, 4.0f * refrain.bars);
+    f.returns = hook == part(8, 8) || hook == part(16, 8);
+    for (size_t i = 1; i < hook.size(); i++) f.hook_leaps += std::abs(hook[i].second - hook[i - 1].second) >= 5;
+    int top = 0;
+    for (const auto& [at, key] : whole) top = std::max(top, key);
+    for (const auto& [at, key] : whole) f.summits += key == top;
+}
+
 static void judge_voices(Figures& f, const Score& s) {
     int changes = 0;
     for (size_t i = 1; i < s.voicings.size(); i++) {
@@ -50,6 +66,17 @@ static void judge_voices(Figures& f, const Score& s) {
         }
     }
     f.moved /= 4.0f * std::max(1, changes);
+}
+
+std::vector<float> part_levels(const Score& s, const Stereo& sound) {
+    const std::vector<float> bars = loudness_curve(sound, 240 / s.bpm);
+    std::vector<float> level;
+    for (const Section& x : s.sections) {
+        float power = 1e-9f;
+        for (int b = x.bar; b < x.bar + x.bars && b < int(bars.size()); b++) power += std::pow(10.0f, bars[b] / 10) / x.bars;
+        level.push_back(10 * std::log10(power));
+    }
+    return level;
 }
 
 // Does the recording still hold what the score says? Tempo from the spacing of the onsets, key from the pitch classes.
@@ -70,10 +97,12 @@ static void judge_recording(Figures& f, const Score& s, const Stereo& sound) {
     }
     for (size_t at = 0; at + 16384 < mid.size(); at += 16384) {
         const auto sp = spectrum(mid, at, 16384);
+        int up = 0;                                     // the last refrains lie in a key of their own
+        for (const Section& x : s.sections) if (at * DT * s.bpm / 60 > 4.0f * x.bar - 1) up = x.up;
         for (int j = 12; j < 8000; j++) {
             const double hz = j * RATE / 16384.0, e = double(sp[j]) * sp[j];
             octave[std::clamp(int(std::log2(hz / 31.25)), 0, 9)] += e;
-            if (hz > 130 && hz < 1100) pitch[int(std::lround(12 * std::log2(hz / 440) + 69)) % 12] += e;
+            if (hz > 130 && hz < 1100) pitch[int(std::lround(12 * std::log2(hz / 440) + 69 - up)) % 12] += e;
         }
     }
     float mean = 0;
@@ -96,34 +125,37 @@ static void judge_recording(Figures& f, const Score& s, const Stereo& sound) {
     double sx = 0, sy = 0, sxx = 0, sxy = 0;            // slope of the spectrum from 60 Hz to 8 kHz
     for (int k = 1; k < 8; k++) { const double y = 10 * std::log10(octave[k] + 1e-12) - 3.01 * k; sx += k; sy += y; sxx += k * k; sxy += k * y; }
     f.tilt = float((7 * sxy - sx * sy) / (7 * sxx - sx * sx));
-    std::map<std::string, std::pair<float, int>> level;
-    const auto curve = loudness_curve(sound, 240 / s.bpm);
-    for (const Section& x : s.sections) for (int b = x.bar; b < x.bar + x.bars && b < int(curve.size()); b++) { level[x.name].first += curve[b]; level[x.name].second++; }
-    if (level.count("verse")) f.contrast = level["chorus"].first / level["chorus"].second - level["verse"].first / level["verse"].second;
+    const std::vector<float> level = part_levels(s, sound);
+    std::map<std::string, std::pair<float, int>> by_name;
+    for (size_t i = 0; i + 1 < s.sections.size(); i++) by_name[s.sections[i].name].first += level[i], by_name[s.sections[i].name].second++;
+    f.contrast = by_name["chorus"].first / by_name["chorus"].second - by_name["verse"].first / by_name["verse"].second;
+    f.quietest = *std::min_element(level.begin(), level.end() - 1) - *std::max_element(level.begin(), level.end());
 }
 
 float roughness(const Score& s) {
     Figures f;
-    judge_tune(f, s); judge_voices(f, s);
-    return f.rubs + 100.0f * (f.open_leaps + 0.3f * f.repeats) / f.notes + 3.0f * f.parallels + 20.0f * f.outside + std::max(0.0f, 60 - f.steps) * 0.3f
-         + std::max(0, 12 - (f.high - f.low)) * 2.0f;
+    judge_tune(f, s); judge_refrain(f, s); judge_voices(f, s);
+    return 60.0f * !f.returns + 15.0f * std::abs(f.hook_leaps - 1) + 15.0f * (f.summits - 1) + f.rubs + 100.0f * (f.open_leaps + 0.1f * f.repeats) / f.notes
+         + 3.0f * f.parallels + 20.0f * f.outside + std::max(0.0f, 60 - f.steps) * 0.3f + std::max(0, 12 - (f.high - f.low)) * 2.0f;
 }
 
 Verdict check_song(const Style& style, const Score& s, const Stereo& sound) {
     Figures f;
-    judge_tune(f, s); judge_voices(f, s); judge_recording(f, s, sound);
+    judge_tune(f, s); judge_refrain(f, s); judge_voices(f, s); judge_recording(f, s, sound);
     Verdict v;
-    char text[700];
+    char text[900];
     std::snprintf(text, sizeof text,
         "  tune: %d notes, keys %d to %d, steps %.0f %%, repeats %d, leaps %d (%d not answered), weighty notes on the chord %.0f %%, rubbing %.1f %%, outside the scale %d, longest rest %.1f beats\n"
         "  voices: %.2f semitones a change, most %d, parallel fifths and octaves %d\n"
-        "  recording: %.1f LUFS, true peak %.1f dB, crest %.1f dB, slope %.1f dB an octave, correlation %.2f, tempo off by %.2f, in the key %.0f %%, chorus over verse %+.1f dB\n",
+        "  recording: %.1f LUFS, true peak %.1f dB, crest %.1f dB, slope %.1f dB an octave, correlation %.2f, tempo off by %.2f, in the key %.0f %%, chorus over verse %+.1f dB, quietest part %+.1f dB, %.0f s\n"
+        "  refrain: comes again %d, leaps %d, summits %d\n",
         f.notes, f.low, f.high, f.steps, f.repeats, f.leaps, f.open_leaps, f.on_chord, f.rubs, f.outside, f.silence, f.moved, f.worst, f.parallels,
-        f.lufs, f.true_peak, f.crest, f.tilt, f.width, f.tempo_off, f.key_fit, f.contrast);
+        f.lufs, f.true_peak, f.crest, f.tilt, f.width, f.tempo_off, f.key_fit, f.contrast, f.quietest, sound.l.size() * DT, f.returns, f.hook_leaps, f.summits);
     v.text = text;
     const struct { bool wrong; const char* what; } RULES[] = {
+        {!f.returns || f.hook_leaps != 1 || f.summits != 1, "nobody hums the refrain"}, {f.quietest < -4, "a part is too quiet"}, {sound.l.size() * DT < 130, "it ends too soon"},
         {f.outside > 0, "the tune leaves the scale"}, {f.on_chord < 75, "weighty notes miss the chord"}, {f.rubs > 4, "the tune rubs against the pad"},
-        {f.steps < 40, "the tune jumps about"}, {f.high - f.low < 9, "the tune hardly moves"}, {f.high - f.low > 21, "nobody could sing this"},
+        {f.steps < 40, "the tune jumps about"}, {f.high - f.low < 9, "the tune hardly moves"}, {f.high - f.low > 23, "nobody could sing this"},
         {f.open_leaps > f.notes / 30, "leaps are not answered"}, {f.repeats > f.notes / 4, "the tune stands still"},
         {f.moved > 3, "voices jump"}, {f.parallels > int(s.chords.size()) / 8, "parallel fifths"},
         {std::abs(f.lufs + 16) > 0.7f, "wrong loudness"}, {f.true_peak > -0.5f, "too near to full scale"}, {f.crest < 9 || f.crest > 20, "pressed flat or full of spikes"},

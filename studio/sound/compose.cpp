@@ -1,11 +1,8 @@
 #include "studio/sound/song.h"
 #include <sstream>
 
-// From a seed to a score: form, harmony, voices, bass, accompaniment, tune, drums.
+// From a song's number to its score: form, harmony, voices, bass, accompaniment, drums. The tune has a room of its own.
 namespace synth {
-
-static int mod12(int x) { return ((x % 12) + 12) % 12; }
-static bool has(const std::vector<int>& v, int x) { return std::find(v.begin(), v.end(), x) != v.end(); }
 
 const Chord& Score::chord_at(float beat) const {
     for (const Chord& c : chords) if (beat < c.at + c.len - 0.001f) return c;
@@ -13,6 +10,11 @@ const Chord& Score::chord_at(float beat) const {
 }
 
 // ---- Harmony
+
+static std::string letter(int key) {
+    static const char* const LETTERS[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+    return LETTERS[mod12(key)];
+}
 
 static Chord read_chord(const std::string& word, int shift) {
     static const std::map<std::string, std::vector<int>> KINDS = {
@@ -26,13 +28,14 @@ static Chord read_chord(const std::string& word, int shift) {
     };
     size_t i = 0;
     Chord c{};
-    c.name = word;
     const int root = read_root(word, i);
     const size_t slash = word.find('/');
-    const std::vector<int>& kind = KINDS.at(word.substr(i, slash == std::string::npos ? slash : slash - i));
+    const std::string quality = word.substr(i, slash == std::string::npos ? slash : slash - i);
+    const std::vector<int>& kind = KINDS.at(quality);
     for (int t : kind) c.tones.push_back(mod12(root + t + shift));
     size_t j = slash + 1;
     c.bass = slash == std::string::npos ? c.tones[0] : mod12(read_root(word, j) + shift);
+    c.name = letter(root + shift) + quality + (slash == std::string::npos ? "" : "/" + letter(c.bass));
     // The white keys, but a black key of the chord takes the place of its neighbour: a raised third of the one below.
     std::vector<int> scale = {0, 2, 4, 5, 7, 9, 11};
     for (int t : kind) {
@@ -43,14 +46,33 @@ static Chord read_chord(const std::string& word, int shift) {
     return c;
 }
 
-static void write_harmony(Score& s, const Style& style, Random& rnd) {
-    std::map<std::string, std::string> chosen;
+// What a record has after its last refrain: a middle part over new chords, a moment without the band, and the refrain
+// again, a tone higher.
+static std::vector<SectionRow> whole_form(const Style& style) {
+    std::vector<SectionRow> rows = style.form;
+    const SectionRow verse = *std::find_if(rows.begin(), rows.end(), [](const SectionRow& row) { return row.name == "verse"; });
+    SectionRow refrain = rows.back();
+    rows.push_back({"middle", verse.bars, verse.players + " pad second", 0.6f});
+    rows.push_back({"drop", verse.bars / 2, style.beats.empty() ? "pad arp" : "drums pad arp", 0.25f});
+    refrain.up = 2;
+    refrain.players += " arp";
+    const float bar_s = 240 / style.bpm_from;
+    for (int times = bar_s < 3 ? 2 : 1; times > 0; --times) rows.push_back(refrain);           // slow songs are long enough with one
+    return rows;
+}
+
+// Each song of a station has chords of its own. Its middle part borrows the next one's verse.
+static const std::string& chords_of(const Style& style, const std::string& section, int song) {
+    if (section == "middle") return nth(style.harmony.at("verse"), song + 1);
+    return nth(style.harmony.at(section == "drop" ? "chorus" : section), song);
+}
+
+static void write_harmony(Score& s, const Style& style, int song) {
     const int shift = style.minor ? s.tonic - 9 : s.tonic;
-    int bar = 0;
-    for (const SectionRow& row : style.form) {
-        std::string& words = chosen[row.name];
-        if (words.empty()) words = rnd.pick(style.harmony.at(row.name));
-        std::istringstream in(words);
+    int bar = 0, up = 0;
+    for (const SectionRow& row : whole_form(style)) {
+        up = row.up;
+        std::istringstream in(chords_of(style, row.name, song));
         std::vector<std::string> bars;
         for (std::string w; in >> w;) bars.push_back(w);
         for (int b = 0; b < row.bars; b++) {
@@ -58,19 +80,19 @@ static void write_harmony(Score& s, const Style& style, Random& rnd) {
             std::vector<std::string> names;
             for (std::string w; std::getline(halves, w, ',');) names.push_back(w);
             for (size_t k = 0; k < names.size(); k++) {
-                Chord c = read_chord(names[k], shift);
+                Chord c = read_chord(names[k], shift + up);
                 c.len = 4.0f / names.size();
                 c.at = 4.0f * (bar + b) + c.len * k;
                 s.chords.push_back(c);
             }
         }
-        s.sections.push_back({row.name, bar, row.bars, row.energy});
+        s.sections.push_back({row.name, bar, row.bars, row.energy, row.up});
         bar += row.bars;
     }
-    Chord last = read_chord(style.minor ? "Am" : "Cadd9", shift);     // the song comes home and rings out
+    Chord last = read_chord(style.minor ? "Am" : "Cadd9", shift + up);          // the song comes home and rings out
     last.at = 4.0f * bar; last.len = 4;
     s.chords.push_back(last);
-    s.sections.push_back({"end", bar, 1, 0.6f});
+    s.sections.push_back({"end", bar, 1, 0.6f, up});
     s.beats = 4.0f * (bar + 1);
 }
 
@@ -133,138 +155,6 @@ static void lead_voices(Score& s) {
     for (int i = int(s.chords.size()) - 1; i >= 0; i--) { s.voicings[i] = choice[i][at]; at = from[i][at]; }
 }
 
-// ---- Tune
-
-struct Slot { float at, len; bool strong; };
-
-static std::vector<Slot> read_rhythm(const std::string& bar, float at) {
-    std::vector<Slot> out;
-    for (int i = 0; i < int(bar.size()); i++) {
-        if (bar[i] == 'x') out.push_back({at + i / 4.0f, 0.25f, i % 8 == 0});
-        else if (bar[i] == '-' && !out.empty()) out.back().len += 0.25f;
-    }
-    return out;
-}
-
-// Finds the keys for a phrase. Steps are better than leaps, a leap is answered by a step back, weighty notes belong to
-// the chord, the line follows an arch; a phrase that answers another keeps its shape.
-static std::vector<int> sing(const Score& s, const std::vector<Slot>& slots, int low, int high, const std::vector<int>* like, int before, int end_pc, float climb, Random& rnd) {
-    std::vector<int> keys;
-    for (int k = low; k <= high; k++) keys.push_back(k);
-    const int n = int(slots.size()), m = int(keys.size());
-    const float never = 1e6f;
-    auto degree = [](const Chord& c, int key) { int d = 0; for (int pc : c.scale) d += pc < key % 12; return key / 12 * 7 + d; };
-    // cost[i][a][b]: best line that ends with keys a, b at slots i - 1, i
-    std::vector<std::vector<float>> cost(n, std::vector<float>(m * m, never));
-    std::vector<std::vector<int>> from(n, std::vector<int>(m * m, 0));
-    for (int i = 0; i < n; i++) {
-        const Chord& c = s.chord_at(slots[i].at);
-        const float held = std::min(slots[i].len, 2.0f), weight = 0.25f + (slots[i].strong ? 0.45f : 0.0f) + 0.35f * held;
-        for (int b = 0; b < m; b++) {
-            const int pc = keys[b] % 12;
-            if (!has(c.scale, pc)) continue;
-            float own = rnd.range(0, 1.1f);
-            if (!has(c.tones, pc)) {
-                own += 3.0f * weight;
-                if (has(c.tones, mod12(pc - 1))) own += 3.0f * weight;                    // rubs against the chord
-            }
-            const float arch = low + (high - low) * (climb + 0.34f * std::sin(PI * (i + 1.0f) / (n + 1)));
-            own += 0.13f * std::abs(keys[b] - arch);
-            if (i == n - 1 && end_pc >= 0 && pc != end_pc) own += 6;
-            for (int a = 0; a < m; a++) {
-                if (i == 0) {
-                    const int d = before ? std::abs(keys[b] - before) : 0;
-                    cost[0][a * m + b] = a ? never : own + (d > 9 ? 4 : 0.12f * d);
-                    continue;
-                }
-                const int d = keys[b] - keys[a], size = std::abs(d);
-                if (size > 12) continue;
-                static const float STEP[] = {1.0f, 0.0f, 0.0f, 0.5f, 0.6f, 1.2f, 5.0f, 1.3f, 2.2f, 2.2f, 6.0f, 8.0f, 2.0f};
-                float line = own + STEP[size];
-                if (like && i < int(like->size())) {
-                    const int wanted = (*like)[i] - (*like)[i - 1], got = degree(c, keys[b]) - degree(s.chord_at(slots[i - 1].at), keys[a]);
-                    line += 1.3f * std::min(3, std::abs(wanted - got));
-                }
-                if (i == 1) { cost[1][a * m + b] = cost[0][a] + line; continue; }
-                for (int z = 0; z < m; z++) {
-                    if (cost[i - 1][z * m + a] >= never) continue;
-                    const int e = keys[a] - keys[z];
-                    float whole = cost[i - 1][z * m + a] + line;
-                    if (std::abs(e) >= 5 && (d * e >= 0 || size > 4)) whole += 2.0f;
-                    if (e == 0 && d == 0) whole += 1.5f;
-                    if (whole < cost[i][a * m + b]) { cost[i][a * m + b] = whole; from[i][a * m + b] = z; }
-                }
-            }
-        }
-    }
-    std::vector<int> out(n);
-    int at = int(std::min_element(cost[n - 1].begin(), cost[n - 1].end()) - cost[n - 1].begin()), a = at / m, b = at % m;
-    for (int i = n - 1; i >= 0; i--) {
-        out[i] = keys[b];
-        if (i == 1) { b = a; a = 0; continue; }
-        const int z = from[i][a * m + b];
-        b = a; a = z;
-    }
-    return out;
-}
-
-// Phrases of two bars: a, its answer, a again, the close. The chorus lies higher than the verse.
-static Part write_tune(const Score& s, const Style& style, const Section& section, Random& rnd) {
-    const std::string a = rnd.pick(style.cells), b = rnd.pick(style.cells), c = rnd.pick(style.cells);
-    const bool chorus = section.name == "chorus";
-    const int span = style.tune_high - style.tune_low, low = style.tune_low + (chorus ? span / 4 : 0), high = style.tune_high - (chorus ? 0 : span / 4);
-    std::vector<int> first;
-    Part out;
-    int before = 0;
-    for (int p = 0; p * 2 < section.bars; p++) {
-        const bool last = p * 2 + 2 >= section.bars, odd = p % 2;
-        const float at = 4.0f * (section.bar + p * 2);
-        std::vector<Slot> slots = read_rhythm(p % 4 == 2 && !chorus ? c : a, at);
-        for (const Slot& x : read_rhythm(odd ? rnd.pick(style.ends) : b, at + 4)) slots.push_back(x);
-        if (slots.empty()) continue;
-        const int home = last ? s.tonic : -1;
-        const std::vector<int> keys = sing(s, slots, low, high, p && !(p % 4 == 2 && !chorus) ? &first : nullptr, before, home, p % 4 == 2 ? 0.42f : 0.28f, rnd);
-        if (!p) for (size_t i = 0; i < keys.size(); i++) {
-            const Chord& ch = s.chord_at(slots[i].at);
-            int d = 0;
-            for (int pc : ch.scale) d += pc < keys[i] % 12;
-            first.push_back(keys[i] / 12 * 7 + d);
-        }
-        before = keys.back();
-        for (size_t i = 0; i < keys.size(); i++)
-            out.push_back({slots[i].at, slots[i].len * (slots[i].len > 0.5f ? 0.95f : 0.8f), keys[i], 0.72f + (slots[i].strong ? 0.14f : 0.0f) + rnd.range(-0.05f, 0.05f)});
-    }
-    return out;
-}
-
-// The second time the tune fills its thirds with the note between.
-static Part ornamented(const Score& s, const Part& tune, Random& rnd) {
-    Part out;
-    for (size_t i = 0; i < tune.size(); i++) {
-        out.push_back(tune[i]);
-        if (i + 1 == tune.size() || tune[i].len < 0.9f || !rnd.chance(0.6f)) continue;
-        const int a = tune[i].key, b = tune[i + 1].key;
-        if (std::abs(a - b) < 3 || std::abs(a - b) > 4 || tune[i + 1].at - tune[i].at - tune[i].len > 0.3f) continue;
-        const auto& scale = s.chord_at(tune[i + 1].at - 0.25f).scale;
-        for (int k = std::min(a, b) + 1; k < std::max(a, b); k++)
-            if (has(scale, k % 12)) { out.back().len = tune[i + 1].at - 0.25f - tune[i].at; out.push_back({tune[i + 1].at - 0.25f, 0.22f, k, 0.6f}); break; }
-    }
-    return out;
-}
-
-// A second voice a third or sixth below, on notes of the chord where the tune rests.
-static Part harmonised(const Score& s, const Part& tune) {
-    Part out;
-    for (Note n : tune) {
-        const Chord& c = s.chord_at(n.at);
-        for (int d : {3, 4, 5, 8, 9}) {
-            const int pc = mod12(n.key - d);
-            if (has(n.len > 0.6f ? c.tones : c.scale, pc)) { n.key -= d; n.force *= 0.8f; out.push_back(n); break; }
-        }
-    }
-    return out;
-}
-
 // ---- Accompaniment
 
 static int near_key(int pc, int around) { int k = around - 6; while (k % 12 != pc) k++; return k; }
@@ -312,38 +202,51 @@ static void write_drums(Part& out, const Beat& beat, float at, int bar, float fo
         }
 }
 
-static Score draft(const Style& style, uint64_t seed) {
+// Before a refrain the band holds its breath for a beat, and a cymbal runs backwards.
+static void hold_breath(Score& s, float stop, bool cymbal, float force) {
+    for (const char* who : {"bass", "comp", "arp"}) {
+        const auto part = s.parts.find(who);
+        if (part == s.parts.end()) continue;
+        std::erase_if(part->second, [&](const Note& n) { return n.at > stop - 0.01f; });
+        for (Note& n : part->second) n.len = std::min(n.len, std::max(stop - n.at, 0.05f));
+    }
+    if (cymbal) s.parts["drums"].push_back({stop + 1 - 1.6f * s.bpm / 60, 1, '~', force});
+}
+
+static Score draft(const Style& style, int song, uint64_t seed) {
     Random rnd(seed);
     Score s{};
     s.minor = style.minor;
     s.tonic = rnd.below(12);
     s.bpm = std::round(rnd.range(style.bpm_from, style.bpm_to));
-    write_harmony(s, style, rnd);
+    write_harmony(s, style, song);
     lead_voices(s);
 
     std::map<std::string, Part> tunes;
     std::map<std::string, int> heard;
-    const std::string bass_a = rnd.pick(style.bass), bass_b = rnd.pick(style.bass), arp_a = rnd.pick(style.arp), arp_b = rnd.pick(style.arp), comp = rnd.pick(style.comp);
+    const std::vector<SectionRow> form = whole_form(style);
     for (size_t k = 0; k + 1 < s.sections.size(); k++) {
         const Section& x = s.sections[k];
-        const std::string& players = style.form[k].players;
+        const std::string& players = form[k].players;
         auto plays = [&](const char* who) { return players.find(who) != std::string::npos; };
+        const bool refrain = x.name == "chorus";
         const float force = 0.55f + 0.4f * x.energy, start = 4.0f * x.bar;
         const Beat* beat = nullptr;
         for (const Beat& b : style.beats) if (x.energy >= b.from_energy) beat = &b;
         for (int b = 0; b < x.bars; b++) {
             const float at = start + 4.0f * b;
             const bool last = b == x.bars - 1;
-            if (plays("bass")) write_bass(s.parts["bass"], s, x.name == "chorus" ? bass_b : bass_a, at, force);
+            const int figure = song + (b % 4 == 3 ? 2 : refrain ? 1 : 0);                           // each fourth bar says something else
+            if (plays("bass")) write_bass(s.parts["bass"], s, nth(style.bass, figure), at, force);
             if (plays("arp")) {
-                const std::string& steps = b % 4 == 3 ? arp_b : arp_a;
-                for (int i = 0; i < 16; i++) if (steps[i] != '.') {
+                const std::string& steps = nth(style.arp, song + (b % 4 == 3));
+                for (int i = 0; i < 16; i++) if (steps[i] >= '0') {
                     const auto& v = s.voicings[&s.chord_at(at + i / 4.0f) - s.chords.data()];
                     const int voice = steps[i] - '0';
                     s.parts["arp"].push_back({at + i / 4.0f, 0.2f, v[voice % 4] + 12 * (voice / 4) + 12, force * (i % 4 == 0 ? 0.9f : 0.7f)});
                 }
             }
-            if (plays("comp")) write_chords(s.parts["comp"], s, comp, at, force);
+            if (plays("comp")) write_chords(s.parts["comp"], s, nth(style.comp, figure), at, force);
             if (plays("drums") && beat) {
                 const bool fill = last && !style.fills.empty();
                 write_drums(s.parts["drums"], *beat, at, b, force, fill ? 8 : 16, rnd);
@@ -355,6 +258,8 @@ static Score draft(const Style& style, uint64_t seed) {
                 if (b == 0 && k) s.parts["drums"].push_back({at, 1, '*', force});
             }
         }
+        if (!refrain && s.sections[k + 1].name == "chorus")
+            hold_breath(s, start + 4.0f * x.bars - 1, !style.beats.empty(), 0.55f + 0.4f * s.sections[k + 1].energy);
         if (plays("pad"))
             for (size_t i = 0; i < s.chords.size(); i++)
                 if (s.chords[i].at >= start && s.chords[i].at < start + 4 * x.bars)
@@ -362,14 +267,19 @@ static Score draft(const Style& style, uint64_t seed) {
         if (plays("lead")) {                                          // the same section, the same tune
             Part& tune = tunes[x.name];
             if (tune.empty()) {
-                tune = write_tune(s, style, x, rnd);
+                tune = refrain ? write_refrain(s, style, x, song, rnd) : write_tune(s, style, x, song, rnd);
                 for (Note& n : tune) n.at -= start;
             }
             Part now = tune;
-            for (Note& n : now) n.at += start;
-            if (heard[x.name]++) now = ornamented(s, now, rnd);
+            for (Note& n : now) n.at += start, n.key += x.up;
+            if (heard[x.name]++ && !refrain) now = ornamented(s, now, rnd);           // what one hums never changes
             Part& lead = s.parts["lead"];
             lead.insert(lead.end(), now.begin(), now.end());
+            if (refrain) {                                            // and is sung, an octave down where it lies high
+                Part& choir = s.parts["choir"];
+                choir.insert(choir.end(), now.begin(), now.end());
+                if (style.tune_high > 80) for (size_t i = choir.size() - now.size(); i < choir.size(); i++) choir[i].key -= 12;
+            }
             if (plays("second")) {
                 const Part below = harmonised(s, now);
                 s.parts["second"].insert(s.parts["second"].end(), below.begin(), below.end());
@@ -385,11 +295,33 @@ static Score draft(const Style& style, uint64_t seed) {
     return s;
 }
 
-Score compose(const Style& style, uint64_t seed) {
-    Score best = draft(style, seed);
+Score compose(const Style& style, int song, uint64_t seed) {
+    Score best = draft(style, song, seed);
     for (int i = 1; i < 12; i++)
-        if (Score other = draft(style, seed + 104729ull * i); roughness(other) < roughness(best)) best = std::move(other);
+        if (Score other = draft(style, song, seed + 104729ull * i); roughness(other) < roughness(best)) best = std::move(other);
     return best;
+}
+
+// ---- What a band would have on its stand
+
+std::string lead_sheet(const Score& s) {
+    std::ostringstream out;
+    out << letter(s.tonic) << (s.minor ? " minor, " : " major, ") << s.bpm << " beats a minute, " << int(s.beats * 60 / s.bpm) << " s";
+    const Section* refrain = nullptr;
+    for (const Section& x : s.sections) {
+        out << "\n" << x.name << (x.up ? ", a tone higher" : "") << ":";
+        for (const Chord& c : s.chords)
+            if (c.at >= 4.0f * x.bar && c.at < 4.0f * (x.bar + x.bars)) out << (std::fmod(c.at, 4) ? "," : " ") << c.name;
+        if (x.name == "chorus" && !refrain) refrain = &x;
+    }
+    for (const char* who : {"lead", "bass"}) {
+        out << "\n" << (who[0] == 'l' ? "refrain" : "its bass") << ":";
+        for (int b = refrain->bar; b < refrain->bar + refrain->bars; b++) {
+            out << " |";
+            for (const Note& n : s.parts.at(who)) if (n.at > 4.0f * b - 0.01f && n.at < 4.0f * b + 3.99f) out << " " << letter(n.key) << n.key / 12 - 1;
+        }
+    }
+    return out.str() + "\n";
 }
 
 }  // namespace synth

@@ -18,9 +18,9 @@ struct Engine {
 //                       banks          rpm   pulse pipe  muffler uneven rattle
 constexpr Engine V8     {"LRRLRLLR",     1900, 1.3f, 1.9f, 1100, 0.10f, 0.20f};    // burbles: the banks fire in turns that limp
 constexpr Engine TWIN   {"L.R.....",     2300, 1.3f, 0.9f, 1900, 0.12f, 0.14f};    // two beats and a gap
-constexpr Engine MARINE {"LRRLRLLR",     2100, 0.7f, 0.7f, 2200, 0.16f, 0.14f};    // the exhaust gurgles under water
+constexpr Engine MARINE {"LRRLRLLR",     2100, 0.6f, 0.5f, 2800, 0.32f, 0.22f};    // the exhaust gurgles under water
 constexpr Engine RADIAL {"LRLRLRLRL",    1500, 0.9f, 0.6f, 1900, 0.14f, 0.10f};    // nine cylinders round one shaft: a rattling growl
-constexpr Engine DIESEL {"LRLRLRLRLRLR", 1000, 1.6f, 1.4f,  900, 0.15f, 0.45f};    // heavy, and it knocks
+constexpr Engine DIESEL {"LRLRLRLRLRLR", 1000, 1.1f, 0.9f, 1700, 0.30f, 0.75f};    // heavy, and it knocks
 
 }  // namespace
 
@@ -73,7 +73,24 @@ static Wave engine(Random& rnd, const Engine& e) {
 
 Wave engine_car(Random& rnd) { return engine(rnd, V8); }
 Wave engine_bike(Random& rnd) { return engine(rnd, TWIN); }
-Wave engine_boat(Random& rnd) { return engine(rnd, MARINE); }
+
+// The exhaust ends below the water: what it blows out comes up in bubbles.
+Wave engine_boat(Random& rnd) {
+    Wave w = unit(engine(rnd, MARINE));
+    const int n = int(w.size());
+    for (int bubble = 0; bubble < int(float(n) * DT * 46); bubble++) {
+        const float hz = synth::glide(330, 1700, rnd.unit());
+        Wave pop(samples(0.05f));
+        for (size_t i = 0; i < pop.size(); i++) {                     // a bubble that rises sounds higher
+            const float t = float(i) * DT;
+            pop[i] = std::sin(TAU * hz * t * (1 + 5 * t)) * std::exp(-t * 90) * std::min(1.0f, t * 900);
+        }
+        const int at = rnd.below(n);
+        const float level = 0.5f * rnd.range(0.3f, 1.0f) * (0.35f + std::abs(w[size_t(at)]));
+        for (size_t i = 0; i < pop.size(); i++) w[(size_t(at) + i) % size_t(n)] += level * pop[i];
+    }
+    return w;
+}
 
 // Two wide blades: each slaps the air as it comes forward, and the turbine sings above them.
 Wave engine_heli(Random& rnd) {
@@ -121,7 +138,7 @@ Wave engine_tank(Random& rnd) {
         lay(clank, burst(rnd, {0.001f, 0.07f, 2600, 500, 90}), 0, 0.8f);
         if (link % 13 == 5) lay(clank, ring(rnd, {{rnd.about(1750, 0.05f), 0.11f, 0.5f}, {3100, 0.08f, 0.2f}}, 0.012f), 0.01f, 0.25f);
         const int at = int((float(link) + 0.12f * rnd.noise() + 0.5f) * float(n) / links);
-        const float level = 0.22f * rnd.range(0.5f, 1.0f);
+        const float level = 0.75f * rnd.range(0.5f, 1.0f);
         for (size_t i = 0; i < clank.size(); i++) w[(size_t(at) + i) % size_t(n)] += level * clank[i];    // past the end is the start
     }
     return w;

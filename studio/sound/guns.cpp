@@ -16,10 +16,10 @@ struct Gun {
 
 // The street must be short where the next shot follows soon: three voices of a name sound at once.
 //                      jump   push             gas           snap  action drive street
-static const Gun PISTOL {0.35f, 230, 78, 0.20f,  9000, 0.17f, 0.35f, 0.048f, 3.5f, 1.00f};   // dry and sharp
+static const Gun PISTOL {0.35f, 230, 78, 0.20f,  9000, 0.17f, 0.35f, 0.048f, 3.5f, 2.00f};   // dry and sharp
 static const Gun SMG    {0.28f, 260, 98, 0.11f,  8000, 0.10f, 0.25f, 0.031f, 3.0f, 0.30f};   // a rattle of small ones
-static const Gun RIFLE  {0.50f, 190, 62, 0.24f, 11000, 0.20f, 1.00f, 0.040f, 4.5f, 1.25f};   // splits the air
-static const Gun SHOTGUN{0.95f, 150, 44, 0.36f,  6000, 0.28f, 0.10f, 0.0f,   5.0f, 1.60f};   // shoves
+static const Gun RIFLE  {0.50f, 190, 62, 0.24f, 11000, 0.20f, 1.00f, 0.040f, 4.5f, 2.40f};   // splits the air
+static const Gun SHOTGUN{0.95f, 150, 44, 0.36f,  6000, 0.28f, 0.10f, 0.0f,   5.0f, 2.60f};   // shoves
 
 const std::vector<std::pair<std::string, const Gun*>>& guns() {
     static const std::vector<std::pair<std::string, const Gun*>> ALL = {
@@ -49,14 +49,18 @@ static Wave scrape(Random& rnd, float seconds, float hz) {
 }
 
 static Wave dry_shot(Random& rnd, const Gun& g, bool near) {
+    // The crack is over after three thousandths of a second and stands alone above the rest. Nothing presses it.
     Wave w;
     lay(w, blast(rnd.about(g.jump_ms, 0.12f) * 0.001f), 0, 1.0f);
-    lay(w, blast(g.jump_ms * 0.0013f), rnd.range(0.0035f, 0.006f), -0.45f);                        // the ground
-    lay(w, burst(rnd, {0.0012f, g.push_t60, g.push_from * 1.6f, g.push_to * 1.5f, g.push_to * 0.6f}), 0.0004f, 0.75f);   // mostly air, hardly a tone
-    lay(w, drop({rnd.about(g.push_from, 0.08f), rnd.about(g.push_to, 0.05f), 0.012f, 0.5f * g.push_t60}), 0.0004f, 0.30f);
-    lay(w, burst(rnd, {0.0006f, rnd.about(g.gas_t60, 0.1f), g.gas_top, 700, 160}), 0.0003f, 1.0f);
-    if (g.snap > 0) lay(w, burst(rnd, {0.0001f, 0.014f, 16000, 6000, 1800}), 0, 0.7f * g.snap);
-    saturate(w, g.drive);
+    lay(w, burst(rnd, {0.0001f, 0.009f + 0.006f * g.snap, 16000, 5000, 700}), 0, 0.75f + 0.25f * g.snap);
+    lay(w, blast(g.jump_ms * 0.0013f), rnd.range(0.0035f, 0.006f), -0.30f);                        // the ground
+    // Then the push and the gas: pressed, for a wall of air is what one feels, but 8 dB below.
+    Wave body;
+    lay(body, burst(rnd, {0.0012f, g.push_t60, g.push_from * 1.6f, g.push_to * 1.5f, g.push_to * 0.6f}), 0, 0.75f);      // mostly air, hardly a tone
+    lay(body, drop({rnd.about(g.push_from, 0.08f), rnd.about(g.push_to, 0.05f), 0.012f, 0.5f * g.push_t60}), 0, 0.45f);
+    lay(body, burst(rnd, {0.0006f, rnd.about(g.gas_t60, 0.1f), g.gas_top, 700, 160}), 0, 0.7f);
+    saturate(body, 0.35f * g.drive);
+    lay(w, unit(body), 0.0008f, 0.42f);
     if (near && g.action_s > 0) lay(w, clack(rnd, 1900, 0.03f, 0.2f), rnd.about(g.action_s, 0.08f), 0.08f);
     return w;
 }
@@ -64,8 +68,7 @@ static Wave dry_shot(Random& rnd, const Gun& g, bool near) {
 Wave gun_near(Random& rnd, const Gun& g) {
     Wave w = dry_shot(rnd, g, true);
     const bool rattles = g.street_t60 < 0.5f;                         // slow guns leave the street time to answer
-    lay(w, street_echo(rnd, w, {0.021f, g.street_t60, rattles ? 0.34f : 0.55f, 6, 4800}), 0, rattles ? 0.8f : 1.25f);
-    saturate(w, 1.2f);
+    lay(w, street_echo(rnd, w, {0.021f, g.street_t60, rattles ? 0.20f : 0.30f, 6, rattles ? 4800.0f : 2600.0f}), 0, rattles ? 0.6f : 1.0f);
     trim_silence(w);
     return w;
 }

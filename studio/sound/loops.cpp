@@ -73,7 +73,7 @@ Stereo sea(Random& rnd) {
     for (float t = -6; t < SECONDS + OVER + 4; t += rnd.range(4.6f, 7.4f)) waves.push_back({t, rnd.range(0.55f, 1.0f), rnd.chance(0.5f) ? 1.0f : -1.0f});
     for (int c = 0; c < 2; c++) {
         Wave& out = c ? s.r : s.l;
-        Svf deep(140, 0.7f), body(620, 0.45f), foam(3600, 0.4f), bed(420, 0.5f), grain(45);
+        Svf deep(210, 0.6f), body(400, 0.45f), foam(3600, 0.4f), bed(420, 0.5f), grain(45);
         float rumble = 0, roar = 0, hiss = 0;
         for (size_t i = 0; i < out.size(); i++) {
             if (i % 64 == 0) {                          // levels follow the waves; the break runs past the listener
@@ -86,16 +86,17 @@ Stereo sea(Random& rnd) {
                 }
             }
             const float n = rnd.noise(), bubbles = 0.75f + 3.0f * std::abs(grain.lp(rnd.noise()));
-            out[i] = 0.75f * rumble * deep.lp(n) + 0.60f * roar * body.bp(n) + 0.13f * hiss * bubbles * foam.bp(n) + 0.16f * bed.bp(n);
+            out[i] = 2.0f * rumble * deep.lp(n) + 1.30f * roar * body.bp(n) + 0.07f * hiss * bubbles * foam.lp(foam.bp(n)) + 0.16f * bed.bp(n);
         }
     }
     return crossfaded(s, SECONDS);
 }
 
-// Downtown after midnight, from a balcony: traffic blocks away, a passing car, crickets in the palms, a neon tube.
-Stereo city_night(Random& rnd) {
-    constexpr float SECONDS = 40, OVER = 3;
-    const int n = samples(SECONDS + OVER);
+constexpr float CITY = 40, CITY_OVER = 3;             // s
+
+// Traffic blocks away, and now and then a car that passes: tyres and engine swell and fade, and the tone drops.
+static Stereo traffic(Random& rnd, int cars) {
+    const int n = samples(CITY + CITY_OVER);
     Stereo s{Wave(n), Wave(n)};
     for (int c = 0; c < 2; c++) {
         Wave& out = c ? s.r : s.l;
@@ -105,8 +106,8 @@ Stereo city_night(Random& rnd) {
             x = k * (0.55f * far.lp(r) + 0.10f * mid.bp(r)) + 0.012f * air.bp(r);
         }
     }
-    for (int car = 0; car < 8; car++) {                 // tyres and engine swell and fade; the tone drops as it passes
-        const float seconds = rnd.range(4, 7), at = rnd.range(0.5f, SECONDS - seconds - 0.5f), hum = rnd.range(65, 110), side = rnd.chance(0.5f) ? 1.0f : -1.0f;
+    for (int car = 0; car < cars; car++) {
+        const float seconds = rnd.range(4, 7), at = rnd.range(0.5f, CITY - seconds - 0.5f), hum = rnd.range(65, 110), side = rnd.chance(0.5f) ? 1.0f : -1.0f;
         Wave w(samples(seconds));
         Svf tyre(900, 0.7f);
         Osc motor;
@@ -118,11 +119,21 @@ Stereo city_night(Random& rnd) {
         dull(w, 2600);
         place(s, w, at, rnd.range(0.5f, 1.1f), -0.8f * side, 0.8f * side);
     }
+    return s;
+}
+
+// Noon: the town hums, and is quiet otherwise.
+Stereo city_day(Random& rnd) { return crossfaded(traffic(rnd, 3), CITY); }
+
+// Downtown after midnight, from a balcony: traffic, crickets in the palms, a neon tube.
+Stereo city_night(Random& rnd) {
+    Stereo s = traffic(rnd, 8);
+    const int n = int(s.l.size());
     for (int bug = 0; bug < 3; bug++) {                 // each chirps in its own time: three or four pulses, a rest
         const float hz = rnd.range(3900, 4700), pause = rnd.range(0.48f, 0.75f), pan = rnd.range(-0.9f, 0.9f);
         Wave chirp(samples(0.11f));
         for (size_t i = 0; i < chirp.size(); i++) chirp[i] = std::sin(TAU * hz * i * DT) * std::pow(std::max(0.0f, std::sin(PI * 3 * i / chirp.size())), 2.0f);
-        for (float t = rnd.range(0.1f, 0.5f); t < SECONDS + OVER - 0.2f; t += rnd.about(pause, 0.04f))
+        for (float t = rnd.range(0.1f, 0.5f); t < CITY + CITY_OVER - 0.2f; t += rnd.about(pause, 0.04f))
             if (std::sin(0.4f * t + bug * 2) > -0.5f) place(s, chirp, t, 0.022f, pan, pan);
     }
     Wave neon(n);                                       // 60 Hz mains: twice that and its overtones
@@ -138,7 +149,7 @@ Stereo city_night(Random& rnd) {
     dull(horn, 900);
     Stereo honk{horn, horn};
     place(s, reverb(honk, {2.6f, 1.0f, 1400, 150, 0.03f}, 2.5f).l, 13.7f, 0.06f, -0.5f, -0.4f);
-    return crossfaded(s, SECONDS);
+    return crossfaded(s, CITY);
 }
 
 Stereo wind(Random& rnd) {              // for roofs and free fall: gusts, and a faint whistle that follows them

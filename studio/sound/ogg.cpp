@@ -6,13 +6,16 @@
 
 namespace synth {
 
-std::string as_ogg(const Stereo& sound, float quality) {
+static const char* const NOTES = "DESCRIPTION";
+
+std::string as_ogg(const Stereo& sound, float quality, const std::string& notes) {
     const int channels = sound.r.empty() ? 1 : 2;
     vorbis_info info;
     vorbis_info_init(&info);
     vorbis_encode_init_vbr(&info, channels, RATE, quality);
     vorbis_comment comment;
     vorbis_comment_init(&comment);
+    if (!notes.empty()) vorbis_comment_add_tag(&comment, NOTES, notes.c_str());
     vorbis_dsp_state dsp;
     vorbis_block block;
     vorbis_analysis_init(&dsp, &info);
@@ -88,6 +91,16 @@ Stereo from_ogg(const std::string& bytes) {
     }
     ov_clear(&file);
     return sound;
+}
+
+std::string notes_in(const std::string& bytes) {
+    Reading reading{bytes, 0};
+    OggVorbis_File file;
+    if (ov_open_callbacks(&reading, &file, nullptr, 0, {read, nullptr, nullptr, nullptr})) return "";
+    const char* const notes = vorbis_comment_query(ov_comment(&file, -1), NOTES, 0);
+    const std::string text = notes ? notes : "";
+    ov_clear(&file);
+    return text;
 }
 
 }  // namespace synth

@@ -5,6 +5,36 @@
 // Nobody turns the faders by ear: each part is brought to the loudness that its patch asks for.
 namespace synth {
 
+// Four singers a little apart in pitch and time. The mouth is open on long notes and round on short ones.
+static void sing_note(Stereo& to, const Patch& p, const Note& n, float beat_s, int key_before, Random& rnd) {
+    struct Vowel { float hz[4], db[4]; };
+    constexpr Vowel AH{{760, 1180, 2800, 3600}, {0, -4, -15, -20}}, OH{{430, 800, 2700, 3500}, {0, -7, -20, -25}};
+    const float held = n.len * beat_s, round = n.len < 0.6f ? 1.0f : 0.0f;
+    for (int who = 0; who < 4; who++) {
+        const float size = 1 + 0.035f * (float(who) - 1.5f), off = 7 * rnd.gauss(), rate = rnd.range(4.9f, 5.9f), turn = rnd.range(0, TAU), late = 0.012f * std::abs(rnd.gauss());
+        const float hz = note_hz(n.key), from = key_before ? note_hz(key_before) / hz : 1, pan = -0.75f + 0.5f * float(who);
+        const float left = std::cos(PI / 4 * (1 + pan)), right = std::sin(PI / 4 * (1 + pan));
+        const size_t start = samples(n.at * beat_s + late), count = samples(held + 1.4f * p.amp.release);
+        Osc cords;
+        cords.phase = rnd.unit();
+        Svf mouth[4], breath(2200, 0.6f);
+        for (size_t i = 0; i < count && start + i < to.l.size(); i++) {
+            const float t = i * DT;
+            if (i % 16 == 0) {
+                const float o = std::max(round, std::exp(-t / 0.07f));                               // each note opens from oh to ah
+                for (int k = 0; k < 4; k++) mouth[k].tune(size * glide(AH.hz[k], OH.hz[k], o), k < 2 ? 8.0f : 11.0f);
+            }
+            const float sway = p.vibrato * std::min(1.0f, std::max(0.0f, (t - 0.2f) * 3)) * std::sin(TAU * rate * t + turn);
+            const float x = cords.saw(hz * std::exp2((off + sway) / 1200) * std::pow(from, std::exp(-t / 0.03f))) + 0.06f * rnd.noise();
+            float y = 0.10f * breath.lp(x);
+            for (int k = 0; k < 4; k++) y += gain(mix(AH.db[k], OH.db[k], round)) * mouth[k].bp(x);
+            y *= n.force * n.force * p.amp.at(t, held);
+            to.l[start + i] += left * y;
+            to.r[start + i] += right * y;
+        }
+    }
+}
+
 static void play_note(Stereo& to, const Patch& p, const Note& n, float beat_s, int key_before, float pan, Random& rnd) {
     const float held = n.len * beat_s, hz = note_hz(n.key), from = key_before && p.slide_s > 0 ? note_hz(key_before) / hz : 1.0f;
     const size_t start = samples(n.at * beat_s), count = samples(held + 1.4f * p.amp.release);
@@ -66,6 +96,8 @@ static std::map<char, Wave> drum_kit(const Style& s, Random& rnd) {
     kit['h'] = metal_noise(rnd, 0.07f, 6500);
     kit['o'] = metal_noise(rnd, 0.34f, 6000);
     kit['*'] = metal_noise(rnd, 2.2f, 3200);
+    kit['~'] = metal_noise(rnd, 1.6f, 3200);                                                              // a cymbal, backwards
+    std::reverse(kit['~'].begin(), kit['~'].end());
     kit['m'] = burst(rnd, {0.012f, 0.05f, 12000, 8000, 5000});                                            // shaker
     kit['r'] = ring(rnd, {{1750, 0.05f, 1}, {2680, 0.04f, 0.7f}, {4200, 0.02f, 0.3f}}, 0.0002f);         // claves, rim
     kit['b'] = ring(rnd, {{562, 0.22f, 1}, {845, 0.20f, 0.9f}, {1690, 0.09f, 0.5f}, {2530, 0.06f, 0.35f}, {3370, 0.04f, 0.2f}}, 0.0003f);   // cowbell
@@ -92,21 +124,25 @@ static std::map<char, Wave> drum_kit(const Style& s, Random& rnd) {
 
 struct DrumPlace { char lane; float level, pan; };
 static const DrumPlace PLACES[] = {
-    {'k', 1.00f, 0}, {'s', 0.85f, 0}, {'c', 0.55f, 0.1f}, {'h', 0.36f, 0.25f}, {'o', 0.34f, 0.25f}, {'*', 0.45f, -0.2f}, {'m', 0.22f, -0.4f}, {'r', 0.30f, -0.3f},
+    {'k', 1.00f, 0}, {'s', 0.85f, 0}, {'c', 0.55f, 0.1f}, {'h', 0.36f, 0.25f}, {'o', 0.34f, 0.25f}, {'*', 0.45f, -0.2f}, {'~', 0.40f, 0}, {'m', 0.22f, -0.4f}, {'r', 0.30f, -0.3f},
     {'b', 0.24f, 0.35f}, {'1', 0.80f, 0.4f}, {'2', 0.80f, 0.0f}, {'3', 0.85f, -0.4f}, {'g', 0.45f, -0.35f}, {'G', 0.45f, -0.2f}, {'l', 0.40f, -0.35f}, {'t', 0.50f, 0.4f}};
 
 static Stereo play_drums(const Style& style, const Part& part, float beat_s, size_t n, Random& rnd) {
-    const auto kit = drum_kit(style, rnd);
+    const auto kit = drum_kit(style, rnd), second = drum_kit(style, rnd);      // cymbals are wide: each ear gets its own noise
     Stereo out{Wave(n), Wave(n)}, room{Wave(n), Wave(n)};
     Wave gate(n);
     for (const Note& hit : part) {
         const DrumPlace* p = std::find_if(std::begin(PLACES), std::end(PLACES), [&](const DrumPlace& x) { return x.lane == hit.key; });
         const Wave& w = kit.at(char(hit.key));
-        const size_t start = samples(hit.at * beat_s);
+        const bool wide = std::string_view("ho*~mc").find(char(hit.key)) != std::string_view::npos;
+        const Wave& w2 = wide ? second.at(char(hit.key)) : w;
+        const float own = wide ? 0.95f : 1.0f, others = wide ? 0.32f : 0.0f;
+        const size_t start = samples(std::max(0.0f, hit.at) * beat_s);
         const float level = p->level * hit.force * hit.force, l = level * std::cos(PI / 4 * (1 + p->pan)), r = level * std::sin(PI / 4 * (1 + p->pan));
         const bool big = hit.key == 's' || hit.key == 'c' || hit.key == 't' || (hit.key >= '1' && hit.key <= '3');
         for (size_t i = 0; i < w.size() && start + i < n; i++) {
-            out.l[start + i] += l * w[i]; out.r[start + i] += r * w[i];
+            const float left = own * w[i] + others * w2[i], right = own * w2[i] + others * w[i];
+            out.l[start + i] += l * left; out.r[start + i] += r * right;
             if (big) { room.l[start + i] += l * w[i]; room.r[start + i] += r * w[i]; }
         }
         if (big) for (int i = 0; i < samples(style.gate_s + 0.03f) && start + i < n; i++)        // open, then shut within 30 ms
@@ -158,14 +194,16 @@ Stereo play(const Style& style, const Score& written, uint64_t seed) {
 
     for (const auto& [name, part] : score.parts) {
         if (name == "drums") continue;
-        const Patch& p = style.band.at(name);
+        static const Patch CHOIR{'v', 0, 0, 0, 0, 0, 1, {0.045f, 0.50f, 0.90f, 0.22f}, 22, 0.03f, -6.5f, 0.35f, 0.12f, 0.45f, 0.0f, 180};
+        const Patch& p = name == "choir" ? CHOIR : style.band.at(name);
         Stereo stem{Wave(n), Wave(n)};
         int before = 0;
         for (size_t i = 0; i < part.size(); i++) {
             Note note = part[i];
             note.at = std::max(0.0f, note.at + rnd.gauss() * 0.003f / beat_s);                   // nobody is a clock; 3 ms
             const float pan = name == "bass" || name == "lead" ? 0 : name == "arp" ? 0.7f * std::sin(0.7f * note.at) : (int(i) % 4 - 1.5f) * 0.5f;
-            play_note(stem, p, note, beat_s, before, pan, rnd);
+            if (p.kind == 'v') sing_note(stem, p, note, beat_s, before, rnd);
+            else play_note(stem, p, note, beat_s, before, pan, rnd);
             before = note.key;
         }
         if (p.drive > 0) amplify(stem, p.drive);
@@ -188,10 +226,15 @@ Stereo play(const Style& style, const Score& written, uint64_t seed) {
     add(to_hall, echoes, 0.3f);
     add(mix, reverb(to_hall, {style.hall_s, 1.0f, 5200, 250, 0.022f}), 1.2f);
 
-    float fader = 1;                                    // a hand on it: a little up for the chorus, a little down for the verse
+    // A hand on the fader, as at a station: whoever turns the radio on hears music at once, so no part lies far below the
+    // loudest one.
+    const std::vector<float> level = part_levels(score, mix);
+    const float least = *std::max_element(level.begin(), level.end()) - 3;
+    const auto wanted = [&](size_t k) { return gain(std::max(0.0f, least - level[k]) + 1.5f * (score.sections[k].energy - 0.6f)); };
+    float fader = wanted(0);
     for (size_t i = 0, k = 0; i < n; i++) {
         while (k + 1 < score.sections.size() && float(i) * DT / beat_s >= 4.0f * score.sections[k + 1].bar) k++;
-        if (i % 64 == 0) fader = synth::mix(fader, gain(2.5f * (score.sections[k].energy - 0.6f)), 0.02f);
+        if (i % 64 == 0 && k + 1 < score.sections.size()) fader = synth::mix(fader, wanted(k), 0.02f);       // the last chord rings out
         mix.l[i] *= fader; mix.r[i] *= fader;
     }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "studio/sound/kit.h"
+#include <algorithm>
 #include <map>
 
 // A song is composed as a score (who plays which note when), then played by synthesizers. Both are tables in a Style.
@@ -20,7 +21,7 @@ struct Chord {
     std::string name;
 };
 
-struct Section { std::string name; int bar, bars; float energy; };
+struct Section { std::string name; int bar, bars; float energy; int up = 0; };      // up: semitones above the first key
 
 struct Score {
     float bpm, beats;
@@ -28,7 +29,7 @@ struct Score {
     std::vector<Section> sections;
     std::vector<Chord> chords;
     std::vector<std::array<int, 4>> voicings;          // one for each chord, low to high
-    std::map<std::string, Part> parts;                 // "drums", "bass", "pad", "arp", "comp", "lead", "second"
+    std::map<std::string, Part> parts;                 // "drums", "bass", "pad", "arp", "comp", "lead", "second", "choir"
     const Chord& chord_at(float beat) const;
 };
 
@@ -39,11 +40,12 @@ struct SectionRow {
     int bars;
     std::string players;
     float energy;               // 0 to 1: picks the drum pattern and the force
+    int up = 0;                 // semitones
 };
 
 struct Beat { float from_energy; std::map<char, std::string> lanes; };    // k kick, s snare, c clap, h hat, o open hat, ...
 
-// An instrument. Kind 's': two saws, 'p': two pulses, 'f': two sines, one bending the other.
+// An instrument. Kind 'v': four singers, ah and oh by turns. Kind 's': two saws, 'p': two pulses, 'f': two sines, one bending the other.
 struct Patch {
     char kind;
     float spread;               // cents between the two; kind f: frequency of the bending sine as a multiple
@@ -82,11 +84,22 @@ struct Style {
 Style night_drive(), pier_lights(), calle_caliente(), chrome_avenue(), tape_deck_city(), lagoon_lounge(), marina_disco(), static_garden(),
     dawn_ferry();
 
-Score compose(const Style& style, uint64_t seed);           // the smoothest of a dozen drafts
+// A song's number picks its chords and rhythms, so that no two of a station are alike; the seed deals the notes.
+Score compose(const Style& style, int song, uint64_t seed); // the smoothest of a dozen drafts
+std::string lead_sheet(const Score& score);                 // chords, refrain and bass, to read and to hum
 float roughness(const Score& score);                        // sum of the faults that a score alone shows
 Stereo play(const Style& style, const Score& score, uint64_t seed);
 
+// Tunes: tune.cpp
+Part write_refrain(const Score&, const Style&, const Section&, int song, Random&), write_tune(const Score&, const Style&, const Section&, int song, Random&);
+Part ornamented(const Score&, const Part& tune, Random&), harmonised(const Score&, const Part& tune);
+
+inline int mod12(int x) { return ((x % 12) + 12) % 12; }
+inline bool has(const std::vector<int>& all, int one) { return std::find(all.begin(), all.end(), one) != all.end(); }
+template <class T> const T& nth(const std::vector<T>& all, int i) { return all[size_t(i) % all.size()]; }       // and round again
+
 // Rules of the craft, counted. Fault texts are empty when the song may go on air.
+std::vector<float> part_levels(const Score& score, const Stereo& sound);        // how loud each section is, dB
 struct Verdict { std::string text; std::vector<std::string> faults; };
 Verdict check_song(const Style& style, const Score& score, const Stereo& sound);
 

@@ -5,7 +5,7 @@
 
 #include "platform/print.h"
 
-// The radio's songs and the themes of the title menu: composed from seeds, played, checked.
+// The radio's songs and the themes of the title menu: composed, played, checked.
 
 using namespace synth;
 
@@ -16,21 +16,22 @@ constexpr int ATTEMPTS = 4;
 constexpr float QUALITY = 0.4f, SMALL = 0.05f;    // the browser loads the smaller file
 
 // What the title menu plays, each from the style of a station.
-struct Theme { const char* name; Style (*style)(); uint64_t seed; };
+struct Theme { const char* name; Style (*style)(); int song; };
 const Theme THEMES[] = {
-    {"menu_trailer_theme", night_drive, 86},
-    {"menu_neon_night",    night_drive, 87},
-    {"menu_palm_drive",    marina_disco, 88},
-    {"menu_sunset",        pier_lights, 89},
+    {"menu_trailer_theme", night_drive, 4},
+    {"menu_neon_night",    night_drive, 5},
+    {"menu_palm_drive",    marina_disco, 4},
+    {"menu_sunset",        pier_lights, 4},
 };
 
 // A song that breaks a rule of the craft stays unheard, and the composer tries again.
-void make(const Style& style, uint64_t seed, const std::string& path, Shelf& shelf) {
+void make(const Style& style, int song, const std::string& path, Shelf& shelf) {
     Verdict verdict;
-    for (int attempt = 0; attempt < ATTEMPTS; attempt++, seed += 100) {
-        const Score score = compose(style, seed_of(style.name, int(seed)));
+    for (int attempt = 0; attempt < ATTEMPTS; attempt++) {
+        const uint64_t seed = 1986 + uint64_t(song + 100 * attempt);
+        const Score score = compose(style, song, seed_of(style.name, int(seed)));
         const Stereo sound = play(style, score, seed);
-        const std::string bytes = as_ogg(sound, QUALITY);
+        const std::string bytes = as_ogg(sound, QUALITY, lead_sheet(score));
         verdict = check_song(style, score, from_ogg(bytes));
         if (!verdict.faults.empty()) continue;
         shelf.put("assets/" + path, bytes);
@@ -54,9 +55,9 @@ void songs(OrderBook& book) {
         for (int song = 1; song <= SONGS; song++) {
             const std::string name = format("radio_%s_%d", station().name.c_str(), song);
             book.add({"music/" + name, made_from(station()),
-                      [station, song, name](Shelf& shelf) { make(station(), 1985 + uint64_t(song), "music/" + name + ".ogg", shelf); }, true});
+                      [station, song, name](Shelf& shelf) { make(station(), song - 1, "music/" + name + ".ogg", shelf); }, true});
         }
     for (const Theme& theme : THEMES)
         book.add({std::string("music/") + theme.name, made_from(theme.style()),
-                  [&theme](Shelf& shelf) { make(theme.style(), theme.seed, format("audio/%s.ogg", theme.name), shelf); }, true});
+                  [&theme](Shelf& shelf) { make(theme.style(), theme.song, format("audio/%s.ogg", theme.name), shelf); }, true});
 }

@@ -51,11 +51,12 @@ const std::vector<SoundRow>& sound_table() {
             {"siren",            1, LOOP, -18, mono(siren)},
             {"fire_loop",        1, LOOP, -22, mono(fire)},
             {"sea",              1, BED,  -26, sea},
+            {"city_day",         1, BED,  -34, city_day},
             {"city_night",       1, BED,  -30, city_night},
             {"wind",             1, BED,  -26, wind},
         };
         for (const auto& [name, gun] : guns()) {
-            t.push_back({"gun_" + name, 4, SHOT, -9, [g = gun](Random& rnd) { return Stereo{gun_near(rnd, *g), {}}; }});
+            t.push_back({"gun_" + name, 4, SHOT, name == "smg" ? -22.0f : -18.0f, [g = gun](Random& rnd) { return Stereo{gun_near(rnd, *g), {}}; }});
             t.push_back({"gunfar_" + name, 3, SHOT, -14, [g = gun](Random& rnd) { return Stereo{gun_far(rnd, *g), {}}; }});
         }
         // The shooter's own gun is felt too, also where it borrows its shot from another.
@@ -64,7 +65,7 @@ const std::vector<SoundRow>& sound_table() {
         for (const auto& [name, like] : FELT)
             for (const auto& [family, gun] : guns())
                 if (family == like)
-                    t.push_back({"thump_" + name, 1, SHOT, -16, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
+                    t.push_back({"thump_" + name, 1, SHOT, -22, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
         return t;
     }();
     return ALL;

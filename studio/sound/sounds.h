@@ -39,6 +39,6 @@ Wave ui_move(Random&), ui_press(Random&), pickup(Random&), slowmo_in(Random&), s
 
 Wave engine_car(Random&), engine_bike(Random&), engine_boat(Random&), engine_heli(Random&), engine_plane(Random&), engine_tank(Random&);
 Wave siren(Random&), fire(Random&);
-Stereo sea(Random&), city_night(Random&), wind(Random&);
+Stereo sea(Random&), city_day(Random&), city_night(Random&), wind(Random&);
 
 }  // namespace synth

@@ -6,8 +6,8 @@ synth::Style synth::calle_caliente() {
         .name = "calle_caliente", .bpm_from = 116, .bpm_to = 121, .minor = true,
         .harmony = {
             {"intro",   {"Am Am E7 E7", "Am Dm E7 Am"}},
-            {"verse",   {"Am Am Dm E7 Am Am Dm,E7 Am", "Am G F E7 Am G F E7", "Am Dm E7 Am Am Dm E7 Am"}},
-            {"chorus",  {"Dm G C F Bm7b5 E7 Am Am", "F E7 Am Am Dm Am E7 Am", "Dm Am E7 Am Dm Am F,E7 Am"}},
+            {"verse",   {"Am Am Dm E7 Am Am Dm,E7 Am", "Am G F E7 Am G F E7", "Am Dm E7 Am Am Dm E7 Am", "Dm Dm Am Am F E7 Am E7"}},
+            {"chorus",  {"Dm G C F Bm7b5 E7 Am Am", "F E7 Am Am Dm Am E7 Am", "Dm Am E7 Am Dm Am F,E7 Am", "Am G F E7 Dm Am E7 Am"}},
             {"montuno", {"Am Dm E7 Dm", "Am,Dm E7 Am,Dm E7"}},
         },
         .form = {

@@ -3,11 +3,11 @@
 // Loud guitars for open roads: fifths through a hot amplifier, straight drums, a solo that bends its notes.
 synth::Style synth::chrome_avenue() {
     return {
-        .name = "chrome_avenue", .bpm_from = 124, .bpm_to = 136, .minor = true,
+        .name = "chrome_avenue", .bpm_from = 124, .bpm_to = 134, .minor = true,
         .harmony = {
             {"intro",  {"Am Am F G", "Am G F F"}},
-            {"verse",  {"Am Am F G Am Am F G", "Am C G F Am C G F", "Am Am Dm Dm Am F G G"}},
-            {"chorus", {"F C G Am F C G G", "C G Am F C G F Am", "F G Am Am F G C E7"}},
+            {"verse",  {"Am Am F G Am Am F G", "Am C G F Am C G F", "Am Am Dm Dm Am F G G", "Dm Am F C Dm Am G G"}},
+            {"chorus", {"F C G Am F C G G", "C G Am F C G F Am", "F G Am Am F G C E7", "Am F C G Am F G C"}},
             {"solo",   {"Dm F C G Dm F Em Em", "Am F C G Am F Em G"}},
         },
         .form = {

@@ -6,15 +6,15 @@ synth::Style synth::dawn_ferry() {
         .name = "dawn_ferry", .bpm_from = 60, .bpm_to = 66, .minor = false,
         .harmony = {
             {"intro",  {"Cmaj9 Fmaj9", "Fmaj9 Cmaj9"}},
-            {"verse",  {"Cmaj9 Em7 Fmaj9 Gsus4", "Am9 Fmaj9 Cmaj9 Gsus4", "Fmaj9 Cmaj9 Am9 Gsus4"}},
-            {"chorus", {"Fmaj9 G/B Am9 Em7 Fmaj9 G C Cadd9", "Am9 Em7 Fmaj9 Cmaj9 Dm9 G7sus4 C Cadd9"}},
+            {"verse",  {"Cmaj9 Em7 Fmaj9 Gsus4", "Am9 Fmaj9 Cmaj9 Gsus4", "Fmaj9 Cmaj9 Am9 Gsus4", "Dm9 Em7 Fmaj9 Gsus4"}},
+            {"chorus", {"Fmaj9 G/B Am9 Em7 Fmaj9 G C Cadd9", "Am9 Em7 Fmaj9 Cmaj9 Dm9 G7sus4 C Cadd9", "Cmaj9 Em7 Fmaj9 G7sus4 Dm9 G7sus4 C Cadd9", "Dm9 Em7 Fmaj9 Cmaj9 Dm9 G7sus4 Cmaj9 Cadd9"}},
         },
         .form = {
             {"intro",  2, "arp pad bass",                  0.3f},
             {"verse",  4, "arp pad bass lead",             0.4f},
             {"chorus", 8, "arp pad bass lead comp second", 0.8f},
             {"verse",  4, "arp pad bass lead",             0.5f},
-            {"chorus", 4, "arp pad bass lead comp second", 0.8f},
+            {"chorus", 8, "arp pad bass lead comp second", 0.8f},
         },
         .bass = {"1-----------5---", "1---------------"},
         .arp = {"0.2.4.5.6.5.4.2.", "4.5.6.5.4.2.0.2.", "0.4.2.5.4.6.5.4."},

@@ -6,8 +6,8 @@ synth::Style synth::lagoon_lounge() {
         .name = "lagoon_lounge", .bpm_from = 88, .bpm_to = 96, .minor = false,
         .harmony = {
             {"intro",  {"Dm9 G7sus4 Cmaj9 Am7", "Fmaj9 Em7 Dm9 G7sus4"}},
-            {"verse",  {"Cmaj9 Am9 Dm9 G7 Em7 Am7 Dm9 G7sus4", "Fmaj9 Em7 Dm9 Cmaj9 Fmaj9 Em7 Dm9 G7", "Cmaj9 Fmaj9 Em7 Am9 Dm9 G7 Cmaj9 G7sus4"}},
-            {"chorus", {"Fmaj9 G7 Em7 Am9 Dm9 G7 Cmaj9 Cmaj9", "Dm9 G7 Cmaj9 Am7 Dm9 G7sus4 Cmaj9 Cmaj9"}},
+            {"verse",  {"Cmaj9 Am9 Dm9 G7 Em7 Am7 Dm9 G7sus4", "Fmaj9 Em7 Dm9 Cmaj9 Fmaj9 Em7 Dm9 G7", "Cmaj9 Fmaj9 Em7 Am9 Dm9 G7 Cmaj9 G7sus4", "Am9 Dm9 G7 Cmaj9 Fmaj9 Em7 Dm9 G7sus4"}},
+            {"chorus", {"Fmaj9 G7 Em7 Am9 Dm9 G7 Cmaj9 Cmaj9", "Dm9 G7 Cmaj9 Am7 Dm9 G7sus4 Cmaj9 Cmaj9", "Em7 Am9 Dm9 G7 Fmaj9 G7 Cmaj9 Cmaj9", "Cmaj9 Am9 Fmaj9 G7sus4 Em7 Am7 Dm9,G7 Cmaj9"}},
         },
         .form = {
             {"intro",  4, "drums comp bass",                   0.2f},

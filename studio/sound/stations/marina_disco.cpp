@@ -6,8 +6,8 @@ synth::Style synth::marina_disco() {
         .name = "marina_disco", .bpm_from = 118, .bpm_to = 124, .minor = false,
         .harmony = {
             {"intro",  {"Fmaj7 Em7 Dm7 G7sus4", "Am7 Dm7 G7 Cmaj7"}},
-            {"verse",  {"Am7 D7 Gsus4 G Am7 Dm7 G7 Cmaj7", "Cmaj7 Am7 Dm7 G7 Cmaj7 Am7 Dm7 G7", "Fmaj7 Em7 Am7 Am7 Dm7 G7 Cmaj7 C7"}},
-            {"chorus", {"Fmaj7 G Em7 Am7 Dm7 G7 C C7", "F G Am7 C F G C C", "Am7 Dm7 G7 Cmaj7 Fmaj7 Dm7 G7 C"}},
+            {"verse",  {"Am7 D7 Gsus4 G Am7 Dm7 G7 Cmaj7", "Cmaj7 Am7 Dm7 G7 Cmaj7 Am7 Dm7 G7", "Fmaj7 Em7 Am7 Am7 Dm7 G7 Cmaj7 C7", "Dm7 G7 Em7 Am7 Dm7 G7 Cmaj7 G7"}},
+            {"chorus", {"Fmaj7 G Em7 Am7 Dm7 G7 C C7", "F G Am7 C F G C C", "Am7 Dm7 G7 Cmaj7 Fmaj7 Dm7 G7 C", "Cmaj7 Em7 Fmaj7 G7 Am7 Dm7 G7 C"}},
             {"break",  {"Fmaj7 Fmaj7 Em7 Em7 Dm7 Dm7 G7sus4 G7", "Am7 Am7 Dm7 Dm7 Fmaj7 Fmaj7 G7sus4 G7"}},
         },
         .form = {

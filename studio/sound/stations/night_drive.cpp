@@ -6,8 +6,8 @@ synth::Style synth::night_drive() {
         .name = "night_drive", .bpm_from = 106, .bpm_to = 112, .minor = true,
         .harmony = {
             {"intro",  {"Am9 Am9 Fmaj7 G", "Am Fmaj7 Am G"}},
-            {"verse",  {"Am Am F G Am Am F Em", "Am7 Em7 F F Am7 Em7 Dm G", "Am G F F Am G Dm Em"}},
-            {"chorus", {"F G Am Em F G C E7", "F G Em Am F G Am Am", "Dm F C G Dm F E7 Am"}},
+            {"verse",  {"Am Am F G Am Am F Em", "Am7 Em7 F F Am7 Em7 Dm G", "Am G F F Am G Dm Em", "F F Am Am Dm F Em Em"}},
+            {"chorus", {"F G Am Em F G C E7", "F G Em Am F G Am Am", "Dm F C G Dm F E7 Am", "Am F C G Am F G Am"}},
             {"break",  {"Dm9 Dm9 Fmaj7 E7", "Fmaj7 Fmaj7 Dm9 Gsus4"}},
         },
         .form = {

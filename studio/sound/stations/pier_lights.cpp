@@ -6,8 +6,8 @@ synth::Style synth::pier_lights() {
         .name = "pier_lights", .bpm_from = 74, .bpm_to = 78, .minor = false,
         .harmony = {
             {"intro",  {"Cmaj9 Fmaj9", "Am9 Fmaj9"}},
-            {"verse",  {"Cmaj7 Em7 Fmaj7 G7sus4 Am7 Em7 Dm7 G7sus4", "Cadd9 G/B Am7 Em7 Fmaj7 Em7 Dm7 G7", "Cmaj7 Am7 Fmaj7 G Cmaj7 Am7 Dm7 G7sus4"}},
-            {"chorus", {"F G Em7 Am7 Dm7 G7 C C7", "Fmaj7 G/B C Am7 Fmaj7 Dm7,G7 C Cadd9", "C G/B Am7 F C G7sus4 F,G C"}},
+            {"verse",  {"Cmaj7 Em7 Fmaj7 G7sus4 Am7 Em7 Dm7 G7sus4", "Cadd9 G/B Am7 Em7 Fmaj7 Em7 Dm7 G7", "Cmaj7 Am7 Fmaj7 G Cmaj7 Am7 Dm7 G7sus4", "Fmaj7 Em7 Dm7 Cmaj7 Fmaj7 Em7 Dm7 G7sus4"}},
+            {"chorus", {"F G Em7 Am7 Dm7 G7 C C7", "Fmaj7 G/B C Am7 Fmaj7 Dm7,G7 C Cadd9", "C G/B Am7 F C G7sus4 F,G C", "Am7 F C G/B Am7 F G7sus4 C"}},
             {"break",  {"Am7 G", "Dm9 G7sus4"}},
         },
         .form = {

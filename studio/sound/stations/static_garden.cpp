@@ -3,11 +3,11 @@
 // Black clothes in the sun: the bass has the tune, the guitar is thin and far away, the snare is dry.
 synth::Style synth::static_garden() {
     return {
-        .name = "static_garden", .bpm_from = 138, .bpm_to = 150, .minor = true,
+        .name = "static_garden", .bpm_from = 138, .bpm_to = 143, .minor = true,
         .harmony = {
             {"intro",  {"Am Am F F", "Am Em F C"}},
-            {"verse",  {"Am Am F F Dm Dm Em Em", "Am Am C C G G Dm Dm", "Am F Dm Em Am F Dm Em"}},
-            {"chorus", {"F C G Am F C Em Em", "Dm Am F C Dm Am G G", "F G Em Am F G Am Am"}},
+            {"verse",  {"Am Am F F Dm Dm Em Em", "Am Am C C G G Dm Dm", "Am F Dm Em Am F Dm Em", "Dm Dm Am Am F F Em Em"}},
+            {"chorus", {"F C G Am F C Em Em", "Dm Am F C Dm Am G G", "F G Em Am F G Am Am", "C G Am F C Em F Am"}},
             {"break",  {"F F Em Em", "Dm Dm F F"}},
         },
         .form = {

@@ -6,8 +6,8 @@ synth::Style synth::tape_deck_city() {
         .name = "tape_deck_city", .bpm_from = 108, .bpm_to = 114, .minor = true,
         .harmony = {
             {"intro",  {"Am Am Am Am", "Am Am Am G"}},
-            {"verse",  {"Am Am Am Am Am Am F G", "Am Am Dm Dm Am Am Em Em", "Am Am Am G Am Am Am G"}},
-            {"chorus", {"F F G G Am Am Em Em", "Am G F F Am G F E7", "Dm Dm Am Am F F G G"}},
+            {"verse",  {"Am Am Am Am Am Am F G", "Am Am Dm Dm Am Am Em Em", "Am Am Am G Am Am Am G", "Dm Dm Am Am F G Am Am"}},
+            {"chorus", {"F F G G Am Am Em Em", "Am G F F Am G F E7", "Dm Dm Am Am F F G G", "Am Am F F C C G Am"}},
             {"break",  {"Am Am Am Am", "Dm Dm Am Am"}},
         },
         .form = {
