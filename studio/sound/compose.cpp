@@ -297,7 +297,7 @@ static Score draft(const Style& style, int song, uint64_t seed) {
 
 Score compose(const Style& style, int song, uint64_t seed) {
     Score best = draft(style, song, seed);
-    for (int i = 1; i < 12; i++)
+    for (int i = 1; i < 60; i++)
         if (Score other = draft(style, song, seed + 104729ull * i); roughness(other) < roughness(best)) best = std::move(other);
     return best;
 }

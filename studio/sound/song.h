@@ -85,7 +85,7 @@ Style night_drive(), pier_lights(), calle_caliente(), chrome_avenue(), tape_deck
     dawn_ferry();
 
 // A song's number picks its chords and rhythms, so that no two of a station are alike; the seed deals the notes.
-Score compose(const Style& style, int song, uint64_t seed); // the smoothest of a dozen drafts
+Score compose(const Style& style, int song, uint64_t seed); // the smoothest of sixty drafts
 std::string lead_sheet(const Score& score);                 // chords, refrain and bass, to read and to hum
 float roughness(const Score& score);                        // sum of the faults that a score alone shows
 Stereo play(const Style& style, const Score& score, uint64_t seed);
