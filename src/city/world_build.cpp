@@ -26,6 +26,13 @@ std::vector<World::Pass> World::passes = {
     {"curbs", curbs::apply},
     {"rails", rails::apply},
     {"ramps", jump_ramps::apply},
+    {"set pieces", set_pieces::apply},           // first, as their places are fixed
+    {"marina", marina::apply},
+    {"squares", squares::apply},
+    {"bus stops", bus_stops::apply},
+    {"street boxes", street_boxes::apply},
+    {"alleys", alleys::apply},
+    {"beaches", beaches::apply},
 };
 
 bool World::_build_procedural(const std::function<void()>& save) {

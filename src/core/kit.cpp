@@ -13,6 +13,7 @@ namespace {
 constexpr float CELL = 100;              // m
 constexpr float FADE = 20;               // m over which things appear
 constexpr float HIDDEN = 0.0001f;        // scale of what is gone
+constexpr float NEAR = 58, FAR = 46;     // m: to where a model stands that has a plainer one, and from where that does
 
 struct Shelf {
     Kit::Meshes meshes;
@@ -22,11 +23,13 @@ struct Shelf {
 Shelf& shelf() {
     static Shelf open = [] {
         Shelf s;
-        const std::unique_ptr<Node> file = Kit::load_glb("kit");
-        if (!file) return s;
-        for (const Visual* thing : file->all<Visual>()) {
-            s.meshes[thing->name] = thing->mesh;
-            if (const Transform place = Kit::_local_to(file.get(), thing); place != Transform{}) s.places[thing->name] = place;
+        for (const auto& [name, prefix] : {std::pair{"kit", ""}, {"t549_citykit", "t549:"}}) {
+            const std::unique_ptr<Node> file = Kit::load_glb(name);
+            if (!file) continue;
+            for (const Visual* thing : file->all<Visual>()) {
+                s.meshes[prefix + thing->name] = thing->mesh;
+                if (const Transform place = Kit::_local_to(file.get(), thing); place != Transform{}) s.places[prefix + thing->name] = place;
+            }
         }
         return s;
     }();
@@ -46,17 +49,23 @@ Transform Kit::_local_to(const Node* root, const Node* node) {
 }
 
 Batcher::Placed Batcher::add(std::string_view model, const Transform& at, float range, bool shadow) {
-    const auto mesh = Kit::meshes().find(model);
-    if (mesh == Kit::meshes().end()) return {};
-    const auto place = Kit::xforms().find(model);
-    return add_mesh(model, mesh->second, place == Kit::xforms().end() ? at : at * place->second, range, shadow);
+    const auto thing = [&](std::string_view name, float to, bool casts, float from) -> Placed {
+        const auto mesh = Kit::meshes().find(name);
+        if (mesh == Kit::meshes().end()) return {};
+        const auto place = Kit::xforms().find(name);
+        return add_mesh(name, mesh->second, place == Kit::xforms().end() ? at : at * place->second, to, casts, from);
+    };
+    const Placed far = thing(std::string(model) + "Lod", range, false, FAR);
+    Placed placed = thing(model, far ? std::min(range, NEAR) : range, shadow, 0);
+    placed.far = far.cell, placed.far_index = far.index;
+    return placed;
 }
 
-Batcher::Placed Batcher::add_mesh(std::string_view key, std::shared_ptr<Mesh> mesh, const Transform& at, float range, bool shadow) {
+Batcher::Placed Batcher::add_mesh(std::string_view key, std::shared_ptr<Mesh> mesh, const Transform& at, float range, bool shadow, float from) {
     const std::string cell = format("%.*s|%d|%d", int(key.size()), key.data(), int(std::floor(at.origin.x / CELL)),
                                     int(std::floor(at.origin.z / CELL)));
     auto& open = _open[cell];
-    if (!open) open = std::make_shared<Cell>(Cell{cell, std::move(mesh), {}, range, shadow, {}});
+    if (!open) open = std::make_shared<Cell>(Cell{cell, std::move(mesh), {}, from, range, shadow, {}});
     open->copies.push_back(at);
     return {open, int(open->copies.size()) - 1};
 }
@@ -74,6 +83,7 @@ int Batcher::build(Node* parent) {
         node->shadow = cell->shadow ? Visual::CASTS : Visual::NONE;
         node->mark("batch", cell->key);
         node->mark("range", cell->range);
+        if (cell->from > 0) node->mark("from", cell->from);
         cell->copies.clear();
         cell->node = parent->add(std::move(node));
         _built[cell->key] = cell;
@@ -90,7 +100,7 @@ void Batcher::adopt(Node* parent) {
         if (!visual || !visual->has_mark("batch")) continue;
         const auto key = visual->marked<std::string>("batch");
         auto& cell = _built[key] = std::make_shared<Cell>();
-        *cell = {key, visual->mesh, {}, visual->marked("range", 0.0f), visual->shadow != Visual::NONE, visual};
+        *cell = {key, visual->mesh, {}, visual->marked("from", 0.0f), visual->marked("range", 0.0f), visual->shadow != Visual::NONE, visual};
         _apply_range(*cell);
     }
 }
@@ -110,13 +120,16 @@ void Batcher::_apply_range(Cell& cell) const {
     if (!node || cell.range <= 0) return;
     const bool palm = cell.key.starts_with("palm");
     node->to = cell.range * _scale * (palm ? Settings::get_v("veg") / 100 : 1);
+    node->from = cell.from * _scale;
     node->fade = FADE;
 }
 
 void Batcher::hide(const Placed& thing) {
-    Visual* const node = thing.cell ? thing.cell->node.get() : nullptr;
-    if (!node || thing.index < 0 || thing.index >= int(node->copies.size())) return;
-    Transform& copy = node->copies[size_t(thing.index)];
-    copy.basis = scaled({}, {HIDDEN, HIDDEN, HIDDEN});
-    copy.origin.y -= 50;
+    for (const auto& [cell, index] : {std::pair{thing.cell, thing.index}, {thing.far, thing.far_index}}) {
+        Visual* const node = cell ? cell->node.get() : nullptr;
+        if (!node || index < 0 || index >= int(node->copies.size())) continue;
+        Transform& copy = node->copies[size_t(index)];
+        copy.basis = scaled({}, {HIDDEN, HIDDEN, HIDDEN});
+        copy.origin.y -= 50;
+    }
 }

@@ -11,7 +11,8 @@ struct Kit {
     // Null, and one warning, when there is none.
     static std::unique_ptr<Node> load_glb(std::string_view name);
 
-    // The street's things, by their names in assets/models/kit.glb: "Bench", "palm:Crown0", "yacht:Hull".
+    // The street's things, by their names in assets/models/kit.glb: "Bench", "palm:Crown0", "yacht:Hull"; and those of
+    // t549_citykit.glb: "t549:Fountain".
     using Meshes = std::map<std::string, std::shared_ptr<Mesh>, std::less<>>;
     using Places = std::map<std::string, Transform, std::less<>>;
     static Meshes& meshes();
@@ -32,18 +33,21 @@ public:
         std::string key;                         // "Bench|3|-2": model, then the cell's place
         std::shared_ptr<Mesh> mesh;
         std::vector<Transform> copies;           // until it is built; then they are in `node`
-        float range = 0;                         // m; 0: seen from everywhere
+        float from = 0, range = 0;               // m; range 0: seen from everywhere
         bool shadow = true;
         Handle<Visual> node;
     };
     struct Placed {                              // one thing; empty when the kit lacks its model
         std::shared_ptr<Cell> cell;
         int index = -1;
+        std::shared_ptr<Cell> far = nullptr;     // where a plainer one stands for it
+        int far_index = -1;
         explicit operator bool() const { return cell != nullptr; }
     };
 
+    // Where the kit has "NAMELod" beside "NAME", that one is seen from afar.
     Placed add(std::string_view model, const Transform& at, float range, bool shadow = true);
-    Placed add_mesh(std::string_view key, std::shared_ptr<Mesh> mesh, const Transform& at, float range, bool shadow = true);
+    Placed add_mesh(std::string_view key, std::shared_ptr<Mesh> mesh, const Transform& at, float range, bool shadow = true, float from = 0);
     int build(Node* parent);                     // the number of nodes made; then it is empty again
     void adopt(Node* parent);                    // takes over what another run built and saved below it
     Placed placed(std::string_view key, int index) const;        // of what was built, by cell key

@@ -32,6 +32,7 @@
 #include "diagnostics/unattended.h"
 
 #include "dressing/crosswalk_t560.h"
+#include "dressing/ferris_t558.h"
 
 #include "effects/boom.h"
 #include "effects/breakables.h"
@@ -138,6 +139,7 @@ Task StartUp::_run() {
     _load_set(0.55f);
     co_await next_frame(breath);
     repair_shadow_meshes(world);
+    ferris_t558::apply(world, &game);
     co_await next_frame(breath);
     veg_wind_t559::apply(world);
     co_await next_frame(breath);

@@ -59,15 +59,7 @@ Dresser::Dresser(World& world) : world(world) {
     _vc_mat->rough = 0.85f;
     _vc_mat->metal = 0;
 
-    for (const std::vector<Vec2>& path : world.ped_paths)
-        for (size_t k = 0; k < path.size(); ++k) {
-            const Step step{path[k], path[(k + 1) % path.size()]};
-            const int pieces = std::max(1, int(std::ceil(length(step.b - step.a) / 2)));
-            std::pair<int, int> last{INT32_MIN, 0};
-            for (int i = 0; i <= pieces; ++i)
-                if (const auto here = cell(lerp(step.a, step.b, float(i) / float(pieces)), WALK_CELL); here != last) _walks[last = here].push_back(step);
-        }
-
+    for (const std::vector<Vec2>& path : world.ped_paths) open_walk(path);
     if (Breakables::I)
         for (const Breakables::Item& item : Breakables::I->items) _note(_standing, foot_of(item.mxf, breakable_kind(item.kind).solid));
     for (const std::vector<Vec2>& rail : world.L.rails)
@@ -91,6 +83,16 @@ Dresser::Dresser(World& world) : world(world) {
     }
     keep_free({{world.start_pos.x, world.start_pos.z}, 0, {8, 8}});
     for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({{p.x, p.z}, 0, {3, 3}});
+}
+
+void Dresser::open_walk(const std::vector<Vec2>& path) {
+    for (size_t k = 0; k < path.size(); ++k) {
+        const Step step{path[k], path[(k + 1) % path.size()]};
+        const int pieces = std::max(1, int(std::ceil(length(step.b - step.a) / 2)));
+        std::pair<int, int> last{INT32_MIN, 0};
+        for (int i = 0; i <= pieces; ++i)
+            if (const auto here = cell(lerp(step.a, step.b, float(i) / float(pieces)), WALK_CELL); here != last) _walks[last = here].push_back(step);
+    }
 }
 
 void Dresser::_note(Cells& cells, const Foot& foot) {
@@ -160,16 +162,30 @@ bool Dresser::stand(std::string_view model, const Foot& foot, float height, floa
 }
 
 void Dresser::solid(std::string_view kind, const Transform& at, Vec3 size, float from) {
-    const Foot foot = foot_of(at, size);
     _solids.push_back({std::string(kind), Solid::box(size), {at.basis, at.origin + UP * (from + size.y / 2)}});
+    _claim(kind, foot_of(at, size), from + size.y > TALLEST_STEP);
+}
+
+void Dresser::solid_as_seen(std::string_view model, const Transform& at, Vec3 size) {
+    if (const auto mesh = Kit::meshes().find(model); mesh != Kit::meshes().end()) {
+        std::vector<Vec3> corners;
+        for (const Surface& surface : mesh->second->surfaces())
+            for (const uint32_t k : surface.indices) corners.push_back(surface.points[k] - middle(mesh->second->box()));
+        _solids.push_back({std::string(model), Solid::mesh(std::move(corners), true), {at.basis, at * middle(mesh->second->box())}});
+    }
+    _claim(model, foot_of(at, size), true);
+}
+
+// Nobody is sent or put where it stands.
+void Dresser::_claim(std::string_view kind, const Foot& foot, bool too_tall_to_step_on) {
     count(kind, foot.at);
     _note(_standing, foot);
-    if (from + size.y < TALLEST_STEP) return;
-    everywhere(foot, [&](Vec2 p) {               // nobody is sent or put where it stands
-        const int i = int(std::floor(p.x)) - World::OX, j = int(std::floor(p.y)) - World::OZ;
-        const Vec2 middle_of_cell = Vec2{std::floor(p.x), std::floor(p.y)} + Vec2{0.5f, 0.5f} - foot.at;
-        const bool covered = std::abs(dot(middle_of_cell, across(foot))) <= foot.size.x / 2 && std::abs(dot(middle_of_cell, along(foot))) <= foot.size.y / 2;
-        if (covered && i >= 0 && j >= 0 && i < World::FW && j < World::FH) world.flags[size_t(j) * World::FW + i] &= uint8_t(~World::F_WALK);
+    if (!too_tall_to_step_on) return;
+    everywhere(foot, [&](Vec2 p) {
+        const int i = int(std::floor(p.x)), j = int(std::floor(p.y));
+        const Vec2 from = Vec2{float(i), float(j)} + Vec2{0.5f, 0.5f} - foot.at;         // to the middle of the cell
+        const bool covered = std::abs(dot(from, across(foot))) <= foot.size.x / 2 && std::abs(dot(from, along(foot))) <= foot.size.y / 2;
+        if (covered && World::in_bounds(p.x, p.y)) world.flags[size_t(j - World::OZ) * World::FW + size_t(i - World::OX)] &= uint8_t(~World::F_WALK);
         return true;
     });
 }
@@ -222,8 +238,7 @@ std::shared_ptr<Mesh> Dresser::boxes(const std::vector<Piece>& pieces) const {
 std::string Dresser::_district(Vec2 at) const { return world.district_at(at.x, at.y); }
 
 void Dresser::finish() {
-    for (Solid_& one : _solids) world._stand(one.kind, one.solid, one.at);
-    _solids.clear();
+    for (const Standing& one : _solids) world._stand(one.kind, one.solid, one.at);
     for (const auto& [kind, districts] : _counts) {
         int all = 0;
         std::string where;

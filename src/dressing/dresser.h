@@ -31,8 +31,10 @@ public:
     // Solid things. They are drawn by the city's batcher, keep others off, and stop people and cars.
     bool stand(std::string_view model, const Foot& foot, float height, float range, bool shadow = true);       // where there is room
     void solid(std::string_view kind, const Transform& at, Vec3 size, float from = 0);       // a box of what a pass draws by itself
+    void solid_as_seen(std::string_view model, const Transform& at, Vec3 size);              // one can get in where the model is open
     void plant(std::string_view kind, const Foot& foot);         // a thing that breaks: effects/breakables_kinds.h
     void keep_free(const Foot& foot) { _note(_kept, foot); }     // for what stands in the air, or comes later
+    void open_walk(const std::vector<Vec2>& path);               // a closed one
     void count(std::string_view kind, Vec2 at) { ++_counts[std::string(kind)][_district(at)]; }
 
     // The questions one by one, for things that aren't solid or stand elsewhere
@@ -48,20 +50,22 @@ public:
     std::shared_ptr<Material> _vc_mat;                           // shows the colours of the corners
 
     Random rng{4242};
+    struct Standing { std::string kind; Solid solid; Transform at; };
+    const std::vector<Standing>& standing() const { return _solids; }            // all that passes have made solid
     void finish();                                               // makes all solid, and tells what each district got
 
 private:
     using Cells = std::map<std::pair<int, int>, std::vector<Foot>>;
     struct Step { Vec2 a, b; };
-    struct Solid_ { std::string kind; Solid solid; Transform at; };
 
     static void _note(Cells& cells, const Foot& foot);
     static bool _meets(const Cells& cells, const Foot& foot, float apart);
     std::string _district(Vec2 at) const;
+    void _claim(std::string_view kind, const Foot& foot, bool too_tall_to_step_on);
 
     World& world;
     Cells _standing, _kept;
     std::map<std::pair<int, int>, std::vector<Step>> _walks;
     std::map<std::string, std::map<std::string, int>, std::less<>> _counts;      // by kind and district
-    std::vector<Solid_> _solids;
+    std::vector<Standing> _solids;
 };

@@ -37,21 +37,6 @@ std::vector<Plan> plans() {
     return all;
 }
 
-void open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide) {
-    const Vec3 side = cross(UP, way);
-    for (float along = 0; along <= far; along += 0.5f)
-        for (float across = 0.2f - wide / 2; across <= wide / 2 - 0.2f; across += 0.5f) {
-            const Vec3 p = from + way * along + side * across;
-            const int i = int(std::floor(p.x)) - World::OX, j = int(std::floor(p.z)) - World::OZ;
-            if (i < 0 || j < 0 || i >= World::FW || j >= World::FH) continue;
-            const int cell = j * World::FW + i;
-            float& height = world.quay_h.try_emplace(cell, TOP).first->second;
-            height = std::max(height, TOP);
-            uint8_t& flag = world.flags[size_t(cell)];
-            flag = uint8_t((flag & ~(World::F_WATER | World::F_BLDG)) | World::F_WALK | World::F_PAVED);
-        }
-}
-
 }  // namespace
 
 void footbridges::apply(World& world) {
@@ -62,6 +47,7 @@ void footbridges::apply(World& world) {
         const Vec3 middle = bridge.middle, way = bridge.way, side = cross(UP, way);
         const float w = bridge.w, gap = bridge.gap, deck = bridge.deck;
         const auto box = [&](Vec3 size, Vec3 at, const std::shared_ptr<Material>& material) {
+            if (size.z <= 0) return;             // the banks are too near for that piece
             Visual* const visual = world.add<Visual>("Footbridge");
             visual->mesh = metre;                // one for all, so that they are drawn together
             visual->material = material;
@@ -81,5 +67,20 @@ void footbridges::apply(World& world) {
 
 // Their decks are ground that people know of, also where the bridges themselves came from a file.
 void footbridges::open(World& world) {
-    for (const Plan& bridge : plans()) open_to_walkers(world, bridge.middle - bridge.way * (bridge.deck / 2), bridge.way, bridge.deck, bridge.w);
+    for (const Plan& bridge : plans()) open_to_walkers(world, bridge.middle - bridge.way * (bridge.deck / 2), bridge.way, bridge.deck, bridge.w, TOP);
+}
+
+void footbridges::open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide, float top) {
+    const Vec3 side = cross(UP, way);
+    for (float along = 0; along <= far; along += 0.5f)
+        for (float across = 0.2f - wide / 2; across <= wide / 2 - 0.2f; across += 0.5f) {
+            const Vec3 p = from + way * along + side * across;
+            const int i = int(std::floor(p.x)) - World::OX, j = int(std::floor(p.z)) - World::OZ;
+            if (i < 0 || j < 0 || i >= World::FW || j >= World::FH) continue;
+            const int cell = j * World::FW + i;
+            float& height = world.quay_h.try_emplace(cell, top).first->second;
+            height = std::max(height, top);
+            uint8_t& flag = world.flags[size_t(cell)];
+            flag = uint8_t((flag & ~(World::F_WATER | World::F_BLDG)) | World::F_WALK | World::F_PAVED);
+        }
 }

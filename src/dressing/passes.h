@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/math.h"
 
 class World;
 
@@ -6,12 +7,20 @@ class World;
 // the city is saved. Whatever it notes down for others belongs into one of the lists that World::_noted() names.
 namespace footbridges {
     void apply(World& world);
+    void open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide, float top);     // a deck over water
     void open(World& world);           // their decks are ground that people know of, also without the bridges themselves
 }
 namespace road_paint { void apply(World& world); }
 namespace curbs { void apply(World& world); }
 namespace rails { void apply(World& world); }
 namespace jump_ramps { void apply(World& world); }
+namespace alleys { void apply(World& world); }
+namespace street_boxes { void apply(World& world); }
+namespace bus_stops { void apply(World& world); }
+namespace beaches { void apply(World& world); }
+namespace marina { void apply(World& world); }
+namespace squares { void apply(World& world); }
+namespace set_pieces { void apply(World& world); }
 
 // At every start, in a restored city, too
 namespace paving { void apply(World& world); }

@@ -34,6 +34,17 @@ inline constexpr BreakableKind BREAKABLE_KINDS[] = {
     {"LawnBed",      400,   900, false, 0, {4.30f, 0.14f, 1.70f},     160},
     {"PathLamp",      12,    40, false, 5, {0.16f, 1.00f, 0.16f},     120},
     {"Glass",         12,     8, false, 3, {2.46f, 1.60f, 0.06f},     120},
+
+    // Of promenades, parks and cafes
+    {"t549:BenchPark",     28,  40, true,  0, {1.70f, 0.90f, 0.55f}, 140},
+    {"t549:BikeRack",      18,  35, true,  0, {1.70f, 0.90f, 0.40f}, 110},
+    {"t549:UmbrellaCafe",   6,  12, true,  0, {0.10f, 2.20f, 0.10f},  90},
+    {"t549:PatioTable",    14,  40, true,  0, {0.90f, 0.80f, 0.90f},  70},
+    {"t549:PatioChair",     5,  40, true,  0, {0.48f, 0.90f, 0.48f},  55},
+    {"t549:HotDogCart",    90,  40, true,  0, {1.60f, 1.60f, 1.00f}, 140},
+    {"t549:CafeSign",      12,  40, true,  0, {0.16f, 2.40f, 0.16f}, 130},
+    {"t549:PlanterUrn",    30,  40, true,  0, {0.60f, 0.85f, 0.60f},  90},
+    {"t549:BeachUmbrella",  5,  12, true,  0, {0.10f, 2.60f, 0.10f}, 110},
 };
 inline constexpr BreakableKind OTHER_KIND{"", 16, 40, false, 0, {0.6f, 0.9f, 0.6f}, 100};
 

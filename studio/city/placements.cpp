@@ -1,5 +1,6 @@
 #include "studio/city/cells.h"
 #include "studio/city/plan.h"
+#include "studio/city/props.h"
 #include "studio/city/recipes.h"
 
 #include "platform/json.h"
@@ -33,6 +34,16 @@ bool beside_walks(Vec2 at, float room) {
     return true;
 }
 
+// The street's own things come first: no second bench beside a bench, and no lamp under a lamp.
+bool beside_props(Vec2 at, std::string_view kind) {
+    const auto family = [](std::string_view name) { return name.find("Lamp") != name.npos ? 'l' : name.starts_with("Bench") ? 'b' : name.starts_with("Bin") ? 'w' : ' '; };
+    constexpr float ALIKE = 9, OTHERS = 1.3f;     // m
+    return std::any_of(props().begin(), props().end(), [&](const Prop& prop) {
+        const bool alike = family(kind) != ' ' && family(prop.kind) == family(kind);
+        return length(prop.at - at) < (alike ? ALIKE : OTHERS);
+    });
+}
+
 // Lamps, benches and all that makes a walk pleasant.
 class Furniture {
 public:
@@ -40,7 +51,7 @@ public:
 
     void add(const char* kind, Vec2 at, float yaw) {
         const uint8_t ground = cells().at(at);
-        if (!(ground & Cells::WALK) || ground & Cells::ROAD || !beside_walks(at, 1.2f)) return;
+        if (!(ground & Cells::WALK) || ground & Cells::ROAD || !beside_walks(at, 1.2f) || beside_props(at, kind)) return;
         for (const Json& tree : plan_json()["trees"])
             if (length(point(tree["xz"]) - at) < 1.6f) return;
         for (const Json& mark : plan_json()["landmarks"])
@@ -62,6 +73,8 @@ void furnish_promenade(Furniture& f) {
         if (number % 2 == 0) f.add("LampPromenade", here.at + across * (edge * (number % 4 ? 1.0f : -1.0f)), 0);
         else f.add(number % 8 == 7 ? "BinOrnate" : "BenchPark", here.at + across * (edge * sea), heading_of(across * sea));
         if (number % 16 == 5) f.add("HotDogCart", here.at - across * (edge * sea), heading_of(across * sea));
+        if (number % 10 == 3) f.add("BikeRack", here.at - across * (edge * sea), heading_of(across * sea));
+        if (number % 3 == 1) f.add("BeachUmbrella", here.at + across * ((12 + float(number % 4)) * sea), 0);
     }
 }
 
@@ -86,8 +99,8 @@ void furnish_cafes(Furniture& f) {
         const Vec2 middle = point(cafe["xz"]), front = forward(cafe["yaw"]), side = right_of(front);
         for (const float x : {-2.6f, 2.6f}) {
             const Vec2 table = middle + front * 5 + side * x;
-            f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table, 0);
-            for (const float seat : {-0.85f, 0.85f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
+            f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table - front * 0.9f, 0);
+            for (const float seat : {-1.0f, 1.0f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
         }
         for (const float x : {-4.4f, 4.4f}) f.add("PlanterUrn", middle + front * 3.9f + side * x, 0);
         f.add("CafeSign", middle + front * 6.4f, cafe["yaw"]);
@@ -106,10 +119,48 @@ Json trees() {
             const Station here = along(line, s);
             const Vec2 at = here.at + right_of(here.way) * ((number % 2 ? 1.0f : -1.0f) * (path["w"].get<float>() / 2 + 2.4f));
             const bool alone = std::none_of(list.begin(), list.end(), [&](const Json& other) { return length(point(other["xz"]) - at) < APART; });
-            if (cells().at(at) == Cells::LAWN && alone && beside_walks(at, 1.2f))
+            if (cells().at(at) == Cells::LAWN && alone && beside_walks(at, 1.2f) && !beside_props(at, "Bush"))
                 list.push_back({{"kind", BUSHES[number % 3]}, {"xz", json_of(at)}, {"yaw", json_of(float(number % 6))}, {"scale", json_of(0.9f + 0.1f * float(number % 5))}});
         }
     }
+    return list;
+}
+
+// Up one side of the promenade and down the other.
+Json strollers() {
+    constexpr float ASIDE = 1.7f, STEP = 6;       // m
+    const Outline line = outline(plan_json()["promenade"]["line"]);
+    Outline there, back;
+    for (float s = 3; s < length(line) - 3; s += STEP) {
+        const Station here = along(line, s);
+        there.push_back(here.at + right_of(here.way) * ASIDE), back.push_back(here.at - right_of(here.way) * ASIDE);
+    }
+    there.insert(there.end(), back.rbegin(), back.rend());
+    return Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}});
+}
+
+// Small shops where a street has left room beside its sidewalk.
+Json infill() {
+    constexpr float WIDE = 9, DEEP = 7, MARGIN = 1, EVERY = 6, APART = 70;        // m
+    constexpr size_t MOST = 14;
+    Json list = Json::array();
+    const auto fits = [&](Vec2 middle, Vec2 front) {
+        if (!beside_walks(middle, 6)) return false;
+        for (float x = -WIDE / 2 - MARGIN; x <= WIDE / 2 + MARGIN; x += 1)
+            for (float z = -DEEP / 2 - MARGIN; z <= DEEP / 2 + 2; z += 1)
+                if (const Vec2 p = middle + right_of(front) * x + front * z; !(cells().at(p) & Cells::WALK) || cells().at(p) & (Cells::ROAD | Cells::SAND)) return false;
+        const auto inside = [&](Vec2 p) { return std::abs(dot(p - middle, front)) < DEEP / 2 + 2 && std::abs(dot(p - middle, right_of(front))) < WIDE / 2 + 2; };
+        return std::none_of(props().begin(), props().end(), [&](const Prop& prop) { return inside(prop.at); }) &&
+               std::none_of(plan_json()["landmarks"].begin(), plan_json()["landmarks"].end(), [&](const Json& mark) { return length(point(mark["xz"]) - middle) < 26; });
+    };
+    for (const Street& street : plan().streets)
+        for (float s = 14; s < length(street.line) - 14; s += EVERY)
+            for (const float side : {1.0f, -1.0f}) {
+                const Station here = along(street.line, s);
+                const Vec2 out = right_of(here.way) * side, middle = here.at + out * (street.width / 2 + 7 + DEEP / 2);
+                const bool alone = std::none_of(list.begin(), list.end(), [&](const Json& other) { return length(point(other["xz"]) - middle) < APART; });
+                if (list.size() < MOST && alone && fits(middle, out * -1)) list.push_back({{"xz", json_of(middle)}, {"yaw", json_of(heading_of(out * -1))}});
+            }
     return list;
 }
 
@@ -135,11 +186,11 @@ Json crowd() {
 }  // namespace
 
 void placement_recipes(OrderBook& book) {
-    book.add({"city/placements", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp"}, [](Shelf& shelf) {
+    book.add({"city/placements", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/crossings.cpp", "studio/city/props.cpp"}, [](Shelf& shelf) {
         const Json& p = plan_json();
         const Json none = Json::array();
-        const Json all = {{"promenade", promenade()}, {"landmarks", p["landmarks"]}, {"shops", p["cafes"]}, {"infill", none},
-                          {"trees", trees()}, {"props", furniture()}, {"npc", none}, {"breakables", none}};
+        const Json all = {{"promenade", promenade()}, {"landmarks", p["landmarks"]}, {"shops", p["cafes"]}, {"infill", infill()},
+                          {"trees", trees()}, {"props", furniture()}, {"npc", strollers()}, {"breakables", none}};
         shelf.put("data/t549/placements.json", all.dump());
         shelf.put("data/city_presence_t358.json", crowd().dump(1));
     }});

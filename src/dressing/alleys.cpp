@@ -1,0 +1,126 @@
+// What nobody shows his guests: graffiti and dumpsters at the blank backs and sides of houses.
+#include "dressing/dresser.h"
+#include "dressing/passes.h"
+
+#include "city/world.h"
+
+#include "platform/assets.h"
+#include "platform/print.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int GRAFFITI = 180, DUMPSTERS = 130;
+constexpr float SHORTEST = 2.2f;                 // m: half a wall
+constexpr float FULL = 0.7f;                     // of a side that one block covers
+constexpr float PIECE = 128, SEEN = 110;         // m: of graffiti in one draw; from where they can't be read
+
+struct Side { Vec2 middle, out, along; float half; };        // in the model: x, z
+
+class Alleys {
+public:
+    explicit Alleys(World& world) : world(world), dresser(*world.dresser) {}
+
+    void furnish() {
+        int idx = 0;
+        for (const World::Building& house : world.buildings) {
+            ++idx;
+            const auto blocks = world._bld_col.find(house.model);
+            if (blocks == world._bld_col.end()) continue;
+            const std::vector<Side> sides = _walls(blocks->second);
+            for (int side = 0; side < int(sides.size()); ++side) _wall(house, sides[size_t(side)], idx, side);
+        }
+        const auto paint = std::make_shared<Material>();
+        paint->name = "graffiti";
+        paint->picture = load_texture("assets/tex/city/graffiti.png");
+        paint->way = Material::CUT;
+        paint->cut_at = 0.45f;
+        paint->rough = 0.8f;
+        world._show_pieces("Graffiti", &world, _paint, paint, PIECE, SEEN);
+    }
+
+private:
+    // The four sides of the outline; half 0 where no single block is the wall.
+    static std::vector<Side> _walls(const std::vector<std::array<float, 6>>& blocks) {
+        Vec2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+        for (const auto& [x, z, w, d, from, to] : blocks) {
+            if (from > 0) continue;
+            low = {std::min(low.x, x - w / 2), std::min(low.y, z - d / 2)};
+            high = {std::max(high.x, x + w / 2), std::max(high.y, z + d / 2)};
+        }
+        const Vec2 middle = (low + high) * 0.5f, half = (high - low) * 0.5f;
+        std::vector<Side> sides{{{high.x, middle.y}, {1, 0}, {0, 1}, half.y}, {{low.x, middle.y}, {-1, 0}, {0, -1}, half.y},
+                                {{middle.x, high.y}, {0, 1}, {-1, 0}, half.x}, {{middle.x, low.y}, {0, -1}, {1, 0}, half.x}};
+        for (Side& side : sides) {
+            const bool whole = std::any_of(blocks.begin(), blocks.end(), [&](const std::array<float, 6>& b) {
+                const Vec2 at{b[0], b[1]}, size{b[2], b[3]};
+                const float edge = dot(at, side.out) + std::abs(dot(size, side.out)) / 2;
+                return b[4] <= 0 && std::abs(edge - dot(side.middle, side.out)) < 0.05f && std::abs(dot(size, side.along)) >= 2 * FULL * side.half;
+            });
+            if (!whole) side.half = 0;
+        }
+        return sides;
+    }
+
+    void _wall(const World::Building& house, const Side& wall, int idx, int number) {
+        if (wall.half < SHORTEST) return;
+        const auto plan = [&](Vec2 way) {
+            const Vec3 turned = house.xf.basis * Vec3{way.x, 0, way.y};
+            return Vec2{turned.x, turned.z};
+        };
+        const Vec2 middle = Vec2{house.x, house.z} + plan(wall.middle), out = plan(wall.out), along = plan(wall.along);
+        const auto at = [&](float away) { return middle + out * away; };
+        for (const float away : {2.0f, 6.0f, 10.0f})
+            if (const Vec2 p = at(away); world.is_road(p.x, p.y) || (away < 10 && world.is_water(p.x, p.y))) return;
+        for (const float away : {1.2f, 3.0f, 5.0f})
+            if (world._bld_hit(at(away))) return;
+        const Vec2 foot = at(1);
+        const float ground = std::max(world.ground_base(foot.x, foot.y), house.xf.origin.y);
+        const auto doors = [&](float half) {     // in that much of the wall's middle
+            return std::any_of(world.L.doors.begin(), world.L.doors.end(), [&](const Layout::Door& door) {
+                return std::abs(dot(door.p - middle, out)) < 0.6f && std::abs(dot(door.p - middle, along)) < half + 0.7f;
+            });
+        };
+
+        if (_graffiti < GRAFFITI && (idx + number) % 2 == 0 && !doors(1.7f)) {
+            const float wide = std::min(3.4f, 1.6f * wall.half), high = wide / 2;
+            _tile((idx * 3 + number) % 8, {at(0.05f).x, ground + 0.35f + high / 2, at(0.05f).y}, {out.x, 0, out.y}, wide, high);
+            dresser.count("graffiti", middle);
+            ++_graffiti;
+        }
+        const Dresser::Foot box{at(1.05f) + along * std::min(2.5f, wall.half / 2), std::atan2(out.x, out.y), {1.9f, 1.2f}};
+        if (int(_boxes.size()) >= DUMPSTERS || (idx + number) % 4 != 3 || !dresser.room(box)) return;
+        if (std::any_of(_boxes.begin(), _boxes.end(), [&](Vec2 other) { return length(other - box.at) < 25; })) return;
+        const Transform place = dresser.on_ground(box);
+        world.batch.add_mesh("CD_dumpster", _dumpster, place, 140);
+        dresser.solid("dumpsters", place, {1.9f, 1.35f, 1.2f});
+        _boxes.push_back(box.at);
+    }
+
+    // One of the picture's four by two.
+    void _tile(int tile, Vec3 middle, Vec3 out, float wide, float high) {
+        const Vec3 x = cross(UP, out) * (wide / 2), y = UP * (high / 2);
+        const size_t first = _paint.points.size();
+        World::_quad(_paint, middle - x - y, middle + x - y, middle + x + y, middle - x + y, out);
+        for (size_t k = first; k < _paint.points.size(); ++k) {
+            const Vec3 from = _paint.points[k] - middle;
+            _paint.uv[k] = {(float(tile % 4) + (dot(from, x) > 0 ? 1.0f : 0.0f)) / 4, (float(tile / 4) + (from.y > 0 ? 0.0f : 1.0f)) / 2};
+        }
+    }
+
+    World& world;
+    Dresser& dresser;
+    Surface _paint;
+    int _graffiti = 0;
+    std::vector<Vec2> _boxes;
+    const Color _green{0.16f, 0.38f, 0.22f}, _dark{0.16f, 0.17f, 0.18f};
+    const std::shared_ptr<Mesh> _dumpster = dresser.boxes({{{0, 0.72f, 0}, {1.85f, 1.1f, 1.15f}, _green}, {{0, 1.31f, -0.02f}, {1.9f, 0.08f, 1.2f}, _green * 0.7f},
+                                                           {{0, 0.95f, 0.6f}, {1.7f, 0.08f, 0.06f}, _green * 0.8f}, {{0.75f, 0.09f, 0.4f}, {0.12f, 0.18f, 0.12f}, _dark},
+                                                           {{-0.75f, 0.09f, 0.4f}, {0.12f, 0.18f, 0.12f}, _dark}, {{0.75f, 0.09f, -0.4f}, {0.12f, 0.18f, 0.12f}, _dark},
+                                                           {{-0.75f, 0.09f, -0.4f}, {0.12f, 0.18f, 0.12f}, _dark}});
+};
+
+}  // namespace
+
+void alleys::apply(World& world) { Alleys(world).furnish(); }

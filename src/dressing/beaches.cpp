@@ -1,0 +1,134 @@
+// Life on the sand: towers of the lifeguards, nets for volleyball, umbrellas with two loungers, and buoys before the swimmers.
+#include "dressing/dresser.h"
+#include "dressing/passes.h"
+
+#include "city/world.h"
+
+#include "core/constants.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15;        // m between two places that are looked at
+constexpr int TOWERS = 24, NETS = 14, SETS = 140, BUOYS = 90;
+constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30;
+
+template <class List> bool near_any(const List& list, Vec2 p, float distance) {
+    return std::any_of(list.begin(), list.end(), [&](Vec2 q) { return length(q - p) < distance; });
+}
+
+class Beaches {
+public:
+    explicit Beaches(World& world) : world(world), dresser(*world.dresser) {}
+
+    void furnish() {
+        _each(SHORE, [&](Vec2 p) { _tower(p) || _net(p); });
+        _each(STEP, [&](Vec2 p) { _set(p); });
+        _each(OUT_HERE, [&](Vec2 p) { _buoy(p); });
+    }
+
+private:
+    template <class Do> void _each(float step, const Do& look) {
+        for (float z = World::OZ + 10; z < World::OZ + World::FH - 10; z += step)
+            for (float x = World::OX + 10; x < World::OX + World::FW - 10; x += step)
+                if (world.flag(x, z) & (World::F_SAND | World::F_WATER)) look({x, z});
+    }
+
+    // True where all of the places around are.
+    template <class Is> static bool _around(Vec2 p, float away, const Is& is) {
+        for (int k = 0; k < 8; ++k)
+            if (!is(p + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * away)) return false;
+        return true;
+    }
+    bool _sand(Vec2 p, float around) const {
+        return world.is_sand(p.x, p.y) && _around(p, around, [&](Vec2 q) { return world.is_sand(q.x, q.y); });
+    }
+
+    // Near water weighs more; zero where there is none.
+    Vec2 _sea_dir(Vec2 p) const {
+        Vec2 sum;
+        for (int k = 0; k < 12; ++k) {
+            const Vec2 way{std::cos(float(k) * PI / 6), std::sin(float(k) * PI / 6)};
+            for (const float away : {12.0f, 24.0f, 40.0f})
+                if (const Vec2 q = p + way * away; world.is_water(q.x, q.y)) sum += way / away;
+        }
+        return sum;
+    }
+    static float _heading(Vec2 way) { return std::atan2(way.x, way.y); }
+
+    bool _tower(Vec2 p) {
+        const Vec2 sea = _sea_dir(p);
+        const Dresser::Foot foot{p, _heading(sea), {2.8f, 2.8f}};
+        if (_towers.size() >= TOWERS || sea == Vec2{} || !_sand(p, 4) || near_any(_towers, p, TOWERS_APART) || !dresser.room(foot)) return false;
+        const Transform at = dresser.on_ground(foot);
+        world.batch.add("LifeguardTower", at, 520);
+        dresser.solid("lifeguard towers", at, {2.8f, 4.5f, 2.8f});
+        _towers.push_back(p);
+        world.lg_pts.push_back(at.origin);
+        auto& shown = world.r9_pts.try_emplace("lifeguard", at.origin, at.basis.z).first->second;
+        if (length(at.origin - world.start_pos) < length(shown.first - world.start_pos)) shown = {at.origin, at.basis.z};
+        return true;
+    }
+
+    bool _net(Vec2 p) {
+        const Vec2 sea = _sea_dir(p);
+        const Dresser::Foot court{p, _heading(sea), {10, 12}};
+        if (_nets.size() >= NETS || sea == Vec2{} || !_sand(p, 9) || near_any(_nets, p, NETS_APART) || near_any(_towers, p, 25) || !dresser.room(court)) return false;
+        const Transform at = dresser.on_ground({p, court.heading, {9.7f, 0.1f}});
+        world.batch.add_mesh("CD_net", _net_mesh, at, 220);
+        for (const float post : {-4.8f, 4.8f}) dresser.solid("posts of nets", {at.basis, at * Vec3{post, 0, 0}}, {0.1f, 2.5f, 0.1f});
+        dresser.count("nets", p);
+        dresser.keep_free(court);
+        _nets.push_back(p);
+        return true;
+    }
+
+    // They break, as those of the city's plan do.
+    void _set(Vec2 p) {
+        const Vec2 sea = _sea_dir(p);
+        const float heading = _heading(sea);
+        if (_sets.size() >= SETS || sea == Vec2{} || !_sand(p, 3.5f) || _rng.uniform() > 0.4f) return;
+        p += Vec2{_rng.uniform(-3, 3), _rng.uniform(-3, 3)};
+        const auto spot = [&](float x, float z, float turn, Vec2 size) {
+            return Dresser::Foot{p + Vec2{std::cos(heading), -std::sin(heading)} * x + Vec2{std::sin(heading), std::cos(heading)} * z, heading + turn, size};
+        };
+        if (near_any(_sets, p, SETS_APART) || near_any(_towers, p, 10) || !dresser.room({p, heading, {2.8f, 2.4f}})) return;
+        dresser.plant("Umbrella", spot(0, 0, 0, {}));
+        for (const float x : {-0.95f, 0.95f}) dresser.plant("Lounger", spot(x, -0.4f, PI + _rng.uniform(-0.12f, 0.12f), {}));
+        _sets.push_back(p);
+    }
+
+    void _buoy(Vec2 p) {
+        const auto water = [&](Vec2 q) { return world.is_water(q.x, q.y); };
+        if (_buoys.size() >= BUOYS || !water(p) || near_any(_buoys, p, BUOYS_APART)) return;
+        if (_around(p, 32, [&](Vec2 q) { return !world.is_sand(q.x, q.y); })) return;        // no beach near
+        for (const float away : {6.0f, 12.0f, 17.0f})
+            if (!_around(p, away, water)) return;
+        world.batch.add_mesh("CD_buoy", _buoy_mesh, {basis(Vec3{0, _rng.uniform(0, 2 * PI), 0}), {p.x, C::SEA_Y - 0.12f, p.y}}, 260, false);
+        dresser.count("buoys", p);
+        _buoys.push_back(p);
+    }
+
+    std::vector<Dresser::Piece> _net_pieces() const {
+        constexpr Color POST{0.7f, 0.7f, 0.68f}, BAND{0.92f, 0.92f, 0.88f}, STRING{0.25f, 0.25f, 0.25f};
+        std::vector<Dresser::Piece> all{{{4.8f, 1.25f, 0}, {0.1f, 2.5f, 0.1f}, POST}, {{-4.8f, 1.25f, 0}, {0.1f, 2.5f, 0.1f}, POST},
+                                        {{0, 2.38f, 0}, {9.4f, 0.07f, 0.02f}, BAND}, {{0, 1.48f, 0}, {9.4f, 0.03f, 0.02f}, BAND}};
+        for (int k = 0; k < 16; ++k) all.push_back({{-4.5f + 0.6f * float(k), 1.93f, 0}, {0.02f, 0.9f, 0.015f}, STRING});
+        for (int k = 0; k < 4; ++k) all.push_back({{0, 1.63f + 0.18f * float(k), 0}, {9.4f, 0.015f, 0.015f}, STRING});
+        return all;
+    }
+
+    World& world;
+    Dresser& dresser;
+    Random _rng{1212};
+    std::vector<Vec2> _towers, _nets, _sets, _buoys;
+    const std::shared_ptr<Mesh> _net_mesh = dresser.boxes(_net_pieces());
+    const std::shared_ptr<Mesh> _buoy_mesh = dresser.boxes({{{0, 0.15f, 0}, {0.6f, 0.7f, 0.6f}, {0.9f, 0.22f, 0.12f}}, {{0, 0.6f, 0}, {0.4f, 0.25f, 0.4f}, {0.95f, 0.95f, 0.92f}},
+                                                            {{0, 0.95f, 0}, {0.06f, 0.5f, 0.06f}, {0.3f, 0.3f, 0.3f}}});
+};
+
+}  // namespace
+
+void beaches::apply(World& world) { Beaches(world).furnish(); }

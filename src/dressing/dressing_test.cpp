@@ -1,0 +1,71 @@
+#include "dressing/dresser.h"
+
+#include "city/world.h"
+#include "effects/breakables.h"
+
+#include "platform/geometry.h"
+#include "platform/print.h"
+#include "platform/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::vector<Dresser::Standing> standing;         // as the last pass sees it
+void look(World& world) { standing = world.dresser->standing(); }
+
+Transform shrunk(const Dresser::Standing& one, Solid& solid) {
+    solid = Solid::box(one.solid.size - Vec3{0.04f, 0.1f, 0.04f});
+    return {one.at.basis, one.at.origin + UP * 0.03f};
+}
+
+bool near_a_walk(const World& world, Vec3 at, float room) {
+    for (const std::vector<Vec2>& path : world.ped_paths)
+        for (size_t k = 0; k < path.size(); ++k) {
+            const Vec2 a = path[k], b = path[(k + 1) % path.size()];
+            if (std::min(length(a - Vec2{at.x, at.z}), length(b - Vec2{at.x, at.z})) > room + length(b - a)) continue;
+            if (length(level(at) - closest_on_segment(level(at), {a.x, 0, a.y}, {b.x, 0, b.y})) < room) return true;
+        }
+    return false;
+}
+
+// What a player would laugh about; empty: nothing.
+std::string fault(const World& world, const Dresser::Standing& one) {
+    const Vec3 half = one.solid.size * 0.5f;
+    const float foot = one.at.origin.y - half.y;
+    float ground = 1e9f;
+    for (const float x : {-1.0f, 0.0f, 1.0f})
+        for (const float z : {-1.0f, 0.0f, 1.0f}) {
+            const Vec3 p = one.at * Vec3{half.x * x, 0, half.z * z};
+            if (world.is_road(p.x, p.z)) return "on the carriageway";
+            if (near_a_walk(world, p, 0.35f)) return "on a walk";
+            for (const Layout::Door& door : world.L.doors)
+                if (const Vec2 off = Vec2{p.x, p.z} - door.p; std::abs(off.x * door.n.y - off.y * door.n.x) < 0.6f && dot(off, door.n) > 0 && dot(off, door.n) < 1.6f) return "before a door";
+            ground = std::min(ground, world.ground_base(p.x, p.z));
+        }
+    if (foot > ground + 0.05f) return format("%.0f cm above its ground", double(foot - ground) * 100);
+    Solid solid;
+    const Transform at = shrunk(one, solid);
+    for (const Hit& hit : physics::overlaps(solid, at, C::L_WORLD | C::L_PROP, 8))
+        if (hit.shape && hit.shape->solid.form != Solid::HEIGHTS && length(hit.shape->world_place().origin - one.at.origin) > 0.01f)
+            return "in " + (hit.shape->name.empty() ? hit.body->name : hit.shape->name);
+    return "";
+}
+
+}  // namespace
+
+TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
+    Stage stage;
+    World::passes.push_back({"look", look});
+    World* const world = stage.top()->add<World>("World");
+    ASSERT_TRUE(world->_build_procedural());
+    World::passes.pop_back();
+    ASSERT_GT(standing.size(), 500u);
+    int faults = 0;
+    for (const Dresser::Standing& one : standing) {
+        if (one.solid.form != Solid::BOX) continue;
+        const std::string why = fault(*world, one);
+        if (!why.empty() && ++faults <= 30) ADD_FAILURE() << one.kind << " at " << one.at.origin.x << ", " << one.at.origin.z << " stands " << why;
+    }
+    EXPECT_EQ(faults, 0);
+}
