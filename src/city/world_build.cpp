@@ -8,9 +8,9 @@
 #include "platform/camera.h"
 #include "platform/notes.h"
 #include "platform/print.h"
-#include "platform/scene.h"
 #include "platform/visual.h"
 
+#include <chrono>
 #include <cstdio>
 
 inline auto kept(Layout::Icon& i) { return std::tie(i.pos, i.kind, i.title); }
@@ -37,10 +37,10 @@ std::vector<World::Pass> World::passes = {
 
 bool World::_build_procedural(const std::function<void()>& save) {
     rng = Random(1986);
-    int64_t began = scene::clock_us();
+    auto began = std::chrono::steady_clock::now();           // the scene's clock stands still in here
     const auto done = [&](const char* phase) {
-        const int64_t now = scene::clock_us();
-        say("WORLDPHASE %s %d ms", phase, int((now - began) / 1000));
+        const auto now = std::chrono::steady_clock::now();
+        say("WORLDPHASE %s %d ms", phase, int(std::chrono::duration_cast<std::chrono::milliseconds>(now - began).count()));
         began = now;
     };
 

@@ -133,7 +133,6 @@ const char* Dresser::why_not(const Foot& foot, uint8_t on) const {
     if (_meets(_kept, foot, 0)) return "before a door, or where somebody has his place";
     if (world.in_ramp_lane(foot.at.x, foot.at.y, 1 + reach(foot))) return "before a ramp";
     if (!everywhere(foot, [&](Vec2 p) { return _ped_clear(p.x, p.y, SHOULDERS); })) return "on a walk";
-    if (!everywhere(foot, [&](Vec2 p) { return !world._bld_hit(p); })) return "in a house";
     const Transform at{basis(Vec3{0, foot.heading, 0}), {foot.at.x, ground + 1.2f, foot.at.y}};
     for (const Hit& hit : physics::overlaps(Solid::box({foot.size.x, 1.6f, foot.size.y}), at, C::L_WORLD, 4))
         if (hit.shape && hit.shape->solid.form != Solid::HEIGHTS) return "in a wall";
@@ -235,7 +234,13 @@ std::shared_ptr<Mesh> Dresser::boxes(const std::vector<Piece>& pieces) const {
     return std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
 }
 
-std::string Dresser::_district(Vec2 at) const { return world.district_at(at.x, at.y); }
+// One answer for each block: asking the city takes a while.
+const std::string& Dresser::_district(Vec2 at) {
+    constexpr float BLOCK = 24;                  // m
+    const auto here = cell(at, BLOCK);
+    const auto known = _districts.find(here);
+    return known != _districts.end() ? known->second : _districts[here] = world.district_at(at.x, at.y);
+}
 
 void Dresser::finish() {
     for (const Standing& one : _solids) world._stand(one.kind, one.solid, one.at);

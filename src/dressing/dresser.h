@@ -60,12 +60,13 @@ private:
 
     static void _note(Cells& cells, const Foot& foot);
     static bool _meets(const Cells& cells, const Foot& foot, float apart);
-    std::string _district(Vec2 at) const;
+    const std::string& _district(Vec2 at);
     void _claim(std::string_view kind, const Foot& foot, bool too_tall_to_step_on);
 
     World& world;
     Cells _standing, _kept;
     std::map<std::pair<int, int>, std::vector<Step>> _walks;
     std::map<std::string, std::map<std::string, int>, std::less<>> _counts;      // by kind and district
+    std::map<std::pair<int, int>, std::string> _districts;
     std::vector<Standing> _solids;
 };
