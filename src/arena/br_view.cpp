@@ -59,11 +59,16 @@ void ModeBR::draw_hud(const HudPen& pen) const {
     } else if (!player_dead && _outside()) {
         hud::outside(pen, int(dps), int(length(_player_at() - zone_c) - zone_r), t);
     }
-    if (hurt_t <= 0) return;
-    const Color red{0.9f, 0, 0.05f, hurt_t / 0.35f * 0.28f};
-    const float edge = 0.12f * pen.screen.y;
-    for (const Rect band : {Rect{{0, 0}, {pen.screen.x, edge}}, {{0, pen.screen.y - edge}, {pen.screen.x, edge}}, {{0, 0}, {edge, pen.screen.y}}, {{pen.screen.x - edge, 0}, {edge, pen.screen.y}}})
-        pen.canvas.rect(band, red);
+    if (hurt_t > 0) _hurt_edges(pen);
+}
+
+// Red all round, and brightest on the side that the shot came from.
+void ModeBR::_hurt_edges(const HudPen& pen) const {
+    const float edge = 0.12f * pen.screen.y, w = pen.screen.x, h = pen.screen.y, yaw = game->player->cam_yaw;
+    const Vec2 from = unit(hurt_from - _player_at());
+    const float ahead = -from.x * std::sin(yaw) - from.y * std::cos(yaw), right = from.x * std::cos(yaw) - from.y * std::sin(yaw);
+    const struct { Rect band; float faces; } EDGES[] = {{{{0, 0}, {w, edge}}, ahead}, {{{0, h - edge}, {w, edge}}, -ahead}, {{{0, 0}, {edge, h}}, -right}, {{{w - edge, 0}, {edge, h}}, right}};
+    for (const auto& [band, faces] : EDGES) pen.canvas.rect(band, {0.9f, 0, 0.05f, hurt_t / HURT * (0.14f + 0.5f * std::max(faces, 0.0f))});
 }
 
 void ModeBR::minimap(const HudMap& map) const {

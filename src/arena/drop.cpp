@@ -26,6 +26,9 @@ constexpr float FREEFALL_V = 36, CHUTE_V = 5.5f;             // m/s
 constexpr float CHUTE_AGL = 60, FLARE_AGL = 5, CHUTE_UP = 4.45f, SHOULDERS = 1.45f;      // m
 constexpr float DEPLOY_DUR = 0.75f;              // s
 constexpr float LEAVES = 0.92f, LEAVES_UNWATCHED = 0.45f;    // part of the way at which he has to jump
+constexpr float DRIFTS = 7;                      // m that the plane's speed carries him on
+
+float leaves() { return run::draws() ? LEAVES : LEAVES_UNWATCHED; }
 
 // Fourteen gores on thin lines, with the harness below.
 std::shared_ptr<Mesh> canopy_mesh() {
@@ -82,10 +85,15 @@ Visual* ModeBR::_canopy() {
 }
 
 void ModeBR::_make_plane() {
-    const float turn = luck.uniform(0, 2 * PI), aside = luck.uniform(-0.35f, 0.35f) * 300;
-    const Vec2 way{std::cos(turn), std::sin(turn)}, off = Vec2{-way.y, way.x} * aside;
-    _plane_a = zone_c + off - way * 460;
-    _plane_b = zone_c + off + way * 460;
+    Vec2 way;
+    for (int tries = 0; tries < 40; ++tries) {   // who never jumps isn't put out over the sea
+        const float turn = luck.uniform(0, 2 * PI), aside = luck.uniform(-0.35f, 0.35f) * 300;
+        way = {std::cos(turn), std::sin(turn)};
+        const Vec2 off = Vec2{-way.y, way.x} * aside;
+        _plane_a = zone_c + off - way * 460;
+        _plane_b = zone_c + off + way * 460;
+        if (const Vec2 lands = lerp(_plane_a, _plane_b, leaves()) + way * DRIFTS; world->is_walkable(lands.x, lands.y)) break;
+    }
     _plane_y = std::max(world->ground_base(zone_c.x, zone_c.y), 0.0f) + PLANE_ALT;
     Node* const plane = game->add("Plane");
     if (auto model = Kit::load_glb("car_plane")) {
@@ -129,7 +137,7 @@ void ModeBR::_fly(float dt) {
     if (drop == PLANE) {
         game->player->position = plane->position - UP * 2;
         _cam_follow(plane->position, 26, dt);
-        if (_jump_req || _plane_k >= LEAVES || (!run::draws() && _plane_k >= LEAVES_UNWATCHED)) _jump();
+        if (_jump_req || _plane_k >= leaves()) _jump();
     }
     if (_plane_k >= 1 && _droppers.empty()) plane->retire();
 }
@@ -183,6 +191,7 @@ void ModeBR::_fall(float dt) {
     }
     _jump_req = false;
     player.position += _fall_v * dt;
+    player.velocity = _fall_v;                   // who moves is harder to hit
     if (length(flat) > 0.5f) player.heading = turned(player.heading, std::atan2(flat.x, flat.z), std::min(3 * dt, 1.0f));
     player.rotation = {0, player.heading, 0};
     const Vec2 low = world->L.origin + Vec2{5, 5}, most = world->L.origin + world->L.size_m - Vec2{5, 5};
@@ -241,8 +250,8 @@ void ModeBR::_land() {
     player.hum->rotation = {};
     fly_pose(*player.hum->pose, 0, 0, false);
     _deploy_t = -1;
+    player.velocity = player_dead ? Vec3{} : level(_fall_v) * 0.45f;
     if (player_dead) return;                     // shot under his canopy
-    player.velocity = level(_fall_v) * 0.45f;
     player.fixed_steps = true;
     if (game->hud) game->hud->banner("LOOT UP!", 2);
 }

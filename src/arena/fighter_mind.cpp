@@ -16,6 +16,7 @@ namespace {
 
 constexpr float ARMED_SEES = 52, UNARMED_SEES = 26, SEES_PLAYER = 60, NEVER_FORGETS = 60;      // m
 constexpr float SHOOTS_TO = 24, BACKS_OFF = 4.5f, FIST = 1.1f;       // m
+constexpr float FIGHTS_ON = 5;                   // s that he stays in the storm for a foe at arm's length
 
 Vec2 plan(const Node* who) { return {who->position.x, who->position.z}; }
 
@@ -74,7 +75,7 @@ bool Fighter::_safe(Vec2 at) const {
 }
 
 bool Fighter::_keep_to_zone(float far) {
-    if (_safe(pos2()) || (_target && far <= 9)) return false;
+    if (_safe(pos2()) || (_target && far <= 9 && _storm_t < FIGHTS_ON)) return false;
     _shooting = false;
     if (_goal != "zone" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.6f * next_r, 3.0f)), "zone", 5.2f);
     return true;

@@ -206,7 +206,7 @@ ModeBase::Item ModeBase::nearest_loot(Vec2 from, const Fighter& who, float most)
     return best;
 }
 
-void ModeBase::on_player_hit(Fighter&, float) { hurt_t = 0.35f; }
+void ModeBase::on_player_hit(Fighter& by, float) { hurt_t = HURT, hurt_from = by.pos2(); }
 
 void ModeBase::on_player_dead() {
     if (player_dead) return;

@@ -154,6 +154,7 @@ void ModeBR::step(float dt) {
     if (drop == FALL || drop == CHUTE) _fall(dt);
     if (drop == PLANE) return;                   // the storm waits for him
     if (!player_dead) survive_t += dt;
+    if (drop == GROUND) landed_t += dt;
     _zone(dt);
     _update_wall();
     _harm_outside(dt);

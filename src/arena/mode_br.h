@@ -63,7 +63,7 @@ private:
     std::vector<Dropper> _droppers;
 
     // br_view.cpp
-    void _make_wall(), _update_wall();
+    void _make_wall(), _update_wall(), _hurt_edges(const HudPen& pen) const;
     Visual* _wall = nullptr;
 
     // film.cpp
