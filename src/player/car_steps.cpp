@@ -15,11 +15,11 @@ namespace {
 
 constexpr float FOOT_STEP = 0.2f;                // s
 constexpr float SIDE[] = {1, -1};                // left, right
-constexpr float CLOSE = 0.3f;                    // of the room that knees and elbows else take
+constexpr float CLOSE = 0.1f;                    // of the room that elbows else take
 
 float smooth(float from, float to, float v) { return smoothstep(from, to, v); }
 float smooth(float v) { return smoothstep(0, 1, v); }
-float arc(float u) { return std::sin(PI * std::clamp(u, 0.0f, 1.0f)); }
+float arc(float u) { return std::max(std::sin(PI * std::clamp(u, 0.0f, 1.0f)), 0.0f); }      // sin(PI) is a little less than 0
 Vec3 left_of(Vec3 f) { return unit(cross(UP, f)); }
 
 struct OnPath { Vec3 at, way; };
@@ -104,7 +104,7 @@ void CarSteps::_body(EntryRig& rig, Vec3 f, float lean, Vec3 aside, float duck) 
 
 void CarSteps::_poles(EntryRig& rig, Vec3 f, float knee_up, float apart) {
     for (const size_t i : {0u, 1u}) {
-        rig.knees[i] = f + UP * knee_up + left_of(f) * (0.2f * apart * SIDE[i]);
+        rig.knees[i] = f + UP * knee_up + left_of(f) * ((apart < 1 ? 0.06f : 0.2f) * SIDE[i]);
         rig.elbows[i] = -UP + left_of(f) * ((0.8f * apart - 0.3f) * SIDE[i]) - f * 0.15f;
     }
 }
@@ -112,13 +112,20 @@ void CarSteps::_poles(EntryRig& rig, Vec3 f, float knee_up, float apart) {
 // From sitting outwards to sitting ahead, k from 0 to 1. He doesn't sit up on the way, or his head would meet the roof: it
 // goes round, low behind the pillar.
 void CarSteps::_turn_low(const Now& now, float k) const {
-    const Vec3 out = _dir(now, PI / 2), ahead = _dir(now, 0), aside = lerp(out * std::sin(_plan.lean_duck), ahead * std::sin(_plan.lean_seat), k);
+    const Vec3 out = _dir(now, PI / 2), ahead = _dir(now, 0), aside = out * (std::sin(_plan.lean_duck) * (1 - smooth(k))) + ahead * (std::sin(_plan.lean_seat) * smooth(0.2f, 1, k));
     const Vec3 spine = aside + UP * std::sqrt(std::max(1 - dot(aside, aside), 0.1f));
     now.rig.spine = now.rig.chest = unit(spine);
-    now.rig.neck = unit(spine + (out * (1 - k) + ahead * k) * 0.25f);
+    now.rig.neck = unit(spine + (out * (1 - k) + ahead * k) * (0.25f + arc(k)));
 }
 
 Vec3 CarSteps::_on_knee(Vec3 hips, Vec3 f, int side) { return hips + f * 0.46f + left_of(f) * (0.09f * SIDE[side]) + UP * 0.12f; }
+
+// Between door and pillar his arms have no room beside him.
+void CarSteps::_arms_in(EntryRig& rig, Vec3 hips, Vec3 f, float k) const {
+    if (!somewhere(hips)) return;
+    _poles(rig, f, 0.3f, lerp(1.0f, CLOSE, k));
+    for (const int i : {0, 1}) rig.hands[size_t(i)] = hips + f * 0.2f + left_of(f) * (0.05f * SIDE[i]), rig.hand_w[size_t(i)] = k;
+}
 
 std::array<Vec3, 2> CarSteps::_stance(Vec3 at, Vec3 f) const {
     std::array<Vec3, 2> feet;
@@ -235,8 +242,9 @@ void CarSteps::_open_door(Now& now, float t) {
     _step_feet(now, _stance(root, f), f - UP * 0.2f);
     rig.hands = {NOWHERE, NOWHERE};
     rig.hand_w = {};
+    if (t > 0.56f) _arms_in(rig, rig.in_hips, f, smooth(0.56f, SITTING, t));
     if (_plan.has_door && t < 0.56f) {
-        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.05f);
+        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.08f);
         rig.hand_w[0] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
     }
     _last_hips = rig.in_hips;
@@ -253,7 +261,8 @@ void CarSteps::_sit_down(Now& now, float u, Vec3 f) {
         _feet_out[i].y = _ground(_feet_out[i]) + he.hum->marked("t566_ankle", 0.085f);
     }
     _step_feet(now, _feet_out, f - UP * 0.15f);
-    for (const int i : {0, 1}) rig.hands[size_t(i)] = _on_knee(rig.hips, f, i), rig.hand_w[size_t(i)] = smooth(0, 0.5f, u);
+    _arms_in(rig, rig.hips, f, 1);
+    for (const int i : {0, 1}) rig.hands[size_t(i)] = lerp(rig.hands[size_t(i)], _on_knee(rig.hips, f, i), smooth(0, 0.5f, u));
     _edge_hips = rig.hips;
 }
 
@@ -362,10 +371,11 @@ void CarSteps::_stand_up(Now& now, float u) {
     const Vec3 from = somewhere(_edge_hips) ? _edge_hips : now.place * _plan.edge;
     const float over = std::max(from.y, (now.place * Vec3{0, _plan.sill + 0.16f, 0}).y);
     rig.hips = rise_then_go(from, top, smooth(0.15f, 0.75f, u), over, smooth(0, 0.25f, u), smooth(0.4f, 1, u));
-    _body(rig, f, lerp(_plan.lean_duck, 0.08f, smooth(0.3f, 1, u)), {}, 0.15f * (1 - u));
+    _arms_in(rig, rig.hips, f, 1);
+    _body(rig, f, lerp(_plan.lean_duck, 0.08f, smooth(0.1f, 0.8f, u)), {}, 0.15f * (1 - u));
     for (const size_t i : {0u, 1u}) {
         rig.feet[i] = _feet[i].p, rig.toes[i] = _feet[i].toe;
-        rig.hands[i] = _on_knee(rig.hips, f, int(i)), rig.hand_w[i] = 1 - smooth(0.5f, 1, u);
+        rig.hands[i] = lerp(_on_knee(rig.hips, f, int(i)), rig.hands[i], smooth(0.3f, 1, u));
     }
 }
 
@@ -381,8 +391,9 @@ void CarSteps::_walk_away(Now& now, float since) {
     _step_feet(now, _stance(root, f), f - UP * 0.2f);
     rig.hands = {NOWHERE, NOWHERE};
     rig.hand_w = {};
-    if (_plan.hand_close) {
-        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.05f);
+    _arms_in(rig, rig.in_hips, f, 1 - smooth(0.2f, 0.7f, u));
+    if (_plan.hand_close && t > -0.15f) {
+        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.08f);
         rig.hand_w[0] = smooth(-0.15f, 0.08f, t) * (1 - smooth(0.42f, 0.52f, t));
     }
     rig.w = 1 - smooth(_plan.lasts - 0.15f, _plan.lasts, since);

@@ -77,6 +77,7 @@ private:
     static void _poles(EntryRig& rig, Vec3 f, float knee_up = 0.3f, float apart = 1);
     void _turn_low(const Now& now, float k) const;
     static Vec3 _on_knee(Vec3 hips, Vec3 f, int side);
+    void _arms_in(EntryRig& rig, Vec3 hips, Vec3 f, float k) const;
     std::array<Vec3, 2> _stance(Vec3 at, Vec3 f) const;
     Vec3 _leg_over_sill(const Now& now, float u, Vec3 hips, Vec3 f, Vec3 from, Vec3 to) const;
     void _feet_init(EntryRig& rig, Vec3 toe);

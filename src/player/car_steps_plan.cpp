@@ -67,7 +67,7 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
         p.handle_p = {p.bw + 0.55f, 0, p.seat.z - 0.25f};
     }
     // The open door leans over him: he stands and turns where the opening is widest, nearer to its rear edge.
-    const float middle = p.has_door ? std::clamp(p.seat.z - 0.08f, p.shut.z + 0.22f, p.shut.z + 0.42f) : p.seat.z, foot_x = p.bw + (tall ? 0.22f : 0.28f);
+    const float middle = p.has_door ? std::clamp(p.seat.z - 0.08f, p.shut.z + 0.25f, p.shut.z + 0.3f) : p.seat.z, foot_x = p.bw + (tall ? 0.22f : 0.28f);
     p.sill_p = {p.bw + 0.2f, 0, middle};
     p.edge = {std::min(p.seat.x + 0.24f, p.bw - 0.3f), seat_hy + (tall ? 0.14f : 0.06f), (p.seat.z + middle) / 2};
     p.foot_out[0] = {foot_x, 0, middle - 0.12f}, p.foot_out[1] = {foot_x, 0, middle + 0.12f};

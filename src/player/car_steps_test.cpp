@@ -59,7 +59,7 @@ protected:
 }  // namespace
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
-    constexpr int GRAZES = 8;                    // of 30 pictures a second: an elbow may brush the pillar
+    constexpr int GRAZES = 2;                    // of 30 pictures a second
     struct { const char* kind; Vec3 at; } cases[] = {
         {"sedan", SQUARE}, {"taxi", SQUARE}, {"police", SQUARE}, {"convertible", SQUARE}, {"sports", SQUARE}, {"wedge", SQUARE},
         {"coupe", SQUARE}, {"gt", SQUARE}, {"van", SQUARE}, {"ambulance", SQUARE},
@@ -93,10 +93,13 @@ TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
 }
 
 TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
-    struct { const char* when; Vec3 at, size; int door; float most; } const CASES[] = {
+    struct { const char* when; Vec3 at, size; int door; float most; std::vector<float> parked = {}; } const CASES[] = {
         {"nothing", {}, {}, 0, 6},
         {"a wall before the car", {0, 1, 3.6f}, {6, 2, 0.4f}, 0, 6},
         {"a wall along the driver's side", {1.5f, 1, 0}, {0.3f, 2, 7}, 1, 3},
+        {"a car before it, bumper to bumper", {}, {}, 0, 6, {4.9f}},
+        {"one behind it", {}, {}, 0, 6, {-4.9f}},
+        {"a row of cars", {}, {}, 1, 3, {4.9f, -4.9f}},
     };
     for (const auto& c : CASES) {
         Car& car = car_beside("sedan", -1);
@@ -108,6 +111,9 @@ TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
             wall->add_shape("", Solid::box(c.size));
             stage->frame();
         }
+        std::vector<Car*> row;
+        for (const float ahead : c.parked) row.push_back(game->traffic._add_car(car.position + car.fwd() * ahead, car.heading, {1, 1, 1}, "parked", "sedan"));
+        stage->frame();
         me().enter_car(&car);
         EXPECT_EQ(me().door_side, c.door) << c.when;
         EXPECT_LT(me().enter_t, c.most) << c.when;
@@ -116,11 +122,12 @@ TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
             stage->frame();
             widest = std::max(widest, car.door_k[c.door]);
             const Transform chest{{}, me().position + UP};
-            EXPECT_TRUE(!wall || physics::overlaps(Solid::sphere(0.1f), chest, C::L_WORLD, 1, {&me()}).empty()) << c.when;
+            EXPECT_TRUE(physics::overlaps(Solid::sphere(0.1f), chest, C::L_WORLD | C::L_CAR, 1, {&me(), &car}).empty()) << c.when;
         }
         EXPECT_GT(widest, 0.9f) << c.when;
         me().exit_car(true);
         if (wall) wall->retire();
+        for (Car* other : row) other->retire();
         car.retire();
         stage->frame();
     }

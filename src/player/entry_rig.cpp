@@ -2,6 +2,8 @@
 
 #include "pose/pose_mod.h"
 
+#include <utility>
+
 void EntryRig::clear() {
     w = 0;
     hips = NOWHERE;
@@ -35,6 +37,8 @@ void EntryRig::modify(Skeleton& skeleton, float) {
     constexpr struct { const char *up_leg, *leg, *foot, *toe, *arm, *fore, *hand; } SIDES[] = {
         {"LeftUpLeg", "LeftLeg", "LeftFoot", "LeftToeBase", "LeftArm", "LeftForeArm", "LeftHand"},
         {"RightUpLeg", "RightLeg", "RightFoot", "RightToeBase", "RightArm", "RightForeArm", "RightHand"}};
+    // Knees and elbows bend where it says, whatever way the seat has just bent them.
+    const auto bent_in_seat = std::exchange(pm->_ik_pole_mem, {});
     for (const size_t i : {0u, 1u}) {
         const auto& side = SIDES[i];
         if (somewhere(feet[i])) {
@@ -43,4 +47,5 @@ void EntryRig::modify(Skeleton& skeleton, float) {
         }
         if (somewhere(hands[i]) && hand_w[i] > 0.001f) pm->_ik(side.arm, side.fore, side.hand, hands[i], elbows[i], w * hand_w[i]);
     }
+    pm->_ik_pole_mem = bent_in_seat;
 }

@@ -120,6 +120,8 @@ public:
     void _rot_local(int bone, Vec3 axis, float angle);                           // about an axis in the skeleton's space
     void _ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w, float reach = 0.94f);    // target, pole: in the world
 
+    std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last
+
 private:
     enum Finger { THUMB, INDEX, MIDDLE, RING, PINKY, FINGERS };
     struct Side {                                // one arm and one leg
@@ -167,7 +169,6 @@ private:
     void _orient_hand(const Side& side, Vec3 f, Vec3 th, float w = 1);           // fingers and thumb point there
     void _weapon_orient_palm(const Side& side, Vec3 forward, Vec3 row);          // row: from the little finger to the index
     void _turn_hand(const Side& side, Vec3 across, Vec3 forward, Vec3 wanted_across, float w);
-    std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last
     std::map<std::string, FingerPose, std::less<>> _fingers;
 
     // What joints can do: joints.cpp
