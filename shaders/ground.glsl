@@ -5,74 +5,81 @@ uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
 uniform float wet = 0.0;
-uniform sampler2D stones;                    // what each district paves its walks with; alpha: its pattern, in quarters
-uniform sampler2D floors;                    // 1 m a pixel: the way of the slabs, how near kerb and rim are, and whether it is a square
+uniform sampler2D stones;                    // what each district paves its walks with
+uniform sampler2D floors;                    // 1 m a pixel: the way of the slabs, how near kerb and rim are; alpha: 1 a square, else its pattern, in quarters
 uniform vec2 terrazzo_sun = vec2(1e6);       // the middles of two that lie in squares
 uniform vec2 terrazzo_star = vec2(1e6);
 
+// A sine costs a processor as much as reading a picture. This arc comes near enough; `turns` are whole circles.
+float swing(float turns) { float t = fract(turns) * 2.0 - 1.0; return 4.0 * t * (abs(t) - 1.0); }
+
+// 1 where `from` is less than `edge`, 0 where it is more, and between them as soft as a pixel is wide.
+float within(float from, float edge, float sharp) { return clamp((edge - from) * sharp + 0.5, 0.0, 1.0); }
+
 // Sixteen rays between two rings, and waves around them. Lines get as soft as a pixel is wide; two of them are neon.
+vec2 twice(vec2 way) { return vec2(way.x * way.x - way.y * way.y, 2.0 * way.x * way.y); }              // as far round again
 void lay_sun(inout Surface s, vec2 from) {
-    float r = length(from), angle = atan(from.y, from.x), soft = fwidth(r) + 0.01;
+    float r = length(from), soft = fwidth(r) + 0.01, sharp = 0.5 / soft;
+    vec2 eighth = twice(twice(twice(from / max(r, 0.001)))), sixteenth = twice(eighth);
     const vec3 CORAL = vec3(0.62, 0.17, 0.13), CREAM = vec3(0.70, 0.58, 0.42), GOLD = vec3(0.72, 0.38, 0.07), SEA = vec3(0.05, 0.32, 0.31);
-    float ray = 1.2 * r * sin(angle * 16.0) / 16.0, wave = r - 8.3 - 0.45 * sin(angle * 24.0), inner = abs(r - 7.0), outer = abs(r - 10.0);
-    vec3 c = mix(CORAL, CREAM, smoothstep(-soft, soft, ray));
-    c = mix(GOLD, c, smoothstep(-soft, soft, r - 2.4));
-    c = mix(c, CREAM, smoothstep(-soft, soft, r - 7.0));
-    c = mix(c, SEA, smoothstep(-soft, soft, wave));
-    c = mix(vec3(0.30, 0.20, 0.08), c, smoothstep(0.03, 0.05 + soft, min(min(abs(r - 2.4), abs(wave)), min(inner, outer))));
-    s.color = mix(c * (0.55 + 0.9 * s.color.g), s.color, smoothstep(-soft, soft, r - 10.0));
-    s.glow = (vec3(3.0, 0.35, 1.3) * smoothstep(0.05 + soft, 0.03, outer) + vec3(0.3, 2.0, 2.4) * smoothstep(0.05 + soft, 0.03, inner)) * lamps;
+    float ray = 0.075 * r * sixteenth.y, wave = r - 8.3 - 0.45 * (sixteenth.x * eighth.y + sixteenth.y * eighth.x);
+    float inner = abs(r - 7.0), outer = abs(r - 10.0);
+    vec3 c = mix(CREAM, CORAL, within(ray, 0.0, sharp));
+    c = mix(c, GOLD, within(r, 2.4, sharp));
+    c = mix(CREAM, c, within(r, 7.0, sharp));
+    c = mix(SEA, c, within(wave, 0.0, sharp));
+    c = mix(c, vec3(0.30, 0.20, 0.08), within(min(min(abs(r - 2.4), abs(wave)), min(inner, outer)), 0.04, sharp));
+    s.color = mix(s.color, c * (0.55 + 0.9 * s.color.g), within(r, 10.0, sharp));
+    s.glow = (vec3(3.0, 0.35, 1.3) * within(outer, 0.04, sharp) + vec3(0.3, 2.0, 2.4) * within(inner, 0.04, sharp)) * lamps;
 }
 
-// Slabs lie along the kerb or the square, behind a border, in their district's pattern. `at` and its steps are turned that way.
-// Returns how much of the dark stone lies there. Lines are as soft as a pixel is wide, and patterns end where they would flicker.
-float lay_floor(inout vec2 at, inout vec2 dx, inout vec2 dy) {
-    ivec2 cell = ivec2(world.xz + vec2(728.0, 840.0));
-    vec4 own = texelFetch(floors, cell, 0), near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
-    float turn = own.r * 1.5707963, kerb = near.g * 3.0, rim = near.b * 3.0, pattern = floor(texelFetch(stones, cell / 4, 0).a * 4.0 + 0.5);
-    mat2 along = mat2(cos(turn), sin(turn), -sin(turn), cos(turn));
-    at = along * at, dx = along * dx, dy = along * dy;
-    float pixel = max(length(dx), length(dy)), soft = 0.012 + 0.7 * pixel, far = smoothstep(0.9, 0.3, pixel);
-    float dark = smoothstep(0.72 + soft, 0.72 - soft, kerb) + 0.8 * smoothstep(0.05 + soft, 0.05 - soft, abs(kerb - 1.0));
-    if (own.a > 0.75) {                              // a square: a band round it, and panels of 8 m with a diamond in each
+// What is paved follows the kerb, or the square it lies in.
+struct Floor { mat2 along; float kerb, rim, pattern; bool square; };           // m to kerb and rim
+Floor floor_here() {
+    vec4 own = texelFetch(floors, ivec2(world.xz + vec2(728.0, 840.0)), 0), near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
+    vec2 turn = vec2(1.0 - own.r, own.r), t = turn * turn;                     // cosine and sine of a part of a quarter
+    turn *= 1.5707963 - t * (0.6459641 - t * (0.0796926 - t * 0.0046818));
+    return Floor(mat2(turn.x, turn.y, -turn.y, turn.x), near.g * 3.0, near.b * 3.0, floor(own.a * 4.0 + 0.5), own.a > 0.9);
+}
+
+// Slabs lie behind a border, in their district's pattern. Returns how much of the dark stone lies there. Patterns end where they
+// would flicker.
+float lay_slabs(Floor f, vec2 at, float pixel) {
+    float sharp = 0.5 / (0.012 + 0.7 * pixel), far = clamp(1.5 - 1.67 * pixel, 0.0, 1.0);
+    float dark = within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp);
+    if (f.square) {                                  // a band round it, and panels of 8 m with a diamond in each
         vec2 panel = abs(fract(at / 8.0) - 0.5) * 8.0;
-        float joint = smoothstep(3.72 - soft, 3.72 + soft, max(panel.x, panel.y));
-        dark = max(dark, max(joint, smoothstep(0.3 + soft, 0.3 - soft, abs(rim - 1.5))) * step(0.9, rim));
-        dark = max(dark, 0.45 * far * (smoothstep(1.9 + soft, 1.9 - soft, panel.x + panel.y) - smoothstep(1.3 + soft, 1.3 - soft, panel.x + panel.y)));
-    } else if (kerb > 1.05) {
-        if (pattern == 1.0) {                        // by the beach: waves
-            float wave = abs(fract((at.y + 0.34 * sin(at.x * 1.9)) / 1.7) - 0.5) * 1.7;
-            dark = max(dark, 0.62 * far * smoothstep(0.42 - soft, 0.42 + soft, wave));
-        } else if (pattern == 2.0) {                 // in the old town and between the towers: two stones in turn
-            vec2 which = floor(at);
-            dark = max(dark, 0.34 * far * mod(which.x + which.y, 2.0));
-        } else if (pattern == 3.0) {                 // where people dance: diamonds
-            vec2 p = abs(fract(at / 2.0) - 0.5) * 2.0;
-            dark = max(dark, 0.5 * far * smoothstep(0.5 + soft, 0.5 - soft, p.x + p.y));
-        }
+        float joint = 1.0 - within(max(panel.x, panel.y), 3.72, sharp), across = panel.x + panel.y;
+        dark = max(dark, max(joint, within(abs(f.rim - 1.5), 0.3, sharp)) * step(0.9, f.rim));
+        dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
+    } else if (f.kerb > 1.05) {
+        vec2 p = abs(fract(at * 0.5 + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
+        float wave = abs(fract((at.y + 0.34 * swing(at.x * 0.302)) / 1.7) - 0.5) * 1.7;
+        vec2 stone = vec2(0.0);                      // how far it is to the dark one, and how dark that is
+        if (f.pattern == 1.0) stone = vec2(0.42 - wave, 0.62);                           // by the beach
+        if (f.pattern == 2.0) stone = vec2((p.x - 0.5) * (p.y - 0.5) * 4.0, 0.34);       // old town and towers: two in turn
+        if (f.pattern == 3.0) stone = vec2(q.x + q.y - 0.5, 0.5);                        // where people dance: diamonds
+        dark = max(dark, stone.y * far * within(stone.x, 0.0, sharp));
     }
     return min(dark, 1.0);
 }
 
 // Streets have been mended and driven on: patches along the kerb's way with seams of tar, drops of oil, cracks, and a dirty gutter.
 // Returns how much light is left of the asphalt's.
-float lay_street(vec2 at, float pixel) {
-    ivec2 cell = ivec2(world.xz + vec2(728.0, 840.0));
-    float turn = texelFetch(floors, cell, 0).r * 1.5707963, kerb = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0).g * 3.0;
-    vec2 p = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * at;
+float lay_street(Floor f, vec2 p, float pixel) {
     const vec2 PLOT = vec2(8.0, 3.3);                // m
     vec2 plot = floor(p / PLOT), in_plot = (fract(p / PLOT) - 0.5) * PLOT;
-    float lot = chance(vec3(plot, 9.0)), other = fract(lot * 53.0), soft = 0.02 + 0.7 * pixel, far = smoothstep(0.7, 0.2, pixel);
+    float lot = chance(vec3(plot, 9.0)), other = fract(lot * 53.0), sharp = 0.5 / (0.02 + 0.7 * pixel), far = clamp(1.4 - 2.0 * pixel, 0.0, 1.0);
     vec2 off = abs(in_plot - vec2(other - 0.5, 0.4 * fract(lot * 17.0) - 0.2)) - vec2(0.7 + 1.9 * other, 0.45 + 0.6 * fract(lot * 31.0));
     float rim = max(off.x, off.y), mended = step(0.78, lot);
-    float light = 1.0 - mended * far * (0.20 * smoothstep(soft, -soft, rim) + 0.30 * smoothstep(0.035 + soft, 0.035, abs(rim)));
+    float light = 1.0 - mended * far * (0.20 * within(rim, 0.0, sharp) + 0.30 * within(abs(rim), 0.045, sharp));
 #ifndef LEAN
     float spot = length(in_plot - vec2(5.0 * other - 2.5, 0.6 - 1.2 * fract(lot * 23.0)));
     light *= 1.0 - 0.34 * far * step(lot, 0.22) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
     float crack = abs(in_plot.y + 0.35 * sin(p.x * 0.9 + lot * 40.0) + 0.10 * sin(p.x * 4.3) + 0.04 * sin(p.x * 11.0));
-    light *= 1.0 - 0.45 * far * step(0.45, lot) * step(lot, 0.60) * smoothstep(0.012 + soft, 0.0, crack);
+    light *= 1.0 - 0.45 * far * step(0.45, lot) * step(lot, 0.60) * within(crack, 0.006, sharp);
 #endif
-    return light * (1.0 - 0.30 * smoothstep(0.75, 0.15, kerb));
+    return light * (0.70 + 0.30 * smoothstep(0.15, 0.75, f.kerb));
 }
 
 // Mown to and fro in strips: each is pale where its blades lean away from the eye, and dark seen from the other side.
@@ -97,19 +104,21 @@ void surface(inout Surface s) {
     float tile = layer == 0.0 ? 6.0 : layer == 2.0 ? 3.0 : 4.0;
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
-    float dark = 0.0;
     vec3 stone = vec3(1.0);
     vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
     if (dot(other_star, other_star) < dot(from, from)) from = other_star;
-    if (layer == 1.0) {
-        dx *= tile, dy *= tile;
-        dark = lay_floor(at, dx, dy);
-        dx /= tile, dy /= tile;
-        stone = linear(texture(stones, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0)).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), dark);
+    if (layer < 1.5) {
+        Floor f = floor_here();
+        vec2 along = f.along * at;
+        float pixel = max(length(dx), length(dy)) * tile;
+        if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
+        else {
+            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), lay_slabs(f, along, pixel));
+            at = along, dx = f.along * dx, dy = f.along * dy;
+        }
     }
-    if (layer == 0.0) stone = vec3(lay_street(at, max(length(dx), length(dy)) * tile));
     at /= tile;
-    float washed = layer == 3.0 ? smoothstep(0.900, 0.965, part.a + 0.016 * sin(time * 0.63 + world.x * 0.06)) : 0.0;      // as often as waves come
+    float washed = layer == 3.0 ? smoothstep(0.900, 0.965, part.a + 0.016 * swing(time * 0.1 + world.x * 0.0095)) : 0.0;      // as often as waves come
     s.open = layer == 3.0 ? 1.0 : part.a;
 #ifndef LEAN
     vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
@@ -118,7 +127,7 @@ void surface(inout Surface s) {
 #endif
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
-    float patches = sin(world.x * 0.13 + 2.0 * sin(world.z * 0.071)) * sin(world.z * 0.11 + 1.7 * sin(world.x * 0.053));
+    float patches = swing(world.x * 0.0207 + 0.32 * swing(world.z * 0.0113)) * swing(world.z * 0.0175 + 0.27 * swing(world.x * 0.0084));
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : 1.0) * (1.0 + 0.05 * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
     if (layer == 2.0) {

@@ -29,6 +29,7 @@ float depth(vec2 at) { return depths.x / (depths.y - textureLod(depth_copy, at, 
 SURFACE_TEXT
 
 void main() {
+    learn_frame();
     uv = uv2 = v_uv;
     here = gl_FragCoord.xy / flat_screen;
     vec4 drawn = flat_letters ? vec4(1.0, 1.0, 1.0, texelFetch(letters_map, ivec2(v_texel), 0).r) : texture(picture_map, uv);

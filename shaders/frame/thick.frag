@@ -6,6 +6,7 @@ uniform mat4 from_picture;
 uniform float thick;             // swallowed, over a metre
 const float STEPS = 16.0;
 void main() {
+    learn_frame();
     vec4 end = from_picture * vec4(vec3(at, textureLod(depth_copy, at, 0.0).r) * 2.0 - 1.0, 1.0);
     vec3 way = end.xyz / end.w - eye;
     float far = length(way), step_size = min(far, 150.0) / STEPS, through = 1.0;

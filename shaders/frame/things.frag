@@ -150,6 +150,7 @@ vec3 bumpy(vec3 face) {
 SURFACE_TEXT
 
 void main() {
+    learn_frame();
 #ifdef PANORAMA
     float round_about = (at.x - 0.5) * 6.2831853, up = (1.0 - at.y) * (1.0 - at.y), flat_part = sqrt(max(0.0, 1.0 - up * up));
     normal = vec3(sin(round_about) * flat_part, up, cos(round_about) * flat_part);
@@ -322,7 +323,7 @@ void main() {
 #if FOG && defined(LIT)
     // What is far away ends in the sky behind it, so that no edge is left where the sea does.
     float clear = min(exp(-away * fog) / 0.94, 1.0);
-    if (clear < 1.0) seen = mix(sky(vec3(normalize(look.xz), 0.012).xzy, 2.0), seen, clear);
+    if (clear < 1.0) seen = mix(horizon_towards(normalize(look.xz)), seen, clear);
 #elif FOG
     seen = hazy(seen, away);
 #endif

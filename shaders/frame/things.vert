@@ -60,6 +60,7 @@ vec4 bone_row(int bone, int row) {
 VERTEX_TEXT
 
 void main() {
+    learn_frame();
     Vertex v = Vertex(a_at, a_normal, a_uv, a_uv2, a_color, a_custom);
 #ifdef SKIN
     ivec4 b = ivec4(a_bones);

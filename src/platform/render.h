@@ -94,9 +94,10 @@ struct Frame {                                   // as `Frame` in shaders/frame/
     Vec3 fill_way;   float mirrored = 0;
     Vec3 fill_light; float fog = 0;
     Vec3 fog_color;  float lamps = 0;
-    Vec4 around[6], volume_at, volume_size, grid, picture, depths;
+    Vec4 around[6], volume_at, volume_size, grid, picture, depths, horizon[5];
 };
 void tell(const Frame& frame);                   // to every program
+extern struct Told { Frame frame; unsigned count = 0; } told;                // the last one
 Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to an amount of light
 
 // ---- render.cpp
@@ -199,7 +200,7 @@ void draw_mirror(Frame frame, uint64_t scene);
 
 // ---- render_sky.cpp
 
-void take_in_sky(const Frame& frame);            // the panorama that smooth things mirror
+void take_in_sky(Frame& frame);                  // the panorama that smooth things mirror, and its horizon
 void draw_sky(const Frame& frame);
 
 // ---- render_depth.cpp: from a copy of the scene with its depths

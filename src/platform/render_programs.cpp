@@ -185,6 +185,8 @@ struct render::Dress {
     bool drawn = false;                                // something, ever
     bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
+    GLint frame = -1;                                  // without a card Frame is a plain list of numbers
+    unsigned told = 0;                                 // which one
     struct SharedUnit { Shared what; int unit; };
     std::vector<SharedUnit> shared;                    // what the program reads of the scene
     int maps[6];                                       // units of the material's own; -1: not read
@@ -216,6 +218,7 @@ void find_places(Dress& dress) {
             if (place >= 0) dress.inputs.push_back({&input, place, input.type.starts_with("sampler") ? unit_for(input.name.c_str()) : -1});
         }
     dress.numbers = p.place("m");
+    dress.frame = p.place("frame");
 }
 
 std::unique_ptr<Dress> tailor(const Order& key) {
@@ -405,6 +408,7 @@ void render::put_on(Dress& dress, const Material& m) {
     if (worn.dress == &dress && worn.material == &m) return;
     if (!dress.measured) find_places(dress);
     if (worn.dress != &dress) dress.program.use();
+    if (dress.frame >= 0 && std::exchange(dress.told, told.count) != told.count) glUniform4fv(dress.frame, sizeof told.frame / sizeof(Vec4), &told.frame.to_picture[0]);
     worn.dress = &dress;
     worn.material = &m;
     for (const auto& [what, unit] : dress.shared) {

@@ -6,6 +6,7 @@
 #include "platform/view.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -65,7 +66,36 @@ int rows_due() {
 }
 }
 
-void render::take_in_sky(const Frame& frame) {
+// The horizon's colours are alike to the left and to the right of the sun: a few waves round about describe them.
+namespace {
+Vec4 horizon[5];
+
+void measure_horizon() {
+    constexpr int LEVEL = 5, COUNT = WIDE >> LEVEL, ROW = (HIGH >> LEVEL) - 1;
+    std::array<Vec4, COUNT> seen;
+    GLuint frame = 0;
+    glGenFramebuffers(1, &frame);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+    glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, panorama.color, LEVEL);
+    glReadPixels(0, ROW, COUNT, 1, GL_RGBA, GL_FLOAT, seen.data());
+    glDeleteFramebuffers(1, &frame);
+
+    const auto angle = [](int k) { return ((float(k) + 0.5f) / COUNT - 0.5f) * 2 * PI; };       // as `sky` in light.glsl
+    Vec2 bright;
+    for (int k = 0; k < COUNT; ++k) bright += Vec2{std::sin(angle(k)), std::cos(angle(k))} * (seen[size_t(k)].x + seen[size_t(k)].y + seen[size_t(k)].z);
+    const float middle = std::atan2(bright.x, bright.y);
+    Vec3 wave[5];
+    for (int w = 0; w < 5; ++w)
+        for (int k = 0; k < COUNT; ++k) {
+            const Vec4 c = seen[size_t(k)];
+            wave[w] += Vec3{c.x, c.y, c.z} * (std::cos(float(w) * (angle(k) - middle)) * (w ? 2.0f : 1.0f) / COUNT);
+        }
+    const Vec3 powers[] = {wave[0] - wave[2] + wave[4], wave[1] - wave[3] * 3, wave[2] * 2 - wave[4] * 8, wave[3] * 4, wave[4] * 8};
+    for (int k = 0; k < 5; ++k) horizon[k] = {powers[k].x, powers[k].y, powers[k].z, k == 0 ? std::sin(middle) : k == 1 ? std::cos(middle) : 0};
+}
+}
+
+void render::take_in_sky(Frame& frame) {
     if (!panorama.frame) {
         panorama = gl::make_target(WIDE, HIGH, GL_RGBA16F, gl::NO_DEPTH, LEVELS);
         glBindTexture(GL_TEXTURE_2D, panorama.color);
@@ -84,8 +114,12 @@ void render::take_in_sky(const Frame& frame) {
     gl::draw_screen();
     glDisable(GL_SCISSOR_TEST);
     next_row = (next_row + rows) % HIGH;
-    if (at_once || next_row == 0) gl::make_steps(panorama, LEVELS);
+    if (at_once || next_row == 0) {
+        gl::make_steps(panorama, LEVELS);
+        if (gl::software()) measure_horizon();
+    }
     gl::settle();
+    std::copy(std::begin(horizon), std::end(horizon), frame.horizon);
 }
 
 void render::draw_sky(const Frame& frame) {

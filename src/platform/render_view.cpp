@@ -33,7 +33,11 @@ bool render::View::meets(Vec3 p, const Vec3 (&half)[3], float more) const {
     return true;
 }
 
+render::Told render::told;
+
 void render::tell(const Frame& frame) {
+    told = {frame, told.count + 1};
+    if (gl::software()) return;
     static GLuint buffer = 0;
     if (!buffer) {
         glGenBuffers(1, &buffer);

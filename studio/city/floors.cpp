@@ -81,7 +81,7 @@ Image floors() {
     for (int j = 0; j < Cells::HEIGHT; ++j)
         for (int i = 0; i < Cells::WIDTH; ++i) {
             const size_t k = size_t(j) * Cells::WIDTH + size_t(i);
-            picture.set(i, j, {ways[k], std::min(kerbs.least[k] / REACH, 1.0f), std::min(rims.least[k] / REACH, 1.0f), square[k] ? 1.0f : 0.5f});
+            picture.set(i, j, {ways[k], std::min(kerbs.least[k] / REACH, 1.0f), std::min(rims.least[k] / REACH, 1.0f), square[k] ? 1.0f : 0.0f});
         }
     return picture;
 }

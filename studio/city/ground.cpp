@@ -309,9 +309,11 @@ constexpr Stone STONES[] = {
     {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}, PLAIN_SLABS},
 };
 
-// Whole blocks, so that it changes in the middle of a street; from there it spreads until it meets the next.
-Image paving() {
-    constexpr int WIDE = Cells::WIDTH / STONE_CELL, HIGH = Cells::HEIGHT / STONE_CELL, SPREAD = 8;
+// Which of them lies in each cell, counted from 1. Whole blocks, so that it changes in the middle of a street; from there it
+// spreads until it meets the next.
+constexpr int WIDE = Cells::WIDTH / STONE_CELL, HIGH = Cells::HEIGHT / STONE_CELL;
+std::vector<uint8_t> stones_of_city() {
+    constexpr int SPREAD = 8;
     Cells blocks;
     std::fill(blocks.flags.begin(), blocks.flags.end(), uint8_t(0));
     for (const Json& block : plan_json()["blocks"]) {
@@ -328,13 +330,28 @@ Image paving() {
         for (size_t k = WIDE; k < stones.size() - WIDE; ++k)
             if (!before[k]) stones[k] = std::max({before[k - 1], before[k + 1], before[k - WIDE], before[k + WIDE]});
     }
-    Image picture(WIDE, HIGH, {1, 1, 1, 0});
+    return stones;
+}
+
+Image paving() {
+    const std::vector<uint8_t> stones = stones_of_city();
+    Image picture(WIDE, HIGH, {1, 1, 1, 1});
     for (int j = 0; j < HIGH; ++j)
         for (int i = 0; i < WIDE; ++i)
-            if (const int stone = stones[size_t(j) * WIDE + size_t(i)]) {
-                const auto& [district, tint, pattern] = STONES[stone - 1];
-                picture.set(i, j, {tint.r, tint.g, tint.b, float(pattern) / 4});
-            }
+            if (const int stone = stones[size_t(j) * WIDE + size_t(i)]) picture.set(i, j, STONES[stone - 1].tint);
+    return picture;
+}
+
+Image patterned_floors() {
+    const std::vector<uint8_t> stones = stones_of_city();
+    Image picture = floors();
+    for (int j = 0; j < Cells::HEIGHT; ++j)
+        for (int i = 0; i < Cells::WIDTH; ++i) {
+            const int stone = stones[size_t(j / STONE_CELL) * WIDE + size_t(i / STONE_CELL)];
+            Color floor = picture.at(i, j);
+            if (floor.a < 1) floor.a = stone ? float(STONES[stone - 1].pattern) / 4 : 0;
+            picture.set(i, j, floor);
+        }
     return picture;
 }
 
@@ -354,7 +371,9 @@ void ground_recipes(OrderBook& book) {
         shelf.put("data/qk/bridges.json", footbridges().dump());
         keep_heights_low(), keep_sidewalks_level(kerb_runs);
     }});
-    book.add({"city/floors", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/floors.cpp"}, [](Shelf& shelf) { shelf.put("data/qk/floors.png", floors().file("floors.png")); }});
+    std::vector<std::string> with_floors = from;
+    with_floors.push_back("studio/city/floors.cpp");
+    book.add({"city/floors", with_floors, [](Shelf& shelf) { shelf.put("data/qk/floors.png", patterned_floors().file("floors.png")); }});
     book.add({"city/paving", from, [](Shelf& shelf) { shelf.put("data/qk/paving.png", paving().file("paving.png")); }});
     book.add({"city/ground_picture", from, [](Shelf& shelf) { shelf.put("data/qk/ground.png", ground_picture().file("ground.png")); }});
 }
