@@ -11,11 +11,16 @@ window.fake = {
     never: () => new Promise(() => {}),
 };
 
-// A wallet that says yes to everything.
+// A wallet that says yes to everything. Its key may stand behind the page's address, so that somebody has the same one
+// in two browsers.
 addEventListener("wallet-standard:app-ready", async ({ detail }) => {
     const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
-    const { publicKey, privateKey } = await crypto.subtle.generateKey("Ed25519", true, ["sign", "verify"]);
-    let address = "", number = new Uint8Array(await crypto.subtle.exportKey("raw", publicKey)).reduce((sum, byte) => sum * 256n + BigInt(byte), 0n);
+    const given = location.hash.length > 1 ? JSON.parse(decodeURIComponent(location.hash.slice(1))) : null;
+    const own = given ? null : await crypto.subtle.generateKey("Ed25519", true, ["sign", "verify"]);
+    const key = given ?? await crypto.subtle.exportKey("jwk", own.privateKey);
+    const privateKey = await crypto.subtle.importKey("jwk", key, "Ed25519", false, ["sign"]);
+    const bytes = Uint8Array.from(atob(key.x.replaceAll("-", "+").replaceAll("_", "/")), (letter) => letter.charCodeAt(0));
+    let address = "", number = bytes.reduce((sum, byte) => sum * 256n + BigInt(byte), 0n);
     for (; number > 0n; number /= 58n) address = LETTERS[Number(number % 58n)] + address;
     detail.register({ features: {
         "standard:connect": { connect: async () => ({ accounts: [{ address }] }) },

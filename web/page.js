@@ -4,6 +4,8 @@
 // ?option=--quality=1&option=--tod=22 gives the game these words of a command line.
 const options = new URLSearchParams(location.search).getAll("option");
 
+const HOME = "/home/web_user/.local/share/tolvgame";
+
 // How far everything is; the game's own loading screen goes on from there.
 window.zgLoadProgress = 0;
 const OWN_SHARE = 0.1, PROGRAM = 3e6;            // of the whole wait; bytes, about
@@ -24,6 +26,42 @@ document.getElementById("canvas").addEventListener("webglcontextlost", () => {
     document.getElementById("lost").hidden = false;
 });
 
+// A page that closes gets no time to save, so each file goes into the database at once. All of them are written aside, and
+// then get their names: that is when there is something new.
+function keep_saves() {
+    let keeping = false, newer = false;
+    const keep = () => {
+        if (keeping) return void (newer = true);
+        keeping = true, newer = false;
+        FS.syncfs(false, (error) => {
+            keeping = false;
+            if (newer) keep();
+            else if (error) setTimeout(keep, 1000);
+        });
+    };
+    for (const change of ["rename", "unlink"]) {
+        const plain = FS[change];
+        FS[change] = (path, ...more) => {
+            plain(path, ...more);
+            if (path.startsWith(HOME)) setTimeout(keep);
+        };
+    }
+}
+
+// Two pages would overwrite each other's files, so one plays. Another one says so, and goes on once the first is closed.
+function only_page() {
+    if (!navigator.locks) return Promise.resolve();
+    const held = new Promise(() => {});
+    return new Promise((ours) => {
+        const take = () => (ours(), held);
+        navigator.locks.request("tolvgame", { ifAvailable: true }, (free) => {
+            if (free) return take();
+            document.querySelector("#wait span").textContent = "Calvessa is open in another tab. Close it there, and it goes on here.";
+            navigator.locks.request("tolvgame", take);
+        });
+    });
+}
+
 var Module = {
     canvas: document.getElementById("canvas"),
     arguments: options,
@@ -33,20 +71,16 @@ var Module = {
     },
     preRun: [() => {
         // The player's own files live in the browser's database.
-        FS.mkdirTree("/home/web_user/.local/share/tolvgame");
-        FS.mount(IDBFS, {}, "/home/web_user/.local/share/tolvgame");
+        FS.mkdirTree(HOME);
+        FS.mount(IDBFS, {}, HOME);
         addRunDependency("files");
-        const stored = new Promise((done) => FS.syncfs(true, done));
-        Promise.all([patiently("start.pack"), stored]).then(([bytes]) => {
+        const stored = only_page().then(() => new Promise((done) => FS.syncfs(true, done)));
+        const soon = new Promise((done) => setTimeout(done, 3000));            // a server may be slow to say who is signed in
+        Promise.all([patiently("start.pack"), stored, Promise.race([window.zgSignedIn, soon])]).then(([bytes]) => {
             FS.writeFile("/game.pack", bytes, { canOwn: true });
             document.getElementById("wait").remove();
             removeRunDependency("files");
+            keep_saves();
         }).catch(give_up);
-        let keeping = false;
-        const keep = () => {
-            if (!keeping) keeping = true, FS.syncfs(false, () => keeping = false);
-        };
-        setInterval(keep, 10000);
-        addEventListener("pagehide", keep);
     }],
 };

@@ -2,7 +2,7 @@
 //   node web/server.mjs [FOLDER SAVES PORT SITE]
 // It listens to this machine alone. A public server passes visitors on to it; SITE is then the name that they see.
 import { createPublicKey, randomBytes, verify } from "node:crypto";
-import { createReadStream, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
+import { copyFileSync, createReadStream, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { extname, join, normalize } from "node:path";
 import { pipeline } from "node:stream";
@@ -10,7 +10,10 @@ import { pathToFileURL } from "node:url";
 
 const MIME = { ".html": "text/html", ".js": "text/javascript", ".ogg": "audio/ogg" };
 const LARGEST = 1 << 20;                         // bytes of a saved game
+const PATIENCE = 20_000;                         // ms for a whole request
+const MOST_SILENT = 200;                         // connections
 const LOGIN_TIME = 300_000, SIGNED_IN = 30 * 86_400_000;    // ms
+const KEPT = 5;                                  // older copies of each player's progress
 const MOST = 10_000;                             // words and sign-ins that are remembered; then the oldest go
 const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
 
@@ -83,6 +86,10 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
         const next = Math.max(stored?.revision ?? 0, Number.isInteger(revision) ? revision : 0) + 1;
         mkdirSync(saves, { recursive: true });
         writeFileSync(`${file}.part`, JSON.stringify({ data, revision: next, updated_at: Date.now() / 1000 }));
+        // What it takes the place of may be another story: the last ones stay beside it, the newest as number 1.
+        const older = (number) => join(saves, `${address}.${number}.json`);
+        for (let number = KEPT; stored && number > 1; --number) if (existsSync(older(number - 1))) renameSync(older(number - 1), older(number));
+        if (stored) copyFileSync(file, older(1));
         renameSync(`${file}.part`, file);
         return { ok: true, revision: next };
     }
@@ -99,7 +106,7 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
         if (what === "load") {
             if (!player) return tell({ ok: false, guest: true });
             const stored = kept(player.address);
-            return tell(stored ? { ok: true, exists: true, ...stored } : { ok: true, exists: false, revision: 0 });
+            return tell(stored ? { ok: true, exists: true, ...stored, now: Date.now() / 1000 } : { ok: true, exists: false, revision: 0 });
         }
         // What changes something comes from our own page alone.
         const origin = request.headers.origin, given = request.method === "POST" && (!origin || new URL(origin).host === request.headers.host) ? await body_of(request) : null;
@@ -128,15 +135,26 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
         pipeline(createReadStream(path, { start: first, end: last }), answer, () => {});     // closes the file, however it ends
     }
 
-    return createServer((request, answer) => {
+    const silent = new Set();                    // connections that have asked for nothing yet, the oldest first
+    const server = createServer({ headersTimeout: PATIENCE, requestTimeout: PATIENCE, connectionsCheckingInterval: PATIENCE / 4 }, (request, answer) => {
+        silent.delete(request.socket);
         let name = "/";
         try {
             name = normalize(decodeURIComponent(new URL(request.url, "http://page").pathname));
         } catch {}
-        if (name.startsWith("/cloud/")) return void cloud(name.slice(7), request, answer).catch(() => answer.writeHead(500).end());
+        if (name.startsWith("/cloud/")) return void cloud(name.slice(7), request, answer).catch(() => answer.headersSent ? answer.destroy() : answer.writeHead(500).end());
         const path = join(folder, name.endsWith("/") ? `${name}index.html` : name);
-        if (name.includes("\0") || !existsSync(path) || !statSync(path).isFile()) return answer.writeHead(404).end();
-        give(path, request, answer);
+        try {
+            if (name.includes("\0") || !existsSync(path) || !statSync(path).isFile()) return answer.writeHead(404).end();
+            give(path, request, answer);
+        } catch {                                // too many files are open: try again
+            answer.headersSent ? answer.destroy() : answer.writeHead(503).end();
+        }
+    });
+    return server.on("connection", (socket) => {
+        silent.add(socket);
+        socket.on("close", () => silent.delete(socket));
+        if (silent.size > MOST_SILENT) [...silent][0].destroy();      // whoever says nothing makes room for others
     });
 }
 

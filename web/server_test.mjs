@@ -1,8 +1,9 @@
 // Signing in and keeping progress:  node --test web/server_test.mjs
 import assert from "node:assert/strict";
 import { generateKeyPairSync, sign } from "node:crypto";
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { get as ask } from "node:http";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, before, test } from "node:test";
@@ -100,4 +101,20 @@ test("who comes again loads only what is new, and music can start in the middle"
 test("only the page's own files are given out", async () => {
     for (const [path, status] of [["/", 200], ["/page.js", 200], ["/..%2FREADME.md", 404], ["/%2e%2e/check", 404], ["/none", 404], ["/%", 200]])
         assert.equal((await fetch(home + path)).status, status, path);
+});
+
+test("the last stories that a save took the place of are kept", async () => {
+    const me = wallet(), { word } = await get("word");
+    const { cookie } = await post("in", { address: me.address, word, signature: signature(me, word) });
+    for (let story = 0; story < 8; ++story) await post("save", { data: `story ${story}`, revision: 0, force: true }, { cookie });
+    const older = [1, 2, 3, 4, 5, 6].map((number) => join(saves, `${me.address}.${number}.json`)).filter(existsSync).map((file) => JSON.parse(readFileSync(file)).data);
+    assert.deepEqual(older, ["story 6", "story 5", "story 4", "story 3", "story 2"]);
+});
+
+test("who connects and says nothing keeps nobody out", async () => {
+    const port = Number(new URL(home).port), silent = Array.from({ length: 300 }, () => connect(port, "127.0.0.1").on("error", () => {}));
+    await new Promise((later) => setTimeout(later, 200));
+    assert.equal((await fetch(home)).status, 200);
+    assert.ok(silent.filter((socket) => socket.closed).length >= 100);
+    for (const socket of silent) socket.destroy();
 });

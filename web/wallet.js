@@ -2,7 +2,8 @@
 // Signing in with a wallet, and the player's progress on the server: see server.mjs. Where the server keeps none, the
 // game finds neither member and offers no wallet.
 
-(async () => {
+// The game waits for this, or it would offer no wallet to who is signed in: see page.js.
+window.zgSignedIn = (async () => {
     const found = [];
     const heard = { register: (...wallets) => { found.push(...wallets); return () => {}; } };
     addEventListener("wallet-standard:register-wallet", (event) => event.detail(heard));
@@ -39,14 +40,25 @@
         },
     };
 
-    // The game waits for every answer, so there always is one.
-    const answered = (promise) => promise.catch(() => ({ ok: false })).then(JSON.stringify);
+    // The game waits for every answer, so there always is one. Whoever the server doesn't know any more is signed out, and
+    // the server's time is told on this device's clock.
+    const answered = (promise) => promise.then((answer) => {
+        if (answer.guest) window.zgAuth.session = {};
+        if (answer.updated_at) answer.updated_at += Date.now() / 1000 - answer.now;
+        return answer;
+    }, () => ({ ok: false })).then(JSON.stringify);
+
+    // What was staged is kept until a save has succeeded that is as new.
     let staged = null;
     window.ZGWallet = {
         cloudLoad: () => answered(ask("load")),
         cloudSave: (data, revision, force) => {
-            staged = null;
-            return answered(ask("save", { data, revision, force }));
+            const before = staged;
+            return answered(ask("save", { data, revision, force }).then((answer) => {
+                if (answer.ok && staged === before) staged = null;
+                else if (answer.ok) staged.revision = answer.revision;
+                return answer;
+            }));
         },
         stageSnapshot: (data, revision) => { staged = { data, revision, force: false }; },
     };

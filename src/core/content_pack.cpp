@@ -19,6 +19,8 @@ std::vector<std::string> list_of_page() { return value_as<std::vector<std::strin
 
 std::string profile() { return Settings::phone_lite() ? "phone" : Settings::compat() ? "compat" : "desktop"; }
 
+constexpr int MOST_TRIES = 3;                    // for each pack
+
 // Names come from outside: no folders, nothing hidden.
 bool plain_name(std::string_view name) { return !name.empty() && name[0] != '.' && name.find_first_of("/\\") == name.npos; }
 
@@ -108,7 +110,11 @@ void ContentPack::step(float) {
         if (mount(chunk)) {
             mounted.insert(chunk.name);
             say("ContentPack: mounted %s (%zu KB, %d ms)", chunk.name.c_str(), chunk.size / 1024, since_ms(began));
-        } else warn("ContentPack: mount failed %s", chunk.name.c_str());
+        } else {
+            warn("ContentPack: mount failed %s", chunk.name.c_str());
+            if (++_tries[chunk.name] >= MOST_TRIES) return void(state = "error");
+            web::call("zgFetch", Json::array({Json::array({chunk.name}), 1}));         // it was damaged on its way: once more
+        }
         break;                                             // one a frame
     }
     progress = total ? float(std::clamp(std::max(got, double(bytes)) / double(total), 0.0, 1.0)) : float(mounted.size()) / float(std::max(chunks.size(), size_t(1)));

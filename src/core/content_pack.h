@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -31,4 +32,7 @@ public:
     ~ContentPack() override;
     void entered() override;
     void step(float dt) override;
+
+private:
+    std::map<std::string, int> _tries;                     // by pack: how often it came damaged
 };

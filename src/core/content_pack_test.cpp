@@ -80,6 +80,9 @@ TEST_F(Packs, WhatIsWrongIsNotOpened) {
         auto* const service = stage.top()->add<ContentPack>();
         stage.frame(0.1f, 3);
         EXPECT_EQ(ContentPack::state, "downloading") << c.why;
+        EXPECT_EQ(asked, Json::array({Json::array({c.name}), 1})) << c.why << ": it is fetched again";
+        for (int tries = 0; tries < 2; ++tries) page.packs = {{c.name, c.bytes}}, stage.frame(0.1f, 3);
+        EXPECT_EQ(ContentPack::state, "error") << c.why << ": three times is enough";
         EXPECT_FALSE(files::exists("data/test/bad.txt") || std::filesystem::exists("/tmp/out.txt")) << c.why;
         service->retire();
         stage.frame();
@@ -158,6 +161,18 @@ TEST_F(Packs, FinePicturesComeWhileOnePlays) {
     stage.frame(1 / 60.0f, 4);
     EXPECT_EQ(service->state, "done") << "a pack that can't be used holds nobody up";
     EXPECT_EQ(files::read("data/test/fine.txt"), "here");
+
+    service->retire();
+    stage.frame();
+    list("P fine.pack " + std::to_string(pack.size()) + "\nP never.pack 6\nT assets/none.png\n");
+    auto* const patient = stage.top()->add<HdTex>();
+    page.packs = {{"fine.pack", pack}};
+    bool shown = false;
+    for (int i = 0; i < 1700; ++i) stage.frame(), shown |= patient->state == "swap";
+    EXPECT_TRUE(shown) << "a pack that never comes holds up no other one's pictures";
+    page.packs = {{"never.pack", pack.substr(0, 6)}};
+    stage.frame(1 / 60.0f, 4);
+    EXPECT_EQ(patient->state, "done");
 
     list("T assets/none.png\n");
     EXPECT_EQ(stage.top()->add<HdTex>()->state, "off") << "without packs there is nothing finer";

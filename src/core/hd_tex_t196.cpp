@@ -40,19 +40,23 @@ void HdTex::step(float dt) {
         say("HDTEX fetch %zu packs %.1f MB", packs.size(), double(_bytes) / 1048576);
         _began = scene::clock_us();
         state = "fetch";
-    } else if (state == "fetch") _fetch();
+    } else if (state == "fetch") _fetch(dt);
     else if (state == "swap") _swap();
 }
 
-void HdTex::_fetch() {
+// What never comes holds up nobody: after a while those that are here show their pictures, and a late one does so alone.
+void HdTex::_fetch(float dt) {
+    _quiet += dt;
     for (const auto& pack : packs) {
         if (_handled.contains(pack.name) || web::call("zgChunks", Json::array({pack.name})) != true) continue;
         const bool good = _handled[pack.name] = ContentPack::mount(pack);
         if (!good) warn("HDTEX mount failed %s", pack.name.c_str());
+        _quiet = 0, _news = true;
         break;                                             // one a frame
     }
-    if (_handled.size() < packs.size()) return;
-    say("HDTEX mounted %zu packs in %d ms", packs.size(), int((scene::clock_us() - _began) / 1000));
+    if (_handled.size() < packs.size() && (!_news || _quiet < PATIENCE_S)) return;
+    _news = false;
+    say("HDTEX mounted %zu packs in %d ms", _handled.size(), int((scene::clock_us() - _began) / 1000));
     _began = scene::clock_us();
     state = "swap";
 }
@@ -65,6 +69,8 @@ void HdTex::_swap() {
         if (const std::string& path = texs[_next++]; assets::loaded(path) && assets::refresh(path)) ++_swapped;
     _longest = std::max(_longest, taken());
     if (_next < texs.size()) return;
-    state = "done", steps = false;
+    state = "done";
     say("HDTEX done swapped=%d of %zu in %d ms, max swap frame %.1f ms", _swapped, texs.size(), int((scene::clock_us() - _began) / 1000), double(_longest));
+    if (_handled.size() < packs.size()) state = "fetch", _next = 0, _swapped = 0;
+    else steps = false;
 }

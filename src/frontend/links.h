@@ -8,5 +8,7 @@ struct Links {
     static constexpr const char* X_URL = "";                 // the game's page on X
     static std::string PC_URL(), APK_URL();                  // what SITE gives out for Windows and Android
 
-    static void open_pc(), open_apk(), open_x();
+    static std::string PHANTOM_BROWSE();                     // SITE inside the wallet's own browser
+
+    static void open_pc(), open_apk(), open_x(), open_site(bool in_wallet);
 };

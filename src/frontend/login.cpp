@@ -4,6 +4,7 @@
 
 #include "frontend/links.h"
 #include "frontend/menu.h"
+#include "frontend/wallet_ui.h"
 
 #include "platform/assets.h"
 #include "platform/json.h"
@@ -20,7 +21,10 @@ constexpr int LAYER = 10;                        // above the sparkles
 constexpr float FADES_OUT = 0.35f;               // s
 constexpr int LONGEST_NAME = 16;
 constexpr Color LILAC{0.7f, 0.6f, 0.9f};
+constexpr Color PERIWINKLE{0.67f, 0.62f, 1.0f}, LIGHT_PINK{1.0f, 0.75f, 0.88f};
+constexpr float LOOKS_EVERY = 1;                 // s, whether the page has signed somebody in
 const char* const PROFILE = "user:profile.cfg";
+const char* const FREE_HINT = "PLAYER NAME (OPTIONAL)";
 
 std::string trimmed(const std::string& text) {
     const size_t from = text.find_first_not_of(" \t"), to = text.find_last_not_of(" \t");
@@ -50,11 +54,10 @@ void Login::_build(Menu* menu) {
     _column->add(std::make_unique<title::Caption>(compact ? 22 : 26, true));
     _column->add(title::neon_rule(wide));
 
-    Config profile;
-    profile.load(PROFILE);
+    _profile.load(PROFILE);
     _name = _column->add<Field>("Name");
-    _name->text = profile.get<std::string>("profile", "name", "");
-    _name->hint = "PLAYER NAME (OPTIONAL)";
+    _name->text = _profile.get<std::string>("profile", "name", "");
+    _name->hint = FREE_HINT;
     _name->most = LONGEST_NAME;
     _name->font = UiKit::font();
     _name->size = 26;
@@ -69,7 +72,7 @@ void Login::_build(Menu* menu) {
     _name->focus_look.glow_size = 10;
     _name->on_enter = [this] { _enter(_name->text); };
 
-    const auto button = [&](const char* text, bool primary, Color accent, std::function<void()> press) {
+    const std::function<Button*(const char*, bool, Color, std::function<void()>)> button = [&](const char* text, bool primary, Color accent, std::function<void()> press) {
         Button* const made = _column->add(title::entry(text, primary, accent));
         made->least.x = wide;
         title::style(*made, accent, true);
@@ -80,8 +83,61 @@ void Login::_build(Menu* menu) {
     };
     Button* const enter = button("ENTER", true, UiKit::PINK, [this] { _enter(_name->text); });
     button("PLAY AS GUEST", false, LILAC, [this] { _enter(""); });
+    _add_wallet(button);
     if (*Links::X_URL) button("FOLLOW ON X", false, UiKit::CYAN, Links::open_x)->icon = load_texture("assets/ui/icon_x.png");
     enter->focus();
+}
+
+// ---- The wallet
+
+void Login::_add_wallet(const std::function<Button*(const char*, bool, Color, std::function<void()>)>& button) {
+    const bool in_page = wallet_ui::platform() == "web", offered = !in_page || wallet_ui::web_ready();
+    const Json session = wallet_ui::session();
+    if (offered) (_connect = button(wallet_ui::button_text(false).c_str(), false, PERIWINKLE, wallet_ui::press))->name = "WalletConnect";
+    if (in_page && (offered || !session.empty()))
+        _disconnect = button("DISCONNECT WALLET", false, LIGHT_PINK, [this] {
+            wallet_ui::disconnect_wallet();
+            _wallet_is("", "", "");
+            _name->text = "";
+        });
+    const bool compact = view::size().y < 800;
+    _note = _column->add(UiKit::label("", compact ? 15 : 16, {1, 1, 1, 0.8f}, false));
+    _note->align = Align::CENTER;
+    _note->wraps = true;
+    _note->least.x = compact ? 420 : 520;
+    if (!session.empty()) _wallet_is(session["address"], wallet_ui::short_of(session), value_as<std::string>(session.value("chain", Json())).value_or(""));
+    else _show_wallet(false);
+    if (in_page && _connect && !run::option("--shot=")) _watch_wallet();
+}
+
+void Login::_show_wallet(bool signed_in) {
+    if (_connect) _connect->visible = !signed_in || wallet_ui::platform() != "web";
+    if (_disconnect) _disconnect->visible = signed_in;
+    _note->text = wallet_ui::note(signed_in);
+    _fitted = {};                                // the column has another height now
+}
+
+// Whoever signs in goes by his wallet's name; whoever signs out may type one again.
+void Login::_wallet_is(const std::string& address, const std::string& shown, const std::string& chain) {
+    const bool signed_in = !address.empty();
+    _wallet = address;
+    _name->fixed = signed_in;
+    _name->hint = signed_in ? "WALLET PROFILE" : FREE_HINT;
+    if (signed_in) _name->text = shown, _profile.set("profile", "name", shown);
+    _profile.set("profile", "wallet", address);
+    _profile.set("profile", "wallet_chain", chain);
+    if (!wallet_ui::simulated()) _profile.save(PROFILE);
+    _show_wallet(signed_in);
+}
+
+void Login::_watch_wallet() {
+    after(LOOKS_EVERY, [this] {
+        const Json session = wallet_ui::session();
+        const std::string address = session.empty() ? "" : session["address"];
+        if (address != _wallet && address.empty()) _name->fixed = false, _name->hint = FREE_HINT, _wallet = "", _show_wallet(false);
+        else if (address != _wallet) _wallet_is(address, wallet_ui::short_of(session), value_as<std::string>(session.value("chain", Json())).value_or(""));
+        _watch_wallet();
+    });
 }
 
 void Login::step(float) { _fit(); }
@@ -121,10 +177,8 @@ void Login::draw(Canvas& canvas) {
 void Login::_enter(const std::string& typed) {
     if (done && !hears) return;                  // it fades out already
     if (const std::string name = trimmed(typed); !name.empty()) {
-        Config profile;
-        profile.load(PROFILE);
-        profile.set("profile", "name", name);
-        if (!profile.save(PROFILE)) warn("The player's name could not be saved");
+        _profile.set("profile", "name", name);
+        if (!_profile.save(PROFILE)) warn("The player's name could not be saved");
     }
     done = true;
     hears = stops_pointer = false;

@@ -1,5 +1,6 @@
 #include "frontend/menu.h"
 
+#include "core/cloud_save.h"
 #include "core/content_pack.h"
 #include "core/game_mode.h"
 #include "core/settings.h"
@@ -14,6 +15,7 @@
 #include "frontend/menu_music.h"
 #include "frontend/title_picture.h"
 #include "frontend/version.h"
+#include "frontend/wallet_ui.h"
 
 #include "player/characters.h"
 
@@ -33,7 +35,7 @@
 
 namespace {
 
-constexpr Color LILAC{0.7f, 0.6f, 0.9f}, FAINT{1, 1, 1, 0.6f};
+constexpr Color LILAC{0.7f, 0.6f, 0.9f}, VIOLET{0.67f, 0.62f, 1}, FAINT{1, 1, 1, 0.6f};
 constexpr int PAGES = 8;                         // above the sparkles, which would lie on the text
 constexpr float WAITS = 0.35f, APART = 0.08f, FADES_IN = 0.35f, LOGO_FADES_IN = 0.8f;    // s
 
@@ -55,6 +57,7 @@ constexpr Entry ENTRIES[] = {
     {"credits", "CREDITS", UiKit::PINK, "CREDITS", "Who made TOLVGAME, third-party assets and their licences, and the legal disclaimer."},
     {"pc", "DOWNLOAD WINDOWS", UiKit::CYAN, "DOWNLOAD WINDOWS", "Download the Windows version (ZIP)."},
     {"apk", "DOWNLOAD ANDROID", UiKit::CYAN, "DOWNLOAD ANDROID", "Download the Android version (APK)."},
+    {"wallet", "WALLET", VIOLET, "WALLET", ""},
     {"x", "FOLLOW ON X", UiKit::CYAN, "FOLLOW US ON X", "News, updates and new builds: "},
     {"quit", "QUIT", LILAC, "QUIT", "Back to the real world."},
 };
@@ -117,6 +120,7 @@ void Menu::entered() {
     _build();
     _bg_preload();
     ContentPack::ensure(this);
+    _cloud_save_hook();
     if (shot_name == "settings") _pick("settings", nullptr);
     if (shot_name == "char") _char_select("");
     if (shot_name == "login" || (shot_name.empty() && !Login::done)) Login::open(this, _root, _first);
@@ -189,6 +193,7 @@ void Menu::_add_entries() {
         Button* const button = (primary ? _primaries : _grid)->add(title::entry(entry.label, primary, entry.accent));
         button->name = id;
         if (id == "free" && files::exists("user:progress.cfg")) button->text = "CONTINUE CAMPAIGN";
+        if (id == "wallet") _wallet_btn = button, button->text = _wallet_menu_text();
         button->on_press = [this, id, button] { _pick(id, button); };
         for (auto* const tell : {&button->on_hover, &button->on_focus})
             *tell = [this, id, swell = *tell](bool on) {
@@ -205,6 +210,10 @@ void Menu::_add_entries() {
 
 void Menu::_desc(const std::string& id) {
     const Entry& entry = *std::find_if(std::begin(ENTRIES), std::end(ENTRIES), [&](const Entry& e) { return e.id == id; });
+    if (id == "wallet") {
+        const Json session = wallet_ui::session();
+        return _tell(session.empty() ? "WALLET LOGIN" : "WALLET  " + wallet_ui::short_of(session), wallet_ui::note(!session.empty()));
+    }
     if (entry.accent == UiKit::CYAN && address_of(id).empty()) return _tell(entry.head, "This page comes later.");
     std::string body(entry.body);
     if (id == "x") body += address_of(id).substr(address_of(id).find("//") + 2);
@@ -219,6 +228,11 @@ void Menu::_pick(const std::string& id, Button* entry) {
     if (id == "pc") return Links::open_pc();
     if (id == "apk") return Links::open_apk();
     if (id == "x") return Links::open_x();
+    if (id == "wallet") {
+        _desc(id);
+        if (wallet_ui::platform() != "web" || wallet_ui::session().empty()) wallet_ui::press();
+        return;
+    }
     if (id == "quit") return scene::quit();
     if (id == "free" || id == "br") return _start(id);
     if (help_layer) return;
@@ -249,6 +263,31 @@ bool Menu::hear(const Event& event) {
 void Menu::step(float) {
     if (view::size() != _fitted) _menu_reflow();
     _show_loading();
+}
+
+// ---- Whoever signed in with a wallet, on the page around the game
+
+std::string Menu::_wallet_menu_text() const {
+    const Json session = wallet_ui::session();
+    return session.empty() ? "WALLET" : "WALLET  " + wallet_ui::short_of(session);
+}
+
+void Menu::_watch_wallet() {
+    after(1, [this] {
+        _wallet_btn->text = _wallet_menu_text();
+        _watch_wallet();
+    });
+}
+
+void Menu::_cloud_save_hook() {
+    CloudSave* const service = CloudSave::ensure();
+    if (!service) return;
+    _watch_wallet();
+    service->menu = this;
+    service->applied = [this] {
+        if (files::exists("user:progress.cfg")) _first->text = "CONTINUE CAMPAIGN";
+        _tell("CLOUD SAVE", "Your wallet save was loaded. The previous local save is kept as a backup.");
+    };
 }
 
 Task Menu::_take_picture() {

@@ -26,6 +26,8 @@ private:
     void _build(), _add_entries();
     void _pick(const std::string& id, Button* entry), _desc(const std::string& id), _tell(std::string_view head, std::string_view body);
     void _char_select(const std::string& mode);
+    std::string _wallet_menu_text() const;
+    void _cloud_save_hook(), _watch_wallet();
     Task _take_picture();
 
     Stack *_root = nullptr, *_column = nullptr, *_primaries = nullptr, *_grid = nullptr, *_card = nullptr;
@@ -33,7 +35,7 @@ private:
     title::Logo* _logo = nullptr;
     TitlePicture* _picture = nullptr;
     MenuMusic* _music = nullptr;
-    Button* _first = nullptr;
+    Button *_first = nullptr, *_wallet_btn = nullptr;
     Handle<Node> help_layer, _char_layer;        // the one page that is open; the choice of a character
     std::string shot_name;                       // of the picture to take; empty: none
     int shot_frames = 30;

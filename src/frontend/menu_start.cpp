@@ -5,6 +5,7 @@
 
 #include "city/bg_load.h"
 
+#include "core/cloud_save.h"
 #include "core/content_pack.h"
 #include "core/game.h"
 #include "core/game_mode.h"
@@ -180,5 +181,6 @@ void Menu::_new_game(Button* entry) {
         if (!files::rename(PROGRESS, "user:progress_backup_" + run::local_time("%Y-%m-%dT%H-%M-%S") + ".cfg"))
             return _tell("NEW GAME", "Your old save could not be put aside, so it stays as it is. Is the disk full?");
     }
+    CloudSave::begin_anew();
     _char_select("free");
 }
