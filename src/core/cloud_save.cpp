@@ -196,8 +196,8 @@ std::string CloudSave::_stage() {
 
 void CloudSave::_pulled(const Json& answer) {
     if (yes(answer, "guest")) return;
-    if (!yes(answer, "ok")) return void(++_fails);
-    _fails = 0;
+    if (!yes(answer, "ok")) return _failed();
+    _fails = 0, fails = false;
     if (waits_for_new_game()) return;                      // begun while the page was asked
     const Json copy = copy_in(answer);
     Sides sides;
@@ -208,7 +208,7 @@ void CloudSave::_pulled(const Json& answer) {
     const std::string decision = decide(sides);
     if (decision == "pull") {
         if (!menu) return void(_waits_for_menu = true);
-        if (!apply_snapshot(copy)) return void(++_fails);
+        if (!apply_snapshot(copy)) return _failed();
         _mark_synced(sides.cloud_revision, content_hash(snapshot()));
         if (applied) applied();
     } else if (decision == "push" || decision == "push_force") {
@@ -221,10 +221,16 @@ void CloudSave::_pulled(const Json& answer) {
 
 void CloudSave::_pushed(const Json& answer) {
     if (yes(answer, "ok")) {
-        _fails = 0;
+        _fails = 0, fails = false;
         _mark_synced(revision_in(answer, revision), _push_hash);
     } else if (yes(answer, "conflict")) _synced = false;   // the next round fetches what is newer
-    else if (!yes(answer, "guest")) ++_fails;
+    else if (!yes(answer, "guest")) _failed();
+}
+
+void CloudSave::_failed() {
+    ++_fails;
+    fails = true;
+    warn("The cloud save doesn't answer. Progress is kept on this device, and handed over later.");
 }
 
 void CloudSave::_mark_synced(int now_revision, const std::string& hash) {

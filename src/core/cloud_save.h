@@ -11,6 +11,7 @@
 class CloudSave : public Node {
 public:
     static CloudSave* ensure();                            // null outside a page
+    static inline bool fails = false;                      // the page doesn't answer: progress is kept here alone for now
     static void begin_anew();                              // New Game: nothing old comes back, until the new game has saved
 
     Handle<Node> menu;                                     // while it shows, a copy may take the place of the file here
@@ -40,6 +41,7 @@ private:
     void _serve(const std::string& wallet, const std::string& its_chain);
     void _ask(const char* member, const Json& arguments, std::function<void(const Json&)> then);
     void _pulled(const Json& answer), _pushed(const Json& answer);
+    void _failed();
     void _mark_synced(int now_revision, const std::string& hash);
     std::string _stage();
     std::string _owner() const;

@@ -150,8 +150,22 @@ TEST_F(CloudSaveTest, WrongAnswersHarmNoStory) {
         rounds(2);
         EXPECT_EQ(story(), "[story]\ndone=3\n") << bad;
     }
+    EXPECT_TRUE(CloudSave::fails);
     spoiled = {};
     use("first");
     rounds(2);
     EXPECT_EQ(copies["ann"].revision, 1);
+    EXPECT_FALSE(CloudSave::fails);
+}
+
+// The page has saved, but its answer never came: the next round finds the copy there, and takes it for what it is.
+TEST_F(CloudSaveTest, ASaveWhoseAnswerGotLostIsNoConflict) {
+    play("3");
+    rounds(2);
+    play("4");
+    copies["ann"] = {CloudSave::snapshot().dump(), 2, 1e12};
+    for (int i = 0; i < 3; ++i) stage.frame(1 / 60.0f, 600), rounds();
+    EXPECT_EQ(story(), "[story]\ndone=4\n");
+    EXPECT_EQ(backups(), 0);
+    EXPECT_EQ(copies["ann"].revision, 2);
 }

@@ -65,8 +65,11 @@ void HdTex::_fetch(float dt) {
 void HdTex::_swap() {
     const int64_t began = scene::clock_us();
     const auto taken = [&] { return float(scene::clock_us() - began) / 1000; };
-    while (_next < texs.size() && taken() < BUDGET_MS)
-        if (const std::string& path = texs[_next++]; assets::loaded(path) && assets::refresh(path)) ++_swapped;
+    while (_next < texs.size() && taken() < BUDGET_MS) {
+        const bool worn = assets::loaded(texs[_next]);
+        if (worn && assets::refreshes(texs[_next])) continue;
+        _swapped += worn, ++_next;
+    }
     _longest = std::max(_longest, taken());
     if (_next < texs.size()) return;
     state = "done";

@@ -1,5 +1,6 @@
 #include "frontend/wallet_ui.h"
 
+#include "core/cloud_save.h"
 #include "core/settings.h"
 
 #include "frontend/links.h"
@@ -52,6 +53,7 @@ std::string wallet_ui::button_text(bool signed_in) {
 
 std::string wallet_ui::note(bool signed_in) {
     const std::string where = platform();
+    if (where == "web" && signed_in && CloudSave::fails) return "Signed in with your wallet. The cloud doesn't answer: progress is kept in this browser for now.";
     if (where == "web" && signed_in) return "Signed in with your wallet. Progress is saved to the cloud.";
     if (where == "web") return "Phantom or MetaMask (Solana). Signs a message only, never a transaction. Keeps your progress saved.";
     if (host().empty()) return "Wallet login works on the game's own page, which comes later.";

@@ -58,23 +58,23 @@ using Images = std::vector<Image>;
 template <class T> using ByPath = std::map<std::string, T, std::less<>>;
 
 // Layers are numbered pictures in one folder, whose path ends in "/".
+std::vector<std::string> pictures_of(const std::string& path) {
+    if (!path.ends_with('/')) return {path};
+    const auto numbered = [&](int layer) {
+        const std::string png = path + format("%d.png", layer), jpg = path + format("%d.jpg", layer);
+        return files::exists(png) ? png : files::exists(jpg) ? jpg : "";
+    };
+    std::vector<std::string> layers;
+    for (std::string file; !(file = numbered(int(layers.size()))).empty();) layers.push_back(file);
+    if (!numbered(int(layers.size()) + 1).empty()) warn("%s%d.png is missing, and so are the pictures after it", path.c_str(), int(layers.size()));
+    if (layers.empty()) warn("Pictures %s0.png and following are missing", path.c_str());
+    return layers;
+}
+
 std::shared_ptr<Images> read_images(const std::string& path) {
     const auto images = std::make_shared<Images>();
-    if (!path.ends_with('/')) {
-        images->push_back(load_image(path));
-        return images->front().width() ? images : nullptr;
-    }
-    for (int layer = 0;; ++layer) {
-        std::string file = path + format("%d.png", layer);
-        if (!files::exists(file)) file = path + format("%d.jpg", layer);
-        if (!files::exists(file)) {
-            if (files::exists(path + format("%d.png", layer + 1))) warn("%s%d.png is missing, and so are the pictures after it", path.c_str(), layer);
-            break;
-        }
-        images->push_back(load_image(file));
-    }
-    if (images->empty()) warn("Pictures %s0.png and following are missing", path.c_str());
-    return images->empty() ? nullptr : images;
+    for (const std::string& file : pictures_of(path)) images->push_back(load_image(file));
+    return images->empty() || (images->size() == 1 && !images->front().width()) ? nullptr : images;
 }
 
 // By their names: normals, roughness and what else is a number stay exact.
@@ -327,6 +327,19 @@ bool assets::refresh(std::string_view path) {
     const auto images = read_images(worn->first);
     if (images) renew(*worn->second, *made_of(worn->first, *images));
     return images != nullptr;
+}
+
+bool assets::refreshes(std::string_view path) {
+    static std::string half;                               // read so far
+    static Images images;
+    if (half != path) half = path, images.clear();
+    const std::vector<std::string> files = pictures_of(half);
+    if (images.size() < files.size()) images.push_back(load_image(files[images.size()]));
+    if (images.size() < files.size()) return true;
+    const auto worn = shelves.textures.find(path);
+    if (worn != shelves.textures.end() && !images.empty() && images.front().width()) renew(*worn->second, *made_of(half, images));
+    half.clear(), images.clear();
+    return false;
 }
 
 void assets::aside(std::function<void()> work, Node* owner, std::function<void()> then) {

@@ -24,6 +24,7 @@ namespace assets {
     float progress(std::string_view path);       // 0 to 1, 1 also when it failed
     bool loaded(std::string_view path);
     bool refresh(std::string_view path);         // a texture in use reads its file anew
+    bool refreshes(std::string_view path);       // the same, one layer a call; true while some are missing
 
     // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);

@@ -222,6 +222,16 @@ TEST(Assets, APictureInUseIsReadAnew) {
     EXPECT_EQ(worn->size.x, 4);
     EXPECT_EQ(worn->read().at(0, 0), (Color{0, 1, 0, 1}));
     EXPECT_FALSE(assets::refresh(FOLDER + "/never_loaded.png"));
+
+    const std::string layers = FOLDER + "/layers/";
+    const auto paint = [&](Color color) { for (int k = 0; k < 3; ++k) Image(4, 4, color).save(layers + std::to_string(k) + ".png"); };
+    paint({1, 0, 0, 1});
+    const auto many = load_texture(layers);
+    paint({0, 0, 1, 1});
+    EXPECT_TRUE(assets::refreshes(layers) && assets::refreshes(layers)) << "a layer a call";
+    EXPECT_EQ(many->read().at(0, 0), (Color{1, 0, 0, 1}));
+    EXPECT_FALSE(assets::refreshes(layers));
+    EXPECT_EQ(many->read().at(0, 0), (Color{0, 0, 1, 1}));
 }
 
 TEST(Assets, ANewSceneWearsWhatAPackBrought) {
