@@ -71,8 +71,13 @@ void CityLife::_hang_lights() {
     if (!bytes || bytes->size() % sizeof(Standing)) return warn("data/qk/lights.bin is missing or broken: the nights are dark");
     std::vector<Standing> all(bytes->size() / sizeof(Standing));
     std::memcpy(all.data(), bytes->data(), bytes->size());
+    const size_t own = all.size();
+    if (_game && _game->world)                   // those of cafes, promenades and fountains hang there already
+        for (const Light* set : _game->world->all<Light>())
+            all.push_back({set->position, set->color.r, set->color.g, set->color.b, set->energy, set->range, -1});
     Material::everywhere("night_pools", pools_of(all));
     Material::everywhere("night_pool_rect", Vec4{World::OX, World::OZ, World::FW, World::FH});
+    all.resize(own);
     for (const Standing& s : all) {
         Light* const light = add<Light>();
         light->stands = true;

@@ -5,6 +5,7 @@
 #include "city/world.h"
 
 #include "core/constants.h"
+#include "core/mats.h"
 
 #include "platform/visual.h"
 
@@ -37,7 +38,7 @@ public:
         for (float z = World::OZ + 6; z < World::OZ + World::FH - 6; z += LOOK_EVERY)
             for (float x = World::OX + 6; x < World::OX + World::FW - 6; x += LOOK_EVERY)
                 if (_piers.size() < PIERS && _shore({x, z})) _try({x, z});
-        if (Visual* const piers = world._show("CD_Piers", std::move(_wood), dresser._vc_mat)) piers->to = 700;
+        if (Visual* const piers = world._show("CD_Piers", std::move(_wood), Mats::pbr("brown_planks_03", {1.6f, 1.6f, 1.6f}, 0.4f, true, true))) piers->to = 700;
     }
 
 private:

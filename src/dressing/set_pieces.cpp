@@ -145,6 +145,11 @@ private:
         else dresser.solid(model, at, row->size);
         if (row->icon) world.icons.push_back({{foot.at.x, 0, foot.at.y}, row->icon, one.value("name", "")});
         if (kind == "fountain_park") _light(at.origin + UP * 1.6f, {0.55f, 0.85f, 1}, 1.6f, 10);
+        if (kind == "ferris") {
+            constexpr float HUB = 11;            // m up
+            _light(at * Vec3{0, HUB, 0}, {1, 0.55f, 0.95f}, 12, 26);
+            _light(at * Vec3{8, HUB, 0}, {0.45f, 0.95f, 1}, 7, 18), _light(at * Vec3{-8, HUB, 0}, {1, 0.85f, 0.4f}, 7, 18);
+        }
         for (int k = 0; k < row->tufts / (_lite ? 2 : 1); ++k) {
             const float angle = _rng.uniform(0, 2 * PI), away = std::sqrt(_rng.uniform()) * row->tufts_within;
             _tuft(foot.at + Vec2{std::cos(angle), std::sin(angle)} * away);
@@ -171,7 +176,7 @@ private:
         const Transform at = dresser.on_ground(foot);
         world.batch.add(KIT + kind, at, fixture->range, fixture->shadow);
         dresser.solid(kind, at, size);
-        if (kind == "LampPromenade") _light(at.origin + UP * 4.48f, {1, 0.84f, 0.68f}, _lite ? 0.7f : 1.15f, 8.5f);
+        if (kind == "LampPromenade") _light(at.origin + UP * 4.48f, {1, 0.84f, 0.68f}, _lite ? 3 : 5.5f, 12);
     }
 
     // Where the city's own plan has a tree, that one stays.
