@@ -3,6 +3,7 @@
 #include "studio/city/house.h"
 #include "studio/city/props.h"
 #include "studio/city/recipes.h"
+#include "studio/city/signs.h"
 
 #include "platform/json.h"
 #include "platform/print.h"
@@ -154,7 +155,7 @@ void add_shops(Json& layout) {
         for (const Shop& shop : shops_in(lot)) {
             must(has_room(notes, shop), "%s leaves no wall for the shop front of %s", lot.model().c_str(), shop.name.c_str());
             const Json place = json_of(lot.at({shop.x, lot.depth / 2})), heading = json_of(lot.facing);
-            stores.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"name", shop.name}});
+            stores.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"name", shop.name}, {"sign", trade_sign(shop.name)}});
             awnings.push_back({{"p", place}, {"a", heading}, {"b", lot.number}, {"len", json_of(shop.width)}, {"d", AWNING_DEPTH},
                                {"col", shop.awning}, {"name", shop.name}});
         }
@@ -266,7 +267,7 @@ void check(const Json& l) {
 
 void layout_recipes(OrderBook& book) {
     std::vector<std::string> from = HOUSE_SOURCES;
-    from.insert(from.end(), {"studio/city/crossings.cpp", "studio/city/props.cpp"});
+    from.insert(from.end(), {"studio/city/crossings.cpp", "studio/city/neon_signs.cpp", "studio/city/props.cpp"});
     book.add({"city/layout", from, [](Shelf& shelf) {
         const Json l = layout();
         check(l);

@@ -141,6 +141,21 @@ void frames(Mason& m, float from, float to, float head, int panes) {
     m.box({from, bar, z - 0.05f}, {to, bar + 0.05f, z - 0.01f}, "zxX");
 }
 
+// One shop ends and the next begins at a pilaster; together they carry the ledge over the name.
+void surround(Mason& m, float from, float to, float height) {
+    constexpr float FOOT = 0.45f, SHAFT = 0.11f, HEAD = 0.17f, LEDGE = 0.2f;     // m: how high the foot is; how far the others stand out
+    const float z = m.z(), top = height - 0.16f;
+    m.trim(OPEN);
+    for (const bool right : {false, true}) {
+        const float a = right ? to - PIER : from, b = right ? to : from + PIER;
+        m.box({a, FOOT, z}, {b, top - 0.3f, z + SHAFT}, "zyY");
+        m.box({a, top - 0.3f, z}, {b, top, z + HEAD}, "zY");
+    }
+    m.moulding({{from, z}, {to, z}}, {{0, top}, {LEDGE, top + 0.06f}, {LEDGE, height}, {0, height + 0.02f}}, false);
+    m.with(TILES, m.trim_color * 0.45f).open(OPEN);
+    for (const float a : {from, to - PIER}) m.box({a, 0, z}, {a + PIER, FOOT, z + HEAD}, "zy");
+}
+
 }  // namespace
 
 void Mason::shops(float from, float to, float height, bool far) {
@@ -235,7 +250,8 @@ void Mason::shop_front(const Shop& shop, float from, float to, float height) {
     } else {
         part(a, door - DOOR / 2, false), part(door - DOOR / 2, door + DOOR / 2, true), part(door + DOOR / 2, b, false);
     }
-    with(PLAIN, paint * 0.8f).open(OPEN).box({a, head + 0.14f, z()}, {b, height - 0.16f, z() + 0.06f}, "z");
+    surround(*this, from, to, height);
+    with(PLAIN, paint * 0.8f).open(OPEN).box({a, head + 0.14f, z()}, {b, height - 0.16f, z() + 0.06f}, "zY");
     std::string name = shop.name;
     for (char& letter : name) letter = char(std::toupper(letter));
     const float wide = std::min(b - a - 0.4f, float(name.size()) * 0.52f), high = std::min(0.5f, wide / float(name.size()) * 1.3f);
