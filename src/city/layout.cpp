@@ -47,7 +47,7 @@ struct Reader {
         take(f, "a", t.a), take(f, "b", t.b), take(f, "pts", t.pts), take(f, "w", t.w), take(f, "ai", t.ai), take(f, "name", t.name);
         for (size_t i = 1; i < t.pts.size(); ++i) t.len += length(t.pts[i] - t.pts[i - 1]);
     }
-    static void read(const Json& f, Layout::Store& t) { take(f, "p", t.p), take(f, "a", t.a), take(f, "b", t.b), take(f, "name", t.name); }
+    static void read(const Json& f, Layout::Store& t) { take(f, "p", t.p), take(f, "a", t.a), take(f, "b", t.b), take(f, "name", t.name), take(f, "sign", t.sign); }
     static void read(const Json& f, Layout::Awning& t) {
         take(f, "p", t.p), take(f, "a", t.a), take(f, "len", t.len), take(f, "d", t.d), take(f, "b", t.b), take(f, "col", t.col);
         take(f, "name", t.name);

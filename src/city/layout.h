@@ -10,7 +10,7 @@
 struct Layout {
     struct Lot { Vec2 c; float a = 0, w = 0, d = 0, h = 0; std::string dist, model, name; Color col, accent; bool has_accent = false; };
     struct Edge { int a = 0, b = 0; std::vector<Vec2> pts; float w = 0, len = 0; bool ai = true; std::string name; };
-    struct Store { Vec2 p; float a = 0; int b = -1; std::string name; };
+    struct Store { Vec2 p; float a = 0; int b = -1; std::string name; int sign = 0; };       // sign: of its trade, in neon
     struct Awning { Vec2 p; float a = 0, len = 0, d = 0; int b = -1; Color col; std::string name; };
     struct Door { Vec2 p, n; };                              // n points out of the house
     struct Mark { std::string k; std::vector<Vec2> pts; float w = 0; };

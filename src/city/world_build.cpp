@@ -14,7 +14,7 @@
 #include <cstdio>
 
 inline auto kept(Layout::Icon& i) { return std::tie(i.pos, i.kind, i.title); }
-inline auto kept(Layout::Store& s) { return std::tie(s.p, s.a, s.b, s.name); }
+inline auto kept(Layout::Store& s) { return std::tie(s.p, s.a, s.b, s.name, s.sign); }
 inline auto kept(Layout::Awning& a) { return std::tie(a.p, a.a, a.len, a.d, a.b, a.col, a.name); }
 inline auto kept(Layout::Prop& p) { return std::tie(p.kind, p.p, p.h, p.edge, p.node); }
 inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d, y.lot, y.tag); }
@@ -22,6 +22,7 @@ inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d,
 auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, more_props, shop_samples, r9_pts, lg_pts, street_furn_pts, L.stores, L.awnings); }
 
 std::vector<World::Pass> World::passes = {
+    {"shop_fronts", shop_fronts::apply},
     {"road_paint", road_paint::apply},
     {"curbs", curbs::apply},
     {"rails", rails::apply},
@@ -33,6 +34,8 @@ std::vector<World::Pass> World::passes = {
     {"street boxes", street_boxes::apply},
     {"alleys", alleys::apply},
     {"beaches", beaches::apply},
+    {"roofs", roofs::apply},
+    {"facades", facades::apply},
 };
 
 bool World::_build_procedural(const std::function<void()>& save) {

@@ -55,6 +55,7 @@ int World::_show_pieces(const std::string& name, Node* parent, const Surface& al
         take(piece.normals, all.normals, k);
         take(piece.uv, all.uv, k);
         take(piece.colors, all.colors, k);
+        take(piece.custom, all.custom, k);
     }
     for (auto& [cell, piece] : pieces) {
         Visual* const shown = _show(format("%s_%d_%d", name.c_str(), cell.first, cell.second), std::move(piece), material);

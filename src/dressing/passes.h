@@ -10,6 +10,7 @@ namespace footbridges {
     void open_to_walkers(World& world, Vec3 from, Vec3 way, float far, float wide, float top);     // a deck over water
     void open(World& world);           // their decks are ground that people know of, also without the bridges themselves
 }
+namespace shop_fronts { void apply(World& world); }
 namespace road_paint { void apply(World& world); }
 namespace curbs { void apply(World& world); }
 namespace rails { void apply(World& world); }
@@ -21,6 +22,8 @@ namespace beaches { void apply(World& world); }
 namespace marina { void apply(World& world); }
 namespace squares { void apply(World& world); }
 namespace set_pieces { void apply(World& world); }
+namespace roofs { void apply(World& world); }
+namespace facades { void apply(World& world); }
 
 // At every start, in a restored city, too
 namespace paving { void apply(World& world); }

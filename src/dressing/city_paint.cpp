@@ -1,0 +1,45 @@
+#include "dressing/city_paint.h"
+
+#include "city/world.h"
+
+namespace {
+
+constexpr float PLAIN = 6, AS_PAINTED = 128;     // a layer of the shader `facade`, and its gloss
+
+// The things of the street wear these two, and a kiosk wears both.
+std::shared_ptr<Material> worn(std::string_view name) {
+    const auto kiosk = Kit::meshes().find("Kiosk0");
+    if (kiosk != Kit::meshes().end())
+        for (const Surface& s : kiosk->second->surfaces())
+            if (s.material && s.material->name == name) return s.material;
+    return nullptr;
+}
+
+}  // namespace
+
+void CityPaint::box(const Transform& middle, Vec3 size, Color color, float glow) {
+    const Basis& b = middle.basis;
+    World::_tbox(painted, middle.origin, b.x, b.z, size.x / 2, size.y / 2, size.z / 2, color);
+    painted.custom.resize(painted.points.size(), {PLAIN, 0, glow, AS_PAINTED});
+}
+
+void CityPaint::picture(Vec3 middle, Vec3 right, Vec3 up, int number, float glow, Vec2 from, Vec2 to) {
+    World::_quad(pictures, middle - right + up, middle + right + up, middle + right - up, middle - right - up, unit(cross(right, up)));
+    for (size_t k = pictures.uv.size() - 6; k < pictures.uv.size(); ++k) pictures.uv[k] = {lerp(from.x, to.x, pictures.uv[k].x), lerp(from.y, to.y, pictures.uv[k].y)};
+    pictures.colors.resize(pictures.points.size(), {});
+    pictures.custom.resize(pictures.points.size(), {float(number), 0, glow, AS_PAINTED});
+}
+
+std::shared_ptr<Mesh> CityPaint::mesh() {
+    painted.material = worn("city"), pictures.material = worn("sign");
+    std::vector<Surface> all;
+    for (Surface* s : {&painted, &pictures})
+        if (!s->points.empty()) all.push_back(std::move(*s)), *s = {};
+    return std::make_shared<Mesh>(std::move(all));
+}
+
+void CityPaint::show(World& world, const std::string& name, float size, float seen) {
+    world._show_pieces(name, &world, painted, worn("city"), size, seen);
+    world._show_pieces(name + "Lit", &world, pictures, worn("sign"), size, seen);
+    painted = pictures = {};
+}

@@ -1,0 +1,130 @@
+// Roofs: advertising over the low houses, and whatever cools, vents and receives on the others.
+#include "dressing/passes.h"
+
+#include "city/world.h"
+#include "dressing/city_paint.h"
+#include "dressing/dresser.h"
+
+#include "core/settings.h"
+
+#include "platform/json.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view WITH_BILLBOARDS[] = {"shop_row", "diner", "motel", "town_shop", "narrow_shop", "warehouse", "town_wide", "house_3"};
+constexpr float BOARDS_APART = 70, BOARD = 7;    // m
+constexpr Vec3 BOARD_SOLID{7.3f, 4.9f, 0.8f};
+
+struct Roof {
+    float y = 0;
+    std::vector<Vec3> spots;                     // x and z in the model, and the room around them
+    Vec2 free, size;                             // the largest free part
+
+    explicit Roof(const Json& from) {
+        y = value_as<float>(from.value("y", Json())).value_or(0);
+        for (const auto& spot : value_as<std::vector<std::vector<float>>>(from.value("s", Json())).value_or(std::vector<std::vector<float>>{}))
+            if (spot.size() == 3) spots.push_back({spot[0], spot[1], spot[2]});
+        const auto big = value_as<std::vector<float>>(from.value("big", Json())).value_or(std::vector<float>{});
+        if (big.size() == 4) free = {big[0], big[1]}, size = {big[2], big[3]};
+    }
+};
+
+// Steel legs, a walkway for the painter, and lamps that lean out over the picture.
+std::vector<Dresser::Piece> billboard_frame() {
+    const Color steel{0.52f, 0.54f, 0.55f}, dark{0.16f, 0.17f, 0.18f};
+    std::vector<Dresser::Piece> all{{{0, 1.2f, 0.35f}, {7.2f, 0.06f, 0.7f}, steel * 0.8f}, {{0, 3, -0.12f}, {7.3f, 3.8f, 0.12f}, steel * 0.88f}, {{0, 2, 0.68f}, {7.1f, 0.04f, 0.04f}, steel}};
+    for (const float x : {-2.6f, 2.6f}) all.push_back({{x, 0.9f, -0.15f}, {0.25f, 1.8f, 0.25f}, steel});
+    for (const float x : {-3.0f, -1.5f, 0.0f, 1.5f, 3.0f}) all.push_back({{x, 3, -0.26f}, {0.12f, 3.7f, 0.16f}, steel});
+    for (const float x : {-3.5f, 0.0f, 3.5f}) all.push_back({{x, 1.6f, 0.68f}, {0.04f, 0.8f, 0.04f}, steel});
+    for (const float x : {-2.3f, 0.0f, 2.3f}) all.push_back({{x, 5, 0.3f}, {0.05f, 0.05f, 0.75f}, dark}), all.push_back({{x, 4.93f, 0.7f}, {0.3f, 0.1f, 0.16f}, dark});
+    return all;
+}
+
+class Roofer {
+public:
+    explicit Roofer(World& world) : world(world), _frame(world.dresser->boxes(billboard_frame())) {
+        if (const std::unique_ptr<Node> file = Kit::load_glb("kit_detail_t436"))
+            for (const Visual* piece : file->all<Visual>()) _details[piece->name] = piece->mesh;
+    }
+
+    void furnish(const World::Building& house, const Roof& roof, int number) {
+        const std::string_view family = std::string_view(house.model).substr(0, house.model.find('@'));
+        const bool sells = roof.size.x > 0 && number % 3 == 1 && std::count(std::begin(WITH_BILLBOARDS), std::end(WITH_BILLBOARDS), family);
+        if (sells && _billboard(house, roof, number)) return;
+
+        // The first spots get what every house needs, the others what some have.
+        const int needs = number % 3 == 0 ? 2 : 1;
+        for (int k = 0; k < int(roof.spots.size()); ++k) {
+            const Vec3 spot = roof.spots[size_t(k)];
+            const int lot = (number * 13 + k * 7) % 10, other = (number * 11 + k * 5) % 7;
+            const Transform at = house.xf * Transform{basis(Vec3{0, lot % 2 ? PI / 2 : 0, 0}), {spot.x, roof.y, spot.y}};
+            if (k < needs) {
+                if (lot < 6) _put("ACUnit", at, {1.4f, 1.2f, 1}, 220);
+                else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 260);
+                else _put("Antenna", at, {0.3f, 3, 0.3f}, 300);
+            } else if (sells || k >= needs + 2 || (Settings::compat() && (number * 37 + 11) % 100 >= 36)) {
+                continue;
+            } else if (spot.z >= 1.4f && other < 4) {
+                _put("roof_hvac", at, {2.2f, 1.4f, 1.4f}, 200);
+            } else {
+                for (const float side : {-0.5f, 0.5f}) _put("roof_vent", at * Transform{{}, {side * std::min(1.4f, 0.8f * spot.z), 0, 0}}, {0.46f, 0.8f, 0.46f}, 140);
+            }
+        }
+        if (number % 4 == 2 && int(roof.spots.size()) > needs + 2) {
+            const Vec3 spot = roof.spots.back();
+            _put("sat_dish", house.xf * Transform{basis(Vec3{0, PI, 0}), {spot.x, roof.y, spot.y + spot.z / 2}}, {1.2f, 1.6f, 0.8f}, 220);
+        }
+    }
+
+private:
+    bool _billboard(const World::Building& house, const Roof& roof, int number) {
+        const bool turned = roof.size.y > roof.size.x;
+        if (std::max(roof.size.x, roof.size.y) <= 6) return false;
+        const Transform at = house.xf * Transform{basis(Vec3{0, turned ? PI / 2 : 0, 0}), {roof.free.x, roof.y, roof.free.y}};
+        for (const Vec3 other : _boards)
+            if (length(other - at.origin) < BOARDS_APART) return false;
+        _boards.push_back(at.origin);
+        world.batch.add_mesh("billboard", _frame, at, 420);
+        const int which = number * 5 % CityPaint::BILLBOARDS;
+        std::shared_ptr<Mesh>& picture = _pictures[which];
+        if (!picture) {
+            CityPaint paint;
+            paint.picture({}, {BOARD / 2, 0, 0}, {0, BOARD / 4, 0}, CityPaint::BILLBOARD + which, 60);
+            picture = paint.mesh();
+        }
+        world.batch.add_mesh("billboard" + std::to_string(which), picture, at * Transform{{}, {0, 3, 0}}, 600, false);
+        _solid("billboard", at, BOARD_SOLID);
+        return true;
+    }
+
+    void _put(const std::string& model, const Transform& at, Vec3 size, float range) {
+        const auto detail = _details.find(model);
+        if (detail != _details.end()) world.batch.add_mesh(model, detail->second, at, range, false);
+        else world.batch.add(model, at, range, false);
+        _solid(model, at, size);
+    }
+
+    void _solid(const std::string& kind, const Transform& at, Vec3 size) {
+        world._stand(kind, Solid::box(size), {at.basis, at.origin + UP * (size.y / 2)});
+        world.dresser->count(kind, {at.origin.x, at.origin.z});
+    }
+
+    World& world;
+    std::shared_ptr<Mesh> _frame;
+    std::map<std::string, std::shared_ptr<Mesh>> _details;
+    std::map<int, std::shared_ptr<Mesh>> _pictures;
+    std::vector<Vec3> _boards;
+};
+
+}  // namespace
+
+void roofs::apply(World& world) {
+    const Json all = files::json("data/qk/bld_roof.json");
+    if (!all.is_object()) return;
+    Roofer roofer(world);
+    for (size_t k = 0; k < world.buildings.size(); ++k)
+        if (const auto found = all.find(world.buildings[k].model); found != all.end()) roofer.furnish(world.buildings[k], Roof(*found), int(k) + 1);
+}
