@@ -85,7 +85,8 @@ void Humanoid::_build_single(const CharacterOpts& opts) {
             if (!look) continue;
             worn->materials.resize(worn->mesh->surfaces().size());
             worn->materials[i] = std::make_shared<Material>(*look);
-            worn->materials[i]->color = as_light(opts.tint.value_or(Color{}));
+            const bool cloth = look->name.ends_with("_Top") || look->name.ends_with("_Skirt");
+            worn->materials[i]->color = as_light(cloth ? opts.tint.value_or(Color{}) : Color{});       // nobody has green skin
         }
     }
 
