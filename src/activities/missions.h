@@ -30,8 +30,9 @@ public:
     void step(float dt) override;
     void leaving() override;
 
-    // For who plays it without a player: diagnostics/mission_trial.cpp
+    // For who plays it without a player: diagnostics/mission_trial.cpp, diagnostics/story_player.cpp
     bool tested = false;                         // nothing is saved, and people speak fast
+    void begin_with(int mission) { done = mission, checkpoint_step = -1, _place_giver(); }
     std::function<void(const std::string&)> on_fail;
     void _start();
     Vec3 _pos(std::string_view place) const;

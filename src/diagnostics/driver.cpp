@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float THERE = 14;                      // m
+constexpr float THERE = 14, EXACTLY = 3;         // m
 constexpr float REPLAN = 1;                      // s
 constexpr float SEES = 160, MINDS = 55;          // m ahead: the way; who is on it
 constexpr float SLOWEST = 4.5f;                  // m/s in the tightest bend
@@ -28,9 +28,10 @@ constexpr float CALMS = 12, PUSHES = 4;          // s: who has backed out twice 
 
 }  // namespace
 
-bool Driver::set_out(Vec2 goal) {
+bool Driver::set_out(Vec2 goal, bool stops) {
     const MissionRoute::Anchor street = MissionRoute::_anchor(*game.world, goal);
-    _end = street ? street.p : goal;
+    _end = !street || (stops && MissionRoute::_visible(*game.world, street.p, goal)) ? goal : street.p;
+    _stops = stops;
     arrived = false;
     took = way = 0;
     stuck = 0;
@@ -39,6 +40,10 @@ bool Driver::set_out(Vec2 goal) {
     _calm_t = CALMS;
     _line.clear();
     return bool(street);
+}
+
+void Driver::head_for(Vec2 goal) {
+    if (const MissionRoute::Anchor street = MissionRoute::_anchor(*game.world, goal)) _end = street.p;
 }
 
 Driver::Spot Driver::_spot(Vec2 place) const {
@@ -78,7 +83,7 @@ float Driver::_bends(const Car& car, float from) const {
         pace = std::min(pace, std::sqrt(allowed * allowed + 2 * BRAKES * std::max(far - 6, 0.0f)));
     }
     const float left = length(Vec2{car.position.x, car.position.z} - _end);
-    return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - 8, 0.0f)), SLOWEST));
+    return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
 }
 
 std::vector<Driver::Other> Driver::_others(const Car& car) const {
@@ -93,7 +98,8 @@ std::vector<Driver::Other> Driver::_others(const Car& car) const {
     for (const Car* other : alive(game.cars))
         if (other != &car && std::abs(other->position.y - car.position.y) < 3) add(other->position, other->fwd() * other->spd, other->fwd(), other->hull);
     for (const Ped* ped : alive(game.peds))
-        if (!ped->dead && std::abs(ped->position.y - car.position.y) < 3) add(ped->position, C::fwd(ped->heading) * ped->spd, {0, 0, 1}, {0.3f, 0.3f});
+        if (!ped->dead && std::abs(ped->position.y - car.position.y) < 3 && length(ped->position - car.position) > car.hull.y)        // nearer ones ride with him
+            add(ped->position, C::fwd(ped->heading) * ped->spd, {0, 0, 1}, {0.3f, 0.3f});
     return found;
 }
 
@@ -121,9 +127,9 @@ void Driver::fixed_step(float dt) {
     const Vec2 here{car->position.x, car->position.z};
     took += dt;
     way += std::abs(car->spd) * dt;
-    if (length(here - _end) < THERE) {
-        arrived = true;
-        return _let_go();
+    if (length(here - _end) < (_stops ? EXACTLY : THERE)) {
+        arrived = !_stops || std::abs(car->spd) < 0.6f;
+        return _hold(0, arrived ? ROLL : car->spd > 0 ? BRAKE : GAS);
     }
     _replan_t -= dt;
     if (_replan_t <= 0) {
@@ -136,12 +142,13 @@ void Driver::fixed_step(float dt) {
 
     const Spot now = _spot(here);
     const std::vector<Other> others = _others(*car);
+    const float home = _stops && length(here - _end) < 25 ? 0 : LANE;
     float room = -1e9f, best = -1e9f, side = LANE;
     for (const float lane : LANES) {
         const Vec2 ahead = _place(now.far + 14, lane + (lane > 0 ? 0.9f : -0.9f));
         if (lane != LANE && !game.world->is_road(ahead.x, ahead.y)) continue;
         const float pace = _room(*car, now, lane, others);
-        const float worth = pace - 0.5f * std::abs(lane - LANE) - 0.4f * std::abs(lane - _side);
+        const float worth = pace - 0.5f * std::abs(lane - home) - 0.4f * std::abs(lane - _side);
         if (worth > best) best = worth, room = pace, side = lane;
     }
     _side = side;
@@ -166,12 +173,10 @@ void Driver::fixed_step(float dt) {
         _back_t = BACKS, _still_t = _calm_t = 0;
         return;
     }
-    // Keys know only all or nothing: short presses steer little.
-    const float bend = 2 * std::sin(angle) / std::max(length(aim), 3.0f), most = lerp(car->hd().steer, 0.13f, std::pow(std::clamp(std::abs(car->spd) / car->hd().top, 0.0f, 1.0f), 0.7f));
-    const float wanted = std::abs(angle) > 1.2f ? std::copysign(1.0f, angle) : std::clamp(1.3f * std::atan(bend * car->hd().L) / most, -1.0f, 1.0f);
-    _steer_held += wanted;
-    const int steer = _steer_held > 0.5f ? 1 : _steer_held < -0.5f ? -1 : 0;
-    _steer_held -= float(steer);
+    // Keys know only all or nothing: he holds one until the wheels stand as they should.
+    const float bend = 2 * std::sin(angle) / std::max(length(aim), 3.0f);
+    const float wanted = std::abs(angle) > 1.2f ? std::copysign(1.0f, angle) : 1.2f * std::atan(bend * car->hd().L), stands = -car->steer;
+    const int steer = wanted > std::max(stands, 0.02f) ? 1 : wanted < std::min(stands, -0.02f) ? -1 : 0;
     _hold(steer, car->spd > pace + 1.5f ? BRAKE : car->spd < pace ? GAS : ROLL);
 }
 

@@ -12,7 +12,8 @@ class Driver : public Node {
 public:
     explicit Driver(Game& game) : game(game) {}
     float fastest = 20;                          // m/s that he allows himself
-    bool set_out(Vec2 goal);                     // false: no street leads there
+    bool set_out(Vec2 goal, bool stops = false); // as near as a street leads; stops: exactly there. false: none does
+    void head_for(Vec2 goal);                    // which moves, while he drives
     bool arrived = false;
     float took = 0, way = 0;                     // s, m
     int stuck = 0;                               // how often he had to back out
@@ -39,8 +40,8 @@ private:
 
     Game& game;
     Vec2 _end;                                   // where the street is nearest to the goal
+    bool _stops = false;
     MissionRoute::Line _line;                    // the next piece of the way
     float _side = 0;                             // m to the right of the line, where he wants to be
     float _replan_t = 0, _still_t = 0, _back_t = 0, _push_t = 0, _calm_t = 0;    // s
-    float _steer_held = 0;
 };

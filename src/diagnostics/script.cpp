@@ -8,6 +8,7 @@
 #include "core/game.h"
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
+#include "diagnostics/story_player.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
 #include "player/guns.h"
@@ -231,6 +232,13 @@ Task Script::_play() {
             co_await _drive({number(1), number(2)}, words.size() > 3 ? number(3) : 20);
         } else if (what == "drives") {
             co_await _drives(int(number(1)), uint64_t(number(2)));
+        } else if (what == "story") {
+            StoryPlayer* const plays = game->add(std::make_unique<StoryPlayer>(*game));
+            co_await plays->play(int(number(1)), int(number(2)), words.size() > 3 ? int(number(3)) : 1);
+            if (!plays->won) _status = 1;
+            plays->retire();
+        } else if (what == "luck") {
+            luck = Random(uint64_t(number(1)));
         } else if (what == "tell") {
             _tell();
         } else if (what == "watch") {

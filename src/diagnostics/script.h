@@ -37,6 +37,8 @@ class Game;
 //   wait 2           seconds of game time;  started  until the game runs
 //   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D;  drive X Z 32  at up to 32 m/s
 //   drives 20 7      so many drives across the city, each in a new sedan; another number at the end: other places
+//   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
+//   luck 7           from here on chance falls as this number has it
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   watch            from here on counts what is odd about people;  watched  tells

@@ -89,6 +89,7 @@ void Gangster::_escort_step(float dt) {
     Car* const his = player.enter_t <= 0 && player.exit_t <= 0 ? player.car.get() : nullptr;
     if (his) {                                   // the seat beside him is free
         _rides_in = his;
+        _trail.clear();
         set_world(his->seat_for(*hum, 1));
         heading = his->heading;
         hum->pose->sitting = true;
@@ -102,9 +103,15 @@ void Gangster::_escort_step(float dt) {
         _rides_in = {}, hum->pose->sitting = false;
         _show_here();
     }
+    // He goes where the player went, so that no corner holds him, and is at his side once he has caught up.
+    constexpr float STRIDE = 1, SIDE_BY_SIDE = 5;            // m
     const Vec3 beside = player.position - C::right(player.heading) * 1.6f - C::fwd(player.heading) * 1.2f;
     const float far = length(level(beside - position));
-    _go(_round_cars({beside.x, beside.z}), far < 0.6f ? 0 : std::clamp(far * 1.6f, 1.2f, 7.0f), dt);
+    if (_trail.empty() || length(_player_at() - _trail.back()) > STRIDE) _trail.push_back(_player_at());
+    for (size_t k = _trail.size() - 1; k > 0; --k)
+        if (length(_trail[k - 1] - _here()) < STRIDE) _trail.erase(_trail.begin(), _trail.begin() + std::ptrdiff_t(k)), k = 1;
+    const Vec2 to = far < SIDE_BY_SIDE ? Vec2{beside.x, beside.z} : _trail.front();
+    _go(_round_cars(to), far < 0.6f ? 0 : std::clamp(far * 1.6f, 1.2f, 7.0f), dt);
     const Vec2 look = length(_v) > 0.3f ? _v : _player_at() - _here();
     _turn_to(std::atan2(look.x, look.y), 6, dt);
     _show_walk(false);

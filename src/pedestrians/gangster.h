@@ -30,6 +30,7 @@ private:
     void _begin_beef(Gangster& with), _end_beef();
 
     Handle<Car> _rides_in;
+    std::vector<Vec2> _trail;                    // where the player went whom he accompanies
     float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
     Vec2 _wgoal, _cover;
     bool _has_cover = false, _peek_on = false;

@@ -71,6 +71,7 @@ void Player::enter_car(Car* vehicle) {
     if (!vehicle) return;
     if (swim_t >= 0) _leave_water();
     _trigger_left = _bail_t = 0;
+    _end_stunts();                               // or a leap goes on where it began once he gets out
     car = vehicle;
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
     hum->unmark("t566_dz");                      // another car, another seat

@@ -68,3 +68,19 @@ TEST_F(VaultTest, SlidesOutOfASprintAndDivesWithAGun) {
     while (me().sd_land > 0) stage->frame();
     me().select_weapon(0);
 }
+
+TEST_F(VaultTest, WhoGetsIntoACarInTheMiddleOfALeapStaysThere) {
+    Car* const car = game->traffic._add_car(SQUARE + Vec3{-1.4f, 0, 7}, PI / 2, {1, 1, 1}, "parked", "sedan");
+    put(SQUARE, 0);
+    press(Key::W, true), press(Key::SHIFT, true);
+    for (int tick = 0; tick < 120 && me().vault_t < 0; ++tick) stage->frame();
+    press(Key::W, false), press(Key::SHIFT, false);
+    ASSERT_GE(me().vault_t, 0);
+    me().enter_car(car);
+    play(3);
+    car->position = SQUARE + Vec3{0, 0, 40};
+    me().exit_car(true);
+    play(1);
+    EXPECT_GT(me().position.z, SQUARE.z + 30) << "he gets out where the car is now";
+    game->traffic._remove_car(car);
+}

@@ -1,0 +1,48 @@
+#pragma once
+#include "platform/task.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+class Car; class Driver; class Game; class Ped;
+
+// What a person does with keys and mouse to get somewhere or to win a fight. Each task ends when it is done, when he dies, or
+// as soon as `enough` says so.
+class Hands : public Node {
+public:
+    explicit Hands(Game& game) : game(game) {}
+    std::function<bool()> enough;
+
+    Task walk(Vec3 to, float within);            // runs there along streets and squares
+    Task board(Car* wanted);                     // gets in; null: the nearest car that suits him
+    Task get_out();
+    Task drive(Vec3 to, bool stops = false);     // as near as streets lead; stops: exactly there
+    Task drive_after(Handle<Car> target, float near);        // until it is that near and slow, or gone
+    Task go(Vec3 to, float within);              // on foot, or by car and the rest on foot
+    Task fight(std::function<std::vector<Ped*>()> foes);
+    Task shoot_up(Handle<Car> target);           // until it burns
+    Task lose_police();
+    void leaving() override { _let_go(); }
+
+    static void hold(Key key, bool on), hold(Mouse button, bool on);
+    static Task tap(Node& owner, Key key);
+
+protected:
+    Game& game;
+
+private:
+    bool _stops() const;
+    void _let_go();
+    bool _turn_to(Vec3 point);                   // the view, by the mouse; true: it looks there
+    void _run_to(Vec2 to, float dt);             // W, and round what is in the way
+    bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
+    bool _sees(Vec3 point) const;
+    Driver& _at_wheel();
+    Vec3 _remedy(float within) const;            // something lies there that heals him; NOWHERE: nothing
+
+    Handle<Driver> _driver;
+    std::vector<Vec2> _way;
+    float _plan_t = 0, _held_t = 0, _round_t = 0;            // s
+    Vec3 _was;
+};

@@ -1,0 +1,81 @@
+#include "diagnostics/story_player.h"
+
+#include "activities/missions.h"
+#include "core/game.h"
+#include "pedestrians/gangster.h"
+#include "player/player.h"
+#include "rules/crime.h"
+#include "rules/death.h"
+#include "vehicles/car.h"
+
+#include "platform/print.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float PATIENCE = 420;                  // s for a mission
+
+}  // namespace
+
+Task StoryPlayer::play(int first, int last, int tries) {
+    Missions& story = *Missions::I;
+    story.begin_with(first - 1);
+    won = true;
+    for (int next = first - 1; next < last && won; ++next) {
+        won = false;
+        for (int k = 1; k <= tries && !won; ++k) {
+            const float begun = game.t;
+            while (game.death.wasted_t > 0 || game.player->health <= 0) co_await next_tick();
+            co_await _mission();
+            won = story.done > next;
+            const Player& player = *game.player;
+            say("STORY %d %s %s in %.0f s, try %d: health=%.0f wanted=%d cash=%d at (%.0f, %.0f)%s%s", next + 1, std::string(M[size_t(next)].name).c_str(), won ? "passed" : "failed",
+                double(game.t - begun), k, double(player.health), game.crime.wanted, player.cash, double(player.position.x), double(player.position.z), won ? "" : ": ", why.c_str());
+            why.clear();
+        }
+    }
+}
+
+Task StoryPlayer::_mission() {
+    Missions& story = *Missions::I;
+    const int next = story.done;
+    const float begun = game.t;
+    story.on_fail = [this](const std::string& reason) { why = reason; };
+    enough = [&story] { return story.active(); };
+    while (!story.active() && game.t - begun < PATIENCE && game.player->health > 0) {
+        co_await go(story.giver->position, 2);
+        co_await next_tick();
+    }
+    while (story.active() && story.cur == next && game.t - begun < PATIENCE) {
+        const int step = story.step_;
+        enough = [this, &story, step, next, begun] { return story.cur != next || story.step_ != step || game.t - begun > PATIENCE; };
+        const MissionStep& s = M[size_t(story.cur)].steps[size_t(step)];
+        say("STORY   %.0f s: %s %s health=%.0f wanted=%d", double(game.t - begun), std::string(s.t).c_str(), std::string(s.txt).c_str(), double(game.player->health), game.crime.wanted);
+        while (!enough()) {
+            co_await _step(s);
+            co_await next_tick();
+        }
+    }
+    if (story.cur == next) why = "out of patience";
+    story.on_fail = {};
+}
+
+std::vector<Ped*> StoryPlayer::_foes() const {
+    std::vector<Ped*> left;
+    for (Gangster* one : alive(Missions::I->foes()))
+        if (!one->dead) left.push_back(one);
+    return left;
+}
+
+Task StoryPlayer::_step(const MissionStep& s) {
+    Missions& story = *Missions::I;
+    const Vec3 goal = story.goal->position;
+    if (s.t == "car" || s.t == "steal" || s.t == "vehicle") co_await board(story.target_car.get());
+    else if (s.t == "relay_pickup" || s.t == "relay_deliver") co_await (game.player_on_foot() ? board(nullptr) : drive(goal, true));
+    else if (s.t == "goto" || s.t == "checkpoints") co_await go(goal, 2);
+    else if (s.t == "escort") co_await go(story.destination(), 5);
+    else if (s.t == "chase" || s.t == "wreck") co_await shoot_up(story.target_car);
+    else if (s.t == "escape") co_await lose_police();
+    else if (s.t == "defend" || s.t == "kill" || s.t == "boss") co_await (_foes().empty() ? go(story.fight_point(), 30) : fight([this] { return _foes(); }));
+}
