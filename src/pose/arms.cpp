@@ -134,7 +134,7 @@ Vec3 PoseMod::_t694_ready_reach(const Hold& hold, Vec3 way, Vec3 base, float rea
         const Basis frame = gun_frame(dir, grip.bore_pitch);
         const Vec3 fore = base - frame * Vec3{0, grip.butt_y, -reach} + frame * grip.fore;
         const Vec3 wrist = grip.support == GunGrip::VERTICAL ? Vec3{0.025f, -0.045f, -0.095f} : Vec3{grip.support_x, -0.041f, -0.045f};
-        return length(fore + frame * wrist - ls) - 0.955f * arm - 0.08f;
+        return length(fore + frame * wrist - ls) - 0.955f * arm - 0.05f;
     };
     Vec2 best;
     float least = 1e9f;

@@ -259,6 +259,9 @@ void PoseMod::_gun_from_clip(Hold& hold) {
         if (!smg) gun.origin -= way * std::max(0.0f, behind - POCKET_FORWARD);
         const float above = (gun * butt - rs).y;
         gun.origin.y += smg ? std::max(0.0f, -SMG_BELOW - above) : std::clamp(above, -POCKET_BELOW, POCKET_ABOVE) - above;
+        // A walk straight ahead has let go of the aim clip, so its hand says nothing: the butt stays in the shoulder.
+        const Vec3 pocket = rs + unit(level(way)) * (smg ? gap : POCKET_FORWARD) - UP * (smg ? SMG_BELOW : POCKET_BELOW);
+        gun.origin += (pocket - gun * butt) * hum->aim_fwd_k;
 
         const Vec3 to = left_wrist() - ls;
         const float beyond = length(to) - 0.955f * arm;
