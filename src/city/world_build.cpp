@@ -36,6 +36,7 @@ std::vector<World::Pass> World::passes = {
     {"beaches", beaches::apply},
     {"roofs", roofs::apply},
     {"facades", facades::apply},
+    {"undergrowth", undergrowth::apply},
 };
 
 bool World::_build_procedural(const std::function<void()>& save) {

@@ -23,9 +23,8 @@ public:
     explicit Alleys(World& world) : world(world), dresser(*world.dresser) {}
 
     void furnish() {
-        int idx = 0;
-        for (const World::Building& house : world.buildings) {
-            ++idx;
+        for (const int idx : Dresser::mixed(int(world.buildings.size()))) {
+            const World::Building& house = world.buildings[size_t(idx)];
             const auto blocks = world._bld_col.find(house.model);
             if (blocks == world._bld_col.end()) continue;
             const std::vector<Side> sides = _walls(blocks->second);

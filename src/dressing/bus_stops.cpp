@@ -42,7 +42,7 @@ void bus_stops::apply(World& world) {
     const std::shared_ptr<Mesh> ads[] = {posters(poster, 0), posters(poster, 1)};
 
     int stops = 0, booths = 0;
-    for (int edge = 0; edge < int(world.edges.size()); ++edge) {
+    for (const int edge : Dresser::mixed(int(world.edges.size()))) {
         const Layout::Edge& street = world.edges[size_t(edge)];
         const bool stop = edge % 3 == 0 && stops < STOPS, booth = edge % 3 == 1 && booths < BOOTHS;
         if (street.pts.size() < 2 || street.len < SHORTEST || !(stop || booth)) continue;

@@ -6,8 +6,10 @@
 
 #include "platform/geometry.h"
 #include "platform/print.h"
+#include "platform/random.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
@@ -224,6 +226,14 @@ bool Dresser::_free_spot(Vec3 p, float radius) const {
 Basis Dresser::_face(Vec3 dir) {
     const Vec3 z = unit(level(dir));
     return {cross(UP, z), UP, z};
+}
+
+std::vector<int> Dresser::mixed(int n) {
+    std::vector<int> all(static_cast<size_t>(n));
+    std::iota(all.begin(), all.end(), 0);
+    Random rng(4242);
+    for (int k = n - 1; k > 0; --k) std::swap(all[size_t(k)], all[size_t(rng.whole(0, k))]);
+    return all;
 }
 
 std::shared_ptr<Mesh> Dresser::boxes(const std::vector<Piece>& pieces) const {

@@ -2,7 +2,6 @@
 #include "platform/body.h"
 #include "platform/material.h"
 #include "platform/mesh.h"
-#include "platform/random.h"
 
 #include <map>
 #include <memory>
@@ -49,7 +48,8 @@ public:
     std::shared_ptr<Mesh> boxes(const std::vector<Piece>& pieces) const;
     std::shared_ptr<Material> _vc_mat;                           // shows the colours of the corners
 
-    Random rng{4242};
+    // 0 to n - 1 without any order, so that no district uses up what there is: each time the same.
+    static std::vector<int> mixed(int n);
     struct Standing { std::string kind; Solid solid; Transform at; };
     const std::vector<Standing>& standing() const { return _solids; }            // all that passes have made solid
     void finish();                                               // makes all solid, and tells what each district got

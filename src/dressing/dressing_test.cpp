@@ -5,6 +5,7 @@
 
 #include "platform/geometry.h"
 #include "platform/print.h"
+#include "platform/scene.h"
 #include "platform/stage.h"
 
 #include <gtest/gtest.h>
@@ -52,6 +53,22 @@ std::string fault(const World& world, const Dresser::Standing& one) {
     return "";
 }
 
+// Somebody who walks straight on from there, for so many metres; where he ends.
+Vec3 walk(Stage& stage, Vec3 from, Vec3 way, float far) {
+    Body* const somebody = stage.top()->add<Body>("Somebody");
+    somebody->layer = 0;
+    somebody->add_shape("", Solid::capsule(0.35f, 1.8f), UP * 0.9f);
+    somebody->position = from;
+    float fall = 0;
+    for (int tick = 0; tick < int(far / 3 * 60); ++tick) {
+        const Moved moved = somebody->walk(unit(way) * 3 - UP * fall, 1 / 60.0f);
+        fall = moved.on_floor ? 0 : fall + 9.8f / 60;
+    }
+    const Vec3 end = somebody->position;
+    somebody->retire();
+    return end;
+}
+
 }  // namespace
 
 TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
@@ -68,4 +85,22 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
         if (!why.empty() && ++faults <= 30) ADD_FAILURE() << one.kind << " at " << one.at.origin.x << ", " << one.at.origin.z << " stands " << why;
     }
     EXPECT_EQ(faults, 0);
+
+    int piers = 0, yachts = 0;
+    for (const Shape* shape : world->all<Shape>()) {
+        if (shape->name != "Pier" || shape->solid.size.z < 15) continue;
+        const Transform at = shape->world_place();
+        const Vec3 shore = at * Vec3{0, 0.3f, -11.5f}, head = walk(stage, shore + UP * 0.2f, at.basis.z, 20.5f);
+        EXPECT_LT(length(level(head - at * Vec3{0, 0, 9})), 1.2f) << "the pier at " << shore.x << ", " << shore.z << " can't be walked to its end";
+        EXPECT_NEAR(world->ground_base(head.x, head.z), head.y, 0.08f) << "people know how high it is";
+        ++piers;
+    }
+    for (const Node* stair : scene::all_marked("yacht_boarding")) {
+        const Transform yacht = stair->world_place();
+        const Vec3 pad = stair->marked("pad", NOWHERE), deck = walk(stage, pad + UP * 0.05f, -yacht.basis.z, 4.8f);
+        EXPECT_NEAR(deck.y - yacht.origin.y, 1.78f, 0.1f) << "nobody gets aboard the yacht at " << pad.x << ", " << pad.z;
+        ++yachts;
+    }
+    EXPECT_GT(piers, 10);
+    EXPECT_GT(yachts, 8);
 }

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr const char* MARINA[] = {"Bay Docks", "Port Lumiere", "Studio Key", "Coral Key", "Neon Point", "Palmetto Beach", "Salsa Quarter"};
-constexpr int PIERS = 16;
+constexpr int PIERS = 16, IN_A_DISTRICT = 4;
 constexpr float APART = 110, LOOK_EVERY = 6;     // m
 constexpr float LENGTH = 20, WIDTH = 2.6f, HEAD = 10, HEAD_DEEP = 3;         // m; the head is the cross piece at its end
 constexpr float THICK = 0.24f;
@@ -35,9 +35,17 @@ public:
     explicit Marina(World& world) : world(world), dresser(*world.dresser) {}
 
     void build() {
+        std::vector<Vec2> shores;
         for (float z = World::OZ + 6; z < World::OZ + World::FH - 6; z += LOOK_EVERY)
             for (float x = World::OX + 6; x < World::OX + World::FW - 6; x += LOOK_EVERY)
-                if (_piers.size() < PIERS && _shore({x, z})) _try({x, z});
+                if (_shore({x, z})) shores.push_back({x, z});
+        for (const int k : Dresser::mixed(int(shores.size()))) {
+            const Vec2 p = shores[size_t(k)];
+            const bool alone = std::none_of(_piers.begin(), _piers.end(), [&](Vec2 other) { return length(other - p) < APART; });
+            if (_piers.size() == PIERS || !alone) continue;
+            const std::string district = world.district_at(p.x, p.y);
+            if (std::count(std::begin(MARINA), std::end(MARINA), district) && _built[district] < IN_A_DISTRICT) _built[district] += _try(p);
+        }
         if (Visual* const piers = world._show("CD_Piers", std::move(_wood), Mats::pbr("brown_planks_03", {1.6f, 1.6f, 1.6f}, 0.4f, true, true))) piers->to = 700;
     }
 
@@ -49,11 +57,10 @@ private:
         if (!(here & World::F_WALK) || here & (World::F_ROAD | World::F_SAND | World::F_WATER)) return false;
         bool wet = false;
         for (int k = 0; k < 8 && !wet; ++k) wet = _water(p + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * 3);
-        return wet && std::none_of(_piers.begin(), _piers.end(), [&](Vec2 other) { return length(other - p) < APART; }) &&
-               std::count(std::begin(MARINA), std::end(MARINA), world.district_at(p.x, p.y));
+        return wet;
     }
 
-    void _try(Vec2 p) {
+    bool _try(Vec2 p) {
         for (int k = 0; k < 8; ++k) {
             const Vec2 out{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)}, side{-out.y, out.x};
             bool open = _water(p + out * 3);
@@ -61,8 +68,9 @@ private:
                 for (const float aside : {-9.0f, 0.0f, 9.0f}) open = open && _water(p + out * away + side * aside);
             const float heading = std::atan2(out.x, out.y);
             const Dresser::Foot way_in{p - out * 1.5f, heading, {WIDTH, 2.4f}}, start{p + out * 1.5f, heading, {WIDTH, 5}};
-            if (open && !dresser.taken(start) && dresser.room(way_in)) return _pier(p, out, side);       // no railing bars it
+            if (open && !dresser.taken(start) && dresser.room(way_in)) return _pier(p, out, side), true; // no railing bars it
         }
+        return false;
     }
 
     void _wooden(Vec3 middle, Vec2 side, Vec2 out, Vec3 size, Color color) {
@@ -156,6 +164,7 @@ private:
     Dresser& dresser;
     Surface _wood;
     std::vector<Vec2> _piers;
+    std::map<std::string, int> _built;           // by district
     std::shared_ptr<Mesh> _stairs[2];
     const std::shared_ptr<Mesh> _cleat = dresser.boxes({{{0, 0.08f, 0}, {0.4f, 0.16f, 0.12f}, {0.3f, 0.32f, 0.33f}}});
 };

@@ -21,6 +21,7 @@ namespace bus_stops { void apply(World& world); }
 namespace beaches { void apply(World& world); }
 namespace marina { void apply(World& world); }
 namespace squares { void apply(World& world); }
+namespace undergrowth { void apply(World& world); }
 namespace set_pieces { void apply(World& world); }
 namespace roofs { void apply(World& world); }
 namespace facades { void apply(World& world); }

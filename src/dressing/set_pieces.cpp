@@ -41,12 +41,12 @@ constexpr Landmark LANDMARKS[] = {
     {"cinema",        "CinemaBayLights",  320, {16, 11, 14},             false, "cinema",      0,   0},
 };
 
-struct Plant { std::string_view kind, model; float range, trunk, height; };      // m; trunk: across
+struct Plant { std::string_view kind, model; float range, trunk, height; bool palm = false; };        // m; trunk: across
 constexpr Plant PLANTS[] = {
-    {"royal_palm",         "TreeRoyalPalm",     260, 0.44f, 3.4f},
-    {"coconut",            "TreeCoconut",       240, 0.44f, 3.4f},
-    {"fan_palm",           "TreeFanPalm",       240, 0.44f, 3.4f},
-    {"sabal",              "TreeSabal",         240, 0.44f, 3.4f},
+    {"royal_palm",         "TreeRoyalPalm",     260, 0.44f, 3.4f, true},
+    {"coconut",            "TreeCoconut",       240, 0.44f, 3.4f, true},
+    {"fan_palm",           "TreeFanPalm",       240, 0.44f, 3.4f, true},
+    {"sabal",              "TreeSabal",         240, 0.44f, 3.4f, true},
     {"mahogany",           "TreeMahogany",      200, 0.44f, 3.4f},
     {"poinciana",          "TreePoinciana",     200, 0.44f, 3.4f},
     {"seagrape",           "TreeSeaGrape",      140, 0.44f, 3.4f},
@@ -191,6 +191,7 @@ private:
         const bool bush = kind.starts_with("bush");
         world.batch.add(KIT + std::string(row->model), {scaled(at.basis, {scale, scale, scale}), at.origin}, row->range, !bush);
         dresser.solid(bush ? "bushes" : "trees", at, {row->trunk, row->height, row->trunk});
+        if (row->palm) world.palm_pts.push_back(foot.at);
     }
 
     void _tuft(Vec2 at) {
