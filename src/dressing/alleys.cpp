@@ -5,7 +5,7 @@
 #include "city/world.h"
 
 #include "platform/assets.h"
-#include "platform/print.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
@@ -16,13 +16,56 @@ constexpr float SHORTEST = 2.2f;                 // m: half a wall
 constexpr float FULL = 0.7f;                     // of a side that one block covers
 constexpr float PIECE = 128, SEEN = 110;         // m: of graffiti in one draw; from where they can't be read
 
+constexpr float LOW = 0.35f;                     // m above the ground: the paint's lower edge
+constexpr const char* GUARDED = "Fort Sandpiper Air Base";
+constexpr float PLAIN_WALLS[] = {0, 1, 5, 12, 14, 6};        // layers of assets/tex/walls: stucco, concrete, wood, sheets, brick, paint
+
 struct Side { Vec2 middle, out, along; float half; };        // in the model: x, z
+
+// What one sees of a wall's foot: a triangle's place along it and up, and whether that is nothing but wall.
+struct Patch { float from, to, low, high; bool plain; };
+
+std::vector<Patch> foot_of(const Mesh& house, const Side& side) {
+    constexpr float FLUSH = 0.05f, IN_FRONT = 0.6f, HEAD = 3;        // m
+    std::vector<Patch> all;
+    for (const Surface& surface : house.surfaces())
+        for (size_t k = 0; k + 2 < surface.indices.size(); k += 3) {
+            Vec3 least{1e9f, 1e9f, 1e9f}, most = -least;             // along the wall, up, out of it
+            for (size_t n = 0; n < 3; ++n) {
+                const Vec3 p = surface.points[surface.indices[k + n]];
+                const Vec2 from = Vec2{p.x, p.z} - side.middle;
+                const Vec3 at{dot(from, side.along), p.y, dot(from, side.out)};
+                least = {std::min(least.x, at.x), std::min(least.y, at.y), std::min(least.z, at.z)};
+                most = {std::max(most.x, at.x), std::max(most.y, at.y), std::max(most.z, at.z)};
+            }
+            if (least.y > HEAD || most.z < -FLUSH || least.z > IN_FRONT) continue;
+            const float layer = surface.custom.empty() ? -1 : surface.custom[surface.indices[k]].x;
+            const bool plain = std::any_of(std::begin(PLAIN_WALLS), std::end(PLAIN_WALLS), [&](float l) { return std::abs(l - layer) < 0.5f; });
+            all.push_back({least.x, most.x, least.y, most.y, plain && least.z >= -FLUSH && most.z <= FLUSH});
+        }
+    return all;
+}
+
+// No window, door, picture or flower pot.
+bool blank(const std::vector<Patch>& wall, float aside, float half, float low, float high) {
+    bool any = false;
+    for (const Patch& p : wall) {
+        if (p.from > aside + half || p.to < aside - half || p.low > high || p.high < low) continue;
+        if (!p.plain) return false;
+        any = true;
+    }
+    return any;
+}
 
 class Alleys {
 public:
     explicit Alleys(World& world) : world(world), dresser(*world.dresser) {}
 
     void furnish() {
+        for (const Node* cell : world.children())
+            if (cell->name.starts_with("Houses_"))
+                for (const Node* house : cell->children())
+                    if (const auto* visual = dynamic_cast<const Visual*>(house)) _models[house->name] = visual->mesh.get();
         for (const int idx : Dresser::mixed(int(world.buildings.size()))) {
             const World::Building& house = world.buildings[size_t(idx)];
             const auto blocks = world._bld_col.find(house.model);
@@ -76,18 +119,7 @@ private:
             if (world._bld_hit(at(away))) return;
         const Vec2 foot = at(1);
         const float ground = std::max(world.ground_base(foot.x, foot.y), house.xf.origin.y);
-        const auto doors = [&](float half) {     // in that much of the wall's middle
-            return std::any_of(world.L.doors.begin(), world.L.doors.end(), [&](const Layout::Door& door) {
-                return std::abs(dot(door.p - middle, out)) < 0.6f && std::abs(dot(door.p - middle, along)) < half + 0.7f;
-            });
-        };
-
-        if (_graffiti < GRAFFITI && (idx + number) % 2 == 0 && !doors(1.7f)) {
-            const float wide = std::min(3.4f, 1.6f * wall.half), high = wide / 2;
-            _tile((idx * 3 + number) % 8, {at(0.05f).x, ground + 0.35f + high / 2, at(0.05f).y}, {out.x, 0, out.y}, wide, high);
-            dresser.count("graffiti", middle);
-            ++_graffiti;
-        }
+        if (_graffiti < GRAFFITI && world.L.lots[size_t(house.lot)].dist != GUARDED) _spray(house, wall, (idx * 3 + number) % 8, ground);
         const Dresser::Foot box{at(1.05f) + along * std::min(2.5f, wall.half / 2), std::atan2(out.x, out.y), {1.9f, 1.2f}};
         if (int(_boxes.size()) >= DUMPSTERS || (idx + number) % 4 != 3 || !dresser.room(box)) return;
         if (std::any_of(_boxes.begin(), _boxes.end(), [&](Vec2 other) { return length(other - box.at) < 25; })) return;
@@ -95,6 +127,24 @@ private:
         world.batch.add_mesh("CD_dumpster", _dumpster, place, 140);
         dresser.solid("dumpsters", place, {1.9f, 1.35f, 1.2f});
         _boxes.push_back(box.at);
+    }
+
+    // Where the wall is blank, from its middle outwards.
+    void _spray(const World::Building& house, const Side& wall, int tile, float ground) {
+        const auto model = _models.find(house.model);
+        if (model == _models.end()) return;
+        const float wide = std::min(3.4f, 1.6f * wall.half), low = ground - house.xf.origin.y + LOW;
+        const auto paint = [&](float aside) {
+            const Vec2 at = wall.middle + wall.along * aside + wall.out * 0.03f;
+            const Vec3 place = house.xf * Vec3{at.x, low + wide / 4, at.y};
+            _tile(tile, place, house.xf.basis * Vec3{wall.out.x, 0, wall.out.y}, wide, wide / 2);
+            dresser.count("graffiti", {place.x, place.z});
+            ++_graffiti;
+        };
+        const std::vector<Patch> foot = foot_of(*model->second, wall);
+        for (float away = 0; away <= wall.half - wide / 2; away += 1.2f)
+            for (const float aside : {away, -away})
+                if (blank(foot, aside, wide / 2, low, low + wide / 2)) return paint(aside);
     }
 
     // One of the picture's four by two.
@@ -112,6 +162,7 @@ private:
     Dresser& dresser;
     Surface _paint;
     int _graffiti = 0;
+    std::map<std::string, const Mesh*> _models;  // of houses, as they are seen from near
     std::vector<Vec2> _boxes;
     const Color _green{0.16f, 0.38f, 0.22f}, _dark{0.16f, 0.17f, 0.18f};
     const std::shared_ptr<Mesh> _dumpster = dresser.boxes({{{0, 0.72f, 0}, {1.85f, 1.1f, 1.15f}, _green}, {{0, 1.31f, -0.02f}, {1.9f, 0.08f, 1.2f}, _green * 0.7f},
