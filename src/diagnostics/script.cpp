@@ -167,14 +167,14 @@ Task Script::_play() {
             if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark("keep_crew"), car->spawn_crew(int(number(2)));
             co_await next_tick(2);
         } else if (what == "fight") {
-            Ped* two[2];
-            for (int k = 0; k < 2; ++k) {
-                const Vec3 at = player->position + C::fwd(player->heading) * 6 + C::right(player->heading) * (float(k) * 1.6f);
-                two[k] = game->add<Ped>("Fighter")->setup_as(words.size() > size_t(k) + 1 ? words[size_t(k) + 1] : "tb_gang", game->world, {{at.x, at.z}, {at.x + 4, at.z}, {at.x, at.z + 4}}, 0, {});
-                two[k]->civ = true;
-                game->peds.push_back(two[k]);
-            }
-            two[0]->_start_npc_fight(two[1], 7);
+            Ped& one = _passer(name.empty() ? "tb_gang" : name, 6, 0);
+            one._start_npc_fight(&_passer(words.size() > 2 ? words[2] : "tb_gang", 6, 1.6f), 7);
+        } else if (what == "passer") {
+            Ped& one = _passer(name, words.size() > 2 ? number(2) : 3, number(3));
+            one.pause_t = 20, one.pause_in = 60;
+            one._face(one.look_yaw = player->heading + PI);
+            one._show_here();
+            _person = &one;
         } else if (what == "person") {
             Target* const one = game->add<Target>("Target");
             const Vec3 at = player->position + C::fwd(player->heading) * (words.size() > 2 ? number(2) : 7);
@@ -265,6 +265,16 @@ Task Script::_play() {
         }
     }
     scene::quit(_status);
+}
+
+// Somebody with a will of his own, so many metres before the player and beside that.
+Ped& Script::_passer(const std::string& kind, float far, float aside) {
+    const Player& player = *game->player;
+    const Vec3 at = player.position + C::fwd(player.heading) * far + C::right(player.heading) * aside;
+    Ped* const one = game->add<Ped>("Passer")->setup_as(kind, game->world, {{at.x, at.z}, {at.x + 4, at.z}, {at.x, at.z + 4}}, 0, {});
+    one->civ = true;
+    game->peds.push_back(one);
+    return *one;
 }
 
 void Script::_strike(const std::string& how, float damage, float push, float up) {

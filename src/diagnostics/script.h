@@ -26,6 +26,7 @@ class Game;
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   fight KIND KIND  two passers-by before him come to blows
 //   person KIND 1.3  stands one so many metres before him (without a number 7), to be shot at, and then:
+//   passer KIND 3 1  stands a passer-by there, and so many metres to his right, who answers as he likes
 //   struck heavy 9 4            by a fist, with damage and push;  struck upper 12 3  by a bullet there;  struck blast 60 6
 //   struck car 39 4.7 5.4       by a car that comes from his left: damage, m/s along its way and up
 //   severed LeftArm 7           that comes off the dead, with so much force
@@ -71,6 +72,7 @@ private:
     std::unique_ptr<class VirtualPad> _pad;
     Handle<class Camera> _eye;                               // where `from` put it
     Handle<class Ped> _person;                               // the last one
+    Ped& _passer(const std::string& kind, float far, float aside);
     void _strike(const std::string& how, float damage, float push, float up);
     Handle<class CrowdWatch> _watch;
     int _status = 0;

@@ -76,6 +76,8 @@ public:
     void _player_sep();
     bool _retreat_on_path(Vec2 p);
     void _unbury(float dt);                      // a body slides out from under a car
+    Vec2 _on_pavement(Vec2 p, Vec2 np);          // np, or beside it, where that lies on the carriageway
+    bool _on_road() const;                       // nobody lingers there
     bool _off_kerb(Vec2 from, Vec2 to) const;    // from a pavement onto the carriageway
     void _stand_at(Vec2 p);                      // on the ground there
     void _turn_to(float yaw, float rate, float dt);

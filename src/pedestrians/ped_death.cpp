@@ -85,12 +85,12 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
                                                             : "death_fall_forward";
     const std::string_view calmer = _m195_death_pick(zone, in_front, push_);
     if (!calmer.empty()) clip = calmer;
-    const bool faces_it = in_front || clip == "hit_by_car" || clip == "death_flying_back";
-    _face(faces_it ? std::atan2(-f.x, -f.z) : std::atan2(f.x, f.z));
+    const bool faces_it = in_front || clip == "hit_by_car" || clip == "death_flying_back", flies = air_y > 0.15f;
+    if (!flies) _face(faces_it ? std::atan2(-f.x, -f.z) : std::atan2(f.x, f.z));          // in the air he falls as he hangs there
     if (!car && !zone.empty()) knock *= 0.5f;
     if (blow) knock = capped(knock, kb_speed(1.5f, 0, 12)), air_v = std::min(air_v, 1.5f);
 
-    const bool plays = hum->tree->active;
+    const bool plays = hum->tree->active && !flies;
     hum->die(clip);
     if (hum->ragdoll) return hum->drop_held();   // thrown already: he simply doesn't get up
 

@@ -120,6 +120,20 @@ TEST(PedHarm, WhoLiesStaysDownWhenStruck) {
     }
 }
 
+TEST(PedHarm, WhoDiesInTheAirFallsFromThere) {
+    for (const char* const kind : {"juggle", "heavy"}) {
+        Street street;
+        street.ped->brawl_hit(5, FROM_AHEAD, "launch", 1, 6.4f);
+        street.frames(30);
+        const float hips = street.ped->hum->bone_pos("Hips").y;
+        street.ped->brawl_hit(99, FROM_AHEAD, kind, 1, 4.6f);
+        street.frames(3);
+        EXPECT_NEAR(street.ped->hum->bone_pos("Hips").y, hips, 0.25f) << kind;
+        street.frames(400);
+        EXPECT_LT(street.head(), 0.5f) << kind;
+    }
+}
+
 TEST(PedHarm, NobodyBlocksBehindHisBackNorForLong) {
     int blocked = 0, behind = 0, in_a_row = 0;
     Street street;

@@ -125,7 +125,7 @@ void Ped::_put_phone_away() {
 }
 
 bool Ped::_mouth_cigar() const { return hum && hum->kind == "tb_boss"; }
-bool Ped::_chatty() const { return !jogger && street_role.empty() && aim_t <= 0 && (act.empty() || act == "talk"); }
+bool Ped::_chatty() const { return !jogger && street_role.empty() && aim_t <= 0 && (act.empty() || act == "talk") && !_on_road(); }
 
 // What he does in the pause that has just begun.
 void Ped::_pick_pause() {

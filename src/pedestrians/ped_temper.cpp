@@ -210,7 +210,8 @@ bool Ped::_shouts(float dt) {
 
 void Ped::_close_in(Vec3 there, float far, float speed, float dt) {
     const Vec3 to = position + level(there - position) * (std::clamp(far - STANDS_AT, -speed * dt, speed * dt) / std::max(far, 0.05f));
-    if (_move_ok(to)) _stand_at({to.x, to.z});
+    const bool leaves_pavement = aggro_t <= 0 && _off_kerb({position.x, position.z}, {to.x, to.z});       // two who fight there stay there
+    if (!leaves_pavement && _move_ok(to)) _stand_at({to.x, to.z});
 }
 
 // --- Punches
@@ -343,7 +344,7 @@ void Ped::watch_fight(Ped* a, Ped* b) {
             one->_start_film(middle);
         } else if (far > 4.5f) {
             const Vec3 closer = lerp(one->position, middle + (one->position - middle) * (RING / far), 0.35f);
-            if (one->_move_ok(closer)) one->_stand_at({closer.x, closer.z});
+            if (one->_move_ok(closer) && !one->_off_kerb({one->position.x, one->position.z}, {closer.x, closer.z})) one->_stand_at({closer.x, closer.z});
         }
     }
 }

@@ -79,7 +79,7 @@ void Ped::_walk_on(float dt, Vec2 p) {
     }
     spd = approach(spd, flee > 0 ? 7.2f : base_spd, 8 * dt);
     pause_in -= dt;
-    if (pause_in <= 0 && flee <= 0) {
+    if (pause_in <= 0 && flee <= 0 && !_on_road()) {
         pause_in = luck.uniform(12, 40);
         pause_t = luck.uniform(1.5f, 5);
         look_yaw = heading + luck.uniform(-1.6f, 1.6f);
@@ -115,7 +115,7 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
     if (flee > 0 && _flee_crossing_blocked(p, t)) return;
 
     Vec2 np = nav.clear(goal) ? nav.step(p, goal, spd * dt) : p;
-    np = _round_peers(p, np);
+    np = _on_pavement(p, _round_peers(p, np));
     if (np != p) np = _car_avoid(p, np, goal, dt);
     if (!std::isfinite(np.x)) return;            // he lets a car pass
     if (length(np - p) < 0.0001f) {
@@ -214,6 +214,19 @@ Vec2 Ped::_round_peers(Vec2 p, Vec2 np) {
     }
     return np;
 }
+
+// Whoever has made way for others walks along the kerb, and back to his line where that bends away from the road.
+Vec2 Ped::_on_pavement(Vec2 p, Vec2 np) {
+    if (flee > 0 || !_off_kerb(p, np)) return np;
+    const Vec2 line = nearest_on(path, p), back = unit(line - p);
+    if (world->is_road(line.x, line.y)) return np;           // his walk crosses here
+    const float far = length(np - p);
+    for (const Vec2 way : {unit(unit(np - p) + back), back})
+        if (const Vec2 there = p + way * far; !_off_kerb(p, there) && _route_query().segment(p, there)) return there;
+    return p;
+}
+
+bool Ped::_on_road() const { return world && world->is_road(position.x, position.z); }
 
 bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(to.x, to.y) && !world->is_road(from.x, from.y); }
 
