@@ -8,6 +8,8 @@ void surface(inout Surface s) {
     float a = atan(world.z - centre.y, world.x - centre.x), arc = a * radius, y = max(world.y, 0.0);
     float g = fract((arc + y) / 5.0 - 0.35 * time);
     float stripe = smoothstep(0.0, 0.02, g) * (1.0 - smoothstep(0.12, 0.18, g));
+    float fine = length(fwidth(world)) / 5.0;      // stripes to a pixel: from afar they run together
+    stripe = mix(stripe, 0.14, smoothstep(0.04, 0.16, fine));
     float scan = 0.45 * smoothstep(0.94, 1.0, fract(y / 14.0 - 0.45 * time));
     float foot = exp(-y / 0.22), near = smoothstep(0.6, 8.0, length(world - eye));
     float inside = radius - length(player - centre);

@@ -28,6 +28,8 @@ namespace {
 
 constexpr std::string_view FEMALE[] = {"tb_beach_w", "tb_biz_w", "tb_tourist_w"};
 constexpr float SEEN = 150, FADES = 20;          // m
+constexpr float TRUE_TO = 9, LARGEST = 3.2f;     // m up to which a find has its true size; times that
+constexpr float RING_BELOW = 0.62f;              // m
 
 // What a find looks like from afar: the colour of its ring.
 struct Ring { std::string_view type; Color color; const char *file, *node; float scale; };
@@ -102,7 +104,7 @@ ModeBase::Item ModeBase::spawn_loot(std::string_view type, Vec2 at) {
     item->node = thing;
     for (const Ring& ring : RINGS) {
         if (ring.type != type) continue;
-        part(thing, disc, Mats::neon(ring.color * 1.5f), {0, -0.62f, 0});
+        part(thing, disc, Mats::neon(ring.color * 1.5f), {0, -RING_BELOW, 0});
         if (!ring.file) break;
         if (const Node* const model = gun_model(ring)) {
             Node* const gun = thing->add(copy_of(*model));
@@ -127,7 +129,12 @@ void ModeBase::_loot_tick() {
     for (const Item& item : loot) {
         const float far = length(item->p2 - Vec2{player.position.x, player.position.z});
         Node* const node = item->node.get();
-        if (far < 70 && node) node->rotation.y = 1.8f * t, node->position.y = item->y + 0.1f * std::sin(2.5f * t + item->p2.x);
+        if (far < SEEN && node) {                // what lies far away looms large, or nobody could tell a gun from a vest
+            const float size = std::clamp(far / TRUE_TO, 1.0f, LARGEST);
+            node->scale = {size, size, size};
+            node->rotation.y = 1.8f * t;
+            node->position.y = item->y + RING_BELOW * (size - 1) + 0.1f * std::sin(2.5f * t + item->p2.x);
+        }
         if (!player_dead && far < reach && std::abs(player.position.y - item->y) < 2.5f) take_loot(*item, nullptr);
     }
     std::erase_if(loot, [](const Item& item) { return item->taken; });
