@@ -40,6 +40,8 @@ Fighter* Fighter::spawn(ModeBase* of, std::string_view kind, Vec2 at, float heig
     hp = max_hp;
     hum = add<Humanoid>("Humanoid")->setup(kind, {.height = height});
     hum->give_weapons();
+    for (Visual* shown : hum->all<Visual>())
+        if (shown->shadow == Visual::CASTS) shown->shadow = Visual::NONE;        // nobody misses the shadow of a gun, and it costs more than his own
     hum->set_weapon("none");
     _stand_at(at);
     _face(luck.uniform(0, 2 * PI));
@@ -136,7 +138,7 @@ void Fighter::_see_level() {
     hum->visible = hum->steps = lod < 2;
     hum->pose->active = lod < 2 && !hum->ragdoll;
     for (Visual* shown : hum->all<Visual>())
-        if (shown->shadow != Visual::ONLY) shown->shadow = lod == 0 ? Visual::CASTS : Visual::NONE;
+        if (shown->shadow == Visual::ONLY) shown->visible = lod == 0;
 }
 
 // The grid doesn't know vehicles: they come and go.
