@@ -18,7 +18,7 @@ constexpr int PIERS = 16, IN_A_DISTRICT = 4;
 constexpr float APART = 110, LOOK_EVERY = 6;     // m
 constexpr float LENGTH = 20, WIDTH = 2.6f, HEAD = 10, HEAD_DEEP = 3;         // m; the head is the cross piece at its end
 constexpr float THICK = 0.24f;
-constexpr Color WOOD{0.55f, 0.42f, 0.3f}, PILE{0.32f, 0.26f, 0.2f};
+constexpr Color WOOD{0.56f, 0.52f, 0.48f}, PILE{0.34f, 0.30f, 0.27f};         // over a picture of brown planks
 
 constexpr float HULL_DECK = 1.75f;               // m over the yacht's origin
 constexpr struct { Vec3 at, size; } YACHT[] = {{{0, 0.725f, 0}, {4, 2.05f, 13.5f}}, {{0, 2.3f, -1.02f}, {3.3f, 1.1f, 7.16f}}, {{0, 3.275f, -1.56f}, {2.6f, 0.85f, 4.06f}}};

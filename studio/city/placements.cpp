@@ -139,13 +139,18 @@ Json strollers() {
     return Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}});
 }
 
-// Small shops where a street has left room beside its sidewalk.
+// Small shops in gaps between houses.
 Json infill() {
-    constexpr float WIDE = 9, DEEP = 7, MARGIN = 1, EVERY = 6, APART = 70;        // m
-    constexpr size_t MOST = 14;
+    constexpr float WIDE = 9, DEEP = 7, MARGIN = 1, EVERY = 2, APART = 120, NEIGHBOUR = 20;        // m
+    constexpr size_t MOST = 9;
     Json list = Json::array();
     const auto fits = [&](Vec2 middle, Vec2 front) {
         if (!beside_walks(middle, 6)) return false;
+        for (const float side : {1.0f, -1.0f}) {
+            bool house = false;
+            for (float x = WIDE / 2 + 1; x < NEIGHBOUR && !house; x += 1) house = cells().at(middle + right_of(front) * (x * side)) & Cells::BUILT;
+            if (!house) return false;
+        }
         for (float x = -WIDE / 2 - MARGIN; x <= WIDE / 2 + MARGIN; x += 1)
             for (float z = -DEEP / 2 - MARGIN; z <= DEEP / 2 + 2; z += 1)
                 if (const Vec2 p = middle + right_of(front) * x + front * z; !(cells().at(p) & Cells::WALK) || cells().at(p) & (Cells::ROAD | Cells::SAND)) return false;
@@ -157,7 +162,7 @@ Json infill() {
         for (float s = 14; s < length(street.line) - 14; s += EVERY)
             for (const float side : {1.0f, -1.0f}) {
                 const Station here = along(street.line, s);
-                const Vec2 out = right_of(here.way) * side, middle = here.at + out * (street.width / 2 + 7 + DEEP / 2);
+                const Vec2 out = right_of(here.way) * side, middle = here.at + out * (street.width / 2 + 7.5f + DEEP / 2);
                 const bool alone = std::none_of(list.begin(), list.end(), [&](const Json& other) { return length(point(other["xz"]) - middle) < APART; });
                 if (list.size() < MOST && alone && fits(middle, out * -1)) list.push_back({{"xz", json_of(middle)}, {"yaw", json_of(heading_of(out * -1))}});
             }
