@@ -30,10 +30,12 @@ std::vector<World::Pass> World::passes = {
     {"set pieces", set_pieces::apply},           // first, as their places are fixed
     {"marina", marina::apply},
     {"squares", squares::apply},
+    {"yards", yards::apply},
     {"bus stops", bus_stops::apply},
     {"street boxes", street_boxes::apply},
     {"alleys", alleys::apply},
     {"beaches", beaches::apply},
+    {"street green", street_green::apply},
     {"roofs", roofs::apply},
     {"facades", facades::apply},
     {"undergrowth", undergrowth::apply},

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr float PLAIN = 6, AS_PAINTED = 128;     // a layer of the shader `facade`, and its gloss
+constexpr float TILE = 3;                        // m that a picture of them covers
 
 // The things of the street wear these two, and a kiosk wears both.
 std::shared_ptr<Material> worn(std::string_view name) {
@@ -21,6 +22,14 @@ void CityPaint::box(const Transform& middle, Vec3 size, Color color, float glow)
     const Basis& b = middle.basis;
     World::_tbox(painted, middle.origin, b.x, b.z, size.x / 2, size.y / 2, size.z / 2, color);
     painted.custom.resize(painted.points.size(), {PLAIN, 0, glow, AS_PAINTED});
+}
+
+void CityPaint::floor(const Transform& middle, Vec2 size, Paving paving, Color color) {
+    const Vec3 x = middle.basis.x * (size.x / 2), z = middle.basis.z * (size.y / 2), at = middle.origin;
+    World::_quad(painted, at - x - z, at + x - z, at + x + z, at - x + z, UP);
+    for (size_t k = painted.points.size() - 6; k < painted.points.size(); ++k) painted.uv[k] = Vec2{painted.points[k].x, painted.points[k].z} / TILE;
+    painted.colors.resize(painted.points.size(), color);
+    painted.custom.resize(painted.points.size(), {float(paving), 0, 0, AS_PAINTED});
 }
 
 void CityPaint::picture(Vec3 middle, Vec3 right, Vec3 up, int number, float glow, Vec2 from, Vec2 to) {

@@ -127,6 +127,12 @@ void gym(gltf::Model& kit) {
     s.sign(NEON + 14, 60).quad({0, 1.2f, -3.3f}, {2.2f, 1.2f, -3.3f}, {2.2f, 2.3f, -3.3f}, {0, 2.3f, -3.3f}, {0, 0}, {1, 1});
 }
 
+// Painted on a wall, 2:1, seen from where `yaw` points.
+void picture(Shaper& s, int which, Vec3 middle, float yaw, float width) {
+    const Vec3 right = Vec3{std::cos(yaw), 0, -std::sin(yaw)} * (width / 2), up{0, width / 4, 0};
+    s.sign(which, 14).quad(middle - right - up, middle + right - up, middle + right + up, middle - right + up, {0, 0}, {1, 1});
+}
+
 // A house of dreams: dark block, high fin, letters for the programme.
 void cinema(gltf::Model& kit, const char* node, const char* name, const char* film, Color paint, Color glow) {
     Shaper s(kit, node);
@@ -151,6 +157,8 @@ void cinema(gltf::Model& kit, const char* node, const char* name, const char* fi
     for (const float y : {3.5f, 5.08f}) s.box({-6.6f, y, z - 0.6f}, {6.6f, y + 0.09f, z});
     s.with(STUCCO, CREAM).box({-0.9f, top - 1, z - 1.4f}, {0.9f, 11, z - 0.7f}, "y");                                  // the fin
     for (const float side : {-0.5f, 0.5f}) s.coat(std::string("sgn_") + node, glow, glow, 4).box({side - 0.06f, 7.4f, z - 0.7f}, {side + 0.06f, 10.8f, z - 0.62f});
+    for (const float y : {2.6f, 6.9f}) s.with(STUCCO, CREAM).moulding({{x, z - 1.6f}, {x, -z}, {-x, -z}, {-x, z - 1.6f}}, {{0, y}, {0.05f, y}, {0.05f, y + 0.22f}, {0, y + 0.22f}}, false);
+    picture(s, MURAL + FILM, {x + 0.02f, 4.85f, -1.5f}, PI / 2, 7), picture(s, MURAL + FILM, {-x - 0.02f, 4.85f, -1.5f}, -PI / 2, 7), picture(s, MURAL + DANCE, {0, 4.85f, -z - 0.02f}, PI, 7);
     lit(s).quad({-6, 3.49f, z - 1.4f}, {6, 3.49f, z - 1.4f}, {6, 3.49f, z - 0.2f}, {-6, 3.49f, z - 0.2f});
 }
 
@@ -167,6 +175,8 @@ void shops(gltf::Model& kit) {
     cafe.with(STUCCO, CREAM).moulding(rectangle(8, 4.7f, {0, -0.75f}), {{0, 3.8f}, {0.0f, 4.4f}, {-0.2f, 4.4f}, {-0.2f, 3.9f}}, true);
     cafe.with(PLAIN, DARK).box({-1.5f, 3.05f, 2.94f}, {1.5f, 3.75f, 3.06f});
     cafe.sign(NEON + 4, 255, "sgn_cafe").quad({-1.42f, 3.06f, 3.08f}, {1.42f, 3.06f, 3.08f}, {1.42f, 3.74f, 3.08f}, {-1.42f, 3.74f, 3.08f}, {0, 0}, {1, 1});
+    cafe.with(TILES, MINT).moulding({{4, 1.6f}, {4, -3.1f}, {-4, -3.1f}, {-4, 1.6f}}, {{0, 0}, {0.04f, 0}, {0.04f, 0.9f}, {0, 0.9f}}, false);
+    picture(cafe, MURAL + COFFEE, {0, 2.3f, -3.12f}, PI, 5), picture(cafe, MURAL + COFFEE, {4.02f, 2.4f, -0.75f}, PI / 2, 3.6f), picture(cafe, MURAL + COFFEE, {-4.02f, 2.4f, -0.75f}, -PI / 2, 3.6f);
 
     Shaper infill(kit, "InfillShop");
     infill.with(STUCCO, {0.56f, 0.82f, 0.78f}).box({-4.4f, 0, -3.4f}, {4.4f, 6.9f, 3.4f}, "yY");

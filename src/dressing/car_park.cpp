@@ -1,0 +1,85 @@
+#include "dressing/car_park.h"
+
+#include "city/world.h"
+#include "dressing/city_paint.h"
+#include "dressing/dresser.h"
+
+#include "platform/visual.h"
+
+namespace {
+
+constexpr float STALL = 2.7f, DEEP = 4.8f, TWO_ROWS = 11;    // m: a stall; how broad a car park must be for two rows
+constexpr float TAKEN = 0.62f;                   // part of the stalls
+constexpr Vec3 CAR{1.9f, 1.4f, 4.4f};
+constexpr Color ASPHALT{0.20f, 0.20f, 0.21f}, LINE{0.92f, 0.92f, 0.9f};
+
+constexpr struct { const char* kind; Color paint; } CARS[] = {
+    {"sedan", {0.86f, 0.86f, 0.84f}}, {"coupe", {0.62f, 0.08f, 0.1f}},         {"van", {0.85f, 0.72f, 0.4f}},  {"sports", {0.15f, 0.45f, 0.45f}},
+    {"sedan", {0.1f, 0.2f, 0.42f}},   {"convertible", {0.2f, 0.22f, 0.24f}},   {"van", {0.62f, 0.08f, 0.1f}},  {"coupe", {0.36f, 0.42f, 0.48f}},
+    {"wedge", {0.62f, 0.1f, 0.09f}},
+};
+
+// The plain form of a vehicle in one piece and one material: a whole car park is a few draws.
+std::shared_ptr<Mesh> standing_car(int number) {
+    const auto& [kind, paint] = CARS[number];
+    static const std::shared_ptr<Material> enamel = [] {
+        const auto m = std::make_shared<Material>();
+        m->name = "parked cars";
+        m->vertex_colors = true;
+        m->rough = 0.35f;
+        return m;
+    }();
+    Surface all;
+    all.material = enamel;
+    const std::unique_ptr<Node> file = Kit::load_glb(std::string("car_") + kind + ".far");
+    if (!file) return nullptr;
+    for (const Visual* part : file->all<Visual>()) {
+        if (part->name != "Body" && !part->name.starts_with("Door") && !part->name.starts_with("Wheel")) continue;
+        const Transform at = Kit::_local_to(file.get(), part);
+        for (const Surface& s : part->mesh->surfaces()) {
+            const bool painted = s.material && s.material->name == "Paint", glass = s.material && s.material->name == "Glass";
+            const Color color = painted ? paint : glass ? Color{0.07f, 0.08f, 0.10f} : s.material ? s.material->color : Color{};
+            const uint32_t first = uint32_t(all.points.size());
+            for (size_t k = 0; k < s.points.size(); ++k) {
+                all.points.push_back(at * s.points[k]), all.normals.push_back(at.basis * s.normals[k]);
+                all.colors.push_back({color.r, color.g, color.b, 1});
+            }
+            for (const uint32_t k : s.indices) all.indices.push_back(first + k);
+        }
+    }
+    return all.indices.empty() ? nullptr : std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
+}
+
+}  // namespace
+
+bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice) {
+    Dresser& dresser = *world.dresser;
+    if (!dresser.room({at, heading, size * 0.97f})) return false;
+    static std::shared_ptr<Mesh> cars[std::size(CARS)];
+    if (size.y > size.x) heading += PI / 2, std::swap(size.x, size.y);             // rows run along the longer side
+    const Vec2 across{std::cos(heading), -std::sin(heading)}, along{std::sin(heading), std::cos(heading)};
+    const float ground = world.ground_base(at.x, at.y);
+    const auto place = [&](Vec2 p, float turn, float above) { return Transform{basis(Vec3{0, turn, 0}), {p.x, ground + above, p.y}}; };
+    paint.floor(place(at, heading, 0.025f), size * 0.97f, CityPaint::CONCRETE, ASPHALT);
+
+    const int stalls = int(size.x / STALL), rows = size.y > TWO_ROWS ? 2 : 1;
+    const float pitch = (size.x - 0.4f) / float(std::max(1, stalls));
+    for (int row = 0; row < rows; ++row) {
+        const float side = rows == 1 ? 0 : row ? 1.0f : -1.0f;
+        const Vec2 middle = at + along * (side * (size.y / 2 - 2.9f));
+        for (int k = 0; k <= stalls; ++k) paint.floor(place(middle + across * (float(k) * pitch - size.x / 2 + 0.2f), heading, 0.035f), {0.12f, DEEP}, CityPaint::CONCRETE, LINE);
+        for (int k = 0; k < stalls; ++k) {
+            if (dice.uniform() > TAKEN) continue;
+            const int which = dice.whole(0, int(std::size(CARS)) - 1);
+            const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
+            const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, {CAR.x, CAR.z}};
+            if (!cars[which]) cars[which] = standing_car(which);
+            if (!cars[which] || !dresser.room(foot)) continue;
+            const Transform stands = dresser.on_ground(foot);
+            world.batch.add_mesh("park_" + std::to_string(which), cars[which], stands, 260);
+            dresser.solid("parked cars", stands, CAR);
+        }
+    }
+    dresser.count("car parks", at);
+    return true;
+}

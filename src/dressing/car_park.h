@@ -1,0 +1,10 @@
+#pragma once
+#include "platform/math.h"
+
+struct CityPaint;
+class Random;
+class World;
+
+// Asphalt, white lines, and cars that stand there for good; `size`: m across and along `heading`. False, and nothing is built,
+// where it doesn't fit in.
+bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice);

@@ -1,0 +1,192 @@
+// Palms in raised beds and flowers along the kerbs, urns beside shop doors, and a setting for every palm that stands on its own.
+#include "dressing/dresser.h"
+#include "dressing/passes.h"
+
+#include "city/world.h"
+
+#include "core/settings.h"
+
+#include "effects/breakables.h"
+
+#include "platform/geometry.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float SHORTEST = 40, WIDEST = 30;      // m: streets with a green edge
+constexpr float EVERY = 9, FROM_CROSSINGS = 9;   // m
+constexpr float MIDDLE = 7;                      // m around a street's middle, where buses stop
+constexpr float APART = 5.5f, BETWEEN_PALMS = 3.5f;          // m
+constexpr std::string_view TREELESS = "Fort Sandpiper Air Base";     // aircraft come in low
+constexpr float LEVEL = 0.06f;                   // m that the ground may differ below a bed
+constexpr uint8_t NOT_HERE = World::F_ROAD | World::F_WATER | World::F_BLDG;
+
+struct Most { int palms, beds, urns; float beds_seen, urns_seen, rings_seen; };
+constexpr Most ALL{520, 340, 260, 170, 110, 140}, LIGHT{240, 150, 110, 110, 70, 90};
+
+// Equal within 100 m, so that a street has one kind of bed.
+int kind_here(Vec2 p, int kinds, int salt) {
+    const int64_t x = int64_t(std::floor(p.x / 100)), z = int64_t(std::floor(p.y / 100));
+    return int(std::abs((x * 73856093) ^ (z * 19349663) ^ (int64_t(salt) * 83492791)) % kinds);
+}
+
+class Gardener {
+public:
+    explicit Gardener(World& world) : world(world), dresser(*world.dresser) {
+        for (const Layout::Crossing& zebra : world.L.cross) {
+            const Vec2 half = unit(zebra.u) * (zebra.w / 2 + 2.5f);
+            _crossings.push_back({zebra.p - half, zebra.p + half, zebra.d / 2 + 2.6f});
+        }
+    }
+
+    // Neighbouring numbers are neighbouring streets. In great steps through the list every district gets its share.
+    void line_streets() {
+        constexpr size_t STEP = 89;              // a prime
+        const size_t count = world.edges.size();
+        for (size_t k = 0; k < count; ++k) _line(k * STEP % count);
+    }
+
+    void put_urns() {
+        for (size_t k = 0; k < world.L.stores.size() && _urns < most.urns; k += 3) {
+            const Vec2 shop = world.L.stores[k].p;
+            const Layout::Door* door = nullptr;
+            for (const Layout::Door& d : world.L.doors)
+                if (length(d.p - shop) < (door ? length(door->p - shop) : 6)) door = &d;
+            if (!door) continue;
+            const Vec2 out = unit(door->n), aside{-out.y, out.x};
+            for (const float side : {-1.0f, 1.0f}) {
+                const Dresser::Foot foot{door->p + out * 0.75f + aside * (1.55f * side), _rng.uniform(0, 2 * PI), {0.6f, 0.6f}};
+                const Vec2 before = foot.at + out * 1.5f;
+                if (_crowded(foot.at, 1) || world.flag(before.x, before.y) & NOT_HERE || !dresser.room(foot)) continue;
+                _solid("greenery:FlowerUrn", foot, 0.64f, most.urns_seen);
+                ++_urns;
+            }
+        }
+    }
+
+    // The city's own palms grow out of the paving: a raised bed where there is room to pass, else a ring of stones.
+    void set_palms() {
+        const std::vector<Breakables::Item>& items = Breakables::I->items;
+        for (size_t k = 0; k < items.size(); ++k) {
+            if (items[k].kind != "Palm" || items[k].broken) continue;
+            const Vec3 base = items[k].base;
+            const Vec2 at{base.x, base.z};
+            if (world.flag(at.x, at.y) & (NOT_HERE | World::F_SAND) || Breakables::I->near(base, 1.1f).size() > 1 || _crowded(at, 3) || _on_a_crossing(at, 1)) continue;
+            if (!_around(at, 1.12f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(world.ground_base(p.x, p.y) - base.y) < LEVEL; })) continue;
+            const Dresser::Foot foot{at, _rng.uniform(0, 2 * PI), {1.3f, 1.3f}};
+            const bool lawn = world.flag(at.x, at.y) & World::F_GRASS, raised = !lawn && dresser._ped_clear(at.x, at.y, 1.4f) && world.road_edge_dist(at.x, at.y) > 1.2f;
+            if (raised) _solid(_bed(at), foot, 0.4f, most.beds_seen);
+            else if (dresser._ped_clear(at.x, at.y, 1.15f)) world.batch.add("greenery:PalmRing", {basis(Vec3{0, foot.heading, 0}), base - UP * 0.01f}, most.rings_seen, false), dresser.count("rings round palms", at);
+        }
+    }
+
+private:
+    struct Crossing { Vec2 a, b; float room; };
+
+    static std::string _bed(Vec2 at) { return "greenery:PalmBed" + std::to_string(kind_here(at, 3, 1)); }
+
+    template <class Ask> static bool _around(Vec2 middle, float radius, const Ask& ask) {
+        for (int k = 0; k < 8; ++k)
+            if (!ask(middle + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * radius)) return false;
+        return true;
+    }
+
+    bool _on_a_crossing(Vec2 at, float radius) const {
+        const Vec3 p{at.x, 0, at.y};
+        return std::any_of(_crossings.begin(), _crossings.end(), [&](const Crossing& c) {
+            return length(p - closest_on_segment(p, {c.a.x, 0, c.a.y}, {c.b.x, 0, c.b.y})) < c.room + radius;
+        });
+    }
+
+    bool _crowded(Vec2 at, float apart) const {
+        return std::any_of(_placed.begin(), _placed.end(), [&](Vec2 p) { return std::abs(p.x - at.x) < apart && length(p - at) < apart; });
+    }
+
+    void _solid(const std::string& model, const Dresser::Foot& foot, float height, float seen) {
+        const Transform at = dresser.on_ground(foot);
+        world.batch.add(model, at, seen, false);
+        dresser.solid(model, at, {foot.size.x, height, foot.size.y});
+        _placed.push_back(foot.at);
+    }
+
+    // Close to the kerb, with the walk free behind it.
+    bool _room(const Dresser::Foot& foot, Vec2 behind) const {
+        const float r = std::max(foot.size.x, foot.size.y) / 2, edge = world.road_edge_dist(foot.at.x, foot.at.y), ground = world.ground_base(foot.at.x, foot.at.y);
+        if (edge < foot.size.y / 2 + 0.25f || edge > foot.size.y / 2 + 1.6f || world.sea_dist(foot.at.x, foot.at.y) < 6 || _crowded(foot.at, APART)) return false;
+        for (const float away : {0.5f, 1.0f, 1.5f}) {
+            const Vec2 p = foot.at + behind * (foot.size.y / 2 + away);
+            if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
+        }
+        if (!_around(foot.at, r, [&](Vec2 p) { return std::abs(world.ground_base(p.x, p.y) - ground) <= LEVEL; })) return false;
+        const auto stands_near = [&](Vec3 p) { return length(Vec2{p.x, p.z} - foot.at) < 3.6f + r; };
+        if (std::any_of(world.street_furn_pts.begin(), world.street_furn_pts.end(), stands_near)) return false;
+        const auto palm_near = [&](Vec2 p) { return length(p - foot.at) < BETWEEN_PALMS; };
+        if (std::any_of(world.palm_pts.begin(), world.palm_pts.end(), palm_near)) return false;
+        return !_on_a_crossing(foot.at, r) && dresser.room(foot);
+    }
+
+    void _line(size_t number) {
+        const Layout::Edge& street = world.edges[number];
+        if (street.pts.size() < 2 || street.len < SHORTEST || street.w > WIDEST || world.district_at(street.pts[0].x, street.pts[0].y) == TREELESS) return;
+        const float from = world.node_r[size_t(street.a)] + FROM_CROSSINGS, to = street.len - world.node_r[size_t(street.b)] - FROM_CROSSINGS;
+        if (to - from < 12) return;
+        int station = 0;
+        for (float s = from + _rng.uniform(0, 3); s <= to; s += EVERY) {
+            ++station;
+            if (std::abs(s - street.len / 2) < MIDDLE) continue;
+            size_t k = 1;
+            float gone = 0;
+            for (; k + 1 < street.pts.size() && gone + length(street.pts[k] - street.pts[k - 1]) < s; ++k) gone += length(street.pts[k] - street.pts[k - 1]);
+            const Vec2 way = unit(street.pts[k] - street.pts[k - 1]), at = street.pts[k - 1] + way * (s - gone);
+            for (const float side : {1.0f, -1.0f}) {
+                const Vec2 out = Vec2{-way.y, way.x} * side;
+                if (station % 2) _palm(at + out * (street.w / 2), out);
+                else if ((int(number) + station) % 3 != 2) _flowers(at + out * (street.w / 2), out);
+            }
+        }
+    }
+
+    void _palm(Vec2 kerb, Vec2 out) {
+        if (_palms >= most.palms) return;
+        const bool square = kind_here(kerb, 4, 7) == 0;
+        const float wide = square ? 1.7f : 1.84f, heading = std::atan2(out.x, out.y);
+        for (const float away : {0.35f, 0.7f, 1.1f}) {
+            const Dresser::Foot foot{kerb + out * (wide / 2 + away), heading, {wide, wide}};
+            if (!_room(foot, out)) continue;
+            _solid(square ? "greenery:PalmBedSq" : _bed(foot.at), foot, 0.4f, most.beds_seen);
+            dresser.plant("Palm", {foot.at, _rng.uniform(0, 2 * PI), {}});
+            world.palm_pts.push_back(foot.at);
+            ++_palms;
+            return;
+        }
+    }
+
+    void _flowers(Vec2 kerb, Vec2 out) {
+        if (_beds >= most.beds) return;
+        for (const float away : {1.0f, 1.35f}) {
+            const Dresser::Foot foot{kerb + out * away, std::atan2(out.x, out.y), {3.2f, 1.2f}};
+            if (!_room(foot, out)) continue;
+            _solid("greenery:FlowerBed" + std::to_string(kind_here(foot.at, 2, 3)), foot, 0.32f, most.beds_seen);
+            ++_beds;
+            return;
+        }
+    }
+
+    World& world;
+    Dresser& dresser;
+    const Most& most = Settings::phone_lite() ? LIGHT : ALL;
+    std::vector<Crossing> _crossings;
+    std::vector<Vec2> _placed;
+    Random _rng{4242};
+    int _palms = 0, _beds = 0, _urns = 0;
+};
+
+}  // namespace
+
+void street_green::apply(World& world) {
+    Gardener gardener(world);
+    gardener.set_palms();
+    gardener.line_streets();
+    gardener.put_urns();
+}
