@@ -92,7 +92,7 @@ PropFaults look_at_props(const World& world, const Breakables& props) {
             if (Validator::_bottom(*shape, item.base.y) >= OVERHEAD) continue;
             ++faults.tested;
             for (const Hit& hit : physics::overlaps(shape->solid, shape->world_place(), SOLID_THINGS, 32)) {
-                if (Validator::_is_terrain(hit) || (item.kind == "Palm" && hit.shape && hit.shape->name.starts_with("greenery:PalmBed"))) continue;      // it grows there
+                if (Validator::_is_terrain(hit)) continue;
                 const int other = Validator::_owner_item(hit.shape);
                 if (other == i) continue;
                 if (other < 0) faults.walls.push_back(format("  PB %s at %s vs %s", item.kind.c_str(), text(item.base).c_str(), hit.body->name.c_str()));

@@ -11,6 +11,7 @@
 #include "platform/geometry.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -19,6 +20,7 @@ constexpr float EVERY = 9, FROM_CROSSINGS = 9;   // m
 constexpr float MIDDLE = 7;                      // m around a street's middle, where buses stop
 constexpr float APART = 5.5f, BETWEEN_PALMS = 3.5f;          // m
 constexpr std::string_view TREELESS = "Fort Sandpiper Air Base";     // aircraft come in low
+constexpr float ROUND = 1.84f, HOLE = 0.62f;     // m: a round bed, and what it leaves for the trunk
 constexpr float LEVEL = 0.06f;                   // m that the ground may differ below a bed
 constexpr uint8_t NOT_HERE = World::F_ROAD | World::F_WATER | World::F_BLDG;
 
@@ -31,9 +33,29 @@ int kind_here(Vec2 p, int kinds, int salt) {
     return int(std::abs((x * 73856093) ^ (z * 19349663) ^ (int64_t(salt) * 83492791)) % kinds);
 }
 
+// Points by squares, for "is one of them that near?"
+class Points {
+public:
+    void add(Vec2 p) { _cells[_cell(p.x, p.y)].push_back(p); }
+    bool within(Vec2 at, float radius) const {   // no more than a square's size
+        for (const float x : {-SIZE, 0.0f, SIZE})
+            for (const float y : {-SIZE, 0.0f, SIZE})
+                if (const auto here = _cells.find(_cell(at.x + x, at.y + y)); here != _cells.end())
+                    for (const Vec2 p : here->second)
+                        if (length(p - at) < radius) return true;
+        return false;
+    }
+
+private:
+    static constexpr float SIZE = 8;             // m
+    static int _cell(float x, float y) { return (int(std::floor(x / SIZE)) + 4096) * 8192 + int(std::floor(y / SIZE)) + 4096; }
+    std::unordered_map<int, std::vector<Vec2>> _cells;
+};
+
 class Gardener {
 public:
     explicit Gardener(World& world) : world(world), dresser(*world.dresser) {
+        for (const Vec2 p : world.palm_pts) _palms_at.add(p);
         for (const Layout::Crossing& zebra : world.L.cross) {
             const Vec2 half = unit(zebra.u) * (zebra.w / 2 + 2.5f);
             _crossings.push_back({zebra.p - half, zebra.p + half, zebra.d / 2 + 2.6f});
@@ -45,6 +67,7 @@ public:
         constexpr size_t STEP = 89;              // a prime
         const size_t count = world.edges.size();
         for (size_t k = 0; k < count; ++k) _line(k * STEP % count);
+        for (const Dresser::Foot& palm : _to_plant) dresser.plant("Palm", palm);     // all at once: each new shape makes the next look round slower
     }
 
     void put_urns() {
@@ -58,7 +81,7 @@ public:
             for (const float side : {-1.0f, 1.0f}) {
                 const Dresser::Foot foot{door->p + out * 0.75f + aside * (1.55f * side), _rng.uniform(0, 2 * PI), {0.6f, 0.6f}};
                 const Vec2 before = foot.at + out * 1.5f;
-                if (_crowded(foot.at, 1) || world.flag(before.x, before.y) & NOT_HERE || !dresser.room(foot)) continue;
+                if (_placed.within(foot.at, 1) || world.flag(before.x, before.y) & NOT_HERE || !dresser.room(foot)) continue;
                 _solid("greenery:FlowerUrn", foot, 0.64f, most.urns_seen);
                 ++_urns;
             }
@@ -72,11 +95,11 @@ public:
             if (items[k].kind != "Palm" || items[k].broken) continue;
             const Vec3 base = items[k].base;
             const Vec2 at{base.x, base.z};
-            if (world.flag(at.x, at.y) & (NOT_HERE | World::F_SAND) || Breakables::I->near(base, 1.1f).size() > 1 || _crowded(at, 3) || _on_a_crossing(at, 1)) continue;
-            if (!_around(at, 1.12f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(world.ground_base(p.x, p.y) - base.y) < LEVEL; })) continue;
-            const Dresser::Foot foot{at, _rng.uniform(0, 2 * PI), {1.3f, 1.3f}};
-            const bool lawn = world.flag(at.x, at.y) & World::F_GRASS, raised = !lawn && dresser._ped_clear(at.x, at.y, 1.4f) && world.road_edge_dist(at.x, at.y) > 1.2f;
-            if (raised) _solid(_bed(at), foot, 0.4f, most.beds_seen);
+            if (world.flag(at.x, at.y) & (NOT_HERE | World::F_SAND) || Breakables::I->near(base, 1.1f).size() > 1 || _placed.within(at, 3) || _on_a_crossing(at, 1)) continue;
+            if (!_around(at, ROUND * 0.72f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(world.ground_base(p.x, p.y) - base.y) < LEVEL; })) continue;
+            const Dresser::Foot foot{at, _rng.uniform(0, 2 * PI), {ROUND, ROUND}};
+            const bool lawn = world.flag(at.x, at.y) & World::F_GRASS, raised = !lawn && dresser._ped_clear(at.x, at.y, ROUND * 0.72f + 0.45f) && world.road_edge_dist(at.x, at.y) > 1.2f;
+            if (raised && _free_rim(foot)) _bed_for_palm(_bed(at), foot);
             else if (dresser._ped_clear(at.x, at.y, 1.15f)) world.batch.add("greenery:PalmRing", {basis(Vec3{0, foot.heading, 0}), base - UP * 0.01f}, most.rings_seen, false), dresser.count("rings round palms", at);
         }
     }
@@ -95,25 +118,52 @@ private:
     bool _on_a_crossing(Vec2 at, float radius) const {
         const Vec3 p{at.x, 0, at.y};
         return std::any_of(_crossings.begin(), _crossings.end(), [&](const Crossing& c) {
-            return length(p - closest_on_segment(p, {c.a.x, 0, c.a.y}, {c.b.x, 0, c.b.y})) < c.room + radius;
+            return std::abs(c.a.x - at.x) < 40 && length(p - closest_on_segment(p, {c.a.x, 0, c.a.y}, {c.b.x, 0, c.b.y})) < c.room + radius;
         });
-    }
-
-    bool _crowded(Vec2 at, float apart) const {
-        return std::any_of(_placed.begin(), _placed.end(), [&](Vec2 p) { return std::abs(p.x - at.x) < apart && length(p - at) < apart; });
     }
 
     void _solid(const std::string& model, const Dresser::Foot& foot, float height, float seen) {
         const Transform at = dresser.on_ground(foot);
         world.batch.add(model, at, seen, false);
         dresser.solid(model, at, {foot.size.x, height, foot.size.y});
-        _placed.push_back(foot.at);
+        _placed.add(foot.at);
+    }
+
+    // All round its edge people could walk.
+    bool _on_the_walk(const Dresser::Foot& foot) const {
+        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z{-x.y, x.x};
+        const Vec2 half = foot.size / 2 + Vec2{0.05f, 0.05f};
+        for (float part = -1; part <= 1; part += 0.2f)
+            for (const float side : {-1.0f, 1.0f})
+                for (const Vec2 p : {foot.at + x * (half.x * part) + z * (half.y * side), foot.at + x * (half.x * side) + z * (half.y * part)})
+                    if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
+        return true;
+    }
+
+    // The palm that stands there keeps its own place; is the rest free?
+    bool _free_rim(const Dresser::Foot& foot) const {
+        constexpr float RIM = 0.3f;
+        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z{-x.y, x.x};
+        for (const Vec2 side : {x, x * -1, z, z * -1})
+            if (dresser.taken({foot.at + side * ((foot.size.x - RIM) / 2), std::atan2(side.x, side.y), {foot.size.x, RIM}})) return false;
+        return _on_the_walk(foot);
+    }
+
+    // Solid to the left and the right of the trunk.
+    void _bed_for_palm(const std::string& model, const Dresser::Foot& foot) {
+        const Transform at = dresser.on_ground(foot);
+        world.batch.add(model, at, most.beds_seen, false);
+        dresser.count("palm beds", foot.at);
+        const float half = (foot.size.x - HOLE) / 2;
+        for (const float side : {-1.0f, 1.0f}) dresser.solid("halves of palm beds", at * Transform{{}, {side * (HOLE + half) / 2, 0, 0}}, {half, 0.4f, foot.size.y});
+        _placed.add(foot.at);
     }
 
     // Close to the kerb, with the walk free behind it.
     bool _room(const Dresser::Foot& foot, Vec2 behind) const {
+        if (_placed.within(foot.at, APART) || _palms_at.within(foot.at, BETWEEN_PALMS)) return false;
         const float r = std::max(foot.size.x, foot.size.y) / 2, edge = world.road_edge_dist(foot.at.x, foot.at.y), ground = world.ground_base(foot.at.x, foot.at.y);
-        if (edge < foot.size.y / 2 + 0.25f || edge > foot.size.y / 2 + 1.6f || world.sea_dist(foot.at.x, foot.at.y) < 6 || _crowded(foot.at, APART)) return false;
+        if (edge < foot.size.y / 2 + 0.25f || edge > foot.size.y / 2 + 1.6f || world.sea_dist(foot.at.x, foot.at.y) < 6) return false;
         for (const float away : {0.5f, 1.0f, 1.5f}) {
             const Vec2 p = foot.at + behind * (foot.size.y / 2 + away);
             if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
@@ -121,9 +171,7 @@ private:
         if (!_around(foot.at, r, [&](Vec2 p) { return std::abs(world.ground_base(p.x, p.y) - ground) <= LEVEL; })) return false;
         const auto stands_near = [&](Vec3 p) { return length(Vec2{p.x, p.z} - foot.at) < 3.6f + r; };
         if (std::any_of(world.street_furn_pts.begin(), world.street_furn_pts.end(), stands_near)) return false;
-        const auto palm_near = [&](Vec2 p) { return length(p - foot.at) < BETWEEN_PALMS; };
-        if (std::any_of(world.palm_pts.begin(), world.palm_pts.end(), palm_near)) return false;
-        return !_on_a_crossing(foot.at, r) && dresser.room(foot);
+        return _on_the_walk(foot) && !_on_a_crossing(foot.at, r) && dresser.room({foot.at, foot.heading, foot.size + Vec2{0.1f, 0.1f}});
     }
 
     void _line(size_t number) {
@@ -148,16 +196,15 @@ private:
     }
 
     void _palm(Vec2 kerb, Vec2 out) {
-        if (_palms >= most.palms) return;
+        if (int(_to_plant.size()) >= most.palms) return;
         const bool square = kind_here(kerb, 4, 7) == 0;
-        const float wide = square ? 1.7f : 1.84f, heading = std::atan2(out.x, out.y);
+        const float wide = square ? 1.7f : ROUND, heading = std::atan2(out.x, out.y);
         for (const float away : {0.35f, 0.7f, 1.1f}) {
             const Dresser::Foot foot{kerb + out * (wide / 2 + away), heading, {wide, wide}};
             if (!_room(foot, out)) continue;
-            _solid(square ? "greenery:PalmBedSq" : _bed(foot.at), foot, 0.4f, most.beds_seen);
-            dresser.plant("Palm", {foot.at, _rng.uniform(0, 2 * PI), {}});
-            world.palm_pts.push_back(foot.at);
-            ++_palms;
+            _bed_for_palm(square ? "greenery:PalmBedSq" : _bed(foot.at), foot);
+            _to_plant.push_back({foot.at, _rng.uniform(0, 2 * PI), {}});
+            world.palm_pts.push_back(foot.at), _palms_at.add(foot.at);
             return;
         }
     }
@@ -177,9 +224,10 @@ private:
     Dresser& dresser;
     const Most& most = Settings::phone_lite() ? LIGHT : ALL;
     std::vector<Crossing> _crossings;
-    std::vector<Vec2> _placed;
+    Points _placed, _palms_at;
+    std::vector<Dresser::Foot> _to_plant;
     Random _rng{4242};
-    int _palms = 0, _beds = 0, _urns = 0;
+    int _beds = 0, _urns = 0;
 };
 
 }  // namespace

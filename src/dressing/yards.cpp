@@ -24,7 +24,10 @@ public:
         else if (area < LARGE || rng.uniform() < 0.35f || !street || !car_park(world, paint, {yard.centre.x, yard.centre.z}, std::atan2(yard.u.x, yard.u.y), {yard.d, yard.w}, rng)) _square(yard);
     }
 
-    CityPaint paint;
+    void finish() {                              // all at once: each new shape makes the next look round slower
+        for (const auto& [kind, foot] : _to_plant) dresser.plant(kind, foot);
+        paint.show(world, "Yards", 160, 260);
+    }
 
 private:
     bool _street_near(Vec2 at, float away) const {
@@ -43,7 +46,7 @@ private:
     bool _thing(const char* kind, Vec2 at, float heading, Vec2 size) {
         const Dresser::Foot foot{at, heading, size};
         if (!dresser.room(foot)) return false;
-        dresser.plant(kind, foot);
+        _to_plant.push_back({kind, foot});
         return true;
     }
     bool _palm(Vec2 at) {
@@ -85,6 +88,8 @@ private:
     World& world;
     Dresser& dresser;
     Random rng{4242};
+    CityPaint paint;
+    std::vector<std::pair<const char*, Dresser::Foot>> _to_plant;
 };
 
 }  // namespace
@@ -92,5 +97,5 @@ private:
 void yards::apply(World& world) {
     Yards yards(world);
     for (const World::Yard& yard : world.yard_lots) yards.furnish(yard);
-    yards.paint.show(world, "Yards", 160, 260);
+    yards.finish();
 }
