@@ -172,11 +172,11 @@ Task Hands::drive_after(Handle<Car> target, float near) {
         co_await next_tick(10);
     }
     driver.stop();
-    driver.fastest = 20;
 }
 
 Task Hands::drive(Vec3 to, bool stops) {
     Driver& driver = _at_wheel();
+    driver.fastest = pace;
     if (!driver.set_out(flat(to), stops)) co_return;
     while (!_stops() && !driver.arrived && driver.took < 400 && game.player->car.get() && game.player->car.get()->hp > 0) co_await next_tick();
     driver.stop();

@@ -13,6 +13,7 @@ class Hands : public Node {
 public:
     explicit Hands(Game& game) : game(game) {}
     std::function<bool()> enough;
+    float pace = 20;                             // m/s at the wheel
 
     Task walk(Vec3 to, float within);            // runs there along streets and squares
     Task board(Car* wanted);                     // gets in; null: the nearest car that suits him

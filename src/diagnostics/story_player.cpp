@@ -71,6 +71,7 @@ std::vector<Ped*> StoryPlayer::_foes() const {
 Task StoryPlayer::_step(const MissionStep& s) {
     Missions& story = *Missions::I;
     const Vec3 goal = story.goal->position;
+    pace = s.time > 0 ? 28 : 20;                 // the clock runs
     if (s.t == "car" || s.t == "steal" || s.t == "vehicle") co_await board(story.target_car.get());
     else if (s.t == "relay_pickup" || s.t == "relay_deliver") co_await (game.player_on_foot() ? board(nullptr) : drive(goal, true));
     else if (s.t == "goto" || s.t == "checkpoints") co_await go(goal, 2);

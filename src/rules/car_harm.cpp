@@ -10,7 +10,7 @@
 #include "effects/fx.h"
 #include "effects/pictures.h"
 #include "frontend/hud.h"
-#include "pedestrians/ped.h"
+#include "pedestrians/gangster.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
@@ -65,7 +65,8 @@ void CarHarm::run_over(float dt) {
     for (Car* const car : alive(game.cars)) {
         if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
         for (Ped* const person : alive(game.peds)) {
-            if (person->dead || person->car_cd > 0 || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
+            if (person->dead || rides_along || person->car_cd > 0 || length(level(person->position - car->position)) > car->hull.y + 2) continue;
             const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
         }

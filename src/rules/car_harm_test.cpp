@@ -2,6 +2,7 @@
 
 #include "core/constants.h"
 #include "core/played_game.h"
+#include "pedestrians/gangster.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -34,4 +35,28 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
         one->retire();
         game->traffic._remove_car(car);
     }
+}
+
+TEST_F(CarHarmTest, ThePlayersCarSparesWhomHeTakesAlong) {
+    struct Client : Gangster {
+        int hits = 0;
+        void car_hit(float, Vec3) override { ++hits, car_cd = 0.9f; }
+        void step(float) override {}
+    };
+    empty_the_streets();
+    put(SQUARE, 0);
+    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
+    Client* const client = game->add<Client>("Client");
+    client->position = car->position + car->right() * 0.4f;
+    client->escort = true;
+    game->peds = {client};
+    for (const bool his : {true, false}) {
+        if (his) me().enter_car(car);
+        else me().exit_car(true);
+        car->spd = 10;
+        game->car_harm.run_over(0);
+        EXPECT_EQ(client->hits, his ? 0 : 1);
+    }
+    client->retire();
+    game->traffic._remove_car(car);
 }
