@@ -30,7 +30,7 @@ constexpr int RELAY = 3;                         // step of the first mission th
 constexpr float FAILED = 3.5f, PASSED = 4.5f;    // s
 
 Visual* beam(Node* below, const char* name, Color color, float radius) {
-    Visual* const column = below->add(light_column({color.r, color.g, color.b, 0.5f}, radius, 3));
+    Visual* const column = below->add(light_mark({color.r, color.g, color.b, 0.5f}, radius, 3));
     column->name = name;
     return column;
 }

@@ -63,7 +63,7 @@ SideJobs* SideJobs::setup(Game* game) {
     I = this;
     _game = game, _world = game->world;
     _best = progress::read().get("jobs", "best", std::map<std::string, int>{});
-    _marker = add(light_column({0.3f, 1, 0.5f, 0.5f}, 2, 3));
+    _marker = add(light_mark({0.3f, 1, 0.5f, 0.5f}, 2, 3));
     _marker->visible = false;
     return this;
 }

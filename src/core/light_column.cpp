@@ -1,12 +1,31 @@
 #include "core/light_column.h"
 
+#include "platform/camera.h"
 #include "platform/image.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float SHAFT = 45, THICK = 0.8f;        // m: its height and radius
+constexpr float GONE = 18, WHOLE = 90;           // m from the eye
+
+struct Shaft : Node {
+    void step(float) override {
+        const Camera* const eye = Camera::current();
+        const float far = eye ? length(level(eye->world_place().origin - world_place().origin)) : WHOLE;
+        const float wide = std::clamp((far - GONE) / (WHOLE - GONE), 0.01f, 1.0f);
+        scale = {wide, 1, wide};
+    }
+};
+
+}  // namespace
 
 std::unique_ptr<Visual> light_column(Color color, float radius, float height) {
     static const auto fading = [] {
         constexpr int TALL = 64;
         Image picture(4, TALL);
-        for (int y = 0; y < TALL; ++y) {
+        for (int y = 1; y + 1 < TALL; ++y) {                           // its ends stay empty: they meet where the picture repeats
             const float up = 1 - float(y) / (TALL - 1);                // of its height
             picture.fill({{0, float(y)}, {4, 1}}, {1, 1, 1, up < 0.25f ? lerp(1.0f, 0.55f, up * 4) : lerp(0.55f, 0.0f, (up - 0.25f) / 0.75f)});
         }
@@ -21,4 +40,12 @@ std::unique_ptr<Visual> light_column(Color color, float radius, float height) {
     column->material->way = Material::ADD;
     column->shadow = Visual::NONE;
     return column;
+}
+
+std::unique_ptr<Visual> light_mark(Color color, float radius, float height) {
+    auto mark = light_column(color, radius, height);
+    Shaft* const shaft = mark->add<Shaft>("Shaft");
+    shaft->position.y = (SHAFT - height) / 2;
+    shaft->add(light_column({color.r, color.g, color.b, std::min(1.6f * color.a, 1.0f)}, THICK, SHAFT));
+    return mark;
 }
