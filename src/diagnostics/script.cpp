@@ -14,6 +14,7 @@
 #include "player/guns.h"
 #include "player/player.h"
 #include "rules/crime.h"
+#include "rules/fleet.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -121,6 +122,8 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
     } else if (what == "left") {
         car.hp = a.x;
     } else if (what == "siren") {
+        if (car.kind == "van") return car.make_swat();
+        if (car.service.empty()) car.make_service(car.kind);
         car.siren_on = !car.siren_on;
     } else if (what == "wreck") {
         car.mode = "wreck";
@@ -166,6 +169,22 @@ Task Script::_play() {
             _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark("keep_crew"), car->spawn_crew(int(number(2)));
             co_await next_tick(2);
+        } else if (what == "by") {
+            int left = int(number(2));
+            for (Car* const car : alive(game->cars)) {
+                if (car->kind != name || left-- > 0) continue;
+                _car = car;
+                Vec3 at = car->exit_point(0) + (car->exit_point(0) - car->position) * 0.3f + UP * 0.2f;
+                for (const auto& [boat, quay] : game->fleet.boat_spots)
+                    if (boat.get() == car) at = {quay.x, game->world->ground_base(quay.x, quay.y) + 0.2f, quay.y};
+                const Vec3 way = car->position - at;
+                player->position = at;
+                player->velocity = {};
+                player->heading = std::atan2(way.x, way.z);
+                player->cam_yaw = player->heading + PI;
+                break;
+            }
+            co_await seconds(0.5f);
         } else if (what == "fight") {
             Ped& one = _passer(name.empty() ? "tb_gang" : name, 6, 0);
             one._start_npc_fight(&_passer(words.size() > 2 ? words[2] : "tb_gang", 6, 1.6f), 7);

@@ -79,8 +79,10 @@ bool Traffic::in_sight(Vec3 at) const {
     const Vec3 from = eye->world_place().origin, way = at + UP - from;
     if (length(way) > TOO_FAR || (length(way) > 6 && dot(unit(way), -eye->world_place().basis.z) < GLANCE)) return false;
     if (from.y - game.world->ground_base(from.x, from.z) > OVER_ROOFS || game.world->in_block(from.x, from.z)) return true;
-    const Vec3 aside = unit(cross(way, UP)) * HALF_CAR;        // a nose behind the corner is seen, too
-    return game.world->los({from.x, from.z}, {at.x + aside.x, at.z + aside.z}) || game.world->los({from.x, from.z}, {at.x - aside.x, at.z - aside.z});
+    const Vec3 aside = unit(cross(way, UP)) * HALF_CAR;        // a nose behind the corner is seen, too, and a door through a narrow gap
+    for (const float part : {0.0f, 1.0f, -1.0f})
+        if (game.world->los({from.x, from.z}, {at.x + part * aside.x, at.z + part * aside.z})) return true;
+    return false;
 }
 
 void Traffic::_ob_build() {

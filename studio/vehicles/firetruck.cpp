@@ -50,7 +50,10 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     locker(-1.12f, -0.42f, 0.62f, 1.62f);
     car.details.push_back({"Alloy", on_side(Outline::block({-0.33f, 0.62f}, {0.05f, 1.62f}, 0.01f)), PLAIN, "Body", -0.004f});        // the pump
     car.details.push_back({"Alloy", on_back(Outline::block({-0.2f, 0.66f}, {0.80f, 1.90f}, 0.02f), 3.0f), PLAIN, "Body", -0.006f});
-    if (!detail.far()) {
+    if (detail.far()) {                      // thin stripes would be lost
+        car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max(std::abs(p.y - 1.330f) - 0.035f, 0.10f - p.z); }});
+        car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max({std::abs(p.y - 1.955f) - 0.050f, p.z + 0.02f, -3.2f - p.z}); }});
+    } else {
         car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max(std::abs(p.y - 1.330f) - 0.028f, 0.10f - p.z); }});
         car.details.push_back({"Gold", [](Vec3 p) { return std::max(std::abs(p.y - 1.290f) - 0.008f, 0.10f - p.z); }});
         car.details.push_back({"PoliceWhite", [](Vec3 p) { return std::max({std::abs(p.y - 1.955f) - 0.040f, p.z + 0.02f, -3.2f - p.z}); }});
@@ -65,7 +68,7 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
                          .plate = 7, .seat_width = 0.56f, .dash_width = 0.90f, .dash_top = 1.31f, .wheel_lean = 0.95f}, detail);
 
     model.add("Lightbar");
-    slab(model, {"Trim", "Lightbar", PLAIN, false}, {0, 2.185f, 2.20f}, {1.44f, 0.030f, 0.26f});
+    if (!detail.far()) slab(model, {"Trim", "Lightbar", PLAIN, false}, {0, 2.185f, 2.20f}, {1.44f, 0.030f, 0.26f});
     for (const float side : {1.0f, -1.0f}) {
         const std::string name = side > 0 ? "LightbarRed" : "LightbarRedR";
         const Vec3 at{side * 0.37f, 2.255f, 2.20f};
@@ -77,13 +80,13 @@ gltf::Model firetruck(std::string_view kind, Tier tier) {
     model.add("Ladder");
     const Piece rail{"Alloy", "Ladder", PLAIN, false};
     for (const float x : {0.30f, 0.78f}) slab(model, rail, {x, 2.13f, -1.35f}, {0.035f, 0.075f, 3.70f});
-    const int rungs = detail.far() ? 5 : detail.plain() ? 9 : 13;
+    const int rungs = detail.far() ? 3 : detail.plain() ? 9 : 13;
     for (int i = 0; i < rungs; i++) slab(model, rail, {0.54f, 2.13f, lerp(-3.08f, 0.38f, float(i) / (rungs - 1))}, {0.48f, 0.03f, 0.03f});
     for (const float z : {-2.8f, 0.0f}) if (!detail.far()) slab(model, {"Trim", "Ladder", PLAIN, false}, {0.54f, 2.065f, z}, {0.60f, 0.06f, 0.06f});
     slab(model, {"Canvas", "Ladder", PLAIN, false}, {-0.45f, 2.045f, -1.70f}, {0.90f, 0.06f, 2.60f});
-    if (detail.far()) return model;
     model.add("LiveryFire");
     decal(model, skin, FIRE_NAME, "LiveryFire", Reader::BESIDE, {1.10f, 1.77f, -1.60f}, 1.70f, detail);
+    if (detail.far()) return model;
     decal(model, skin, FIRE_ENGINE, "DoorL", Reader::BESIDE, {1.10f, 0.99f, 1.93f}, 0.42f, detail);
     if (detail.plain()) return model;
 

@@ -25,7 +25,6 @@ void squad_kit(gltf::Model& model, const Form& skin, const Detail& detail) {
     beacons(model, "KitSWAT", {0, 2.045f, 1.35f}, detail);
     for (const float x : {-0.36f, 0.36f}) slab(model, dark, {x, 0.70f, 2.585f}, {0.06f, 0.50f, 0.05f});      // a ram before the grille
     for (const float y : {0.56f, 0.74f, 0.90f}) slab(model, dark, {0, y, 2.600f}, {0.94f, 0.05f, 0.05f});
-    if (detail.far()) return;
     model.add("KitSWATLetters");
     decal(model, skin, SWAT_NAME, "KitSWATLetters", Reader::BESIDE, {0.98f, 1.46f, -0.85f}, 1.30f, detail);
     decal(model, skin, SWAT_NAME, "KitSWATLetters", Reader::BEHIND, {0, 1.55f, -2.50f}, 0.90f, detail);
@@ -34,7 +33,6 @@ void squad_kit(gltf::Model& model, const Form& skin, const Detail& detail) {
 void rescue(gltf::Model& model, const Form& skin, const Detail& detail) {
     model.add("Lightbar");
     beacons(model, "Lightbar", {0, 2.475f, 1.30f}, detail);
-    if (detail.far()) return;
     model.add("LiveryRescue");
     decal(model, skin, AMBULANCE_NAME, "LiveryRescue", Reader::BESIDE, {1.03f, 1.72f, -0.98f}, 2.20f, detail);
     decal(model, skin, AMBULANCE_STAR, "LiveryRescue", Reader::BESIDE, {1.00f, 2.10f, -0.98f}, 0.33f, detail);
@@ -114,11 +112,9 @@ gltf::Model van(std::string_view kind, Tier tier) {
     if (ambulance) rescue(model, skin, detail);
     else {
         squad_kit(model, skin, detail);
-        if (!detail.far()) {
-            model.add("LiveryDelivery");
-            decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BESIDE, {0.98f, 1.48f, -0.95f}, 2.00f, detail);
-            decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BEHIND, {0, 1.50f, -2.50f}, 1.30f, detail);
-        }
+        model.add("LiveryDelivery");
+        decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BESIDE, {0.98f, 1.48f, -0.95f}, 2.00f, detail);
+        decal(model, skin, DELIVERY, "LiveryDelivery", Reader::BEHIND, {0, 1.50f, -2.50f}, 1.30f, detail);
     }
     if (detail.plain()) return model;
     const int bars = detail.near() ? 6 : 4;
