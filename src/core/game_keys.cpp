@@ -8,6 +8,7 @@
 #include "frontend/hud.h"
 #include "player/player.h"
 #include "rules/pickups.h"
+#include "vehicles/car.h"
 
 #include "platform/input.h"
 #include "platform/scene.h"
@@ -48,7 +49,8 @@ bool Game::hear(const Event& event) {
         if (hud) hud->show_help = !hud->show_help;
         return true;
     case Key::Q:
-        if (Sfx::I && player && player->car.get()) note(Sfx::I->next_station(), 3.5f);
+        if (const Car* const car = player ? player->car.get() : nullptr; Sfx::I && car && car->kind != "heli")       // that drifts to the left by it
+            note(Sfx::I->next_station(), 3.5f);
         return true;
     case Key::T:
         if (!city) return true;

@@ -19,6 +19,7 @@ namespace {
 
 constexpr float ENTER_T = 1.85f, EXIT_T = 0.55f, BAIL_T = 1.35f;      // s
 constexpr float MOUNT = 1.5f;                    // times longer onto a motorbike
+constexpr float OFF_TANK = 0.9f, TANK_SIDE = 1.8f;           // s out of its hatch; m that he rises on the way, or he would go through its side
 constexpr float CALM = 25;                       // km/h: faster, and one jumps out
 constexpr const char* DUCKED = "mx_crouch_idle";
 
@@ -301,7 +302,7 @@ void Player::exit_car(bool forced) {
     _exit_from = enter_t > 0 ? world_place() : vehicle->seat_for(*hum);      // he may not sit yet
     _exit_to = facing(at + UP * 0.05f, vehicle->heading);
     if (steps) _exit_to = facing(_steps.ends(*vehicle) + UP * 0.05f, vehicle->heading + _steps.faces());
-    _exit_dur = steps ? _steps.lasts() : EXIT_T;
+    _exit_dur = steps ? _steps.lasts() : vehicle->kind == "tank" ? OFF_TANK : EXIT_T;
     exit_t = forced || game->shot_mode ? 0 : _exit_dur;
     door_car = vehicle;
     car = {};
@@ -339,8 +340,11 @@ void Player::_exit_step(float dt) {
     }
     const float k = 1 - exit_t / _exit_dur;
     if (vehicle) vehicle->set_door(exit_t > 0 ? door_at(k) : 0);
-    set_world(blend(_exit_from, _exit_to, step01(k)));
-    hum->pose->sitting = k < 0.45f;
+    Transform place = blend(_exit_from, _exit_to, step01(k));
+    const bool over = vehicle && vehicle->kind == "tank";
+    if (over) place.origin.y += TANK_SIDE * std::sin(PI * std::pow(k, 0.8f));
+    set_world(place);
+    hum->pose->sitting = k < (over ? 0.2f : 0.45f);
     hum->speed = k > 0.45f && k < 0.95f ? 1.2f : 0;
     if (exit_t <= 0) _stand_up();
 }
