@@ -1,4 +1,5 @@
 #include "studio/people/cast.h"
+#include "studio/people/strands.h"
 #include "studio/studio.h"
 
 // Those who only come out for the arena.
@@ -37,8 +38,9 @@ Person zombie() {
     const Body body = std::make_shared<Figure>(Build{.waist = 0.92f, .arms = 0.84f, .legs = 0.90f, .neck = 0.9f,
         .face = {.wide = 0.96f, .jaw = 0.9f, .cheeks = 1.2f, .nose = 0.85f, .lips = 0.7f, .age = 1}});
     const Looks looks{.skin = 0x9fae8c, .hair = 0x4a4638, .eyes = 0xd8dcc8, .brows = 0.6f, .blush = 0, .scar = 0x7a1e22};
-    Person p = someone("tb_zombie", "Zombie", body, looks, {.length = 10, .thick = 0.7f, .locks = 45,
-        .comb = {0.2f, 0, -0.4f}, .part = 0.5f, .lift = 0.4f, .fall = 0.9f, .recede = 1, .cap = 0.1f}, 0.40f);
+    const Hair style{.length = 16, .part = 0.5f, .lift = 0.3f, .fall = 0.9f, .recede = 1};
+    Person p = someone("tb_zombie", "Zombie", body, looks, style, 0.40f);
+    comb(p, body, big(style), hex(0x898577));
     const Trousers cut{.knee = 0.024f, .ankle = 0.038f, .wrinkles = 1.4f, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.88f, .sleeve = 1.5f, .ease = 0.010f, .loose = 0.010f, .neck = Top::OPEN,

@@ -6,8 +6,9 @@
 
 Person street() {
     const Body body = std::make_shared<Figure>(Build{.face = {.jaw = 0.97f, .nose = 1.05f}});
-    Person p = someone("tb_street", "Street", body, {.skin = 0xd8a27c, .hair = 0x4a3020, .eyes = 0x5a7a90, .stubble = 0.35f},
-                       {.length = 8, .locks = 110, .comb = {0, 0.1f, -1}, .part = 2.3f});
+    const Hair style{.length = 12, .comb = {0, 0.1f, -1}, .part = 2.3f, .lift = 1.1f};
+    Person p = someone("tb_street", "Street", body, {.skin = 0xd8a27c, .hair = 0x4a3020, .eyes = 0x5a7a90, .stubble = 0.35f}, style);
+    comb(p, body, big(style), hex(0x896e5a));
     const Trousers cut{.knee = 0.018f, .ankle = 0.034f, .jeans = true, .belt = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, hips), TOP_BOX, 0.22f));
@@ -18,8 +19,9 @@ Person street() {
 
 Person tourist() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.42f, .face = {.wide = 1.03f, .nose = 1.15f, .full = 0.6f, .age = 0.4f}});
-    Person p = someone("tb_tourist", "Tourist", body, {.skin = 0xe8a98a, .hair = 0x8a6a48, .eyes = 0x6a8fae, .blush = 0.7f},
-                       {.length = 5, .thick = 0.8f, .locks = 80, .part = 99, .lift = 0.4f, .line = 7.8f, .recede = 0.9f}, 0.04f);
+    const Hair style{.length = 5, .part = 99, .lift = 0.4f, .line = 7.8f, .recede = 0.9f};
+    Person p = someone("tb_tourist", "Tourist", body, {.skin = 0xe8a98a, .hair = 0x8a6a48, .eyes = 0x6a8fae, .blush = 0.7f}, style, 0.04f);
+    comb(p, body, swept_back(style), hex(0xbba487));
     const Trousers cut{.hem = 0.545f, .knee = 0.045f, .ankle = 0.045f, .cuffs = true};
     const Field shorts = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("Tourist_Shirt", top(body, {.hem = 0.85f, .sleeve = 0.66f, .loose = 0.018f, .neck = Top::OPEN,
@@ -59,8 +61,9 @@ Person business() {
 Person boss() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.75f, .shoulders = 1.04f, .neck = 1.1f,
         .face = {.wide = 1.05f, .jaw = 1.08f, .nose = 1.25f, .bridge = 0.3f, .full = 0.9f, .age = 0.8f}});
-    Person p = someone("tb_boss", "Boss", body, {.skin = 0xc98e66, .hair = 0x6a635c, .eyes = 0x4a3424, .stubble = 0.7f, .blush = 0.5f},
-                       {.length = 5, .thick = 0.8f, .locks = 70, .part = 99, .lift = 0.3f, .line = 7.6f});
+    const Hair style{.length = 6, .part = 99, .lift = 0.1f, .line = 7.6f};
+    Person p = someone("tb_boss", "Boss", body, {.skin = 0xc98e66, .hair = 0x6a635c, .eyes = 0x4a3424, .stubble = 0.7f, .blush = 0.5f}, style);
+    comb(p, body, swept_back(style), hex(0xa49e99));
     const Trousers cut{.knee = 0.028f, .ankle = 0.045f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f,
@@ -140,17 +143,13 @@ Person in_tracksuit(const std::string& kind, const std::string& name, Body body,
 Person gang() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.25f, .face = {.jaw = 0.96f, .brow = 1.1f, .nose = 1.05f,
         .lips = 1.15f}});
-    Person p = in_tracksuit("tb_gang", "Gang", body, {.skin = 0x9a6844, .hair = 0x17110e, .eyes = 0x36251a, .stubble = 0.6f},
-                            {.length = 6, .thick = 0.9f, .locks = 90, .comb = {0, 0, -1}, .part = 99, .lift = 0.6f}, false);
+    const Hair style{.length = 9, .comb = {0, 0, -1}, .part = 99, .lift = 0.15f};
+    Person p = in_tracksuit("tb_gang", "Gang", body, {.skin = 0x9a6844, .hair = 0x17110e, .eyes = 0x36251a, .stubble = 0.6f}, style, false);
+    comb(p, body, swept_back(style), hex(0x4c413b));
     p.parts.push_back(headband(body, hex(0xb3242e)));
     Field jacket;
-    for (Part& part : p.parts) {
+    for (const Part& part : p.parts)
         if (part.mesh == "Gang_Hoody") jacket = part.form;
-        if (part.hair) part.form = [=, loose = part.form](Vec3 q) {    // the band presses it down
-            const Vec3 f = body->in_face(q);
-            return loose(q) + 0.013f * step_up(2.1f, 1.6f, std::abs(f.y - 5.2f + 0.12f * (f.z - 4)));
-        };
-    }
     p.parts.push_back(chain(body, 0.060f, 0.0056f, "Gang_Chain", "Gang_Gold", jacket));
     return p;
 }

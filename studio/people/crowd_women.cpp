@@ -6,10 +6,10 @@
 
 Person tourist_woman() {
     const Body body = std::make_shared<Figure>(Build{.woman = 1, .face = {.cheeks = 1.05f, .lips = 1.05f}});
+    const Hair style{.length = 18, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f, .fall = 0.7f, .curl = 0.2f, .line = 6.5f};
     Person p = someone("tb_tourist_w", "TouristW", body, {.skin = 0xe3b08c, .hair = 0x7a4a28, .eyes = 0x5a7a56,
-        .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f},
-                       {.length = 18, .thick = 1.7f, .locks = 150, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f,
-                           .fall = 0.7f, .curl = 0.35f, .melt = 0.6f, .line = 6.5f}, 0.04f);
+        .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f}, style, 0.04f);
+    comb(p, body, big(style), hex(0xb08964));
     const Trousers cut{.waist = 1.06f, .hem = 0.125f, .knee = 0.022f, .ankle = 0.026f, .ease = 0.012f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f,
@@ -39,10 +39,10 @@ Person beach_woman() {
 Person business_woman() {
     const Body body = std::make_shared<Figure>(Build{.woman = 1, .shoulders = 1.03f,
         .face = {.jaw = 1.03f, .cheeks = 1.08f, .nose = 1.05f, .age = 0.15f}});
+    const Hair style{.length = 14, .comb = {0, 0.3f, -0.5f}, .part = 2.0f, .lift = 1.7f, .fall = 0.6f, .line = 6.6f};
     Person p = someone("tb_biz_w", "BizW", body, {.skin = 0x9c6a4a, .hair = 0x1c1411, .eyes = 0x3a2619, .lips = 0xa82a4c,
-        .shadow = 0x7a5aa0},
-                       {.length = 14, .thick = 1.6f, .locks = 150, .comb = {0, 0.3f, -0.5f}, .part = 2.0f, .lift = 1.7f,
-                           .fall = 0.6f, .melt = 0.6f, .line = 6.6f}, 0.04f);
+        .shadow = 0x7a5aa0}, style, 0.04f);
+    comb(p, body, big(style), hex(0x544741));
     const Trousers cut{.waist = 1.06f, .hem = 0.08f, .knee = 0.024f, .ankle = 0.026f, .ease = 0.010f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.3f, .ease = 0.005f, .loose = 0.004f, .sleeve_ease = 0.003f,
@@ -60,10 +60,10 @@ Person business_woman() {
 // The one whose whole look is dyed at once: light colours throughout.
 Person michelle() {
     const Body body = std::make_shared<Figure>(Build{.woman = 1, .hips = 1.03f, .face = {.wide = 1.02f, .lips = 1.15f}});
+    const Hair style{.length = 13, .comb = {0, 0.8f, -0.3f}, .part = 99, .lift = 2.2f, .curl = 0.5f};
     Person p = someone("michelle", "Michelle", body, {.skin = 0xe6b692, .hair = 0x5a2f1c, .eyes = 0x4a7a6a, .lips = 0xd0405c,
-        .shadow = 0x70b0c0},
-                       {.length = 9, .thick = 1.2f, .locks = 230, .comb = {0, 0.8f, -0.3f}, .part = 99, .lift = 2.3f,
-                           .fall = 0.15f, .curl = 0.6f, .melt = 0.5f, .cap = 1.0f}, 0.04f);
+        .shadow = 0x70b0c0}, style, 0.04f);
+    comb(p, body, big(style), hex(0x976d54));
     const Field shorts = trousers(body, {.waist = 1.06f, .hem = 0.70f, .knee = 0.050f, .ankle = 0.05f, .ease = 0.012f});
     p.parts.push_back(dyed("Michelle_Top", top(body, {.hem = 1.02f, .sleeve = 0.30f, .ease = 0.006f, .loose = 0.004f,
         .flare = 0.010f, .falls = 0.2f, .neck = Top::SCOOP, .depth = 0.11f}), TOP_BOX, 0.15f, hex(0xf6c4d2)));

@@ -128,6 +128,7 @@ void comb(Person& person, Body body, std::vector<Fall> falls, Color color) {
 }
 
 std::vector<Fall> swept_back(const Hair& style, float fine) {
+    const float shorn = 5 * clamped((9 - style.length) / 5);         // cm above the collar
     const Vec3 brow{0, 3.6f, 8.4f};
     const auto root = [=](float across) {                // the hairline, seen from the brow
         constexpr Vec3 MIDDLE{0, 3.2f, -1.4f}, SIZE{7.3f, 8.3f, 9.5f};
@@ -143,7 +144,7 @@ std::vector<Fall> swept_back(const Hair& style, float fine) {
     nape.root = [](float across) { return Vec3{-7.0f * std::sin(across * 1.45f), 0.5f - 1.0f * across * across, -2.5f - 7.0f * std::cos(across * 1.45f)}; };
     nape.way = [](float across) { return Vec3{0.12f * across, -1, 0}; };
     nape.length = [](float) { return 20.0f; };
-    nape.cut = [](float across) { return lerp(-9.2f, -7.2f, std::pow(std::abs(across), 4.0f)); };
+    nape.cut = [=](float across) { return lerp(-9.2f, -7.2f, std::pow(std::abs(across), 4.0f)) + 0.6f * shorn; };
     nape.lift = [](float, float along) { return 0.55f + 0.25f * step_up(5, 10, along); };
     nape.light = 0.8f, nape.tips = 3, nape.shift = 0.37f, nape.cling = 0.9f, nape.locks = 0.1f;
 
@@ -151,7 +152,7 @@ std::vector<Fall> swept_back(const Hair& style, float fine) {
     top.root = root;
     top.way = [=](float across) { return set_out(root(across), {0, 0.3f, -1}, 0); };
     top.length = [](float) { return 60.0f; };
-    top.cut = [](float across) { return lerp(-7.6f, -4.5f, std::abs(across)); };
+    top.cut = [=](float across) { return lerp(-7.6f, -4.5f, std::abs(across)) + shorn; };
     top.lift = [=](float across, float along) {
         const float side = std::abs(across);
         return 0.3f + style.lift * (0.8f + 0.7f * step_up(20, 5, along) * step_up(0.8f, 0.3f, side)) * step_up(0, 4.5f, along) * lerp(1.0f, 0.8f, side * side);

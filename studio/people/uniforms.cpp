@@ -1,4 +1,5 @@
 #include "studio/people/cast.h"
+#include "studio/people/strands.h"
 #include "studio/studio.h"
 
 // The law.
@@ -89,8 +90,10 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
 
 Person police() {
     const Body body = std::make_shared<Figure>(Build{.muscle = 0.2f, .face = {.jaw = 1.05f, .chin = 1.08f}});
-    Person p = officer("tb_police", "Police", body, {.skin = 0xd59f7a, .hair = 0x3a2a1e, .eyes = 0x5a6e80, .stubble = 0.25f},
-        {.length = 5, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f, .cap = 0.4f}, hex(0x6f8fc0), hex(0x232b45));
+    const Hair style{.length = 5, .part = 99, .lift = 0.1f};
+    Person p = officer("tb_police", "Police", body, {.skin = 0xd59f7a, .hair = 0x3a2a1e, .eyes = 0x5a6e80, .stubble = 0.25f}, style,
+        hex(0x6f8fc0), hex(0x232b45));
+    comb(p, body, swept_back(style), hex(0x796757));
     p.parts.push_back(police_cap(body));
     for (Part& part : glasses(body, AVIATORS, "Police_Lens", "Police_Frame", hex(0x1a1712), hex(0xd8b860))) p.parts.push_back(part);
     return p;
@@ -99,8 +102,9 @@ Person police() {
 Person cop() {
     const Body body = std::make_shared<Figure>(Build{.belly = 0.5f, .face = {.wide = 1.04f, .nose = 1.15f, .full = 0.7f, .age = 0.6f}});
     const Looks looks{.skin = 0xdda182, .hair = 0x6a4a30, .eyes = 0x5a7088, .stubble = 0.3f, .blush = 0.6f};
-    Person p = officer("tb_cop", "Cop", body, looks, {.length = 4, .thick = 0.8f, .locks = 60, .part = 99, .lift = 0.3f,
-        .recede = 0.8f}, hex(0xc9b48a), hex(0x5a4a34));
+    const Hair style{.length = 4, .part = 99, .lift = 0.1f, .recede = 0.8f};
+    Person p = officer("tb_cop", "Cop", body, looks, style, hex(0xc9b48a), hex(0x5a4a34));
+    comb(p, body, swept_back(style), hex(0xa4896e));
     p.parts.push_back(moustache(body, looks, 1, "Cop_Lip", "Cop_Lip"));
     p.parts.push_back(police_cap(body));
     return p;
