@@ -18,25 +18,31 @@ layout(std140) uniform Frame {
 };
 #endif
 #ifdef FAST
-// Drivers without a card fetch each number of a block eight times over, for eight pixels. Plain ones they read once.
-uniform vec4 frame[34];
+// Drivers without a card fetch every number that a program is given eight times over, once for each of eight pixels. That is most
+// of what a plain surface costs. So colours and the like come with half their digits, two in one.
+uniform vec4 frame[20];
+uniform uvec4 frame_pairs[6];
 mat4 to_picture, to_near_shadow, to_far_shadow;
 vec3 eye, sun_way, sun_light, fill_way, fill_light, fog_color;
 float time, sun_shine, shadow_texel, mirrored, fog, lamps;
 vec4 around[6], volume_at, volume_size, grid, picture, depths, horizon[5];
+float half_of_pair(int k) {
+    uint pair = frame_pairs[k >> 3][(k >> 1) & 3];
+    return uintBitsToFloat((k & 1) == 0 ? pair << 16 : pair & 0xffff0000u);
+}
+vec3 three(int k) { return vec3(half_of_pair(3 * k), half_of_pair(3 * k + 1), half_of_pair(3 * k + 2)); }
 void learn_frame() {
     to_picture = mat4(frame[0], frame[1], frame[2], frame[3]);
     to_near_shadow = mat4(frame[4], frame[5], frame[6], frame[7]);
     to_far_shadow = mat4(frame[8], frame[9], frame[10], frame[11]);
     eye = frame[12].xyz, time = frame[12].w;
     sun_way = frame[13].xyz, sun_shine = frame[13].w;
-    sun_light = frame[14].xyz, shadow_texel = frame[14].w;
-    fill_way = frame[15].xyz, mirrored = frame[15].w;
-    fill_light = frame[16].xyz, fog = frame[16].w;
-    fog_color = frame[17].xyz, lamps = frame[17].w;
-    for (int k = 0; k < 6; ++k) around[k] = frame[18 + k];
-    volume_at = frame[24], volume_size = frame[25], grid = frame[26], picture = frame[27], depths = frame[28];
-    for (int k = 0; k < 5; ++k) horizon[k] = frame[29 + k];
+    shadow_texel = frame[14].x, mirrored = frame[14].y, fog = frame[14].z, lamps = frame[14].w;
+    volume_at = frame[15], volume_size = frame[16], grid = frame[17], picture = frame[18], depths = frame[19];
+    sun_light = three(0), fill_way = three(1), fill_light = three(2), fog_color = three(3);
+    for (int k = 0; k < 6; ++k) around[k] = vec4(three(4 + k), 0.0);
+    for (int k = 0; k < 5; ++k) horizon[k] = vec4(three(10 + k), 0.0);
+    horizon[0].w = half_of_pair(45), horizon[1].w = half_of_pair(46);
 }
 #else
 void learn_frame() {}

@@ -1,12 +1,12 @@
 // From amounts of light to the colours of a screen. TONE: 0 as it is, 1 film, 2 softer film.
+// VIGNETTE, DARK_TINT, LIGHT_TINT: of the picture's rim, its dark and its light parts; w: strength of colours, bite.
 // FINISHED: with grain, flash, gamma or few shades, which most pictures do without.
 in vec2 at;
 out vec4 o;
 uniform sampler2D from, bloom;
 uniform sampler3D grade;
-uniform float exposure, bloom_part, vignette, moment, shades;
+uniform float exposure, bloom_part, moment, shades;
 uniform vec3 finish;             // grain, flash, 1 / gamma
-uniform vec4 dark_tint, light_tint;      // w: strength of colours, bite
 
 vec3 film(vec3 c) {
     c *= mat3(0.90, 0.06, 0.04, 0.03, 0.94, 0.03, 0.03, 0.07, 0.90);       // very bright colours go towards white
@@ -47,11 +47,11 @@ void main() {
 #endif
 #if TINTED
     float grey = dot(c, vec3(0.3, 0.59, 0.11));
-    c = clamp(mix(vec3(grey), c, dark_tint.w), 0.0, 1.0);
-    c = mix(c, c * c * (3.0 - 2.0 * c), light_tint.w) * mix(vec3(1.0), light_tint.rgb, grey) + dark_tint.rgb * (1.0 - grey);
+    c = clamp(mix(vec3(grey), c, DARK_TINT.w), 0.0, 1.0);
+    c = mix(c, c * c * (3.0 - 2.0 * c), LIGHT_TINT.w) * mix(vec3(1.0), LIGHT_TINT.rgb, grey) + DARK_TINT.rgb * (1.0 - grey);
 #endif
     vec2 q = at - 0.5;
-    c *= 1.0 - vignette * dot(q, q);
+    c *= 1.0 - VIGNETTE * dot(q, q);
 #if FINISHED
     if (finish.x > 0.0) c += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233)) + moment * 37.0) * 43758.5453) - 0.5) * finish.x;
     c = mix(c, vec3(1.0, 0.97, 0.94), finish.y);

@@ -14,6 +14,29 @@ Mesh::Mesh(std::vector<Surface> surfaces) : _surfaces(std::move(surfaces)) {
 }
 
 namespace {
+std::vector<uint32_t> triangles_of(const Surface& s, size_t level) {
+    if (level > 0 && !s.coarser.empty()) return s.coarser[std::min(level, s.coarser.size()) - 1];
+    if (!s.indices.empty()) return s.indices;
+    std::vector<uint32_t> every(s.points.size() / 3 * 3);
+    for (size_t k = 0; k < every.size(); ++k) every[k] = uint32_t(k);
+    return every;
+}
+}
+
+void join(Surface& to, const Surface& from, const Transform& place, Color color) {
+    const auto first = uint32_t(to.points.size());
+    while (to.coarser.size() < from.coarser.size()) to.coarser.push_back(to.coarser.empty() ? to.indices : to.coarser.back());
+    for (size_t level = 0; level <= to.coarser.size(); ++level)
+        for (uint32_t corner : triangles_of(from, level)) (level ? to.coarser[level - 1] : to.indices).push_back(first + corner);
+    for (size_t k = 0; k < from.points.size(); ++k) {
+        to.points.push_back(place * from.points[k]);
+        to.normals.push_back(k < from.normals.size() ? unit(place.basis * from.normals[k]) : UP);
+        to.uv.push_back(k < from.uv.size() ? from.uv[k] : Vec2{});
+        to.colors.push_back(color);
+    }
+}
+
+namespace {
 // Builds a grid of quads over points that a function gives, u to the right and v downwards as seen from the front.
 struct Form {
     Surface surface;

@@ -22,6 +22,9 @@ struct Surface {
     std::vector<std::vector<uint32_t>> coarser;                  // the same points, fewer triangles; finest first
 };
 
+// Adds one surface to another, which makes them one draw: placed as told, and in one colour. Keeps points, normals, uv and colours.
+void join(Surface& to, const Surface& from, const Transform& place = {}, Color color = {});
+
 // A form made of triangles. It never changes, so it is a good key: another shape is another mesh.
 class Mesh {
 public:

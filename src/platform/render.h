@@ -37,6 +37,7 @@ struct Part {
 };
 const std::vector<Part>& on_card(const Mesh& mesh);                          // uploaded when first asked for
 const std::vector<Box>& pieces_of(const Mesh& mesh);                         // boxes around its triangles, cell by cell
+const Mesh& as_one(const Mesh& mesh, uint64_t which);                        // those surfaces, a bit for each, as one: enough for a shadow
 
 // ---- render_programs.cpp: a program for each kind of material, made when first needed
 
@@ -97,7 +98,12 @@ struct Frame {                                   // as `Frame` in shaders/frame/
     Vec4 around[6], volume_at, volume_size, grid, picture, depths, horizon[5];
 };
 void tell(const Frame& frame);                   // to every program
-extern struct Told { Frame frame; unsigned count = 0; } told;                // the last one
+struct Told {                                    // the last one, as programs of drivers without a card get it
+    std::array<float, 80> numbers;
+    std::array<uint32_t, 24> pairs;
+    unsigned count = 0;
+};
+extern Told told;
 Vec3 light_of(Color color, float energy = 1);    // a colour as on a screen to an amount of light
 
 // ---- render.cpp
@@ -177,6 +183,7 @@ void prepare_for(uint64_t other_scene);          // programs made from now on ar
 void draw_clear(const Gathered& what, uint64_t scene);
 bool reads_screen(const Gathered& what);
 bool is_wet_ground(const Material& material);    // reads the mirror image, and is not in it
+bool stands_still(const Material& material);     // as the sun sees it: its shader moves none of its points
 
 // ---- render_lights.cpp
 

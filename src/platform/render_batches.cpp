@@ -19,6 +19,7 @@ namespace {
 constexpr int LONG_AT_REST = 20;                 // frames
 constexpr float LEAST_PIXELS = 1.3f;             // what is smaller is left out
 constexpr float SMALL = 3;                       // m: the ball around it says well enough where it is
+constexpr float NO_SHADOW = 0.15f;               // m around their middle: phones and cups
 constexpr float WIDE = 20;                       // m around its middle: worth a closer look at whether it is in sight
 constexpr float PIXELS_A_TRIANGLE = 12;          // of the square around a thing; where they would be smaller, a plainer form is taken
 
@@ -76,7 +77,7 @@ bool see_through(const Material& m) { return m.way >= Material::BLEND; }
 const Material* for_shadow(const Material& m) {
     static const Material plain;
     static const Material both = [] { Material m; m.both_sides = true; return m; }();
-    if (m.way == Material::CUT || m.shader) return &m;
+    if (m.way == Material::CUT || !stands_still(m)) return &m;
     return m.both_sides ? &both : &plain;
 }
 
@@ -145,9 +146,12 @@ public:
             chosen.form = std::min(in_use.drawn_as[size_t(form)], form);
         }
         if (in_use.triangles[0] != forms.triangles[0]) in_use.triangles = forms.triangles, in_use.parts = int(parts.size());
+        const auto material_of = [&](int surface) { return worn(v, std::min(surface, int(v.mesh->surfaces().size()) - 1)); };
+        uint64_t together = 0;
+        if (shades && parts.size() > 1 && s.first_bone < 0 && mesh.surfaces().size() <= 64) together = _add_as_one(s, mesh, material_of);
         for (int k = 0; k < int(parts.size()); ++k) {
-            const int surface = std::min(parts[size_t(k)].surface, int(v.mesh->surfaces().size()) - 1);
-            for (const Material* m = worn(v, surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
+            if (together >> parts[size_t(k)].surface & 1) continue;
+            for (const Material* m = material_of(parts[size_t(k)].surface); m; m = m->next.get()) _add(s, mesh, parts[size_t(k)], k, *m);
         }
     }
 
@@ -176,7 +180,7 @@ private:
             if (may_hide && (radius < SMALL || s.first_bone >= 0 ? is_hidden(at, radius) : is_hidden(mesh, copy))) continue;
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
-            if (pixels < LEAST_PIXELS) continue;
+            if (pixels < LEAST_PIXELS || (_purpose >= TO_SHADE_NEAR && radius < NO_SHADOW)) continue;
             _chosen.push_back({&copy, away, pixels, 0});
         }
     }
@@ -186,6 +190,22 @@ private:
         const Vec3 x{copy.x.x, copy.y.x, copy.z.x}, y{copy.x.y, copy.y.y, copy.z.y}, z{copy.x.z, copy.y.z, copy.z.z}, middle = ::middle(box);
         const Vec3 at = x * middle.x + y * middle.y + z * middle.z + Vec3{copy.x.w, copy.y.w, copy.z.w};
         return _view.meets(at, {x * (box.size.x / 2), y * (box.size.y / 2), z * (box.size.z / 2)}, grow + 1);
+    }
+
+    // Walls, windows and signs of a house shade alike. Returns which surfaces are dealt with.
+    template <class MaterialOf> uint64_t _add_as_one(const Seen& s, const Mesh& mesh, const MaterialOf& material_of) {
+        uint64_t alike = 0;
+        bool both_sides = false;
+        for (size_t k = 0; k < mesh.surfaces().size(); ++k) {
+            const Material& m = *material_of(int(k));
+            if (m.way != Material::SOLID || m.unlit || (m.shader && is_wet_ground(m)) || !stands_still(m)) continue;
+            alike |= 1ull << k, both_sides |= m.both_sides;
+        }
+        if (!alike) return 0;
+        const Mesh& one = as_one(mesh, alike);
+        static const Material plain;
+        _add(s, one, on_card(one)[0], 0, both_sides ? _both_sides() : plain);
+        return alike;
     }
 
     void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {

@@ -171,6 +171,7 @@ std::vector<Box> pieces(const Mesh& mesh) {
 struct MeshOnCard {
     std::vector<render::Part> parts, made;             // made: those that own the buffers
     std::vector<Box> pieces;
+    std::map<uint64_t, std::shared_ptr<Mesh>> as_one;
 
     explicit MeshOnCard(const Mesh& mesh) {
         for (int k = 0; k < int(mesh.surfaces().size()); ++k) {
@@ -202,7 +203,7 @@ struct MeshOnCard {
         }
     }
 
-    static const MeshOnCard& of(const Mesh& mesh) {
+    static MeshOnCard& of(const Mesh& mesh) {
         if (!mesh._on_card) mesh._on_card = std::make_shared<MeshOnCard>(mesh);
         return *static_cast<MeshOnCard*>(mesh._on_card.get());
     }
@@ -210,3 +211,13 @@ struct MeshOnCard {
 
 const std::vector<render::Part>& render::on_card(const Mesh& mesh) { return MeshOnCard::of(mesh).parts; }
 const std::vector<Box>& render::pieces_of(const Mesh& mesh) { return MeshOnCard::of(mesh).pieces; }
+
+const Mesh& render::as_one(const Mesh& mesh, uint64_t which) {
+    std::shared_ptr<Mesh>& known = MeshOnCard::of(mesh).as_one[which];
+    if (known) return *known;
+    Surface all;
+    for (size_t k = 0; k < mesh.surfaces().size(); ++k)
+        if (which >> k & 1) join(all, mesh.surfaces()[k]);
+    all.normals.clear(), all.uv.clear(), all.colors.clear();
+    return *(known = std::make_shared<Mesh>(std::vector{std::move(all)}));
+}

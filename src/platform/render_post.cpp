@@ -72,17 +72,18 @@ void render::finish(const gl::Target& scene, GLuint depth, const View& view, con
     if (glows) make_bloom(scene);
     if (smooths) fit(before_edges, to.width, to.height, GL_RGBA8);
 
-    const gl::Program& film =
-        screen_pass("film", format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n#define TINTED %d\n",
-                                   int(air.tone), air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height),
-                                   int(finished), int(tinted)));
+    // Tints and rim seldom change, so they are part of the text: numbers given to a program cost a driver without a card dear.
+    const std::string look = format("#define VIGNETTE %.4f\n#define DARK_TINT vec4(%.4f, %.4f, %.4f, %.4f)\n#define LIGHT_TINT vec4(%.4f, %.4f, %.4f, %.4f)\n",
+                                    air.tone == Air::LINEAR ? 0.0 : double(air.vignette), double(air.shadows.r), double(air.shadows.g), double(air.shadows.b),
+                                    double(air.rich), double(air.lights.r), double(air.lights.g), double(air.lights.b), double(air.bite));
+    const gl::Program& film = screen_pass(
+        "film", look + format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n#define TINTED %d\n",
+                              int(air.tone), air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height), int(finished),
+                              int(tinted)));
     film.use();
     film.set("exposure", air.exposure * view::quality.brightness);
     film.set("bloom_part", air.bloom * 0.45f);
-    film.set("vignette", air.tone == Air::LINEAR ? 0 : air.vignette);
     film.set("finish", Vec3{grain, air.flash, 1 / std::max(view::quality.gamma, 0.1f)});
-    film.set("dark_tint", Vec4{air.shadows.r, air.shadows.g, air.shadows.b, air.rich});
-    film.set("light_tint", Vec4{air.lights.r, air.lights.g, air.lights.b, air.bite});
     film.set("shades", air.shades);
     film.set("moment", std::fmod(game_time, 10.0f));
     if (glows) film.texture("bloom", 1, GL_TEXTURE_2D, bloom[0].color);

@@ -44,6 +44,7 @@ struct render::Custom {
     std::string text;                                  // without the inputs' values, which GLSL would not take
     std::vector<Input> inputs;
     bool changes_vertex = false, changes_surface = false;
+    bool still_for_sun = true;                         // what moves points for the eye alone says so: #ifndef SHADOW_PASS
     uint64_t reads = 0;
 };
 
@@ -123,6 +124,7 @@ const Custom& custom_of(const Shader& shader) {
     c.text += rest;
     c.changes_vertex = mentions(c.text, "void\\s+vertex");
     c.changes_surface = mentions(c.text, "void\\s+surface");
+    c.still_for_sun = !c.changes_vertex || mentions(stage_of(c.text, "vertex"), "SHADOW_PASS");
     const struct { const char* word; uint64_t feature; } WORDS[] = {
         {"uv", HAS_UV}, {"uv2", HAS_UV2}, {"color", HAS_COLOR}, {"custom", HAS_CUSTOM}, {"screen", READS_SCREEN}, {"depth", READS_SCREEN},
         {"s\\.rough\\s*[*+-]?=", SHINY}, {"s\\.metal\\s*[*+-]?=", SHINY}, {"through", LETS_LIGHT_THROUGH}, {"WINDOWS", WINDOWS}, {"WET", WET}};
@@ -185,8 +187,8 @@ struct render::Dress {
     bool drawn = false;                                // something, ever
     bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
-    GLint frame = -1;                                  // without a card Frame is a plain list of numbers
-    unsigned told = 0;                                 // which one
+    GLint frame = -1, frame_pairs = -1;                // without a card Frame is two lists of numbers
+    unsigned told = 0;                                 // the last that it got
     struct SharedUnit { Shared what; int unit; };
     std::vector<SharedUnit> shared;                    // what the program reads of the scene
     int maps[6];                                       // units of the material's own; -1: not read
@@ -218,7 +220,7 @@ void find_places(Dress& dress) {
             if (place >= 0) dress.inputs.push_back({&input, place, input.type.starts_with("sampler") ? unit_for(input.name.c_str()) : -1});
         }
     dress.numbers = p.place("m");
-    dress.frame = p.place("frame");
+    dress.frame = p.place("frame"), dress.frame_pairs = p.place("frame_pairs");
 }
 
 std::unique_ptr<Dress> tailor(const Order& key) {
@@ -289,6 +291,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     return trimmed(f, m);
 }
 
+bool render::stands_still(const Material& m) { return !m.shader || custom_of(*m.shader).still_for_sun; }
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
 namespace { std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe; }
@@ -408,7 +411,10 @@ void render::put_on(Dress& dress, const Material& m) {
     if (worn.dress == &dress && worn.material == &m) return;
     if (!dress.measured) find_places(dress);
     if (worn.dress != &dress) dress.program.use();
-    if (dress.frame >= 0 && std::exchange(dress.told, told.count) != told.count) glUniform4fv(dress.frame, sizeof told.frame / sizeof(Vec4), &told.frame.to_picture[0]);
+    if (std::exchange(dress.told, told.count) != told.count) {
+        if (dress.frame >= 0) glUniform4fv(dress.frame, 20, told.numbers.data());
+        if (dress.frame_pairs >= 0) glUniform4uiv(dress.frame_pairs, 6, told.pairs.data());
+    }
     worn.dress = &dress;
     worn.material = &m;
     for (const auto& [what, unit] : dress.shared) {

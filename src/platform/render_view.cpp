@@ -1,6 +1,9 @@
 // From where a picture is taken, and what its programs know of the scene.
 #include "platform/render.h"
 
+#include <bit>
+#include <cstring>
+
 float render::game_time = 0;
 uint64_t render::scene_features = 0;
 
@@ -35,9 +38,31 @@ bool render::View::meets(Vec3 p, const Vec3 (&half)[3], float more) const {
 
 render::Told render::told;
 
+// As `learn_frame` in common.glsl reads them.
+static void write_down(const render::Frame& frame) {
+    float* to = render::told.numbers.data();
+    const auto put = [&](const auto& what) { std::memcpy(to, &what, sizeof what), to += sizeof what / sizeof(float); };
+    put(frame.to_picture), put(frame.to_near_shadow), put(frame.to_far_shadow);
+    put(Vec4{frame.eye.x, frame.eye.y, frame.eye.z, frame.time}), put(Vec4{frame.sun_way.x, frame.sun_way.y, frame.sun_way.z, frame.sun_shine});
+    put(Vec4{frame.shadow_texel, frame.mirrored, frame.fog, frame.lamps});
+    put(frame.volume_at), put(frame.volume_size), put(frame.grid), put(frame.picture), put(frame.depths);
+
+    render::told.pairs = {};
+    size_t count = 0;
+    const auto put_half = [&](float number) {    // its upper half, rounded
+        const uint32_t half = (std::bit_cast<uint32_t>(number) + 0x8000u) >> 16;
+        render::told.pairs[count / 2] |= count % 2 ? half << 16 : half, ++count;
+    };
+    const auto put_three = [&](auto v) { put_half(v.x), put_half(v.y), put_half(v.z); };
+    for (Vec3 v : {frame.sun_light, frame.fill_way, frame.fill_light, frame.fog_color}) put_three(v);
+    for (Vec4 v : frame.around) put_three(v);
+    for (Vec4 v : frame.horizon) put_three(v);
+    put_half(frame.horizon[0].w), put_half(frame.horizon[1].w);
+    ++render::told.count;
+}
+
 void render::tell(const Frame& frame) {
-    told = {frame, told.count + 1};
-    if (gl::software()) return;
+    if (gl::software()) return write_down(frame);
     static GLuint buffer = 0;
     if (!buffer) {
         glGenBuffers(1, &buffer);

@@ -130,7 +130,8 @@ public:
     void spawn_crew(int n), clear_occ();
 
     void swap_tier(const std::string& tier);
-    void ensure_road_detail() { if (art_tier == "far") swap_tier("base"); }      // before anybody touches it
+    void ensure_road_detail();                   // before anybody touches it
+    void draw_from(float distance);              // m: from afar in one piece     car_whole.cpp
     void repaint(Color color), set_lights(float night, bool real), apply_draw_range();
     void ai_start_lane(int edge, int dir, int idx = 0), ai_respawn_lane(int edge, int dir, int idx = 0);
     void make_service(const std::string& what), make_police(), make_swat(), make_army();     // what it is from now on
@@ -207,6 +208,10 @@ private:
     void _harm_tick(float dt), _hang_on_flats(), _burn_tick(float dt), _burn(Node& fire, float dt), _dim_fire_light(float in), _wear(float dt), _repair();
     void _remember_wall(Vec3 at, Vec3 normal);
     void _apply_kits(), _bind_sirens(), _unbind_sirens(), _siren(float dt), _siren_off();
+
+    struct Whole;
+    std::shared_ptr<Whole> _whole;               // null: it is drawn in parts
+    void _draw_whole(), _draw_parts(), _shine_from_afar();
 
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
     int _lod_n = 0;

@@ -33,6 +33,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
         warn("Vehicle art unavailable; prior model retained: %s", file.c_str());
         return false;
     }
+    _draw_parts();
     kind = what;
     art_tier = tier;
     paint_mats.clear(), glass_mats.clear(), lamp_mats.clear(), wheels.clear();
@@ -139,6 +140,7 @@ void Car::set_lights(float night, bool real) {
         const float strength = lamp->name.starts_with("TaxiSign") ? 0.8f : lamp->glow.g > 0.5f ? 4.0f : 2.5f;
         lamp->glow_energy = std::max(0.15f, night * strength);
     }
+    _shine_from_afar();
     const bool shine = real && night > 0.3f;
     if (shine && _headlights.empty() && model)
         for (const Vec3 at : car_art_of::lights(*this)) {

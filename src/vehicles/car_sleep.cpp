@@ -62,6 +62,7 @@ void Car::_shadow_lod(float dt) {
     _cam_d = length(eye - position);
     const float zoom = old_timing || camera->fov >= 60 ? 1 : std::tan(std::max(camera->fov, 10.0f) * PI / 360) / std::tan(PI / 6);
     car_art_of::update_lod(*this, _cam_d * zoom);
+    draw_from(_cam_d * zoom);
     const bool shadows = _cam_d < 55 || mode == "player";
     if (shadows == _sl_on) return;
     _sl_on = shadows;

@@ -1,0 +1,134 @@
+// From afar a car that nobody touches is drawn in one piece. Doors, lamps and trim take a draw each, and eleven cars in a street
+// took more of them than all its houses.
+#include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
+
+#include "platform/visual.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float IN_PARTS = 17, WHOLE = 20;       // m: nearer than the one, further than the other
+
+// What is drawn alike: paint, glass and lettering keep their material; all other parts differ only in colour.
+const std::shared_ptr<Material>& trim() {
+    static const auto material = [] {
+        auto m = std::make_shared<Material>();
+        m->name = "TrimFromAfar", m->vertex_colors = true;
+        return m;
+    }();
+    return material;
+}
+
+bool is_pane(const Material& m) { return m.way == Material::BLEND; }
+bool is_paint(const Car& car, const std::shared_ptr<Material>& m) { return std::find(car.paint_mats.begin(), car.paint_mats.end(), m) != car.paint_mats.end(); }
+bool is_lamp(const Car& car, const std::shared_ptr<Material>& m) { return std::find(car.lamp_mats.begin(), car.lamp_mats.end(), m) != car.lamp_mats.end(); }
+
+struct Joined {
+    std::shared_ptr<const Mesh> made_of;         // kept, so that no other mesh takes its place in memory
+    std::shared_ptr<Mesh> mesh;
+};
+
+// A wheel turns, so it stays a thing of its own; but its tyre, rim and nuts are one.
+std::shared_ptr<Mesh> joined_wheel(const Visual& wheel) {
+    static std::map<const Mesh*, Joined> known;
+    Joined& found = known[wheel.mesh.get()];
+    if (found.mesh) return found.mesh;
+    Surface all;
+    for (size_t k = 0; k < wheel.mesh->surfaces().size(); ++k) join(all, wheel.mesh->surfaces()[k], {}, wheel.in_effect(int(k))->color);
+    found = {wheel.mesh, std::make_shared<Mesh>(std::vector{all})};
+    found.mesh->shadow = wheel.mesh->shadow;
+    return found.mesh;
+}
+
+bool is_part(const Visual& v) {
+    return v.visible && v.mesh && (v.name == "Body" || v.name.starts_with("Door") || v.name == "RoofSign" || v.name == "Steering");
+}
+
+}  // namespace
+
+struct Car::Whole {
+    Handle<Visual> body;
+    std::vector<Handle<Visual>> parts;           // that it stands for
+    struct Wheel { Handle<Visual> node; std::shared_ptr<Mesh> mesh; };
+    std::vector<Wheel> wheels;
+    std::shared_ptr<Material> lamps = std::make_shared<Material>();
+};
+
+void Car::_draw_whole() {
+    _whole = std::make_shared<Whole>();
+    Visual* const whole = model->add<Visual>("Whole");
+    _whole->body = whole;
+    _whole->lamps->name = "LampsFromAfar", _whole->lamps->vertex_colors = _whole->lamps->unlit = true;
+
+    std::vector<Surface> surfaces;
+    Surface shade;
+    const auto surface_for = [&](const std::shared_ptr<Material>& material) -> Surface& {
+        const auto known = std::find(whole->materials.begin(), whole->materials.end(), material);
+        const auto at = size_t(known - whole->materials.begin());
+        if (known == whole->materials.end()) whole->materials.push_back(material), surfaces.emplace_back();
+        return surfaces[at];
+    };
+    const Visual* body = nullptr;
+    for (Node* node : model->children()) {
+        auto* const part = dynamic_cast<Visual*>(node);
+        if (!part || !is_part(*part)) continue;
+        _whole->parts.emplace_back(part);
+        part->opacity = 0;
+        if (part->name == "Body") body = part;
+        for (size_t k = 0; k < part->mesh->surfaces().size(); ++k) {
+            const Surface& from = part->mesh->surfaces()[k];
+            const std::shared_ptr<Material> m = part->in_effect(int(k));
+            if (is_lamp(*this, m)) join(surface_for(_whole->lamps), from, part->local_place(), lerp(m->color, m->glow, 0.5f));
+            else if (is_pane(*m) || is_paint(*this, m) || m->picture || m->shader) join(surface_for(m), from, part->local_place(), {});
+            else join(surface_for(trim()), from, part->local_place(), m->metal > 0.5f ? m->color * 0.7f : m->color);
+            if (!is_pane(*m)) join(shade, from, part->local_place(), {});
+        }
+    }
+    static std::map<std::pair<const Mesh*, size_t>, Joined> known;             // all cars of a kind share one
+    Joined& found = known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
+    if (!found.mesh) {
+        found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
+        found.mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
+    }
+    whole->mesh = found.mesh;
+    whole->to = draw_range;
+    whole->shadow = _sl_on ? Visual::CASTS : Visual::NONE;
+    for (auto& [name, wheel] : wheels) {
+        _whole->wheels.push_back({wheel, wheel->mesh});
+        wheel->mesh = joined_wheel(*wheel);
+        wheel->material = trim();
+    }
+    _shine_from_afar();
+}
+
+void Car::_draw_parts() {
+    const auto whole = std::exchange(_whole, nullptr);
+    if (!whole) return;
+    if (Visual* const body = whole->body.get()) body->take_out();
+    for (Visual* part : alive(whole->parts)) part->opacity = 1;
+    for (const Whole::Wheel& wheel : whole->wheels)
+        if (Visual* const node = wheel.node.get()) node->mesh = wheel.mesh, node->material = nullptr;
+}
+
+void Car::ensure_road_detail() {
+    _draw_parts();
+    if (art_tier == "far") swap_tier("base");
+}
+
+void Car::draw_from(float distance) {
+    const bool shut = door_k[0] <= 0 && door_k[1] <= 0, untouched = model && !damaged() && !burnt && !fire_node && mode != "player";
+    if (!untouched || !shut || !_has_parts() || art_tier == "far" || distance < IN_PARTS) return _draw_parts();
+    if (!_whole && distance > WHOLE) _draw_whole();
+}
+
+// Lamps are one surface then, as bright as the brightest of them.
+void Car::_shine_from_afar() {
+    if (!_whole) return;
+    float energy = 0;
+    for (const auto& lamp : lamp_mats) energy = std::max(energy, lamp->glow_energy);
+    const float grey = std::pow(std::max(energy, 0.5f), 1 / 2.2f);             // from an amount of light to a colour
+    _whole->lamps->color = {grey, grey, grey};
+}
