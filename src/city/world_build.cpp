@@ -35,6 +35,7 @@ std::vector<World::Pass> World::passes = {
     {"street boxes", street_boxes::apply},
     {"alleys", alleys::apply},
     {"beaches", beaches::apply},
+    {"parks", parks::apply},
     {"street green", street_green::apply},
     {"roofs", roofs::apply},
     {"facades", facades::apply},

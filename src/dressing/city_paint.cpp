@@ -24,12 +24,25 @@ void CityPaint::box(const Transform& middle, Vec3 size, Color color, float glow)
     painted.custom.resize(painted.points.size(), {PLAIN, 0, glow, AS_PAINTED});
 }
 
-void CityPaint::floor(const Transform& middle, Vec2 size, Paving paving, Color color) {
-    const Vec3 x = middle.basis.x * (size.x / 2), z = middle.basis.z * (size.y / 2), at = middle.origin;
-    World::_quad(painted, at - x - z, at + x - z, at + x + z, at - x + z, UP);
-    for (size_t k = painted.points.size() - 6; k < painted.points.size(); ++k) painted.uv[k] = Vec2{painted.points[k].x, painted.points[k].z} / TILE;
+void CityPaint::_paved(size_t from, Paving paving, Color color) {
+    for (size_t k = from; k < painted.points.size(); ++k) painted.uv[k] = Vec2{painted.points[k].x, painted.points[k].z} / TILE;
     painted.colors.resize(painted.points.size(), color);
     painted.custom.resize(painted.points.size(), {float(paving), 0, 0, AS_PAINTED});
+}
+
+void CityPaint::floor(const Transform& middle, Vec2 size, Paving paving, Color color) {
+    const Vec3 x = middle.basis.x * (size.x / 2), z = middle.basis.z * (size.y / 2), at = middle.origin;
+    const size_t first = painted.points.size();
+    World::_quad(painted, at - x - z, at + x - z, at + x + z, at - x + z, UP);
+    _paved(first, paving, color);
+}
+
+void CityPaint::disc(Vec3 middle, float radius, Paving paving, Color color) {
+    constexpr int SIDES = 20;                    // of which each quad fills two
+    const size_t first = painted.points.size();
+    const auto at = [&](int k) { return middle + Vec3{std::cos(float(k) * 2 * PI / SIDES), 0, std::sin(float(k) * 2 * PI / SIDES)} * radius; };
+    for (int k = 0; k < SIDES; k += 2) World::_quad(painted, middle, at(k), at(k + 1), at(k + 2), UP);
+    _paved(first, paving, color);
 }
 
 void CityPaint::picture(Vec3 middle, Vec3 right, Vec3 up, int number, float glow, Vec2 from, Vec2 to) {

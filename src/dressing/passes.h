@@ -24,6 +24,7 @@ namespace squares { void apply(World& world); }
 namespace undergrowth { void apply(World& world); }
 namespace set_pieces { void apply(World& world); }
 namespace yards { void apply(World& world); }
+namespace parks { void apply(World& world); }
 namespace street_green { void apply(World& world); }
 namespace roofs { void apply(World& world); }
 namespace facades { void apply(World& world); }

@@ -1,0 +1,64 @@
+#include "dressing/garden.h"
+
+#include "city/world.h"
+
+namespace {
+
+constexpr Color STONE{0.80f, 0.74f, 0.66f}, CLAY{0.86f, 0.62f, 0.52f};
+constexpr float SEEN = 260;                      // m
+
+}  // namespace
+
+Garden::Garden(World& world, uint64_t seed) : rng(seed), world(world), dresser(*world.dresser) {}
+
+bool Garden::_thing(const char* kind, const Dresser::Foot& foot) {
+    if (!dresser.room(foot)) return false;
+    dresser.keep_free(foot);                     // until it stands
+    _to_plant.push_back({kind, foot});
+    return true;
+}
+
+bool Garden::bench(Vec2 at, Vec2 faces) { return _thing("Bench", {at, std::atan2(faces.x, faces.y), {1.7f, 0.6f}}); }
+bool Garden::planter(Vec2 at, float heading) { return _thing("Planter", {at, heading, {0.84f, 0.84f}}); }
+
+bool Garden::palm(Vec2 at) {
+    if (!_thing("Palm", {at, rng.uniform(0, 2 * PI), {0.9f, 0.9f}})) return false;
+    world.palm_pts.push_back(at);
+    return true;
+}
+
+bool Garden::kiosk(Vec2 where, float heading, float scale) {
+    constexpr Vec3 SIZE{3.6f, 3, 2.4f};
+    const Dresser::Foot foot{where, heading, Vec2{SIZE.x, SIZE.z} * scale};
+    if (!dresser.room(foot)) return false;
+    Transform at = dresser.on_ground(foot);
+    dresser.solid("kiosks", at, SIZE * scale);
+    at.basis = scaled(at.basis, {scale, scale, scale});
+    world.batch.add("Kiosk" + std::to_string(rng.whole(0, 2)), at, 300);
+    return true;
+}
+
+void Garden::bricks(Vec2 at, float heading, Vec2 size, float border) {
+    const Transform middle{basis(Vec3{0, heading, 0}), {at.x, world.ground_base(at.x, at.y) + 0.025f, at.y}};
+    if (border > 0) paint.floor(middle, size, CityPaint::CONCRETE, STONE);
+    paint.floor(middle * Transform{{}, {0, border > 0 ? 0.01f : 0.0f, 0}}, size - Vec2{border, border} * 2, CityPaint::BRICK, CLAY);
+}
+
+void Garden::round_place(Vec2 at, float radius) {
+    constexpr float RIM = 0.35f;
+    const Vec3 middle{at.x, world.ground_base(at.x, at.y) + 0.025f, at.y};
+    paint.disc(middle, radius, CityPaint::CONCRETE, STONE);
+    paint.disc(middle + UP * 0.01f, radius - RIM, CityPaint::BRICK, CLAY);
+}
+
+bool Garden::street_near(Vec2 at, float away) const {
+    for (int k = 0; k < 8; ++k)
+        if (world.is_road(at.x + away * std::cos(float(k) * PI / 4), at.y + away * std::sin(float(k) * PI / 4))) return true;
+    return false;
+}
+
+void Garden::finish(const char* name) {
+    for (const auto& [kind, foot] : _to_plant) dresser.plant(kind, foot);
+    _to_plant.clear();
+    paint.show(world, name, 160, SEEN);
+}
