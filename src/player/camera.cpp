@@ -28,10 +28,20 @@ constexpr float EYES = 1.48f;                    // m: the height that it follow
 constexpr float SPRINT = 6.7f;                   // m/s
 constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
+constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
 float eased(float rate, float dt) { return 1 - std::exp(-rate * dt); }
+
+// 1: his back is against a wall, and the camera would look out of his head; 0: it has room.
+float wall_behind(const Player& he) {
+    constexpr float ROOM = 1.1f, NONE = 0.4f;    // m
+    const Vec3 eyes = he.position + UP * EYES, way = C::fwd(he.cam_yaw) * ROOM;
+    const Hit wall = physics::sweep(Solid::sphere(he.arm->probe), {{}, eyes}, way, he.arm->mask, {&he});
+    const bool low = wall && physics::ray(eyes, eyes + UP * (OVER_HEAD + he.arm->probe), he.arm->mask, {&he});
+    return wall && !low ? share((ROOM - ROOM * wall.share) / (ROOM - NONE)) : 0;
+}
 
 }  // namespace
 
@@ -87,6 +97,7 @@ void Player::_camera(float dt) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
+    if (!vehicle && inspect <= 0 && _sd_k <= 0) follow.y += OVER_HEAD * wall_behind(*this);
     const bool at_sea = vehicle || swim_t >= 0;
     if (at_sea) follow.y = std::max(follow.y, C::SEA_Y + OVER_WAVES);
     kc_t = std::max(kc_t - dt, 0.0f);

@@ -52,7 +52,7 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
             if (one->hum && one->hum->pose->sitting) continue;             // an officer who is about to get out
             const Vec3 at = one->position;
             ASSERT_TRUE(somewhere(at)) << "blow " << blow;
-            ASSERT_GT(at.y, world.ground_base(at.x, at.z) - 0.5f)
+            ASSERT_GT(at.y, world.ground_base(at.x, at.z) - 0.3f)
                 << "blow " << blow << ": below the ground at " << at.x << " " << at.z << (one->dead ? ", dead " : ", alive ") << one->dead_t << one->act << one->hum->act_clip;
         }
         ASSERT_TRUE(somewhere(me().position)) << "blow " << blow;

@@ -20,6 +20,7 @@ namespace {
 constexpr float COMES_BACK = 60, SHOP_PAUSE = 5;             // s
 constexpr int HELIPAD_BONUS = 5000, HUNT_BONUS = 10000;      // dollars
 constexpr float PICK_GUN_Y = 0.38f;              // m above the ground
+constexpr float FORGOTTEN = 150;                 // m: what the dead have dropped is gone once he is so far away
 
 // Where weapons lie: the numbers pick among the city's squares.
 struct Spot { const char* type; int number; };
@@ -93,7 +94,13 @@ void Pickups::collect(float) {
             node->rotation.y = 2 * game.t;
             node->position.y = here.pos.y + 0.08f * std::sin(3 * game.t + float(i));
         }
-        if (length(player->position - here.pos) >= reach) continue;
+        const float far = length(player->position - here.pos);
+        if (here.small && far > FORGOTTEN) {
+            if (node) node->retire();
+            cash.erase(cash.begin() + std::ptrdiff_t(i));
+            continue;
+        }
+        if (far >= reach) continue;
         player->cash += here.val;
         if (game.hud) game.hud->note(format("+$%d", here.val), 2.5f);
         if (Sfx::I) Sfx::I->play_ui("pickup", -4);
