@@ -18,7 +18,7 @@ Person street() {
 }
 
 Person tourist() {
-    const Body body = std::make_shared<Figure>(Build{.belly = 0.42f, .face = {.wide = 1.03f, .nose = 1.15f, .full = 0.6f, .age = 0.4f}});
+    const Body body = std::make_shared<Figure>(Build{.belly = 0.42f, .face = {.wide = 1.03f, .nose = 1.15f, .smile = 0.5f, .full = 0.6f, .age = 0.4f}});
     const Hair style{.length = 5, .part = 99, .lift = 0.4f, .line = 7.8f, .recede = 0.9f};
     Person p = someone("tb_tourist", "Tourist", body, {.skin = 0xe8a98a, .hair = 0x8a6a48, .eyes = 0x6a8fae, .blush = 0.7f}, style, 0.04f);
     comb(p, body, swept_back(style), hex(0xbba487));
