@@ -9,6 +9,7 @@
 #include "platform/camera.h"
 #include "platform/image.h"
 #include "platform/print.h"
+#include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 
@@ -29,6 +30,13 @@ float difference(const Image& one, const Image& other) {
                 break;
             }
     return 400.0f * float(count) / float(bytes);
+}
+
+Image beside(const Image& one, const Image& other) {
+    Image both(one.width() * 2, one.height());
+    both.put(one, 0, 0, false);
+    both.put(other, one.width(), 0, false);
+    return both;
 }
 
 }  // namespace
@@ -53,6 +61,7 @@ Task SettingsTrial::_try_all() {
         const auto [least, most] = Settings::range(row.key);
         const float last = row.key == "preset" ? CUSTOM - 1 : most;
         float changed = 0;
+        Image shown;                             // before and after, where more changes
         if (row.key == "ascii_cell") Settings::d["filter"] = 2;              // shows in that filter alone,
         const float hour = game.city->tod;
         game.city->tod = row.key == "ssr" ? 21.5f : hour;                         // and this on wet streets
@@ -64,10 +73,12 @@ Task SettingsTrial::_try_all() {
             const Image plain = view::picture();
             use(row.key, last);
             co_await drawn(4);
-            changed = std::max(changed, difference(plain, view::picture()));
+            const Image after = view::picture();
+            if (const float now = difference(plain, after); now > changed || !shown.width()) changed = now, shown = beside(plain, after);
         }
         say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(changed),
             SettingsMenu::offered(row) ? "" : ", not offered here");
+        if (const auto folder = run::option("--outdir=")) shown.save(*folder + "/" + std::string(row.key) + ".png");
         Settings::d = before;
         game.city->tod = hour;
         game.city->_apply();
