@@ -1,8 +1,7 @@
 #include "activities/caption_bar.h"
 
 #include "core/ui_kit.h"
-#include "frontend/hud_pieces.h"
-#include "frontend/phone.h"
+#include "frontend/hud.h"
 
 #include "platform/scene.h"
 
@@ -58,10 +57,10 @@ void CaptionBar::step(float dt) {
     if (left <= 0) return;
     left -= dt / std::max(scene::time_scale, 0.05f);
     visible = left > 0;
-    redraw();                                    // it makes room for the phone
+    redraw();                                    // it makes room for phone and speed
 }
 
 void CaptionBar::draw(Canvas& canvas) {
     const HudPen pen = pen_for(canvas, area().size);
-    hud::caption(pen, speaker, line, Phone::I ? Phone::I->covers(pen) : 0);
+    hud::caption(pen, speaker, line, hud ? hud->taken(pen) : Edges{});
 }

@@ -41,6 +41,7 @@ Missions* Missions::setup(Game* game) {
     I = this;
     _game = game, _world = game->world;
     _captions = add<CaptionBar>("Captions");
+    _captions->hud = game->hud;
     giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
     goal->visible = false;

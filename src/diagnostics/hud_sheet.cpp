@@ -184,7 +184,7 @@ std::vector<Scene> scenes() {
     }});
     all.push_back({"caption", "drive2.png", [=](const HudPen& pen) {
         film_bars(pen);
-        caption(pen, "MARTY", "The words of the story, as long as they come: the panel grows upwards with them and leaves the map and the speed alone.");
+        caption(pen, "MARTY", "The words of the story, as long as they come: the panel grows upwards with them and leaves the map and the speed alone.", {330 * pen.s, 0, 330 * pen.s, 0});
         wheel(pen, false);
     }});
     all.push_back({"crowded", "drive.png", [=](const HudPen& pen) {            // what the bench asks for

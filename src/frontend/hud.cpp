@@ -47,6 +47,7 @@ constexpr Name NAMES[] = {
     {"sniper", "Sniper Rifle"}, {"rpg", "Rocket Launcher"}, {"katana", "Katana"},         {"machete", "Machete"},
 };
 
+constexpr float SPEED_FROM = 380;               // units of the buttons
 constexpr Color RED{1, 0.22f, 0.18f};
 
 double now() { return double(scene::clock_us()) / 1e6; }
@@ -95,6 +96,13 @@ void Hud::hit_marker(bool killed, bool head) {
     if (killed) Sfx::I->play_ui("bone_crack", -16, 1.25f);
 }
 
+Edges Hud::taken(const HudPen& pen) const {
+    constexpr float MAP = 300, STICK = 400, SPEED = 270, EDGE = 36;              // the stick's in units of the buttons
+    const bool touch = TouchControls::on();
+    const float speed = _game->player->car.get() ? SPEED : 0, phone = Phone::I ? Phone::I->covers(pen) / pen.s : 0;
+    return {(touch ? STICK * buttons(pen) : MAP) * pen.s, 0, (touch ? SPEED_FROM * buttons(pen) + speed : std::max({EDGE, speed + EDGE, phone})) * pen.s, 0};
+}
+
 void Hud::flash_weapon() { _weapon_flash = 1.5f; }
 
 void Hud::step(float dt) {
@@ -122,13 +130,13 @@ void Hud::draw(Canvas& canvas) {
     _draw_map(pen);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
-    if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? 380 * buttons(pen) + 16 : 30);
+    if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? SPEED_FROM * buttons(pen) + 16 : 30);
     if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);
     _draw_hit(pen);
     const bool phone_above = touch && Phone::I && Phone::I->phone_out();
     hud::notes(pen, notes, _game->mode_node ? 128 : 40, phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
-    hud::objective(pen, mission, touch ? 236 : 46, Phone::I ? Phone::I->covers(pen) : 0);
+    hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));
     if (SideContent::I) SideContent::I->draw_hud(pen);

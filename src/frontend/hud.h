@@ -21,6 +21,7 @@ public:
     void banner(std::string_view text, float seconds = 3.5f);            // takes the place of the last one
     void hit_marker(bool killed, bool head = false);
     void flash_weapon();
+    Edges taken(const HudPen& pen) const;        // how wide the lower left and right are in use: by map or stick, by phone or speed
 
     std::vector<hud::Note> notes;                // the oldest first
     std::string big;                             // the banner

@@ -11,7 +11,6 @@ namespace {
 constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.36f, 0.95f, 0.48f}, AMBER{1, 0.68f, 0.16f};
 constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
 constexpr float FILM_BAR = 0.11f;                // of the screen's height
-constexpr float BESIDE_MAP = 275;                // units from the left
 constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
 
 float eased(float k) {
@@ -127,15 +126,18 @@ void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, fl
 }
 
 // "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
-void hud::objective(const HudPen& pen, std::string_view text, float above, float right) {
+void hud::objective(const HudPen& pen, std::string_view text, float above, Edges taken) {
     if (text.empty()) return;
+    // Between what stands to the left and right; what comes second makes room. Above both where that isn't enough.
+    const float s = pen.s, room = pen.screen.x - taken.left - taken.right;
+    const auto fitting = [&](std::string_view line) { return room > pen.width(line, 26) + 50 * s; };
+    if (const size_t second = text.find("   •   "); second != text.npos && !fitting(text)) text = text.substr(0, second);
+    const bool fits = fitting(text);
     const size_t colon = text.rfind(": ");
     const std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2), rest = text.substr(head.size());
-    const float s = pen.s, split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
-    // Between the map and what lies to the right; above both where there is no room.
-    const float low = BESIDE_MAP * s, high = pen.screen.x - right;
-    const bool fits = right <= 0 || high - low > half * 2 + 70 * s;
-    const float y = pen.screen.y - (fits ? above : 520) * s, centre = right > 0 && fits ? (low + high) / 2 : pen.screen.x / 2;
+    const float split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
+    const float y = pen.screen.y - (fits ? above : 520) * s, middle_x = pen.screen.x / 2;
+    const float centre = fits ? std::clamp(middle_x, taken.left + half + 36 * s, pen.screen.x - taken.right - half) : middle_x;
     pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
     const float x = centre - half, middle = y - 9 * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
@@ -161,13 +163,15 @@ void hud::film_bars(const HudPen& pen) {
     for (const float y : {0.0f, pen.screen.y - high}) pen.canvas.rect({{0, y}, {pen.screen.x, high}}, {0, 0, 0});
 }
 
-void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line, float right) {
-    const float s = pen.s, wide = std::min(pen.screen.x - 2 * 330 * s, 900 * s);
+void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line, Edges taken) {
+    // Between what stands to the left and right; above both on narrow screens.
+    const float s = pen.s, room = pen.screen.x - taken.left - taken.right;
+    const bool fits = room > 520 * s;
+    const float wide = std::min(fits ? room : pen.screen.x - 660 * s, 900 * s), middle = (pen.screen.x - wide) / 2;
+    const float left = fits ? std::clamp(middle, taken.left, pen.screen.x - taken.right - wide) : middle;
     const std::vector<std::string> lines = lines_of(line, *pen.bold, pen.size(24), wide - 48 * s);
     const float tall = (20 + 30 * float(lines.size())) * s;
-    const bool covered = (pen.screen.x + wide) / 2 > pen.screen.x - right;   // on narrow screens: then it stands above
-    const float high = covered ? 376 * s : FILM_BAR * pen.screen.y;
-    const Rect box{{(pen.screen.x - wide) / 2, pen.screen.y - high - tall + 8 * s}, {wide, tall}};
+    const Rect box{{left, pen.screen.y - (fits ? FILM_BAR * pen.screen.y : 376 * s) - tall + 8 * s}, {wide, tall}};
     pen.canvas.rect(box, {0.05f, 0.01f, 0.09f, 0.88f});
     pen.neon(box.at + Vec2{0, -2 * s}, wide);
     if (!speaker.empty()) {
@@ -177,7 +181,7 @@ void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view 
     }
     float y = box.at.y + 31 * s;
     for (const std::string& text : lines) {
-        pen.text({0, y}, text, 24, {1, 0.97f, 0.92f}, Align::CENTER, pen.screen.x);
+        pen.text({left, y}, text, 24, {1, 0.97f, 0.92f}, Align::CENTER, wide);
         y += 30 * s;
     }
 }

@@ -26,10 +26,10 @@ void speed(const HudPen& pen, float kmh, float condition, float right = 30);    
 
 struct Note { std::string text; float left = 4, age = 0; };       // s
 void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right);    // right: what lies beyond is taken; long ones take a second line
-void objective(const HudPen& pen, std::string_view text, float above = 46, float right = 0);        // right: what lies there
+void objective(const HudPen& pen, std::string_view text, float above = 46, Edges taken = {});     // taken: beside it
 void banner(const HudPen& pen, std::string_view text, float left, float age);
 void film_bars(const HudPen& pen);               // below all the others
-void caption(const HudPen& pen, std::string_view speaker, std::string_view line, float right = 0);        // between them
+void caption(const HudPen& pen, std::string_view speaker, std::string_view line, Edges taken);            // between them
 void prompt(const HudPen& pen, std::string_view text);
 void help_hint(const HudPen& pen);
 void help(const HudPen& pen);                    // all the controls, over everything
