@@ -127,6 +127,7 @@ public:
 
     void add(const Seen& s) {
         const Visual& v = *s.visual;
+        if (v.mesh->surfaces().empty()) return;  // the plain form of a small thing may have nothing left
         const bool shades = _purpose >= TO_SHADE_NEAR;
         if (shades ? v.shadow == Visual::NONE : v.shadow == Visual::ONLY) return;
         if (_purpose == TO_SHADE_FAR && (s.first_bone >= 0 || s.rested < LONG_AT_REST)) return;      // it would leave its shadow behind
