@@ -8,6 +8,7 @@
 #include "core/game.h"
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
+#include "diagnostics/getaway.h"
 #include "diagnostics/story_player.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
@@ -249,6 +250,8 @@ Task Script::_play() {
             co_await _press_pad(words);
         } else if (what == "drive") {
             co_await _drive({number(1), number(2)}, words.size() > 3 ? number(3) : 20);
+        } else if (what == "flee") {
+            co_await _flee(number(1));
         } else if (what == "drives") {
             co_await _drives(int(number(1)), uint64_t(number(2)));
         } else if (what == "story") {
@@ -383,6 +386,31 @@ Task Script::_drive(Vec2 goal, float fastest) {
     say("DRIVE %s (%.0f, %.0f) %.0f m in %.0f s, stuck %d times", there ? "arrived at" : "gave up on the way to", double(goal.x), double(goal.y),
         double(driver.way), double(driver.took), driver.stuck);
     if (!there) _status = 1;
+}
+
+Task Script::_flee(float patience) {
+    if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
+    Driver& driver = *_driver.get();
+    driver.fastest = 45, driver.arrived = true;
+    const Player& player = *game->player;
+    float took = 0, near = 0, looks = 0;         // s
+    for (; took < patience && game->crime.wanted > 0 && player.health > 0 && player.car.get(); took += 1 / 60.0f) {
+        const Car& car = *player.car.get();
+        const Vec2 here{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z};
+        if (looks -= 1 / 60.0f; driver.arrived || looks <= 0) {
+            looks = 1;
+            const Vec2 goal = way_out(*game, here, ahead);
+            if (driver.arrived) driver.set_out(goal);
+            else driver.head_for(goal);
+        }
+        bool close = false;
+        for (const Car* unit : alive(game->police.units)) close |= length(unit->position - car.position) < 45;
+        near += close ? 1 / 60.0f : 0;
+        co_await next_tick();
+    }
+    driver.stop();
+    const char* const end = !player.car.get() ? "lost his car" : game->crime.wanted ? "still hunted" : "rid of them";
+    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d", end, double(took), double(near), double(player.health), game->crime.wanted);
 }
 
 Task Script::_drives(int many, uint64_t seed) {

@@ -41,6 +41,7 @@ class Game;
 //   drives 20 7      so many drives across the city, each in a new sedan; another number at the end: other places
 //   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
 //   luck 7           from here on chance falls as this number has it
+//   flee 120         drives from the police for so many seconds at most, and tells whether they have lost him
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   watch            from here on counts what is odd about people;  watched  tells
@@ -67,7 +68,7 @@ private:
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
-    Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed);
+    Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed), _flee(float patience);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;
     std::unique_ptr<class VirtualPad> _pad;

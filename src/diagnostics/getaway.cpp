@@ -1,0 +1,48 @@
+#include "diagnostics/getaway.h"
+
+#include "city/world.h"
+#include "core/game.h"
+#include "rules/police.h"
+#include "vehicles/car.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int CROSSINGS = 4;                     // that he thinks ahead
+constexpr float SAFE = 150, BEND = 25;           // m from a unit at which he fears it no longer; m of distance that a right angle is worth
+
+struct Search {
+    const World& world;
+    std::vector<Vec2> units;
+
+    float room(Vec2 at) const {
+        float least = SAFE;
+        for (const Vec2 unit : units) least = std::min(least, length(unit - at));
+        return least;
+    }
+    struct Way { float worth; Vec2 end; };
+    Way best(int node, Vec2 came, int left) const {
+        const Vec2 at = world.nodes[size_t(node)];
+        Way found{left == CROSSINGS ? -1e9f : 0, at};
+        if (left == 0) return found;
+        for (const int edge : world.adj[size_t(node)]) {
+            const Layout::Edge& street = world.edges[size_t(edge)];
+            const int next = street.a == node ? street.b : street.a;
+            const Vec2 to = world.nodes[size_t(next)], way = unit(to - at);
+            if (dot(way, came) < -0.5f || length(to - at) < 1) continue;         // he doesn't turn round
+            Way on = best(next, way, left - 1);
+            on.worth += room(lerp(at, to, 0.5f)) + room(to) - BEND * (1 - dot(way, came));
+            if (on.worth > found.worth || found.end == at) found = on;
+        }
+        return found;
+    }
+};
+
+}  // namespace
+
+Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
+    Search search{*game.world, {}};
+    for (const Car* unit : alive(game.police.units)) search.units.push_back({unit->position.x, unit->position.z});
+    return search.best(game.world->nearest_node(here + ahead * 25), ahead, CROSSINGS).end;
+}
