@@ -251,6 +251,9 @@ void main() {
     vec3 face = normal, n = s.normal;
     vec3 lamp = vec3(0.0), soft = light_around(n) * s.open, bright = vec3(0.0);
 #if LAMPS
+    soft += vec3(0.085, 0.055, 0.105) * (lamps * (1.25 - s.open));             // by night the sky over the city glows into every yard
+#endif
+#if LAMPS
     lamp = lamplight(world, face);
 #ifdef COAT
     lamp *= 0.62 + 0.38 * n.y;                   // street lamps hang above a car: by that its form is seen at night
@@ -287,7 +290,10 @@ void main() {
     soft += fill_light * max(dot(n, fill_way), 0.0);
 #endif
 #ifdef MOVING
-    add_moving_lights(world, n, look, s.rough, soft, bright);
+    vec3 passing = vec3(0.0);
+    add_moving_lights(world, n, look, s.rough, passing, bright);
+    float most = max(passing.r, max(passing.g, passing.b));
+    soft += passing * inversesqrt(1.0 + 0.45 * most * most);                   // who stands before headlights keeps his colours
 #endif
 
     vec3 seen = s.color * soft;
