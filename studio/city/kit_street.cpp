@@ -97,7 +97,7 @@ void small_poles(gltf::Model& kit) {
     for (const float x : {-1.2f, 1.2f}) glass.box({x - 0.03f, 0, -0.03f}, {x + 0.03f, 1.6f, 0.03f}, "y");
     glass.box({-1.17f, 0.12f, -0.02f}, {1.17f, 0.18f, 0.02f}, "xX"), glass.box({-1.17f, 1.5f, -0.02f}, {1.17f, 1.54f, 0.02f}, "xX");
     gltf::Material& pane = kit.material("GlassPane");
-    pane.way = gltf::Material::BLEND, pane.color = {0.75f, 0.92f, 0.95f, 0.28f}, pane.rough = 0.05f, pane.both_sides = true;
+    pane.way = gltf::Material::BLEND, pane.color = {0.45f, 0.85f, 0.86f, 0.5f}, pane.rough = 0.05f, pane.both_sides = true;
     gltf::Surface& surface = glass.mesh.surface("GlassPane");
     surface.points = {{-1.17f, 0.18f, 0}, {1.17f, 0.18f, 0}, {1.17f, 1.5f, 0}, {-1.17f, 1.5f, 0}};
     surface.normals.assign(4, {0, 0, 1}), surface.uv = {{0, 1}, {1, 1}, {1, 0}, {0, 0}}, surface.indices = {0, 1, 2, 0, 2, 3};

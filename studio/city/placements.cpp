@@ -93,18 +93,30 @@ void furnish_parks(Furniture& f) {
     }
 }
 
+void add_table(Furniture& f, Vec2 table, Vec2 front) {
+    const Vec2 side = right_of(front);
+    f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table - front * 0.9f, 0);
+    for (const float seat : {-1.0f, 1.0f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
+}
+
 // Tables under umbrellas before every cafe.
 void furnish_cafes(Furniture& f) {
     for (const Json& cafe : plan_json()["cafes"]) {
         const Vec2 middle = point(cafe["xz"]), front = forward(cafe["yaw"]), side = right_of(front);
-        for (const float x : {-2.6f, 2.6f}) {
-            const Vec2 table = middle + front * 5 + side * x;
-            f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table - front * 0.9f, 0);
-            for (const float seat : {-1.0f, 1.0f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
-        }
+        for (const float x : {-2.6f, 2.6f}) add_table(f, middle + front * 5 + side * x, front);
         for (const float x : {-4.4f, 4.4f}) f.add("PlanterUrn", middle + front * 3.9f + side * x, 0);
         f.add("CafeSign", middle + front * 6.4f, cafe["yaw"]);
     }
+}
+
+// On the first square people drink their coffee out of the wind: behind the panes of props.cpp, from a cart.
+void furnish_first_square(Furniture& f) {
+    constexpr Vec2 CORNER{22.4f, -15.2f};            // the first table
+    for (const float x : {0.0f, 4.0f, 8.0f})
+        for (const float z : {0.0f, -3.8f})
+            if (x < 8 || z < 0) add_table(f, CORNER + Vec2{x, z}, {0, 1});
+    f.add("HotDogCart", CORNER + Vec2{8.4f, 0.2f}, -PI / 2);
+    for (const float x : {-2.0f, 2.0f, 6.0f, 10.0f}) f.add("PlanterUrn", CORNER + Vec2{x, -6.6f}, 0);
 }
 
 // The trees of the plan, and bushes on the lawns beside the paths.
@@ -171,7 +183,7 @@ Json infill() {
 
 Json furniture() {
     Furniture f;
-    furnish_promenade(f), furnish_parks(f), furnish_cafes(f);
+    furnish_promenade(f), furnish_parks(f), furnish_cafes(f), furnish_first_square(f);
     return f.list;
 }
 
