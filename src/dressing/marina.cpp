@@ -88,7 +88,8 @@ private:
             const Vec3 middle = ground(a + out * deck.along, top - THICK / 2);
             _wooden(middle, side, out, {deck.wide, THICK, deck.deep}, WOOD);
             world._stand("Pier", Solid::box({deck.wide, 0.3f, deck.deep}), {turn, ground(a + out * deck.along, top - 0.15f)});
-            footbridges::open_to_walkers(world, ground(a + out * (deck.along - deck.deep / 2)), ground(out), deck.deep, deck.wide, top);
+            const float sure = std::abs(out.x * out.y) > 0.1f ? 1.4f : 0.4f;           // m: of cells only those that lie on the deck
+            footbridges::open_to_walkers(world, ground(a + out * (deck.along - deck.deep / 2 + 0.2f)), ground(out), deck.deep - 0.4f, deck.wide - sure, top);
         }
         const auto pile = [&](Vec2 at, float thick, float high) { _wooden(ground(at, (bed + high) / 2), side, out, {thick, high - bed, thick}, PILE); };
         for (float along = 2; along <= 17; along += 3)
@@ -110,7 +111,7 @@ private:
         for (const auto& [name, mesh] : Kit::meshes())
             if (name.starts_with("yacht:")) world.batch.add(name, at, 450);
         for (const auto& part : YACHT) world._stand("Yacht", Solid::box(part.size), {turn, at * part.at});
-        footbridges::open_to_walkers(world, at * Vec3{0, 0, -6.2f}, ground(out), 12, 3.4f, at.origin.y + HULL_DECK);
+        footbridges::open_to_walkers(world, at * Vec3{0, 0, -6}, ground(out), 12, 2.8f, at.origin.y + HULL_DECK);
         dresser.count("yachts", middle);
         const float side = dot(turn.x, ground(away)) > 0 ? 1.0f : -1.0f;       // away from the pier
         const auto open = [&](Vec3 p) { return _water({(at * p).x, (at * p).z}); };

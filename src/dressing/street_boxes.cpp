@@ -9,6 +9,7 @@
 namespace {
 
 constexpr float SHORTEST = 30, EVERY = 26;       // m of street
+constexpr float SEEN = 85;                       // m
 constexpr float FROM_KERB = 1.3f, APART = 14;    // m
 constexpr Color DARK{0.16f, 0.17f, 0.18f}, PAPERS[] = {{0.78f, 0.12f, 0.1f}, {0.12f, 0.3f, 0.62f}, {0.95f, 0.75f, 0.15f}};
 constexpr const char* CORE[] = {"Downtown Calvessa", "Salsa Quarter", "Port Lumiere", "Neon Point", "Coral Beach"};      // where parking costs
@@ -16,7 +17,9 @@ constexpr const char* CORE[] = {"Downtown Calvessa", "Salsa Quarter", "Port Lumi
 class StreetBoxes {
 public:
     explicit StreetBoxes(World& world) : world(world), dresser(*world.dresser) {
-        for (size_t k = 0; k < 3; ++k) _news[k] = _news_box(PAPERS[k]);
+        std::vector<Dresser::Piece> both = _news_box(PAPERS[0], -0.43f), other = _news_box(PAPERS[1], 0.43f);
+        both.insert(both.end(), other.begin(), other.end());
+        _two_papers = dresser.boxes(both), _paper = dresser.boxes(_news_box(PAPERS[2], 0));
     }
 
     void along(int edge) {
@@ -37,7 +40,8 @@ private:
     void _at(Vec2 p, float heading, int k) {
         if (std::any_of(_used.begin(), _used.end(), [&](Vec2 q) { return length(q - p) < APART; })) return;
         bool stands = false;
-        if (k % 5 == 0 || k % 5 == 3) stands = _papers(p, heading, k);
+        if (k % 5 == 0) stands = _box("newsboxes", _two_papers, {p, heading, {1.4f, 0.48f}}, 1);
+        if (k % 5 == 3) stands = _box("newsbox", _paper, {p, heading, {0.54f, 0.48f}}, 1);
         if (k % 5 == 1) stands = _box("mailbox", _mail, {p, heading, {0.52f, 0.54f}}, 1.1f);
         if (k % 5 == 2 && std::count(std::begin(CORE), std::end(CORE), world.district_at(p.x, p.y))) stands = _meters(p, heading);
         if (stands) _used.push_back(p);
@@ -46,19 +50,9 @@ private:
     bool _box(const std::string& kind, const std::shared_ptr<Mesh>& mesh, const Dresser::Foot& foot, float height) {
         if (!dresser.room(foot)) return false;
         const Transform at = dresser.on_ground(foot);
-        world.batch.add_mesh("CD_" + kind, mesh, at, 120, false);
+        world.batch.add_mesh("CD_" + kind, mesh, at, SEEN, false);
         dresser.solid(kind, at, {foot.size.x, height, foot.size.y});
         return true;
-    }
-
-    bool _papers(Vec2 p, float heading, int k) {         // two beside each other, or one
-        const Vec2 beside = Vec2{std::cos(heading), -std::sin(heading)} * 0.85f;
-        bool any = false;
-        for (int j = 0; j < (k % 5 ? 1 : 2); ++j) {
-            const size_t color = size_t(k + j) % 3;
-            any |= _box("newsbox" + std::to_string(color), _news[color], {p + beside * float(j), heading, {0.54f, 0.48f}}, 1);
-        }
-        return any;
     }
 
     bool _meters(Vec2 p, float heading) {
@@ -68,16 +62,15 @@ private:
         return any;
     }
 
-    std::shared_ptr<Mesh> _news_box(Color c) const {
-        return dresser.boxes({{{0, 0.55f, 0}, {0.52f, 0.7f, 0.44f}, c}, {{0, 0.62f, 0.225f}, {0.4f, 0.3f, 0.02f}, {0.82f, 0.84f, 0.82f}},
-                              {{0, 0.93f, 0}, {0.54f, 0.06f, 0.46f}, c * 0.75f}, {{0.2f, 0.1f, 0}, {0.05f, 0.2f, 0.38f}, DARK},
-                              {{-0.2f, 0.1f, 0}, {0.05f, 0.2f, 0.38f}, DARK}});
+    static std::vector<Dresser::Piece> _news_box(Color c, float x) {
+        return {{{x, 0.55f, 0}, {0.52f, 0.7f, 0.44f}, c}, {{x, 0.62f, 0.225f}, {0.4f, 0.3f, 0.02f}, {0.82f, 0.84f, 0.82f}}, {{x, 0.93f, 0}, {0.54f, 0.06f, 0.46f}, c * 0.75f},
+                {{x + 0.2f, 0.1f, 0}, {0.05f, 0.2f, 0.38f}, DARK}, {{x - 0.2f, 0.1f, 0}, {0.05f, 0.2f, 0.38f}, DARK}};
     }
 
     World& world;
     Dresser& dresser;
     std::vector<Vec2> _used;
-    std::shared_ptr<Mesh> _news[3];
+    std::shared_ptr<Mesh> _two_papers, _paper;
     const Color _blue{0.13f, 0.25f, 0.58f};
     const std::shared_ptr<Mesh> _mail = dresser.boxes({{{0, 0.62f, 0}, {0.5f, 0.75f, 0.52f}, _blue}, {{0, 1.04f, 0}, {0.44f, 0.1f, 0.52f}, lerp(_blue, {1, 1, 1}, 0.08f)},
                                                        {{0, 0.92f, 0.27f}, {0.3f, 0.06f, 0.02f}, {0.75f, 0.75f, 0.72f}},
