@@ -559,10 +559,10 @@ TEST_F(CarTest, SlowCarsPushHimUntilHeHasNoRoom) {
 }
 
 TEST_F(CarTest, TheViewStaysAboveTheSea) {
-    Car* const car = stand_on({61, 0, 33}, "sedan");
+    Car* const car = stand_on({61, 0, 3}, "sedan");
     me().enter_car(car);
     me().enter_t = 0;
-    car->position = {58, 0.2f, 33}, car->heading = PI / 2, car->spd = 20;
+    car->position = {58, 0.2f, 3}, car->heading = PI / 2, car->spd = 20;
     float lowest = 100;
     for (int i = 0; i < 60 * 5; ++i) {
         stage->frame();

@@ -184,7 +184,7 @@ TEST_F(SpecialTest, EveryoneGetsInAndOut) {
 TEST_F(SpecialTest, CarsSinkNoseFirst) {
     struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"stays", 14, 100}};        // m/s, s
     for (const auto& c : CASES) {
-        Car* const car = game->traffic._add_car({58, 0, 33}, PI / 2, {1, 1, 1}, "parked", "sedan");
+        Car* const car = game->traffic._add_car({58, 0, 3}, PI / 2, {1, 1, 1}, "parked", "sedan");
         me().health = 100;
         sit_in(car);
         for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();

@@ -42,6 +42,7 @@ void round_bed(gltf::Model& kit, int k) {            // open in the middle, wher
     Shaper s(kit, "greenery:PalmBed" + std::to_string(k));
     s.with(WALL_OF[k], PAINT_OF[k]).turned({}, {{0.92f, 0}, {0.92f, 0.36f}, {0.88f, 0.40f}, {0.72f, 0.40f}, {0.70f, 0.28f}}, 12);
     s.with(GRAVEL, SOIL).open(0.7f).turned({}, {{0.72f, 0.30f}, {0.26f, 0.33f}}, 12);
+    s.plainer([&] { s.with(WALL_OF[k], PAINT_OF[k]).turned({}, {{0.92f, 0}, {0.92f, 0.40f}, {0.2f, 0.36f}}, 6); });
     for (int n = 0; n < 8; ++n) {
         const float a = float(n) * PI / 4 + float(k);
         foliage(s, {std::sin(a) * 0.5f, 0.38f, std::cos(a) * 0.5f}, {0.21f, 0.16f, 0.21f}, 3, n % 2 ? k == 1 ? BOUGAINVILLEA : HIBISCUS : HEDGE, n + k);
@@ -58,6 +59,7 @@ void beds(gltf::Model& kit) {
     Shaper flat(kit, "greenery:PalmRing");
     flat.with(TILES, CORAL).turned({}, {{1.10f, 0}, {1.10f, 0.05f}, {0.92f, 0.06f}}, 14);
     flat.with(GRAVEL, SOIL).turned({}, {{0.92f, 0.055f}, {0.34f, 0.06f}}, 14);
+    flat.plainer([&] { flat.with(TILES, CORAL).turned({}, {{1.10f, 0.05f}, {0.34f, 0.06f}}, 7); });
 
     for (int k = 0; k < 2; ++k) {
         Shaper bed(kit, "greenery:FlowerBed" + std::to_string(k));
