@@ -8,6 +8,7 @@
 #include "core/game.h"
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
+#include "diagnostics/earner.h"
 #include "diagnostics/getaway.h"
 #include "diagnostics/story_player.h"
 #include "effects/boom.h"
@@ -259,6 +260,12 @@ Task Script::_play() {
             co_await plays->play(int(number(1)), int(number(2)), words.size() > 3 ? int(number(3)) : 1);
             if (!plays->won) _status = 1;
             plays->retire();
+        } else if (what == "work" || what == "race") {
+            Earner* const earner = game->add(std::make_unique<Earner>(*game));
+            const std::string with = what == "work" ? name : words.size() > 2 ? words[2] : "gt";
+            if (what == "work") co_await earner->work(with, std::max(int(number(2)), 1));
+            else co_await earner->race(int(number(1)) - 1, with);
+            earner->retire();
         } else if (what == "luck") {
             luck = Random(uint64_t(number(1)));
         } else if (what == "tell") {

@@ -40,6 +40,8 @@ class Game;
 //   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D;  drive X Z 32  at up to 32 m/s
 //   drives 20 7      so many drives across the city, each in a new sedan; another number at the end: other places
 //   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
+//   work taxi 10     does that vehicle's side job so many times, as far as he gets, and tells what a minute of it pays
+//   race 1 gt        drives the city's first race in that car
 //   luck 7           from here on chance falls as this number has it
 //   flee 120         drives from the police for so many seconds at most, and tells whether they have lost him
 //   people           prints where everybody is and what he does, and how many are in view

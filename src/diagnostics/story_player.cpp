@@ -73,10 +73,13 @@ Task StoryPlayer::_step(const MissionStep& s) {
     const Vec3 goal = story.goal->position;
     pace = s.time > 0 ? 28 : 20;                 // the clock runs
     if (s.t == "car" || s.t == "steal" || s.t == "vehicle") co_await board(story.target_car.get());
-    else if (s.t == "relay_pickup" || s.t == "relay_deliver") co_await (game.player_on_foot() ? board(nullptr) : drive(goal, true));
+    else if (s.t.starts_with("relay_") && game.player_on_foot()) co_await board(nullptr);
+    else if (s.t.starts_with("relay_")) co_await drive(goal, true);
     else if (s.t == "goto" || s.t == "checkpoints") co_await go(goal, 2);
     else if (s.t == "escort") co_await go(story.destination(), 5);
     else if (s.t == "chase" || s.t == "wreck") co_await shoot_up(story.target_car);
     else if (s.t == "escape") co_await lose_police();
-    else if (s.t == "defend" || s.t == "kill" || s.t == "boss") co_await (_foes().empty() ? go(story.fight_point(), 30) : fight([this] { return _foes(); }));
+    else if (s.t != "defend" && s.t != "kill" && s.t != "boss") co_return;
+    else if (_foes().empty()) co_await go(story.fight_point(), 30);
+    else co_await fight([this] { return _foes(); });
 }

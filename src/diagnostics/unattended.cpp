@@ -2,6 +2,7 @@
 
 #include "diagnostics/capture.h"
 #include "diagnostics/cost.h"
+#include "diagnostics/living_trial.h"
 #include "diagnostics/match_trial.h"
 #include "diagnostics/mission_trial.h"
 #include "diagnostics/script.h"
@@ -27,6 +28,7 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--script", make<Script>},                // plays by keys and mouse, and takes pictures
     {"--cartest", make<TestDrive>},            // a vehicle drives by the clock, and tells how it handles
     {"--sim", make<Simulation>},               // so many frames of the game as it is
+    {"--livingtest", make<LivingTrial>},       // all that can be found, bought and earned
     {"--missiontest", make<MissionTrial>},      // the story, without anybody at the keys
     {"--brtrial", make<MatchTrial>},           // a match of Battle Royale
     {"--tracks", make<TrackMap>},              // draws where everybody went, beside any of the others

@@ -5,9 +5,14 @@
 #include <algorithm>
 #include <map>
 
-uint8_t Cells::at(Vec2 p) const {
+uint8_t* Cells::cell(Vec2 p) {
     const int i = int(std::floor((p.x - X0) * float(fine))), j = int(std::floor((p.y - Z0) * float(fine)));
-    return i >= 0 && i < WIDTH * fine && j >= 0 && j < HEIGHT * fine ? flags[size_t(j) * size_t(WIDTH * fine) + size_t(i)] : uint8_t(WATER);
+    return i >= 0 && i < WIDTH * fine && j >= 0 && j < HEIGHT * fine ? &flags[size_t(j) * size_t(WIDTH * fine) + size_t(i)] : nullptr;
+}
+
+uint8_t Cells::at(Vec2 p) const {
+    const uint8_t* const here = const_cast<Cells*>(this)->cell(p);
+    return here ? *here : uint8_t(WATER);
 }
 
 bool Cells::beside_street(Vec2 p, float room) const {
@@ -56,6 +61,15 @@ void pave(Cells& cells, const Outline& path, float width) {
     }
 }
 
+// Cars that jump off a ramp on the beach get up speed on a paved way.
+void pave_run_up(Cells& cells, const Json& ramp) {
+    const Vec2 top = point(ramp["p"]), way = point(ramp["d"]);
+    const float half = ramp["wid"].get<float>() / 2, piece = 0.4f / float(cells.fine);
+    for (float far = -RAMP_RUN_UP; far < ramp["len"].get<float>() / 2; far += piece)
+        for (float aside = -half; aside <= half; aside += piece)
+            if (uint8_t* const cell = cells.cell(top + way * far + right_of(way) * aside); cell && *cell == Cells::BEACH) *cell = Cells::SIDEWALK;
+}
+
 }  // namespace
 
 // Later shapes cover earlier ones: land is street until a beach, a block or a building says otherwise.
@@ -79,6 +93,7 @@ Cells cells_of_plan(int fine) {
         if (lot.built())
             c.fill({{lot.at({-half.x, -half.y}), lot.at({half.x, -half.y}), lot.at(half), lot.at({-half.x, half.y})}}, Cells::BUILT);
     }
+    for (const Json& ramp : json["ramps"]) pave_run_up(c, ramp);
     return c;
 }
 

@@ -16,6 +16,7 @@ public:
     int fine;                                        // cells along a metre
     std::vector<uint8_t> flags;                      // row by row from the north
 
+    uint8_t* cell(Vec2 p);                           // null: beyond the map
     uint8_t at(Vec2 p) const;
     bool road(Vec2 p) const { return at(p) & ROAD; }
     bool water(Vec2 p) const { return at(p) & WATER; }
@@ -23,6 +24,8 @@ public:
     bool beside_street(Vec2 p, float room) const;    // open, no street, the same all around within `room`
     void fill(const std::vector<Outline>& rings, uint8_t with);      // a ring within a ring is a hole
 };
+
+constexpr float RAMP_RUN_UP = 46;                    // m from a jump ramp's middle back to where its paved way begins
 
 const Cells& cells();            // of the plan
 Cells cells_of_plan(int fine);   // the same, with so many cells along a metre

@@ -70,7 +70,7 @@ bool keep_lists(const Json& layout) {                // without them there is no
 
 void keep_finds(const Json& layout) {
     Each icons("Icons are a point, a known kind and a title"), items("Items are of a known kind"), stashes("Stashes and mayhem lie on the ground");
-    Each ramps("Ramps are 12 m long, 2 m high and 4 m wide or more");
+    Each ramps("Ramps are 12 m long, 2.4 m high and 4 m wide or more");
     for (const Json& icon : layout["icons"]) icons.is(icon.size() == 3 && icon[0].size() == 3 && one_of(ICONS, icon[1]) && icon[2].is_string(), icon.dump());
     Each services("Garages have a pad, police stations two or three cars");
     for (const Json& it : layout["specials"]) {
@@ -83,7 +83,7 @@ void keep_finds(const Json& layout) {
     for (const char* list : {"pickups_pos", "zombie_pts"})
         for (const Json& p : layout[list]) stashes.is(p.size() == 3 && p[1] < 1, p.dump());
     for (const Json& ramp : layout["ramps"])
-        ramps.is(ramp["len"] == 12 && ramp["h"] == 2 && ramp["wid"] >= 4 && std::abs(length(point(ramp["d"])) - 1) < 0.01f, ramp["title"].get<std::string>());
+        ramps.is(ramp["len"] == 12 && ramp["h"] == 2.4 && ramp["wid"] >= 4 && std::abs(length(point(ramp["d"])) - 1) < 0.01f, ramp["title"].get<std::string>());
 }
 
 void keep_streets(const Json& layout) {

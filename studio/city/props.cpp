@@ -40,7 +40,7 @@ bool fits(const Prop& prop, float room) {
 
 // Where cars jump nothing stands before and behind the ramp.
 bool before_a_ramp(Vec2 at) {
-    constexpr float RUN_UP = 45, BESIDE = 7;         // m
+    constexpr float RUN_UP = RAMP_RUN_UP + 3, BESIDE = 7;    // m
     return std::any_of(plan_json()["ramps"].begin(), plan_json()["ramps"].end(), [&](const Json& ramp) {
         const Vec2 off = at - point(ramp["p"]), way = point(ramp["d"]);
         return std::abs(dot(off, way)) < RUN_UP && std::abs(dot(off, right_of(way))) < BESIDE;

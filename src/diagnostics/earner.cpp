@@ -1,0 +1,95 @@
+#include "diagnostics/earner.h"
+
+#include "activities/side_content.h"
+#include "activities/side_jobs.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "diagnostics/driver.h"
+#include "player/player.h"
+#include "rules/crime.h"
+#include "rules/police.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
+#include "platform/print.h"
+#include "platform/random.h"
+
+#include <algorithm>
+
+Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
+    Player& player = *game.player;
+    player.exit_car(true);
+    if (Car* const last = _car.get()) game.traffic._remove_car(last);
+    game.crime.forget(), game.police.dismiss();
+    player.health = 100;
+    Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, {0.95f, 0.4f, 0.2f}, "parked", vehicle);
+    if (vehicle == "ambulance" || vehicle == "firetruck") car->make_service(vehicle);
+    _car = car;
+    player.position = at + UP;
+    player.enter_car(car);
+    while (player.enter_t > 0) co_await next_tick();
+}
+
+Task Earner::work(const std::string& vehicle, int tries) {
+    SideJobs& jobs = *SideJobs::I;
+    int reached = 0;
+    float minutes = 0;
+    const int before = game.player->cash;
+    std::string levels;
+    for (int k = 0; k < tries; ++k) {
+        const std::vector<Vec2>& street = luck.pick(game.world->edges).pts;
+        const Vec2 from = luck.pick(street), to = street.front() == from ? street.back() : street.front();
+        co_await _sit(vehicle, {from.x, 0, from.y}, std::atan2(to.x - from.x, to.y - from.y));
+        const float begun = game.t;
+        co_await tap(*this, Key::J);
+        int level = 0;
+        while (jobs.active()) {
+            const Vec3 goal = jobs.target;
+            level = jobs.level_;
+            enough = [&jobs, goal, level] { return !jobs.active() || jobs.level_ != level || length(jobs.target - goal) > 8; };
+            if (jobs.job == "vigilante") {
+                Car* crook = nullptr;
+                for (Car* one : alive(game.cars))
+                    if (length(one->position - goal) < 4) crook = one;
+                enough = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
+                if (crook && game.player_on_foot() && length(game.player->position - crook->position) > 60) co_await board(_car.get());
+                else if (crook) co_await shoot_up(crook);
+            } else if (game.player_on_foot()) {
+                co_await board(_car.get());
+            } else if (jobs.job == "fire") {
+                co_await drive(goal, true);
+                hold(Mouse::LEFT, true);
+                for (int t = 0; t < 600 && !enough(); ++t) co_await next_tick();
+                hold(Mouse::LEFT, false);
+            } else {
+                co_await drive(goal, true);
+            }
+            co_await next_tick();
+        }
+        enough = {};
+        minutes += (game.t - begun) / 60;
+        reached += level >= 5;
+        levels += " " + std::to_string(level);
+    }
+    say("WORK %s: level 5 in %d of %d tries; levels%s; $%.0f a minute", vehicle.c_str(), reached, tries, levels.c_str(), double(game.player->cash - before) / double(std::max(minutes, 0.01f)));
+}
+
+Task Earner::race(int which, const std::string& vehicle) {
+    SideContent& side = *SideContent::I;
+    const RaceCourse& course = side.races[size_t(which)];
+    const int before = game.player->cash;
+    co_await _sit(vehicle, course.pos, course.heading_at(course.slots[0].first));
+    for (int k = 0; k < 300 && !side.busy(); ++k) co_await next_tick();
+    const float begun = game.t;
+    pace = 60;
+    while (side.busy()) {
+        const int next = side.race_cp;
+        enough = [&side, next] { return !side.busy() || side.race_cp != next; };
+        if (game.player_on_foot()) co_await board(_car.get());
+        else co_await drive(side.race_target());
+        co_await next_tick();
+    }
+    enough = {};
+    pace = 20;
+    say("RACE %s in the %s: %.0f s, par %.0f, +$%d", course.name.c_str(), vehicle.c_str(), double(game.t - begun), double(course.par), game.player->cash - before);
+}

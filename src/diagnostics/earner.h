@@ -1,0 +1,14 @@
+#pragma once
+#include "diagnostics/hands.h"
+
+// Earns a living by keys and mouse, and tells how far he gets and what a minute of it pays.
+class Earner : public Hands {
+public:
+    using Hands::Hands;
+    Task work(const std::string& vehicle, int tries);   // the side job that goes with it, until the clock runs out
+    Task race(int which, const std::string& vehicle);
+
+private:
+    Task _sit(const std::string& vehicle, Vec3 at, float heading);
+    Handle<Car> _car;
+};
