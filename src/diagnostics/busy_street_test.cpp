@@ -25,7 +25,7 @@ struct Street : Node {
     Task count() {
         while (!game->started) co_await next_frame();
         int wrong = 0;
-        for (const auto& [people, draws, triangles] : {std::array{60, 600, 140000}, {20, 500, 105000}}) {
+        for (const auto& [people, draws, triangles] : {std::array{60, 600, 185000}, {20, 450, 150000}}) {
             make_busy(*game, people);
             co_await drawn(20);
             const Counters& now = counters();

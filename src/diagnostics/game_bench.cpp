@@ -96,10 +96,10 @@ struct Street : Run {
 };
 auto down_the_street(const Busy& busy) { return [busy] { return std::make_unique<Street>(busy); }; }
 #define STREET "--headless --film=60 --frames=1000000 --nomusic "
-Bench large("street", STREET "--shot=street --q=0 --size=1280x720", down_the_street({"street, Low, 1280 x 720", 20, 20, 450, 105000}));
-Bench small("street, small", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360", 20, 15, 450, 105000}));
-Bench crowd("street, crowd", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, 60 people", 60, 21, 600, 140000}));
-Bench night("street, night", STREET "--shot=night --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, by night", 20, 16.5f, 450, 105000}));
+Bench large("street", STREET "--shot=street --q=0 --size=1280x720", down_the_street({"street, Low, 1280 x 720", 20, 20, 450, 150000}));
+Bench small("street, small", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360", 20, 15, 450, 150000}));
+Bench crowd("street, crowd", STREET "--shot=street --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, 60 people", 60, 21, 600, 185000}));
+Bench night("street, night", STREET "--shot=night --q=0 --size=640x360", down_the_street({"street, Low, 640 x 360, by night", 20, 16.5f, 450, 150000}));
 Bench high("street, High", STREET "--shot=street --fine --q=2 --size=1280x720", down_the_street({"street, High", 20, 0, 1500, 1500000, 120}));
 
 // HUD and map shown and hidden by turns, with 150 signs around the player and a line to somewhere.

@@ -32,7 +32,7 @@ TEST(People, SlipsOfFinishedBodiesAreNamed) {
         }},
         {"prints are stretched on 100 % of Street_Shirt", [](auto& body) { for (Vec2& at : piece(body, "Street_Shirt").cloth) at = at * 2.0f; }},
         {"stripes run askew on ", [](auto& body) { for (Vec2& at : piece(body, "Street_Pants").cloth) std::swap(at.x, at.y); }},
-        {"Street_Hair is too dark", [](auto& body) { repaint(piece(body, "Street_Hair"), [](Color c) { return c * 0.4f; }); }},
+        {"Street_Hair is too dark", [](auto& body) { piece(body, "Street_Hair").picture = Image(8, 8, {0.3f, 0.3f, 0.3f, 1}); }},
         {"Street_Sneakers has a colour", [](auto& body) { repaint(piece(body, "Street_Sneakers"), [](Color c) { return Color{c.r, c.g, c.b * 0.8f, 1}; }); }},
         {"Street_Shirt shows neither", [](auto& body) { repaint(piece(body, "Street_Shirt"), [](Color) { return Color{0.9f, 0.9f, 0.9f, 1}; }); }},
     };
