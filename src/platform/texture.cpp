@@ -71,11 +71,11 @@ bool cut_out(const Image& image) {
 }
 
 // Smaller steps of a cut-out thin out, for what is half covered gets cut away: far palms would go bald. So each step
-// is raised until the same share of it is left.
+// is raised until the same share of it is left. What is whole stays whole: in pictures of walls alpha says where the house's paint goes.
 constexpr int CUT = 97;                          // of 255: where leaves are cut
 int covered(const Image& image, float raised) {
     int count = 0;
-    for (int k = 3; k < image.width() * image.height() * 4; k += 4) count += float(image.bytes()[k]) * raised >= CUT;
+    for (int k = 3; k < image.width() * image.height() * 4; k += 4) count += image.bytes()[k] == 255 || float(image.bytes()[k]) * raised >= CUT;
     return count;
 }
 Image with_cover(Image step, float share) {
@@ -85,7 +85,8 @@ Image with_cover(Image step, float share) {
         const float middle = (low + high) / 2;
         (float(covered(step, middle)) < wanted ? low : high) = middle;
     }
-    for (int k = 3; k < step.width() * step.height() * 4; k += 4) step.bytes()[k] = uint8_t(std::min(float(step.bytes()[k]) * high, 255.0f));
+    for (int k = 3; k < step.width() * step.height() * 4; k += 4)
+        if (step.bytes()[k] < 255) step.bytes()[k] = uint8_t(std::min(float(step.bytes()[k]) * high, 255.0f));
     return step;
 }
 
