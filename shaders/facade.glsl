@@ -59,6 +59,18 @@ vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, f
     return mix(behind, seen, mirror);
 }
 
+// Rain splashes dirt up the foot of a wall, and draws it down in streaks from ledges and sills. Returns how much light is left.
+float weathered(vec3 right) {
+    float along = dot(world, right), up = world.y;
+    float splash = smoothstep(1.1, 0.1, up + 0.5 * chance(vec3(floor(along * 3.0), 1.0, 2.0)) - 0.2);
+    vec2 p = vec2(along * 2.3, up * 0.31);
+    p.y += 3.0 * chance(vec3(floor(p.x), 3.0, 7.0));                        // none begins beside another
+    vec2 in_cell = fract(p);
+    float lot = chance(vec3(floor(p), 7.0)), streak = step(0.70, lot) * smoothstep(0.5, 0.0, abs(in_cell.x - 0.5)) * in_cell.y * in_cell.y * smoothstep(1.0, 0.9, in_cell.y);
+    float far = smoothstep(60.0, 20.0, away);
+    return 1.0 - far * (0.26 * splash + 0.13 * streak);
+}
+
 void surface(inout Surface s) {
     float layer = custom.x;
     float picture = drawn_by_lot(layer);
@@ -75,6 +87,7 @@ void surface(inout Surface s) {
     vec2 slope = d.xy * 2.0 - 1.0;
     s.normal = normalize(face + right * slope.x + up * slope.y);
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
+    if (layer < 1.5 || abs(layer - 15.0) < 0.5) s.color *= mix(1.0, weathered(right), step(abs(face.y), 0.3));
     s.open = color.a;
     s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
 #ifndef FAST

@@ -147,6 +147,9 @@ void surface(inout Surface s) {
     if (layer == 0.0) s.color *= stone;
     s.color *= 1.0 - 0.38 * washed;
     if (layer == 1.0) {
+        vec2 trodden = world.xz * 2.2, speck = floor(trodden);               // chewing gum, years of it
+        float lot = chance(vec3(speck, 11.0)), off = length(fract(trodden) - 0.3 - 0.4 * vec2(fract(lot * 37.0), fract(lot * 91.0)));
+        s.color *= 1.0 - 0.28 * step(0.80, lot) * smoothstep(0.09, 0.05, off) * smoothstep(18.0, 7.0, away);
         s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
         if (dot(from, from) < 110.0) lay_sun(s, from);
     }

@@ -136,6 +136,38 @@ void warehouse(Mason& m, bool far) {
     }
 }
 
+// The two stages by the water are let as flats above the ground floor: rows of windows across the painted wall, and a name in neon
+// that reads downwards. By night they light the square.
+void flats(Mason& m, Vec2 a, Vec2 b, const std::string& name, bool sunset, float top, bool far) {
+    constexpr float PITCH = 2.55f, STOREY = 3.25f, WIDE = 1.55f, HIGH = 1.85f, FIRST = 4.2f, BESIDE = 5.2f;       // m; BESIDE: the name stands there
+    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const float width = length(b - a), yaw = std::atan2(out.x, out.y);
+    const auto at = [&](float s, float y, float before) {
+        const Vec2 p = a + way * s + out * (before + (far ? 0.2f : 0.03f));
+        return Vec3{p.x, y, p.y};
+    };
+    const float end = sunset ? width * 0.75f - sun_of(width, (top - 0.75f) / 6) - 0.5f : width - 1;      // before the painted sun
+    const int columns = int((end - BESIDE + PITCH - WIDE) / PITCH), rows = int((top - 1 - FIRST) / STOREY);
+    for (int row = 0; row < rows; ++row)
+        for (int k = 0; k < columns; ++k) {
+            const float x = BESIDE + PITCH * float(k), y = FIRST + STOREY * float(row);
+            if (m.luck(300 + row * 40 + k) < 0.07f) continue;
+            m.with(TOWN_WINDOW, m.trim_color).quad(at(x, y, 0), at(x + WIDE, y, 0), at(x + WIDE, y + HIGH, 0), at(x, y + HIGH, 0),
+                                                   {float(k) + 0.001f, float(400 + row) + 0.001f}, {float(k) + 0.999f, float(400 + row) + 0.999f});
+        }
+
+    constexpr Color PINK{1, 0.28f, 0.75f}, CYAN{0.25f, 0.95f, 1}, PANEL{0.07f, 0.03f, 0.11f};
+    const float each = std::min(1.45f, (top - 4.5f) / float(name.size())), high = each * float(name.size()) + 0.5f, low = top - 0.9f - high;
+    const auto panel = [&](float from, float to, float before) { m.quad(at(from, low, before), at(to, low, before), at(to, low + high, before), at(from, low + high, before)); };
+    m.with(PLAIN, PANEL), panel(1.6f, 3.7f, 0.05f);
+    m.with(PLAIN, CYAN, 255), panel(3.75f, 3.9f, 0.06f), panel(1.4f, 1.55f, 0.06f);
+    for (size_t k = 0; k < name.size(); ++k)
+        m.letters(fit(block(name.substr(k, 1), far ? 0 : 1), {0, low + high - 0.25f - each * float(k + 1)}, each * 0.74f, 1.3f), at(2.65f, 0, 0.1f), yaw, PINK, far ? 0.16f : 0.11f, false);
+    if (far) return;
+    for (float y = low + 1; y < low + high; y += 3.5f) m.light(at(2.65f, y, 1.6f), PINK, 3);
+    for (float s = BESIDE + 3; s < width; s += 8) m.light(at(s, 3, 2.5f), WARM, 3);
+}
+
 // A blank box with its number; film people hang what they like on it. The two walls that the game lights stay bare.
 void sound_stage(Mason& m, bool far) {
     const float top = m.lot.height - 0.6f;
@@ -146,7 +178,7 @@ void sound_stage(Mason& m, bool far) {
         const bool lit = (bayfront && k == 0) || (cyan && (k == 1 || k == 2));
         if (lit || (k == 0 && !bare)) m.plain(a, b, 0, top);
         else m.pieced(a, b, 0, top, STAGE_PIECES, 5, int(k) * 20);
-        if (lit) supergraphic(m, a, b, k < 2, 0.75f, top, far);
+        if (lit) supergraphic(m, a, b, k < 2, 0.75f, top, far), flats(m, a, b, bayfront ? "BAYFRONT" : "NEON", k < 2, top, far);
         else if (bare) m.mural(a, b, top * 0.42f, top * 0.48f, FILM);
     }
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), top, 0.6f, far);
