@@ -1,4 +1,5 @@
 // Looks at the city from forty places, with and without what houses hide: nobody may see a difference.
+#include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
 
@@ -44,14 +45,16 @@ struct Tourist : Node {
         const std::vector<Blind> blinds = view::blinds;
         int wrong = blinds.empty(), with = 0, without = 0;
         const std::vector<Vec2>& nodes = game->world->nodes;
-        for (int k = 0; k < PLACES; ++k) {
+        for (int look = 0; look < 2 * PLACES; ++look) {          // by day, then by night
+            const int k = look % PLACES;
+            if (k == 0) game->city->tod = look ? 22 : 13, game->city->_apply(true);
             const Vec2 from = nodes[size_t(k * 7) % nodes.size()], to = nodes[size_t(k * 7 + 31) % nodes.size()];
             const float high = k < FROM_ABOVE ? 8 + float(k * k) : 1.7f;
             eye->position = {from.x, high, from.y};
             eye->look_at({to.x, high * (k < FROM_ABOVE ? 0.4f : 1.05f), to.y});
             game->world->step(0);
             int different = MOST_PIXELS + 1;
-            for (int looks = 0; looks < 2 && different > MOST_PIXELS; ++looks) {     // something may have arrived between two pictures
+            for (int tries = 0; tries < 2 && different > MOST_PIXELS; ++tries) {     // something may have arrived between two pictures
                 view::blinds = blinds;
                 co_await drawn(2);
                 const Image some = view::picture();
@@ -70,7 +73,7 @@ struct Tourist : Node {
             }
             if (different <= MOST_PIXELS) continue;
             ++wrong;
-            std::fprintf(stderr, "From (%.0f, %.1f, %.0f) to (%.0f, %.0f) %d pixels are missing\n", double(from.x), double(high), double(from.y), double(to.x), double(to.y), different);
+            std::fprintf(stderr, "At %.0f h from (%.0f, %.1f, %.0f) to (%.0f, %.0f) %d pixels are missing\n", double(game->city->tod), double(from.x), double(high), double(from.y), double(to.x), double(to.y), different);
         }
         std::fprintf(stderr, "%d of %d triangles are left\n", with, without);
         scene::quit(wrong + (with > without * 9 / 10));

@@ -13,7 +13,8 @@ namespace {
 constexpr float CELL = 100;              // m
 constexpr float FADE = 20;               // m over which things appear
 constexpr float HIDDEN = 0.0001f;        // scale of what is gone
-constexpr float NEAR = 58, FAR = 46;     // m: to where a model stands that has a plainer one, and from where that does
+constexpr float NEAR = 58;               // m: to where a model stands that has a plainer one
+constexpr float FAR = NEAR - FADE;       // m: from where that does, so that it is whole before the other fades, or both were ghosts
 
 struct Shelf {
     Kit::Meshes meshes;
@@ -123,7 +124,7 @@ void Batcher::_apply_range(Cell& cell) const {
     const bool palm = cell.key.starts_with("palm");
     node->to = cell.range * _scale * (palm ? Settings::get_v("veg") / 100 : 1);
     node->from = cell.from * _scale;
-    node->fade = FADE;
+    node->fade = FADE * _scale;
 }
 
 void Batcher::hide(const Placed& thing) {
