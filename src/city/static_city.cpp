@@ -45,10 +45,10 @@ std::string program(const std::string& sum) { return sum.empty() ? run::version(
 std::string profile() { return Settings::phone_lite() ? "phone" : Settings::compat() ? "compat" : "desktop"; }
 
 std::set<std::string> made_from(const World& world) {
-    std::set<std::string> all{C::LAYOUT, "data/t560_cross.json"};
-    for (const char* table : {"flags.bin", "height.bin", "ground.png", "quay.json", "curbs.json", "bridges.json", "bld_col.json", "bld_gf.json", "bld_roof.json"})
+    std::set<std::string> all{C::LAYOUT, "data/t560_cross.json", "data/t549/placements.json"};
+    for (const char* table : {"flags.bin", "height.bin", "ground.png", "quay.json", "curbs.json", "bridges.json", "bld_col.json", "bld_gf.json", "bld_roof.json", "bld_win.json"})
         all.insert(std::string("data/qk/") + table);
-    for (const char* model : {"kit", "scenery", "far_city"}) all.insert(format("assets/models/%s.glb", model));
+    for (const char* model : {"kit", "scenery", "far_city", "t549_citykit", "kit_detail_t436"}) all.insert(format("assets/models/%s.glb", model));
     for (const World::Building& house : world.buildings) all.insert("assets/models/houses/" + house.model.substr(0, house.model.find('@')) + ".glb");
     return all;
 }
