@@ -113,7 +113,7 @@ void Missions::step(float dt) {
         _settled = true;
         _radio_positions.clear();
         if (!active()) _place_giver();
-        if (done == 0 && checkpoint_step < 0 && giver->visible && !tested) caption(WELCOME, 6);
+        if (done == 0 && checkpoint_step < 0 && giver->visible && !tested) _welcome();
     }
     if (!active()) return _begin_at_giver();
 
@@ -124,6 +124,16 @@ void Missions::step(float dt) {
     if (!active() || !_game->hud) return;
     _game->hud->mission = std::string(M[size_t(cur)].name) + ": " + says;
     if (timer > 0) _game->hud->mission += format("   %d s", int(timer));
+}
+
+// He turns to where he is called.
+void Missions::_welcome() {
+    caption(WELCOME, 6);
+    const Vec3 way = giver->position - _player();
+    Player& player = *_game->player;
+    if (length(level(way)) > 20 || player.car.get()) return;
+    player.heading = player.rotation.y = std::atan2(way.x, way.z);
+    player.cam_yaw = player.heading + PI;
 }
 
 void Missions::_begin_at_giver() {

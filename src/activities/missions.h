@@ -47,7 +47,7 @@ private:
     void _next(), _fail(const std::string& why), _pass();
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
-    void _place_giver(), _begin_at_giver();
+    void _place_giver(), _welcome(), _begin_at_giver();
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.

@@ -11,6 +11,7 @@
 #include "frontend/hud.h"
 #include "player/bullet_time.h"
 #include "player/player.h"
+#include "rules/pickup_looks.h"
 #include "vehicles/car.h"
 
 #include "platform/assets.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr std::string_view FEMALE[] = {"tb_beach_w", "tb_biz_w", "tb_tourist_w"};
 constexpr float SEEN = 150, FADES = 20;          // m
-constexpr float TRUE_TO = 9, LARGEST = 3.2f;     // m up to which a find has its true size; times that
 constexpr float RING_BELOW = 0.62f;              // m
 
 // What a find looks like from afar: the colour of its ring.
@@ -129,8 +129,8 @@ void ModeBase::_loot_tick() {
     for (const Item& item : loot) {
         const float far = length(item->p2 - Vec2{player.position.x, player.position.z});
         Node* const node = item->node.get();
-        if (far < SEEN && node) {                // what lies far away looms large, or nobody could tell a gun from a vest
-            const float size = std::clamp(far / TRUE_TO, 1.0f, LARGEST);
+        if (far < SEEN && node) {
+            const float size = pickup_looks::looms(far);
             node->scale = {size, size, size};
             node->rotation.y = 1.8f * t;
             node->position.y = item->y + RING_BELOW * (size - 1) + 0.1f * std::sin(2.5f * t + item->p2.x);

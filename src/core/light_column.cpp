@@ -15,7 +15,7 @@ struct Shaft : Node {
         const Camera* const eye = Camera::current();
         const float far = eye ? length(level(eye->world_place().origin - world_place().origin)) : WHOLE;
         const float wide = std::clamp((far - GONE) / (WHOLE - GONE), 0.01f, 1.0f);
-        scale = {wide, 1, wide};
+        scale = {wide, far > GONE ? 1 : 0.01f, wide};
     }
 };
 

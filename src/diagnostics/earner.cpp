@@ -19,6 +19,7 @@
 Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     Player& player = *game.player;
     player.exit_car(true);
+    co_await next_tick(5);                       // or a new race wouldn't begin
     if (Car* const last = _car.get()) game.traffic._remove_car(last);
     game.crime.forget(), game.police.dismiss();
     player.health = 100;

@@ -1,5 +1,6 @@
 #include "diagnostics/unattended.h"
 
+#include "activities/progress.h"
 #include "diagnostics/capture.h"
 #include "diagnostics/cost.h"
 #include "diagnostics/living_trial.h"
@@ -47,7 +48,9 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
 bool unattended::prepare(Game& game) {
     for (const auto& [option, make] : RUNS) {
         const auto value = run::option(std::string(option) + "=");
-        if ((value || run::flag(option)) && !make(game, value.value_or(""))) return false;
+        if (!value && !run::flag(option)) continue;
+        if (!run::flag("--menu")) progress::begin_apart();               // from the menu on everything is as for a player
+        if (!make(game, value.value_or(""))) return false;
     }
     return true;
 }

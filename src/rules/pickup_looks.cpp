@@ -13,10 +13,12 @@
 #include "platform/light.h"
 #include "platform/visual.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
 
+constexpr float PLATE_BELOW = 0.33f;             // m
 constexpr float SEEN = 120, FADES = 15;          // m
 constexpr float LIT_TO = 45, LIGHT_FADES = 10;   // m
 
@@ -137,6 +139,18 @@ void place_model(Node* below, const Kind& kind) {
 
 }  // namespace
 
+float pickup_looks::looms(float far) {
+    constexpr float TRUE_TO = 9, LARGEST = 3.2f; // m
+    return far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, LARGEST) : 1;
+}
+
+void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
+    const float size = looms(far);
+    thing.scale = {size, size, size};
+    thing.rotation.y = 1.8f * t;
+    thing.position.y = at.y + PLATE_BELOW * (size - 1) + 0.08f * std::sin(2.5f * t + at.x);
+}
+
 Node* pickup_looks::stash(Game& game, Vec3 at) {
     Node* const thing = stand(game, "Stash", at);
     show(thing, Mesh::box({0.32f, 0.12f, 0.16f}), banknotes());
@@ -152,11 +166,13 @@ Node* pickup_looks::dropped_cash(Game& game, Vec3 at) {
 }
 
 Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
+    static const auto plate = Mesh::tube(0.7f, 0.7f, 0.03f, 24);
     Node* const thing = stand(game, "Item", at);
     for (const Kind& kind : KINDS) {
         if (kind.type != type) continue;
         kind.build ? kind.build(thing) : place_model(thing, kind);
         halo(thing, game.world, kind.glow);
+        show(thing, plate, Mats::neon(kind.glow * 1.5f), -UP * PLATE_BELOW)->shadow = Visual::NONE;
         if (!type.starts_with("w_")) lamp(thing, kind.glow, 0.9f, 2.8f);
     }
     return thing;
