@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15;        // m between two places that are looked at
-constexpr int TOWERS = 24, NETS = 14, SETS = 140, BUOYS = 90;
+constexpr int TOWERS = 24, NETS = 14, SETS = 190, BUOYS = 90;
 constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30;
 
 template <class List> bool near_any(const List& list, Vec2 p, float distance) {
@@ -89,7 +89,7 @@ private:
     void _set(Vec2 p) {
         const Vec2 sea = _sea_dir(p);
         const float heading = _heading(sea);
-        if (_sets.size() >= SETS || sea == Vec2{} || !_sand(p, 3.5f) || _rng.uniform() > 0.4f) return;
+        if (_sets.size() >= SETS || sea == Vec2{} || !_sand(p, 3.5f) || _rng.uniform() > 0.7f) return;
         p += Vec2{_rng.uniform(-3, 3), _rng.uniform(-3, 3)};
         const auto spot = [&](float x, float z, float turn, Vec2 size) {
             return Dresser::Foot{p + Vec2{std::cos(heading), -std::sin(heading)} * x + Vec2{std::sin(heading), std::cos(heading)} * z, heading + turn, size};

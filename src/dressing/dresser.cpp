@@ -83,6 +83,8 @@ Dresser::Dresser(World& world) : world(world) {
         person(special.door);
         for (const Vec3 spot : special.cars) car(spot.x, spot.y, spot.z);
     }
+    constexpr float FLIGHT = 30;                 // m behind a ramp in which cars come down
+    for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), std::atan2(ramp.d.x, ramp.d.y), {ramp.wid + 2, FLIGHT}});
     keep_free({{world.start_pos.x, world.start_pos.z}, 0, {8, 8}});
     for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({{p.x, p.z}, 0, {3, 3}});
 }

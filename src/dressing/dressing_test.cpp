@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 std::vector<Dresser::Standing> standing;         // as the last pass sees it
@@ -101,6 +103,8 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
         EXPECT_NEAR(deck.y - yacht.origin.y, 1.78f, 0.1f) << "nobody gets aboard the yacht at " << pad.x << ", " << pad.z;
         ++yachts;
     }
+    const auto& props = Breakables::I->items;
+    EXPECT_GE(std::count_if(props.begin(), props.end(), [](const Breakables::Item& item) { return item.kind == "t549:PatioTable"; }), 2 * 7) << "two before every cafe";
     EXPECT_GT(piers, 10);
     EXPECT_GT(yachts, 8);
 }

@@ -162,9 +162,9 @@ private:
         const Transform at = dresser.on_ground(foot);
         world.batch.add(KIT + model, at, range);
         dresser.solid(model, at, size);
+        if (neon) return _light(at * Vec3{0, 3.4f, 3.4f}, {1, 0.38f, 0.82f}, _lite ? 1.6f : 2.6f, 11);        // a cafe: its tables come here
         const Vec3 door = at * Vec3{0, 0, size.z / 2 + 2};
         dresser.keep_free({{door.x, door.z}, foot.heading, {size.x, 4}});
-        if (neon) _light(at * Vec3{0, 3.4f, 3.4f}, {1, 0.38f, 0.82f}, _lite ? 1.6f : 2.6f, 11);
     }
 
     void _prop(const Json& one) {
