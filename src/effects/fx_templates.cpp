@@ -40,7 +40,7 @@ const Row MIST{"blood mist", SMOKE, 5, 0.45f, 0.6f, 3, 1, {0.4f, 1.4f}, {0.07f, 
 const Row CHIPS{"chips", CHIP, 9, 0.7f, 0.7f, 0.2f, 9.8f, {1.5f, 4.5f}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.70f, 0.67f, 0.62f, 1}}};
 const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0.008f, 0.022f}, {1, 1, 1, 0.1f}, {{0.66f, 0.47f, 0.27f, 1}}};
 const Row SPRAY{"spray", JET, 40, 0.9f, 0.30f, 0.4f, 9.8f, {2, 6}, {0.005f, 0.012f}, {0.8f, 1.1f, 0.8f},
-                {{2.2f, 2.2f, 2.2f, 0.9f}, {2.2f, 2.2f, 2.2f, 0.75f}, {2.2f, 2.2f, 2.2f, 0.4f}}};      // foam is whiter than white
+                {{1.1f, 1.15f, 1.2f, 0.7f}, {1.1f, 1.15f, 1.2f, 0.5f}, {1.1f, 1.15f, 1.2f, 0.2f}}};     // brighter drops look like lamps at night
 
 std::shared_ptr<Material> look_of(Look look) {
     auto m = std::make_shared<Material>();

@@ -15,6 +15,7 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
 
 #include <algorithm>
@@ -79,8 +80,9 @@ void Death::live_and_die(float dt) {
     player->hum->revive();
     player->hum->set_weapon(player->weapon());
     player->fixed_steps = true;
-    player->cash = std::max(player->cash - TREATMENT, 0);
+    const int pays = std::min(player->cash, TREATMENT);
+    player->cash -= pays;
     game.crime.forget();
     game.police.dismiss();
-    if (game.hud) game.hud->note("Hospital: treatment -$500");
+    if (game.hud) game.hud->note(format("Hospital: treatment -$%d", pays));
 }
