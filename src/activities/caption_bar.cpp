@@ -55,6 +55,8 @@ void CaptionBar::say(std::string_view text, float seconds) {
 
 void CaptionBar::step(float dt) {
     if (left <= 0) return;
+    visible = !hud || !hud->show_help;           // nobody reads two things at once: the words wait
+    if (!visible) return;
     left -= dt / std::max(scene::time_scale, 0.05f);
     visible = left > 0;
     redraw();                                    // it makes room for phone and speed

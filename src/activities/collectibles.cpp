@@ -155,7 +155,7 @@ void Collectibles::_mayhem(float dt) {
 }
 
 void Collectibles::_count() {
-    const bool shown = _game->hud && _game->hud->in_sight() && !_game->shot_mode;
+    const bool shown = _game->hud && _game->hud->in_sight() && !_game->hud->show_help && !_game->shot_mode;
     _label->visible = shown;
     if (!shown) return;
     const int stashes = int(_world->pickups_pos.size());

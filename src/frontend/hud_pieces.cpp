@@ -149,7 +149,7 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
 // Two neon lines open, the words stand between them.
 void hud::banner(const HudPen& pen, std::string_view text, float left, float age) {
     const float s = pen.s, a = std::clamp(left, 0.0f, 1.0f), open = eased(age / OPENS), y = 0.36f * pen.screen.y;
-    const float room = pen.screen.x - 120 * s, size = 66 * std::min(1.0f, room / pen.width(text, 66, pen.title));
+    const float room = pen.screen.x - 300 * s, size = 66 * std::min(1.0f, room / pen.width(text, 66, pen.title));
     const float half = std::min(pen.width(text, size, pen.title) / 2 + 130 * s, pen.screen.x / 2) * open;
     pen.band(y - 66 * s, 92 * s, half, {0.05f, 0, 0.10f, 0.6f * a});
     pen.neon({pen.screen.x / 2 - half, y - 67 * s}, half * 2, a, true);

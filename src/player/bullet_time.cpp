@@ -155,7 +155,7 @@ void BulletTime::step(float) {
         meter->inset = {30 * k, screen.y - 318 * k, 0, 0};
         meter->least = {170 * k, std::max(6.0f, 9 * k)};
         meter->value = energy;
-        meter->visible = !_game || !_game->hud || _game->hud->visible;
+        meter->visible = !_game || !_game->hud || (_game->hud->visible && !_game->hud->show_help);
         meter->opacity = active || energy < 0.999f ? 1.0f : 0.35f;
     }
 }
