@@ -119,7 +119,7 @@ bool Dresser::_meets(const Cells& cells, const Foot& foot, float apart) {
     return false;
 }
 
-const char* Dresser::why_not(const Foot& foot, uint8_t on) const {
+const char* Dresser::why_not(const Foot& foot) const {
     const float ground = world.ground_base(foot.at.x, foot.at.y);
     const char* fault = nullptr;
     everywhere(foot, [&](Vec2 p) {
@@ -127,7 +127,7 @@ const char* Dresser::why_not(const Foot& foot, uint8_t on) const {
         fault = here & World::F_ROAD                                              ? "on the carriageway"
                 : here & World::F_WATER                                           ? "in the water"
                 : here & World::F_BLDG                                            ? "in a house"
-                : (here & on) != on                                               ? "off its ground"
+                : !(here & World::F_WALK)                                         ? "off its ground"
                 : std::abs(world.ground_base(p.x, p.y) - ground) > UNEVEN         ? "on uneven ground"
                                                                                   : nullptr;
         return !fault;
@@ -143,7 +143,6 @@ const char* Dresser::why_not(const Foot& foot, uint8_t on) const {
     return nullptr;
 }
 
-bool Dresser::room(const Foot& foot, uint8_t on) const { return !why_not(foot, on); }
 bool Dresser::taken(const Foot& foot) const { return _meets(_standing, foot, GAP); }
 
 Transform Dresser::on_ground(const Foot& foot) const {
@@ -214,15 +213,6 @@ bool Dresser::_ped_clear(float x, float z, float radius) const {
 bool Dresser::_grass_ok(float x, float z) const {
     constexpr uint8_t LAWN = World::F_GRASS | World::F_WALK, OTHER = World::F_ROAD | World::F_WATER | World::F_SAND | World::F_BLDG;
     return (world.flag(x, z) & (LAWN | OTHER)) == LAWN;
-}
-
-bool Dresser::_free_spot(Vec3 p, float radius) const {
-    if (!world.is_walkable(p.x, p.z) || world.is_water(p.x, p.z) || world.in_block(p.x, p.z)) return false;
-    for (int k = 0; k < 8; ++k) {
-        const float x = p.x + radius * std::cos(float(k) * PI / 4), z = p.z + radius * std::sin(float(k) * PI / 4);
-        if (world.flag(x, z) & (World::F_ROAD | World::F_BLDG | World::F_WATER)) return false;
-    }
-    return !Breakables::I || Breakables::I->near(p, radius + 0.6f).empty();
 }
 
 Basis Dresser::_face(Vec3 dir) {

@@ -21,10 +21,10 @@ public:
 
     struct Foot { Vec2 at; float heading = 0; Vec2 size; };      // a thing's place on the plan: m across and along its heading
 
-    // May a solid thing stand there? Its ground is `on` and all but level; it is on no carriageway, in no house and in no
+    // May a solid thing stand there? Its ground is all but level and can be walked on; it is on no carriageway, in no house and in no
     // other thing, and leaves walks, doors, run-ups and the places of people, cars and finds free.
-    bool room(const Foot& foot, uint8_t on = 1) const;           // World::F_WALK
-    const char* why_not(const Foot& foot, uint8_t on = 1) const; // null: it may
+    bool room(const Foot& foot) const { return !why_not(foot); }
+    const char* why_not(const Foot& foot) const;                 // null: it may
     Transform on_ground(const Foot& foot) const;                 // where its model stands: no corner hangs in the air
 
     // Solid things. They are drawn by the city's batcher, keep others off, and stop people and cars.
@@ -39,7 +39,6 @@ public:
     // The questions one by one, for things that aren't solid or stand elsewhere
     bool _ped_clear(float x, float z, float radius) const;       // no walk passes nearer
     bool _grass_ok(float x, float z) const;
-    bool _free_spot(Vec3 p, float radius) const;                 // walkable, and no carriageway, house, water or thing that near
     bool taken(const Foot& foot) const;                          // by a thing that stands
     static Basis _face(Vec3 dir);                                // z that way, y up
 
