@@ -32,20 +32,22 @@ struct Roof {
     }
 };
 
-// Steel legs, a walkway for the painter, and lamps that lean out over the picture.
-std::vector<Dresser::Piece> billboard_frame() {
-    const Color steel{0.52f, 0.54f, 0.55f}, dark{0.16f, 0.17f, 0.18f};
-    std::vector<Dresser::Piece> all{{{0, 1.2f, 0.35f}, {7.2f, 0.06f, 0.7f}, steel * 0.8f}, {{0, 3, -0.12f}, {7.3f, 3.8f, 0.12f}, steel * 0.88f}, {{0, 2, 0.68f}, {7.1f, 0.04f, 0.04f}, steel}};
-    for (const float x : {-2.6f, 2.6f}) all.push_back({{x, 0.9f, -0.15f}, {0.25f, 1.8f, 0.25f}, steel});
-    for (const float x : {-3.0f, -1.5f, 0.0f, 1.5f, 3.0f}) all.push_back({{x, 3, -0.26f}, {0.12f, 3.7f, 0.16f}, steel});
-    for (const float x : {-3.5f, 0.0f, 3.5f}) all.push_back({{x, 1.6f, 0.68f}, {0.04f, 0.8f, 0.04f}, steel});
-    for (const float x : {-2.3f, 0.0f, 2.3f}) all.push_back({{x, 5, 0.3f}, {0.05f, 0.05f, 0.75f}, dark}), all.push_back({{x, 4.93f, 0.7f}, {0.3f, 0.1f, 0.16f}, dark});
-    return all;
+// Steel legs, a walkway for the painter, ribs behind the board, and lamps that lean out over the picture.
+std::shared_ptr<Mesh> billboard_frame() {
+    const Color steel{0.72f, 0.73f, 0.72f}, dark{0.22f, 0.23f, 0.24f};
+    CityPaint all;
+    const auto box = [&](Vec3 at, Vec3 size, Color color) { all.box({{}, at}, size, color); };
+    box({0, 1.2f, 0.35f}, {7.2f, 0.06f, 0.7f}, steel * 0.8f), box({0, 3, -0.12f}, {7.3f, 3.8f, 0.12f}, {0.80f, 0.77f, 0.70f}), box({0, 2, 0.68f}, {7.1f, 0.04f, 0.04f}, steel);
+    for (const float x : {-2.6f, 2.6f}) box({x, 0.9f, -0.15f}, {0.25f, 1.8f, 0.25f}, steel);
+    for (const float x : {-3.0f, -1.5f, 0.0f, 1.5f, 3.0f}) box({x, 3, -0.26f}, {0.12f, 3.7f, 0.16f}, steel * 0.85f);
+    for (const float x : {-3.5f, 0.0f, 3.5f}) box({x, 1.6f, 0.68f}, {0.04f, 0.8f, 0.04f}, steel);
+    for (const float x : {-2.3f, 0.0f, 2.3f}) box({x, 5, 0.3f}, {0.05f, 0.05f, 0.75f}, dark), box({x, 4.93f, 0.7f}, {0.3f, 0.1f, 0.16f}, dark);
+    return all.mesh();
 }
 
 class Roofer {
 public:
-    explicit Roofer(World& world) : world(world), _frame(world.dresser->boxes(billboard_frame())) {
+    explicit Roofer(World& world) : world(world), _frame(billboard_frame()) {
         if (const std::unique_ptr<Node> file = Kit::load_glb("kit_detail_t436"))
             for (const Visual* piece : file->all<Visual>()) _details[piece->name] = piece->mesh;
     }
@@ -56,12 +58,17 @@ public:
         if (sells && _billboard(house, roof, number)) return;
 
         // The first spots get what every house needs, the others what some have.
-        const int needs = number % 3 == 0 ? 2 : 1;
+        const bool tower = house.h > 24 && house.w * house.d > 380;      // machines for a thousand people, on all sides of the roof
+        const int needs = tower ? int(roof.spots.size()) : number % 3 == 0 ? 2 : 1;
         for (int k = 0; k < int(roof.spots.size()); ++k) {
             const Vec3 spot = roof.spots[size_t(k)];
             const int lot = (number * 13 + k * 7) % 10, other = (number * 11 + k * 5) % 7;
             const Transform at = house.xf * Transform{basis(Vec3{0, lot % 2 ? PI / 2 : 0, 0}), {spot.x, roof.y, spot.y}};
-            if (k < needs) {
+            if (tower) {
+                constexpr float LARGE = 1.6f;
+                if (k % 3 == 2) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 420);
+                else for (const float side : {-1.0f, 1.0f}) _put("roof_hvac", at * Transform{scaled(Basis{}, {LARGE, LARGE, LARGE}), {0, 0, side * 1.3f}}, Vec3{2.2f, 1.4f, 1.4f} * LARGE, 420);
+            } else if (k < needs) {
                 if (lot < 6) _put("ACUnit", at, {1.4f, 1.2f, 1}, 220);
                 else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 260);
                 else _put("Antenna", at, {0.3f, 3, 0.3f}, 300);
@@ -108,7 +115,7 @@ private:
     }
 
     void _solid(const std::string& kind, const Transform& at, Vec3 size) {
-        world._stand(kind, Solid::box(size), {at.basis, at.origin + UP * (size.y / 2)});
+        world._stand(kind, Solid::box(size), {{unit(at.basis.x), unit(at.basis.y), unit(at.basis.z)}, at.origin + UP * (size.y / 2)});
         world.dresser->count(kind, {at.origin.x, at.origin.z});
     }
 

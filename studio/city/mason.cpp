@@ -274,6 +274,8 @@ void Mason::_machines(float y, bool far) {
 void Mason::roof_board(float y, const Shop& shop, float width, bool far) {
     const float front = z() - 0.7f, high = width / 2, foot = y + 0.5f;
     with(PLAIN, {0.09f, 0.09f, 0.12f}).box({-width / 2 - 0.12f, foot - 0.1f, front - 0.22f}, {width / 2 + 0.12f, foot + high + 0.12f, front});
+    const float back = front - (far ? 0.3f : 0.23f);         // pale sheet metal: from behind a sign is no black hole in the sky
+    with(CORRUGATED, {0.74f, 0.74f, 0.76f}).quad({width / 2 + 0.12f, foot - 0.1f, back}, {-width / 2 - 0.12f, foot - 0.1f, back}, {-width / 2 - 0.12f, foot + high + 0.12f, back}, {width / 2 + 0.12f, foot + high + 0.12f, back});
     shop_sign(shop, {0, foot + high / 2, front + 0.03f}, width, far);
     if (far) return;
     for (const float post : {-0.38f, 0.38f}) {

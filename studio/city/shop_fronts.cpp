@@ -67,10 +67,14 @@ private:
     const int seed;
     static constexpr int LIT = 14;
 
-    void _dummy(float x, int k) {
-        const Path figure = k % 2 ? Path{{0.16f, 0.30f}, {0.11f, 0.78f}, {0.15f, 1.02f}, {0.04f, 1.16f}, {0.08f, 1.30f}, {0, 1.40f}}
-                                  : Path{{0.24f, 0.22f}, {0.10f, 0.80f}, {0.16f, 1.04f}, {0.04f, 1.18f}, {0.08f, 1.32f}, {0, 1.42f}};
-        m.with(PLAIN, bright(k, seed), LIT).turned({x, SILL, back + 0.34f}, figure, 5, -1);
+    void _dummy(float x, int k) {                        // a tailor's bust on a stand, in a dress or a shirt
+        const Color cloth = lerp(bright(k, seed), {0.80f, 0.72f, 0.64f}, 0.35f);
+        const Vec3 foot{x, SILL, back + 0.34f};
+        const auto part = [&](Color c, const Path& profile) { m.with(PLAIN, c, LIT / 2).turned(foot, profile, 6, 0.6f); };
+        part({0.30f, 0.22f, 0.17f}, {{0.13f, 0.02f}, {0.02f, 0.05f}, {0.02f, 0.42f}});
+        if (k % 2) part(cloth, {{0.10f, 0.40f}, {0.14f, 0.62f}, {0.15f, 0.86f}, {0.06f, 0.96f}});
+        else part(cloth * 0.78f, {{0.22f, 0.26f}, {0.17f, 0.45f}, {0.09f, 0.66f}}), part(cloth, {{0.09f, 0.66f}, {0.14f, 0.84f}, {0.06f, 0.96f}});
+        part({0.78f, 0.68f, 0.56f}, {{0.045f, 0.95f}, {0.045f, 1.05f}, {0, 1.08f}});
     }
     void _sleeve(float x, int k, float foot, float before) {
         constexpr float HALF = 0.17f;
