@@ -1,4 +1,5 @@
 #include "dressing/dresser.h"
+#include "dressing/ferris_t558.h"
 
 #include "city/world.h"
 #include "effects/breakables.h"
@@ -107,4 +108,16 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     EXPECT_GE(std::count_if(props.begin(), props.end(), [](const Breakables::Item& item) { return item.kind == "t549:PatioTable"; }), 2 * 7) << "two before every cafe";
     EXPECT_GT(piers, 10);
     EXPECT_GT(yachts, 8);
+
+    ferris_t558* const wheel = ferris_t558::apply(world, nullptr);
+    ASSERT_TRUE(wheel);
+    const Vec3 below = wheel->world_place().origin + UP * 3;
+    EXPECT_TRUE(physics::overlaps(Solid::box({9, 4, 2}), {{}, below}, C::L_WORLD).empty()) << "one walks through below the wheel";
+    stage.frame(1 / 60.0f, 120);
+    EXPECT_NEAR(wheel->ang, 2 * 2 * PI / 96, 0.005f) << "a turn in 96 s";
+    ASSERT_EQ(wheel->gondolas.size(), 20u);
+    for (const Visual* cabin : wheel->gondolas) {
+        EXPECT_LT(std::abs(cabin->rotation.z), 0.04f) << "its guests sit upright";
+        EXPECT_NEAR(length(cabin->position - wheel->hub), 9.2f, 0.01f);
+    }
 }
