@@ -22,6 +22,7 @@ const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4),
 const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
 const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
+const Palette JEANS{hex(0x4a6fa5), hex(0x6f93c0), hex(0x2f4468), hex(0xd8c39a), hex(0x4b4f57), hex(0xf4f1e8)};
 const Palette SHOE{hex(0xf4f1e8), hex(0xf4f1e8), hex(0x2a2420), hex(0x6b4a33), hex(0xd0d0d0)};
 const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a)};
 constexpr Color CREAM = hex(0xf4f1e8), BLACK = hex(0x1a1a1e);
@@ -214,6 +215,14 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     }
     opts.fab = std::move(fab);
     opts.top.reset();
+    return opts;
+}
+
+CharacterOpts Looks::coloured(CharacterOpts opts) {
+    if (opts.top || opts.authored) return opts;
+    opts.top = luck.pick(luck.uniform() < 0.5f ? NEON : PASTEL);
+    opts.bottom = luck.pick(JEANS);
+    opts.shoes = luck.pick(SHOE);
     return opts;
 }
 

@@ -68,7 +68,7 @@ Ped* Ped::setup_as(const std::string& kind, World* city, const std::vector<Vec2>
     path = walk;
     idx = start;
     const bool female = kind == "female" || kind.ends_with("_w") || kind == "tb_woman";
-    CharacterOpts opts = asked;
+    CharacterOpts opts = kind == "tb_street" ? Looks::coloured(asked) : asked;
     if (kind == "tb_brute") opts.height = luck.uniform(1.86f, 1.98f);
     if (kind == "tb_boss") opts.height = luck.uniform(1.7f, 1.82f);
     ht = opts.height > 0 ? opts.height : 1.75f;

@@ -276,7 +276,8 @@ bool Ped::_npc_fight_tick(float dt) {
         _drop_aggro();
         return false;
     }
-    fight_t = std::max(fight_t - dt, 0.0f);
+    const float before = std::exchange(fight_t, std::max(fight_t - dt, 0.0f));
+    if (id < other->id && int(before / 1.5f) != int(fight_t / 1.5f)) watch_fight(this, other);         // who comes by later stops, too
     _turn_to(yaw_to(position, other->position), 8, dt);
     const float far = length(level(other->position - position));
     if (far > HITS_FROM) {
@@ -329,6 +330,10 @@ void Ped::watch_fight(Ped* a, Ped* b) {
         const float far = length(one->position - middle);
         const bool free = one->civ && !one->dead && one->aggro_t <= 0 && one->fight_t <= 0 && one->flee <= 0 && one->aim_t <= 0 && !one->brawling();
         if (one == a || one == b || !free || far < NEAREST || far > FARTHEST) continue;
+        if ((one->pause_t > 0 || one->act == "film") && one->threat != Vec3{} && length(one->threat - middle) < RING) {        // he has been watching for a while
+            ++watching;
+            continue;
+        }
         if (one->temperament() < 0.22f && luck.uniform() < 0.4f) {
             one->_flee_from(middle);
             continue;
