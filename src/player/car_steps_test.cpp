@@ -7,6 +7,7 @@
 #include "vehicles/car.h"
 
 #include "platform/geometry.h"
+#include "platform/random.h"
 
 #include <algorithm>
 
@@ -59,7 +60,8 @@ protected:
 }  // namespace
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
-    constexpr int GRAZES = 2;                    // of 30 pictures a second
+    luck = Random(196);                          // how he flinches from a shot is chance
+    constexpr int GRAZES = 4;                    // of 30 pictures a second: he flinches, and an elbow brushes the pillar
     struct { const char* kind; Vec3 at; } cases[] = {
         {"sedan", SQUARE}, {"taxi", SQUARE}, {"police", SQUARE}, {"convertible", SQUARE}, {"sports", SQUARE}, {"wedge", SQUARE},
         {"coupe", SQUARE}, {"gt", SQUARE}, {"van", SQUARE}, {"ambulance", SQUARE},

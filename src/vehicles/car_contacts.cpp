@@ -242,6 +242,8 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     _crash_cd = impact <= CRASH_MIN ? 0.4f : 0.5f;
     dent(at, n, bend_of(impact, other));
     if (impact <= CRASH_MIN) return;
+    if (!other && _has_parts() && std::abs(dot(n, fwd())) > 0.9f)             // a wall meets the whole nose, from lamp to lamp
+        for (const float corner : {-0.7f, 0.7f}) dmg_model().dent(at + right() * (corner * hull.x - dot(at - position, right())), n, bend_of(impact, false));
     float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
     hp -= harm;

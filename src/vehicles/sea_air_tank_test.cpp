@@ -8,6 +8,7 @@
 #include "rules/traffic.h"
 
 #include "platform/random.h"
+#include "platform/scene.h"
 
 #include <gtest/gtest.h>
 
@@ -177,6 +178,27 @@ TEST_F(SpecialTest, EveryoneGetsInAndOut) {
         EXPECT_EQ(me().exit_t, 0) << c.kind;
         if (!c.swims) { EXPECT_NEAR(me().position.y, height, 0.6f) << c.kind << ": back where he came from"; }
         EXPECT_LT(length(level(me().position - car->position)), 12) << c.kind;
+    }
+}
+
+// Out of the boat onto the yacht's landing, and up its stair.
+TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
+    const auto ladders = scene::all_marked("yacht_boarding");
+    ASSERT_FALSE(ladders.empty());
+    Car* const boat = game->fleet.boat_spots[0].first.get();
+    for (const Node* ladder : ladders) {
+        const Transform yacht = ladder->world_place();
+        const Vec3 pad = ladder->marked("pad", NOWHERE), aside = unit(level(pad - yacht * Vec3{0, 0, -1.2f})), up = -yacht.basis.z;
+        boat->position = pad + aside * 2.4f, boat->position.y = C::SEA_Y, boat->heading = std::atan2(up.x, up.z), boat->spd = boat->lat = 0;
+        sit_in(boat);
+        play(0.5f);
+        press(Key::F, true), press(Key::F, false);
+        play(2.5f);
+        EXPECT_FALSE(me().car) << "at " << pad.x << " " << pad.z;
+        EXPECT_LT(length(me().position - pad), 0.5f) << "he stands on the landing at " << pad.x << " " << pad.z;
+        me().cam_yaw = std::atan2(up.x, up.z) + PI;
+        press(Key::W, true), play(1.3f), press(Key::W, false);
+        EXPECT_GT(me().position.y, pad.y + 1) << "and climbs to the deck at " << pad.x << " " << pad.z;
     }
 }
 
