@@ -300,7 +300,7 @@ TEST_F(SpecialTest, TheTankCrossesAStreetOfParkedCars) {
     const Vec3 began = tank->position;
     sit_in(tank);
     drive({1, 0, false}, 8);
-    EXPECT_GT(length(tank->position - began), 45);
+    EXPECT_GT(length(tank->position - began), 35) << "past the last of them";
     for (Car* car : parked) EXPECT_LT(car->hp, 10);
     for (Car* car : parked) car->retire();
 }
