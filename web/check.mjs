@@ -12,7 +12,7 @@ import { serve } from "./server.mjs";
 
 const [folder, desktop] = process.argv.slice(2);
 const MOST = 30e6;                             // bytes until one can play
-const options = ["--film=10", "--q=0", "--tod=12", "--chance=1986", "--script=tell; wait 4; tell" + "; wait 1; tell".repeat(40)];
+const options = ["--film=10", "--q=0", "--tod=12", "--chance=1986", "--script=tell; wait 1; tell" + "; wait 1; tell".repeat(40)];
 
 // What the game hears of the members of fake.js.
 const HEARD = [
@@ -56,10 +56,22 @@ try {
     const work = (await browser.devtools("Performance.getMetrics", {})).metrics.find(({ name }) => name === "TaskDuration").value.toFixed(1);
     if (sent > MOST) fail(`${megabytes} MB until one can play`);
 
-    const from = place(await browser.hears("AT ", 1)), held = numbers(await browser.hears("COUNTS ", 1));
-    await browser.press({ type: "keyDown", value: "w" });
-    const to = place(await browser.hears("AT ", 2));
-    const walked = Math.hypot(to[0] - from[0], to[1] - from[1]);
+    // A thumb on the glass, then a key.
+    const held = numbers(await browser.hears("COUNTS ", 1));
+    const way = async (act) => {
+        const from = place(await browser.hears("AT ", 1 + many("AT ")));
+        await act();
+        const to = place(await browser.hears("AT ", 3 + many("AT ")));
+        return Math.hypot(to[0] - from[0], to[1] - from[1]);
+    };
+    const touch = (type, y) => browser.devtools("Input.dispatchTouchEvent", { type, touchPoints: y ? [{ x: 150, y }] : [] });
+    const thumbed = await way(async () => {
+        await touch("touchStart", 300);
+        for (const y of [270, 230, 190]) await touch("touchMove", y);
+    });
+    await touch("touchEnd");
+    if (thumbed < 2) fail(`a thumb moved the player by ${thumbed.toFixed(1)} m only`);
+    const walked = await way(() => browser.press({ type: "keyDown", value: "w" }));
     if (walked < 2) fail(`the key W moved the player by ${walked.toFixed(1)} m only`);
 
     // Esc takes the mouse away, and neither it nor the next keys to come up reach the page.
@@ -95,7 +107,7 @@ try {
     for (const name of ["nodes", "cars"]) {
         if (Math.abs(held[name] - wanted[name]) > 0.08 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);
     }
-    console.log(`web: playable after ${seconds} s, ${work} of them work, and ${megabytes} MB; walked ${walked.toFixed(1)} m, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
+    console.log(`web: playable after ${seconds} s, ${work} of them work, and ${megabytes} MB; walked ${walked.toFixed(1)} m by key and ${thumbed.toFixed(1)} by thumb, ${held.nodes} nodes (desktop ${wanted.nodes}), picture ${picture.length >> 10} KB`);
 } finally {
     await browser.close();
     server.close();

@@ -20,8 +20,12 @@ function give_up(error) {
     document.querySelector("#wait span").textContent = `The game did not come: ${error.message}`;
 }
 
+// Browsers refuse the mouse to a finger, and for a second after Esc. The next click asks again.
+const canvas = document.getElementById("canvas"), lend_mouse = canvas.requestPointerLock;
+if (lend_mouse) canvas.requestPointerLock = () => void lend_mouse.call(canvas)?.catch(() => {});
+
 // A browser may take the graphics card away. What the game held there is gone, so it pauses and asks for a fresh start.
-document.getElementById("canvas").addEventListener("webglcontextlost", () => {
+canvas.addEventListener("webglcontextlost", () => {
     document.exitPointerLock();
     document.getElementById("lost").hidden = false;
 });
@@ -63,7 +67,7 @@ function only_page() {
 }
 
 var Module = {
-    canvas: document.getElementById("canvas"),
+    canvas,
     arguments: options,
     instantiateWasm: (imports, ready) => {
         patiently("game.code", show_progress).then((code) => WebAssembly.instantiate(code, imports)).then(({ instance, module }) => ready(instance, module)).catch(give_up);
