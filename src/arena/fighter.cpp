@@ -142,12 +142,12 @@ void Fighter::_see_level() {
 }
 
 // The grid doesn't know vehicles: they come and go.
-bool Fighter::_free_of_cars(Vec2 at) const {
+const Car* Fighter::_car_at(Vec2 at) const {
     for (const Car* car : alive(_near_cars)) {
         const Vec3 off = Vec3{at.x, car->position.y, at.y} - car->position;
-        if (std::abs(dot(off, car->right())) < car->hull.x + 0.35f && std::abs(dot(off, car->fwd())) < car->hull.y + 0.35f) return false;
+        if (std::abs(dot(off, car->right())) < car->hull.x + 0.35f && std::abs(dot(off, car->fwd())) < car->hull.y + 0.35f) return car;
     }
-    return true;
+    return nullptr;
 }
 
 // Where he gets farthest straight on.
@@ -160,7 +160,7 @@ Vec2 Fighter::_way_out(Vec2 from) const {
         const float turn = 2 * PI * float(first + i) / WAYS;
         const Vec2 way = Vec2{std::cos(turn), std::sin(turn)} * STRIDE;
         Vec2 at = from;
-        while (length(at - from) < FAR && !mode->nav.blocked(at.x + way.x, at.y + way.y) && _free_of_cars(at + way)) at = at + way;
+        while (length(at - from) < FAR && !mode->nav.blocked(at.x + way.x, at.y + way.y) && !_car_at(at + way)) at = at + way;
         if (length(at - from) > length(best - from) + 0.1f) best = at;
     }
     return best;
@@ -190,7 +190,10 @@ void Fighter::_move(float dt) {
         way = length(way) > 0 ? unit(way * std::max(speed, 0.5f) + _sep) : _sep / std::max(length(_sep), 1.0f);
         if (length(way) > 0) speed = std::max(speed, 0.6f);
     }
-    const Vec2 at = mode->nav.step(here, way, speed * dt, [this, here](Vec2 next) { return _free_of_cars(next) || !_free_of_cars(here); });
+    const Car* const in = _car_at(here);         // somebody has knocked him into it: out at its side
+    if (in) way = {in->right().x, in->right().z}, way = way * (dot(way, here - Vec2{in->position.x, in->position.z}) < 0 ? -1.0f : 1.0f), speed = std::max(speed, 2.0f);
+    else if (const Vec2 out = mode->nav.open_near(here) - here; length(out) > 0 && length(out) < 1.1f && _stuck_t < 1) way = unit(out), speed = std::max(speed, 2.0f);     // or against a wall
+    const Vec2 at = mode->nav.step(here, way, speed * dt, [&](Vec2 next) { return in || !_car_at(next); });
     const Vec2 v = (at - here) / std::max(dt, 0.0001f);
     if (speed < 0.5f || length(here - _mark) > 1.5f) _mark = here, _stuck_t = 0;
     if ((_stuck_t += dt) > std::max(1.5f, 4 / std::max(speed, 1.0f))) {          // he walks, and comes no further

@@ -44,7 +44,7 @@ private:
     void _struck_by(Node* source, bool head), _died(Node* source, bool head);
     void _see_level(), _move(float dt);
     bool _alive(const Node* who) const;
-    bool _free_of_cars(Vec2 at) const;
+    const Car* _car_at(Vec2 at) const;           // null: nothing stands there
     Vec2 _way_out(Vec2 from) const;
 
     // fighter_mind.cpp

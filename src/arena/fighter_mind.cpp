@@ -16,7 +16,7 @@ namespace {
 
 constexpr float ARMED_SEES = 52, UNARMED_SEES = 26, SEES_PLAYER = 60, NEVER_FORGETS = 60;      // m
 constexpr float SHOOTS_TO = 24, BACKS_OFF = 4.5f, FIST = 1.1f;       // m
-constexpr float FIGHTS_ON = 5;                   // s that he stays in the storm for a foe at arm's length
+constexpr float FIGHTS_ON = 3;                   // s that he stays in the storm for a foe at arm's length
 
 Vec2 plan(const Node* who) { return {who->position.x, who->position.z}; }
 

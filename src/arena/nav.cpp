@@ -1,6 +1,7 @@
 #include "arena/nav.h"
 
 #include "city/world.h"
+#include "core/constants.h"
 #include "effects/breakables.h"
 #include "vehicles/car.h"
 
@@ -22,8 +23,8 @@ void Nav::build(const World& world, const std::vector<Handle<::Car>>& parked) {
     for (size_t i = 0; i < _grid.size(); ++i) _grid[i] = world.flags[i] & World::F_WALK ? OPEN : WALL;
     if (Breakables::I)
         for (const auto& [at, wide] : Breakables::I->footprints()) _take(at, std::max(0.3f, wide));
+    _close_built_over();
     for (const ::Car* car : alive(parked)) _park(*car);
-    _close_courts();
     _across = w / int(SQUARE), _down = h / int(SQUARE);
     _free.assign(size_t(_across) * size_t(_down), 0);
     _spots.assign(_free.size(), {});
@@ -31,6 +32,25 @@ void Nav::build(const World& world, const std::vector<Handle<::Car>>& parked) {
         for (int i = 0; i < _across; ++i) {
             const uint8_t* const row = &_grid[size_t(2 * j) * size_t(w) + size_t(2 * i)];
             _free[size_t(j * _across + i)] = !(row[0] | row[1] | row[w] | row[w + 1]);
+        }
+    _close_courts();
+}
+
+// Ledges, steps and what else juts out over the edge of a pavement: nobody walks with his chest in it.
+void Nav::_close_built_over() {
+    static const Solid chest = Solid::box({1, 0.4f, 1});
+    const auto edge = [&](int i, int j) {
+        for (int z = std::max(j - 1, 0); z <= std::min(j + 1, h - 1); ++z)
+            for (int x = std::max(i - 1, 0); x <= std::min(i + 1, w - 1); ++x)
+                if (_grid[size_t(z) * size_t(w) + size_t(x)] == WALL) return true;
+        return false;
+    };
+    for (int j = 0; j < h; ++j)
+        for (int i = 0; i < w; ++i) {
+            uint8_t& cell = _grid[size_t(j) * size_t(w) + size_t(i)];
+            const Vec2 at{float(World::OX + i) + 0.5f, float(World::OZ + j) + 0.5f};
+            if (cell != OPEN || !edge(i, j)) continue;
+            if (!physics::overlaps(chest, {{}, {at.x, _world->ground_base(at.x, at.y) + 0.95f, at.y}}, C::L_WORLD, 1).empty()) cell = TAKEN;
         }
 }
 
@@ -57,22 +77,37 @@ void Nav::_park(const ::Car& car) {
 
 // Nobody is to land where no way leads out.
 void Nav::_close_courts() {
-    std::vector<int> part(_grid.size(), 0), reached;
+    std::vector<int> part(_free.size(), 0), reached;
     int parts = 0, widest = 0;
     size_t most = 0;
-    for (size_t first = 0; first < _grid.size(); ++first) {
-        if (_grid[first] != OPEN || part[first]) continue;
+    for (size_t first = 0; first < _free.size(); ++first) {
+        if (!_free[first] || part[first]) continue;
         part[first] = ++parts;
         reached.assign(1, int(first));
         for (size_t k = 0; k < reached.size(); ++k) {
-            const int at = reached[k], column = at % w;
-            for (const int next : {column ? at - 1 : -1, column + 1 < w ? at + 1 : -1, at - w, at + w < int(_grid.size()) ? at + w : -1})
-                if (next >= 0 && _grid[size_t(next)] == OPEN && !part[size_t(next)]) part[size_t(next)] = parts, reached.push_back(next);
+            const int at = reached[k], column = at % _across;
+            for (const int next : {column ? at - 1 : -1, column + 1 < _across ? at + 1 : -1, at - _across, at + _across < int(_free.size()) ? at + _across : -1})
+                if (next >= 0 && _free[size_t(next)] && !part[size_t(next)]) part[size_t(next)] = parts, reached.push_back(next);
         }
         if (reached.size() > most) most = reached.size(), widest = parts;
     }
+    // Routes lead over squares; from them it is a few steps at most to where somebody may stand.
+    constexpr int STEPS = 3;
+    std::vector<int> steps(_grid.size(), -1);
+    reached.clear();
+    for (size_t i = 0; i < _free.size(); ++i) {
+        _free[i] = _free[i] && part[i] == widest;
+        const int first = 2 * (int(i) / _across) * w + 2 * (int(i) % _across);
+        for (const int cell : {first, first + 1, first + w, first + w + 1})
+            if (_free[i]) steps[size_t(cell)] = 0, reached.push_back(cell);
+    }
+    for (size_t k = 0; k < reached.size(); ++k) {
+        const int at = reached[k], column = at % w;
+        for (const int next : {column ? at - 1 : -1, column + 1 < w ? at + 1 : -1, at - w, at + w < int(_grid.size()) ? at + w : -1})
+            if (next >= 0 && _grid[size_t(next)] == OPEN && steps[size_t(next)] < 0 && steps[size_t(at)] < STEPS) steps[size_t(next)] = steps[size_t(at)] + 1, reached.push_back(next);
+    }
     for (size_t i = 0; i < _grid.size(); ++i)
-        if (_grid[i] == OPEN && part[i] != widest) _grid[i] = TAKEN;
+        if (_grid[i] == OPEN && steps[i] < 0) _grid[i] = TAKEN;
 }
 
 uint8_t Nav::_cell(Vec2 at) const {
@@ -162,6 +197,14 @@ Vec2 Nav::step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& 
     return from;
 }
 
+Vec2 Nav::open_near(Vec2 at) const {
+    if (open(at)) return at;
+    for (const float ring : RINGS)
+        for (int side = 0; side < 8; ++side)
+            if (const Vec2 near = at + Vec2{std::cos(PI / 4 * float(side)), std::sin(PI / 4 * float(side))} * ring; open(near)) return near;
+    return at;
+}
+
 Vec2 Nav::street_point(Vec2 centre, float radius, int tries) const {
     Random& chance = luck;
     for (int k = 0; k < tries; ++k) {
@@ -173,15 +216,8 @@ Vec2 Nav::street_point(Vec2 centre, float radius, int tries) const {
             const auto& edge = chance.pick(_world->edges);
             at = chance.pick(edge.pts) + Vec2{std::cos(turn), std::sin(turn)} * (part * edge.w / 2);
         }
-        if (!open(at)) {
-            bool found = false;
-            for (size_t ring = 0; ring < std::size(RINGS) && !found; ++ring)
-                for (int side = 0; side < 8 && !found; ++side) {
-                    const Vec2 near = at + Vec2{std::cos(PI / 4 * float(side)), std::sin(PI / 4 * float(side))} * RINGS[ring];
-                    if (open(near)) at = near, found = true;
-                }
-            if (!found) continue;
-        }
+        at = open_near(at);
+        if (!open(at)) continue;
         if (k < tries / 2 && !(_world->flag(at.x, at.y) & (World::F_ROAD | World::F_PAVED))) continue;
         if (radius <= 0 || length(at - centre) <= 1.15f * radius || k == tries - 1) return at;
     }

@@ -21,11 +21,12 @@ public:
     Way route(Vec2 a, Vec2 b) const;             // ends with b
     // So far that way, or a little beside it when something is there; `also` may rule out more places.
     Vec2 step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also = {}) const;
+    Vec2 open_near(Vec2 at) const;               // the same place, if nothing open lies near
     Vec2 street_point(Vec2 centre = {}, float radius = -1, int tries = 60) const;        // radius -1: anywhere in the city
     int w = 0, h = 0;                            // cells
 
 private:
-    void _close_courts();
+    void _close_built_over(), _close_courts();
     uint8_t _cell(Vec2 at) const;
     int _spot(Vec2 at) const;
     std::vector<int> _search(int from, int to) const;
