@@ -369,7 +369,7 @@ TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
     for (const CarKind& row : CAR_KINDS) {
         if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
         const std::string kind(row.kind);
-        Car* const car = game->traffic._add_car({-590, 0, 0}, -PI / 2, {0.9f, 0.25f, 0.3f}, "parked", kind);
+        Car* const car = game->traffic._add_car({-590, 0, 40}, -PI / 2, {0.9f, 0.25f, 0.3f}, "parked", kind);
         me().position = car->entry_xf().origin;
         me().enter_car(car);
         me().enter_t = 0;
