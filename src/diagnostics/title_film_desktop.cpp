@@ -33,8 +33,8 @@ constexpr float HOUR = 18.95f;
 
 // The bay behind, the left part dark and quiet for the menu's entries.
 struct View { Vec3 from, at; float fov; };
-constexpr View WIDE{{51.9f, 0.8f, 13.9f}, {75, 4.1f, 26}, 60}, TALL{{51.4f, 0.9f, 13.4f}, {72.5f, 4, 30.5f}, 74};
-constexpr Vec2 CAR{55.3f, 18.5f}, HERO{53.25f, 15.95f};
+constexpr View WIDE{{51.9f, 0.8f, -12.1f}, {75, 4.1f, 0}, 60}, TALL{{51.4f, 0.9f, -12.6f}, {72.5f, 4, 4.5f}, 74};
+constexpr Vec2 CAR{55.3f, -7.5f}, HERO{53.25f, -10.05f};
 constexpr float CAR_HEADING = 3.19f, HERO_HEADING = -2.45f;
 
 // A lamp for his face, and the signs of two bars for his edges.
