@@ -16,6 +16,12 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr int FAR_ENOUGH = 5;                    // level at which he calls it a day
+
+}  // namespace
+
 Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     Player& player = *game.player;
     player.exit_car(true);
@@ -47,21 +53,17 @@ Task Earner::work(const std::string& vehicle, int tries) {
         while (jobs.active()) {
             const Vec3 goal = jobs.target;
             level = jobs.level_;
+            if (level >= FAR_ENOUGH) {
+                co_await tap(*this, Key::J);
+                break;
+            }
             enough = [&jobs, goal, level] { return !jobs.active() || jobs.level_ != level || length(jobs.target - goal) > 8; };
-            if (jobs.job == "vigilante") {
-                Car* crook = nullptr;
-                for (Car* one : alive(game.cars))
-                    if (length(one->position - goal) < 4) crook = one;
-                enough = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
-                if (crook && game.player_on_foot() && length(game.player->position - crook->position) > 60) co_await board(_car.get());
-                else if (crook) co_await shoot_up(crook);
-            } else if (game.player_on_foot()) {
+            if (game.player_on_foot()) {
                 co_await board(_car.get());
+            } else if (jobs.job == "vigilante") {
+                co_await _stop_crook(goal);
             } else if (jobs.job == "fire") {
-                co_await drive(goal, true);
-                hold(Mouse::LEFT, true);
-                for (int t = 0; t < 600 && !enough(); ++t) co_await next_tick();
-                hold(Mouse::LEFT, false);
+                co_await _put_out(goal);
             } else {
                 co_await drive(goal, true);
             }
@@ -69,10 +71,44 @@ Task Earner::work(const std::string& vehicle, int tries) {
         }
         enough = {};
         minutes += (game.t - begun) / 60;
-        reached += level >= 5;
+        reached += level >= FAR_ENOUGH;
+        say("WORK %s: try %d reached level %d in %.0f s", vehicle.c_str(), k + 1, level, double(game.t - begun));
         levels += " " + std::to_string(level);
     }
-    say("WORK %s: level 5 in %d of %d tries; levels%s; $%.0f a minute", vehicle.c_str(), reached, tries, levels.c_str(), double(game.player->cash - before) / double(std::max(minutes, 0.01f)));
+    say("WORK %s: level %d in %d of %d tries; levels%s; $%.0f a minute", vehicle.c_str(), FAR_ENOUGH, reached, tries, levels.c_str(), double(game.player->cash - before) / double(std::max(minutes, 0.01f)));
+}
+
+// Up to him, out, a few shots, and back at the wheel before the job is lost.
+Task Earner::_stop_crook(Vec3 at) {
+    constexpr float OUTSIDE = 3.2f;              // s
+    SideJobs& jobs = *SideJobs::I;
+    const int level = jobs.level_;
+    Handle<Car> crook;
+    for (Car* one : alive(game.cars))
+        if (one != _car.get() && length(one->position - at) < 6) crook = one;
+    enough = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
+    if (!crook) co_return;
+    co_await drive_after(crook, 22);
+    co_await get_out();
+    const float until = game.t + OUTSIDE;
+    enough = [this, &jobs, level, until] { return !jobs.active() || jobs.level_ != level || game.t > until; };
+    co_await shoot_up(crook);
+}
+
+Task Earner::_put_out(Vec3 at) {
+    constexpr float REACHES = 8;                 // m
+    SideJobs& jobs = *SideJobs::I;
+    const int level = jobs.level_;
+    const auto over = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
+    const auto near = [this, at] { return length(game.player_world_pos() - at) < REACHES; };
+    enough = [over, near] { return over() || near(); };
+    co_await drive(at);
+    hold(Mouse::LEFT, true);
+    while (!over() && near()) {
+        hold(Key::S, _car.get()->spd > 0.5f);
+        co_await next_tick();
+    }
+    hold(Mouse::LEFT, false), hold(Key::S, false);
 }
 
 Task Earner::race(int which, const std::string& vehicle) {
