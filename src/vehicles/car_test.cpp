@@ -560,18 +560,20 @@ TEST_F(CarTest, SlowCarsPushHimUntilHeHasNoRoom) {
 
 TEST_F(CarTest, TheViewStaysAboveTheSea) {
     Car* const car = stand_on({61, 0, 3}, "sedan");
+    const Handle<Car> sunk = car;                // it goes once nobody is in it
     me().enter_car(car);
     me().enter_t = 0;
     car->position = {58, 0.2f, 3}, car->heading = PI / 2, car->spd = 20;
-    float lowest = 100;
+    float lowest = 100, deepest = 0;
     for (int i = 0; i < 60 * 5; ++i) {
         stage->frame();
+        if (sunk) deepest = std::min(deepest, car->position.y);
         if (i > 6) lowest = std::min(lowest, me().cam->world_place().origin.y);
     }
-    EXPECT_LT(car->position.y, C::SEA_Y) << "it has left the quay";
+    EXPECT_LT(deepest, C::SEA_Y) << "it has left the quay";
     EXPECT_GT(lowest, C::SEA_Y + 0.1f) << "nor when he drowns with it";
     stage->frame(1 / 60.0f, 60 * 5);             // the hospital
-    car->retire();
+    if (sunk) car->retire();
 }
 
 // With a van in its lane and others coming, a car turns round as a driver would: no spin on the spot, no leap.
