@@ -21,6 +21,7 @@ constexpr float PATIENCE = 420;                  // s for a mission
 Task StoryPlayer::play(int first, int last, int tries) {
     Missions& story = *Missions::I;
     story.begin_with(first - 1);
+    for (int k = 0; k < first - 1; ++k) game.player->cash += M[size_t(k)].reward;
     won = true;
     for (int next = first - 1; next < last && won; ++next) {
         won = false;
@@ -68,6 +69,14 @@ std::vector<Ped*> StoryPlayer::_foes() const {
     return left;
 }
 
+Task StoryPlayer::_drop() {
+    const Missions& story = *Missions::I;
+    const auto before = enough;
+    enough = [&story, before, left = story.drops().size()] { return before() || story.drops().size() != left; };
+    co_await go(story.goal->position, 2);
+    enough = before;
+}
+
 Task StoryPlayer::_step(const MissionStep& s) {
     Missions& story = *Missions::I;
     const Vec3 goal = story.goal->position;
@@ -75,7 +84,8 @@ Task StoryPlayer::_step(const MissionStep& s) {
     if (s.t == "car" || s.t == "steal" || s.t == "vehicle") co_await board(story.target_car.get());
     else if (s.t.starts_with("relay_") && game.player_on_foot()) co_await board(nullptr);
     else if (s.t.starts_with("relay_")) co_await drive(goal, true);
-    else if (s.t == "goto" || s.t == "checkpoints") co_await go(goal, 2);
+    else if (s.t == "goto") co_await go(goal, 2);
+    else if (s.t == "checkpoints") co_await _drop();
     else if (s.t == "escort") co_await go(story.destination(), 5);
     else if (s.t == "chase" || s.t == "wreck") co_await shoot_up(story.target_car);
     else if (s.t == "escape") co_await lose_police();

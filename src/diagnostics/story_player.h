@@ -8,11 +8,11 @@ struct MissionStep;
 class StoryPlayer : public Hands {
 public:
     using Hands::Hands;
-    Task play(int first, int last, int tries);   // missions counted from 1; each of them may fail that often
+    Task play(int first, int last, int tries);   // missions counted from 1, with the pay of those before; each of them may fail that often
     bool won = false;
     std::string why;                             // the last one failed
 
 private:
-    Task _mission(), _step(const MissionStep& s);
+    Task _mission(), _step(const MissionStep& s), _drop();
     std::vector<Ped*> _foes() const;
 };
