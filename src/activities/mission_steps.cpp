@@ -193,14 +193,15 @@ std::string Missions::_checkpoints(const MissionStep& s, float) {
     return text;
 }
 
-// Attackers, victims or a boss: they come when he is near enough to see them come.
+// Attackers, victims or a boss: they come when he is near enough to meet them.
 std::string Missions::_fight(const MissionStep& s, float) {
     const bool boss = s.t == "boss";
     const std::string_view gang = s.gang.empty() ? "Downtown Calvessa" : s.gang;
     if (!_sent) {
         if (!StreetLife::I || length(level(_player() - _kill_at)) >= (boss ? 70 : 75)) return "Go to the marked area";
         _sent = true;
-        _crew = boss ? StreetLife::I->spawn_crew(_kill_at, gang, 1, true, true, {"smg"}) : StreetLife::I->spawn_crew(_kill_at, gang, s.n, true, true);
+        const Vec3 from = _out_of_sight(_kill_at);
+        _crew = boss ? StreetLife::I->spawn_crew(from, gang, 1, true, true, {"smg"}) : StreetLife::I->spawn_crew(from, gang, s.n, true, true);
         goal->visible = false;
         if (boss) {
             for (Gangster* one : alive(_crew)) one->max_hp = one->hp = s.hp;

@@ -63,6 +63,7 @@ private:
 
     Vec3 _radio_position(std::string_view place);            // a clear piece of road there, to stop on
     bool _radio_road_car() const;
+    Vec3 _out_of_sight(Vec3 point) const;
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
 

@@ -245,6 +245,8 @@ Task Script::_play() {
             _save(view::picture(), name);
         } else if (what == "strip") {
             co_await _strip(name, int(number(2)), number(3));
+        } else if (what == "film") {
+            _film(name, number(2));
         } else if (what == "wait") {
             co_await seconds(number(1));
         } else if (what == "pad") {
@@ -340,6 +342,15 @@ Task Script::_strip(std::string name, int pictures, float apart) {
         sheet.put(seen.resized(width, height), k % ACROSS * width, k / ACROSS * height, false);
     }
     _save(sheet, name);
+}
+
+Task Script::_film(std::string name, float apart) {
+    constexpr int MOST = 300;
+    for (int k = 1; k <= MOST; ++k) {
+        co_await drawn();
+        _save(view::picture(), name + format("-%03d", k));
+        co_await seconds(apart);
+    }
 }
 
 Task Script::_press_pad(std::vector<std::string> words) {

@@ -25,6 +25,7 @@ class Game;
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
+//   film NAME 2      from here on saves NAME-001.png, NAME-002.png and so on every so many seconds, whatever else goes on
 //   fight KIND KIND  two passers-by before him come to blows
 //   person KIND 1.3  stands one so many metres before him (without a number 7), to be shot at, and then:
 //   passer KIND 3 1  stands a passer-by there, and so many metres to his right, who answers as he likes
@@ -62,7 +63,7 @@ private:
     std::string _text;
 
     Task _play();
-    Task _strip(std::string name, int pictures, float apart);
+    Task _strip(std::string name, int pictures, float apart), _film(std::string name, float apart);
     Task _ride(float metres, float speed);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at);
