@@ -9,7 +9,7 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 
-#include "pose/pose_mod.h"
+#include "pose/long_way.h"
 
 #include <algorithm>
 #include <array>
@@ -22,8 +22,6 @@ constexpr float SWIM_REF = 2.2f;                 // m/s at which the crawl plays
 
 // m/s of clips that nobody could measure
 constexpr float ANY_GAIT = 1.5f, WALK = 1.7f, BACK = 1.37f, SIDE = 1.64f;
-
-bool aims_like_before() { return !run::env("ZG_NO_T689").empty(); }
 
 std::vector<std::string> upper_bones(const Skeleton& skel) {
     std::vector<std::string> names;
@@ -75,7 +73,7 @@ void Humanoid::_build_graph() {
     const std::vector<std::string> upper = upper_bones(*skel);
     const bool aims = has_clip("pistol_idle") && has_clip("rifle_aim");
     if (aims) {
-        const bool before = aims_like_before();
+        const bool before = LongWay::for_all();
         Mixer::Part* const with_pistol = tree->clip("aimP", before ? first_of({"zg_pistol_aim_idle", "pistol_idle"}) : "pistol_idle");
         Mixer::Part* const with_rifle = tree->clip("aimR", first_of({before ? "zg_rifle_aim_idle" : "mx_rifle_aim_idle", "rifle_aim"}));
         last = tree->blend("aimL", last, tree->blend("aimsel", with_pistol, with_rifle), false, upper);

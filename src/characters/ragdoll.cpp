@@ -166,7 +166,7 @@ void Ragdoll::_join(int part) {
     Vec3 front = level(_hum.get()->world_place().basis.z);
     front = length(front) < 0.05f ? Vec3{0, 0, -1} : unit(front);
     if (part == LEFT_SHIN || part == RIGHT_SHIN) front = -front;
-    const Vec3 to_front = front - ya * dot(front, ya);
+    const Vec3 to_front = older_hinges() ? Vec3{} : front - ya * dot(front, ya);
     Vec3 axis = length(to_front) > 0.2f ? cross(ya, unit(to_front)) : cross(ya, yb);
     if (length(axis) < 0.08f) axis = at_a.basis.x;
     axis = unit(axis);

@@ -3,6 +3,8 @@
 
 #include "characters/ragdoll_parts.h"
 
+#include "platform/run.h"
+
 #include <algorithm>
 
 namespace {
@@ -18,6 +20,11 @@ Quat about(Quat q, Vec3 axis) {
 }
 
 }  // namespace
+
+bool Ragdoll::older_hinges() {
+    static const bool asked = !run::env("T566_OLDHINGE").empty();
+    return asked;
+}
 
 // It turns about its joint, or each correction would tear the joint open.
 void Ragdoll::_set_turn(int part, Quat to) {
@@ -38,7 +45,7 @@ void Ragdoll::_limit_hinge(int part) {
 
     // It may only turn about its hinge.
     const Quat change = unit(inverse(parent) * quat(body.world_place().basis) * inverse(link.turn)), hinged = about(change, link.axis);
-    if (2 * std::acos(std::min(1.0f, std::abs(dot(change, hinged)))) > 0.035f) {
+    if (!older_hinges() && 2 * std::acos(std::min(1.0f, std::abs(dot(change, hinged)))) > 0.035f) {
         _set_turn(part, parent * hinged * link.turn);
         body.spin = above.spin + axis * dot(body.spin - above.spin, axis);
     }
@@ -65,7 +72,7 @@ void Ragdoll::_limit_cone(int part) {
     }
 
     // Arms hang from the shoulders and are brought there gently, however they were held when the person fell.
-    const bool arm = part == LEFT_ARM || part == RIGHT_ARM;
+    const bool arm = !older_hinges() && (part == LEFT_ARM || part == RIGHT_ARM);
     Vec3 rest = parent * link.bone;
     if (arm) {
         Vec3 out = body.world_place().origin - a.origin;

@@ -30,10 +30,10 @@ struct Act {
     void (*each)(Humanoid& body, float k);
 };
 
-void aims(Humanoid& body) {
+void aims(Humanoid& body, float up = -0.06f) {                 // up: m on one metre
     const Vec3 ahead = C::fwd(TURNED);
-    body.pose->aim_dir = unit(ahead - UP * 0.06f);
-    body.pose->aim_point = body.world_place().origin + ahead * 14 + UP * 0.6f;
+    body.pose->aim_dir = unit(ahead + UP * up);
+    body.pose->aim_point = body.world_place().origin + UP * 1.44f + (ahead + UP * up) * 14;
     body.pose->aim_w = 1;
 }
 
@@ -74,6 +74,11 @@ constexpr Act ACTS[] = {
     {"act_pistol", "pistol", {}, 1, [](Humanoid& body, float k) { shoots(body, k, 0.5f, 1.35f); }},
     {"act_rifle", "rifle", {}, 1, [](Humanoid& body, float k) { shoots(body, k, 0.13f, 1.05f); }},
     {"act_shotgun", "shotgun", {}, 1, [](Humanoid& body, float k) { shoots(body, k, 0.8f, 2.35f); }},
+    {"act_aim_up", "rifle", {}, 3, [](Humanoid& body, float) { aims(body, 0.7f); }},
+    {"act_aim_down", "rifle", {}, 3, [](Humanoid& body, float) { aims(body, -0.7f); }},
+    {"act_walk_aim", "rifle", {0, 1.4f}, 1, [](Humanoid& body, float) { aims(body), body.strafe = true; }},
+    {"act_reload", "rifle", {}, 2.4f, [](Humanoid& body, float k) { body.pose->reload_k = std::min(k / 2.4f, 0.99f); }},
+    {"act_bolt", "sniper", {}, 1, [](Humanoid& body, float k) { shoots(body, k + 1.3f, 1.3f, 2.2f); }},
     {"act_sit", "none", {}, 1, [](Humanoid& body, float) { body.pose->sitting = true, body.pose->sit_k = 1; }},
     {"act_tread", "none", {}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},
     {"act_swim", "none", {0, 2.2f}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},

@@ -1,6 +1,8 @@
 // The body below everything else: how it stands, leans, strides and carries what is no gun.
 #include "characters/humanoid.h"
 
+#include "platform/run.h"
+
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
 
@@ -46,8 +48,9 @@ void PoseMod::_cap_lean(Vec3 fw, Vec3 bu) {
 
 // People set their feet almost in one line.
 void PoseMod::_narrow_gait(Vec3 up) {
+    static const bool off = run::flag("--nogait");
     const float k = std::clamp((speed - 0.4f) / 0.8f, 0.0f, 1.0f) * (1 - acro_k);
-    if (k <= 0.01f || _left.foot < 0 || _right.foot < 0) return;
+    if (off || k <= 0.01f || _left.foot < 0 || _right.foot < 0) return;
     const Vec3 left = _skel->global(_left.up_leg).origin, right = _skel->global(_right.up_leg).origin, middle = (left + right) * 0.5f;
     const float metre = length(_skel->world_place().basis * unit(left - right));
     const float half = (0.09f + 0.015f * (1 - std::clamp((speed - 2) / 3, 0.0f, 1.0f))) / std::max(metre, 0.0001f);

@@ -1,4 +1,4 @@
-#include "pose/pose_mod.h"
+#include "pose/long_way.h"
 
 #include "characters/humanoid.h"
 
@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 // Asked for once, when the first gun is held.
 static const int TOLD = setenv("ZG_POSE_DIAG", "1", 0);
@@ -15,6 +16,7 @@ static const int TOLD = setenv("ZG_POSE_DIAG", "1", 0);
 // Hands lie on the gun, and its butt in the shoulder, whatever one does and wherever one aims.
 TEST(GunFit, HandsAndShoulderMeetTheGun) {
     ASSERT_EQ(TOLD, 0);
+    if (LongWay::for_all()) GTEST_SKIP() << "they take the long way";
     struct { const char* does; float aim_w, up, speed; } const CASES[] = {            // degrees, m/s
         {"stands ready", 0, 0, 0},      {"aims", 1, 0, 0},        {"aims up", 1, 35, 0},           {"aims down", 1, -35, 0},
         {"walks", 0, 0, 1.4f},          {"runs", 0, 0, 4},        {"walks and aims", 1, 0, 1.4f},  {"walks and aims up", 1, 35, 1.4f},
@@ -42,4 +44,76 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
             EXPECT_LT(most["l_miss"], 0.02f) << weapon << ", who " << c.does;
             if (weapon != "pistol") { EXPECT_LT(most["butt_d"], weapon == "rpg" ? 0.18f : 0.14f) << weapon << ", who " << c.does; }
         }
+}
+
+// So they do the long way, which the single model takes; with ZG_NO_T689 set, everybody. A little less exactly.
+TEST(GunFit, TheLongWayLeadsThereToo) {
+    struct { const char* does; float aim_w, up, speed; } const CASES[] = {            // degrees, m/s
+        {"stands ready", 0, 0, 0},      {"aims", 1, 0, 0},        {"aims up", 1, 35, 0},           {"aims down", 1, -35, 0},
+        {"walks", 0, 0, 1.4f},          {"runs", 0, 0, 4},        {"walks and aims", 1, 0, 1.4f},  {"walks and aims up", 1, 35, 1.4f},
+    };
+    const char* const kind = LongWay::for_all() ? "tb_tolv" : "female";
+    for (const std::string_view weapon : {"pistol", "smg", "rifle", "shotgun", "uzi", "sniper", "rpg"})
+        for (const auto& c : CASES) {
+            Stage stage;
+            Humanoid* const body = stage.top()->add<Humanoid>()->setup(kind);
+            body->give_weapons();
+            body->set_weapon(std::string(weapon));
+            body->speed = c.speed;
+            body->strafe = c.aim_w > 0 && c.speed > 0;
+            body->move_local = {0, c.speed};
+            body->pose->aim_w = c.aim_w;
+            std::map<std::string_view, float> most;
+            for (int frame = 0; frame < 130; ++frame) {
+                body->position.z += c.speed / 60;
+                const Vec3 way{0, std::sin(c.up * PI / 180), std::cos(c.up * PI / 180)};
+                body->pose->aim_point = body->position + Vec3{0, 1.5f, 0} + way * 20, body->pose->aim_dir = way;
+                stage.frame();
+                (void)body->muzzle()->world_place();                                   // asked for, so it is up to date
+                if (frame < 70) continue;
+                const auto hands = body->pose->long_way->grip_report();
+                const auto clips = body->pose->long_way->self_clip_report();
+                most["right"] = std::max(most["right"], hands.at("rh_grip"));
+                most["left"] = std::max(most["left"], hands.at(weapon == "pistol" ? "palm_fist" : "lh_fore"));
+                if ((clips.in("head") || clips.in("neck") || clips.in("chest")) && !clips.point.starts_with("elbow") && !clips.point.starts_with("hand"))
+                    most["inside"] = std::max(most["inside"], clips.max_pen);
+            }
+            EXPECT_LE(most["right"], 0.03f) << weapon << ", who " << c.does;
+            EXPECT_LE(most["left"], 0.045f) << weapon << ", who " << c.does;
+            EXPECT_LE(most["inside"], 0.01f) << weapon << ", who " << c.does;
+        }
+}
+
+// Hand on the knob, back, one casing, forward; the gun goes along with him.
+TEST(GunFit, TheBoltIsWorkedAfterEachShot) {
+    Stage stage;
+    Humanoid* const body = stage.top()->add<Humanoid>()->setup("female");
+    body->give_weapons();
+    body->set_weapon("sniper");
+    body->speed = 1.4f;
+    body->pose->aim_w = 1;
+    int worked = 0;
+    std::set<int64_t> casings;
+    const auto shoot_and_walk = [&] {
+        body->pose->kick = 2;
+        for (int frame = 0; frame < 75; ++frame) {
+            body->position.z += 1.4f / 60;
+            body->pose->aim_point = body->position + Vec3{0, 1.5f, 20};
+            stage.frame();
+            body->pose->kick = 0;
+            const Vec3 gun = body->pose->held.get()->world_place().origin;
+            EXPECT_LT(length(level(gun - body->position)), 0.7f);
+            const float off = body->pose->long_way->grip_report().at("rh_to_bolt");
+            worked += off >= 0;
+            if (off >= 0 && body->pose->long_way->grip_report().at("fire_t") < 0.8f) { EXPECT_LT(off, 0.1f) << frame; }
+            if (const Node* const casing = body->child("T528_Casing")) casings.insert(casing->id);
+        }
+    };
+    stage.frame(1 / 60.0f, 30);
+    shoot_and_walk();
+    EXPECT_NEAR(worked, 52, 3);
+    EXPECT_FALSE(body->child("T528_Casing"));
+    shoot_and_walk();
+    EXPECT_NEAR(worked, 104, 6);
+    EXPECT_EQ(casings.size(), 2u);
 }

@@ -4,6 +4,8 @@
 #include "characters/humanoid.h"
 
 #include "platform/assets.h"
+#include "platform/print.h"
+#include "platform/run.h"
 
 #include "pose/curls.h"
 
@@ -166,4 +168,14 @@ void PoseMod::_tell_hold(const Hold& hold) {
         diag[of + "curl"] = degrees(palm, _wpos(side->finger[MIDDLE][2]) - _wpos(side->finger[MIDDLE][1]));
         diag[side->left > 0 ? "gun_l_gap" : "gun_r_gap"] = length(hand + palm * 0.6f - (side->left > 0 ? hold.at(hold.grip.fore) : hold.gun.origin));
     }
+}
+
+// A line for each aimed long gun, with HOLD_DBG.
+void PoseMod::_say_hold(const Hold& hold) const {
+    static const bool told = !run::env("HOLD_DBG").empty();
+    if (!told || hold.pistol || hold.aw <= 0.95f) return;
+    const Vec3 rs = _wpos(_right.arm), butt = hold.at({0, hold.grip.butt_y, -hold.grip.stock}) - rs;
+    say("HOLD %s ahead=%.3f butt-sh fw=%.3f up=%.3f rt=%.3f eye-up=%.3f sp2-sh fw=%.3f", weapon.c_str(),
+        double(dot(hold.gun.origin - _wpos(_spine2), hold.fw)), double(dot(butt, hold.fw)), double(butt.y), double(dot(butt, hold.rt)),
+        double(_wpos(_head).y - rs.y), double(dot(_wpos(_spine2) - rs, hold.fw)));
 }

@@ -75,18 +75,17 @@ float PoseMod::_aimed() const {
     return std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * tilted);
 }
 
-void PoseMod::_c436_tb_gun() {
-    Node* const gun = held.get();
-    if (!gun || !gun->visible || _neck < 0 || _right.hand < 0) return;
+// Who he is, what he holds and where he aims.
+PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     const Basis body = _body();
-    Hold hold{weapon_profile(gun), weapon == "pistol", inspect_k > 0.001f, reload_k >= 0, false};
+    Hold hold{weapon_profile(&gun), weapon == "pistol", inspect_k > 0.001f, reload_k >= 0, false};
     hold.by_clip = _clip_aims();
     hold.rk = hold.reloads ? std::sin(PI * std::min(reload_k, 1.0f)) : 0;
     hold.aw = _aimed();
     hold.fw = unit(level(body.z));
     hold.rt = unit(-body.x);
     hold.dt = _dt;
-    hold.first = _steadied.get() != gun;
+    hold.first = _steadied.get() != &gun;
     hold.target = somewhere(aim_point) ? aim_point : _wpos(_neck) + hold.fw * 30;
 
     // What passes behind the back is followed over the front.
@@ -96,7 +95,13 @@ void PoseMod::_c436_tb_gun() {
     if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
     hold.wrist = hold.inspected ? Vec3{0.012f, -0.035f, -0.055f} : hold.grip.wrist;
+    return hold;
+}
 
+void PoseMod::_c436_tb_gun() {
+    Node* const gun = held.get();
+    if (!gun || !gun->visible || _neck < 0 || _right.hand < 0) return;
+    Hold hold = _take_up(*gun);
     _turn_torso(hold);
     _lower_gun(hold);
     if (hold.by_clip) _gun_from_clip(hold);
@@ -112,14 +117,15 @@ void PoseMod::_c436_tb_gun() {
     const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);          // nor inside the chest
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);
 
-    if (hold.pistol && !hold.busy() && !dual) hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
+    static const bool one_sided = !run::env("ZG_NO_T693").empty();
+    if (hold.pistol && !hold.busy() && !dual && !one_sided) hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
     if (draw_k > 0.001f && !hold.busy()) {
         _draw_gun(hold);
         within_reach();
     }
     _steady(hold);
     gun->set_world(hold.gun);
-
+    _say_hold(hold);
     _hold_arms(hold);
     static const bool diagnosed = !run::env("ZG_POSE_DIAG").empty();
     if (diagnosed) _tell_hold(hold);

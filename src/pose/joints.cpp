@@ -1,6 +1,8 @@
 // Keeps every joint within what a person can do.
 #include "characters/humanoid.h"
 
+#include "platform/run.h"
+
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
 
@@ -71,7 +73,8 @@ void PoseMod::_clamp_flexion(int a, int b, int c, float low, float high) {
 
 Vec3 PoseMod::_shaft(int upper, int lower) const {
     const Vec3 way = _skel->global(lower).origin - _skel->global(upper).origin;
-    return length(way) < 0.001f ? Vec3{} : unit(way);
+    static const bool turned_twice = !run::env("ZG_NO_T696_AXFIX").empty();
+    return length(way) < 0.001f ? Vec3{} : turned_twice ? _to_skel(way) : unit(way);
 }
 
 Transform PoseMod::_at_rest(int bone) const {
@@ -163,7 +166,8 @@ void PoseMod::_clamp_neck() {
 
 // Whoever runs keeps the eyes on the way ahead.
 void PoseMod::_loco_head_stab() {
-    if (aim_w > 0.2f || _head_top < 0 || _head < 0) return;
+    static const bool off = !run::env("ZG_NOHEADSTAB").empty();
+    if (off || aim_w > 0.2f || _head_top < 0 || _head < 0) return;
     const float k = std::clamp((hum->speed - 0.8f) / 2, 0.0f, 1.0f) * 0.45f;
     const Vec3 front = level(_body().z);
     if (k <= 0.001f || length(front) < 0.1f) return;

@@ -1,5 +1,5 @@
 // The order in which a pose is corrected, and how a bone is turned.
-#include "pose/pose_mod.h"
+#include "pose/long_way.h"
 
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
@@ -66,7 +66,7 @@ void PoseMod::_frame(float dt) {
     if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
 
     const Node* const item = held.get();
-    _late_gun = item && item->visible && _holds_gun() && hum->tb;        // its hold comes last, on top of everything else
+    _late_gun = item && item->visible && _holds_gun() && _neck >= 0 && _right.hand >= 0;      // its hold comes last, on top of everything else
     _body_mods(dt);
     _curb_feet(dt);
     const bool struck = _hit_owns();
@@ -82,7 +82,11 @@ void PoseMod::_frame(float dt) {
     if (struck) _hit_neck_clamp();
     _loco_plant_ik(dt);
     _t721_relaxed_idle_arms(dt);
-    if (std::exchange(_late_gun, false)) _c436_tb_gun(), _gun_over_cover();
+    const bool armed = std::exchange(_late_gun, false), the_long_way = armed && (!hum->tb || LongWay::for_all());
+    if (armed && !the_long_way) _c436_tb_gun(), _gun_over_cover();
+    if (the_long_way && !long_way) long_way = std::make_shared<LongWay>(*this);
+    if (the_long_way) long_way->_take_hold();
+    else if (long_way) long_way->_let_go();
     _ws_hands_final();
     _t562_wheel_reseat();
     _holster_visual();

@@ -2,11 +2,13 @@
 #include "platform/skeleton.h"
 
 #include <map>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 class Humanoid;
+class LongWay;
 struct Curl;
 struct Recoil;
 
@@ -122,7 +124,10 @@ public:
 
     std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last
 
+    std::shared_ptr<LongWay> long_way;           // how he holds a gun if not the short way; null until he does
+
 private:
+    friend class LongWay;
     enum Finger { THUMB, INDEX, MIDDLE, RING, PINKY, FINGERS };
     struct Side {                                // one arm and one leg
         std::string_view name;                   // "Left", "Right"
@@ -187,7 +192,7 @@ private:
     // The body below everything else: body_pose.cpp, seats.cpp
     void _body_mods(float dt);
     void _cap_lean(Vec3 fw, Vec3 bu), _narrow_gait(Vec3 up);
-    void _air_pose();                            // posture.cpp
+    void _air_pose(), _t572_upright_torso(bool head_only = false), _t572_posture(Vec3 fw), _level_aim_head();     // posture.cpp
     void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
     void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
     void _act_pose(), _place_act_prop();         // acts.cpp
@@ -225,6 +230,7 @@ private:
     // The gun: gun_hold.cpp, gun_hands.cpp, recoil.cpp
     struct Hold;                                 // what one frame of it works out
     void _c436_tb_gun();
+    Hold _take_up(const Node& gun);
     void _steady(Hold& hold);                    // nothing in hand jumps
     Handle<Node> _steadied;                      // the gun that was held in the last frame,
     Transform _gun_was;                          // where, seen from the body,
@@ -232,7 +238,7 @@ private:
     float _aim_yaw = 0;                          // and to which side of the body it aimed
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
-    void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold);
+    void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;
     void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
     const Recoil* _recoil_take() const;
     void _recoil_spine(const Recoil& recoil);

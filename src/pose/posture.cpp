@@ -32,3 +32,66 @@ void PoseMod::_air_pose() {
         limbs({0.5f, 0.9f, 0.18f}, {0.18f, 0.75f, 0.4f}, {0.1f, -1, 0}, {0, -1, 0.1f}, {0.95f, 0.88f, 0.55f, 0.45f}, open);
     }
 }
+
+// ---- on the ground, with a gun held the long way
+
+namespace {
+
+constexpr float COLUMN_MOST = 0.17453f, HEAD_MOST = 0.17453f;        // rad that chest and head may lean
+constexpr float CHEST_BACK = 0.05236f, NECK_UP = 0.10472f;           // rad: how they stand at ease
+
+float leans(Vec3 v, Vec3 fw) { return std::atan2(dot(v, fw), v.y); }
+
+}  // namespace
+
+// Chest and head stand upright, and the feet stay where they are.
+void PoseMod::_t572_upright_torso(bool head_only) {
+    const Vec3 front = level(_body().z);
+    if (_m195_attack() || sitting || riding > 0 || swimming || sd_lay > 0.01f || door_duck || skydiving > 0.15f || canopy > 0.15f || _hips < 0 || _neck < 0 ||
+        length(front) < 0.05f || _hit_falls())
+        return;
+    const Vec3 fw = unit(front), hinge = cross(UP, fw);          // a positive turn bows
+    const Feet feet = airborne || head_only ? Feet{} : _feet_capture();
+    const auto straighten = [&](float last) {
+        const float lean = leans(_wpos(_neck) - _wpos(_hips), fw), extra = lean - std::clamp(lean, -COLUMN_MOST, COLUMN_MOST);
+        if (extra == 0) return;
+        _turn(_spine, hinge, -0.55f * extra), _turn(_spine1, hinge, -0.35f * extra), _turn(_spine2, hinge, -last * extra);
+    };
+    if (!head_only) straighten(0.15f);
+    if (_head >= 0 && _head_top >= 0) {
+        const float extra = leans(_wpos(_head_top) - _wpos(_head), fw) - HEAD_MOST;
+        if (extra > 0) _turn(_neck, hinge, -0.55f * extra), _turn(_head, hinge, -0.45f * extra);
+    }
+    if (!head_only && aim_w < 0.25f && !airborne && zombie <= 0.01f) {
+        const Vec3 stands = UP - fw * std::tan(CHEST_BACK);
+        const struct { int bone, child; float w; } PARTS[] = {{_spine, _spine1, 0.8f}, {_spine1, _spine2, 0.8f}, {_spine2, _neck, 0.7f}};
+        for (const auto& part : PARTS)
+            if (part.bone >= 0 && part.child >= 0 && leans(_wpos(part.child) - _wpos(part.bone), fw) > -CHEST_BACK) _point(part.bone, part.child, stands, part.w);
+        _t572_posture(fw);
+        straighten(0);
+    }
+    _feet_restore(feet);
+}
+
+// Neck and head go back to how the body was built, the neck a little further.
+void PoseMod::_t572_posture(Vec3 fw) {
+    if (_head < 0 || _head_top < 0 || _spine2 < 0) return;
+    const Vec3 hinge = cross(UP, fw);
+    const auto at_rest = [&](int from, int to) {
+        const Vec3 up = _at_rest(to).origin - _at_rest(from).origin;
+        return std::atan2(dot(up, _to_skel(fw)), dot(up, _to_skel(UP)));
+    };
+    const float neck = leans(_wpos(_head) - _wpos(_neck), fw) - (at_rest(_neck, _head) - NECK_UP);
+    if (neck > 0) _turn(_neck, hinge, -0.9f * neck);
+    _turn(_head, hinge, -0.9f * (leans(_wpos(_head_top) - _wpos(_head), fw) - at_rest(_head, _head_top)));
+}
+
+// The eyes follow the barrel.
+void PoseMod::_level_aim_head() {
+    const Node* const item = held.get();
+    const Vec3 bore = unit(item->world_place().basis.z), f = unit(level(bore));
+    if (inspect_k > 0.001f || reload_k >= 0 || sitting || riding > 0 || aim_w < 0.25f || draw_k > 0.15f || item->name == "ZG_RPG" || length(level(bore)) < 0.05f) return;
+    if (weapon == "pistol") return _point(_neck, _head, UP * 0.9f + f * 0.4f, 0.55f);
+    _point(_neck, _head, UP * 0.92f + f * 0.38f, 0.7f);
+    _turn(_head, {-f.z, 0, f.x}, 0.07f);
+}
