@@ -115,8 +115,11 @@ GLuint glyph_texture() {
     return id;
 }
 
-void send(const Batch& batch) {
-    static GLuint shape = 0, buffers[2] = {};
+Batch batch;                             // of this picture; its memory is used again
+GLuint shape = 0, letters = 0;
+
+void send() {
+    static GLuint buffers[2] = {};
     if (!shape) {
         glGenVertexArrays(1, &shape);
         glGenBuffers(2, buffers);
@@ -161,7 +164,7 @@ GLuint copy_of_screen() {
 
 enum Units { OWN = 12, LETTERS, SCREEN, DEPTH };     // above those that a material may take
 
-void draw_with_effect(const Call& call, Vec2 screen, GLuint letters) {
+void draw_with_effect(const Call& call, Vec2 screen) {
     const Material& material = *call.effect->material;
     render::Dress& dress = render::dress_for(material, render::FLAT);
     const gl::Program& program = render::program_of(dress);
@@ -188,23 +191,27 @@ void draw_with_effect(const Call& call, Vec2 screen, GLuint letters) {
 
 bool render::flat_reads_depth = false;
 
-void frame::paint_controls() {
-    static Batch batch;                  // its memory is used again
+void frame::send_controls() {
     batch.vertices.clear();
     batch.indices.clear();
     batch.calls.clear();
     const Vec2 screen = view::size() * view::ui_scale;
     for (const Control* control : Controls::shown) add(batch, *control, screen);
     if (batch.calls.empty()) return;
+    letters = glyph_texture();
+    send();
+}
 
+void frame::paint_controls() {
+    if (batch.calls.empty()) return;
     if (!Camera::current()) {            // else the scene has told the effects the time
         render::Frame frame;
         frame.time = render::game_time;
         render::tell(frame);
     }
     static const gl::Program pictured("canvas", VERTEX, FRAGMENT), plain("canvas", VERTEX, PLAIN);
-    const GLuint letters = glyph_texture();
-    send(batch);
+    const Vec2 screen = view::size() * view::ui_scale;
+    glBindVertexArray(shape);
     for (const gl::Program* program : {&plain, &pictured}) {
         program->use();
         program->set("screen_size", screen);
@@ -218,7 +225,7 @@ void frame::paint_controls() {
         const Vec2 at = call.cut.at, size = call.cut.size;
         glScissor(int(at.x), int(screen.y - at.y - size.y), int(size.x), int(size.y));
         if (call.effect) {
-            draw_with_effect(call, screen, letters);
+            draw_with_effect(call, screen);
             continue;
         }
         (call.plain ? plain : pictured).use();

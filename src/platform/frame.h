@@ -52,6 +52,7 @@ namespace frame {
 
     // control.cpp: lays controls out, draws what asked for it; render.cpp then has the result painted over the picture
     void lay_out_controls();
+    void send_controls();                     // what they drew, to the card
     void paint_controls();                    // gl::picture() is bound, in display colours, and may be copied
     bool give_to_controls(const Event& event);    // true: used up
 

@@ -217,22 +217,11 @@ bool gl::makes_steps() {
 #endif
 }
 
-// The driver for processors works on several pictures at once, and goes on taking those for unfinished that it ended long
-// ago. Whoever reads one of them halts it in the middle of the next, again and again. So it gets them one by one.
-void gl::settle() {
-    if (!makes_steps()) glFinish();
-}
-
-// It also begins a picture only when it is told that all of it is there. So whenever its threads are through with what they
-// have, they get what has come together since.
+// The driver for processors begins a picture only when it is told that all of it is there. So it is told in between.
 void gl::hand_over() {
-    static GLsync given = nullptr;
     static int draws = 0;
-    constexpr int LEAST_DRAWS = 10;              // each time costs the threads a little
-    if (makes_steps() || ++draws < LEAST_DRAWS) return;
-    if (given && glClientWaitSync(given, 0, 0) == GL_TIMEOUT_EXPIRED) return;
-    if (given) glDeleteSync(given);
-    given = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    constexpr int ENOUGH = 40;                   // each time costs its threads a little
+    if (makes_steps() || ++draws < ENOUGH) return;
     glFlush();
     draws = 0;
 }
@@ -253,7 +242,6 @@ void gl::make_steps(const Target& target, int levels) {
         const auto size = [&](int whole, int step) { return std::max(whole >> step, 1); };
         glBlitFramebuffer(0, 0, size(target.width, level - 1), size(target.height, level - 1), 0, 0, size(target.width, level), size(target.height, level),
                           GL_COLOR_BUFFER_BIT, GL_LINEAR);
-        settle();
     }
     glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
     glDeleteFramebuffers(2, frames);

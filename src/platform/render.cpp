@@ -9,6 +9,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace render;
 
@@ -71,14 +72,24 @@ void copy(GLuint from, GLuint to, GLbitfield what) {
     glBlitFramebuffer(0, 0, w, h, 0, 0, w, h, what, GL_NEAREST);
 }
 
+// Without a card the picture is still being drawn by now, on other processors. So the window waits for it only when the next one
+// has been thought out; at a slow pace, as while the city loads, at once.
+bool waits = false;                              // to be shown
+
+void show_last() {
+    if (std::exchange(waits, false)) window::show();
+}
+
 void show() {
+    constexpr float SLOW = 60;                   // ms a frame
     if (run::headless()) glFlush();              // as a window does
     else {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
         glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     }
-    window::show();
+    waits = true;
+    if (gl::makes_steps() || counters().frame_ms > SLOW) show_last();
 }
 
 void start_once() {
@@ -158,21 +169,22 @@ void draw_scene(const Camera& camera) {
     const View view = view_of(camera, float(scene_picture.height));
     const std::vector<Seen>& visuals = look_at_visuals(view.eye, camera.far);
     const Suns lights = suns();
+    std::vector<Gathered*> passes = plan_shadows(visuals, view, lights.first);
+    gather(seen, visuals, view, TO_SEE);
+    passes.push_back(&seen);
+    if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
+
+    // Until here the driver may have been busy with the last picture. Lists and maps halt it, so all of them go to it now.
+    show_last();
     pour_standing_lights();
     lay_out_moving_lights(view.eye);
+    send_bones();
+    send_copies(passes);
+    frame::send_controls();
+
     Frame frame = look_around(view, camera, lights);
     if (steadies(view)) frame.to_picture = beside(view, float(scene_picture.width), float(scene_picture.height));
-
-    send_copies(plan_shadows(visuals, view, lights.first, frame));
-    gl::settle();
     draw_shadows(frame);
-
-    // While the driver is busy with them:
-    std::vector<Gathered*> passes{&seen};
-    gather(seen, visuals, view, TO_SEE);
-    if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
-    send_copies(passes);
-    gl::settle();
     tell(frame);
     take_in_sky(frame);
 
@@ -228,7 +240,11 @@ void frame::draw() {
     finished.bind();
     glClearColor(0, 0, 0, 1);
     if (const Camera* camera = Camera::current()) draw_scene(*camera);
-    else glClear(GL_COLOR_BUFFER_BIT);
+    else {
+        show_last();
+        send_controls();
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
 
     finished.bind();
     glDisable(GL_DEPTH_TEST);

@@ -134,6 +134,7 @@ struct Seen {                                    // what the renderer knows of a
 };
 void pose_bodies(const View& view);              // those one sees, or whose shadows; all others wait
 const std::vector<Seen>& look_at_visuals(Vec3 eye, float far);               // once a frame
+void send_bones();                               // of all that are shown, to the card
 
 // ---- render_hidden.cpp: what `view::blinds` hide
 
@@ -196,7 +197,7 @@ void tell_lights(Frame& frame);                  // volume and grid
 // ---- render_shadows.cpp
 
 // Works out what must be drawn, so that its copies go to the card with all others; then draws it.
-std::vector<Gathered*> plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame);
+std::vector<Gathered*> plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun);
 void draw_shadows(Frame& frame);             // and tells the frame where they lie
 
 // ---- render_mirror.cpp: what lies above a wet street, upside down

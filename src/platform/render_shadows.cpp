@@ -103,11 +103,11 @@ void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool e
 }
 }
 
-std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun, Frame& frame) {
+std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun) {
     near_drawn = sun && sun->shadow && sun->energy > 0.001f && view::quality.shadow_reach > 0;
     make_pictures(std::clamp(view::quality.shadow_size * (gl::software() ? 3 : 4) / 4, 256, 8192));
 
-    if (!near_drawn) return {};                  // the frame's empty matrices then point beyond all shadows
+    if (!near_drawn) return {};
 
     const Vec3 ahead = unit(level(cross(view.right, view.up) * -1)), towards = unit(sun->world_place().basis.z);
     const float half = std::min(view::quality.shadow_reach, NEAR_HALF + 0.8f * std::clamp(view.eye.y - 6, 0.0f, 100.0f));
@@ -121,15 +121,14 @@ std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const 
         if (first) wide.slice = SLICES - 1;      // there is nothing yet to look at meanwhile
         passes.push_back(&wide_things);
     }
-    frame.shadow_texel = 0.9f / float(pictures.size);
     return passes;
 }
 
 void render::draw_shadows(Frame& frame) {
-    if (!near_drawn) return;
+    if (!near_drawn) return;                     // the frame's empty matrices then point beyond all shadows
+    frame.shadow_texel = 0.9f / float(pictures.size);
     if (wide.slice < SLICES) {
         draw_from_sun(wide.view, wide_things, wide.drawn, wide.slice == 0 || wide.age >= 1 << 20, frame, TO_SHADE_FAR);
-        gl::settle();
         if (++wide.slice == SLICES) {
             wide.shown = to_read(wide.view.matrix);
             std::swap(wide.drawn, wide.read);

@@ -118,7 +118,6 @@ void render::take_in_sky(Frame& frame) {
         gl::make_steps(panorama, LEVELS);
         if (gl::software()) measure_horizon();
     }
-    gl::settle();
     std::copy(std::begin(horizon), std::end(horizon), frame.horizon);
 }
 

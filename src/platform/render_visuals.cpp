@@ -88,7 +88,9 @@ int lay_out_bones(const Skeleton& skeleton, const Skin& skin) {
     return first;
 }
 
-void send_bones() {
+}
+
+void render::send_bones() {
     if (bone_rows.empty()) return;
     static GLuint picture = 0;
     static int rows_there = 0;
@@ -106,6 +108,8 @@ void send_bones() {
     glBindTexture(GL_TEXTURE_2D, picture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, BONES_WIDE, rows, GL_RGBA, GL_FLOAT, bone_rows.data());
 }
+
+namespace {
 
 // ---- places
 
@@ -205,6 +209,5 @@ const std::vector<Seen>& render::look_at_visuals(Vec3 eye, float far) {
         const Skeleton* skeleton = s.mesh->skin ? s.visual->skeleton.get() : nullptr;
         s.first_bone = skeleton ? lay_out_bones(*skeleton, *s.mesh->skin) : -1;
     }
-    send_bones();
     return VisualList::all;
 }

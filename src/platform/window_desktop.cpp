@@ -50,7 +50,10 @@ void close_window() {
 void frame::open_window() {
     if (!run::draws() || opened) return;
     if (run::headless()) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    // Without a card the driver keeps a thread for each processor. One is better left to the game.
+    // Without a card the driver keeps a thread for each processor. One is better left to the game. Another thread takes the
+    // game's orders, so that it can go on with the next picture.
+    setenv("mesa_glthread", "true", 0);
+    setenv("MESA_DEBUG", "silent", 0);           // or it tells the player about that
     setenv("LP_NUM_THREADS", std::to_string(std::max(run::processors() - 1, 1)).c_str(), 0);
     if (SDL_Init(SDL_INIT_VIDEO) == 0) opened = make_window(size_asked());
     if (!opened || !SDL_GL_CreateContext(opened)) {
