@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -56,6 +57,26 @@ std::string fault(const World& world, const Dresser::Standing& one) {
     return "";
 }
 
+// What stands in the way of somebody who goes along a line, by a hull that begins above kerbs; each thing once.
+std::set<std::string> in_the_way(const World& world, const std::vector<Vec2>& line, Vec3 hull, float every) {
+    constexpr float KERB = 0.3f;
+    std::set<std::string> found;
+    for (size_t k = 1; k < line.size(); ++k) {
+        const Vec2 way = line[k] - line[k - 1];
+        const Basis turn = basis(Vec3{0, std::atan2(way.x, way.y), 0});
+        for (float along = 0; along < length(way); along += every) {
+            const Vec2 p = line[k - 1] + unit(way) * along;
+            const Vec3 middle{p.x, world.ground_base(p.x, p.y) + KERB + hull.y / 2, p.y};
+            for (const Hit& hit : physics::overlaps(Solid::box(hull), {turn, middle}, C::L_WORLD | C::L_PROP, 8))
+                if (hit.shape && hit.shape->solid.form != Solid::HEIGHTS) {
+                    const Vec3 at = hit.shape->world_place().origin;
+                    found.insert(format("%s/%s at %.0f, %.0f", hit.body->name.c_str(), hit.shape->name.c_str(), double(at.x), double(at.z)));
+                }
+        }
+    }
+    return found;
+}
+
 // Somebody who walks straight on from there, for so many metres; where he ends.
 Vec3 walk(Stage& stage, Vec3 from, Vec3 way, float far) {
     Body* const somebody = stage.top()->add<Body>("Somebody");
@@ -88,6 +109,23 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
         if (!why.empty() && ++faults <= 30) ADD_FAILURE() << one.kind << " at " << one.at.origin.x << ", " << one.at.origin.z << " stands " << why;
     }
     EXPECT_EQ(faults, 0);
+
+    std::set<std::string> blocked;
+    for (int edge = 0; edge < int(world->edges.size()); ++edge)
+        for (const int dir : {0, 1}) {
+            const std::vector<Vec2>& lane = world->lane(edge, dir);
+            blocked.merge(in_the_way(*world, lane, {1.9f, 1.3f, 4.4f}, 1.5f));
+            const int junction = world->lane_end_node(edge, dir);
+            for (const int next : world->adj[size_t(junction)])
+                if (next != edge) blocked.merge(in_the_way(*world, World::turn_curve(lane, world->lane(next, world->edges[size_t(next)].a == junction ? 0 : 1)), {1.9f, 1.3f, 4.4f}, 1.5f));
+        }
+    for (const std::string& what : blocked) ADD_FAILURE() << "no car gets past " << what;
+    blocked.clear();
+    for (std::vector<Vec2> path : world->ped_paths) {
+        path.push_back(path.front());
+        blocked.merge(in_the_way(*world, path, {0.55f, 1.4f, 0.3f}, 0.4f));
+    }
+    for (const std::string& what : blocked) ADD_FAILURE() << "a walk leads into " << what;
 
     int piers = 0, yachts = 0;
     for (const Shape* shape : world->all<Shape>()) {

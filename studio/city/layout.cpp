@@ -177,15 +177,38 @@ Json street_props() {
 
 // ---- the whole
 
-// Some walks lead to a lighthouse. Nobody walks through it.
-Outline around_structures(Outline walk) {
-    constexpr float SHOULDERS = 0.7f;                // m
+// What of the scenery reaches down to where people walk: lighthouses, and the legs of cranes. Place and radius.
+std::vector<std::pair<Vec2, float>> pillars() {
+    constexpr float CRANE_LEG = 0.6f;                // m
+    std::vector<std::pair<Vec2, float>> all;
     for (const Json& it : plan_json()["structures"]) {
-        if (it["kind"] != "lighthouse") continue;
         const Vec2 middle = point(it["xz"]);
-        const float room = it["size"][0].get<float>() / 2 + SHOULDERS;
+        const float half = it["size"][0].get<float>() / 2;
+        if (it["kind"] == "lighthouse") all.push_back({middle, half});
+        if (it["kind"] != "crane") continue;
+        for (const float x : {-1.0f, 1.0f})
+            for (const float z : {-1.0f, 1.0f}) all.push_back({middle + Vec2{x, z} * (half - 0.5f), CRANE_LEG});
+    }
+    return all;
+}
+
+// Some walks lead to a lighthouse. Nobody walks through it.
+Outline around_pillars(Outline walk) {
+    constexpr float SHOULDERS = 0.7f;                // m
+    for (const auto& [middle, radius] : pillars()) {
+        const float room = radius + SHOULDERS;
         for (Vec2& p : walk)
             if (length(p - middle) < room) p = middle + (p == middle ? Vec2{1, 0} : unit(p - middle)) * room;
+        Outline round;
+        for (size_t k = 0; k < walk.size(); ++k) {
+            const Vec2 a = walk[k], b = walk[(k + 1) % walk.size()];
+            round.push_back(a);
+            if (a == b || distance({a, b}, middle, false) > room - 0.05f) continue;
+            const Vec2 way = unit(b - a), right = right_of(way);
+            const float side = dot(a - middle, right) < 0 ? -1.0f : 1.0f;
+            for (const float along : {-room, room}) round.push_back(middle + right * (side * room) + way * along);
+        }
+        walk = std::move(round);
     }
     return walk;
 }
@@ -212,11 +235,12 @@ Outline across(const Outline& round, float wide, int way, float shift) {
 
 // Some squares have a fountain in their middle, or benches.
 bool nothing_stands_on(const Outline& walk) {
-    constexpr float OF_PROPS = 0.7f, OF_LANDMARKS = 4;         // m
+    constexpr float OF_PROPS = 1, OF_TREES = 0.9f, OF_LANDMARKS = 4;         // m
     for (const Prop& prop : props())
         if (distance(walk, prop.at, true) < OF_PROPS) return false;
-    for (const Json& it : plan_json()["landmarks"])
-        if (distance(walk, point(it["xz"]), true) < OF_LANDMARKS) return false;
+    for (const auto& [list, room] : {std::pair{"trees", OF_TREES}, {"landmarks", OF_LANDMARKS}})
+        for (const Json& it : plan_json()[list])
+            if (distance(walk, point(it["xz"]), true) < room) return false;
     return std::all_of(walk.begin(), walk.end(), [](Vec2 p) { return cells().open(p); });
 }
 
@@ -238,7 +262,7 @@ Json layout() {
         l[key] = p[key];
     l["start_h"] = START_HEADING, l["br"] = p["br_centres"], l["zombie_pts"] = p["mayhem"];
     for (const char* key : {"hotel_top", "helipad", "elevator_up", "elevator_down"}) l[key] = p["hotel"][key];
-    for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(json_of(around_structures(outline(walk["pts"]))));
+    for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(json_of(around_pillars(outline(walk["pts"]))));
     for (const Json& walk : p["ped_paths"])
         if (walk.contains("square")) l["ped_paths"].push_back(json_of(over_the_square(outline(walk["pts"]))));
     std::erase(l["ped_paths"].get_ref<Json::array_t&>(), Json::array());
