@@ -161,7 +161,7 @@ void surface(inout Surface s) {
     vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
     float puddle = hard ? clamp(d.w + wide * 0.5, 0.0, 1.0) : 0.0;
-    float damp = hard ? wet * (street ? 0.5 + 0.5 * puddle : 0.25 + 0.45 * puddle) : 0.0;
+    float damp = hard ? wet * (street ? 0.5 + 0.5 * puddle : 0.4 + 0.5 * puddle) : 0.0;
     s.color *= 1.0 - 0.5 * damp;
     n = normalize(mix(n, face, damp * puddle * 0.92));
     s.normal = n;

@@ -64,6 +64,7 @@ constexpr Fixture FIXTURES[] = {
 };
 
 constexpr int CAFES = 10;
+constexpr const char* CAFE_MODELS[] = {"ShopCafe", "ShopCafe1", "ShopCafe2"};
 constexpr Vec3 CAFE{8, 4.4f, 6.2f}, INFILL{9, 7.2f, 7};
 constexpr float BETWEEN_TREES = 2.4f;            // m
 
@@ -75,9 +76,9 @@ public:
         const auto each = [&](const char* key) { return plan.value(key, Json::array()); };
         for (const Json& one : each("npc")) _walk(one);      // first, so that nothing stands in their way
         for (const Json& one : each("landmarks")) _landmark(one);
-        int cafes = 0;
+        int cafes = 0;                           // no two in a row are alike
         for (const Json& one : each("shops"))
-            if (++cafes <= (_lite ? CAFES / 2 : CAFES)) _house(one, "ShopCafe", CAFE, 160, true);
+            if (cafes < (_lite ? CAFES / 2 : CAFES)) _house(one, CAFE_MODELS[size_t(cafes++) % std::size(CAFE_MODELS)], CAFE, 160, true);
         for (const Json& one : each("infill")) _house(one, "InfillShop", INFILL, 200, false);
         for (const Json& one : _thinned(each("props"))) _prop(one);
         for (const Json& one : _thinned(each("trees"))) _plant(one);

@@ -128,9 +128,9 @@ void gym(gltf::Model& kit) {
 }
 
 // Painted on a wall, 2:1, seen from where `yaw` points.
-void picture(Shaper& s, int which, Vec3 middle, float yaw, float width) {
+void picture(Shaper& s, int which, Vec3 middle, float yaw, float width, int glow = 14) {
     const Vec3 right = Vec3{std::cos(yaw), 0, -std::sin(yaw)} * (width / 2), up{0, width / 4, 0};
-    s.sign(which, 14).quad(middle - right - up, middle + right - up, middle + right + up, middle - right + up, {0, 0}, {1, 1});
+    s.sign(which, glow).quad(middle - right - up, middle + right - up, middle + right + up, middle - right + up, {0, 0}, {1, 1});
 }
 
 // A house of dreams: dark block, high fin, letters for the programme.
@@ -164,19 +164,31 @@ void cinema(gltf::Model& kit, const char* node, const char* name, const char* fi
 
 // ---- cafes and shops
 
+void cafe(gltf::Model& kit, const char* node, Color paint, Color canvas, Color tiles, int name, int mural) {
+    Shaper s(kit, node);
+    s.with(STUCCO, paint).box({-4, 0, -2.9f}, {4, 3.9f, 1.6f}, "y");
+    s.with(SHOP_WINDOW, CREAM).quad({-3.6f, 0.4f, 1.62f}, {-0.8f, 0.4f, 1.62f}, {-0.8f, 2.8f, 1.62f}, {-3.6f, 2.8f, 1.62f}, {0.001f, 0.001f}, {1.999f, 0.999f});
+    s.quad({0.8f, 0.4f, 1.62f}, {3.6f, 0.4f, 1.62f}, {3.6f, 2.8f, 1.62f}, {0.8f, 2.8f, 1.62f}, {3.001f, 0.001f}, {4.999f, 0.999f});
+    s.with(SHOP_DOOR, CREAM).quad({-0.7f, 0.02f, 1.62f}, {0.7f, 0.02f, 1.62f}, {0.7f, 2.7f, 1.62f}, {-0.7f, 2.7f, 1.62f}, {8.001f, 0.001f}, {8.999f, 0.999f});
+    s.with(CANVAS, canvas).both_sides({-3.9f, 2.5f, 3.1f}, {3.9f, 2.5f, 3.1f}, {3.9f, 3.0f, 1.62f}, {-3.9f, 3.0f, 1.62f});
+    for (const float x : {-3.8f, 3.8f}) s.with(METAL, CREAM).beam({x, 0, 3}, {x, 2.5f, 3}, 0.06f);
+    s.with(STUCCO, CREAM).moulding(rectangle(8, 4.5f, {0, -0.65f}), {{0, 3.8f}, {0.0f, 4.4f}, {-0.2f, 4.4f}, {-0.2f, 3.9f}}, true);
+    s.with(TILES, tiles).moulding({{4, 1.6f}, {4, -2.9f}, {-4, -2.9f}, {-4, 1.6f}}, {{0, 0}, {0.04f, 0}, {0.04f, 0.9f}, {0, 0.9f}}, false);
+
+    // The name glows over the terrace, and at the back, where the street passes.
+    s.with(PLAIN, DARK).box({-1.5f, 3.05f, 2.94f}, {1.5f, 3.75f, 3.06f}), s.box({-1.8f, 1.75f, -3.04f}, {1.8f, 3.55f, -2.9f}, "Z");
+    s.sign(name, 255, "sgn_cafe").quad({-1.42f, 3.06f, 3.08f}, {1.42f, 3.06f, 3.08f}, {1.42f, 3.74f, 3.08f}, {-1.42f, 3.74f, 3.08f}, {0, 0}, {1, 1});
+    s.sign(name, 255, "sgn_cafe").quad({1.72f, 1.8f, -3.06f}, {-1.72f, 1.8f, -3.06f}, {-1.72f, 3.5f, -3.06f}, {1.72f, 3.5f, -3.06f}, {0, 0}, {1, 1});
+    for (const float side : {-1.0f, 1.0f}) {
+        s.with(SHOP_WINDOW, CREAM).quad({side * 2.9f + 0.75f, 1.3f, -2.92f}, {side * 2.9f - 0.75f, 1.3f, -2.92f}, {side * 2.9f - 0.75f, 2.8f, -2.92f}, {side * 2.9f + 0.75f, 2.8f, -2.92f}, {12.001f + side, 0.001f}, {12.999f + side, 0.999f});
+        picture(s, mural, {side * 4.02f, 2.4f, -0.75f}, side * PI / 2, 3.6f, 60);
+    }
+}
+
 void shops(gltf::Model& kit) {
-    Shaper cafe(kit, "ShopCafe");
-    cafe.with(STUCCO, {1, 0.72f, 0.63f}).box({-4, 0, -3.1f}, {4, 3.9f, 1.6f}, "y");
-    cafe.with(SHOP_WINDOW, CREAM).quad({-3.6f, 0.4f, 1.62f}, {-0.8f, 0.4f, 1.62f}, {-0.8f, 2.8f, 1.62f}, {-3.6f, 2.8f, 1.62f}, {0.001f, 0.001f}, {1.999f, 0.999f});
-    cafe.quad({0.8f, 0.4f, 1.62f}, {3.6f, 0.4f, 1.62f}, {3.6f, 2.8f, 1.62f}, {0.8f, 2.8f, 1.62f}, {3.001f, 0.001f}, {4.999f, 0.999f});
-    cafe.with(SHOP_DOOR, CREAM).quad({-0.7f, 0.02f, 1.62f}, {0.7f, 0.02f, 1.62f}, {0.7f, 2.7f, 1.62f}, {-0.7f, 2.7f, 1.62f}, {8.001f, 0.001f}, {8.999f, 0.999f});
-    cafe.with(CANVAS, CORAL).both_sides({-3.9f, 2.5f, 3.1f}, {3.9f, 2.5f, 3.1f}, {3.9f, 3.0f, 1.62f}, {-3.9f, 3.0f, 1.62f});
-    for (const float x : {-3.8f, 3.8f}) cafe.with(METAL, CREAM).beam({x, 0, 3}, {x, 2.5f, 3}, 0.06f);
-    cafe.with(STUCCO, CREAM).moulding(rectangle(8, 4.7f, {0, -0.75f}), {{0, 3.8f}, {0.0f, 4.4f}, {-0.2f, 4.4f}, {-0.2f, 3.9f}}, true);
-    cafe.with(PLAIN, DARK).box({-1.5f, 3.05f, 2.94f}, {1.5f, 3.75f, 3.06f});
-    cafe.sign(NEON + 4, 255, "sgn_cafe").quad({-1.42f, 3.06f, 3.08f}, {1.42f, 3.06f, 3.08f}, {1.42f, 3.74f, 3.08f}, {-1.42f, 3.74f, 3.08f}, {0, 0}, {1, 1});
-    cafe.with(TILES, MINT).moulding({{4, 1.6f}, {4, -3.1f}, {-4, -3.1f}, {-4, 1.6f}}, {{0, 0}, {0.04f, 0}, {0.04f, 0.9f}, {0, 0.9f}}, false);
-    picture(cafe, MURAL + COFFEE, {0, 2.3f, -3.12f}, PI, 5), picture(cafe, MURAL + COFFEE, {4.02f, 2.4f, -0.75f}, PI / 2, 3.6f), picture(cafe, MURAL + COFFEE, {-4.02f, 2.4f, -0.75f}, -PI / 2, 3.6f);
+    cafe(kit, "ShopCafe", {1, 0.72f, 0.63f}, CORAL, MINT, NEON + 4, MURAL + COFFEE);
+    cafe(kit, "ShopCafe1", {0.62f, 0.88f, 0.80f}, {0.98f, 0.80f, 0.36f}, CORAL, NEON + 2, MURAL + DANCE);
+    cafe(kit, "ShopCafe2", {1, 0.87f, 0.58f}, {0.24f, 0.60f, 0.72f}, {0.24f, 0.60f, 0.72f}, NEON + 11, MURAL + FISH);
 
     Shaper infill(kit, "InfillShop");
     infill.with(STUCCO, {0.56f, 0.82f, 0.78f}).box({-4.4f, 0, -3.4f}, {4.4f, 6.9f, 3.4f}, "yY");

@@ -300,7 +300,7 @@ constexpr Stone STONES[] = {
     {"Palmetto Beach",          {1.00f, 0.97f, 0.94f}, WAVES},           // shell
     {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}, TWO_IN_TURN},     // granite
     {"Coral Beach",             {1.00f, 0.84f, 0.78f}, WAVES},           // coral
-    {"Neon Point",              {0.46f, 0.49f, 0.58f}, DIAMONDS},        // slate, so that every sign shows in it
+    {"Neon Point",              {0.70f, 0.71f, 0.80f}, DIAMONDS},        // slate, so that every sign shows in it
     {"Port Lumiere",            {0.96f, 0.94f, 0.78f}, TWO_IN_TURN},     // sandstone
     {"Bay Docks",               {0.66f, 0.74f, 0.78f}, PLAIN_SLABS},     // bare concrete
     {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}, DIAMONDS},        // burnt clay
