@@ -17,6 +17,7 @@ constexpr float FULL = 0.7f;                     // of a side that one block cov
 constexpr float PIECE = 128, SEEN = 110;         // m: of graffiti in one draw; from where they can't be read
 
 constexpr float LOW = 0.35f;                     // m above the ground: the paint's lower edge
+constexpr float SIZES[] = {3.4f, 2.4f, 1.6f};    // m wide, and half as high
 constexpr const char* GUARDED = "Fort Sandpiper Air Base";
 constexpr float PLAIN_WALLS[] = {0, 1, 5, 12, 14, 6};        // layers of assets/tex/walls: stucco, concrete, wood, sheets, brick, paint
 
@@ -55,6 +56,30 @@ bool blank(const std::vector<Patch>& wall, float aside, float half, float low, f
         any = true;
     }
     return any;
+}
+
+// Where a hall's roller gates are: its walls are put together from pieces, and facade.glsl draws lots in the same way.
+std::vector<float> gates_of(const Mesh& house, Vec3 place, const Side& side) {
+    constexpr float PIECED = 15, HALLS = 34, GATE = 2;
+    const float from_place = place.x * 3.7f + place.z * 7.3f + 0.005f, more = std::floor(from_place - 97 * std::floor(from_place / 97));
+    std::vector<float> all;
+    for (const Surface& surface : house.surfaces())
+        for (size_t k = 0; k + 2 < surface.indices.size() && !surface.custom.empty(); k += 3) {
+            const size_t a = surface.indices[k], b = surface.indices[k + 1], c = surface.indices[k + 2];
+            const Vec4 look = surface.custom[a];
+            if (look.x != PIECED || look.w != HALLS) continue;
+            const auto along = [&](size_t n) { return dot(Vec2{surface.points[n].x, surface.points[n].z} - side.middle, side.along); };
+            const auto out = [&](size_t n) { return dot(Vec2{surface.points[n].x, surface.points[n].z} - side.middle, side.out); };
+            if (std::max({std::abs(out(a)), std::abs(out(b)), std::abs(out(c))}) > 0.05f) continue;
+            const size_t other = std::abs(surface.uv[b].x - surface.uv[a].x) > 0.5f ? b : c;
+            const float u = surface.uv[a].x, pieces = surface.uv[other].x - u;
+            if (std::abs(pieces) < 0.5f) continue;
+            for (float piece = std::floor(std::min(u, u + pieces) + 0.01f); piece < std::max(u, u + pieces) - 0.01f; ++piece) {
+                const float lot = piece * 0.618f + (look.y + more) * 0.237f + 0.0005f;
+                if (std::floor((lot - std::floor(lot)) * 4) == GATE) all.push_back(lerp(along(a), along(other), (piece + 0.5f - u) / pieces));
+            }
+        }
+    return all;
 }
 
 class Alleys {
@@ -127,24 +152,32 @@ private:
         world.batch.add_mesh("CD_dumpster", _dumpster, place, 140);
         dresser.solid("dumpsters", place, {1.9f, 1.35f, 1.2f});
         _boxes.push_back(box.at);
+        if (_boxes.size() % 2 || world.L.lots[size_t(house.lot)].dist == GUARDED) return;
+        _tile(int(_boxes.size() / 2) % 8, place * Vec3{0, 0.56f, 0.585f}, place.basis.z, 1.4f, 0.7f);
+        dresser.count("graffiti", box.at);
     }
 
-    // Where the wall is blank, from its middle outwards.
+    // On a gate, or where the wall is blank, from its middle outwards.
     void _spray(const World::Building& house, const Side& wall, int tile, float ground) {
         const auto model = _models.find(house.model);
         if (model == _models.end()) return;
-        const float wide = std::min(3.4f, 1.6f * wall.half), low = ground - house.xf.origin.y + LOW;
-        const auto paint = [&](float aside) {
+        const float low = ground - house.xf.origin.y + LOW;
+        const auto paint = [&](float aside, float wide) {
             const Vec2 at = wall.middle + wall.along * aside + wall.out * 0.03f;
             const Vec3 place = house.xf * Vec3{at.x, low + wide / 4, at.y};
             _tile(tile, place, house.xf.basis * Vec3{wall.out.x, 0, wall.out.y}, wide, wide / 2);
             dresser.count("graffiti", {place.x, place.z});
             ++_graffiti;
         };
+        if (const std::vector<float> gates = gates_of(*model->second, house.xf.origin, wall); !gates.empty()) {
+            if (tile % 3 == 0) paint(gates[size_t(tile) % gates.size()], SIZES[0]);
+            return;
+        }
         const std::vector<Patch> foot = foot_of(*model->second, wall);
-        for (float away = 0; away <= wall.half - wide / 2; away += 1.2f)
-            for (const float aside : {away, -away})
-                if (blank(foot, aside, wide / 2, low, low + wide / 2)) return paint(aside);
+        for (const float wide : SIZES)
+            for (float away = 0; away <= wall.half - wide / 2; away += 0.6f)
+                for (const float aside : {away, -away})
+                    if (blank(foot, aside, wide / 2, low, low + wide / 2)) return paint(aside, wide);
     }
 
     // One of the picture's four by two.

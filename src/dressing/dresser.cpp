@@ -119,7 +119,7 @@ bool Dresser::_meets(const Cells& cells, const Foot& foot, float apart) {
     return false;
 }
 
-const char* Dresser::why_not(const Foot& foot) const {
+const char* Dresser::why_not(const Foot& foot, bool walked_over) const {
     const float ground = world.ground_base(foot.at.x, foot.at.y);
     const char* fault = nullptr;
     everywhere(foot, [&](Vec2 p) {
@@ -136,7 +136,7 @@ const char* Dresser::why_not(const Foot& foot) const {
     if (taken(foot)) return "in another thing";
     if (_meets(_kept, foot, 0)) return "before a door, or where somebody has his place";
     if (world.in_ramp_lane(foot.at.x, foot.at.y, 1 + reach(foot))) return "before a ramp";
-    if (!everywhere(foot, [&](Vec2 p) { return _ped_clear(p.x, p.y, SHOULDERS); })) return "on a walk";
+    if (!walked_over && !everywhere(foot, [&](Vec2 p) { return _ped_clear(p.x, p.y, SHOULDERS); })) return "on a walk";
     const Transform at{basis(Vec3{0, foot.heading, 0}), {foot.at.x, ground + 1.2f, foot.at.y}};
     for (const Hit& hit : physics::overlaps(Solid::box({foot.size.x, 1.6f, foot.size.y}), at, C::L_WORLD, 4))
         if (hit.shape && hit.shape->solid.form != Solid::HEIGHTS) return "in a wall";

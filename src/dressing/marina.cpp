@@ -14,8 +14,8 @@
 namespace {
 
 constexpr const char* MARINA[] = {"Bay Docks", "Port Lumiere", "Studio Key", "Coral Key", "Neon Point", "Palmetto Beach", "Salsa Quarter"};
-constexpr int PIERS = 16, IN_A_DISTRICT = 4;
-constexpr float APART = 110, LOOK_EVERY = 6;     // m
+constexpr int PIERS = 16, IN_A_DISTRICT = 3;
+constexpr float APART = 110, LOOK_EVERY = 3;     // m
 constexpr float LENGTH = 20, WIDTH = 2.6f, HEAD = 10, HEAD_DEEP = 3;         // m; the head is the cross piece at its end
 constexpr float THICK = 0.24f;
 constexpr Color WOOD{0.56f, 0.52f, 0.48f}, PILE{0.34f, 0.30f, 0.27f};         // over a picture of brown planks
@@ -68,7 +68,7 @@ private:
                 for (const float aside : {-9.0f, 0.0f, 9.0f}) open = open && _water(p + out * away + side * aside);
             const float heading = std::atan2(out.x, out.y);
             const Dresser::Foot way_in{p - out * 1.5f, heading, {WIDTH, 2.4f}}, start{p + out * 1.5f, heading, {WIDTH, 5}};
-            if (open && !dresser.taken(start) && dresser.room(way_in)) return _pier(p, out, side), true; // no railing bars it
+            if (open && !dresser.taken(start) && !dresser.why_not(way_in, true)) return _pier(p, out, side), true; // no railing bars it
         }
         return false;
     }
@@ -82,7 +82,7 @@ private:
         const float top = std::max(World::QUAY_TOP + 0.12f, world.ground_base(p.x, p.y) + 0.05f), bed = C::SEA_Y - 2;
         const Basis turn{ground(-side), UP, ground(out)};
         for (const float beside : {-1.0f, 1.0f})           // before the pier's own cells are no longer water
-            if (int(std::abs(p.x + p.y) + beside) % 3) _yacht(a + out * 9.9f + side * (beside * 4.3f), turn, side * beside, out);
+            if ((int(std::abs(p.x + p.y)) / int(LOOK_EVERY) + int(beside)) % 3) _yacht(a + out * 9.9f + side * (beside * 4.3f), turn, side * beside, out);
         const struct { float along, wide, deep; } DECKS[] = {{LENGTH / 2, WIDTH, LENGTH}, {LENGTH - HEAD_DEEP / 2, HEAD, HEAD_DEEP}};
         for (const auto& deck : DECKS) {
             const Vec3 middle = ground(a + out * deck.along, top - THICK / 2);
@@ -108,14 +108,15 @@ private:
             for (const float aside : {-1.6f, 2.0f})
                 if (!_water(middle + out * along + away * aside)) return;
         const Transform at{turn, ground(middle, C::SEA_Y + 0.05f)};
+        const float side = dot(turn.x, ground(away)) > 0 ? 1.0f : -1.0f;       // away from the pier
+        for (const Vec3 p : {Vec3{4, 0, 0}, {4.5f, 0, -1.2f}, {3.4f, 0, -3.5f}, {5.6f, 0, -1.2f}})          // room for its ladder
+            if (const Vec3 there = at * Vec3{p.x * side, 0, p.z}; !_water({there.x, there.z})) return;
         for (const auto& [name, mesh] : Kit::meshes())
             if (name.starts_with("yacht:")) world.batch.add(name, at, 450);
         for (const auto& part : YACHT) world._stand("Yacht", Solid::box(part.size), {turn, at * part.at});
         footbridges::open_to_walkers(world, at * Vec3{0, 0, -6}, ground(out), 12, 2.8f, at.origin.y + HULL_DECK);
         dresser.count("yachts", middle);
-        const float side = dot(turn.x, ground(away)) > 0 ? 1.0f : -1.0f;       // away from the pier
-        const auto open = [&](Vec3 p) { return _water({(at * p).x, (at * p).z}); };
-        if (open({4 * side, 0, 0}) && open({4.5f * side, 0, -1.2f}) && open({3.4f * side, 0, -3.5f}) && open({5.6f * side, 0, -1.2f})) _ladder(at, side);
+        _ladder(at, side);
     }
 
     std::vector<Dresser::Piece> _stair(float side) const {
