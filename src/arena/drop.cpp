@@ -190,7 +190,8 @@ void ModeBR::_fall(float dt) {
         _fall_v = flat + UP * (flares ? approach(_fall_v.y, -1.6f, 14 * dt) : approach(_fall_v.y, -CHUTE_V, 40 * dt));
     }
     _jump_req = false;
-    player.position += _fall_v * dt;
+    player.slide(level(_fall_v), dt);            // along a house, not into it
+    player.position.y += _fall_v.y * dt;
     player.velocity = _fall_v;                   // who moves is harder to hit
     if (length(flat) > 0.5f) player.heading = turned(player.heading, std::atan2(flat.x, flat.z), std::min(3 * dt, 1.0f));
     player.rotation = {0, player.heading, 0};
@@ -244,7 +245,7 @@ void ModeBR::_land() {
     if (Visual* const chute = _chute.get()) {    // it sinks beyond him: behind him it would fall through the camera
         const Vec3 beyond = unit(level(player.position - player.cam->world_place().origin));
         const Vec3 from = chute->position, to = player.position + UP * 0.15f + beyond * 4.2f, size = chute->scale;
-        chute->glide(0.9f, Ease::IN, [=](float k) { chute->position = lerp(from, to, k), chute->scale = lerp(size, Vec3{0.8f, 0.05f, 0.8f}, k); });
+        chute->glide(0.9f, Ease::IN, [=](float k) { chute->position = lerp(from, to, k), chute->scale = lerp(size, Vec3{0.8f, 0.05f, 0.8f}, std::min(3 * k, 1.0f)); });
         chute->after(2.1f, [chute] { chute->retire(); });
     }
     player.hum->rotation = {};
@@ -254,6 +255,43 @@ void ModeBR::_land() {
     if (player_dead) return;                     // shot under his canopy
     player.fixed_steps = true;
     if (game->hud) game->hud->banner("LOOT UP!", 2);
+}
+
+// He leaves the plane where it passes nearest to his place.
+ModeBR::Dropper ModeBR::_way_down(Vec2 to) const {
+    const Vec2 way = _plane_b - _plane_a;
+    const float far = length(way), k = std::clamp(std::clamp(dot(to - _plane_a, way) / (far * far), 0.0f, 1.0f) + luck.uniform(-0.08f, 0.08f), 0.05f, 0.95f);
+    const Vec2 out = lerp(_plane_a, _plane_b, k);
+    Dropper dropper;
+    dropper.a = {out.x, _plane_y - 2, out.y}, dropper.b = {to.x, world->ground_base(to.x, to.y), to.y};
+    dropper.t0 = k * far / PLANE_SPD;
+    dropper.dur = (_plane_y - dropper.b.y - CHUTE_AGL) / FREEFALL_V + CHUTE_AGL / (CHUTE_V * 1.6f);
+    return dropper;
+}
+
+Vec3 ModeBR::Dropper::at(float k) const {
+    const float fall = a.y - b.y, free = (fall - CHUTE_AGL) / std::max(fall, 1.0f), lost = k < 0.55f ? k / 0.55f * free : free + (k - 0.55f) / 0.45f * (1 - free);
+    Vec3 at = lerp(a, b, smoothstep(0, above, k));
+    at.y = a.y - lost * fall;
+    return at;
+}
+
+// With a house in his way he is above his place sooner, and sinks straight down to it.
+bool ModeBR::Dropper::finds_way() {
+    static const Solid with_canopy = Solid::capsule(1.2f, 5);
+    constexpr int PARTS = 16;
+    constexpr Vec3 MIDDLE = UP * 4;              // of him and his cloth, above what stands in the street
+    for (const float sooner : {0.85f, 0.6f}) {
+        above = sooner;
+        const auto passes = [&](int part) {
+            const Vec3 from = at(float(part) / PARTS) + MIDDLE, to = at(float(part + 1) / PARTS) + MIDDLE;
+            return !physics::sweep(with_canopy, {{}, from}, to - from, C::L_WORLD);
+        };
+        int part = 0;
+        while (part < PARTS && passes(part)) ++part;
+        if (part == PARTS) return true;
+    }
+    return false;
 }
 
 void ModeBR::_droppers_tick() {
@@ -271,10 +309,8 @@ void ModeBR::_droppers_tick() {
             if (_plane) one->position = _plane.get()->position - UP * 2;
             continue;
         }
-        const float k = std::clamp((_drop_t - dropper.t0) / dropper.dur, 0.0f, 1.0f), fall = dropper.a.y - dropper.b.y;
-        const float free = (fall - 60) / std::max(fall, 1.0f), lost = k < 0.55f ? k / 0.55f * free : free + (k - 0.55f) / 0.45f * (1 - free);
-        one->position = lerp(dropper.a, dropper.b, smoothstep(0, 0.85f, k));
-        one->position.y = dropper.a.y - lost * fall;
+        const float k = std::clamp((_drop_t - dropper.t0) / dropper.dur, 0.0f, 1.0f);
+        one->position = dropper.at(k);
         const bool seen = eye && length(eye->world_place().origin - one->position) < 260;
         const float open = std::clamp((k - 0.5f) / 0.12f, 0.0f, 1.0f), flare = std::clamp((k - 0.9f) / 0.1f, 0.0f, 1.0f);
         one->hum->visible = seen;

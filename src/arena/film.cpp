@@ -6,6 +6,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/loading_screen.h"
 #include "core/ui_kit.h"
 #include "frontend/hud.h"
 #include "player/player.h"
@@ -23,6 +24,7 @@
 
 namespace {
 
+constexpr float FLOWN = 3;                        // s in the plane before the film begins, so that the city lies below
 constexpr float JUMPS = 1.65f, SINKS_FAST = 7.6f, CLOSES = 10.5f, LAST_STAND = 14.2f, LAST_ONE = 15, WINS = 15.4f, ENDS = 17.2f;      // s into the film
 constexpr int MOST_FRAMES = 520;
 
@@ -30,16 +32,20 @@ constexpr int MOST_FRAMES = 520;
 
 void ModeBR::_brfilm_tick(float dt) {
     Player& player = *game->player;
+    if (brfilm_n == 0) _choose_stage();
     brfilm_t += dt;
     player.force_inp = {};
+    const Vec2 to = _stage_at - _player_at();
+    const bool steers = length(to) > 2 + dot(level(_fall_v), level(_fall_v)) / 40;           // else he would overshoot
+    if (drop == FALL || drop == CHUTE) player.cam_yaw = turned(player.cam_yaw, std::atan2(-to.x, -to.y), length(to) > 6 ? std::min(2 * dt, 1.0f) : 0);
     if (drop == PLANE) {
         player.cam_pitch = -0.48f, player.cam_yaw += 0.08f * dt;
-        if (_drop_t >= JUMPS) _jump_req = true;
+        if (brfilm_t >= JUMPS) _jump_req = true;
     } else if (drop == FALL) {
-        player.cam_pitch = -0.55f, player.force_inp = {0.15f, 1};
+        player.cam_pitch = -0.55f, player.force_inp = steers ? Vec2{0.15f, 1} : Vec2{};
         if (player.position.y - _ground_y(player.position) < 34) _jump_req = true;
     } else if (drop == CHUTE) {
-        player.cam_pitch = -0.38f, player.force_inp = {-0.1f, 0.8f};
+        player.cam_pitch = -0.38f, player.force_inp = steers ? Vec2{-0.1f, 0.8f} : Vec2{};
         if (brfilm_t > SINKS_FAST) _fall_v.y = std::min(_fall_v.y, -16.0f);
     } else {
         if (!brfilm_landed) _brfilm_arm_fight();
@@ -65,6 +71,32 @@ Task ModeBR::_brfilm_save(int number) {
     view::picture().save(file, 0.86f);
 }
 
+float ModeBR::_room(Vec2 from, Vec2 way) const {
+    float clear = 0;
+    while (clear < 30 && nav.los(from, from + way * (clear + 2))) clear += 2;
+    return clear;
+}
+
+// A street between houses within his reach, long enough for a fight.
+void ModeBR::_choose_stage() {
+    for (LoadingScreen* cover : game->all<LoadingScreen>()) cover->retire();
+    _drop_t = FLOWN;
+    const Vec2 way = unit(_plane_b - _plane_a), view{-std::sin(game->player->cam_yaw), -std::cos(game->player->cam_yaw)};
+    const Vec2 reaches = _plane_a + way * ((FLOWN + JUMPS) * 55) + view * 110;
+    float most = -1;
+    for (int tries = 0; tries < 80; ++tries) {
+        const Vec2 at = nav.street_point(reaches, 40);
+        if (!world->is_road(at.x, at.y)) continue;
+        float houses = 0, longest = 0;
+        for (float turn = 0; turn < 2 * PI; turn += PI / 8) {
+            const Vec2 side{std::cos(turn), std::sin(turn)};
+            longest = std::max(longest, _room(at, side));
+            for (const float far : {14.0f, 22.0f}) houses += bool(world->flag(at.x + side.x * far, at.y + side.y * far) & World::F_BLDG);
+        }
+        if (longest + houses > most) most = longest + houses, _stage_at = at;
+    }
+}
+
 // Whoever lives turns up in front of him, with a gun and a grudge.
 void ModeBR::_brfilm_arm_fight() {
     brfilm_landed = true;
@@ -76,12 +108,12 @@ void ModeBR::_brfilm_arm_fight() {
     player.select_weapon(7);
     const Vec2 here = _player_at();
     spawn_loot("rifle", here + Vec2{1.6f, 0.4f}), spawn_loot("armor", here + Vec2{-1.2f, 0.8f}), spawn_loot("health", here + Vec2{0.6f, -1.3f});
-    Vec2 ahead{std::sin(player.heading), std::cos(player.heading)};
-    for (float most = 0, turn = 0; turn < 2 * PI; turn += PI / 12) {     // where there is room for a fight
+    const Vec2 view{-std::sin(player.cam_yaw), -std::cos(player.cam_yaw)};
+    Vec2 ahead = view;
+    float most = 0;
+    for (float turn = 0; turn < 2 * PI; turn += PI / 12) {   // where there is room for a fight, best where he looks
         const Vec2 way{std::cos(turn), std::sin(turn)};
-        float clear = 0;
-        while (clear < 30 && nav.los(here, here + way * (clear + 2))) clear += 2;
-        if (clear > most) most = clear, ahead = way;
+        if (const float room = _room(here, way) + 8 * dot(way, view); room > most) most = room, ahead = way;
     }
     int k = 0;
     for (Fighter* one : alive(agents)) {
@@ -115,7 +147,7 @@ void ModeBR::_brfilm_fight(float dt) {
         if (const float far = length(one->pos2() - _player_at()); !one->dead && far < least) least = far, nearest = one;
     if (nearest) {
         const Vec2 to = nearest->pos2() - _player_at();
-        player.cam_yaw = std::atan2(-to.x, -to.y), player.cam_pitch = -0.12f;
+        player.cam_yaw = turned(player.cam_yaw, std::atan2(-to.x, -to.y), std::min(9 * dt, 1.0f)), player.cam_pitch = -0.12f;
         player.heading = player.rotation.y = std::atan2(to.x, to.y);
     }
     if ((brfilm_fire -= dt) <= 0) brfilm_fire = 0.55f, player.force_fire = true;

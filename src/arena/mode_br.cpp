@@ -94,9 +94,12 @@ void ModeBR::_spawn_rivals() {
     std::vector<Vec2> taken;
     for (int i = 0; i < n_bots; ++i) {
         Vec2 at;
+        Dropper dropper;
         for (int tries = 0; tries < 30; ++tries) {
             at = nav.street_point(zone_c, 0.85f * START_R);
-            if (std::none_of(taken.begin(), taken.end(), [&](Vec2 other) { return length(other - at) < 16; })) break;
+            if (std::any_of(taken.begin(), taken.end(), [&](Vec2 other) { return length(other - at) < 16; })) continue;
+            dropper = _way_down(at);
+            if (dropper.finds_way()) break;
         }
         taken.push_back(at);
         Fighter* const one = spawn_agent(KINDS[i % int(std::size(KINDS))], at);
@@ -104,11 +107,7 @@ void ModeBR::_spawn_rivals() {
         one->aim_skill = luck.uniform(0.48f, 0.82f);
         if (const std::string_view gun = FIRST_GUNS[i % 5]; gun != "none") one->take_gun(gun), one->mag = Fighter::magazine(gun), one->reserve = 2 * one->mag;
 
-        const Vec2 way = _plane_b - _plane_a;
-        const float far = length(way), k = std::clamp(std::clamp(dot(at - _plane_a, way) / (far * far), 0.0f, 1.0f) + luck.uniform(-0.08f, 0.08f), 0.05f, 0.95f);
-        const Vec2 out = lerp(_plane_a, _plane_b, k);
-        Dropper dropper{one, {out.x, _plane_y - 2, out.y}, one->position, k * far / 55, 1, _canopy()};
-        dropper.dur = (_plane_y - one->position.y - 60) / 36 + 60 / (5.5f * 1.6f);
+        dropper.f = one, dropper.chute = _canopy();
         dropper.chute.get()->visible = false;
         one->steps = false, one->hum->visible = false;
         one->position = dropper.a;

@@ -48,7 +48,13 @@ private:
     std::vector<hud::Fallen> _feed;              // the newest first
 
     // drop.cpp
-    struct Dropper { Handle<Fighter> f; Vec3 a, b; float t0 = 0, dur = 1; Handle<Visual> chute; };       // from, to; s
+    struct Dropper {
+        Handle<Fighter> f; Vec3 a, b; float t0 = 0, dur = 1; Handle<Visual> chute;       // from, to; s
+        float above = 0.85f;                     // part of his time after which he is right above his place
+        Vec3 at(float k) const;                  // after that part of his time
+        bool finds_way();                        // past all houses
+    };
+    Dropper _way_down(Vec2 to) const;
     void _make_plane(), _fly(float dt), _droppers_tick(), _jump(), _fall(float dt), _land(), _open_chute();
     Visual* _canopy();
     void _steer_canopy(float dt, float high, Vec3 stick);
@@ -69,7 +75,9 @@ private:
     // film.cpp
     void _brfilm_tick(float dt), _brfilm_arm_fight(), _brfilm_fight(float dt), _brfilm_last_stand();
     Task _brfilm_save(int number);
-    void _land_rivals(), _stage(Fighter& one, Vec2 at, int mag, int reserve);
+    void _land_rivals(), _stage(Fighter& one, Vec2 at, int mag, int reserve), _choose_stage();
+    float _room(Vec2 from, Vec2 way) const;
+    Vec2 _stage_at;                              // where he comes down
     std::string brfilm_dir;                      // empty: no film
     int brfilm_n = 0;                            // frames so far
     float brfilm_t = 0, brfilm_acc = 0, brfilm_fire = 0;             // s into the film, since the last frame, until he fires

@@ -1,10 +1,12 @@
 // A short match from the plane to the last page.
 #include "arena/fighter.h"
 #include "arena/mode_br.h"
+#include "core/constants.h"
 #include "core/game_mode.h"
 #include "core/whole_program.h"
 #include "player/player.h"
 
+#include "platform/body.h"
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
@@ -15,28 +17,42 @@ namespace {
 struct Fighting : Somebody {
     Task play_it() override {
         while (!game()) co_await next_frame();
-        ModeBR* const match = dynamic_cast<ModeBR*>(game()->mode_node);
+        ModeBR* match = dynamic_cast<ModeBR*>(game()->mode_node);
         expect(match && match->alive_agents() == 8 && match->drop == ModeBR::PLANE, "everybody is aboard");
         co_await next_frame(120);
         tap(Key::SPACE);
         co_await next_frame(2);
         expect(match->drop == ModeBR::FALL, "he jumps");
 
+        std::map<Fighter*, Vec3> fell;
         std::map<Fighter*, Vec2> were;
+        int through = 0;
         float leap = 0;
         int lost = 0;
         for (int frames = 0; !match->over && frames < 60 * 120; ++frames) {
             co_await next_frame();
             for (Fighter* one : alive(match->agents)) {
+                if (!one->dead && !one->steps) {
+                    if (const auto was = fell.find(one); was != fell.end()) through += bool(physics::ray(was->second + UP, one->position + UP, C::L_WORLD));
+                    fell[one] = one->position;
+                }
                 if (one->dead || !one->steps) continue;
                 if (const auto was = were.find(one); was != were.end()) leap = std::max(leap, length(one->pos2() - was->second));
                 were[one] = one->pos2();
                 lost += match->nav.blocked(one->pos2().x, one->pos2().y);
             }
         }
+        expect(!through, "nobody falls through a house");
         expect(leap < 0.5f, "nobody leaps from place to place");
         expect(!lost, "nobody walks through walls");
         expect(match->over && match->drop == ModeBR::GROUND && match->alive_agents() == 0 && !match->player_dead, "the last one standing wins");
+
+        co_await next_frame(3);
+        tap(Key::ENTER);                         // RESTART has the focus
+        co_await next_frame(3);
+        while (!game()) co_await next_frame();
+        match = dynamic_cast<ModeBR*>(game()->mode_node);
+        expect(match && match->drop == ModeBR::PLANE && match->alive_agents() == 8 && !scene::paused, "the next plane is in the air");
         scene::quit(failed);
     }
 };
