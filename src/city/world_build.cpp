@@ -29,6 +29,7 @@ std::vector<World::Pass> World::passes = {
     {"ramps", jump_ramps::apply},
     {"set pieces", set_pieces::apply},           // first, as their places are fixed
     {"marina", marina::apply},
+    {"quaysides", quaysides::apply},
     {"squares", squares::apply},
     {"yards", yards::apply},
     {"bus stops", bus_stops::apply},

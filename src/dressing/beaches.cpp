@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15;        // m between two places that are looked at
-constexpr int TOWERS = 24, NETS = 14, SETS = 190, BUOYS = 90;
+constexpr int TOWERS = 24, NETS = 14, SETS = 260, BUOYS = 90;
 constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30;
 
 template <class List> bool near_any(const List& list, Vec2 p, float distance) {
@@ -46,12 +46,17 @@ private:
         return world.is_sand(p.x, p.y) && _around(p, around, [&](Vec2 q) { return world.is_sand(q.x, q.y); });
     }
 
+    // People stay there after sunset.
+    void _lantern(Vec2 at) {
+        if (const Dresser::Foot foot{at, 0, {0.5f, 0.5f}}; dresser.room(foot)) dresser.lantern(dresser.on_ground(foot).origin);
+    }
+
     // Near water weighs more; zero where there is none.
     Vec2 _sea_dir(Vec2 p) const {
         Vec2 sum;
         for (int k = 0; k < 12; ++k) {
             const Vec2 way{std::cos(float(k) * PI / 6), std::sin(float(k) * PI / 6)};
-            for (const float away : {12.0f, 24.0f, 40.0f})
+            for (const float away : {12.0f, 24.0f, 40.0f, 60.0f})
                 if (const Vec2 q = p + way * away; world.is_water(q.x, q.y)) sum += way / away;
         }
         return sum;
@@ -66,6 +71,7 @@ private:
         world.batch.add("LifeguardTower", at, 520);
         dresser.solid("lifeguard towers", at, {2.8f, 4.5f, 2.8f});
         _towers.push_back(p);
+        for (const float side : {-5.0f, 5.0f}) _lantern({(at * Vec3{side, 0, -1}).x, (at * Vec3{side, 0, -1}).z});
         world.lg_pts.push_back(at.origin);
         auto& shown = world.r9_pts.try_emplace("lifeguard", at.origin, at.basis.z).first->second;
         if (length(at.origin - world.start_pos) < length(shown.first - world.start_pos)) shown = {at.origin, at.basis.z};
@@ -80,6 +86,7 @@ private:
         world.batch.add_mesh("CD_net", _net_mesh, at, 220);
         for (const float post : {-4.8f, 4.8f}) dresser.solid("posts of nets", {at.basis, at * Vec3{post, 0, 0}}, {0.1f, 2.5f, 0.1f});
         dresser.count("nets", p);
+        for (const float side : {-6.0f, 6.0f}) _lantern({(at * Vec3{side, 0, 0}).x, (at * Vec3{side, 0, 0}).z});
         dresser.keep_free(court);
         _nets.push_back(p);
         return true;

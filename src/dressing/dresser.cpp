@@ -4,7 +4,10 @@
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
 
+#include "core/settings.h"
+
 #include "platform/geometry.h"
+#include "platform/light.h"
 #include "platform/print.h"
 #include "platform/random.h"
 
@@ -97,6 +100,22 @@ void Dresser::open_walk(const std::vector<Vec2>& path) {
         for (int i = 0; i <= pieces; ++i)
             if (const auto here = cell(lerp(step.a, step.b, float(i) / float(pieces)), WALK_CELL); here != last) _walks[last = here].push_back(step);
     }
+}
+
+void Dresser::light(Vec3 at, Color color, float energy, float range) {
+    Light* const light = world.add<Light>("SetLight");
+    light->stands = true;
+    light->position = at;
+    light->color = color;
+    light->energy = energy;
+    light->range = range;
+    light->shine = 0.25f;
+}
+
+void Dresser::lantern(Vec3 foot) {
+    world.batch.add("t549:LampPromenade", {{}, foot}, 240);
+    solid("LampPromenade", {{}, foot}, {0.24f, 4.2f, 0.24f});
+    light(foot + UP * 4.48f, {1, 0.84f, 0.68f}, Settings::phone_lite() ? 3 : 5.5f, 12);
 }
 
 void Dresser::_note(Cells& cells, const Foot& foot) {

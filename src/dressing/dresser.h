@@ -34,6 +34,8 @@ public:
     void plant(std::string_view kind, const Foot& foot);         // a thing that breaks: effects/breakables_kinds.h
     void keep_free(const Foot& foot) { _note(_kept, foot); }     // for what stands in the air, or comes later
     void open_walk(const std::vector<Vec2>& path);               // a closed one
+    void light(Vec3 at, Color color, float energy, float range);
+    void lantern(Vec3 foot);                                     // a white globe on a pole, lit by night
     void count(std::string_view kind, Vec2 at) { ++_counts[std::string(kind)][_district(at)]; }
 
     // The questions one by one, for things that aren't solid or stand elsewhere

@@ -98,6 +98,7 @@ private:
         for (const float aside : {-3.0f, 3.0f})
             world.batch.add_mesh("CD_cleat", _cleat, {turn, ground(a + out * 18.5f + side * aside, top)}, 120, false);
 
+        dresser.lantern(ground(a + out * (LENGTH - 1.2f) + side * (HEAD / 2 - 1.2f), top));
         _piers.push_back(p);
         dresser.count("piers", p);
         dresser.keep_free({p - out * 1.5f, std::atan2(out.x, out.y), {WIDTH + 1, 5}});

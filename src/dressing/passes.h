@@ -20,6 +20,7 @@ namespace street_boxes { void apply(World& world); }
 namespace bus_stops { void apply(World& world); }
 namespace beaches { void apply(World& world); }
 namespace marina { void apply(World& world); }
+namespace quaysides { void apply(World& world); }
 namespace squares { void apply(World& world); }
 namespace undergrowth { void apply(World& world); }
 namespace set_pieces { void apply(World& world); }

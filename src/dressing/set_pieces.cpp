@@ -11,7 +11,6 @@
 
 #include "platform/files.h"
 #include "platform/json.h"
-#include "platform/light.h"
 #include "platform/print.h"
 
 #include <algorithm>
@@ -112,16 +111,6 @@ private:
         return false;
     }
 
-    void _light(Vec3 at, Color color, float energy, float range) {
-        Light* const light = world.add<Light>("SetLight");
-        light->stands = true;
-        light->position = at;
-        light->color = color;
-        light->energy = energy;
-        light->range = range;
-        light->shine = 0.25f;
-    }
-
     void _walk(const Json& one) {
         if (one.value("role", "") != "walk_path") return;
         std::vector<Vec2> path;
@@ -145,11 +134,11 @@ private:
         if (row->open) dresser.solid_as_seen(model, at, row->size);
         else dresser.solid(model, at, row->size);
         if (row->icon) world.icons.push_back({{foot.at.x, 0, foot.at.y}, row->icon, one.value("name", "")});
-        if (kind == "fountain_park") _light(at.origin + UP * 1.6f, {0.55f, 0.85f, 1}, 1.6f, 10);
+        if (kind == "fountain_park") dresser.light(at.origin + UP * 1.6f, {0.55f, 0.85f, 1}, 1.6f, 10);
         if (kind == "ferris") {
             constexpr float HUB = 11;            // m up
-            _light(at * Vec3{0, HUB, 0}, {1, 0.55f, 0.95f}, 12, 26);
-            _light(at * Vec3{8, HUB, 0}, {0.45f, 0.95f, 1}, 7, 18), _light(at * Vec3{-8, HUB, 0}, {1, 0.85f, 0.4f}, 7, 18);
+            dresser.light(at * Vec3{0, HUB, 0}, {1, 0.55f, 0.95f}, 12, 26);
+            dresser.light(at * Vec3{8, HUB, 0}, {0.45f, 0.95f, 1}, 7, 18), dresser.light(at * Vec3{-8, HUB, 0}, {1, 0.85f, 0.4f}, 7, 18);
         }
         for (int k = 0; k < row->tufts / (_lite ? 2 : 1); ++k) {
             const float angle = _rng.uniform(0, 2 * PI), away = std::sqrt(_rng.uniform()) * row->tufts_within;
@@ -163,7 +152,7 @@ private:
         const Transform at = dresser.on_ground(foot);
         world.batch.add(KIT + model, at, range);
         dresser.solid(model, at, size);
-        if (neon) return _light(at * Vec3{0, 3.4f, 3.4f}, {1, 0.38f, 0.82f}, _lite ? 1.6f : 2.6f, 11);        // a cafe: its tables come here
+        if (neon) return dresser.light(at * Vec3{0, 3.4f, 3.4f}, {1, 0.38f, 0.82f}, _lite ? 1.6f : 2.6f, 11);        // a cafe: its tables come here
         const Vec3 door = at * Vec3{0, 0, size.z / 2 + 2};
         dresser.keep_free({{door.x, door.z}, foot.heading, {size.x, 4}});
     }
@@ -177,9 +166,9 @@ private:
         if (!dresser.room(foot)) return;         // a path may have its bench already
         if (!stays) return dresser.plant(KIT + kind, foot);
         const Transform at = dresser.on_ground(foot);
+        if (kind == "LampPromenade") return dresser.lantern(at.origin);
         world.batch.add(KIT + kind, at, fixture->range, fixture->shadow);
         dresser.solid(kind, at, size);
-        if (kind == "LampPromenade") _light(at.origin + UP * 4.48f, {1, 0.84f, 0.68f}, _lite ? 3 : 5.5f, 12);
     }
 
     // Where the city's own plan has a tree, that one stays.
