@@ -121,8 +121,10 @@ void Batcher::set_range_scale(float k) {
 void Batcher::_apply_range(Cell& cell) const {
     Visual* const node = cell.node.get();
     if (!node || cell.range <= 0) return;
-    const bool palm = cell.key.starts_with("palm");
-    node->to = cell.range * _scale * (palm ? Settings::get_v("veg") / 100 : 1);
+    constexpr std::string_view TREES[] = {"palm", "t549:Tree", "RoyalPalm"};
+    const bool tree = std::any_of(std::begin(TREES), std::end(TREES), [&](std::string_view name) { return cell.key.starts_with(name); });
+    // One that has a plainer model loses that alone, so that there is no gap between the two.
+    node->to = cell.range * _scale * (tree && cell.range > NEAR ? Settings::get_v("veg") / 100 : 1);
     node->from = cell.from * _scale;
     node->fade = FADE * _scale;
 }

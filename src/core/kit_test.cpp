@@ -19,9 +19,9 @@ TEST(Batcher, ThingsOfACellBecomeOneNode) {
     const Batcher::Placed first = batch.add_mesh("a:b", box, at(10, 10), 50);
     const Batcher::Placed near = batch.add_mesh("a:b", box, at(99, 10), 50);
     batch.add_mesh("a:b", box, at(101, 10), 50, false);
-    batch.add_mesh("palm:c", box, at(-1, 10), 100);
+    for (const char* tree : {"palm:c", "t549:TreeFigLod"}) batch.add_mesh(tree, box, at(-1, 10), 100);
     Batcher::hide(near);                             // not built yet: nothing happens
-    EXPECT_EQ(batch.build(stage.top()), 3);
+    EXPECT_EQ(batch.build(stage.top()), 4);
     EXPECT_EQ(batch.build(stage.top()), 0) << "it is empty again";
 
     auto* const cell = stage.top()->child<Visual>("a_b_0_0");
@@ -35,7 +35,7 @@ TEST(Batcher, ThingsOfACellBecomeOneNode) {
     Settings::d["veg"] = 50;
     batch.set_range_scale(0.5f);
     EXPECT_EQ(cell->to, 25);
-    EXPECT_EQ(stage.top()->child<Visual>("palm_c_-1_0")->to, 25) << "plants heed their own setting, too";
+    for (const char* tree : {"palm_c_-1_0", "t549_TreeFigLod_-1_0"}) EXPECT_EQ(stage.top()->child<Visual>(tree)->to, 25) << "trees heed their own setting, too";
     EXPECT_EQ(stage.top()->child<Visual>("a_b_1_0")->shadow, Visual::NONE);
 
     Batcher later;                                   // of a run that found the city ready made

@@ -6,6 +6,7 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 #include "vehicles/car_handling.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/input.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 constexpr float THERE = 14, EXACTLY = 3;         // m
 constexpr float REPLAN = 1;                      // s
-constexpr float SEES = 160, MINDS = 55;          // m ahead: the way; who is on it
+constexpr float MINDS = 55;                      // m ahead: who is on the way
 constexpr float SLOWEST = 4.5f;                  // m/s in the tightest bend
 constexpr float GRIP = 10, BRAKES = 8;           // m/s² that he uses in bends, and before them
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
@@ -89,7 +90,7 @@ float Driver::_bends(const Car& car, float from) const {
 std::vector<Driver::Other> Driver::_others(const Car& car) const {
     std::vector<Other> found;
     const auto add = [&](Vec3 at, Vec3 velocity, Vec3 forward, Vec2 hull) {
-        if (length(at - car.position) > MINDS) return;
+        if (length(at - car.position) > std::min(MINDS, sees)) return;
         const Spot spot = _spot({at.x, at.z});
         const Vec2 right{-spot.dir.y, spot.dir.x}, f{forward.x, forward.z}, v{velocity.x, velocity.z};
         const float along = std::abs(dot(f, spot.dir)), across = std::abs(dot(f, right));
@@ -108,7 +109,7 @@ float Driver::_room(const Car& car, Spot now, float side, const std::vector<Othe
     float pace = fastest;
     for (const Other& other : others) {
         const float gap = other.far - now.far - other.length - car.hull.y;
-        if (other.far < now.far - 1 || gap > MINDS) continue;
+        if (other.far < now.far - 1 || gap > std::min(MINDS, sees)) continue;
         const bool oncoming = other.along < -1;
         const float meets_in = std::max(gap, 0.0f) / std::max(oncoming ? mine - other.along : mine, 1.0f);         // s
         const float where = oncoming ? mine * meets_in : gap;                                                       // m ahead
@@ -136,17 +137,18 @@ void Driver::fixed_step(float dt) {
         _replan_t = REPLAN;
         _line = MissionRoute::build(*game.world, here, _end);
         if (_line.size() > 2 && length(_line[1] - here) < 9) _line.erase(_line.begin());      // he is on the street
-        _line = MissionRoute::smooth(MissionRoute::_slice(_line, 0, SEES));
+        _line = MissionRoute::smooth(MissionRoute::_slice(_line, 0, sees));
     }
     if (_line.size() < 2) return _let_go();
 
     const Spot now = _spot(here);
     const std::vector<Other> others = _others(*car);
+    const bool rides = car_kind(car->kind)->family == Family::TWO_WHEELS;     // and keeps off the kerb, where hydrants stand
     const float home = _stops && length(here - _end) < 25 ? 0 : LANE;
     float room = -1e9f, best = -1e9f, side = LANE;
     for (const float lane : LANES) {
         const Vec2 ahead = _place(now.far + 14, lane + (lane > 0 ? 0.9f : -0.9f));
-        if (lane != LANE && !game.world->is_road(ahead.x, ahead.y)) continue;
+        if ((lane != LANE || rides) && lane != 0 && !game.world->is_road(ahead.x, ahead.y)) continue;
         const float pace = _room(*car, now, lane, others);
         const float worth = pace - 0.5f * std::abs(lane - home) - 0.4f * std::abs(lane - _side);
         if (worth > best) best = worth, room = pace, side = lane;

@@ -12,6 +12,7 @@ class Driver : public Node {
 public:
     explicit Driver(Game& game) : game(game) {}
     float fastest = 20;                          // m/s that he allows himself
+    float sees = 160;                            // m of the way ahead
     bool set_out(Vec2 goal, bool stops = false); // as near as a street leads; stops: exactly there. false: none does
     void head_for(Vec2 goal);                    // which moves, while he drives
     bool arrived = false;

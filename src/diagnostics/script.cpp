@@ -256,7 +256,8 @@ Task Script::_play() {
         } else if (what == "flee") {
             co_await _flee(number(1));
         } else if (what == "drives") {
-            co_await _drives(int(number(1)), uint64_t(number(2)));
+            const std::string kind = words.size() > 3 ? words[3] : "sedan";
+            co_await _drives(int(number(1)), uint64_t(number(2)), kind, words.size() > 4 ? number(4) : 160);
         } else if (what == "story") {
             StoryPlayer* const plays = game->add(std::make_unique<StoryPlayer>(*game));
             co_await plays->play(int(number(1)), int(number(2)), words.size() > 3 ? int(number(3)) : 1);
@@ -431,7 +432,9 @@ Task Script::_flee(float patience) {
     say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d", end, double(took), double(near), double(player.health), game->crime.wanted);
 }
 
-Task Script::_drives(int many, uint64_t seed) {
+Task Script::_drives(int many, uint64_t seed, std::string kind, float sees) {
+    if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
+    _driver.get()->sees = sees;
     Random chance(seed);
     const auto somewhere = [&] {
         const std::vector<Vec2>& street = chance.pick(game->world->edges).pts;
@@ -444,12 +447,12 @@ Task Script::_drives(int many, uint64_t seed) {
         while (length(to - from) < 250) to = somewhere();
         Player& player = *game->player;
         if (Car* const last = _car.get()) player.exit_car(true), game->traffic._remove_car(last);
-        _car = game->traffic._add_car({from.x, 0, from.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", "sedan");
+        _car = game->traffic._add_car({from.x, 0, from.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", kind);
         player.position = _car.get()->position + UP;
         player.enter_car(_car.get());
         const int before = _status;
         _status = 0;
-        co_await _drive(to);
+        co_await _drive(to, std::min(20.0f, 0.35f * sees));
         arrived += _status == 0;
         if (_status) say("DRIVES from (%.0f, %.0f)", double(from.x), double(from.y)), _tell();
         _status |= before;

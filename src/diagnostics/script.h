@@ -39,7 +39,8 @@ class Game;
 //                    told otherwise;  pad off  unplugs it;  pad on  plugs it in again
 //   wait 2           seconds of game time;  started  until the game runs
 //   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D;  drive X Z 32  at up to 32 m/s
-//   drives 20 7      so many drives across the city, each in a new sedan; another number at the end: other places
+//   drives 20 7      so many drives across the city, each in a new sedan; another number: other places;  drives 20 7 moto 40  on
+//                    motorbikes, by somebody who looks no more than 40 m ahead
 //   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
 //   work taxi 10     does that vehicle's side job so many times, as far as he gets, and tells what a minute of it pays
 //   race 1 gt        drives the city's first race in that car
@@ -71,7 +72,7 @@ private:
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
-    Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed), _flee(float patience);
+    Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed, std::string kind, float sees), _flee(float patience);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;
     std::unique_ptr<class VirtualPad> _pad;

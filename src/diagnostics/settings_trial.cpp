@@ -4,7 +4,11 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "core/settings_menu.h"
+#include "effects/fx.h"
 #include "player/player.h"
+#include "rules/population.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/image.h"
@@ -39,7 +43,49 @@ Image beside(const Image& one, const Image& other) {
     return both;
 }
 
+// What the row is tried with: some say most in the middle of their list.
+std::pair<float, float> ends(std::string_view key) {
+    constexpr float ASCII = 2;
+    const auto [least, most] = Settings::range(key);
+    return {least, key == "preset" ? CUSTOM - 1 : key == "filter" ? ASCII : most};
+}
+
 }  // namespace
+
+void SettingsTrial::_use(std::string_view key, float value) {
+    if (key == "preset") Settings::take_preset(int(value));
+    else Settings::d[std::string(key)] = value;
+    Settings::apply_global();
+    game.apply_settings();
+}
+
+// Some rows only show once something happens.
+Task SettingsTrial::_let_it_show(std::string_view key) {
+    const Vec3 he = game.player_world_pos(), ahead = unit(level(-game.player->cam->world_place().basis.z));
+    if (key == "npc" || key == "traffic") {      // they come and go while nobody looks
+        Camera* const away = game.add<Camera>();
+        away->position = he + UP * 300;
+        away->rotation.x = PI / 2;
+        away->look_through();
+        for (int k = 0; k < 400; ++k) {
+            game.population._stream(0.5f), game.population._pump_deferred_spawns();
+            game.traffic._pump_deferred_spawns();
+        }
+        away->retire();
+        int driving = 0;
+        for (const Car* car : alive(game.cars)) driving += car->mode == "ai";
+        say("SETTEST %s: %d people, %d cars on the road", std::string(key).c_str(), int(game.peds.size()), driving);
+    }
+    if (key == "debris")                         // so many marks, of which the last ones stay
+        for (int k = 0; k < 200; ++k) game.fx->_decal(he + ahead * (2 + float(k / 20) * 0.5f) + cross(ahead, UP) * (float(k % 20) - 9.5f) * 0.25f, UP, nullptr, 0.2f);
+    if (key == "particles") {
+        game.shot_freeze = false;
+        scene::time_scale = 1;
+        for (int k = -3; k <= 3; ++k) game.fx->_emit(*game.fx->smoke_tpl, he + ahead * 6 + cross(ahead, UP) * float(k), UP);
+        co_await seconds(0.2f);
+        game.shot_freeze = true;
+    }
+}
 
 Task SettingsTrial::_try_all() {
     while (!game.started) co_await next_frame();
@@ -49,35 +95,37 @@ Task SettingsTrial::_try_all() {
     above->far = 4000;
     above->position = {150, 70, -95};
     above->look_at({-10, 10, 20});
-    const auto use = [&](std::string_view key, float value) {
-        if (key == "preset") Settings::take_preset(int(value));
-        else Settings::d[std::string(key)] = value;
-        Settings::apply_global();
-        game.apply_settings();
-    };
+    Camera* const street = game.add<Camera>("Street");           // with the square beside it
+    street->far = 4000;
+    street->position = {-62, 16, -42};
+    street->look_at({-15, 0, 5});
     for (const SettingsMenu::Row& row : SettingsMenu::rows()) {
-        if (row.key.empty()) continue;
+        if (row.key.empty() || !SettingsMenu::offered(row) || (!_only.empty() && _only.find(row.key) == _only.npos)) continue;
         const Settings::Store before = Settings::d;
-        const auto [least, most] = Settings::range(row.key);
-        const float last = row.key == "preset" ? CUSTOM - 1 : most;
-        float changed = 0;
+        const auto [least, most] = ends(row.key);
+        float changed = -1;
         Image shown;                             // before and after, where more changes
         if (row.key == "ascii_cell") Settings::d["filter"] = 2;              // shows in that filter alone,
         const float hour = game.city->tod;
         game.city->tod = row.key == "ssr" ? 21.5f : hour;                         // and this on wet streets
         game.city->_apply();
-        for (Camera* const eye : {game.player->cam, above}) {
-            eye->look_through();
-            use(row.key, least);
-            co_await drawn(4);
-            const Image plain = view::picture();
-            use(row.key, last);
-            co_await drawn(4);
-            const Image after = view::picture();
-            if (const float now = difference(plain, after); now > changed || !shown.width()) changed = now, shown = beside(plain, after);
+        Image plain[3];
+        for (const float value : {least, most}) {
+            _use(row.key, value);
+            co_await _let_it_show(row.key);
+            for (int k = 0; Camera* const eye : {game.player->cam, street, above}) {
+                eye->look_through();
+                co_await drawn(4);
+                Image now = view::picture();
+                if (value == least) {
+                    plain[k++] = std::move(now);
+                    continue;
+                }
+                const Image& was = plain[k++];
+                if (const float part = difference(was, now); part > changed) changed = part, shown = beside(was, now);
+            }
         }
-        say("SETTEST %s %d to %d: %.1f %% of the picture%s", std::string(row.key).c_str(), int(least), int(last), double(changed),
-            SettingsMenu::offered(row) ? "" : ", not offered here");
+        say("SETTEST %s %d to %d: %.1f %% of the picture", std::string(row.key).c_str(), int(least), int(most), double(changed));
         if (const auto folder = run::option("--outdir=")) shown.save(*folder + "/" + std::string(row.key) + ".png");
         Settings::d = before;
         game.city->tod = hour;

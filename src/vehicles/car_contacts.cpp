@@ -98,13 +98,14 @@ void Car::_integrate(float dt) {
     const Vec3 n = unit(level(hit.normal));
     float impact = -dot(vh, n);
 
-    if (_two_wheels() && mode == "player" && impact > (kind == "bike" ? 6.0f : 7.5f)) {
+    Car* const other = dynamic_cast<Car*>(hit.body);
+    const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
+    if (_two_wheels() && mode == "player" && closing > (kind == "bike" ? 6.0f : 7.5f)) {
         Player* const rider = driver.get();
         spd *= 0.2f;
         if (rider) rider->bike_throw(vh);
         return;
     }
-    Car* const other = dynamic_cast<Car*>(hit.body);
     if (other && _ram(*other)) return;
     if (other) {
         _meet_car(*other, hit, n, vh, impact);
