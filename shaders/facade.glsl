@@ -2,6 +2,9 @@
 // `custom` picks from it: x the layer, y a seed for windows, z light of its own (255: a neon tube), w gloss (128: as painted).
 // The vertex colour paints what is paintable; its alpha says how much daylight gets there.
 // On window layers uv counts windows: the whole numbers name one, and decide whether it is lit and which room lies behind.
+#if defined(LEAN) && !defined(WINDOWS)
+#define EVEN
+#endif
 uniform sampler2DArray walls = "assets/tex/walls/";                  // colour; alpha: how far the house's own paint covers it
 uniform sampler2DArray wall_details = "assets/tex/wall_details/";    // normal x y, rough, glass
 uniform sampler2DArray rooms = "assets/tex/rooms/";                  // 8 homes, 4 offices, 4 shops, 4 lobbies

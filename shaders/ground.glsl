@@ -1,6 +1,9 @@
 // Streets, pavements, lawns and sand, wet after rain. A picture of the whole city says what lies where: red street,
 // green grass, blue sand, none of them paving; alpha: how much sky it sees past the houses. Where two meet, the larger part
 // wins, so borders are sharp at any distance. Sand is always open: there alpha is 1 at the water's edge and 0.7 where no wave reaches.
+#ifdef LEAN
+#define EVEN
+#endif
 uniform sampler2D splat;
 uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphalt, 1 pavement, 2 grass, 3 sand
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles

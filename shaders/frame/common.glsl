@@ -63,3 +63,15 @@ float chance(vec3 p) {
 float grain(vec2 pixel) { return fract(52.9829189 * fract(dot(pixel, vec2(0.06711056, 0.00583715)))); }
 
 vec3 hazy(vec3 c, float away) { return mix(fog_color, c, exp(-away * fog)); }
+
+vec3 light_around(vec3 n) {
+    vec3 q = n * n;
+    return q.x * (n.x > 0.0 ? around[0].rgb : around[1].rgb) + q.y * (n.y > 0.0 ? around[2].rgb : around[3].rgb) +
+           q.z * (n.z > 0.0 ? around[4].rgb : around[5].rgb);
+}
+
+// Without a card a pixel costs more than a corner. So what changes evenly over a triangle is worked out there: its place in the shadows,
+// and the light around it. Shaders that change a surface say whether it is EVEN all the same.
+#if defined(FAST) && defined(LIT)
+#define AT_CORNERS
+#endif

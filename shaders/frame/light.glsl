@@ -4,8 +4,12 @@
 #if SHADOWS
 uniform highp sampler2DArrayShadow shadows;      // 0 near, depths.w far
 float sunny(vec3 at, vec3 face) {
+#ifdef AT_CORNERS
+    vec3 near = v_near_shadow, far = v_far_shadow;
+#else
     vec4 p = vec4(at + face * 0.06, 1.0);
     vec3 near = (to_near_shadow * p).xyz, far = (to_far_shadow * p).xyz;
+#endif
     vec2 from_edge = abs(near.xy - 0.5);
     bool is_near = max(from_edge.x, from_edge.y) < 0.49;
     vec4 where = is_near ? vec4(near.xy, 0.0, near.z) : vec4(far.xy, depths.w, far.z);
@@ -34,12 +38,6 @@ float sunny(vec3 at, vec3 face) {
 #else
 float sunny(vec3 at, vec3 face) { return 1.0; }
 #endif
-
-vec3 light_around(vec3 n) {
-    vec3 q = n * n;
-    return q.x * (n.x > 0.0 ? around[0].rgb : around[1].rgb) + q.y * (n.y > 0.0 ? around[2].rgb : around[3].rgb) +
-           q.z * (n.z > 0.0 ? around[4].rgb : around[5].rgb);
-}
 
 // Lamps and neon that stand: all of them in one coarse volume, kept as roots so that eight bits are enough.
 uniform sampler3D standing;

@@ -29,6 +29,9 @@ in vec3 v_own, v_own_normal;
 #ifdef FADES
 flat in float v_fade;
 #endif
+#ifdef AT_CORNERS
+in vec3 v_near_shadow, v_far_shadow, v_around;
+#endif
 out vec4 o;
 
 vec3 world, normal;                          // the place, and the way the face looks
@@ -249,7 +252,12 @@ void main() {
 
 #ifdef LIT
     vec3 face = normal, n = s.normal;
-    vec3 lamp = vec3(0.0), soft = light_around(n) * s.open, bright = vec3(0.0);
+#if defined(AT_CORNERS) && !defined(BOTH_SIDES) && !defined(NORMALS) && (!defined(CHANGES_SURFACE) || defined(EVEN))
+    vec3 soft = v_around * s.open;
+#else
+    vec3 soft = light_around(n) * s.open;
+#endif
+    vec3 lamp = vec3(0.0), bright = vec3(0.0);
 #if LAMPS
     soft += vec3(0.085, 0.055, 0.105) * (lamps * (1.25 - s.open));             // by night the sky over the city glows into every yard
 #endif

@@ -43,6 +43,9 @@ out vec3 v_own_normal;
 #ifdef FADES
 flat out float v_fade;
 #endif
+#ifdef AT_CORNERS
+out vec3 v_near_shadow, v_far_shadow, v_around;
+#endif
 
 struct Vertex { vec3 at, normal; vec2 uv, uv2; vec4 color, custom; };
 
@@ -80,6 +83,12 @@ void main() {
     v_world = to_world(v.at);
 #ifdef LIT
     v_normal = turned(v.normal);
+#endif
+#ifdef AT_CORNERS
+    vec3 n = normalize(v_normal);
+    vec4 lit = vec4(v_world + n * (dot(n, sun_way) < 0.0 ? -0.06 : 0.06), 1.0);
+    v_near_shadow = (to_near_shadow * lit).xyz, v_far_shadow = (to_far_shadow * lit).xyz;
+    v_around = light_around(n);
 #endif
 #ifdef HAS_UV
     v_uv = v.uv;

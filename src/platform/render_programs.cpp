@@ -389,7 +389,7 @@ const gl::Program& render::scene_pass(const char* name) {
     static std::map<std::string, Dress, std::less<>> dresses;
     Dress& dress = dresses[name];
     if (!dress.program) {
-        const std::string head = switches_for(LIT | SUN | LAMPS | HARD_SHADOWS, nullptr) + text_of("common.glsl");
+        const std::string head = switches_for(SUN | LAMPS | HARD_SHADOWS, nullptr) + text_of("common.glsl");
         std::string light = text_of("light.glsl");
         dress.program = gl::Program(name, gl::SCREEN, head + "vec2 here;\n" + light + text_of(std::string(name) + ".frag"));
         find_places(dress);

@@ -42,7 +42,7 @@ void make_pictures(int size) {
     pictures.size = size;
     glGenTextures(1, &pictures.texture);
     glBindTexture(GL_TEXTURE_2D_ARRAY, pictures.texture);
-    glTexStorage3D(GL_TEXTURE_2D_ARRAY, 1, GL_DEPTH_COMPONENT24, size, size, LAYERS);
+    glTexStorage3D(GL_TEXTURE_2D_ARRAY, 1, gl::software() ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24, size, size, LAYERS);
     for (GLenum f : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D_ARRAY, f, GL_LINEAR);
     for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D_ARRAY, side, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
