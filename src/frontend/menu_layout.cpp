@@ -15,6 +15,7 @@ constexpr float SHORT = 600;                     // pixels: a lower window on it
 constexpr float FINGER = 44;                     // pixels
 constexpr float WIDE = 600, HALF = 294, QUARTER = 250;
 constexpr float GAP = 12;
+constexpr float FREE = 0.64f;                    // of the width: from there on the hero stands
 
 }  // namespace
 
@@ -32,7 +33,7 @@ void Menu::_menu_reflow() {
     margin = flat ? Edges{std::max(24.0f, 18 / k), std::max(14.0f, 8 / k), 36, std::max(16.0f, 10 / k)} : Edges{44, 28, 36, compact ? 36.0f : 56.0f};
     margin = {std::trunc(margin.left + safe.left), std::trunc(margin.top + safe.top), std::trunc(margin.right + safe.right), std::trunc(margin.bottom + safe.bottom)};
 
-    const float gap = compact ? 6 : 10;
+    const float gap = compact ? 6 : 10, quarter = std::clamp((FREE * screen.x - margin.left - 3 * GAP) / 4, 180.0f, QUARTER);
     _column->gap = {0, gap};
     _primaries->way = flat ? Stack::ROW : Stack::COLUMN;
     _primaries->gap = {GAP, gap};
@@ -40,7 +41,7 @@ void Menu::_menu_reflow() {
     _grid->gap = {GAP, gap};
     _head->size = compact ? 20 : 24;
     _body->size = compact ? 18 : 22;
-    for (const auto& [stack, width] : {std::pair{_primaries, flat ? (4 * QUARTER + 3 * GAP - 2 * GAP) / 3 : WIDE}, {_grid, flat ? QUARTER : HALF}})
+    for (const auto& [stack, width] : {std::pair{_primaries, flat ? (4 * quarter + 3 * GAP - 2 * GAP) / 3 : WIDE}, {_grid, flat ? quarter : HALF}})
         for (Button* entry : stack->all<Button>()) entry->least.x = width;
     std::erase_if(_targets, [](const Target& target) { return !target.button; });
     for (const Target& target : _targets) {

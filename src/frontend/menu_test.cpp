@@ -42,8 +42,8 @@ struct Newcomer : Somebody {
         expect(profile.get<std::string>("profile", "name", "") == "Tea", "the name is kept");
         expect(!menu()->find<Login>("Login") && at("free"), "the menu's first entry has the focus");
 
-        for (int k = 0; k < 4; ++k) {
-            tap(Key::DOWN);
+        for (const Key down : {Key::S, Key::DOWN, Key::S, Key::DOWN}) {
+            tap(down);
             co_await next_frame(2);
         }
         expect(at("help"), "down the left side to the controls");

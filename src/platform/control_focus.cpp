@@ -115,10 +115,22 @@ Vec2 way_of(Key key) {
     }
 }
 
+// Whoever comes from a game has his hand there.
+Key arrow_of(Key key) {
+    switch (key) {
+        case Key::A: return Key::LEFT;
+        case Key::D: return Key::RIGHT;
+        case Key::W: return Key::UP;
+        case Key::S: return Key::DOWN;
+        default: return key;
+    }
+}
+
 // First the control with the focus and all above it, then the travel of the focus itself.
-bool give_key(const Event& event) {
+bool give_key(Event event) {
     Control* const focused = Controls::focus.get();
     const bool in_use = focused && Controls::reachable(focused);
+    if (in_use && event.kind == Event::KEY && !dynamic_cast<const Field*>(focused)) event.key = arrow_of(event.key);
     if (in_use)
         for (Control* control = focused; control; control = above(control))
             if (Controls::key(*control, event)) return true;
