@@ -5,6 +5,7 @@
 #include "core/game_mode.h"
 #include "core/whole_program.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 
 #include "platform/body.h"
 #include "platform/files.h"
@@ -15,6 +16,29 @@
 namespace {
 
 struct Fighting : Somebody {
+    static void touch(Vec2 at, bool pressed, int finger = 0) { input::send({.kind = Event::TOUCH, .finger = finger, .pressed = pressed, .at = at}); }
+    // Out of the plane, aside and under the canopy, by thumbs alone.
+    Task drop_by_thumbs(ModeBR& match) {
+        Vec2 jump;
+        for (const auto& button : TouchControls::I->buttons())
+            if (button.id == "jump") jump = button.centre;
+        for (const ModeBR::Drop next : {ModeBR::FALL, ModeBR::CHUTE}) {
+            for (const bool pressed : {true, false}) {
+                touch(jump, pressed);
+                co_await next_frame(2);
+            }
+            expect(match.drop == next, next == ModeBR::FALL ? "a thumb jumps" : "a thumb opens the canopy");
+            const Player& player = *game()->player;
+            const Vec2 stick{120, 400};
+            touch(stick, true, 1);
+            input::send({.kind = Event::DRAG, .finger = 1, .at = stick + Vec2{80, 0}});
+            co_await next_frame(90);
+            expect(dot(player.velocity, C::right(player.cam_yaw + PI)) > 5, "a thumb steers him to the right");
+            touch(stick, false, 1);
+            co_await next_frame(2);
+        }
+    }
+
     Task play_it() override {
         while (!game()) co_await next_frame();
         ModeBR* match = dynamic_cast<ModeBR*>(game()->mode_node);
@@ -53,6 +77,7 @@ struct Fighting : Somebody {
         while (!game()) co_await next_frame();
         match = dynamic_cast<ModeBR*>(game()->mode_node);
         expect(match && match->drop == ModeBR::PLANE && match->alive_agents() == 8 && !scene::paused, "the next plane is in the air");
+        if (match) co_await drop_by_thumbs(*match);
         scene::quit(failed);
     }
 };
