@@ -245,8 +245,7 @@ void ModeBase::end_screen(const std::string& title, Color color, const std::vect
     if (run::option("--sim=")) {
         std::string all;
         for (const std::string& line : lines) all += (all.empty() ? "" : ", ") + line;
-        say("SIM END %s [%s] t=%.1f", title.c_str(), all.c_str(), double(t));
-        return scene::quit();
+        return say("SIM END %s [%s] t=%.1f", title.c_str(), all.c_str(), double(t));
     }
     const auto [layer, column] = UiKit::overlay(game, 0.45f);
     layer->layer = 60;

@@ -1,15 +1,22 @@
 #include "diagnostics/simulation.h"
 
 #include "arena/mode_br.h"
+#include "characters/humanoid.h"
 #include "characters/ragdoll.h"
+#include "core/constants.h"
 #include "core/game.h"
 #include "effects/breakables.h"
 #include "pedestrians/ped.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/police.h"
+#include "rules/population.h"
 
+#include "platform/body.h"
 #include "platform/counters.h"
 #include "platform/print.h"
+#include "platform/run.h"
 #include "platform/scene.h"
 
 #include <algorithm>
@@ -19,8 +26,10 @@
 namespace {
 
 constexpr int BEFORE_IT_COUNTS = 30;             // frames in which everything is loaded
+constexpr float HEIGHTS[] = {0.9f, 1.35f};       // m above his feet
 constexpr float SLOW = 400;                      // ms
-constexpr int TELL_EVERY = 600, FIRST_COUNT = 60;
+constexpr int TELL_EVERY = 600, FIRST_COUNT = 60, PROBE_EVERY = 150, MATCH_EVERY = 120;
+constexpr int WORTH_A_MATCH = 600;               // frames left
 
 int64_t true_us() {
     using namespace std::chrono;
@@ -44,6 +53,7 @@ bool Simulation::read(const std::string& frames) {
 
 void Simulation::step(float) {
     if (!game.started) return;
+    if (_n == 0) _n = std::exchange(_carried, 0);
     ++_n;
     const int64_t now = true_us();
     const float took = float(now - std::exchange(_last_us, now)) / 1000;
@@ -54,7 +64,12 @@ void Simulation::step(float) {
             say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
         }
     }
+    if (_n % PROBE_EVERY == 0) _probe();
     const ModeBR* const match = dynamic_cast<const ModeBR*>(game.mode_node);
+    if (match && match->over) return _after_match();
+    if (match && _n % MATCH_EVERY == 0)
+        say("SIM %d fps=%d agents=%d alive=%d hp=%.0f kills=%d%s", _n, int(counters().fps), count(match->agents), match->alive_agents(), double(game.player->health), match->kills,
+            match->sim_extra().c_str());
     if (_n % TELL_EVERY == 0)
         say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
             int(counters().fps), double(_longest_ms), _slow, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
@@ -67,6 +82,34 @@ void Simulation::step(float) {
             props.bodies);
     }
     if (_n < _frames) return;
+    say("CLIP TOTAL checks=%d static=%d car=%d where=[%s]", _stuck.checks, _stuck.thing, _stuck.car, _stuck.where.c_str());
     say("SIM done");
     scene::quit();
+}
+
+void Simulation::_after_match() {
+    if (!run::flag("--soak") || _n >= _frames - WORTH_A_MATCH) return scene::quit();
+    _carried = _n;
+    say("SOAK RESTART at %d", _n);
+    game.restart_mode();
+}
+
+// Does anybody stand in a wall, a thing of the street or a car?
+void Simulation::_probe() {
+    constexpr int MOST_TOLD = 12;
+    static const Solid ball = Solid::sphere(0.22f);
+    for (const Ped* ped : alive(game.peds)) {
+        const Humanoid* const body = ped->hum;
+        if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll) continue;
+        ++_stuck.checks;
+        const auto in = [&](uint32_t mask) {
+            return std::any_of(std::begin(HEIGHTS), std::end(HEIGHTS), [&](float high) { return !physics::overlaps(ball, {{}, ped->position + UP * high}, mask, 1).empty(); });
+        };
+        const bool thing = in(C::L_WORLD | C::L_PANE | C::L_PROP), car = !thing && in(C::L_CAR);
+        _stuck.thing += thing, _stuck.car += car;
+        if ((thing || car) && _stuck.thing + _stuck.car <= MOST_TOLD)
+            _stuck.where += format("%s%s %s (%.1f, %.1f, %.1f)", _stuck.where.empty() ? "" : ", ", thing ? "static" : "car", body->kind.c_str(), double(ped->position.x),
+                                   double(ped->position.y), double(ped->position.z));
+    }
+    say("CLIP n=%d checks=%d static=%d car=%d pushed_out=%d", _n, _stuck.checks, _stuck.thing, _stuck.car, game.population._clip_fixed);
 }

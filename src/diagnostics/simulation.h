@@ -3,9 +3,12 @@
 
 #include "platform/node.h"
 
+#include <string>
+
 class Game;
 
-// Plays the whole game for a number of frames and tells how it went: --sim=36000
+// Plays the whole game for a number of frames and tells how it went: --sim=36000. With --soak the arena begins anew after
+// each match until they are spent.
 class Simulation : public Node {
 public:
     explicit Simulation(Game& game) : game(game) { order = unattended::LAST; }
@@ -13,6 +16,10 @@ public:
     void step(float dt) override;
 
 private:
+    void _probe(), _after_match();
+    static inline int _carried = 0;              // frames of the matches before
+    struct { int checks = 0, thing = 0, car = 0; std::string where; } _stuck;        // who stands in what
+
     Game& game;
     int _frames = 0, _n = 0, _slow = 0;
     int64_t _last_us = 0;
