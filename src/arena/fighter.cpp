@@ -109,7 +109,10 @@ bool Fighter::_alive(const Node* who) const {
 void Fighter::step(float dt) {
     if (dead || brawling()) {
         if (!dead) hum->pose->aim_w = 0, hum->strafe = _shooting = false;
-        return Ped::step(dt);
+        const Vec3 was = position;
+        Ped::step(dt);
+        if (_car_at(pos2()) && !_car_at({was.x, was.z})) position = was;         // knocked against a car, not into it
+        return;
     }
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
     _dist_p = length(position - mode->game->player->position);
