@@ -162,8 +162,8 @@ void Collectibles::_count() {
     _label->text = format("Stashes %d/%d    Jumps %d/%d    Mayhem %d/%d", stashes - _game->pickups._big_left(), stashes, int(jumps_done.size()), int(_world->ramps.size()),
                           int(ramp_done.size()), int(_world->zombie_pts.size()));
     const float s = static_cast<const Control*>(_label->parent())->area().size.y / 900;
-    _label->size = std::max(int(13 * s), 6);
+    _label->size = std::max(int(20 * s), 6);
     _label->share = {{0, 1}, {0, 0}};            // from the corner below left
     _label->stays = {0, 1};
-    _label->inset = {30 * s, 0, 0, 268 * s};
+    _label->inset = {30 * s, 0, 0, 276 * s};
 }

@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "rules/mission_route.h"
 #include "rules/traffic.h"
+#include "rules/way_ahead.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
@@ -25,8 +26,12 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
-constexpr float CORNERS = 10, BRAKES = 11, SEES = 80;        // m/s², m/s², m
+constexpr float CORNERS = 5.5f, BRAKES = 7, SEES = 80;          // m/s², m/s², m
+constexpr float ELBOW = 0.9f;                    // m beside whom they pass
+constexpr float IN_BENDS = 17;                   // m/s: where they must be slower, they don't pass
+constexpr float SPRINTS = 2;                     // m/s² more than traffic
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
+constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
 constexpr float GRID_HOLDS = 2.5f;               // s after the start in which nobody cuts in
 
 }  // namespace
@@ -138,6 +143,14 @@ void SideContent::_follow_player() {
     _player_prog = found;
 }
 
+bool SideContent::_free_behind(const Car& car) const {
+    return std::none_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& one) {
+        const Vec3 way = one ? one.get()->position - car.position : Vec3{};
+        const float behind = -dot(way, car.fwd());
+        return one && one.get() != &car && behind > 0 && behind < 2 * car.hull.y + BACKS + 1 && std::abs(dot(way, car.right())) < 2.3f;
+    });
+}
+
 void SideContent::_drive_rivals(float dt) {
     const RaceCourse& course = _course();
     const float scale = course.len / std::max(course.lcum.back(), 1.0f);
@@ -154,9 +167,10 @@ void SideContent::_drive_rivals(float dt) {
             car->spd = 0;
             continue;
         }
-        const bool stands = car->mode == "parked" && std::abs(car->spd) < 0.4f && std::abs(car->lat) < 0.4f;
+        const bool stands = std::abs(car->spd) < 0.4f && std::abs(car->lat) < 0.4f;
         rival.stop_t = stands ? rival.stop_t + dt : 0;
-        if (stands && (!car->has_mark("knocked") || rival.stop_t > 1.2f)) _rejoin(*car), rival.stop_t = 0;
+        if (car->mode == "ai" && rival.stop_t > PATIENCE && _free_behind(*car)) car->ai.back = BACKS, rival.stop_t = 0;
+        if (stands && car->mode == "parked" && (!car->has_mark("knocked") || rival.stop_t > 1.2f)) _rejoin(*car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= int(course.lane.size()) - 3) {
@@ -171,7 +185,8 @@ void SideContent::_drive_rivals(float dt) {
     }
 }
 
-// As fast as the bends ahead allow, a little slower in front of the player and faster behind him.
+// As fast as the bends ahead allow, a little slower in front of the player and faster behind him; and past whoever is in the
+// way, on the side that leaves him most room.
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
     const RaceCourse& course = _course();
     const auto& lane = course.lane;
@@ -183,14 +198,30 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
         const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y))) / std::max((length(in) + length(out)) / 2, 1.0f);
         if (bend > 0.006f) most = std::min(most, std::sqrt(CORNERS / bend + 2 * BRAKES * far));
     }
-    const float gap = rival.prog - _player_prog, band = gap > 0 ? 1 - std::clamp(gap / 450, 0.0f, 0.22f) : 1 + std::clamp(-gap / 300, 0.0f, 0.25f);
-    car.ai.speed = std::max(6.0f, std::min(most, rival.top * band));
-    const Car* const blocker = car.ai.blk.get();
-    if (!blocker && !car.ai.ob_prev && car.spd < car.ai.speed - 0.5f) car.spd = std::min(car.spd + 6 * dt, car.ai.speed);
-    rival.pass_t = std::max(rival.pass_t - dt, 0.0f);
-    if (rival.pass_t > 0) return;
-    if (blocker && blocker->spd < car.ai.speed - 3) rival.pass_t = 4, car.ai.off_t = std::clamp(2 * blocker->hull.x + 1, 2.6f, 4.2f);
-    else if (_race_t > GRID_HOLDS) car.ai.off_t = 0;
+    const float gap = rival.prog - _player_prog, band = gap > 0 ? 1 - std::clamp(gap / 300, 0.0f, 0.3f) : 1 + std::clamp(-gap / 300, 0.0f, 0.25f);
+    const float wanted = std::max(6.0f, std::min(most * std::min(band, 1.0f), rival.top * band));
+
+    WayAhead way;
+    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW;
+    way.single_file = most < IN_BENDS;
+    way.line.assign(lane.begin() + std::max(car.ai.k - 4, 0), lane.begin() + std::min(car.ai.k + 44, int(lane.size())));
+    const WayAhead::Spot now = way.spot({car.position.x, car.position.z});
+    const auto others = way.others(*_game, car);
+    const float home = _race_t > GRID_HOLDS ? 0 : now.side;
+    float best = -1e9f, room = 0;
+    for (const float side : {now.side, 0.0f, 1.0f, -1.3f, -2.6f, -3.6f, -4.6f, -5.6f}) {
+        const auto paved = [&](float far) {
+            const Vec2 ahead = way.place(now.far + far, side + std::copysign(car.hull.x, side));
+            return _world->is_road(ahead.x, ahead.y);
+        };
+        if (side != 0 && _race_t > GRID_HOLDS && !(paved(2) && paved(9) && paved(16) && paved(24))) continue;
+        const float pace = way.room(car, now, side, others, wanted);
+        const float worth = pace - 0.5f * std::abs(side - home) - 0.4f * std::abs(side + car.ai.off_t);
+        if (worth > best) best = worth, room = pace, car.ai.off_t = -side;
+    }
+    if (way.beside(car, now, -car.ai.off_t, others)) car.ai.off_t = car.ai.off_c;
+    car.ai.speed = room;
+    if (car.ai.back <= 0 && car.spd < room - 0.5f) car.spd = std::min(car.spd + SPRINTS * dt, room);
 }
 
 void SideContent::_rejoin(Car& car) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "rules/mission_route.h"
+#include "rules/way_ahead.h"
 
 #include "platform/task.h"
 
@@ -28,21 +28,12 @@ private:
     void _hold(int steer, Pedal pedal);          // steer: -1 left, 1 right
     void _let_go() { _hold(0, ROLL); }
 
-    // The way ahead, unrolled: m along the line, m to its right.
-    struct Spot { float far = 0, side = 0; Vec2 dir; };
-    Spot _spot(Vec2 place) const;
-    Vec2 _place(float far, float side, Vec2* dir = nullptr) const;
-
-    // Somebody on it, with half his length and width there, and how fast he moves along and across.
-    struct Other { float far, side, length, width, along, across; };
-    std::vector<Other> _others(const Car& car) const;
-    float _room(const Car& car, Spot now, float side, const std::vector<Other>& others) const;       // m/s that it leaves him there
     float _bends(const Car& car, float from) const;          // m/s that the way ahead allows
 
     Game& game;
     Vec2 _end;                                   // where the street is nearest to the goal
     bool _stops = false;
-    MissionRoute::Line _line;                    // the next piece of the way
+    WayAhead _way;                               // its next piece
     float _side = 0;                             // m to the right of the line, where he wants to be
     float _replan_t = 0, _still_t = 0, _back_t = 0, _push_t = 0, _calm_t = 0;    // s
 };

@@ -15,10 +15,56 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
 constexpr int FAR_ENOUGH = 5;                    // level at which he calls it a day
+
+// How the others drive in a race.
+class RivalWatch {
+public:
+    explicit RivalWatch(Game& game) : _game(game) {}
+    void look() {
+        for (Car* car : alive(_game.cars)) {
+            if (!car->has_mark("race_rival")) continue;
+            Seen& seen = _seen[car->kind];
+            const Vec3 at = car->position;
+            seen.time += 1 / 60.0f;
+            seen.puts += somewhere(seen.was) && length(at - seen.was) > std::abs(car->spd) / 60 + 0.4f;
+            seen.off += _game.world->is_road(at.x, at.z) ? 0 : std::abs(car->spd) / 60;
+            seen.stands += std::abs(car->spd) < 1 ? 1 / 60.0f : 0;
+            seen.was = at;
+            const Car* const other = _touched(*car);
+            seen.calm = other ? 0 : seen.calm + 1 / 60.0f;
+            if (other && !seen.touches_now) {
+                ++seen.touches;
+                say("RACE %s touches %s %s at %.0f %.0f, %.0f m/s against %.0f", car->kind.c_str(), other->mode.c_str(), other->kind.c_str(), double(at.x), double(at.z), double(car->spd), double(other->spd));
+            }
+            seen.touches_now = seen.calm < 1;
+        }
+    }
+    void tell() const {
+        for (const auto& [kind, seen] : _seen)
+            say("RACE   the %s: %.0f s, touched others %d times, %.0f m beside the street, stood %.0f s, put elsewhere %d times", kind.c_str(), double(seen.time), seen.touches, double(seen.off), double(seen.stands), seen.puts);
+    }
+
+private:
+    struct Seen { Vec3 was = NOWHERE; float time = 0, off = 0, stands = 0, calm = 9; int touches = 0, puts = 0; bool touches_now = false; };
+    const Car* _touched(const Car& car) const {
+        constexpr float NEAR = 0.06f;            // m
+        for (const Car* other : alive(_game.cars)) {
+            const Vec3 way = level(other->position - car.position);
+            if (other == &car || length(way) > 8) continue;
+            const Vec3 axes[] = {car.fwd(), car.right(), other->fwd(), other->right()};
+            const auto half = [](const Car& one, Vec3 axis) { return std::abs(dot(axis, one.fwd())) * one.hull.y + std::abs(dot(axis, one.right())) * one.hull.x; };
+            if (std::none_of(std::begin(axes), std::end(axes), [&](Vec3 axis) { return std::abs(dot(way, axis)) > half(car, axis) + half(*other, axis) + NEAR; })) return other;
+        }
+        return nullptr;
+    }
+    Game& _game;
+    std::map<std::string, Seen> _seen;
+};
 
 }  // namespace
 
@@ -119,9 +165,10 @@ Task Earner::race(int which, const std::string& vehicle) {
     for (int k = 0; k < 300 && !side.busy(); ++k) co_await next_tick();
     const float begun = game.t;
     pace = 60;
+    RivalWatch rivals(game);
     while (side.busy()) {
         const int next = side.race_cp;
-        enough = [&side, next] { return !side.busy() || side.race_cp != next; };
+        enough = [&side, &rivals, next] { return rivals.look(), !side.busy() || side.race_cp != next; };
         if (game.player_on_foot()) co_await board(_car.get());
         else co_await drive(side.race_target());
         co_await next_tick();
@@ -129,4 +176,5 @@ Task Earner::race(int which, const std::string& vehicle) {
     enough = {};
     pace = 20;
     say("RACE %s in the %s: %.0f s, par %.0f, +$%d", course.name.c_str(), vehicle.c_str(), double(game.t - begun), double(course.par), game.player->cash - before);
+    rivals.tell();
 }

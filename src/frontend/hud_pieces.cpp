@@ -287,8 +287,8 @@ void hud::click_hint(const HudPen& pen, std::string_view text, bool large) {
 }
 
 void hud::finds(const HudPen& pen, std::string_view text) {
-    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 300 * pen.s}, {290 * pen.s, 25 * pen.s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.62f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
-    pen.text({36 * pen.s, pen.screen.y - 282 * pen.s}, text, 13 / pen.s, {0.95f, 0.92f, 0.82f, 0.72f}, Align::LEFT, 0, pen.plain);
+    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 300 * pen.s}, {440 * pen.s, 30 * pen.s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.62f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
+    pen.text({36 * pen.s, pen.screen.y - 279 * pen.s}, text, 20, {0.95f, 0.92f, 0.82f, 0.72f}, Align::LEFT, 0, pen.plain);
 }
 
 namespace {

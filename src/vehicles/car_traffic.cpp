@@ -105,7 +105,7 @@ void Car::_ai_step(float dt) {
         return;
     }
     Vec2 here = plan(position) - ai.offv;
-    float wanted = _pace_in_bends(here);
+    float wanted = ai.racing ? ai.speed : _pace_in_bends(here);
     if (ai.flat_t > 0) wanted = std::min(wanted, 5.0f);
     Vec3 looks = fwd();
     if (ai.uturn > 0) {
@@ -114,14 +114,15 @@ void Car::_ai_step(float dt) {
         ai.uturn -= dt;
         wanted = std::min(wanted, 3.5f);
     }
-    if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->traffic.obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
+    if (ai.racing) ai.ob_prev = false;           // whoever leads it through the race looks ahead for it
+    else if (!(_cam_d > 45 && _lod_n % 2 == 1)) ai.ob_prev = game->traffic.obstacle_ahead(this, position, looks, 4 + 1.2f * spd);
     bool blocked = ai.ob_prev;
-    const float stops_in = 0.5f + spd * spd / (2 * BRAKES);
+    const float stops_in = ai.racing ? 0.3f : 0.5f + spd * spd / (2 * BRAKES);
     Car* near = ai.uturn > 0 ? nullptr : game->traffic.at_bumper(*this, stops_in);
     if (near && spd > 2 && game->traffic.at_bumper(*this, 0) == near) return _run_into(*near);
     if (!near && !blocked && !ai.racing) near = _met_behind_turn(here, stops_in);
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
-    if (_ai_unjam(blocked, dt)) wanted = 0;
+    if (ai.racing ? blocked : _ai_unjam(blocked, dt)) wanted = 0;
     if (ai.back > 0) return;                     // it has just made up its mind to turn round
     here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car && ai.off_t > 0) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
@@ -139,9 +140,11 @@ void Car::_ai_step(float dt) {
     steer = 0;
     // Its place beside the lane turns with the lane, but not at once: it would jump sideways at every bend.
     Vec2 left = std::abs(ai.off_c) > 0.001f ? ai.offv / ai.off_c : Vec2{};
-    ai.off_c = approach(ai.off_c, ai.off_t, 1.6f * dt);
+    const float was = ai.off_c;
+    ai.off_c = approach(ai.off_c, ai.off_t, (ai.racing ? std::min(0.35f * spd, 3.5f) : 1.6f) * dt);
     if (length(look) > 0.05f) {
-        const float goal = std::atan2(look.x, look.y), off = angle_between(heading, goal);
+        const float swings = ai.racing && spd > 1 ? std::atan((ai.off_c - was) / (spd * dt)) : 0;
+        const float goal = std::atan2(look.x, look.y) + swings, off = angle_between(heading, goal);
         heading = turned(heading, goal, std::min(8 * dt, 1.0f));
         steer = std::clamp(-2 * off, -0.5f, 0.5f);
         left = left == Vec2{} ? left_of(unit(look)) : unit(lerp(left, left_of(unit(look)), std::min(4 * dt, 1.0f)));

@@ -1,0 +1,87 @@
+#include "rules/way_ahead.h"
+
+#include "core/constants.h"
+#include "core/game.h"
+#include "pedestrians/ped.h"
+#include "vehicles/car.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float FALLS_BACK = 3;                  // m/s slower than who drives where one wants to be
+constexpr float DRIVES = 3;                      // m/s along the way: no walker, and nobody who stands
+constexpr float FILE_WIDTH = 5;                  // m: who drives farther aside is on another street
+constexpr float SWING = 4;                       // m before somebody who stands, so that there is room to swing out
+
+}  // namespace
+
+WayAhead::Spot WayAhead::spot(Vec2 place) const {
+    Spot best;
+    float least = 1e9f, gone = 0;
+    for (size_t k = 1; k < line.size(); ++k) {
+        const Vec2 a = line[k - 1], d = line[k] - a;
+        const float size = std::max(length(d), 1e-3f), low = k == 1 ? -20.0f : 0.0f;       // who is behind counts, too
+        const float on = std::clamp(dot(place - a, d) / size, low, size);
+        const Vec2 dir = d / size, off = place - a - dir * on;
+        if (length(off) < least) least = length(off), best = {gone + on, dot(off, Vec2{-dir.y, dir.x}), dir};
+        gone += size;
+    }
+    return best;
+}
+
+Vec2 WayAhead::place(float far, float side, Vec2* dir) const {
+    size_t k = 1;
+    for (; k + 1 < line.size() && far > length(line[k] - line[k - 1]); ++k) far -= length(line[k] - line[k - 1]);
+    const Vec2 d = unit(line[k] - line[k - 1]);
+    if (dir) *dir = d;
+    return line[k - 1] + d * std::min(far, length(line[k] - line[k - 1])) + Vec2{-d.y, d.x} * side;
+}
+
+std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car) const {
+    std::vector<Other> found;
+    const auto add = [&](Vec3 at, Vec3 velocity, Vec3 forward, Vec2 hull) {
+        if (length(at - car.position) > sees) return;
+        const Spot on = spot({at.x, at.z});
+        const Vec2 right{-on.dir.y, on.dir.x}, f{forward.x, forward.z}, v{velocity.x, velocity.z};
+        const float along = std::abs(dot(f, on.dir)), across = std::abs(dot(f, right));
+        found.push_back({on.far, on.side, along * hull.y + across * hull.x, along * hull.x + across * hull.y, dot(v, on.dir), dot(v, right)});
+    };
+    for (const Car* other : alive(game.cars))
+        if (other != &car && std::abs(other->position.y - car.position.y) < 3) add(other->position, other->fwd() * other->spd, other->fwd(), other->hull);
+    for (const Ped* ped : alive(game.peds))
+        if (!ped->dead && std::abs(ped->position.y - car.position.y) < 3 && length(ped->position - car.position) > car.hull.y)        // nearer ones ride along
+            add(ped->position, C::fwd(ped->heading) * ped->spd, {0, 0, 1}, {0.3f, 0.3f});
+    return found;
+}
+
+bool WayAhead::_beside(const Car& car, Spot now, float side, const Other& other) const {
+    const float apart = other.width + car.hull.x;
+    return std::abs(other.along) > DRIVES && std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && std::abs(other.side - now.side) > apart - 0.3f && std::abs(other.side - side) < apart &&
+           (other.side > now.side) == (side > now.side);
+}
+
+bool WayAhead::beside(const Car& car, Spot now, float side, const std::vector<Other>& others) const {
+    return std::any_of(others.begin(), others.end(), [&](const Other& other) { return _beside(car, now, side, other); });
+}
+
+float WayAhead::room(const Car& car, Spot now, float side, const std::vector<Other>& others, float fastest) const {
+    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, 0.9f * std::abs(car.spd));
+    float pace = fastest;
+    for (const Other& other : others) {
+        const float gap = other.far - now.far - other.length - car.hull.y, apart = other.width + car.hull.x;
+        if (other.far > now.far && _beside(car, now, side, other)) pace = std::min(pace, std::max(other.along - FALLS_BACK, 0.0f));
+        if (other.far < now.far - 1 || gap > sees) continue;
+        const bool oncoming = other.along < -1;
+        const float meets_in = std::max(gap, 0.0f) / std::max(mine - other.along, 1.0f);           // s
+        const float where = std::abs(other.along) > 1 ? mine * meets_in : gap;                       // m ahead
+        const float passes = other.side + other.across * std::min(meets_in, 2.5f);
+        const float there = lerp(now.side, side, std::clamp(where / swings_in, 0.0f, 1.0f));
+        const bool follows = single_file && other.along > DRIVES && std::abs(other.side - now.side) < FILE_WIDTH;
+        if (!follows && std::abs(passes - there) > apart + (gap > 0 ? elbow : -elbow)) continue;
+        const float its = std::max(other.along, 0.0f), keeps = its < 1 ? SWING : 1.5f;
+        pace = std::min(pace, std::sqrt(std::max(its * its + 2 * brakes * ((oncoming ? where / 2 : gap) - keeps), 0.0f)));
+    }
+    return pace;
+}
