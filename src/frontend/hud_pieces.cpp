@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.36f, 0.95f, 0.48f}, AMBER{1, 0.68f, 0.16f};
+constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.5f, 1, 0.6f}, AMBER{1, 0.68f, 0.16f};
 constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
 constexpr float FILM_BAR = 0.11f;                // of the screen's height
 constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
@@ -68,8 +68,10 @@ void hud::state(const HudPen& pen, const State& of, float top) {
     if (of.campaign) {
         const std::string cash = format("$%08d", of.cash);          // its leading zeros stand back
         const size_t zeros = std::min(cash.find_first_not_of("$0"), cash.size() - 1);
+        const float wide = pen.width(cash, 30);
+        pen.canvas.rect({{right - wide - 10 * s, (top + y - 25) * s}, {wide + 16 * s, 31 * s}}, {pen.INK.r, pen.INK.g, pen.INK.b, 0.6f}, 4 * s);
         line(y, cash.substr(zeros), 30, CASH);
-        pen.text({right - pen.width(cash.substr(zeros), 30), (top + y) * s}, cash.substr(0, zeros), 30, lerp(CASH, pen.INK, 0.5f), Align::RIGHT);
+        pen.text({right - pen.width(cash.substr(zeros), 30), (top + y) * s}, cash.substr(0, zeros), 30, lerp(CASH, pen.INK, 0.4f), Align::RIGHT);
         const bool white = of.chased && std::fmod(pen.now, 0.8f) < 0.4f;
         for (int k = 0; k < 5; ++k) {
             const Vec2 at{right - (float(4 - k) * 31 + 14) * s, (top + 126) * s};
