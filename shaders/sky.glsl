@@ -2,6 +2,7 @@
 // Clouds are painted into the panorama, a little at a time. Sun, moon and stars are too sharp for it.
 uniform float night = 0.0;
 uniform float clouds = 1.0;
+uniform float energy = 1.0;                  // of all but sun, moon and stars
 uniform vec3 sun_at = vec3(0.0);             // where the sun itself is, also below the horizon; 0: where the light comes from
 
 float grey(vec2 p) {
@@ -58,7 +59,7 @@ void surface(inout Surface s) {
     burning = mix(burning, dawn, smoothstep(-0.2, 0.3, sun.x));                  // mornings are paler than evenings
     vec3 c = mix(day_sky(d, up, plane, to_sun), burning, low);
     c += vec3(1.1, 0.52, 0.16) * (exp(-up * 6.0) * low * (1.0 - low) * (0.35 + 2.0 * to_sun * to_sun));       // a golden hour lies between
-    s.glow = mix(c, night_sky(d, up, plane), night);
+    s.glow = mix(c, night_sky(d, up, plane), night) * energy;
 #else
     vec3 shine = mix(vec3(24.0, 22.0, 18.0), vec3(7.5, 3.6, 1.3), low) * smoothstep(0.99935, 0.9996, dot(d, sun)) * step(0.0, d.y);
     vec3 moon = vec3(1.8, 1.8, 2.0) * smoothstep(0.99975, 0.99985, dot(d, sun_way));

@@ -15,11 +15,19 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <ctime>
+#include <string_view>
+#include <vector>
 
 int main(int count, char** words) {
-    return play(count, words, []() -> std::unique_ptr<Node> {
+    // Pictures are taken by the game's own clock: a slow frame changes none of them.
+    std::vector<char*> all(words, words + count);
+    static char film[] = "--film=60";
+    const auto given = [&](std::string_view option) { return std::any_of(all.begin(), all.end(), [&](const char* word) { return std::string_view(word).starts_with(option); }); };
+    if (given("--shot=") && !given("--film=")) all.push_back(film);
+    return play(int(all.size()), all.data(), []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
         if (const auto chance = run::option("--chance=")) luck = Random(uint64_t(std::atoll(chance->c_str())));
         else if (!run::headless()) luck = Random(uint64_t(std::time(nullptr)));      // no two games alike; trials are

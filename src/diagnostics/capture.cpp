@@ -1,6 +1,7 @@
 #include "diagnostics/capture.h"
 
 #include "arena/mode_br.h"
+#include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
 
@@ -9,221 +10,332 @@
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
-#include "player/player.h"
-
 #include "diagnostics/cost.h"
 #include "diagnostics/unattended.h"
+
+#include "pedestrians/ped.h"
+#include "player/player.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/control.h"
 #include "platform/counters.h"
+#include "platform/image.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
-#include "platform/task.h"
 #include "platform/view.h"
 
 #include <algorithm>
+#include <cstdarg>
 
 namespace {
 
-struct View { std::string_view name; Vec3 eye, target; };
+const Captures* const FAMILIES[] = {&VIEW_CAPTURES, &CITY_CAPTURES, &PEOPLE_CAPTURES, &VEHICLE_CAPTURES, &FIGHT_CAPTURES, &PLAY_CAPTURES, &HOLD_CAPTURES};
 
-constexpr View VIEWS[] = {
-    {"aerial",     {150, 70, -95},       {-10, 10, 20}},
-    {"hotel",      {48, 6, -40},         {-10, 22, 15}},
-    {"street",     {-33, 1.7f, -40},     {-36, 4, 30}},
-    {"facade",     {-60, 2, -16},        {-60, 6, 0}},
-    {"marina",     {70, 6, -20},         {105, 0, -75}},
-    {"beach",      {80, 3, 30},          {30, 8, 60}},
-    {"player",     {-12.5f, 1.9f, -9.5f}, {-10, 1.1f, -6.5f}},
-    {"helipad",    {10, 60, -12},        {-10, 42, 16}},
-    {"topdown",    {-4, 88, 52},         {-8, 0, 33}},
-    {"map",        {160, 330, 190},      {-175, 0, -45}},
-    {"downtown",   {-200, 40, 30},       {-330, 20, -60}},
-    {"harbour",    {-150, 30, -300},     {-260, 0, -375}},
-    {"rail",       {-90, 14, -150},      {-150, 9, -163}},
-    {"hospital",   {-95, 6, -125},       {-110, 8, -95}},
-    {"garage",     {-160, 5, 28},        {-160, 3, 50}},
-    {"night",      {-33, 1.7f, -40},     {-36, 4, 30}},
-    {"nightaerial", {150, 70, -95},      {-10, 10, 20}},
-    {"nightdown",  {-200, 40, 30},       {-330, 20, -60}},
-};
+const NamedCapture* known(std::string_view name) {
+    const NamedCapture* best = nullptr;          // the longest beginning: "houseclose" before "house"
+    for (const Captures* family : FAMILIES)
+        for (const NamedCapture& one : *family) {
+            const bool fits = one.name.ends_with('*') ? name.starts_with(one.name.substr(0, one.name.size() - 1)) : name == one.name;
+            if (fits && (!best || !best->name.ends_with('*') || one.name.size() > best->name.size())) best = &one;
+            if (one.name == name) return &one;
+        }
+    return best;
+}
 
-std::vector<float> numbers(const std::string& text) {
-    std::vector<float> found;
+void tell_all() {
+    for (const Captures* family : FAMILIES)
+        for (const NamedCapture& one : *family) {
+            if (!one.name.ends_with('*')) {
+                say("%s %d", std::string(one.name).c_str(), one.frames);
+                continue;
+            }
+            std::string_view rest = one.examples;
+            while (!rest.empty()) {
+                const size_t end = std::min(rest.find(' '), rest.size());
+                say("%s%s %d", std::string(one.name.substr(0, one.name.size() - 1)).c_str(), std::string(rest.substr(0, end)).c_str(), one.frames);
+                rest.remove_prefix(std::min(end + 1, rest.size()));
+            }
+        }
+}
+
+// Whole numbers from 1 up, with commas between them; empty when it is nonsense.
+std::vector<int> numbers(const std::string& text) {
+    std::vector<int> found;
     for (const char* at = text.c_str(); *at;) {
         char* end = nullptr;
-        const float number = std::strtof(at, &end);
-        if (end == at) break;
-        found.push_back(number);
-        at = *end == ',' ? end + 1 : end;
+        const long number = std::strtol(at, &end, 10);
+        if (end == at || number < 1 || (*end && *end != ',')) return {};
+        found.push_back(int(number));
+        at = *end ? end + 1 : end;
     }
     return found;
 }
 
-void look(Camera& eye, Vec3 from, Vec3 at) {
-    eye.position = from;
-    eye.look_at(at, std::abs(unit(at - from).y) > 0.999f ? Vec3{0, 0, -1} : UP);
+}  // namespace
+
+Capture::Capture(Game& game) : game(game) {
+    order = unattended::LAST;
+    runs = ALWAYS;                               // the pause menu has its picture, too
 }
 
-// What stands behind an option that may be left out, but not be nonsense.
-bool read_frames(int& into) {
-    const auto text = run::option("--frames=");
-    if (!text) return true;
-    const std::vector<float> number = numbers(*text);
-    if (number.size() == 1 && number[0] >= 1 && text->find_first_not_of("0123456789") == std::string::npos) return into = int(number[0]), true;
-    warn("--frames=%s is no whole number from 1 up", text->c_str());
+bool Capture::read(const std::string& asked) {
+    game.shot_mode = true;
+    name = asked;
+    _outdir = run::option("--outdir=").value_or("shots");
+    if (const auto text = run::option("--capture=")) {
+        _extra = numbers(*text);
+        if (_extra.empty()) return warn("--capture=%s is no list of frames", text->c_str()), false;
+    }
+    const auto frames = run::option("--frames=");
+    if (!frames) return true;
+    _all = *frames == "all";
+    const std::vector<int> number = numbers(*frames);
+    if (number.size() == 1) last = number[0];
+    if (_all || number.size() == 1) return true;
+    warn("--frames=%s is neither \"all\" nor a whole number from 1 up", frames->c_str());
     return false;
 }
 
-}  // namespace
-
-Capture::Capture(Game& game) : game(game) { order = unattended::LAST; }
-
-bool Capture::read(const std::string& name) {
-    game.shot_mode = true;
-    _name = name;
-    _at = run::option("--at=").value_or("");
-    _outdir = run::option("--outdir=").value_or("shots");
-    for (const float frame : numbers(run::option("--capture=").value_or(""))) _extra.push_back(int(frame));
-    return read_frames(_last);
-}
-
 void Capture::_set_up() {
-    Camera* const eye = game.add<Camera>("ShotCam");
-    eye->far = 4000;
-    eye->fov = 60;
-    _eye = eye;
-    const bool by_night = _name.starts_with("night") || _name == "looks";          // presets differ most then
-    if (CityLife* const city = game.city; city && (game.tod_arg >= 0 || by_night)) {
-        city->tod = _name.starts_with("night") || game.tod_arg < 0 ? 21.5f : game.tod_arg;
-        city->frozen = true;
-        city->_apply();
-        city->_cars();
-    }
+    _set = true;
+    world = game.world;
+    if (name == "list") return tell_all(), scene::quit();
+    if (game.tod_arg >= 0) hour(game.tod_arg);
     if (game.mode_node) _mode_shot_setup();
-    if (_name == "behind") return;               // as the player sees it
-    if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = _name == "player" || _name == "street";
-    if (!_takes_itself()) return _look_from(_name);
-    _look_from(_at.empty() ? "street" : "free");
-    _name == "looks" ? _take_looks() : _take_pause();
+    const NamedCapture* one = known(name);
+    if (!one) {
+        say("SHOT there is no capture %s: this is the city from the air", name.c_str());
+        one = known("aerial");
+    }
+    if (_all) last = one->frames > 0 ? one->frames : 1 << 30;
+    if (one->frames == 0) last = 1 << 30;
+    one->play(*this);
 }
 
 // In the arena the player stands on the nearest street, looks along it, and has company.
 void Capture::_mode_shot_setup() {
-    const World& world = *game.world;
-    const Vec2 start{world.start_pos.x, world.start_pos.z};
-    Vec2 from = start, way{0, 1};
-    float least = 1e9f;
-    for (const Layout::Edge& road : world.edges)
-        for (size_t i = 1; i + 1 < road.pts.size() && road.w >= 9 && road.w <= 22; ++i)
-            if (const float far = length(road.pts[i] - start); far < least) least = far, from = road.pts[i], way = unit(road.pts[i + 1] - road.pts[i - 1]);
-    Player& player = *game.player;
-    player.position = {from.x, world.ground_base(from.x, from.y) + 0.05f, from.y};
-    player.velocity = {};
-    player.heading = player.rotation.y = std::atan2(way.x, way.y);
-    player.cam_yaw = player.heading + PI;
-    if (ModeBR* const match = dynamic_cast<ModeBR*>(game.mode_node)) match->shot_setup(player.position, {way.x, 0, way.y});
-}
-
-// These views wait for more than a number of frames.
-bool Capture::_takes_itself() const {
-    return _name == "looks" || _name == "pause" || _name == "settings";
-}
-
-// Every filter and every preset on one sheet, wherever the picture was to be taken.
-Task Capture::_take_looks() {
-    constexpr int COLUMNS = 4, ROWS = 3;
-    Image sheet;
-    const auto put = [&](int place) {
-        const Image seen = view::picture();
-        const int width = seen.width() / 2, height = seen.height() / 2;
-        if (!sheet.width()) sheet = Image(width * COLUMNS, height * ROWS);
-        sheet.put(seen.resized(width, height), place % COLUMNS * width, place / COLUMNS * height, false);
-    };
-    for (int preset = 0; preset < CUSTOM; ++preset) {
-        Settings::take_preset(preset);
-        game.apply_settings();
-        co_await drawn(8);
-        put(preset);
-    }
-    Settings::take_preset(2);
-    game.apply_settings();
-    for (int filter = 0; filter < int(std::size(ScreenFilter::NAMES)); ++filter) {
-        ScreenFilter::I->set_mode(filter, false);
-        co_await drawn(2);
-        put(CUSTOM + filter);
-    }
-    _save(sheet, _name, true);
-}
-
-Task Capture::_take_pause() {
-    game.open_pause();
-    for (Button* button : game.pause_layer.get()->all<Button>())
-        if (_name == "settings" && button->text == "SETTINGS") button->press();
-    co_await drawn(30);                          // it fades in
-    _save(view::picture(), _name, true);
-}
-
-// A place on the shore, given as x, z and the way out to sea, and perhaps a height and a distance.
-void Capture::_look_at_coast(std::vector<float> at) {
-    if (at.size() < 4) at = {-72.67f, 577.84f, 0.9701f, 0.2425f};
-    const Vec3 q{at[0], 0, at[1]}, n = unit(Vec3{at[2], 0, at[3]}), t = cross(n, UP);
-    const Vec3 beach = q - n * 6;
-    if (game.player) game.player->position = {beach.x, game.world->ground_base(beach.x, beach.z) + 0.2f, beach.z};
-    Camera& eye = *_eye.get();
-    if (at.size() >= 6) look(eye, q - n * at[5] + t * 4 + UP * at[4], q + n * 6 - t * 6);
-    else if (at.size() == 5) look(eye, q + UP * at[4], q);
-    else look(eye, q + n * 16 + t * 10 + UP * 2.2f, q - t * 12 + UP * 0.5f);
-}
-
-void Capture::_look_from(const std::string& name) {
-    Camera* const eye = _eye.get();
-    eye->look_through();
-    const std::vector<float> at = numbers(_at);
-    if (name == "coast") return _look_at_coast(at);
-    if (name == "free" && at.size() >= 6) {      // any place: eye, target, degrees
-        look(*eye, {at[0], at[1], at[2]}, {at[3], at[4], at[5]});
-        if (at.size() >= 7) eye->fov = std::clamp(at[6], 1.0f, 170.0f);
-        return;
-    }
-    const auto known = std::find_if(std::begin(VIEWS), std::end(VIEWS), [&](const View& view) { return view.name == name; });
-    const View& view = known == std::end(VIEWS) ? VIEWS[0] : *known;
-    look(*eye, view.eye, view.target);
+    const Street street = _road_view(start());
+    stand(street.at, street.heading());
+    if (ModeBR* const match = dynamic_cast<ModeBR*>(game.mode_node)) match->shot_setup(game.player->position, {street.way.x, 0, street.way.y});
 }
 
 void Capture::step(float) {
     if (!game.started) return;
-    if (!_eye) _set_up();
-    ++_n;
+    ++frame;
+    if (!_set) _set_up();
     static const bool perf = run::flag("--perf"), all = run::flag("--perfall");
-    if (perf && (_n == _last - 2 || (all && _n % 10 == 0))) _tell_cost();
-    if (_n % 5 == 0) say("frame %d t=%d", _n, int(scene::clock_us() / 1000));
-    if (std::find(_extra.begin(), _extra.end(), _n) != _extra.end()) _save_shot(_name + format("_f%d", _n), false);
-    if (_n == _last && _name != "game" && !_takes_itself()) _save_shot(_name, true);
+    if (perf && (frame == last - 2 || (all && frame % 10 == 0))) _tell_cost();
+    if (frame % 5 == 0) say("frame %d t=%d", frame, int(scene::clock_us() / 1000));
+    if (std::find(_extra.begin(), _extra.end(), frame) != _extra.end()) _save_shot(name + format("_f%d", frame), false);
+    if (frame == last) _save_shot(name, true);
 }
+
+// ---- for the captures
+
+Camera& Capture::eye() {
+    if (!_eye) {
+        Camera* const made = game.add<Camera>("ShotCam");
+        made->far = 4000;
+        _eye = made;
+    }
+    return *_eye.get();
+}
+
+void Capture::look(Vec3 from, Vec3 at, float fov, Vec3 up) {
+    Camera& camera = eye();
+    camera.position = from;
+    camera.fov = fov;
+    camera.look_at(at, std::abs(dot(unit(at - from), up)) > 0.999f ? Vec3{0, 0, -1} : up);
+    camera.look_through();
+    show_display(false);
+}
+
+void Capture::as_player(bool with_display) {
+    game.player->cam->look_through();
+    show_display(with_display);
+}
+
+void Capture::show_display(bool on) {
+    if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = on;
+}
+
+void Capture::hour(float of_day) {
+    if (!game.city) return;
+    game.city->tod = of_day;
+    game.city->frozen = true;
+    game.city->_apply();
+    game.city->_cars();
+}
+
+Task Capture::until(int then) {
+    while (frame < then) co_await next_frame();
+}
+
+Task Capture::chk_save(std::string of) {
+    co_await save("chk_" + of + ".png");
+    say("CHK saved %s", of.c_str());
+}
+
+Task Capture::save(std::string file) {
+    co_await drawn();                            // this very frame
+    if (!run::draws()) co_return;
+    const Image picture = view::picture();
+    if (picture.width() && picture.save(_outdir + "/" + file, 0.88f)) co_return;
+    say("SHOT failed %s/%s", _outdir.c_str(), file.c_str());
+    ++_wrong;
+}
+
+void Capture::ends_in(int frames) { last = std::min(last, frame + frames); }
+
+void Capture::save_as_last(const Image& picture) { _save(picture, name, true); }
+
+void Capture::expect(bool right, const char* what, ...) {
+    if (right) return;
+    char text[400];
+    va_list more;
+    va_start(more, what);
+    std::vsnprintf(text, sizeof text, what, more);
+    va_end(more);
+    say("WRONG %s: %s", name.c_str(), text);
+    ++_wrong;
+}
+
+Vec3 Capture::ground(Vec2 at, float above) const { return {at.x, world->ground_base(at.x, at.y) + above, at.y}; }
+
+void Capture::stand(Vec2 at, float heading) {
+    Player& player = *game.player;
+    player.position = ground(at, 0.05f);
+    player.velocity = {};
+    player.heading = player.rotation.y = heading;
+    player.cam_yaw = heading + PI;
+    player.cam_pitch = -0.05f;
+}
+
+Car* Capture::park(const std::string& kind, Vec2 at, float heading, Color paint, const std::string& mode) {
+    return game.traffic._add_car(ground(at), heading, paint, mode, kind);
+}
+
+void Capture::seat(Car& car) {
+    game.player->position = car.position + UP;
+    game.player->enter_car(&car);
+    game.player->enter_t = std::min(game.player->enter_t, 0.0001f);
+}
+
+void Capture::clear(Vec2 around, float cars, float people) {
+    const auto within = [&](const Node& one, float far) { return length(Vec2{one.position.x, one.position.z} - around) < far; };
+    for (Car* car : alive(std::vector(game.cars)))
+        if (within(*car, cars)) game.traffic._remove_car(car);
+    for (Ped* ped : alive(game.peds))
+        if (within(*ped, people)) ped->_stand_at({ped->position.x + 80, ped->position.z + 80}), ped->_show_here();
+}
+
+Humanoid* Capture::body(const std::string& kind, float height, const std::string& holds, Vec3 at, float heading) {
+    Humanoid* const made = game.add<Humanoid>()->setup(kind, {.height = height});
+    made->position = at;
+    made->rotation.y = heading;
+    if (!made->pose) return made;
+    made->give_weapons();
+    made->set_weapon(holds);
+    return made;
+}
+
+// ---- places
+
+float Capture::Street::heading() const { return std::atan2(way.x, way.y); }
+Vec2 Capture::start() const { return {world->start_pos.x, world->start_pos.z}; }
+
+Vec2 Capture::_district(std::string_view wanted) const {
+    for (const auto& [label, at] : world->district_labels)
+        if (label == wanted) return at;
+    return start();
+}
+
+Capture::Street Capture::_street_view(Vec2 centre, float radius) const {
+    Street best{centre};
+    float most = -1;
+    for (const Layout::Edge& edge : world->edges) {
+        if (edge.w < 9 || edge.w > 22) continue;
+        for (size_t i = 1; i + 1 < edge.pts.size(); i += 3) {
+            const Vec2 at = edge.pts[i], t = unit(edge.pts[i + 1] - edge.pts[i - 1]);
+            if (length(at - centre) > radius) continue;
+            for (const Vec2 way : {t, -t}) {
+                const Vec2 right{-way.y, way.x};
+                float score = -0.01f * length(at - centre);
+                for (int k = 1; k <= 7; ++k) {
+                    const Vec2 there = at + way * float(9 * k);
+                    for (const float side : {1.0f, -1.0f})
+                        for (const float off : {7.0f, 14.0f}) {
+                            const Vec2 house = there + right * (side * (edge.w / 2 + off));
+                            score += world->in_block(house.x, house.y);
+                        }
+                    score -= world->is_road(there.x, there.y) ? 0 : 2;
+                }
+                if (score > most) most = score, best = {at, way, edge.w};
+            }
+        }
+    }
+    return best;
+}
+
+Capture::Street Capture::_road_view(Vec2 centre, float least_width) const {
+    Street best{centre};
+    float least = 1e9f;
+    for (const Layout::Edge& edge : world->edges)
+        for (size_t i = 1; i + 1 < edge.pts.size() && edge.w >= least_width && edge.w <= 22; ++i)
+            if (const float far = length(edge.pts[i] - centre); far < least) least = far, best = {edge.pts[i], unit(edge.pts[i + 1] - edge.pts[i - 1]), edge.w};
+    return best;
+}
+
+Capture::Rig Capture::_shot_road() {
+    Rig rig{world->start_pos, {0, 0, -1}, {1, 0, 0}, world->start_pos};
+    float most = -1;
+    for (const Layout::Edge& edge : world->edges) {
+        if (edge.pts.size() < 2) continue;
+        const Vec2 a = edge.pts.front(), way = edge.pts.back() - a, middle = a + way * 0.5f, right = unit(Vec2{-way.y, way.x});
+        const float straight = length(way);
+        if (length(middle - start()) > 220 || straight < 40 || straight / std::max(1.0f, edge.len) < 0.97f) continue;
+        bool dry = true;
+        for (int k = 0; k <= 8 && dry; ++k)
+            for (const float off : {-14.0f, 14.0f}) {
+                const Vec2 at = a + way * (float(k) / 8) + right * off;
+                dry &= !world->is_water(at.x, at.y);
+            }
+        const float score = straight - 0.25f * length(middle - start());
+        if (!dry || score <= most) continue;
+        most = score;
+        const Vec2 t = way / straight;
+        rig = {ground(middle), {t.x, 0, t.y}, {-t.y, 0, t.x}, ground(edge.b >= 0 && edge.b < int(world->nodes.size()) ? world->nodes[size_t(edge.b)] : edge.pts.back()), edge.w};
+    }
+    say("SHOTROAD (%g, %g, %g) t (%g, %g, %g) w %g", double(rig.middle.x), double(rig.middle.y), double(rig.middle.z), double(rig.way.x), double(rig.way.y),
+        double(rig.way.z), double(rig.width));
+    return rig;
+}
+
+// ---- what is saved and told
 
 void Capture::_tell_cost() const {
     const Counters& c = counters();
-    say("PERF %s mobile=%s anime=%s draws=%d prims=%d objs=%d lines=%d peds=%d cars=%d", _name.c_str(), Settings::mobile() ? "true" : "false",
+    say("PERF %s mobile=%s anime=%s draws=%d prims=%d objs=%d lines=%d peds=%d cars=%d", name.c_str(), Settings::mobile() ? "true" : "false",
         ArtStyle::anime ? "true" : "false", c.draws, c.triangles, c.visuals, ScreenFilter::I ? ScreenFilter::I->render_lines() : -1,
         game.peds.empty() ? -1 : int(game.peds.size()), int(game.cars.size()));
-    say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", _name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes, c.objects,
+    say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes, c.objects,
         double(c.memory_mb));
     if (run::flag("--perfdump")) tell_heaviest(game);
 }
 
 // Waits for this very frame to be drawn.
-Task Capture::_save_shot(std::string file, bool last) {
+Task Capture::_save_shot(std::string file, bool last_one) {
     co_await drawn();
-    _save(view::picture(), file, last);
+    _save(run::draws() ? view::picture() : Image(), file, last_one);
 }
 
-void Capture::_save(const Image& picture, const std::string& file, bool last) const {
+void Capture::_save(const Image& picture, const std::string& file, bool last_one) {
     const std::string path = _outdir + "/" + file + ".png";
-    const bool saved = picture.width() && picture.save(path);
+    const bool saved = !run::draws() || (picture.width() && picture.save(path));
     if (!saved) say("SHOT failed %s", path.c_str());
-    else if (last) say("SHOT saved %s fps %d", path.c_str(), int(counters().fps));
-    if (last || !saved) scene::quit(saved ? 0 : 1);
+    else if (last_one && run::draws()) say("SHOT saved %s fps %d", path.c_str(), int(counters().fps));
+    if (last_one || !saved) scene::quit(saved && !_wrong ? 0 : 1);
 }

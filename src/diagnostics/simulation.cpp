@@ -5,6 +5,7 @@
 #include "characters/ragdoll.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "diagnostics/soak.h"
 #include "effects/breakables.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
@@ -64,6 +65,8 @@ void Simulation::step(float) {
             say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
         }
     }
+    static const bool soaks = run::flag("--soak");
+    if (soaks) soak(game, _n);
     if (_n % PROBE_EVERY == 0) _probe();
     const ModeBR* const match = dynamic_cast<const ModeBR*>(game.mode_node);
     if (match && match->over) return _after_match();
@@ -100,7 +103,7 @@ void Simulation::_probe() {
     static const Solid ball = Solid::sphere(0.22f);
     for (const Ped* ped : alive(game.peds)) {
         const Humanoid* const body = ped->hum;
-        if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll) continue;
+        if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll || ped->_seated()) continue;
         ++_stuck.checks;
         const auto in = [&](uint32_t mask) {
             return std::any_of(std::begin(HEIGHTS), std::end(HEIGHTS), [&](float high) { return !physics::overlaps(ball, {{}, ped->position + UP * high}, mask, 1).empty(); });

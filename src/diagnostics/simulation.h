@@ -7,8 +7,8 @@
 
 class Game;
 
-// Plays the whole game for a number of frames and tells how it went: --sim=36000. With --soak the arena begins anew after
-// each match until they are spent.
+// Plays the whole game for a number of frames and tells how it went: --sim=36000. With --soak the player is hard on it
+// (soak.h), and the arena begins anew after each match until they are spent.
 class Simulation : public Node {
 public:
     explicit Simulation(Game& game) : game(game) { order = unattended::LAST; }

@@ -6,6 +6,7 @@
 #include "diagnostics/living_trial.h"
 #include "diagnostics/match_trial.h"
 #include "diagnostics/mission_trial.h"
+#include "diagnostics/probes.h"
 #include "diagnostics/script.h"
 #include "diagnostics/settings_trial.h"
 #include "diagnostics/simulation.h"
@@ -14,7 +15,9 @@
 #include "diagnostics/track_map.h"
 #include "diagnostics/validator.h"
 
+#include "core/flags.h"
 #include "core/game.h"
+#include "core/settings.h"
 
 #include "platform/run.h"
 
@@ -24,6 +27,8 @@ template <class Run> bool make(Game& game, const std::string& value) {
     auto run = std::make_unique<Run>(game);
     return run->read(value) && game.add(std::move(run));
 }
+
+template <Task (*play)(Probe&)> bool probe(Game& game, const std::string& value) { return game.add(std::make_unique<Probe>(game, play, value)); }
 
 constexpr struct { const char* option; bool (*make)(Game&, const std::string&); } RUNS[] = {
     {"--script", make<Script>},                // plays by keys and mouse, and takes pictures
@@ -38,14 +43,28 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--cpuprof_tops", make<CostTrial>},
     {"--settest", make<SettingsTrial>},        // what each setting changes
     {"--validate", make<Validation>},          // what players would stumble over
+    {"--hitchtest", probe<hitch_test>},
+    {"--hitchprobe", probe<hitch_probe>},
+    {"--pedtest", probe<street_life>},
+    {"--floatcheck", probe<float_check>},
+    {"--drowntest", probe<drown_test>},
+    {"--boattest", probe<boat_test>},
 #ifndef __EMSCRIPTEN__                           // a page makes no films
     {"--title", make<TitleFilm>},              // the picture behind the title menu
 #endif
 };
 
+// Those begin by a variable of the environment, or by a page's address.
+constexpr struct { const char* variable; bool (*make)(Game&, const std::string&); } ASKED[] = {
+    {"ZG_T6SCEN", probe<performance_scenario>}, {"ZG_CHARSHOT", probe<people_from_afar>}, {"ZG_DRAWTEST", probe<draw_test>}};
+
 }  // namespace
 
 bool unattended::prepare(Game& game) {
+    for (const auto& [variable, make] : ASKED)
+        if (const std::string value = run::env(variable); !value.empty()) make(game, value);
+    if (Settings::web() && flags_t196::on("t6scen")) probe<performance_scenario>(game, "");
+    if (Settings::web() && Settings::url_flag("hitchprobe")) probe<hitch_probe>(game, "");
     for (const auto& [option, make] : RUNS) {
         const auto value = run::option(std::string(option) + "=");
         if (!value && !run::flag(option)) continue;

@@ -128,6 +128,14 @@ void Combat::_next_move(char kind) {
     _step = (_step + 1) % 4;
 }
 
+void Combat::strike(std::string_view clip) {
+    const auto look_in = [&](char row, const auto& moves) {
+        for (const CombatMove& move : moves)
+            if (move.clip == clip) chain = row, _start(move);
+    };
+    look_in('L', LIGHT), look_in('H', HEAVY), look_in('W', LUNGE);
+}
+
 // Whoever is near, and where he wants to go or looks.
 Ped* Combat::_find_target(float range) const {
     const Vec3 wish = _me->input_dir(), way = length(wish) > 0 ? wish : C::fwd(_me->cam_yaw + PI);

@@ -25,6 +25,7 @@ public:
     void dodge_start(std::string_view kind);     // "auto": by the keys held
     Vec3 tick(float dt);                         // m/s over ground; NOWHERE: he goes as he likes
     void stop();                                 // whatever runs: he fell into the sea, or died
+    void strike(std::string_view clip);          // this very blow, whatever comes next in the chain: for pictures
 
 private:
     // combat.cpp

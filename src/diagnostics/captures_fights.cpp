@@ -1,0 +1,272 @@
+// Blows, kicks and swings, dodges and flips, the dive with a pistol, and the leap out of a moving car.
+#include "characters/humanoid.h"
+#include "characters/ragdoll.h"
+#include "city/world.h"
+#include "core/constants.h"
+#include "core/game.h"
+#include "diagnostics/dummies.h"
+#include "pedestrians/ped.h"
+#include "player/combat.h"
+#include "player/combat_moves.h"
+#include "player/player.h"
+#include "pose/pose_mod.h"
+#include "vehicles/car.h"
+
+#include "platform/event.h"
+#include "platform/input.h"
+#include "platform/print.h"
+#include "platform/run.h"
+
+#include <algorithm>
+
+namespace {
+
+Vec3 right_of(const Player& player) { return C::right(player.heading); }
+
+void ready(Capture& c, int slot = 0) {
+    arm(c);
+    c.stand(c.start(), 0);
+    c.game.player->select_weapon(slot);
+}
+
+// One scripted blow or dodge, which stops in the moment that matters.
+Task freeze_frame(Capture& c) {
+    ready(c);
+    constexpr Vec2 AT[] = {{-36, -35.6f}, {-34.4f, -34.6f}, {-37.8f, -34.2f}};
+    constexpr const char* WHO[] = {"tb_police", "tb_hoody", "tb_brute"};
+    std::vector<Ped*> foes;
+    for (size_t i = 0; i < 3; ++i) foes.push_back(dummy(c, WHO[i], c.start() + Vec2{36, 38} + AT[i], PI, 400));
+    Player& player = *c.game.player;
+    Combat& combat = *player.combat;
+    const auto is = [&](const char* what) { return c.name == what; };
+    constexpr std::pair<const char*, const char*> DODGES_OF[] = {
+        {"tb_dodge", "aerial"}, {"tb_backflip", "backflip"}, {"tb_dive", "dive"}, {"tb_frontflip", "frontflip"}};
+    bool done = false;
+    for (; c.frame < c.last; co_await next_frame()) {
+        const Vec3 p = player.position, f = C::fwd(player.heading), r = right_of(player);
+        c.look(p + r * (is("tb_launch") ? -3.6f : 3.6f) + f * 1.6f + UP * 1.35f, p + f * 0.9f + UP * (is("tb_launch") ? 1.5f : 1.05f));
+        if (c.game.shot_freeze) continue;
+        const std::string_view clip = combat.cur ? combat.cur->clip : "";
+        if (c.frame > 8 && c.frame % 3 == 0) {
+            if (is("tb_combo")) combat.press('L');
+            if (is("tb_finisher")) combat.press('H');
+            if (is("tb_launch")) combat.press((clip == "mx_uppercut" && combat.hit_done) || combat.chain == 'A' ? 'L' : 'H');
+        }
+        for (const auto& [name, how] : DODGES_OF)
+            if (is(name) && c.frame == 12) combat.dodge_start(how);
+        if (is("tb_slam") && c.frame == 10) combat.dodge_start("dive");
+        if (is("tb_slam") && c.frame > 12 && combat.chain != 'J') combat.press('H');
+        done = is("tb_combo")      ? (clip == "mx_roundhouse" || clip == "mx_hurricane_kick" || clip == "mx_quad_punch") && combat.hit_done
+               : is("tb_finisher") ? clip == "x_flip_kick_mx" && combat.hit_done
+               : is("tb_launch")   ? combat.chain == 'A' && combat.hit_done
+               : is("tb_slam")     ? combat.chain == 'J' && combat.hit_done
+                                   : combat.dodge && combat.dodge_t > 0.5f;
+        if (c.frame % 4 == 0)
+            say("FLOW %s f=%d clip=%s t=%.2f", c.name.c_str(), c.frame, combat.cur ? std::string(clip).c_str() : combat.dodge ? std::string(combat.dodge->name).c_str() : "-", double(combat.t));
+        if (!done) continue;
+        c.game.shot_freeze = true;
+        c.ends_in(2);
+    }
+    c.expect(done, "the moment never came");
+    const bool struck = is("tb_combo") || is("tb_finisher") || is("tb_launch") || is("tb_slam");
+    c.expect(!struck || std::any_of(foes.begin(), foes.end(), [](const Ped* one) { return one->hp < 400; }), "nobody was hit");
+}
+
+// ---- every move against somebody who is set up anew for each
+
+Task moves(Capture& c) {
+    ready(c);
+    Player& player = *c.game.player;
+    constexpr std::pair<const char*, const char*> BLOWS[] = {{"body_jab_cross", "mx_body_jab_cross"}, {"punch_combo", "mx_punch_combo"},     {"headbutt", "mx_headbutt"},
+                                                             {"hurricane_kick", "mx_hurricane_kick"}, {"quad_punch", "mx_quad_punch"}, {"flying_knee", "mx_flying_knee"}};
+    Ped* const foe = dummy(c, "tb_hoody", c.start() + Vec2{0, 1.3f}, PI, 400);
+    const auto look = [&] {
+        const Vec3 p = player.position, f = C::fwd(player.heading);
+        c.look(p + right_of(player) * 3.4f + f + UP * 1.5f, p + f * 0.9f + UP);
+    };
+    for (int move = 0; move < 14; ++move) {
+        const int swing = move - 6;
+        const char* const with = swing < 0 ? "" : swing < 4 ? "bat" : "katana";
+        player.select_weapon(swing < 0 ? 0 : swing < 4 ? 1 : 12);
+        for (int i = 0; i < 30; ++i) look(), co_await next_frame();          // until it is drawn
+        set_before(c, *foe, 1.15f);
+        const float before = foe->hp;
+        const Vec3 stood = foe->position;
+        if (swing < 0) player.combat->strike(BLOWS[move].second);
+        else player.fire_cd = 0, player.force_fire = true;
+        std::string name = swing < 0 ? BLOWS[move].first : "";
+        int hit_at = -1;
+        float far = 0;
+        for (int i = 0; i < 80; ++i) {
+            look();
+            co_await next_frame();
+            if (name.empty()) name = std::string(with) + "_" + player.hum->pose->bat_move;
+            far = std::max(far, length(level(foe->position - stood)));
+            if (hit_at >= 0 || foe->hp >= before) continue;
+            hit_at = i;
+            co_await c.save(format("move_%02d_%s.png", move, name.c_str()));
+        }
+        say("MOVE %s hit=%d hp=%.0f disp=%.2f", name.c_str(), hit_at, double(foe->hp), double(far));
+        c.expect(hit_at >= 0, "%s hits nobody who stands before him", name.c_str());
+    }
+    c.ends_in(2);
+}
+
+struct Case { const char *name, *kind; float push, up; bool lethal; };
+constexpr Case KB_SETS[3][6] = {
+    {{"jab", "light", 2, 0, false}, {"hook", "heavy", 3.2f, 0, false}, {"roundhouse", "finisher", 10, 3.5f, false}, {"side_kick", "finisher", 7.5f, 1.5f, false},
+     {"flip_kick", "finisher", 11, 5, false}, {"uppercut", "launch", 0.6f, 6.4f, false}},
+    {{"jab_kill", "light", 2, 0, true}, {"hook_kill", "heavy", 3.2f, 0, true}, {"roundhouse_kill", "finisher", 10, 3.5f, true}, {"flip_kick_kill", "finisher", 11, 5, true},
+     {"uppercut_kill", "launch", 0.6f, 6.4f, true}, {"sweep", "sweep", 2.5f, 1.5f, false}},
+    {{"elbow", "heavy", 2.8f, 0, false}, {"lunge", "heavy", 4.5f, 1, false}, {"slam", "finisher", 6.5f, 3, false}, {"air_juggle", "juggle", 1, 4.6f, false},
+     {"side_kick_kill", "finisher", 7.5f, 1.5f, true}, {"slam_kill", "finisher", 6.5f, 3, true}}};
+
+// How far each kind of blow sends somebody: --kbset=A, B or C.
+Task knocked_back(Capture& c) {
+    ready(c);
+    const std::string set = run::option("--kbset=").value_or("A");
+    const auto& cases = KB_SETS[set == "B" ? 1 : set == "C" ? 2 : 0];
+    constexpr const char* WHO[] = {"tb_hoody", "tb_tourist_w", "tb_business", "tb_police", "tb_gang", "tb_street"};
+    std::vector<Ped*> all;
+    std::vector<Vec3> stood;
+    const auto open = [&](Vec2 p) {
+        for (const float far : {1.5f, 3.0f, 4.5f})
+            for (int k = 0; k < 8; ++k)
+                if (const Vec2 at = p + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * far; !c.world->is_walkable(at.x, at.y)) return false;
+        return std::none_of(all.begin(), all.end(), [&](const Ped* one) { return length(Vec2{one->position.x, one->position.z} - p) < 10; });
+    };
+    for (float x = -60; x <= 60; x += 4)
+        for (float z = -60; z <= 60 && all.size() < 6; z += 4)
+            if (open(c.start() + Vec2{x, z})) all.push_back(dummy(c, WHO[all.size()], c.start() + Vec2{x, z}, PI, cases[all.size()].lethal ? 5 : 400));
+    c.expect(all.size() == 6, "only %d open places near the start", int(all.size()));
+    if (all.empty()) co_return;
+    c.look(all[0]->position + Vec3{5, 2.5f, 5}, all[0]->position + UP);
+    co_await c.until(20);
+    std::vector<float> most(all.size());
+    for (size_t i = 0; i < all.size(); ++i) {
+        stood.push_back(all[i]->position);
+        all[i]->brawl_hit(cases[i].lethal ? 30 : 6, -C::fwd(all[i]->heading), cases[i].kind, cases[i].push, cases[i].up);
+    }
+    for (; c.frame < c.last - 1; co_await next_frame())
+        for (size_t i = 0; i < all.size(); ++i) {
+            const Ragdoll* const limp = all[i]->hum->ragdoll;
+            const Vec3 at = limp && limp->bodies[0] ? limp->bodies[0].get()->world_place().origin : all[i]->position;
+            most[i] = std::max(most[i], length(level(at - stood[i])));
+        }
+    for (size_t i = 0; i < all.size(); ++i) {
+        say("KBRESULT %s kind=%s push=%.1f up=%.1f lethal=%s max=%.2f", cases[i].name, cases[i].kind, double(cases[i].push), double(cases[i].up), cases[i].lethal ? "true" : "false", double(most[i]));
+        c.expect(all[i]->dead == cases[i].lethal, "%s: %s", cases[i].name, all[i]->dead ? "he is dead" : "he lives");
+        c.expect(most[i] > 0.1f && most[i] < 14, "%s sends him %.1f m away", cases[i].name, double(most[i]));
+    }
+}
+
+void tap(Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); }
+
+Task acrobatics(Capture& c) {
+    ready(c, 2);
+    c.as_player();
+    Player& player = *c.game.player;
+    for (const char* what : {"jump", "backflip", "frontflip", "shootdodge"}) {
+        const std::string_view name = what;
+        co_await next_frame(40);
+        player.cam_yaw = player.heading + PI;
+        float highest = 0;
+        const float ground = player.position.y;
+        if (name == "jump" || name == "frontflip") tap(Key::SPACE, true);
+        if (name == "backflip") player.combat->dodge_start("backflip");
+        if (name == "shootdodge") player.force_aim = true, player.shootdodge();
+        for (int i = 0; i < 60; ++i) {
+            if (i == 3) tap(Key::SPACE, false);
+            if (i == 10 && name == "frontflip") player.combat->dodge_start("frontflip");
+            if (i % 5 == 0) {
+                co_await c.chk_save(format("acro_%s_%02d", what, i / 5));
+                say("ACRO %s f=%d acro_k=%.2f", what, i, double(player.hum->pose->acro_k));
+            }
+            highest = std::max(highest, player.position.y - ground);
+            co_await next_frame();
+        }
+        c.expect(highest > 0.25f || name == "backflip", "%s lifts him %.2f m", what, double(highest));
+    }
+    player.force_aim = false;
+    c.ends_in(2);
+}
+
+Task dive(Capture& c) {                          // tb_sdive
+    ready(c, 2);
+    c.as_player();
+    Player& player = *c.game.player;
+    player.cam_yaw = PI, player.cam_pitch = -0.08f;
+    co_await c.until(12);
+    const Vec3 from = player.position;
+    const int loaded = player.ammo["pistol"].loaded;
+    player.force_aim = true, player.force_inp = {1, 0};
+    player.shootdodge();
+    float far = 0;
+    for (; c.frame < 190; co_await next_frame()) {
+        if (c.frame == 20) player.force_inp = {};
+        if (c.frame >= 15 && c.frame < 150 && player.fire_cd <= 0) player.force_fire = true;
+        if (c.frame < 160) player.cam_yaw += 0.004f;
+        far = std::max(far, length(level(player.position - from)));
+        if (c.frame == 175) player.force_inp = {0, 1};
+        if (c.frame == 182) player.force_inp = {}, player.force_aim = false;
+        if ((c.frame - 10) % 6) continue;
+        co_await c.chk_save(format("sdive_%02d", (c.frame - 10) / 6));
+        say("SDIVE f=%d sd_t=%.2f land=%.2f disp=%.2f y=%.2f ammo=%d", c.frame, double(player.sd_t), double(player.sd_land), double(length(level(player.position - from))),
+            double(player.position.y - from.y), player.ammo["pistol"].loaded);
+    }
+    c.expect(far > 1.5f, "he dives %.1f m", double(far));
+    c.expect(player.ammo["pistol"].loaded < loaded, "he doesn't shoot in the air");
+    c.ends_in(2);
+}
+
+Task bat(Capture& c) {
+    ready(c, 1);
+    Player& player = *c.game.player;
+    const Vec3 b = player.position, f = C::fwd(player.heading);
+    c.look(b + f * 3.2f + right_of(player) * 2 + UP * 1.5f, b + UP * 1.1f + f * 0.4f);
+    co_await c.until(40);
+    std::string seen;
+    for (int i = 0; i < 4; ++i) {
+        player.fire_cd = 0, player.force_fire = true;
+        for (int k = 0; k <= 38; ++k) {
+            if (k % 3 == 0) co_await c.chk_save(format("bat_%d_%02d", i, k / 3));
+            if (k == 9) say("BAT %s swing=%.2f", player.hum->pose->bat_move.c_str(), double(player.hum->pose->swing)), seen += player.hum->pose->bat_move + " ";
+            co_await next_frame();
+        }
+    }
+    c.expect(seen == "fore back low heavy ", "the swings were %s", seen.c_str());
+    c.ends_in(2);
+}
+
+Task bail_out(Capture& c) {
+    arm(c);
+    const int node = c.world->nearest_node(c.start());
+    const auto& edge = c.world->edges[size_t(c.world->adj[size_t(node)].front())];
+    const Vec2 from = c.world->nodes[size_t(node)], to = c.world->nodes[size_t(edge.a == node ? edge.b : edge.a)];
+    c.clear(from, 60);
+    Car* const car = c.park("sedan", from, std::atan2(to.x - from.x, to.y - from.y), {1, 0.23f, 0.42f});
+    c.seat(*car);
+    c.as_player();
+    Player& player = *c.game.player;
+    for (; c.frame < 40; co_await next_frame()) car->spd = 18, player.cam_yaw = car->heading + PI;
+    say("BAIL before kmh=%.1f hp=%g", double(car->kmh()), double(player.health));
+    const float health = player.health;
+    player.exit_car();
+    for (; c.frame < 110; co_await next_frame()) {
+        if ((c.frame - 34) % 6) continue;
+        co_await c.chk_save(format("bail_%02d", (c.frame - 34) / 6));
+        say("BAIL f=%d in_car=%s pv=%.1f car_kmh=%.1f hp=%.1f", c.frame, player.car ? "true" : "false", double(length(level(player.velocity))), double(car->kmh()), double(player.health));
+    }
+    c.expect(!player.car, "he still sits in the car");
+    c.expect(player.health < health && player.health > 0, "the fall costs him %g points", double(health - player.health));
+    c.ends_in(2);
+}
+
+}  // namespace
+
+const Captures FIGHT_CAPTURES = {
+    {"tb_combo", 400, freeze_frame}, {"tb_launch", 400, freeze_frame}, {"tb_finisher", 400, freeze_frame}, {"tb_slam", 300, freeze_frame},
+    {"tb_dodge", 120, freeze_frame}, {"tb_backflip", 120, freeze_frame}, {"tb_dive", 120, freeze_frame}, {"tb_frontflip", 120, freeze_frame},
+    {"tb_moves", 1800, moves},       {"tb_kb", 150, knocked_back},       {"tb_acro", 600, acrobatics},   {"tb_sdive", 250, dive},
+    {"tb_bat", 300, bat},            {"tb_bail", 140, bail_out},
+};

@@ -1,0 +1,265 @@
+// How long frames take, and why one took too long.
+#include "diagnostics/probes.h"
+
+#include "characters/humanoid.h"
+#include "city/city_life.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "effects/boom.h"
+#include "player/player.h"
+#include "player/touch_controls.h"
+#include "vehicles/car.h"
+
+#include "platform/camera.h"
+#include "platform/counters.h"
+#include "platform/emitter.h"
+#include "platform/event.h"
+#include "platform/input.h"
+#include "platform/light.h"
+#include "platform/print.h"
+#include "platform/random.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace {
+
+Vec2 plan(Vec3 v) { return {v.x, v.z}; }
+void press(Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); }
+void click(bool down) { input::send({.kind = Event::BUTTON, .button = Mouse::LEFT, .pressed = down}); }
+
+// ms between frames on the true clock, and what went on meanwhile
+struct Frames {
+    std::vector<std::pair<float, std::string>> all;
+    void take(const std::string& phase) { all.push_back({counters().frame_ms, phase}); }
+    std::vector<float> sorted() const {
+        std::vector<float> ms;
+        for (const auto& [took, phase] : all) ms.push_back(took);
+        std::sort(ms.begin(), ms.end());
+        return ms;
+    }
+};
+
+void tell_segment(const char* name, Frames& frames) {
+    const std::vector<float> ms = frames.sorted();
+    const size_t n = ms.size();
+    if (n < 2) return say("SCEN %s frames=%d", name, int(n));
+    double sum = 0;
+    for (const float one : ms) sum += double(one);
+    say("SCEN %s frames=%d secs=%.1f avg_fps=%.1f avg_ms=%.1f p95=%.1f p99=%.1f max=%.0f over100=%d", name, int(n), sum / 1000, double(n) * 1000 / sum, sum / double(n),
+        double(ms[size_t(double(n) * 0.95)]), double(ms[size_t(double(n) * 0.99)]), double(ms.back()), int(std::count_if(ms.begin(), ms.end(), [](float one) { return one > 100; })));
+    frames.all.clear();
+}
+
+// Which materials there are, and how many of them are alike.
+void audit_materials(const Game& game) {
+    std::map<std::string, int> kinds;
+    std::set<const Material*> all;
+    std::set<std::string> alike;
+    for (const Visual* visual : game.all<Visual>()) {
+        const std::string kind = visual->above<Car>() ? "car" : visual->skeleton ? "char" : "world";
+        for (int i = 0; visual->mesh && i < int(visual->mesh->surfaces().size()); ++i)
+            for (auto material = visual->in_effect(i); material; material = material->next)
+                if (all.insert(material.get()).second) ++kinds[kind], alike.insert(Game::_warm_mat_key(material.get()));
+    }
+    std::string told;
+    for (const auto& [kind, count] : kinds) told += format("%s\"%s\": %d", told.empty() ? "" : ", ", kind.c_str(), count);
+    say("MATAUDIT bycat={ %s }", told.c_str());
+    say("MATAUDIT materials=%d configs=%d", int(all.size()), int(alike.size()));
+}
+
+// Nobody sits on anybody.
+void check_seats(Probe& p, const Car& own) {
+    int crewed = 0, bad = 0;
+    const Car* nearest = nullptr;
+    for (const Car* car : alive(p.game.cars)) {
+        std::vector<Vec3> seats;
+        for (const Humanoid* one : alive(car->occ)) {
+            const Vec3 at = one->world_place().origin;
+            bad += std::any_of(seats.begin(), seats.end(), [&](Vec3 other) { return length(other - at) < 0.2f; });
+            seats.push_back(at);
+        }
+        bad += car->driver && !seats.empty();
+        crewed += !seats.empty();
+        if (!seats.empty() && car != &own && (!nearest || length(car->position - own.position) < length(nearest->position - own.position))) nearest = car;
+    }
+    say("SCEN occcheck cars=%d crewed=%d bad=%d", int(p.game.cars.size()), crewed, bad);
+    p.expect(bad == 0, "%d seats are taken twice", bad);
+}
+
+}  // namespace
+
+Task performance_scenario(Probe& p) {
+    Game& game = p.game;
+    Player& player = *game.player;
+    co_await seconds(3);
+    audit_materials(game);
+    say("SCEN begin");
+    Frames frames;
+    for (float t = 0; t < 8; t += counters().frame_ms / 1000) player.cam_yaw += 2 * PI / 8 * counters().frame_ms / 1000, co_await next_frame(), frames.take("turn");
+    tell_segment("rot360", frames);
+
+    luck = Random(196);
+    const Vec2 start = plan(game.world->start_pos);
+    auto made = std::make_unique<Car>();
+    Car* const car = game.add(std::move(made))->setup(game.world, &game, {}, 0, {0.23f, 0.55f, 1}, "parked", "wedge");
+    game.cars.push_back(car);
+    const auto leap = [&](Vec2 to) {
+        World::Lane lane = game.world->random_lane(to, 0, 150);
+        if (!lane) lane = game.world->random_lane(to, 0, 400);
+        if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    };
+    leap(start);
+    player.position = car->position + UP;
+    player.enter_car(car);
+    player.enter_t = std::min(player.enter_t, 0.01f);
+    co_await next_frame(3);
+    car->ai.speed = car->spd = 15, car->mode = "ai";
+    bool looked = false;
+    for (float t = 0; t < 15; t += counters().frame_ms / 1000) {
+        co_await next_frame();
+        frames.take("drive");
+        if (t < 5 || std::exchange(looked, true)) continue;
+        check_seats(p, *car);
+        if (const std::string path = run::env("ZG_SCEN_SHOT"); !path.empty()) co_await p.picture(path);
+    }
+    tell_segment("drive", frames);
+    for (const Vec2 off : {Vec2{260, 0}, {0, 260}, {-260, 0}, {0, -260}}) {
+        leap(start + off);
+        for (float t = 0; t < 4; t += counters().frame_ms / 1000) co_await next_frame(), frames.take("leap");
+    }
+    tell_segment("travel", frames);
+    say("SCEN done");
+}
+
+Task hitch_test(Probe& p) {
+    Game& game = p.game;
+    Player& player = *game.player;
+    Frames frames;
+    std::set<std::string> done;
+    const auto once = [&](const char* what) { return done.insert(what).second; };
+    for (float t = 0; t < 31; t += std::min(counters().frame_ms / 1000, 0.1f)) {
+        TouchControls::shown = true;
+        std::string phase = "idle";
+        if (t > 2 && t < 5) {
+            phase = "walk";
+            if (once("w")) press(Key::W, true);
+        } else if (t >= 5 && t < 8) {
+            phase = "look";
+            if (once("w0")) press(Key::W, false);
+            input::send({.kind = Event::MOTION, .moved = {14, 0}});
+        } else if (t >= 8 && t < 14) {
+            const int slot = int((t - 8) / 2) + 1;
+            phase = format("weapon%d", slot + 1);
+            if (once(phase.c_str())) player.select_weapon(slot);
+            click(std::fmod(t, 0.3f) < 0.15f);
+        } else if (t >= 14 && t < 18) {
+            phase = "explode";
+            if (once("lmb0")) click(false);
+            const Vec3 there = player.position - unit(level(Camera::current()->world_place().basis.z)) * 14;
+            if (once("b1")) game.boom->explode(there);
+            if (t > 16 && once("b2")) game.boom->_molotov(there + Vec3{3, 0, 0});
+        } else if (t >= 18 && t < 25) {
+            phase = "car";
+            if (once("car")) {
+                Car* nearest = nullptr;
+                for (Car* car : alive(game.cars))
+                    if (car->mode != "wreck" && (!nearest || length(car->position - player.position) < length(nearest->position - player.position))) nearest = car;
+                if (nearest) player.position = nearest->position + Vec3{2, 0.2f, 0}, player.enter_car(nearest);
+                press(Key::W, true);
+            }
+            if (t > 21 && once("steer")) press(Key::A, true);
+            if (t > 23 && once("steer0")) press(Key::A, false);
+        } else if (t >= 25) {
+            phase = "night";
+            if (once("n0")) press(Key::W, false);
+            if (once("n1")) game.city->skip(10);
+            if (t > 28 && once("n2")) game.city->skip(3);
+        }
+        co_await next_frame();
+        frames.take(phase);
+    }
+    frames.all.erase(frames.all.begin(), frames.all.begin() + std::min<long>(10, long(frames.all.size())));
+    const std::vector<float> ms = frames.sorted();
+    p.expect(!ms.empty(), "no frame was drawn");
+    if (ms.empty()) co_return p.end();
+    const size_t n = ms.size(), worst = std::max<size_t>(1, n / 100);
+    const float median = ms[n / 2], hitch = std::max(2.5f * median, median + 25);
+    double sum = 0, low = 0;
+    for (size_t i = 0; i < n; ++i) sum += double(ms[i]), low += i >= n - worst ? double(ms[i]) : 0;
+    const int hitches = int(std::count_if(ms.begin(), ms.end(), [&](float one) { return one > hitch; }));
+    say("HITCH frames=%d avg_ms=%.1f median=%.1f p99=%.1f 1%%low_fps=%.1f max=%.0f hitches=%d draws=%d", int(n), sum / double(n), double(median),
+        double(ms[size_t(0.99 * double(n))]), 1000 * double(worst) / low, double(ms.back()), hitches, counters().draws);
+    auto longest = frames.all;
+    std::stable_sort(longest.begin(), longest.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+    for (size_t i = 0; i < std::min<size_t>(12, n); ++i) say("HITCH spike %.0f ms during %s (median %.1f)", double(longest[i].first), longest[i].second.c_str(), double(median));
+    std::vector<std::string> phases;
+    for (const auto& [took, phase] : frames.all)
+        if (std::find(phases.begin(), phases.end(), phase) == phases.end()) phases.push_back(phase);
+    for (const std::string& phase : phases) {
+        int count = 0;
+        double all = 0, most = 0;
+        for (const auto& [took, of] : frames.all)
+            if (of == phase) ++count, all += double(took), most = std::max(most, double(took));
+        say("HITCH phase %-9s frames=%d avg=%.1f max=%.0f", phase.c_str(), count, all / count, most);
+    }
+    p.end();
+}
+
+namespace {
+
+constexpr float LIMIT = 250;                     // ms
+
+std::string about(const Node& node) {
+    std::string text = node.class_name() + " " + node.tree_path();
+    if (const Visual* const visual = dynamic_cast<const Visual*>(&node)) {
+        text += " mats=[";
+        for (int i = 0; visual->mesh && i < int(visual->mesh->surfaces().size()); ++i)
+            if (const auto material = visual->in_effect(i)) text += (i ? "," : "") + Game::_warm_mat_key(material.get());
+        text += "]";
+    }
+    return text;
+}
+
+bool worth_watching(Node* node) { return dynamic_cast<Light*>(node) || dynamic_cast<Emitter*>(node) || dynamic_cast<Visual*>(node); }
+
+}  // namespace
+
+Task hitch_probe(Probe& p) {
+    struct Watched { Handle<Node> node; bool seen; };
+    std::vector<Watched> watched;
+    std::vector<std::pair<int, std::string>> recent;         // frame, and what turned up in it
+    int frame = 0;
+    for (Node* node : p.game.all<Node>())
+        if (worth_watching(node)) watched.push_back({node, node->in_sight()});
+    scene::on_added(&p, [&](Node* node) {
+        if (!worth_watching(node)) return;
+        watched.push_back({node, node->in_sight()});
+        recent.push_back({frame, "ADD " + about(*node)});
+    });
+    say("HPROBE on watch=%d", int(watched.size()));
+    while (true) {
+        co_await next_frame();
+        ++frame;
+        std::erase_if(watched, [](const Watched& one) { return !one.node; });
+        for (Watched& one : watched) {
+            const bool seen = one.node.get()->in_sight();
+            if (!std::exchange(one.seen, seen) && seen) recent.push_back({frame, "SHOW " + about(*one.node.get())});
+        }
+        if (counters().frame_ms > LIMIT && frame > 1) {
+            int lights = 0;
+            const Camera* const eye = Camera::current();
+            for (const Watched& one : watched)
+                if (const Light* const light = dynamic_cast<const Light*>(one.node.get()); light && one.seen && eye)
+                    lights += length(light->world_place().origin - eye->world_place().origin) < 60;
+            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%d", frame, int(counters().frame_ms), double(scene::clock_us()) * 1e-6, lights);
+            for (const auto& [when, what] : recent)
+                if (when >= frame - 3) say("HPROBE   %s", what.c_str());
+        }
+        std::erase_if(recent, [&](const auto& one) { return one.first < frame - 3; });
+    }
+}

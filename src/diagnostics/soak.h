@@ -1,0 +1,5 @@
+#pragma once
+
+class Game;
+
+void soak(Game& game, int frame);                // one frame of it
