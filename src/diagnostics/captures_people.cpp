@@ -148,6 +148,7 @@ Task lamp(Capture& c) {                          // kicked until it falls and go
     Player& player = *c.game.player;
     const Breakables::Item& item = Breakables::I->items[size_t(which)];
     const Vec3 l = item.base, a{-0.7071f, 0, -0.7071f}, s{-a.z, 0, a.x};
+    c.clear({l.x, l.z}, 12, 15);
     c.stand({l.x - a.x * 1.3f, l.z - a.z * 1.3f}, std::atan2(a.x, a.z));
     c.look(l + s * 9 - a * 3 + UP * 2.6f, l + a * 2 + UP * 1.2f);
     for (; c.frame < c.last - 3 && !item.broken; co_await next_frame()) {

@@ -62,15 +62,15 @@ Task parkour(Capture& c) {
     wall->position = foot + UP * 0.5f;
     wall->add_shape("", Solid::box({3, 1, 0.4f}));
     wall->add<Visual>()->mesh = Mesh::box({3, 1, 0.4f});
-    float highest = 0;
+    bool vaulted = false;
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position;
         c.look(p + Vec3{2.6f, 1.9f, 4.8f}, p + Vec3{0, 0.9f, -0.5f});
-        highest = std::max(highest, p.y - at.y);
+        vaulted |= player.vault_t >= 0;
         if (c.frame == 110) c.expect(p.z < foot.z, "the wall has stopped him"), player.start_slide();
         if (c.frame % 3 == 0) co_await c.save(format("pk_%03d.png", c.frame));
     }
-    c.expect(highest > 0.5f, "he never was higher than %.2f m", double(highest));
+    c.expect(vaulted, "he doesn't leap over the wall");
 }
 
 Task runs_by(Capture& c) {                           // --front, --sprint
@@ -261,6 +261,7 @@ Task steering(Capture& c) {                      // steertest_KIND: on the runwa
     c.expect(mark != c.world->L.marks.end(), "the plan has no runway");
     if (mark == c.world->L.marks.end()) co_return;
     const Vec2 a = mark->pts.front(), way = unit(mark->pts.back() - a);
+    c.clear(a + way * 150, 200, 200);
     Car* const car = c.park(kind, a + way * 30, std::atan2(way.x, way.y), PINK);
     c.seat(*car);
     c.as_player(false);

@@ -47,13 +47,13 @@ Vec2 Player::_move_input() const {
     if (!game->started) return {};               // the city still loads
     if (const Vec2 thumb = TouchControls::move_vec(); length(thumb) > 0) return thumb * -1;
     const auto key = [](Key k) { return input::held(k) ? 1.0f : 0.0f; };
-    return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S)};
+    return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S) + (shot_fwd ? 1.0f : 0.0f)};
 }
 
 bool Player::sprints() const { return input::held(Key::SHIFT) || input::held(Key::RIGHT_SHIFT) || force_sprint; }
 
 Vec3 Player::input_dir() const {
-    return _seen_from_camera(length(force_inp) > 0 ? force_inp : _move_input() + Vec2{0, shot_fwd ? 1.0f : 0.0f});
+    return _seen_from_camera(_move_input());
 }
 
 Vec3 Player::_seen_from_camera(Vec2 wish) const {

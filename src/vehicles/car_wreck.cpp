@@ -222,7 +222,7 @@ void Car::_burn_tick(float dt) {
         fire_node = game->boom->make_fire(this, _two_wheels() ? Vec3{0, 0.6f, 0.1f} : Vec3{0, 0.95f, 1.55f}, size * (_two_wheels() ? 0.5f : 1.0f), 9999);
         game->car_harm.on_car_fire(this);
     };
-    if (!fire_node && game->boom && hp <= 0) {   // one blow took all of it: it won't burn for long
+    if (!fire_node && game->boom && hp <= 0 && !has_mark("instant")) {    // one blow took all of it: it won't burn for long
         hp = 1;
         catch_fire(0.9f);
         fire_t = BURN_TIME - (mode == "player" ? 3.5f : luck.uniform(0.9f, 2.0f));
