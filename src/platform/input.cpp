@@ -65,7 +65,9 @@ void input::send(Event event) {
     remember(event);
     const bool touch = event.kind == Event::TOUCH || event.kind == Event::DRAG;
     queue.push_back(event);
-    if (!touch || !touch_is_mouse || event.finger != 0) return;
+    if (!touch || event.finger != 0) return;
+    const bool lets_go = event.kind == Event::TOUCH && !event.pressed && devices[-1].buttons[size_t(Mouse::LEFT)];      // it began as a mouse
+    if (!touch_is_mouse && !lets_go) return;
     event.device = -1;
     event.kind = event.kind == Event::TOUCH ? Event::BUTTON : Event::MOTION;
     event.button = Mouse::LEFT;
