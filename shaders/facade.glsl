@@ -82,6 +82,7 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
     s.open = color.a;
     s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+    s.glow /= 1.0 + max(s.glow.r, max(s.glow.g, s.glow.b));       // no haze around it shows a tube's colour here, so the tube does
     return;
 #endif
     vec4 d = texture(wall_details, vec3(uv, layer < 15.5 ? layer : picture));
