@@ -223,11 +223,13 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
     return free;
 }
 
-void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, Vec3 centre) {
+void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, const Stroll& stroll) {
     person.respawn(*slot.path);
     place(person, slot);
     constexpr float SITS = 0.2f;                 // share of those who are found on a bench, on a lounger or with a guitar
-    if (person.civ && luck.uniform() < SITS) person.take_spot(45, 140, centre, [&](Vec3 at) { return unseen(world, camera, at); });
+    if (!person.civ || luck.uniform() >= SITS) return;
+    for (const float most : {60.0f, 1000.0f})    // rather where the player passes
+        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return missed(stroll, at) < most && unseen(world, camera, at); })) return;
 }
 
 }  // namespace city_presence_t358

@@ -48,7 +48,7 @@ namespace city_presence_t358 {
 
     // The best places that nobody sees, for people who were left behind: first those that the player comes to.
     std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* camera, const People& there, int count);
-    void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, Vec3 centre);
+    void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, const Stroll& stroll);
 }
 
 // Twice a second it tells the nearest people to decide in every frame what they do; all others do so eight times a second.

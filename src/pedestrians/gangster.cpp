@@ -4,6 +4,7 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "frontend/hud.h"
+#include "pedestrians/ped_route.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/death.h"
@@ -123,8 +124,11 @@ Gangster::Tactic Gangster::_wander(float dt) {
     _wander_t -= dt;
     if (_wander_t <= 0) {
         _wander_t = luck.uniform(4, 10);
-        const float x = luck.uniform(-3, 3), z = luck.uniform(-3, 3);
-        _wgoal = home + Vec2{x, z};
+        for (int tries = 0; tries < 6; ++tries) {            // somewhere that he can go to
+            const float x = luck.uniform(-3, 3), z = luck.uniform(-3, 3);
+            _wgoal = home + Vec2{x, z};
+            if (_route_query().segment(_here(), _wgoal)) break;
+        }
     }
     return {_wgoal, 1};
 }

@@ -242,5 +242,6 @@ private:
     Node* _guess_attacker() const;               // ped_temper.cpp
     void _m195_land_punch(Node* at), _count_as_fighting(), _settle_fight(Ped& other);
     void _close_in(Vec3 there, float far, float speed, float dt);
+    void _calm_down();
     bool _shouts(float dt);
 };

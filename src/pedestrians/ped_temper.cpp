@@ -7,6 +7,7 @@
 #include "core/settings.h"
 
 #include "pedestrians/ped.h"
+#include "pedestrians/ped_route.h"
 #include "player/player.h"
 
 #include "vehicles/car.h"
@@ -86,6 +87,13 @@ void Ped::_drop_aggro() {
     if (std::exchange(_aggro_counted, false)) FIGHTS = std::max(0, FIGHTS - 1);
     aggro_t = 0;
     foe = {};
+}
+
+// Wherever the chase has led him, he walks on from there.
+void Ped::_calm_down() {
+    _drop_aggro();
+    const Vec2 p{position.x, position.z};
+    if (civ && world && length(nearest_on(path, p) - p) > PedRoute::CORRIDOR) _join_nearest_walk();
 }
 
 // --- What a blow, a shot or a gun in his face makes of him
@@ -169,7 +177,7 @@ bool Ped::_aggro_process(float dt) {
     if (aggro_t <= 0) return insult_t > 0 && _shouts(dt);
     aggro_t -= dt;
     Node* const who = foe.get();
-    if (!who || fallen(who)) return _drop_aggro(), false;
+    if (!who || fallen(who)) return _calm_down(), false;
     const Player* const player = as_player(who);
     const Car* const car = player ? player->car.get() : nullptr;
     if (car && aggro_t < 5) {                    // out of reach: a last word
@@ -179,7 +187,7 @@ bool Ped::_aggro_process(float dt) {
     }
     const Vec3 there = car ? car->position : place(*who);
     const float far = length(level(there - position));
-    if (far > GIVES_UP || aggro_t <= 0) return _drop_aggro(), false;
+    if (far > GIVES_UP || aggro_t <= 0) return _calm_down(), false;
     _turn_to(yaw_to(position, there), 8, dt);
     const bool runs = far > 3;
     if (far > HITS_FROM) {

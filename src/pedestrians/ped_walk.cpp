@@ -156,7 +156,7 @@ void Ped::_find_way(Vec2 p, Vec2 t2) {
         _nav_points = nav.route(p, path[size_t(after)], path);
         if (!_nav_points.empty()) idx = _nav_idx = after;
     }
-    if (_nav_points.empty()) _retreat_on_path(p);
+    if (_nav_points.empty() && !_retreat_on_path(p)) _join_nearest_walk();
 }
 
 bool Ped::_retreat_on_path(Vec2 p) {

@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "pedestrians/ped_route.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_handling.h"
@@ -107,26 +108,37 @@ void Fleet::_spawn_specials() {
     _park_police();
 }
 
-// Beside its house and along the street, where nothing else stands and nobody drives.
+// Beside its house and along the street, where nothing else stands and nobody drives, and off the walks if there is room.
 void Fleet::_service_car(const std::string& service, Vec3 near) {
     const World& world = *game.world;
     const Handling& size = handling_of(service);
     const Vec2 half{1.3f, size.L / 2 + 1.7f};
-    for (float far = 5; far < 40; far += 1.5f)
-        for (int k = 0; k < 24; ++k) {
-            const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
-            const float heading = street_heading(world, at);
-            const Vec3 f = C::fwd(heading), r = C::right(heading), middle{at.x, world.ground_base(at.x, at.y), at.y};
-            bool free = true;
-            for (const float x : {-1.0f, 0.0f, 1.0f})
-                for (const float z : {-1.0f, -0.5f, 0.0f, 0.5f, 1.0f}) {
-                    const Vec3 p = middle + r * (x * half.x) + f * (z * half.y);
-                    free &= world.is_walkable(p.x, p.z) && !world.is_road(p.x, p.z) && !world.in_block(p.x, p.z) && std::abs(world.ground_base(p.x, p.z) - middle.y) < 0.15f;
-                }
-            const Transform box{basis(Vec3{0, heading, 0}), middle + UP * 1.5f};
-            if (!free || !physics::overlaps(Solid::box({2 * half.x, 2.4f, 2 * half.y}), box, C::L_WORLD | C::L_CAR | C::L_PROP, 1).empty()) continue;
-            return _park(service, middle, heading, {1, 1, 1})->make_service(service);
+    const auto free = [&](Vec3 middle, float heading) {
+        const Vec3 f = C::fwd(heading), r = C::right(heading);
+        for (const float x : {-1.0f, 0.0f, 1.0f})
+            for (const float z : {-1.0f, -0.5f, 0.0f, 0.5f, 1.0f}) {
+                const Vec3 p = middle + r * (x * half.x) + f * (z * half.y);
+                if (!world.is_walkable(p.x, p.z) || world.is_road(p.x, p.z) || world.in_block(p.x, p.z) || std::abs(world.ground_base(p.x, p.z) - middle.y) >= 0.15f) return false;
+            }
+        const Transform box{basis(Vec3{0, heading, 0}), middle + UP * 1.5f};
+        return physics::overlaps(Solid::box({2 * half.x, 2.4f, 2 * half.y}), box, C::L_WORLD | C::L_CAR | C::L_PROP, 1).empty();
+    };
+    const auto in_way = [&](Vec3 middle, float heading) {
+        for (float z = -half.y; z <= half.y; z += 1) {
+            const Vec3 p = middle + C::fwd(heading) * z;
+            for (const std::vector<Vec2>& walk : world.ped_paths)
+                if (length(nearest_on(walk, {p.x, p.z}) - Vec2{p.x, p.z}) < half.x) return true;
         }
+        return false;
+    };
+    for (const bool off_walks : {true, false})
+        for (float far = 5; far < 40; far += 1.5f)
+            for (int k = 0; k < 24; ++k) {
+                const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
+                const Vec3 middle{at.x, world.ground_base(at.x, at.y), at.y};
+                const float heading = street_heading(world, at);
+                if (free(middle, heading) && !(off_walks && in_way(middle, heading))) return _park(service, middle, heading, {1, 1, 1})->make_service(service);
+            }
 }
 
 void Fleet::_spawn_services() {

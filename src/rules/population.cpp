@@ -179,7 +179,7 @@ void Population::_bring_along() {
     std::sort(left.rbegin(), left.rend());       // first who is of least use where he is
     const auto places = presence::openings(*game.world, stroll, camera, game.peds, std::min(AT_A_TIME, int(left.size())));
     for (size_t i = 0; i < places.size(); ++i)
-        if (left[i].first > presence::missed(stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, player);
+        if (left[i].first > presence::missed(stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, stroll);
 }
 
 // At the hospital, after a cut of the film: the street there is full at once.
@@ -189,7 +189,7 @@ void Population::_bring_all(Vec3 player) {
     for (Ped* ped : _crowd())
         if (length(ped->position - player) > presence::cfg().spawn_radius) far.push_back(ped);
     const auto places = presence::plan(*game.world, player, int(far.size()), game.peds);
-    for (size_t i = 0; i < places.size(); ++i) presence::recycle(*far[i], places[i], *game.world, nullptr, player);
+    for (size_t i = 0; i < places.size(); ++i) presence::recycle(*far[i], places[i], *game.world, nullptr, {player, C::fwd(game.player->heading)});
 }
 
 // People who were made for a moment, as passengers are: gone once they are far, or too many lie around.
