@@ -28,6 +28,7 @@ constexpr float RUNS = 4;                        // m/s
 constexpr float CUT_FROM = 0.35f;                // s: then a blow may end a dodge
 constexpr float STEPS_IN = 0.6f, STEPS_BACK = 0.35f;       // m on his way to the target; when he stands too close
 constexpr float CLIP_STEPS_IN = 1.05f;           // m: blows whose own way is theirs to go touch who is nearer than this
+constexpr float LEGS_HANG = 0.2f;                // m: who flies over him leans away, and is met at the shins instead of the chest
 constexpr float STEP_SPEED = 3.5f, LEAP_SPEED = 14;        // m/s
 constexpr float FADES = 0.06f;                   // s from the last clip to this one
 constexpr float RISES = 1.8f;                    // m: as high as he jumps at somebody
@@ -207,7 +208,8 @@ Vec3 Combat::_go_to_target(Vec3 root, float dt) {
     _me->heading = turned(_me->heading, std::atan2(way.x, way.z), std::min(14 * dt, 1.0f));
 
     const float left = std::max(cur->until(cur->hit) - t, dt), most = leaps(chain) ? LEAP_SPEED : STEP_SPEED;
-    const float needs = std::clamp(far - cur->touch, -_way_back, _way_left);
+    const float touch = target->airborne() && chain != 'A' ? cur->touch - LEGS_HANG : cur->touch;
+    const float needs = std::clamp(far - touch, -_way_back, _way_left);
     const float pace = std::clamp(needs / left, -most, most);
     (pace > 0 ? _way_left : _way_back) -= std::abs(pace) * dt;
     return without(root, way) + way * pace;
