@@ -109,13 +109,14 @@ bool Script::_hold(const std::string& keys, bool pressed) {
 // What one does to a car to see it break.
 void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
     if (what == "wall") {
+        const float high = a.y > 0 ? a.y : 2.4f;
         Body* const wall = game->add<Body>("Wall");
-        wall->position = car.position + car.fwd() * (a.x + 0.2f) + UP * 1.2f;
+        wall->position = car.position + car.fwd() * (a.x + 0.2f) + UP * (high / 2);
         wall->rotation.y = car.heading;
         wall->layer = C::L_WORLD;
-        wall->add_shape("", Solid::box({9, 2.4f, 0.4f}));
+        wall->add_shape("", Solid::box({9, high, 0.4f}));
         Visual* const seen = wall->add<Visual>();
-        seen->mesh = Mesh::box({9, 2.4f, 0.4f});
+        seen->mesh = Mesh::box({9, high, 0.4f});
         seen->material = std::make_shared<Material>();
         seen->material->color = {0.45f, 0.44f, 0.42f};
     } else if (what == "roll") {

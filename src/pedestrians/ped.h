@@ -93,6 +93,7 @@ public:
     void _show_here();                           // the body jumps too: only where nobody looks
     void _follow_place(float dt);                // last in a step; sets hum->speed
     void _stay_shown();                          // after the steps of all
+    void _clear_view(Vec3 eye);                  // likewise
 
     // Struck: ped_harm.cpp
     float stun_t = 0, down_t = 0, rag_up_t = 0;
@@ -219,6 +220,7 @@ private:
     float _sink = 0;                             // m lower, for who sits or cowers
     int64_t _acted_in = -1;                      // the frame of the last _act_tick
     float _gait = 0;                             // m/s
+    float _opacity = 1;
     float _last_step = 0, _since_step = 0;       // s that the last step was about, and since then
 
     // ped_harm.cpp
@@ -235,7 +237,12 @@ private:
     bool _civ_react(Vec3 from);                  // ped_fright.cpp
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp
-    void _shop_orient(), _step_off(Vec2 seat), _join_nearest_walk();
+    void _shop_orient(), _join_nearest_walk();
+    struct WayBack { float far; const std::vector<Vec2>* path; int next; Vec2 on; };       // m to a walk, its next point, where he comes onto it
+    std::vector<WayBack> _ways_back(Vec2 p) const;
+    bool _reaches(Vec2 p, const WayBack& way);
+    bool _leads_back(StreetSpot& from);
+    Vec2 _beside(Vec2 seat, float yaw);          // where he stands up
     bool _chatty() const, _mouth_cigar() const, _chat(float dt);     // ped_life.cpp
     void _meet(Ped& other, Vec2 apart, float far);
 

@@ -85,9 +85,12 @@ void PedAnimLodT436::step(float dt) {
         _wait = REFRESH;
         _refresh();
     }
+    const Camera* const camera = Camera::current();
     if (const Game* const game = dynamic_cast<const Game*>(parent()))
-        for (Ped* ped : alive(game->peds))
+        for (Ped* ped : alive(game->peds)) {
             if (ped->sort == Ped::PLAIN) ped->_stay_shown();
+            if (camera) ped->_clear_view(camera->world_place().origin);
+        }
     for (auto& [id, entry] : _managed) {
         Humanoid* const body = entry.body.get();
         if (!body) continue;

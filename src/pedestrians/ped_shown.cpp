@@ -6,6 +6,8 @@
 
 #include "pedestrians/ped.h"
 
+#include "platform/visual.h"
+
 #include <algorithm>
 
 namespace {
@@ -39,6 +41,16 @@ void Ped::_put_body() {
 // Others may set him aside after his own step; for one frame his body would jump along.
 void Ped::_stay_shown() {
     if (hum && _seen && position != _put_for && !dead && !brawling() && !hum->ragdoll && rag_up_t <= 0) _put_body();
+}
+
+// Whoever comes between the player and his camera fades.
+void Ped::_clear_view(Vec3 eye) {
+    constexpr float GONE = 0.7f, WHOLE = 1.3f;   // m from the lens
+    if (!hum) return;
+    const Vec3 off = eye - hum->world_place().origin;
+    const float away = length(off - UP * std::clamp(off.y, 0.2f, 1.6f)), shown = std::clamp((away - GONE) / (WHOLE - GONE), 0.0f, 1.0f);
+    if (shown == std::exchange(_opacity, shown)) return;
+    for (Visual* const part : hum->all<Visual>()) part->opacity = shown;
 }
 
 void Ped::_follow_place(float dt) {

@@ -118,9 +118,19 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
         if (place->item >= 0 && Breakables::I && Breakables::I->items[size_t(place->item)].broken) continue;
         free[place->role].push_back(place);
     }
-    if (free.empty()) return false;
+    std::shared_ptr<StreetSpot> chosen;
+    while (!chosen) {
+        if (free.empty()) return false;
+        const auto role = std::next(free.begin(), luck.whole(0, int(free.size()) - 1));
+        chosen = luck.pick(role->second);
+        if (_leads_back(*chosen)) break;
+        std::erase(SPOTS, chosen);
+        std::erase(role->second, chosen);
+        if (role->second.empty()) free.erase(role);
+        chosen = nullptr;
+    }
     _leave_role();
-    spot = luck.pick(std::next(free.begin(), luck.whole(0, int(free.size()) - 1))->second);
+    spot = chosen;
     spot->taken = this;
     street_role = spot->role;
     _clear_act(true);
@@ -139,6 +149,14 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
     return true;
 }
 
+// Some benches stand on a pier from which no straight way leads to a pavement: whoever got up would be stuck there.
+bool Ped::_leads_back(StreetSpot& from) {
+    if (from.item < 0 || from.leads_back) return true;
+    const Vec2 p = _beside(flat(from.pos), from.yaw);
+    const std::vector<WayBack> ways = _ways_back(p);
+    return from.leads_back = std::any_of(ways.begin(), ways.end(), [&](const WayBack& way) { return _reaches(p, way); });
+}
+
 bool Ped::_seated() const { return spot && spot->item >= 0; }
 
 void Ped::_leave_role() {
@@ -149,28 +167,26 @@ void Ped::_leave_role() {
     spot = nullptr;
     street_role.clear();
     rotation = {0, heading, 0};
-    if (world && seated) _step_off(flat(was));
+    if (world && seated) _stand_at(_beside(flat(was), heading));
     else if (world) _stand_at(flat(was));
     if (world) _join_nearest_walk();
 }
 
 // From a bench to the front, from a lounger to a side: nobody stands up inside what he sat on.
-void Ped::_step_off(Vec2 seat) {
+Vec2 Ped::_beside(Vec2 seat, float yaw) {
     for (const float far : {0.75f, 1.0f, 1.3f})
         for (const float by : {0.0f, PI / 2, -PI / 2, PI}) {
-            const Vec2 to = seat + flat(C::fwd(heading + by)) * far;
-            if (_route_query().clear(to)) return _stand_at(to);
+            const Vec2 to = seat + flat(C::fwd(yaw + by)) * far;
+            if (_route_query().clear(to)) return to;
         }
-    _stand_at(seat);
+    return seat;
 }
 
-// He walks on along the nearest pavement that he can reach, and stays on that one.
-void Ped::_join_nearest_walk() {
-    struct Way { float far; const std::vector<Vec2>* path; int next; Vec2 on; };
-    std::vector<Way> ways;
-    const Vec2 p = flat(position);
+// The walks around, nearest first.
+std::vector<Ped::WayBack> Ped::_ways_back(Vec2 p) const {
+    std::vector<WayBack> ways;
     for (const std::vector<Vec2>& walk : world->ped_paths) {
-        Way best{40, nullptr, 0, {}};
+        WayBack best{90, nullptr, 0, {}};
         for (size_t k = 0; k < walk.size(); ++k) {
             const size_t next = (k + 1) % walk.size();
             const Vec2 on = nearest_on({walk[k], walk[next]}, p);
@@ -178,11 +194,20 @@ void Ped::_join_nearest_walk() {
         }
         if (best.path) ways.push_back(best);
     }
-    std::sort(ways.begin(), ways.end(), [](const Way& a, const Way& b) { return a.far < b.far; });
+    std::sort(ways.begin(), ways.end(), [](const WayBack& a, const WayBack& b) { return a.far < b.far; });
     if (ways.size() > 6) ways.resize(6);
-    const auto reached = std::find_if(ways.begin(), ways.end(), [&](const Way& way) { return way.far < 0.1f || _route_query().segment(p, way.on); });
-    if (reached == ways.end() && ways.empty()) return;
-    const Way& way = reached == ways.end() ? ways.front() : *reached;
+    return ways;
+}
+
+bool Ped::_reaches(Vec2 p, const WayBack& way) { return way.far < 0.1f || _route_query().segment(p, way.on); }
+
+// He walks on along the nearest pavement that he can reach, and stays on that one.
+void Ped::_join_nearest_walk() {
+    const Vec2 p = flat(position);
+    const std::vector<WayBack> ways = _ways_back(p);
+    const auto reached = std::find_if(ways.begin(), ways.end(), [&](const WayBack& way) { return _reaches(p, way); });
+    if (ways.empty()) return;
+    const WayBack& way = reached == ways.end() ? ways.front() : *reached;
     _reset_route();
     path = *way.path;
     idx = _nav_idx = way.next;

@@ -12,5 +12,6 @@ struct StreetSpot {
     float yaw = 0;                               // rad: where he looks
     int item = -1;                               // of Breakables: the bench or lounger
     Handle<Ped> taken;
+    bool leads_back = false;                     // to a pavement: known once somebody has sat there
     bool fixed = false;                          // a shopkeeper's: turned to its wall
 };
