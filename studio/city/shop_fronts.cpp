@@ -52,7 +52,7 @@ public:
         const int count = std::max(1, int((to - from) / APART[goods]));
         for (int k = 0; k < count; ++k) {
             const float x = lerp(from, to, (float(k) + 0.5f) / float(count));
-            if (goods == CLOTHES) _dummy(x, k);
+            if (goods == CLOTHES && chance(k, seed, 9) > 0.3f) _dummy(x + 0.4f * (chance(k, seed, 8) - 0.5f), k);         // in twos and threes
             if (goods == SLEEVES) _sleeve(x, k, SILL, 0.42f), _sleeve(x, k + 50, SILL + 0.42f, 0.20f);
             if (goods == BOXES) _box(x, k);
             if (goods == SCREENS) _screen(x, k);
