@@ -22,7 +22,8 @@ const char* const MANIFEST = "data/static_city/manifest.json";
 
 const char* const PROGRAM = "/proc/self/exe";
 
-// The sum of each file, empty where there is none. Together they are over 100 MB, so all processors add up.
+// The sum of each file, empty where there is none. Together they are over 100 MB, so half of the
+// processors add up; the others draw the menu meanwhile.
 std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
     std::vector<std::pair<const std::string, std::string>*> todo;
     std::map<std::string, std::string> sums;
@@ -33,7 +34,7 @@ std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
             if (const auto bytes = files::read(todo[i]->first)) todo[i]->second = files::sha256(*bytes);
     };
     std::vector<std::thread> others;
-    for (int i = 1; i < run::processors(); ++i) others.emplace_back(work);
+    for (int i = 1; i < run::processors() / 2; ++i) others.emplace_back(work);
     work();
     for (std::thread& one : others) one.join();
     return sums;

@@ -97,8 +97,8 @@ void Phone::step(float dt) {
         _say("GPS: you have arrived – " + std::string(sel < 0 ? "" : CONTACTS[size_t(sel)].label), 3);
         waypoint = NOWHERE;
     }
-    if (!_tip_given && game.started && !game.mode_node && game.player_on_foot()) {      // a match has neither jobs nor shops
-        _tip_given = true;
+    // A match has neither jobs nor shops. At first somebody speaks to him, and one thing after the other can be read.
+    if (_tip_in > 0 && game.started && !game.mode_node && game.player_on_foot() && (_tip_in -= dt) <= 0) {
         _say("Tip: 5 = phone – GPS to jobs, races, shops & hospital", 6);
     }
 }

@@ -35,7 +35,8 @@ private:
     void _say(std::string_view text, float seconds) const;
 
     Game& game;
-    bool _was_out = false, _tip_given = false;
+    bool _was_out = false;
+    float _tip_in = 9;                           // s on foot until he is told of it
     std::vector<Vec3> _known;                    // where each contact leads, for the list
     float _known_t = 0;                          // s until they are asked again
 };
