@@ -23,6 +23,7 @@
 namespace {
 
 constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
+constexpr float NEARER = 0.15f;                  // m that he may come towards it before it backs off
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float SPRINT = 6.7f;                   // m/s
@@ -113,6 +114,8 @@ void Player::_camera(float dt) {
         follow.y += std::abs(std::sin(_bob_ph)) * 0.035f * std::min(pace / SPRINT, 1.0f) + 0.7f * std::min(hum->position.y, 0.0f);
         pivot->position = {lerp(pivot->position.x, follow.x, eased(7, dt)), lerp(pivot->position.y, follow.y, eased(11, dt)),
                            lerp(pivot->position.z, follow.z, eased(7, dt))};
+        const Vec3 back = C::fwd(cam_yaw);       // he must not run into the lens
+        pivot->position += back * std::max(dot(follow - pivot->position, back) - NEARER, 0.0f);
     } else {
         pivot->position = lerp(pivot->position, follow, share(18 * dt));
     }

@@ -8,6 +8,7 @@
 #include "rules/death.h"
 #include "rules/traffic.h"
 
+#include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/scene.h"
@@ -24,6 +25,13 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
     play(2);
     EXPECT_NEAR(length(level(me().velocity)), 6.7f, 0.3f);
     EXPECT_NEAR(me().position.y, game->world->ground_base(me().position.x, me().position.z), 0.05f) << "feet on the ground";
+}
+
+TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
+    press(Key::S, true), press(Key::SHIFT, true);
+    play(2);
+    EXPECT_GT(length(level(me().velocity)), 5);
+    EXPECT_GT(length(level(me().cam->world_place().origin - me().position)), 1.3f) << "or he runs out of the picture";
 }
 
 TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
