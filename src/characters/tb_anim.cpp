@@ -6,7 +6,6 @@
 #include "core/kit.h"
 
 #include "platform/assets.h"
-#include "platform/files.h"
 #include "platform/print.h"
 #include "platform/run.h"
 
@@ -42,7 +41,6 @@ struct Source {
 };
 
 std::shared_ptr<Clip> lend(const std::string& path, const Source& to, bool raw) {
-    if (!files::exists(path)) return nullptr;
     const std::unique_ptr<Node> file = load_model(path);
     const Skeleton* const from = Retarget::find_skel(file.get());
     if (!from || !from->bones || !from->clips || from->clips->empty()) return nullptr;

@@ -199,7 +199,13 @@ std::vector<Ped::WayBack> Ped::_ways_back(Vec2 p) const {
     return ways;
 }
 
-bool Ped::_reaches(Vec2 p, const WayBack& way) { return way.far < 0.1f || _route_query().segment(p, way.on); }
+// Straight on, and not across a street.
+bool Ped::_reaches(Vec2 p, const WayBack& way) {
+    if (way.far < 0.1f) return true;
+    for (float on = 0; on < way.far; on += 1)
+        if (const Vec2 at = lerp(p, way.on, on / way.far); world->is_road(at.x, at.y)) return false;
+    return _route_query().segment(p, way.on);
+}
 
 // He walks on along the nearest pavement that he can reach, and stays on that one.
 void Ped::_join_nearest_walk() {
