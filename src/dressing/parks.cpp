@@ -67,6 +67,27 @@ public:
             }
     }
 
+    // What is still bare gets flowers and lanterns in turn, so that no lawn is empty by day, nor dark by night.
+    void plant_bare_lawns() {
+        constexpr float STEP = 9, BARE = 9;
+        const int most = Settings::phone_lite() ? 80 : 240;
+        std::vector<Vec2> lawns;
+        for (float z = World::OZ + 20; z < 820; z += STEP)
+            for (float x = World::OX + 20; x < 708; x += STEP)
+                if (_open({x, z}, 1.6f, LAWN) && world.district_at(x, z) != MOWN) lawns.push_back({x, z});
+        int things = 0;
+        for (const int k : Dresser::mixed(int(lawns.size()))) {
+            const Vec2 at = lawns[size_t(k)];
+            const bool lantern = things % 3 == 2;
+            const Dresser::Foot foot{at, garden.rng.uniform(0, PI), lantern ? Vec2{0.5f, 0.5f} : Vec2{4.3f, 1.7f}};
+            if (things == most || dresser.taken({at, 0, {BARE, BARE}}) || !dresser.room(foot)) continue;
+            if (lantern) dresser.lantern(dresser.on_ground(foot).origin);
+            else dresser.plant("LawnBed", foot);
+            dresser.count("flowers and lanterns on lawns", at);
+            ++things;
+        }
+    }
+
     void finish() { garden.finish("Parks"); }
 
 private:
@@ -146,5 +167,6 @@ void parks::apply(World& world) {
     parks.fill_open_ground();
     parks.dress_lawns();
     parks.line_beaches();
+    parks.plant_bare_lawns();
     parks.finish();
 }
