@@ -108,8 +108,9 @@ void Fleet::_spawn_specials() {
     _park_police();
 }
 
-// Beside its house and along the street, where nothing else stands and nobody drives, and off the walks if there is room.
+// Beside its house and along the street, where nothing else stands and nobody drives, and as far off the walks as there is room.
 void Fleet::_service_car(const std::string& service, Vec3 near) {
+    constexpr float ROOM = 3;                    // m from the car's middle to those who pass by
     const World& world = *game.world;
     const Handling& size = handling_of(service);
     const Vec2 half{1.3f, size.L / 2 + 1.7f};
@@ -123,22 +124,35 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
         const Transform box{basis(Vec3{0, heading, 0}), middle + UP * 1.5f};
         return physics::overlaps(Solid::box({2 * half.x, 2.4f, 2 * half.y}), box, C::L_WORLD | C::L_CAR | C::L_PROP, 1).empty();
     };
-    const auto in_way = [&](Vec3 middle, float heading) {
+    const auto off_walks = [&](Vec3 middle, float heading) {             // m
+        float least = ROOM;
         for (float z = -half.y; z <= half.y; z += 1) {
             const Vec3 p = middle + C::fwd(heading) * z;
-            for (const std::vector<Vec2>& walk : world.ped_paths)
-                if (length(nearest_on(walk, {p.x, p.z}) - Vec2{p.x, p.z}) < half.x) return true;
+            for (const std::vector<Vec2>& walk : world.ped_paths) least = std::min(least, length(nearest_on(walk, {p.x, p.z}) - Vec2{p.x, p.z}));
         }
+        return least;
+    };
+    const auto gets_out = [&](Vec3 middle) {     // a yard behind houses holds it for good
+        for (int k = 0; k < 16; ++k)
+            for (float far = 2; far < 12; far += 1) {
+                const Vec2 way = around(k, 16) * far;
+                if (!world.is_road(middle.x + way.x, middle.z + way.y)) continue;
+                if (!physics::sweep(Solid::sphere(half.x), {{}, middle + UP * 1.6f}, {way.x, 0, way.y}, C::L_WORLD)) return true;
+                break;
+            }
         return false;
     };
-    for (const bool off_walks : {true, false})
-        for (float far = 5; far < 40; far += 1.5f)
-            for (int k = 0; k < 24; ++k) {
-                const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
-                const Vec3 middle{at.x, world.ground_base(at.x, at.y), at.y};
-                const float heading = street_heading(world, at);
-                if (free(middle, heading) && !(off_walks && in_way(middle, heading))) return _park(service, middle, heading, {1, 1, 1})->make_service(service);
-            }
+    Vec3 best;
+    float most = -1;
+    for (float far = 5; far < 40 && most < ROOM; far += 1.5f)
+        for (int k = 0; k < 24 && most < ROOM; ++k) {
+            const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
+            const Vec3 middle{at.x, world.ground_base(at.x, at.y), at.y};
+            const float heading = street_heading(world, at);
+            if (!free(middle, heading)) continue;
+            if (const float off = off_walks(middle, heading); off > most && gets_out(middle)) most = off, best = middle;
+        }
+    if (most >= 0) _park(service, best, street_heading(world, {best.x, best.z}), {1, 1, 1})->make_service(service);
 }
 
 void Fleet::_spawn_services() {
