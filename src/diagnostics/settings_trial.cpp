@@ -95,10 +95,10 @@ Task SettingsTrial::_try_all() {
     above->far = 4000;
     above->position = {150, 70, -95};
     above->look_at({-10, 10, 20});
-    Camera* const street = game.add<Camera>("Street");           // with the square beside it
+    Camera* const street = game.add<Camera>("Street");           // along the beach and its palms
     street->far = 4000;
-    street->position = {-62, 16, -42};
-    street->look_at({-15, 0, 5});
+    street->position = {58, 6, 60};
+    street->look_at({-60, 3, 260});
     for (const SettingsMenu::Row& row : SettingsMenu::rows()) {
         if (row.key.empty() || !SettingsMenu::offered(row) || (!_only.empty() && _only.find(row.key) == _only.npos)) continue;
         const Settings::Store before = Settings::d;
@@ -115,7 +115,12 @@ Task SettingsTrial::_try_all() {
             co_await _let_it_show(row.key);
             for (int k = 0; Camera* const eye : {game.player->cam, street, above}) {
                 eye->look_through();
-                co_await drawn(4);
+                const float yaw = game.player->cam_yaw;
+                for (int frame = 0; frame < 4; ++frame) {
+                    if (row.key == "motion_blur") game.player->cam_yaw += 0.06f;                 // shows while he looks round
+                    co_await drawn();
+                }
+                game.player->cam_yaw = yaw;
                 Image now = view::picture();
                 if (value == least) {
                     plain[k++] = std::move(now);
