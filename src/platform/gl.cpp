@@ -229,10 +229,8 @@ void gl::hand_over() {
 void gl::make_steps(const Target& target, int levels) {
     glBindTexture(GL_TEXTURE_2D, target.color);
     if (makes_steps()) return glGenerateMipmap(GL_TEXTURE_2D);
-    GLint before = 0;
-    GLuint frames[2];
-    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
-    glGenFramebuffers(2, frames);
+    static GLuint frames[2] = {};                // questions and new names would halt the driver
+    if (!frames[0]) glGenFramebuffers(2, frames);
     constexpr GLenum ENDS[] = {GL_READ_FRAMEBUFFER, GL_DRAW_FRAMEBUFFER};
     for (int level = 1; level < levels; ++level) {
         for (int k = 0; k < 2; ++k) {
@@ -243,8 +241,7 @@ void gl::make_steps(const Target& target, int levels) {
         glBlitFramebuffer(0, 0, size(target.width, level - 1), size(target.height, level - 1), 0, 0, size(target.width, level), size(target.height, level),
                           GL_COLOR_BUFFER_BIT, GL_LINEAR);
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
-    glDeleteFramebuffers(2, frames);
+    target.bind();
 }
 
 void gl::drop(Target& t) {

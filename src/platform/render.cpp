@@ -184,9 +184,9 @@ void draw_scene(const Camera& camera) {
 
     Frame frame = look_around(view, camera, lights);
     if (steadies(view)) frame.to_picture = beside(view, float(scene_picture.width), float(scene_picture.height));
-    draw_shadows(frame);
     tell(frame);
     take_in_sky(frame);
+    draw_shadows(frame);
 
     const bool evening = frame.lamps > 0;
     const uint64_t features = scene_features = features_of_scene(evening, streets_mirror());
