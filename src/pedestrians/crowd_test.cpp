@@ -19,6 +19,8 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
+#include "platform/visual.h"
+
 namespace {
 
 class Crowd : public PlayedGame {
@@ -110,6 +112,16 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
     const Vec2 bench{seat.x, seat.z};
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
+}
+
+TEST_F(Crowd, FadesBeforeTheLens) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    const Vec3 head = man->hum->world_place().origin + UP * 1.6f;
+    for (const auto& [away, shown] : {std::pair{0.5f, 0.0f}, {1.0f, 0.5f}, {2.0f, 1.0f}}) {
+        man->_clear_view(head + Vec3{away, 0, 0});
+        EXPECT_NEAR(man->hum->all<Visual>().front()->opacity, shown, 0.01f) << away << " m";
+    }
 }
 
 TEST_F(Crowd, JumpsOutOfTheWay) {
