@@ -16,7 +16,7 @@ public:
     int lod = -1;                                // 0 near to 2 far; -1: to be found out
     Vec2 zone_c, next_c;                         // told by the mode: where it is safe, and will be
     float zone_r = 1e9f, next_r = 1e9f;          // m
-    bool closing = false;                        // time to be in the next one
+    float closes_in = 1e9f;                      // s until it is time to set out for the next one
 
     // Who hurts a rival if it isn't the player: set for one call, by whoever strikes in another's name.
     struct Blame {
@@ -67,5 +67,7 @@ private:
     size_t _atk = 0;                             // row of the running blow
     bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
+    float _detour = 0;                           // s that he sets out earlier than others, as water lies between
+    Vec2 _detour_to;
     Vec2 _sep, _cover, _mark;                    // the last: where he was when he last came further
 };

@@ -16,6 +16,7 @@ namespace {
 
 constexpr float ARMED_SEES = 52, UNARMED_SEES = 26, SEES_PLAYER = 60, NEVER_FORGETS = 60;      // m
 constexpr float SHOOTS_TO = 24, BACKS_OFF = 4.5f, FIST = 1.1f;       // m
+constexpr float RUNS = 5.2f, IN_TIME = 20;       // m/s; s of way that everybody has in hand
 constexpr float FIGHTS_ON = 3;                   // s that he stays in the storm for a foe at arm's length
 
 Vec2 plan(const Node* who) { return {who->position.x, who->position.z}; }
@@ -71,13 +72,19 @@ void Fighter::_choose_target(float& far) {
 }
 
 bool Fighter::_safe(Vec2 at) const {
-    return length(at - zone_c) <= zone_r - 4 && (!closing || length(at - next_c) <= std::max(next_r - 4, 10.0f));
+    return length(at - zone_c) <= zone_r - 4 && (closes_in > _detour || length(at - next_c) <= std::max(next_r - 4, 10.0f));
 }
 
 bool Fighter::_keep_to_zone(float far) {
+    if (_detour_to != next_c) {
+        float way = 0;
+        Vec2 from = pos2();
+        for (const Vec2 at : mode->nav.route(from, _detour_to = next_c)) way += length(at - from), from = at;
+        _detour = std::max((way - next_r) / RUNS - IN_TIME, 0.0f);
+    }
     if (_safe(pos2()) || (_target && far <= 9 && _storm_t < FIGHTS_ON)) return false;
     _shooting = false;
-    if (_goal != "zone" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.6f * next_r, 3.0f)), "zone", 5.2f);
+    if (_goal != "zone" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.6f * next_r, 3.0f)), "zone", RUNS);
     return true;
 }
 

@@ -190,8 +190,8 @@ void ModeBR::_zone(float dt) {
 }
 
 void ModeBR::_tell_rivals() {
-    const bool closing = shrinking || phase_t < LEAVE * _ts;
-    for (Fighter* one : alive(agents)) one->zone_c = zone_c, one->zone_r = zone_r, one->next_c = next_c, one->next_r = next_r, one->closing = closing;
+    const float closes_in = shrinking ? 0 : phase_t - LEAVE * _ts;
+    for (Fighter* one : alive(agents)) one->zone_c = zone_c, one->zone_r = zone_r, one->next_c = next_c, one->next_r = next_r, one->closes_in = closes_in;
 }
 
 Vec2 ModeBR::_pick_next(Vec2 centre, float radius, float next) const {
