@@ -128,6 +128,9 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
         if (car.kind == "van") return car.make_swat();
         if (car.service.empty()) car.make_service(car.kind);
         car.siren_on = !car.siren_on;
+    } else if (what == "put") {
+        car.position = {a.x, car.kind == "boat" ? car.position.y : game->world->ground_base(a.x, a.y), a.y};
+        car.heading = a.z, car.spd = car.lat = 0;
     } else if (what == "wreck") {
         car.mode = "wreck";
         car.burn_out();
@@ -215,7 +218,7 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
-        } else if (what == "wall" || what == "roll" || what == "left" || what == "wreck" || what == "siren" || what == "shot" || what == "beside") {
+        } else if (what == "wall" || what == "roll" || what == "put" || what == "left" || what == "wreck" || what == "siren" || what == "shot" || what == "beside") {
             if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)});
             co_await next_tick();
         } else if (what == "boom") {

@@ -38,13 +38,14 @@ void Player::_climb_in(Car& vehicle, float k) {
     const Transform seat = vehicle.seat_for(*hum), place = vehicle.world_place(), inside = inverse(place);
     const Vec3 from = inside * _enter_from.origin, to = inside * seat.origin;
     const float side = rail->slack > 0 && from.x < 0 ? -1.0f : 1.0f, z = std::clamp(from.z, to.z - rail->slack, to.z + rail->slack);
-    const Vec3 edge{side * (rail->aside + 0.55f), rail->kind == "boat" ? from.y : std::max(from.y, 0.0f), z}, over{side * (rail->aside - 0.25f), rail->height, z};
+    const float out = std::clamp(std::abs(from.x), rail->aside + 0.2f, rail->aside + 0.55f);         // no step back from a rail that he stands at
+    const Vec3 edge{side * out, rail->kind == "boat" ? from.y : std::max(from.y, 0.0f), z}, over{side * (rail->aside - 0.25f), rail->height, z};
     const float walks = k / AT_RAIL, climbs = step01((k - AT_RAIL) / (OVER_RAIL - AT_RAIL)), sits = step01((k - OVER_RAIL) / (1 - OVER_RAIL));
     PoseMod& pose = *hum->pose;
 
     Vec3 at = k < AT_RAIL ? lerp(from, edge, walks) : lerp(edge, over, climbs) + UP * (0.2f * std::sin(PI * climbs));
     if (k >= OVER_RAIL) at = lerp(over, to, sits);
-    const Vec3 way = place.basis * (k < AT_RAIL ? edge - from : over - edge);
+    const Vec3 way = place.basis * (k < AT_RAIL && length(level(edge - from)) > 0.3f ? edge - from : over - edge);
     const float faces = toward(way, vehicle.heading);
     heading = k < OVER_RAIL ? turned(heading, faces, std::min(0.2f, 1.0f)) : turned(faces, vehicle.heading, std::min(1.0f, 1.6f * sits));
     set_world(facing(place * at, heading));

@@ -90,7 +90,7 @@ gltf::Model tank(std::string_view, Tier tier) {
     gltf::Model model;
     paint_shop(model);
     gltf::Material& paint = model.material("Paint");
-    paint.color = {0.294f, 0.353f, 0.196f}, paint.rough = 0.85f, paint.coat = 0, paint.metal = 0;
+    paint.color = {0.294f, 0.353f, 0.196f}, paint.rough = 0.5f, paint.coat = 0.6f, paint.metal = 0;
     model.add("Body");
 
     // The hull between the tracks, the shelves above them, and a hole for the driver.
