@@ -72,13 +72,13 @@ void Fighter::_choose_target(float& far) {
 }
 
 bool Fighter::_safe(Vec2 at) const {
-    return length(at - zone_c) <= zone_r - 4 && (closes_in > _detour || length(at - next_c) <= std::max(next_r - 4, 10.0f));
+    return length(at - zone_c) <= zone_r - 4 && (closes_in > _detour || (_detour <= 0 && length(at - next_c) <= std::max(next_r - 4, 10.0f)));
 }
 
 bool Fighter::_keep_to_zone(float far) {
-    if (_detour_to != next_c) {
+    if (_detour_to != next_c || length(pos2() - _detour_from) > 40) {
         float way = 0;
-        Vec2 from = pos2();
+        Vec2 from = _detour_from = pos2();
         for (const Vec2 at : mode->nav.route(from, _detour_to = next_c)) way += length(at - from), from = at;
         _detour = std::max((way - next_r) / RUNS - IN_TIME, 0.0f);
     }
