@@ -141,7 +141,7 @@ int Nav::_spot(Vec2 at) const {
 // Looks first where it leads nearer: a good way soon, rather than the best one late.
 std::vector<int> Nav::_search(int from, int to) const {
     constexpr float EAGER = 1.4f;
-    constexpr int MOST = 40000;
+    constexpr int MOST = 120000;
     if (from < 0 || to < 0) return {};
     const auto rest = [&](int at) { return EAGER * std::hypot(float(at % _across - to % _across), float(at / _across - to / _across)); };
     using Reached = std::pair<float, int>;
