@@ -58,7 +58,7 @@ public:
     // The ground floor towards the street. Where the game hangs fronts of its own, these hide behind them; awnings would not.
     void shops(float from, float to, float height, bool far);
     void shop_front(const Shop& shop, float from, float to, float height);
-    void shops(float height, bool far) { shops(-x(), x(), height, far); }
+    void shops(float height, bool far);              // all along the front, and their light on the sidewalk
     void far_shop(const Shop& shop, float from, float to, float height);
     void gable(Gable kind, float middle, float half, float y, bool far);     // over the roof's front edge
     void roof_cover(const Path& outline, float y);

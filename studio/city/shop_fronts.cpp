@@ -167,11 +167,18 @@ void Mason::shops(float from, float to, float height, bool far) {
     for (const Shop& shop : all) {
         const float half = shop.width / 2 + 0.4f, left = std::max(from, shop.x - half), right = std::min(to, shop.x + half);
         if (right - left > 0.05f) far ? far_shop(shop, left, right, height) : shop_front(shop, left, right, height);
-        if (!far) light({(left + right) / 2, 2.5f, z() + 1.9f}, lerp(WARM, neon_color, 0.25f), 2.8f);        // on the sidewalk
     }
     if (all.empty()) windows({from, z()}, {to, z()}, 0, height, 1, bays(to - from, 2.8f), {1.9f, 0.5f, height - 0.9f, LOBBY_WINDOW, 0.3f}, 120, OPEN);
     if (notes.walls.empty()) notes.walls.push_back({"+z", z(), {}, height});
     notes.walls.back().open.push_back({from + 0.05f, to - 0.05f});
+}
+
+void Mason::shops(float height, bool far) {
+    constexpr float EVERY = 6;                       // m
+    shops(-x(), x(), height, far);
+    if (far || shops_in(lot).empty()) return;
+    const int lights = bays(lot.width, EVERY);
+    for (int k = 0; k < lights; ++k) light({-x() + (float(k) + 0.5f) * lot.width / float(lights), 2.5f, z() + 1.9f}, lerp(WARM, neon_color, 0.25f), 2.8f);
 }
 
 void Mason::far_shop(const Shop& shop, float from, float to, float height) {
