@@ -198,24 +198,36 @@ Task Hands::go(Vec3 to, float within) {
     }
 }
 
+bool Hands::_loaded(std::string_view gun) const {
+    const auto left = game.player->ammo.find(gun);
+    return game.player->has_weapon(gun) && left != game.player->ammo.end() && left->second.loaded + left->second.reserve > 0;
+}
+
 bool Hands::_take_gun(float far) {
-    const Player& player = *game.player;
-    const auto rounds = [&](std::string_view gun) { const auto left = player.ammo.find(gun); return left == player.ammo.end() ? 0 : left->second.loaded + left->second.reserve; };
     for (const ForRange& choice : GUNS_BY_RANGE) {
-        if (far > choice.to || !player.has_weapon(choice.gun) || rounds(choice.gun) == 0) continue;
-        hold(choice.key, player.weapon() != choice.gun);
+        if (far > choice.to || !_loaded(choice.gun)) continue;
+        hold(choice.key, game.player->weapon() != choice.gun);
         return true;
     }
     return false;
 }
 
-Vec3 Hands::_remedy(float within) const {
+Vec3 Hands::_nearest(float within, const std::function<bool(std::string_view)>& helps) const {
     Vec3 best = NOWHERE;
     for (const Pickups::Item& item : game.pickups.items) {
-        const float far = length(item.pos - game.player->position);
-        if (item.wait <= 0 && (item.type == "health" || (item.type == "armor" && game.player->armor < 20)) && far < within) best = item.pos, within = far;
+        const float far = length(item.pos - game.player_world_pos());
+        if (item.wait <= 0 && helps(item.type) && far < within) best = item.pos, within = far;
     }
     return best;
+}
+
+Vec3 Hands::_remedy(float within) const {
+    return _nearest(within, [&](std::string_view type) { return type == "health" || (type == "armor" && game.player->armor < 20); });
+}
+
+Vec3 Hands::_rounds(float within) const {
+    if (std::any_of(std::begin(GUNS_BY_RANGE), std::end(GUNS_BY_RANGE), [&](const ForRange& choice) { return _loaded(choice.gun); })) return NOWHERE;
+    return _nearest(within, [](std::string_view type) { return type == "pistol" || type == "smg"; });
 }
 
 // From afar and always on the move; who is badly hurt looks for a health pack first.
@@ -234,6 +246,11 @@ Task Hands::fight(std::function<std::vector<Ped*>()> foes) {
         if (const Vec3 remedy = player.health < HURT ? _remedy(70) : NOWHERE; somewhere(remedy)) {
             _let_go();
             co_await walk(remedy, 0.8f);
+            continue;
+        }
+        if (const Vec3 rounds = _rounds(150); somewhere(rounds)) {
+            _let_go();
+            co_await walk(rounds, 0.8f);
             continue;
         }
         const Ped* nearest = nullptr;
@@ -267,12 +284,15 @@ Task Hands::fight(std::function<std::vector<Ped*>()> foes) {
     _let_go();
 }
 
-// By car up to it, then out and at it with the rifle.
+// With rounds to fire by car up to it, then out and at it with the rifle.
 Task Hands::shoot_up(Handle<Car> target) {
     while (!_stops() && target && target.get()->mode != "wreck" && target.get()->hp > 0) {
         const Vec3 at = target.get()->position;
         const float far = length(at - game.player_world_pos());
-        if (!game.player_on_foot()) {
+        if (const Vec3 rounds = _rounds(600); somewhere(rounds)) {
+            _let_go();
+            co_await go(rounds, 0.8f);
+        } else if (!game.player_on_foot()) {
             co_await drive_after(target, 30);
             co_await get_out();
         } else if (far > 75) {

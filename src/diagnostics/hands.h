@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class Car; class Driver; class Game; class Ped;
@@ -37,10 +38,13 @@ private:
     void _let_go();
     bool _turn_to(Vec3 point);                   // the view, by the mouse; true: it looks there
     void _run_to(Vec2 to, float dt);             // W, and round what is in the way
+    bool _loaded(std::string_view gun) const;    // he has it, and rounds for it
     bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
     bool _sees(Vec3 point) const;
     Driver& _at_wheel();
-    Vec3 _remedy(float within) const;            // something lies there that heals him; NOWHERE: nothing
+    Vec3 _nearest(float within, const std::function<bool(std::string_view)>& helps) const;       // what lies about; NOWHERE: nothing
+    Vec3 _remedy(float within) const;            // heals him
+    Vec3 _rounds(float within) const;            // for who has none left
 
     Handle<Driver> _driver;
     std::vector<Vec2> _way;

@@ -16,6 +16,7 @@
 #include "player/guns.h"
 #include "player/player.h"
 #include "rules/crime.h"
+#include "rules/death.h"
 #include "rules/fleet.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
@@ -37,6 +38,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <set>
 #include <vector>
 
 namespace {
@@ -259,6 +261,8 @@ Task Script::_play() {
             co_await _drive({number(1), number(2)}, words.size() > 3 ? number(3) : 20);
         } else if (what == "flee") {
             co_await _flee(number(1));
+        } else if (what == "getaways") {
+            co_await _getaways(name, int(number(2)), int(number(3)), uint64_t(number(4)));
         } else if (what == "drives") {
             const std::string kind = words.size() > 3 ? words[3] : "sedan";
             co_await _drives(int(number(1)), uint64_t(number(2)), kind, words.size() > 4 ? number(4) : 160);
@@ -417,6 +421,10 @@ Task Script::_flee(float patience) {
     driver.fastest = 45, driver.arrived = true;
     const Player& player = *game->player;
     float took = 0, near = 0, looks = 0;         // s
+    const Handle<Car> his = player.car;
+    std::set<int64_t> met;                       // units, as they first came near
+    int ahead_of = 0, behind = 0;
+    float whole = 0;
     for (; took < patience && game->crime.wanted > 0 && player.health > 0 && player.car.get(); took += 1 / 60.0f) {
         const Car& car = *player.car.get();
         const Vec2 here{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z};
@@ -427,33 +435,58 @@ Task Script::_flee(float patience) {
             else driver.head_for(goal);
         }
         bool close = false;
-        for (const Car* unit : alive(game->police.units)) close |= length(unit->position - car.position) < 45;
+        for (const Car* unit : alive(game->police.units)) {
+            const Vec3 off = unit->position - car.position;
+            if (length(off) >= 45) continue;
+            close = true;
+            if (!met.insert(unit->id).second) continue;
+            ahead_of += dot(::unit(off), car.fwd()) > 0.5f, behind += dot(::unit(off), car.fwd()) < -0.5f;
+            whole += unit->hp / Car::MAX_HP;
+        }
         near += close ? 1 / 60.0f : 0;
         co_await next_tick();
     }
     driver.stop();
-    const char* const end = !player.car.get() ? "lost his car" : game->crime.wanted ? "still hunted" : "rid of them";
-    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d", end, double(took), double(near), double(player.health), game->crime.wanted);
+    const char* const end = player.health <= 0 ? "dead" : !player.car.get() ? (his && !his.get()->burnt ? "arrested" : "wrecked") : game->crime.wanted ? "still hunted" : "rid of them";
+    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d; met %d units, %d ahead, %d behind, %.0f %% whole", end, double(took), double(near),
+        double(player.health), game->crime.wanted, int(met.size()), ahead_of, behind, double(100 * whole / std::max(float(met.size()), 1.0f)));
+}
+
+Task Script::_getaways(std::string kind, int many, int level, uint64_t seed) {
+    Random chance(seed);
+    int free = 0;
+    for (int k = 0; k < many; ++k) {
+        _put_into(kind, chance);
+        co_await seconds(2);
+        game->crime.forget(), game->police.dismiss();
+        game->crime.add_crime(float(level), level, true);
+        co_await _flee(120);
+        free += game->crime.wanted == 0 && game->player->car.get();
+        while (game->death.wasted_t > 0) co_await next_tick();
+    }
+    say("GETAWAYS %s, level %d: %d of %d", kind.c_str(), level, free, many);
+}
+
+// A car of that kind somewhere on a street, and him in it.
+void Script::_put_into(const std::string& kind, Random& chance) {
+    Player& player = *game->player;
+    if (Car* const last = _car.get()) player.exit_car(true), game->traffic._remove_car(last);
+    const Vec2 at = chance.pick(chance.pick(game->world->edges).pts);
+    _car = game->traffic._add_car({at.x, 0, at.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", kind);
+    player.position = _car.get()->position + UP;
+    player.enter_car(_car.get());
 }
 
 Task Script::_drives(int many, uint64_t seed, std::string kind, float sees) {
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     _driver.get()->sees = sees;
     Random chance(seed);
-    const auto somewhere = [&] {
-        const std::vector<Vec2>& street = chance.pick(game->world->edges).pts;
-        return chance.pick(street);
-    };
     int arrived = 0;
     for (int k = 0; k < many; ++k) {
-        const Vec2 from = somewhere();
-        Vec2 to = somewhere();
-        while (length(to - from) < 250) to = somewhere();
-        Player& player = *game->player;
-        if (Car* const last = _car.get()) player.exit_car(true), game->traffic._remove_car(last);
-        _car = game->traffic._add_car({from.x, 0, from.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", kind);
-        player.position = _car.get()->position + UP;
-        player.enter_car(_car.get());
+        _put_into(kind, chance);
+        const Vec2 from{_car.get()->position.x, _car.get()->position.z};
+        Vec2 to = from;
+        while (length(to - from) < 250) to = chance.pick(chance.pick(game->world->edges).pts);
         const int before = _status;
         _status = 0;
         co_await _drive(to, std::min(20.0f, 0.35f * sees));

@@ -130,10 +130,11 @@ void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, fl
 // "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
 void hud::objective(const HudPen& pen, std::string_view text, float above, Edges taken) {
     if (text.empty()) return;
-    // Between what stands to the left and right; what comes second makes room. Above both where that isn't enough.
+    // Between what stands to the left and right; what comes second makes room, then the mission's name. Above both where that isn't enough.
     const float s = pen.s, room = pen.screen.x - taken.left - taken.right;
     const auto fitting = [&](std::string_view line) { return room > pen.width(line, 26) + 50 * s; };
     if (const size_t second = text.find("   •   "); second != text.npos && !fitting(text)) text = text.substr(0, second);
+    if (const size_t colon = text.rfind(": "); colon != text.npos && !fitting(text) && fitting(text.substr(colon + 2))) text = text.substr(colon + 2);
     const bool fits = fitting(text);
     const size_t colon = text.rfind(": ");
     const std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2), rest = text.substr(head.size());

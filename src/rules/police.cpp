@@ -33,6 +33,7 @@ constexpr float NEAR = 45;                       // m within which the heat does
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
+constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
 }  // namespace
@@ -52,6 +53,7 @@ void Police::_police_update(float dt) {
     for (const Car* unit : alive(units)) near |= length(unit->position - at) < NEAR;
     game.crime.cool(dt, near);
 
+    _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
     _reinforce(dt);
     _spike_tick(dt);
     _police_heli_tick(dt);
@@ -93,18 +95,27 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
-bool Police::_spawn_police() {
+// Every other unit cuts off who drives: it waits where he is going, round a corner.
+Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
-    const auto place = [&]() -> Vec3 {
-        for (int tries = 0; tries < 12; ++tries) {
-            const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
-            if (!lane) return NOWHERE;
-            const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-            if (_unseen({p.x, player.y, p.y})) return {p.x, 0, p.y};
-        }
-        return NOWHERE;
-    };
-    const Vec3 at = place();
+    const Car* const his = game.player->car.get();
+    const bool cuts_off = his && units.size() % 2 == 0;
+    Vec3 best = NOWHERE;
+    float most = -2;
+    for (int tries = 0; tries < 12; ++tries) {
+        const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
+        if (!lane) break;
+        const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+        if (!_unseen({p.x, player.y, p.y})) continue;
+        const Vec3 at{p.x, 0, p.y};
+        if (!cuts_off) return at;
+        if (const float ahead = dot(unit(level(at - player)), his->fwd()); ahead > most) most = ahead, best = at;
+    }
+    return best;
+}
+
+bool Police::_spawn_police() {
+    const Vec3 player = game.player_world_pos(), at = _comes_from();
     if (!somewhere(at)) return false;
     const float heading = std::atan2(player.x - at.x, player.z - at.z);
     if (luck.uniform() >= RESPONSE[game.crime.wanted].swat) return spawn_police_at(at, heading);
@@ -122,7 +133,7 @@ void Police::_look_after(Car& unit, float dt) {
     else if (far > 20 && &unit != _pheli.get()) chase.np += dt;          // who circles overhead gets no nearer
     if (chase.np > PATIENCE) return _give_up(unit);
 
-    const bool slow = game.player_on_foot() || _player_speed() * 3.6f < 30;
+    const bool slow = game.player_on_foot() || _slow_t > HESITATES;
     if (chase.out_n > 0) _call_back(unit, far, dt);
     else if (wanted >= 1 && far < 24 && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && slow) _deploy_cops(unit);
 }

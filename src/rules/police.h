@@ -38,10 +38,12 @@ private:
     void _reinforce(float dt), _look_after(Car& unit, float dt), _call_back(Car& unit, float far, float dt), _give_up(Car& unit);
     void _clear_the_given_up();
     bool _unseen(Vec3 at) const;
+    Vec3 _comes_from();                          // NOWHERE: no such place
     float _player_speed() const;                 // m/s at the wheel; 0 on foot
     void _spike_tick(float dt), _police_heli_tick(float dt), _arrest(float dt), _busted();
 
     Game& game;
+    float _slow_t = 0;                           // s that he has driven below 30 km/h
     float army_cd = 0, _rb_cd = 0, _heli_cd = 0, _spike_cd = 0;          // s
     struct Strip { Handle<Node> node; float life = 18; bool used = false; };
     std::vector<Strip> _spikes;

@@ -94,7 +94,7 @@ public:
         float stuck = 0, rev = 0;                // s
         Vec2 goal;                               // on its way along the streets; good for goal_t s
         float goal_t = 0;
-        float round = 0, look_t = 0;             // rad past what is in its way; s to the next look
+        float round = 0, room = 1e9f, look_t = 0;            // rad past what is in its way; m that are free there; s to the next look
         int crew = 2;                            // officers that it carries
         bool army = false;
         std::vector<Handle<Cop>> cops;           // out on foot; then out_n of them left it, and `boarded` are back
@@ -174,8 +174,8 @@ private:
     void _tank_nodes(), _tank_visual(float dt), _army_gunner(float dt);
     Vec3 _bore() const;
     bool _ram(Car& other);
-    Vec2 _nav_next(Vec2 here, Vec2 him) const;
-    float _way_round(float wanted) const;        // rad beside that heading where there is room
+    Vec2 _nav_next(Vec2 here, Vec2 him) const, _will_be(Vec2 him, float far) const;
+    void _find_way_round(float wanted);          // beside that heading, where there is room
     void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
     void _ai_plan(int from);
     float _pace_in_bends(Vec2 here) const;

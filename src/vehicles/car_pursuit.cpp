@@ -1,5 +1,6 @@
-// How police cars chase: straight at the player while they see him, along the streets when they don't. They ram the rear
-// corner of his car, stop short of him on foot, and back out when they are stuck.
+// How police cars chase: straight at the player while they see him, along the streets when they don't. They brake for what
+// they can't pass, bar his way when he comes towards them, ram the rear corner of his car, stop short of him on foot, and
+// back out when they are stuck.
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
@@ -15,11 +16,13 @@
 namespace {
 
 constexpr float SEES = 38;                       // m
-constexpr float FAST = 25, RAMS = 27;            // m/s
+constexpr float FAST = 25, RAMS = 27, BARS = 7;  // m/s; the last: in the way of who comes towards it
+constexpr float HARDER = 8;                      // m/s more than he drives
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float LOOKS_EVERY = 0.12f;             // s
+constexpr float CRAWLS = 5;                      // m/s, with something right before it
 
 float heading_to(Vec2 way) { return std::atan2(way.x, way.y); }
 
@@ -44,30 +47,34 @@ void Car::_police_step(float dt) {
         chase.goal_t = 0;
     } else {
         chase.goal_t -= dt;
-        if (chase.goal_t <= 0 || length(chase.goal - here) < 9) chase.goal_t = 1.5f, chase.goal = _nav_next(here, him);
+        if (chase.goal_t <= 0 || length(chase.goal - here) < 9) chase.goal_t = 1.5f, chase.goal = _nav_next(here, _will_be(him, far));
         goal = chase.goal;
     }
 
     const bool flat = _dmg && _dmg->flat_count() > 0;
     float wanted = flat ? FAST * _dmg->top_k * 0.7f : FAST;
-    bool pit = false;
-    if (const Car* const his = game->player->car.get(); his && direct && far > 2.4f && far < 20) {
+    const Car* const his = game->player->car.get();
+    const float rams = his ? std::abs(his->spd) + HARDER : 0;            // a push for who stands, no wreck
+    bool pit = false, bars = false;
+    if (his && direct && far > 2.4f) {
         const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r{-f.y, f.x};
         const float behind = -dot(here - him, f), beside = dot(here - him, r);
-        pit = behind > 0.6f || far < 10;
+        bars = his->spd > 8 && behind < -0.5f * far;
+        pit = !bars && far < 20 && (behind > 0.6f || far < 10);
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
-            wanted = std::max(his->spd + 5, 24.0f);
+            wanted = std::min(std::max(his->spd + 5, 24.0f), rams);
         }
     }
     if (!pit && direct && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
-    else if (!pit && direct && far < 16) wanted = RAMS;
+    else if (bars) wanted = BARS;
+    else if (!pit && direct && far < 16) wanted = std::min(RAMS, rams);
     const float straight = heading_to(goal - here);
     chase.look_t -= dt;
-    if (pit) chase.round = 0;
-    else if (chase.look_t <= 0) chase.look_t = LOOKS_EVERY, chase.round = _way_round(straight);
+    if (pit) chase.round = 0, chase.room = 1e9f;
+    else if (chase.look_t <= 0) chase.look_t = LOOKS_EVERY, _find_way_round(straight);
     const float off = angle_between(heading, straight + chase.round);
-    if (!pit) wanted *= std::clamp(1 - std::abs(off) / 2.4f, 0.3f, 1.0f);
+    if (!pit) wanted = std::min(wanted * std::clamp(1 - std::abs(off) / 2.4f, 0.3f, 1.0f), std::max(std::sqrt(2 * BRAKES * std::max(chase.room - 1, 0.0f)), CRAWLS));
 
     if (chase.rev > 0) {
         chase.rev -= dt;
@@ -86,19 +93,27 @@ void Car::_police_step(float dt) {
 }
 
 // Past traffic, poles and corners: the least turn that leaves it room to drive.
-float Car::_way_round(float wanted) const {
-    const float reach = 7 + 0.7f * std::abs(spd);
+void Car::_find_way_round(float wanted) {
+    const float reach = 7 + std::max(0.7f * std::abs(spd), spd * spd / (2 * BRAKES));
     const Solid nose = Solid::sphere(hull.x * 0.9f);
     const Car* const his = game->player->car.get();
-    float best = 0, most = 0;
+    chase.round = 0, chase.room = 0;
     for (const float turn : {0.0f, 0.22f, -0.22f, 0.45f, -0.45f, 0.75f, -0.75f}) {
         const Vec3 dir = C::fwd(wanted + turn);
         const Hit hit = physics::sweep(nose, {{}, position + UP * (hull.x + 0.3f)}, dir * reach, C::L_WORLD | C::L_CAR, {this, his, game->player});
         const float room = hit ? hit.share * reach : reach;
-        if (room > reach - 0.5f) return turn;
-        if (room > most + 1.5f) most = room, best = turn;
+        const bool free = room > reach - 0.5f;
+        if (free || room > chase.room + 1.5f) chase.round = turn, chase.room = free ? 1e9f : room;
+        if (free) return;
     }
-    return best;
+    chase.room = std::max(chase.room - hull.y, 0.0f);
+}
+
+// From afar they drive to where he is going.
+Vec2 Car::_will_be(Vec2 him, float far) const {
+    const Car* const his = game->player->car.get();
+    if (!his || far < 2 * SEES || his->spd < 8) return him;
+    return him + Vec2{his->fwd().x, his->fwd().z} * (his->spd * std::min(far / (FAST + his->spd), 3.0f));
 }
 
 // The next point at least 10 m on along the streets to him.
@@ -112,5 +127,8 @@ Vec2 Car::_nav_next(Vec2 here, Vec2 him) const {
     if (world->edges[size_t(edge)].a != way[0]) std::reverse(points.begin(), points.end());
     auto next = std::min_element(points.begin(), points.end(), [&](Vec2 p, Vec2 q) { return length(p - here) < length(q - here); });
     while (next != points.end() && length(*next - here) <= 10) ++next;
-    return next == points.end() ? points.back() : *next;
+    const Vec2 on = next == points.end() ? points.back() : *next, corner = world->nodes[size_t(way[0])], to = corner - here;
+    for (float k = 0.25f; k < 1; k += 0.25f)     // round the corner, not over its pavement
+        if (const Vec2 at = lerp(here, on, k); !world->is_road(at.x, at.y) && dot(to, Vec2{fwd().x, fwd().z}) > 3) return corner;
+    return on;
 }
