@@ -95,21 +95,22 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
-// Every other unit cuts off who drives: it waits where he is going, round a corner.
+// Who drives meets them where he is going, round a corner: every other unit cuts him off, the rest do as well as they can.
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    const bool cuts_off = his && units.size() % 2 == 0;
+    int places = !his ? 1 : units.size() % 2 == 0 ? 12 : 3;              // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
-    for (int tries = 0; tries < 12; ++tries) {
+    for (int tries = 0; tries < 12 && places > 0; ++tries) {
         const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
         if (!lane) break;
         const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({p.x, player.y, p.y})) continue;
         const Vec3 at{p.x, 0, p.y};
-        if (!cuts_off) return at;
-        if (const float ahead = dot(unit(level(at - player)), his->fwd()); ahead > most) most = ahead, best = at;
+        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) : 0;
+        if (ahead > most) most = ahead, best = at;
+        --places;
     }
     return best;
 }
