@@ -30,6 +30,7 @@ constexpr Response RESPONSE[] = {
 };
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
+constexpr float OUTRUNS = 26;                    // m/s: faster than they drive
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
@@ -99,7 +100,8 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    int places = !his ? 1 : units.size() % 2 == 0 ? 12 : 3;              // to choose from
+    int places = units.size() % 2 == 0 ? 12 : 3;             // to choose from
+    if (!his || (places == 3 && _player_speed() > OUTRUNS)) places = 1;
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 12 && places > 0; ++tries) {
