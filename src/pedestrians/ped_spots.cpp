@@ -151,7 +151,7 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
 
 // Some benches stand on a pier from which no straight way leads to a pavement: whoever got up would be stuck there.
 bool Ped::_leads_back(StreetSpot& from) {
-    if (from.item < 0 || from.leads_back) return true;
+    if (from.role != "bench" || from.leads_back) return true;
     const Vec2 p = _beside(flat(from.pos), from.yaw);
     const std::vector<WayBack> ways = _ways_back(p);
     return from.leads_back = std::any_of(ways.begin(), ways.end(), [&](const WayBack& way) { return _reaches(p, way); });
