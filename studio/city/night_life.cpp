@@ -23,9 +23,9 @@ void diner(Mason& m, bool far) {
     const Path left(outline.begin(), outline.begin() + bend), right(outline.begin() + bend, outline.begin() + 2 * bend);
     for (const Path& corner : {left, right}) m.with(GLASS_BLOCK, lerp(m.neon_color, {1, 1, 1}, 0.5f), 12).moulding(corner, {{-0.03f, 0.95f}, {-0.03f, 2.6f}}, false, 0.5f);
     m.with(STUCCO, m.trim_color).moulding({right.back(), outline[size_t(2 * bend)], outline[size_t(2 * bend + 1)], left.front()}, {{0, 0.95f}, {0, 2.6f}}, false);
-    for (size_t k = 0; k < 3; ++k) {                 // what there is to eat, on all sides without windows
+    for (size_t k = 0; k < 3; ++k) {                 // on all sides without windows: what there is to eat, and who else pays for a wall
         const Path sides{right.back(), outline[size_t(2 * bend)], outline[size_t(2 * bend + 1)], left.front()};
-        m.mural(sides[k], sides[k + 1], 0.7f, top - 1.2f, COFFEE);
+        m.mural(sides[k], sides[k + 1], 0.7f, top - 1.2f, k == 1 ? COFFEE : (m.lot.number + int(k) / 2) % MURALS);
     }
     m.trim().box({-m.x() + 0.4f, 2.6f, z}, {m.x() - 0.4f, 2.75f, z + 1.2f}, far ? "zy" : "z");
     if (!far) {
