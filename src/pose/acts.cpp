@@ -78,10 +78,11 @@ void PoseMod::_act_pose() {
         legs({0.12f, -0.05f, 1}, {0, -1, 0.12f}, {0, -0.15f, 1}, 1, 0.7f);
         arms({0.12f, -1, 0.35f}, {0, -0.35f, 1});
         chest({0, 1, -0.05f}, 0.4f);
-    } else if (act == "lie") {                   // hands behind the head
+    } else if (act == "lie") {                   // his back against the raised end, hands behind the head
+        chest({0, 1, 0.5f}, 1);
         legs({0.07f, -1, 0}, {0, -1, 0}, {0, -0.7f, 0.7f}, 1, 0.7f);
-        arms({0.8f, 0.55f, 0.1f}, {-1, 0.35f, -0.35f});
-        head({0, 1, 0.25f}, 0.6f);
+        arms({0.8f, 0.5f, 0.35f}, {-1, 0.45f, -0.15f});
+        head({0, 1, 0.75f}, 0.8f);
     } else if (act == "strum") {
         arm(_left, {-0.45f, -0.6f, 0.5f}, {-0.55f, 0.2f, 0.6f});
         arm(_right, {0.2f, -1, 0.35f}, {-0.85f, -0.3f - 0.25f * std::sin(10 * p), 0.3f});

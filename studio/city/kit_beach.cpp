@@ -16,7 +16,10 @@ void parasol(Shaper& s, float top, float radius, Color a, Color b) {
 void lounger(gltf::Model& kit, const char* name, Color cloth) {      // the head end lies at +z
     Shaper s(kit, name);
     s.with(PLAIN, cloth, 0, 60).box({-0.31f, 0.31f, -0.95f}, {0.31f, 0.36f, 0.30f});
-    s.both_sides({-0.31f, 0.36f, 0.30f}, {-0.31f, 0.66f, 0.92f}, {0.31f, 0.66f, 0.92f}, {0.31f, 0.36f, 0.30f});
+    const Vec3 l{-0.31f, 0.36f, 0.30f}, r{0.31f, 0.36f, 0.30f}, high_l{-0.31f, 0.66f, 0.92f}, high_r{0.31f, 0.66f, 0.92f}, below{0, -0.04f, 0};
+    s.quad(high_l, high_r, r, l), s.quad(l + below, r + below, high_r + below, high_l + below);
+    s.quad(high_l + below, high_r + below, high_r, high_l);
+    s.quad(high_r + below, r + below, r, high_r), s.quad(l + below, high_l + below, high_l, l);
     for (const float x : {-0.27f, 0.27f})
         for (const float z : {-0.8f, 0.3f}) s.with(PLAIN, CREAM).box({x - 0.025f, 0, z - 0.025f}, {x + 0.025f, 0.31f, z + 0.025f}, "yY");
     for (const float x : {-0.27f, 0.27f}) s.beam({x, 0, 0.82f}, {x, 0.56f, 0.72f}, 0.03f);
