@@ -5,6 +5,7 @@
 #include "activities/side_jobs.h"
 #include "city/world.h"
 #include "core/played_game.h"
+#include "rules/crime.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -109,4 +110,23 @@ TEST_F(SideTest, EachJobPaysForItsFirstLevel) {
         EXPECT_EQ(me().cash, c.pays + 400) << "the level reached pays a bonus";
         leave(car);
     }
+}
+
+TEST_F(SideTest, WhoStopsCriminalsIsNoCriminal) {
+    SideJobs& jobs = *SideJobs::I;
+    Crime& crime = game->crime;
+    Car* const car = take("police", {-33, 0.2f, -60});
+    jobs.toggle();
+    ASSERT_EQ(jobs.job, "vigilante");
+    put_car(*car, jobs.target + Vec3{8, 0, 0}), play(0.05f);
+    crime.add_crime(1);
+    EXPECT_EQ(crime.heat, 0);
+    crime.add_crime(0.9f, 2);
+    EXPECT_GT(crime.heat, 0) << "officers are no criminals";
+    crime.forget();
+    jobs.toggle();
+    crime.add_crime(1);
+    EXPECT_GT(crime.heat, 0);
+    crime.forget();
+    leave(car);
 }

@@ -89,6 +89,11 @@ bool SideJobs::hear(const Event& event) {
     return true;
 }
 
+bool SideJobs::stops_crook() const {
+    constexpr float BEFORE_HIM = 40;             // m
+    return job == "vigilante" && _crook && length(_crook.get()->position - _game->player_world_pos()) < BEFORE_HIM;
+}
+
 void SideJobs::toggle() {
     if (active()) return _end("Job cancelled");
     Car* const car = _own_car();

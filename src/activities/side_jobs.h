@@ -20,6 +20,7 @@ public:
     SideJobs* setup(Game* game);
     static std::string job_for(const Car* car);  // what that vehicle is good for; empty: nothing
     bool active() const { return !job.empty(); }
+    bool stops_crook() const;                    // a vigilante, and the criminal is right before him
     void toggle();
     bool hear(const Event& event) override;
     void step(float dt) override;

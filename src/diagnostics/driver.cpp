@@ -23,6 +23,7 @@ constexpr float GRIP = 10, BRAKES = 8;           // m/s² that he uses in bends,
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
 constexpr float LANES[] = {LANE, 1.2f, 3.4f, 0, -1.2f, -LANE, -3.4f};
 constexpr float PATIENCE = 2, BACKS = 1.3f;      // s that he waits, and backs out
+constexpr float AT_WALL = 0.6f;                  // s, when nobody is in the way who could move
 constexpr float CALMS = 12, PUSHES = 4;          // s: who has backed out twice within the first pushes his way through for the second
 
 }  // namespace
@@ -32,6 +33,7 @@ bool Driver::set_out(Vec2 goal, bool stops) {
     _end = !street || (stops && MissionRoute::_visible(*game.world, street.p, goal)) ? goal : street.p;
     _stops = stops;
     arrived = false;
+    rams = {};
     took = way = 0;
     stuck = 0;
     _side = LANE;
@@ -84,7 +86,7 @@ void Driver::fixed_step(float dt) {
 
     const WayAhead::Spot now = _way.spot(here);
     _way.sees = std::min(MINDS, sees);
-    const std::vector<WayAhead::Other> others = _way.others(game, *car);
+    const std::vector<WayAhead::Other> others = _way.others(game, *car, rams.get());
     const bool rides = car_kind(car->kind)->family == Family::TWO_WHEELS;     // and keeps off the kerb, where hydrants stand
     const float home = _stops && length(here - _end) < 25 ? 0 : LANE;
     float room = -1e9f, best = -1e9f, side = LANE;
@@ -111,7 +113,7 @@ void Driver::fixed_step(float dt) {
     _calm_t += dt, _push_t -= dt;
     if (_push_t > 0) pace = std::max(pace, 5.0f);
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
-    if (_still_t > PATIENCE) {
+    if (_still_t > (room > 2 ? AT_WALL : PATIENCE)) {
         ++stuck;
         if (_calm_t < CALMS) _push_t = BACKS + PUSHES;
         _back_t = BACKS, _still_t = _calm_t = 0;

@@ -15,6 +15,7 @@ public:
     float sees = 160;                            // m of the way ahead
     bool set_out(Vec2 goal, bool stops = false); // as near as a street leads; stops: exactly there. false: none does
     void head_for(Vec2 goal);                    // which moves, while he drives
+    Handle<Car> rams;                            // he doesn't brake for this one
     bool arrived = false;
     float took = 0, way = 0;                     // s, m
     int stuck = 0;                               // how often he had to back out

@@ -96,8 +96,9 @@ Task Earner::work(const std::string& vehicle, int tries) {
         const float begun = game.t;
         co_await tap(*this, Key::J);
         int level = 0;
+        Vec3 goal;
         while (jobs.active()) {
-            const Vec3 goal = jobs.target;
+            goal = jobs.target;
             level = jobs.level_;
             if (level >= FAR_ENOUGH) {
                 co_await tap(*this, Key::J);
@@ -105,6 +106,7 @@ Task Earner::work(const std::string& vehicle, int tries) {
             }
             enough = [&jobs, goal, level] { return !jobs.active() || jobs.level_ != level || length(jobs.target - goal) > 8; };
             if (game.player_on_foot()) {
+                enough = [&jobs] { return !jobs.active(); };
                 co_await board(_car.get());
             } else if (jobs.job == "vigilante") {
                 co_await _stop_crook(goal);
@@ -118,7 +120,9 @@ Task Earner::work(const std::string& vehicle, int tries) {
         enough = {};
         minutes += (game.t - begun) / 60;
         reached += level >= FAR_ENOUGH;
-        say("WORK %s: try %d reached level %d in %.0f s", vehicle.c_str(), k + 1, level, double(game.t - begun));
+        const Vec3 at = game.player_world_pos();
+        say("WORK %s: try %d reached level %d in %.0f s, at (%.0f, %.0f), %s, on the way to (%.0f, %.0f)", vehicle.c_str(), k + 1, level, double(game.t - begun), double(at.x), double(at.z),
+            game.player_on_foot() ? "on foot" : "at the wheel", double(goal.x), double(goal.z));
         levels += " " + std::to_string(level);
     }
     say("WORK %s: level %d in %d of %d tries; levels%s; $%.0f a minute", vehicle.c_str(), FAR_ENOUGH, reached, tries, levels.c_str(), double(game.player->cash - before) / double(std::max(minutes, 0.01f)));
@@ -134,10 +138,15 @@ Task Earner::_stop_crook(Vec3 at) {
         if (one != _car.get() && length(one->position - at) < 6) crook = one;
     enough = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
     if (!crook) co_return;
-    co_await drive_after(crook, 22);
+    co_await drive_after(crook, 14, true);
     co_await get_out();
     const float until = game.t + OUTSIDE;
-    enough = [this, &jobs, level, until] { return !jobs.active() || jobs.level_ != level || game.t > until; };
+    enough = [this, &jobs, level, until] {
+        const bool strays = !_car || length(_car.get()->position - game.player->position) > 9;
+        return !jobs.active() || jobs.level_ != level || game.t > until || strays;
+    };
+    const Car* const own = _car.get();
+    if (own && crook && dot(crook.get()->position - own->position, own->right()) > 0) co_await walk(own->position + own->fwd() * (own->hull.y + 1.5f), 0.8f);        // or he would hit his own
     co_await shoot_up(crook);
 }
 

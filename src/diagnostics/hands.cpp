@@ -70,8 +70,8 @@ bool Hands::_turn_to(Vec3 point) {
     return std::abs(yaw) < 0.03f && std::abs(pitch) < 0.05f;
 }
 
-bool Hands::_sees(Vec3 point) const {
-    const Vec3 from = game.player->position + UP * 1.5f;
+bool Hands::_sees(Vec3 point, float eye) const {
+    const Vec3 from = game.player->position + UP * eye;
     return !physics::ray(from, from + (point - from) * 0.96f, C::L_WORLD | C::L_CAR | C::L_PROP, {game.player});
 }
 
@@ -159,16 +159,17 @@ Driver& Hands::_at_wheel() {
     return *_driver.get();
 }
 
-Task Hands::drive_after(Handle<Car> target, float near) {
-    constexpr float CRAWLS = 6;                  // m/s
+Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
+    constexpr float CRAWLS = 6, BEYOND = 25;     // m/s; m: who rams drives on through him, until he is out of the traffic
     Driver& driver = _at_wheel();
     driver.fastest = 32;
     driver.set_out(flat(target.get()->position));
+    if (rams) driver.rams = target;
     while (!_stops() && target && target.get()->hp > 0 && !game.player_on_foot()) {
         const Car& ahead = *target.get();
-        driver.head_for(flat(ahead.position));
+        driver.head_for(flat(ahead.position + unit(ahead.position - game.player_world_pos()) * (rams ? BEYOND : 0.0f)));
         driver.arrived = false;
-        if (length(ahead.position - game.player_world_pos()) < near && std::abs(ahead.spd) < CRAWLS) break;
+        if (length(ahead.position - game.player_world_pos()) < near && std::abs(ahead.spd) < CRAWLS && (!rams || ahead.mode != "ai")) break;
         co_await next_tick(10);
     }
     driver.stop();
@@ -286,6 +287,7 @@ Task Hands::fight(std::function<std::vector<Ped*>()> foes) {
 
 // With rounds to fire by car up to it, then out and at it with the rifle.
 Task Hands::shoot_up(Handle<Car> target) {
+    constexpr float IN_FRONT = 3, MUZZLE = 1;    // m before its middle: it doesn't hide itself; m above the ground, over bonnets
     while (!_stops() && target && target.get()->mode != "wreck" && target.get()->hp > 0) {
         const Vec3 at = target.get()->position;
         const float far = length(at - game.player_world_pos());
@@ -297,7 +299,7 @@ Task Hands::shoot_up(Handle<Car> target) {
             co_await get_out();
         } else if (far > 75) {
             co_await board(nullptr);
-        } else if (!_sees(at + UP * 1.3f) && far > 8) {
+        } else if (!_sees(at + UP * TYRES - unit(at - game.player->position) * IN_FRONT, MUZZLE) && far > 5) {
             hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
             _run_to(flat(at), 1 / 60.0f);
         } else {

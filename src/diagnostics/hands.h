@@ -20,7 +20,7 @@ public:
     Task board(Car* wanted);                     // gets in; null: the nearest car that suits him
     Task get_out();
     Task drive(Vec3 to, bool stops = false);     // as near as streets lead; stops: exactly there
-    Task drive_after(Handle<Car> target, float near);        // until it is that near and slow, or gone
+    Task drive_after(Handle<Car> target, float near, bool rams = false);     // until it is that near and slow, or gone
     Task go(Vec3 to, float within);              // on foot, or by car and the rest on foot
     Task fight(std::function<std::vector<Ped*>()> foes);
     Task shoot_up(Handle<Car> target);           // until it burns
@@ -40,7 +40,7 @@ private:
     void _run_to(Vec2 to, float dt);             // W, and round what is in the way
     bool _loaded(std::string_view gun) const;    // he has it, and rounds for it
     bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
-    bool _sees(Vec3 point) const;
+    bool _sees(Vec3 point, float eye = 1.5f) const;
     Driver& _at_wheel();
     Vec3 _nearest(float within, const std::function<bool(std::string_view)>& helps) const;       // what lies about; NOWHERE: nothing
     Vec3 _remedy(float within) const;            // heals him

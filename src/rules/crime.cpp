@@ -1,5 +1,6 @@
 #include "rules/crime.h"
 
+#include "activities/side_jobs.h"
 #include "core/game.h"
 #include "frontend/hud.h"
 
@@ -16,6 +17,7 @@ constexpr float GOOD_FOR = 12, COOLS = 0.085f;   // s without a crime; heat a se
 }  // namespace
 
 void Crime::add_crime(float amount, int least_level, bool instant) {
+    if (least_level < 2 && SideJobs::I && SideJobs::I->stops_crook()) return;             // he does it for them, as long as he spares officers
     if (game.mode != "free") return;
     float hotter = std::max(heat + amount, float(least_level));
     const bool held = lvl_t >= HOLD[std::clamp(wanted, 0, 4)];

@@ -39,7 +39,7 @@ Vec2 WayAhead::place(float far, float side, Vec2* dir) const {
     return line[k - 1] + d * std::min(far, length(line[k] - line[k - 1])) + Vec2{-d.y, d.x} * side;
 }
 
-std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car) const {
+std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car, const Car* but) const {
     std::vector<Other> found;
     const auto add = [&](Vec3 at, Vec3 velocity, Vec3 forward, Vec2 hull) {
         if (length(at - car.position) > sees) return;
@@ -49,7 +49,7 @@ std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car) 
         found.push_back({on.far, on.side, along * hull.y + across * hull.x, along * hull.x + across * hull.y, dot(v, on.dir), dot(v, right)});
     };
     for (const Car* other : alive(game.cars))
-        if (other != &car && std::abs(other->position.y - car.position.y) < 3) add(other->position, other->fwd() * other->spd, other->fwd(), other->hull);
+        if (other != &car && other != but && std::abs(other->position.y - car.position.y) < 3) add(other->position, other->fwd() * other->spd, other->fwd(), other->hull);
     for (const Ped* ped : alive(game.peds))
         if (!ped->dead && std::abs(ped->position.y - car.position.y) < 3 && length(ped->position - car.position) > car.hull.y)        // nearer ones ride along
             add(ped->position, C::fwd(ped->heading) * ped->spd, {0, 0, 1}, {0.3f, 0.3f});

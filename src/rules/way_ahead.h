@@ -19,7 +19,7 @@ public:
 
     // Somebody on it, with half his length and width there, and how fast he moves along and across.
     struct Other { float far, side, length, width, along, across; };
-    std::vector<Other> others(const Game& game, const Car& car) const;
+    std::vector<Other> others(const Game& game, const Car& car, const Car* but = nullptr) const;
     float room(const Car& car, Spot now, float side, const std::vector<Other>& others, float fastest) const;     // m/s that they leave it there
     bool beside(const Car& car, Spot now, float side, const std::vector<Other>& others) const;                   // somebody, where it would move to
 
