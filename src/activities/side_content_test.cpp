@@ -118,6 +118,7 @@ TEST_F(SideTest, WhoStopsCriminalsIsNoCriminal) {
     Car* const car = take("police", {-33, 0.2f, -60});
     jobs.toggle();
     ASSERT_EQ(jobs.job, "vigilante");
+    play(0.05f);                                 // the marker goes to him
     put_car(*car, jobs.target + Vec3{8, 0, 0}), play(0.05f);
     crime.add_crime(1);
     EXPECT_EQ(crime.heat, 0);

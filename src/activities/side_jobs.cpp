@@ -33,7 +33,7 @@ constexpr Job JOBS[] = {
     {"courier", "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
 };
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
-constexpr float NEAR_HOSPITAL = 200;             // m: whoever is picked up farther away brings time with him
+constexpr float NEAR_HOSPITAL = 300;             // m: whoever is picked up farther away brings time with him
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
 
@@ -219,7 +219,7 @@ void SideJobs::_ambulance() {
         if (Passenger* const patient = _waits.get()) patient->board(*_own_car()), _aboard.push_back(patient), _waits = {};
         ++_carried;
         if (_carried < _need) _wait_there(_street_point(60, 220), PATIENT, true);
-        else _stage = 1, target = _hospital(), t_left += std::max(length(target - _game->player->position) - NEAR_HOSPITAL, 0.0f) / 10;
+        else _stage = 1, target = _hospital(), t_left += std::max(length(target - _game->player->position) - NEAR_HOSPITAL, 0.0f) / 12;
         if (_game->hud) _game->hud->note(_stage == 1 ? "Rush to the hospital!" : format("Patient %d/%d aboard", _carried, _need), 2);
     } else if (_stage == 1 && _at(10)) {
         _leave_figures();
