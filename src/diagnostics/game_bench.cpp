@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 
 namespace {
 
@@ -58,11 +59,15 @@ struct Street : Run {
     const Busy busy;
     explicit Street(const Busy& busy) : busy(busy) {}
 
-    Task _watch(std::vector<float>& times, std::vector<float>& own) {
-        for (int i = 0; i < 200; ++i) {
+    // `all`: ms that a picture takes of all processors together.
+    Task _watch(std::vector<float>& times, std::vector<float>& own, double& all) {
+        constexpr int PICTURES = 200;
+        const std::clock_t began = std::clock();
+        for (int i = 0; i < PICTURES; ++i) {
             co_await drawn();
             times.push_back(counters().frame_ms), own.push_back(counters().busy_ms);
         }
+        all = double(std::clock() - began) * 1000 / CLOCKS_PER_SEC / PICTURES;
     }
     Task _measure() override {
         while (!game->started) co_await next_frame();
@@ -70,7 +75,8 @@ struct Street : Run {
         co_await drawn(60);
 
         std::vector<float> times, own;
-        co_await _watch(times, own);
+        double work = 0;
+        co_await _watch(times, own, work);
         const Counters all = counters();
         const auto tell = [&](const char* unit, double figure, double budget) { Bench::tell(format("%s, %s", busy.what, unit).c_str(), figure, budget); };
         const float median = part_of(times, 0.5f);
@@ -87,9 +93,10 @@ struct Street : Run {
                 car->crack_glass();
             }
             std::vector<float> after, its_own;
+            double its_work = 0;
             co_await drawn(60);
-            co_await _watch(after, its_own);
-            tell("with damaged cars by with whole ones", double(part_of(its_own, 0.5f) / part_of(own, 0.5f)), 1.1);
+            co_await _watch(after, its_own, its_work);
+            tell("with damaged cars by with whole ones", its_work / work, 1.1);
         }
         scene::quit();
     }
@@ -134,7 +141,7 @@ struct Flight : Run {
         pilot.cam_yaw = 0;
         std::vector<float> times;
         float flown = 0;
-        co_await drawn(3);
+        co_await drawn(30);                      // the start has a line of its own
         while (flown < PACE * SECONDS) {
             plane->position = {-60, HEIGHT, 450 - flown};
             plane->spd = PACE, plane->pitch_a = 0, plane->thr_set = 0.85f;
