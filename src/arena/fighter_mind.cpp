@@ -77,10 +77,8 @@ bool Fighter::_safe(Vec2 at) const {
 
 bool Fighter::_keep_to_zone(float far) {
     if (_detour_to != next_c || length(pos2() - _detour_from) > 40) {
-        float way = 0;
-        Vec2 from = _detour_from = pos2();
-        for (const Vec2 at : mode->nav.route(from, _detour_to = next_c)) way += length(at - from), from = at;
-        _detour = std::max((way - next_r) / RUNS - IN_TIME, 0.0f);
+        _detour_from = pos2(), _detour_to = next_c;
+        _detour = std::max((mode->nav.walk(_detour_from, next_c) - next_r) / RUNS - IN_TIME, 0.0f);
     }
     if (_safe(pos2()) || (_target && far <= 9 && _storm_t < FIGHTS_ON)) return false;
     _shooting = false;

@@ -185,6 +185,12 @@ Nav::Way Nav::route(Vec2 a, Vec2 b) const {
     return way;
 }
 
+float Nav::walk(Vec2 a, Vec2 b) const {
+    float way = 0;
+    for (const Vec2 at : route(a, b)) way += length(at - a), a = at;
+    return way;
+}
+
 Vec2 Nav::step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also) const {
     if (length(way) < 0.01f || far <= 0) return from;
     const Vec2 ahead = unit(way);

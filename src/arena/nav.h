@@ -19,6 +19,7 @@ public:
     bool los(Vec2 a, Vec2 b) const { return _clear(a, b, CAR); }     // a clear straight line: one sees over cars,
     bool walks(Vec2 a, Vec2 b) const { return _clear(a, b, OPEN); }  // and walks round them
     Way route(Vec2 a, Vec2 b) const;             // ends with b
+    float walk(Vec2 a, Vec2 b) const;            // m of it
     // So far that way, or a little beside it when something is there; `also` may rule out more places.
     Vec2 step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also = {}) const;
     Vec2 open_near(Vec2 at) const;               // the same place, if nothing open lies near
