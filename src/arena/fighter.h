@@ -50,6 +50,7 @@ private:
     // fighter_mind.cpp
     void _think(), _choose_target(float& far), _fight(float far), _go(Vec2 to, std::string_view why, float speed), _peek(Vec2 target), _fetch_loot();
     bool _safe(Vec2 at) const, _keep_to_zone(float far);
+    Vec2 _in_next_zone(float part, float least) const;
     Vec2 _cover_from(Vec2 target);
     void _set_peek_cover();
 

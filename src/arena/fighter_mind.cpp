@@ -48,7 +48,7 @@ void Fighter::_think() {
         _fetch_loot();
         if (_loot) return;
     }
-    if (_goal != "wander" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.85f * next_r, 4.0f)), "wander", luck.uniform(1.5f, 3.4f));
+    if (_goal != "wander" || _route.empty()) _go(_in_next_zone(0.85f, 4), "wander", luck.uniform(1.5f, 3.4f));
 }
 
 void Fighter::_choose_target(float& far) {
@@ -75,6 +75,16 @@ bool Fighter::_safe(Vec2 at) const {
     return length(at - zone_c) <= zone_r - 4 && (closes_in > _detour || (_detour <= 0 && length(at - next_c) <= std::max(next_r - 4, 10.0f)));
 }
 
+// Somewhere in that part of it, on its middle's side of the water.
+Vec2 Fighter::_in_next_zone(float part, float least) const {
+    Vec2 at;
+    for (int tries = 0; tries < 5; ++tries) {
+        at = mode->nav.street_point(next_c, std::max(part * next_r, least));
+        if (mode->nav.walk(at, next_c) < 2 * next_r + 20) break;
+    }
+    return at;
+}
+
 bool Fighter::_keep_to_zone(float far) {
     if (_detour_to != next_c || length(pos2() - _detour_from) > 40) {
         _detour_from = pos2(), _detour_to = next_c;
@@ -82,7 +92,7 @@ bool Fighter::_keep_to_zone(float far) {
     }
     if (_safe(pos2()) || (_target && far <= 9 && _storm_t < FIGHTS_ON)) return false;
     _shooting = false;
-    if (_goal != "zone" || _route.empty()) _go(mode->nav.street_point(next_c, std::max(0.6f * next_r, 3.0f)), "zone", RUNS);
+    if (_goal != "zone" || _route.empty()) _go(_in_next_zone(0.6f, 3), "zone", RUNS);
     return true;
 }
 
