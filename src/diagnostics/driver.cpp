@@ -111,7 +111,7 @@ void Driver::fixed_step(float dt) {
         return _hold(angle > 0 ? -1 : 1, BRAKE);
     }
     _calm_t += dt, _push_t -= dt;
-    if (_push_t > 0) pace = std::max(pace, 5.0f);
+    if (_push_t > 0 || pushes) pace = std::max(pace, pushes ? 9.0f : 5.0f);
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
     if (_still_t > (room > 2 ? AT_WALL : PATIENCE)) {
         ++stuck;

@@ -13,6 +13,7 @@ public:
     explicit Driver(Game& game) : game(game) {}
     float fastest = 20;                          // m/s that he allows himself
     float sees = 160;                            // m of the way ahead
+    bool pushes = false;                         // stops for nobody
     bool set_out(Vec2 goal, bool stops = false); // as near as a street leads; stops: exactly there. false: none does
     void head_for(Vec2 goal);                    // which moves, while he drives
     Handle<Car> rams;                            // he doesn't brake for this one

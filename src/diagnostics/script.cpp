@@ -418,7 +418,7 @@ Task Script::_drive(Vec2 goal, float fastest) {
 Task Script::_flee(float patience) {
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     Driver& driver = *_driver.get();
-    driver.fastest = 45, driver.arrived = true;
+    driver.fastest = 45, driver.arrived = driver.pushes = true;
     const Player& player = *game->player;
     float took = 0, near = 0, looks = 0;         // s
     const Handle<Car> his = player.car;
@@ -446,7 +446,7 @@ Task Script::_flee(float patience) {
         near += close ? 1 / 60.0f : 0;
         co_await next_tick();
     }
-    driver.stop();
+    driver.stop(), driver.pushes = false;
     const char* const end = player.health <= 0 ? "dead" : !player.car.get() ? (his && !his.get()->burnt ? "arrested" : "wrecked") : game->crime.wanted ? "still hunted" : "rid of them";
     say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d; met %d units, %d ahead, %d behind, %.0f %% whole", end, double(took), double(near),
         double(player.health), game->crime.wanted, int(met.size()), ahead_of, behind, double(100 * whole / std::max(float(met.size()), 1.0f)));

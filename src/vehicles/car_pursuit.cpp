@@ -81,7 +81,7 @@ void Car::_police_step(float dt) {
         spd = approach(spd, -7, 20 * dt);
         steer = off > 0 ? -0.6f : 0.6f;
     } else {
-        steer = std::clamp(1.5f * off, -LOCK, LOCK);
+        steer = bars ? 0 : std::clamp(1.5f * off, -LOCK, LOCK);          // it holds its line: there is a way past
         if (flat) steer = std::clamp(steer + _dmg->pull + 0.08f * std::sin(0.006f * float(scene::clock_us() / 1000 % 1'000'000)), -LOCK, LOCK);
         spd = approach(spd, wanted, (wanted < spd ? 16.0f : 9.0f) * dt);
         chase.stuck = std::abs(spd) < 1.2f && wanted > 4 ? chase.stuck + dt : 0;
