@@ -16,6 +16,7 @@ namespace {
 
 constexpr float EVERY = 7, FROM_EDGE = 1.5f;     // m
 constexpr float SEES = 12;                       // m of water before a bench
+constexpr float WALK = 16;                       // m to where people come by, or nobody would sit there
 constexpr const char* PROMENADE[] = {"", "Bench", "Planter", "Bench"};                   // "": a lantern
 constexpr const char* DOCKS[] = {"", "Bollard", "Bollard", "Bench"};
 
@@ -23,7 +24,9 @@ void set(World& world, Vec2 edge, Vec2 out, int number) {
     Dresser& dresser = *world.dresser;
     const Vec2 at = edge - out * FROM_EDGE, before = edge + out * SEES;
     if (!world.is_water(before.x, before.y)) return;
-    const std::string kind = (world.district_at(at.x, at.y) == "Bay Docks" ? DOCKS : PROMENADE)[number % 4];
+    std::string kind = (world.district_at(at.x, at.y) == "Bay Docks" ? DOCKS : PROMENADE)[number % 4];
+    const auto passes = [&](const std::vector<Vec2>& path) { return std::any_of(path.begin(), path.end(), [&](Vec2 p) { return length(p - at) < WALK; }); };
+    if (kind == "Bench" && std::none_of(world.ped_paths.begin(), world.ped_paths.end(), passes)) kind = "Planter";
     const Vec3 size = kind.empty() ? Vec3{0.5f, 0, 0.5f} : breakable_kind(kind).solid;
     const Dresser::Foot foot{at, std::atan2(out.x, out.y), {size.x, size.z}};
     if (!dresser.room(foot)) return;

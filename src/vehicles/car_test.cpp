@@ -366,10 +366,17 @@ TEST_F(CarTest, TrafficFlows) {
 
 // Sand slows everybody and holds nobody, not even at the waterline.
 TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
+    float z = 40;                                // where no umbrella stands in the way
+    const auto in_the_way = [&] {
+        for (float x = -640; x < -560; x += 4)
+            if (!Breakables::I->near({x, 0, z}, 4).empty()) return true;
+        return false;
+    };
+    while (in_the_way() && z < 200) z += 2;
     for (const CarKind& row : CAR_KINDS) {
         if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
         const std::string kind(row.kind);
-        Car* const car = game->traffic._add_car({-590, 0, 40}, -PI / 2, {0.9f, 0.25f, 0.3f}, "parked", kind);
+        Car* const car = game->traffic._add_car({-590, 0, z}, -PI / 2, {0.9f, 0.25f, 0.3f}, "parked", kind);
         me().position = car->entry_xf().origin;
         me().enter_car(car);
         me().enter_t = 0;
