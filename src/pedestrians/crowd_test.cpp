@@ -95,9 +95,13 @@ TEST_F(Crowd, LooksWhenACarCrashes) {
 
 TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     Ped* const man = walker();
-    ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [](Vec3 at) {
+    const auto by_a_walk = [&](Vec2 p) {
+        const auto& walks = game->world->ped_paths;
+        return std::any_of(walks.begin(), walks.end(), [&](const std::vector<Vec2>& walk) { return length(nearest_on(walk, p) - p) < 15; });
+    };
+    ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [&](Vec3 at) {
         for (const auto& spot : Ped::SPOTS)
-            if (spot->pos == at) return spot->role == "bench";
+            if (spot->pos == at) return spot->role == "bench" && by_a_walk({at.x, at.z});
         return false;
     }));
     const Vec3 seat = man->position;
