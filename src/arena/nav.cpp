@@ -127,6 +127,12 @@ bool Nav::_clear(Vec2 a, Vec2 b, Cell most) const {
     return true;
 }
 
+// No nook between a wall and a parked car.
+bool Nav::_roomy(Vec2 at) const {
+    const int x = int((at.x - World::OX) / SQUARE), z = int((at.y - World::OZ) / SQUARE);
+    return x >= 0 && z >= 0 && x < _across && z < _down && _free[size_t(z * _across + x)];
+}
+
 // The free square at a place, or the nearest; -1: none near.
 int Nav::_spot(Vec2 at) const {
     const int x = int((at.x - World::OX) / SQUARE), z = int((at.y - World::OZ) / SQUARE);
@@ -224,7 +230,7 @@ Vec2 Nav::street_point(Vec2 centre, float radius, int tries) const {
         }
         at = open_near(at);
         if (!open(at)) continue;
-        if (k < tries / 2 && !(_world->flag(at.x, at.y) & (World::F_ROAD | World::F_PAVED))) continue;
+        if (k < tries / 2 && (!_roomy(at) || !(_world->flag(at.x, at.y) & (World::F_ROAD | World::F_PAVED)))) continue;
         if (radius <= 0 || length(at - centre) <= 1.15f * radius || k == tries - 1) return at;
     }
     return centre;

@@ -29,6 +29,7 @@ public:
 private:
     void _close_built_over(), _close_courts();
     uint8_t _cell(Vec2 at) const;
+    bool _roomy(Vec2 at) const;
     int _spot(Vec2 at) const;
     std::vector<int> _search(int from, int to) const;
 
