@@ -8,6 +8,7 @@ class Passenger : public Node {
 public:
     Passenger* setup(Game* game, Vec3 at, Color dress, bool hurt);       // hurt: sits on the ground
     void board(Car& car), leave();
+    bool gets_in() const { return _does == BOARDS; }
     void step(float dt) override;
 
 private:

@@ -272,7 +272,10 @@ void SideJobs::_fire(float dt) {
 
 void SideJobs::step(float dt) {
     if (!active() || !_game->player) return;
-    t_left -= dt;
+    bool waits = false;
+    for (const Passenger* one : alive(_aboard)) waits |= one->gets_in();
+    if (!waits) t_left -= dt;
+    else if (Car* const car = _own_car()) car->spd = 0;          // nobody drives off while somebody is in the door, and the clock waits, too
     if (t_left <= 0) return _end("Out of time");
     _away_t = job_for(_own_car()) == job ? 0 : _away_t + dt;
     if (_away_t > 8) return _end("You left the vehicle");

@@ -160,6 +160,7 @@ Driver& Hands::_at_wheel() {
 }
 
 Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
+    constexpr float AGAINST = 7;                 // m
     constexpr float CRAWLS = 6, BEYOND = 25;     // m/s; m: who rams drives on through him, until he is out of the traffic
     Driver& driver = _at_wheel();
     driver.fastest = 32;
@@ -169,7 +170,9 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
         const Car& ahead = *target.get();
         driver.head_for(flat(ahead.position + unit(ahead.position - game.player_world_pos()) * (rams ? BEYOND : 0.0f)));
         driver.arrived = false;
-        if (length(ahead.position - game.player_world_pos()) < near && std::abs(ahead.spd) < CRAWLS && (!rams || ahead.mode != "ai")) break;
+        const float far = length(ahead.position - game.player_world_pos());
+        const bool stuck = far < AGAINST && std::abs(game.player->car.get()->spd) < 0.5f;
+        if (far < near && std::abs(ahead.spd) < CRAWLS && (!rams || stuck || ahead.mode != "ai")) break;
         co_await next_tick(10);
     }
     driver.stop();
