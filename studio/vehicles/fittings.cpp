@@ -190,12 +190,13 @@ void steering_wheel(gltf::Model& model, Vec3 middle, float lean, const Detail& d
 
 void number_plate(gltf::Model& model, Vec3 middle, bool rear, int number) {
     const float out = rear ? -1.0f : 1.0f, half_x = 0.152f, half_y = 0.076f;
-    slab(model, {"Trim", "Body", PLAIN, false}, middle, {0.33f, 0.17f, 0.012f});
+    const Part part = rear ? PLAIN : BUMPER_F;               // in front it is screwed to the bumper, and goes with it
+    slab(model, {"Trim", "Body", part, false}, middle, {0.33f, 0.17f, 0.012f});
     Field field = PLATES;
     if (number < 0) field = POLICE_PLATE;
     else field.at.at = {number % 2 * 256.0f, number / 2 % 4 * 128.0f};
     const Vec3 face = middle + Vec3{0, 0, out * 0.0075f};
-    picture(model, field, "Body", face + Vec3{-out * half_x, half_y, 0}, {out * 2 * half_x, 0, 0}, {0, -2 * half_y, 0});
+    picture(model, field, {"", "Body", part}, face + Vec3{-out * half_x, half_y, 0}, {out * 2 * half_x, 0, 0}, {0, -2 * half_y, 0});
 }
 
 void mirror(gltf::Model& model, Vec3 foot, const std::string& paint, const Detail& detail) {

@@ -346,12 +346,12 @@ void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 
     hang(model, pile, piece);
 }
 
-void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down) {
+void picture(gltf::Model& model, const Field& field, const Piece& on, Vec3 corner, Vec3 right, Vec3 down) {
     Pile pile;
     pile.four(corner, corner + down, corner + down + right, corner + right);
     const Vec2 a = field.at.at / field.sheet, b = (field.at.at + field.at.size) / field.sheet;
     pile.uv = {a, {a.x, b.y}, b, {b.x, a.y}};
-    hang(model, pile, {field.material, node, PLAIN, false});
+    hang(model, pile, {field.material, on.node, on.part, false});
 }
 
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides) {

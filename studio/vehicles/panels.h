@@ -64,7 +64,7 @@ void shape(gltf::Model& model, const Piece& piece, const Form& form, Box room, c
 void slab(gltf::Model& model, const Piece& piece, Vec3 middle, Vec3 size, Vec3 turned = {});
 void turned_up(gltf::Model& model, const Piece& piece, Vec3 middle, float radius, int sides);    // a thin level disc
 void plate(gltf::Model& model, const Piece& piece, Vec3 a, Vec3 b, Vec3 c, Vec3 d);    // seen from where a, b, c, d runs against the clock
-void picture(gltf::Model& model, const Field& field, const std::string& node, Vec3 corner, Vec3 right, Vec3 down);    // corner: its top left
+void picture(gltf::Model& model, const Field& field, const Piece& on, Vec3 corner, Vec3 right, Vec3 down);    // corner: its top left; the field has the material
 void tube(gltf::Model& model, const Piece& piece, const std::vector<Vec3>& line, float radius, int sides);
 // A line turned around an axle along x; `line` holds (x, radius) from the left side to the right one.
 void turned(gltf::Model& model, const Piece& piece, Vec3 middle, const std::vector<Vec2>& line, int sides, float from = -PI / 2, float to = 1.5f * PI);
