@@ -109,7 +109,7 @@ bool Script::_hold(const std::string& keys, bool pressed) {
 }
 
 // What one does to a car to see it break.
-void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
+void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b, float fov) {
     if (what == "wall") {
         const float high = a.y > 0 ? a.y : 2.4f;
         Body* const wall = game->add<Body>("Wall");
@@ -128,16 +128,19 @@ void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b) {
         car.hp = a.x;
     } else if (what == "siren") {
         if (car.kind == "van") return car.make_swat();
+        if (car.kind == "police") return car.make_police(), car.mode = "parked", void(car.siren_on = true);
         if (car.service.empty()) car.make_service(car.kind);
         car.siren_on = !car.siren_on;
     } else if (what == "put") {
         car.position = {a.x, car.kind == "boat" ? car.position.y : game->world->ground_base(a.x, a.y), a.y};
         car.heading = a.z, car.spd = car.lat = 0;
+    } else if (what == "paint") {
+        car.repaint({a.x, a.y, a.z});
     } else if (what == "wreck") {
         car.mode = "wreck";
         car.burn_out();
     } else if (what == "beside") {
-        _look(car.world_place() * a, car.world_place() * b);
+        _look(car.world_place() * a, car.world_place() * b, fov);
     } else {
         const Transform place = car.world_place();
         const Vec3 from = place * a, dir = unit(place * b - from);
@@ -220,8 +223,8 @@ Task Script::_play() {
         } else if (what == "traffic") {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
-        } else if (what == "wall" || what == "roll" || what == "put" || what == "left" || what == "wreck" || what == "siren" || what == "shot" || what == "beside") {
-            if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)});
+        } else if (what == "wall" || what == "roll" || what == "put" || what == "left" || what == "wreck" || what == "siren" || what == "paint" || what == "shot" || what == "beside") {
+            if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)}, number(7));
             co_await next_tick();
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
@@ -241,7 +244,7 @@ Task Script::_play() {
             if (!_hold(name, what == "down")) warn("The script knows no \"%s\"", name.c_str());
             co_await next_tick();
         } else if (what == "from") {
-            _look({number(1), number(2), number(3)}, {number(4), number(5), number(6)});
+            _look({number(1), number(2), number(3)}, {number(4), number(5), number(6)}, number(7));
             co_await next_tick();
         } else if (what == "back") {
             player->cam->look_through();
@@ -327,11 +330,11 @@ void Script::_strike(const std::string& how, float damage, float push, float up)
     else ped->hit(damage, back, push, how);
 }
 
-void Script::_look(Vec3 from, Vec3 at) {
+void Script::_look(Vec3 from, Vec3 at, float fov) {
     if (!_eye) _eye = game->add<Camera>("Eye");
     Camera* const eye = _eye.get();
     eye->far = 4000;
-    eye->fov = 60;
+    eye->fov = fov > 0 ? fov : 60;
     eye->position = from;
     eye->look_at(at);
     eye->look_through();

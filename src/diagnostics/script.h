@@ -20,9 +20,9 @@ class Game;
 //   by boat 2        puts the player beside the third boat that waits somewhere, which is the newest car from now on
 //   wall 12          a wall across the newest car's way, so many m ahead;  wall 12 1  1 m high;  roll 15  lets it go at 15 m/s;  siren  on or off (a van turns into SWAT's)
 //   put X Z H        puts the newest car there, facing H
-//   left 80          leaves the newest car 80 hit points;  wreck  burns it out
+//   left 80          leaves the newest car 80 hit points;  wreck  burns it out;  paint 0.2 0.4 0.9  mends it
 //   shot X Y Z  X Y Z  fires a rifle from the first place at the second, seen from the newest car: x to its left, z ahead
-//   beside X Y Z  X Y Z  looks from there to there, likewise
+//   beside X Y Z  X Y Z  looks from there to there, likewise; a seventh number is the angle of view
 //   boom X Z         something explodes there;  boom X Z 0.3  a small thing
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
@@ -69,9 +69,9 @@ private:
     Task _strip(std::string name, int pictures, float apart), _film(std::string name, float apart);
     Task _ride(float metres, float speed);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
-    void _look(Vec3 from, Vec3 at);
+    void _look(Vec3 from, Vec3 at, float fov);
     void _tell() const, _tell_people() const, _tell_hunt() const;
-    void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b);
+    void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b, float fov);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
     Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed, std::string kind, float sees), _flee(float patience);
