@@ -301,6 +301,7 @@ void Player::exit_car(bool forced) {
     vehicle->driver = {};
     _exit_from = enter_t > 0 ? world_place() : vehicle->seat_for(*hum);      // he may not sit yet
     _exit_to = facing(at + UP * 0.05f, vehicle->heading);
+    door_side = !steps && family == Family::ROAD && (inverse(vehicle->world_place()) * at).x < 0 ? 1 : 0;
     if (steps) _exit_to = facing(_steps.ends(*vehicle) + UP * 0.05f, vehicle->heading + _steps.faces());
     _exit_dur = steps ? _steps.lasts() : vehicle->kind == "tank" ? OFF_TANK : EXIT_T;
     exit_t = forced || game->shot_mode ? 0 : _exit_dur;
@@ -339,12 +340,12 @@ void Player::_exit_step(float dt) {
         return _stand_up();
     }
     const float k = 1 - exit_t / _exit_dur;
-    if (vehicle) vehicle->set_door(exit_t > 0 ? door_at(k) : 0);
+    if (vehicle) vehicle->set_door(exit_t > 0 ? door_at(k) : 0, door_side);
     Transform place = blend(_exit_from, _exit_to, step01(k));
     const bool over = vehicle && vehicle->kind == "tank";
     if (over) place.origin.y += TANK_SIDE * std::sin(PI * std::pow(k, 0.8f));
     set_world(place);
-    hum->pose->sitting = k < (over ? 0.2f : 0.45f);
+    hum->pose->sitting = k < (over ? 0.2f : door_side == 0 ? 0.45f : 0.62f);         // towards the far door the roof is longer above him
     hum->speed = k > 0.45f && k < 0.95f ? 1.2f : 0;
     if (exit_t <= 0) _stand_up();
 }

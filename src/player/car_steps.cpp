@@ -144,6 +144,9 @@ Vec3 CarSteps::_leg_over_sill(const Now& now, float u, Vec3 hips, Vec3 f, Vec3 f
     return now.place * Vec3{p.x, p.y < high ? lerp(p.y, high, near) : p.y, p.z};
 }
 
+// As the door comes towards him, his wrist stays clear of its edge.
+Vec3 CarSteps::_on_handle(const Now& now) const { return now.place * _on_door(now.door, 0.88f + 0.12f * now.door, _plan.handle_y, 0.08f + 0.12f * now.door); }
+
 void CarSteps::_feet_init(EntryRig& rig, Vec3 toe) {
     float ankle = 0;
     _feet.clear();
@@ -213,7 +216,7 @@ void CarSteps::_walk_round(Now& now, float since) {
     root.y = _ground(root);
     const Vec3 before = he.position;
     const float from = _plan.far > 0.12f ? std::atan2(here.way.x, here.way.z) : he.heading - now.car.heading;
-    _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.55f, 1, u) : u));
+    _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.8f, 1, u) : u));     // late, or the arm that swings would go through the car
     const float pace = length(level(root - before)) / std::max(now.dt, 0.001f);
     body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);
     body.pose->sitting = false;
@@ -244,7 +247,7 @@ void CarSteps::_open_door(Now& now, float t) {
     rig.hand_w = {};
     if (t > 0.56f) _arms_in(rig, rig.in_hips, f, smooth(0.56f, SITTING, t));
     if (_plan.has_door && t < 0.56f) {
-        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.08f);
+        rig.hands[0] = _on_handle(now);
         rig.hand_w[0] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
     }
     _last_hips = rig.in_hips;
@@ -393,7 +396,7 @@ void CarSteps::_walk_away(Now& now, float since) {
     rig.hand_w = {};
     _arms_in(rig, rig.in_hips, f, 1 - smooth(0.2f, 0.7f, u));
     if (_plan.hand_close && t > -0.15f) {
-        rig.hands[0] = now.place * _on_door(now.door, 0.88f, _plan.handle_y, 0.08f);
+        rig.hands[0] = _on_handle(now);
         rig.hand_w[0] = smooth(-0.15f, 0.08f, t) * (1 - smooth(0.42f, 0.52f, t));
     }
     rig.w = 1 - smooth(_plan.lasts - 0.15f, _plan.lasts, since);

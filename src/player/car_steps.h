@@ -79,6 +79,7 @@ private:
     static Vec3 _on_knee(Vec3 hips, Vec3 f, int side);
     void _arms_in(EntryRig& rig, Vec3 hips, Vec3 f, float k) const;
     std::array<Vec3, 2> _stance(Vec3 at, Vec3 f) const;
+    Vec3 _on_handle(const Now& now) const;
     Vec3 _leg_over_sill(const Now& now, float u, Vec3 hips, Vec3 f, Vec3 from, Vec3 to) const;
     void _feet_init(EntryRig& rig, Vec3 toe);
     void _step_feet(Now& now, const std::array<Vec3, 2>& want, Vec3 toe);

@@ -61,7 +61,7 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
         p.handle_y = p.belt - 0.08f;
         const Vec3 back = unit(level(p.shut - p.hinge)), out{p.hinge.x < 0 ? -1.0f : 1.0f, 0, 0};
         p.handle_p = level(p.hinge) + unit(back * std::cos(0.3f) + out * std::sin(0.3f)) * (length(level(p.shut - p.hinge)) + 0.45f);
-        p.handle_p.x = std::max(p.handle_p.x, p.bw + 0.45f);         // room for the arm that hangs
+        p.handle_p.x = std::max(p.handle_p.x, p.bw + 0.52f);         // room for the arm that swings
     } else {
         p.handle_y = p.belt;
         p.handle_p = {p.bw + 0.55f, 0, p.seat.z - 0.25f};

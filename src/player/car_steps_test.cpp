@@ -28,8 +28,10 @@ bool metal(const std::string& name) {
 
 class CarStepsTest : public PlayedGame {
 protected:
-    // The limb whose bone goes through a sheet of metal; null: none does.
-    static const char* pierced(const Car& car) {
+    // The limb that is furthest through a sheet of metal, and how far its end is beyond it, m. None: no limb is.
+    struct Through { const char* limb = ""; float deep = 0; };
+    static Through pierced(const Car& car) {
+        Through worst;
         const PoseMod& pose = *me().hum->pose;
         for (const auto& limb : LIMBS) {
             const Vec3 a = pose._wpos(limb[0]), b = pose._wpos(limb[1]);
@@ -41,12 +43,17 @@ protected:
                     const auto material = part->in_effect(int(k));
                     if (!material || !metal(material->name)) continue;
                     const Surface& s = part->mesh->surfaces()[k];
-                    for (size_t i = 0; i + 2 < s.indices.size(); i += 3)
-                        if (ray_triangle(from, way, s.points[s.indices[i]], s.points[s.indices[i + 1]], s.points[s.indices[i + 2]]) <= 1) return limb[1];
+                    for (size_t i = 0; i + 2 < s.indices.size(); i += 3) {
+                        const Vec3 p = s.points[s.indices[i]], q = s.points[s.indices[i + 1]], r = s.points[s.indices[i + 2]];
+                        const float met = ray_triangle(from, way, p, q, r);
+                        if (met > 1) continue;
+                        const float deep = std::abs(dot(unit(cross(q - p, r - p)), way)) * std::min(met, 1 - met);
+                        if (deep > worst.deep) worst = {limb[1], deep};
+                    }
                 }
             }
         }
-        return nullptr;
+        return worst;
     }
     static Car& car_beside(const char* kind, float side, Vec3 at = SQUARE) {
         put(at, 2.1f);
@@ -61,7 +68,7 @@ protected:
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
     luck = Random(196);                          // how he flinches from a shot is chance
-    constexpr int GRAZES = 4;                    // of 30 pictures a second: he flinches, and an elbow brushes the pillar
+    constexpr float GRAZES = 0.03f;              // m
     struct { const char* kind; Vec3 at; } cases[] = {
         {"sedan", SQUARE}, {"taxi", SQUARE}, {"police", SQUARE}, {"convertible", SQUARE}, {"sports", SQUARE}, {"wedge", SQUARE},
         {"coupe", SQUARE}, {"gt", SQUARE}, {"van", SQUARE}, {"ambulance", SQUARE},
@@ -71,13 +78,12 @@ TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
         for (const float side : {1.0f, -1.0f}) {                 // he comes from the driver's side, and from the other one
             at.y = game->world->ground_base(at.x, at.z) + 0.05f;
             Car& car = car_beside(kind, side, at);
-            std::map<std::string, int> through;
             const auto watch = [&](const float& left, const char* way) {
                 for (int i = 0; left > 0 && i < 600; ++i) {
                     if (i % 20 == 19) me().damage(1, {1, 0, 0});             // somebody shoots at him
                     stage->frame(1 / 60.0f, 2);
-                    const char* const limb = pierced(car);
-                    if (limb && std::string_view(limb) != "LeftHand") ++through[std::string(limb) + way];      // that one is on the handle
+                    const Through metal = pierced(car);
+                    EXPECT_LE(metal.deep, GRAZES) << kind << " at " << at.x << ": " << metal.limb << way << ", " << left << " s before its end";
                 }
             };
             me().enter_car(&car);
@@ -87,7 +93,6 @@ TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
             me().exit_car();
             watch(me().exit_t, " on the way out");
             EXPECT_FALSE(me().car) << kind;
-            for (const auto& [limb, pictures] : through) EXPECT_LE(pictures, GRAZES) << kind << " at " << at.x << ": " << limb;
             me().health = 100, me().armor = 50;
             car.retire();
             stage->frame();
