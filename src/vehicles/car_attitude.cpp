@@ -175,9 +175,9 @@ void Car::_seat_wheels() {
         return _ground_below(wheel, at) + wheel.radius - wheel.flat - at.y;
     };
     float need = 0;
-    if (!air && length(_tum) < 0.2f)
+    if (!air && !burnt && length(_tum) < 0.2f)               // a wreck lies as it fell
         for (const auto& [name, node] : wheels) need = std::max(need, gap(_wheel_of[name]) - WHEEL_UP);
-    _ride_lift = eased(_ride_lift, std::min(need, MOST_LIFTED), 14, 1 / 60.0f);
+    _ride_lift = burnt ? 0 : eased(_ride_lift, std::min(need, MOST_LIFTED), 14, 1 / 60.0f);
     model->position.y += _ride_lift;
     for (auto& [name, node] : wheels) {
         Wheel& wheel = _wheel_of[name];

@@ -196,7 +196,7 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, f
                 if (dot(way, inward) < 0) way = unit(inward);
             }
             Vec3 to = p + (way + fold(whole) * 0.45f) * (amount * near * near * (3 - 2 * near) * 0.5f);
-            if (whole.y > roof) to.y = std::max(to.y, whole.y);              // heads are close below
+            if (whole.y > roof && car.mode != "wreck") to.y = std::max(to.y, whole.y);           // heads are close below
             if (const float deep = length(to - whole); deep > DENT_MAX) to = whole + (to - whole) * (DENT_MAX / deep);
             to = {std::clamp(to.x, std::min(_body.low.x, whole.x), std::max(high.x, whole.x)), std::clamp(to.y, std::min(_body.low.y, whole.y), std::max(high.y, whole.y)),
                   std::clamp(to.z, std::min(_body.low.z, whole.z), std::max(high.z, whole.z))};

@@ -279,10 +279,33 @@ void Car::_dim_fire_light(float in) {
     }, in);
 }
 
+namespace {
+
+// The blast opens bonnet and boot, and without glass the roof sags.
+void burst(Car& car) {
+    constexpr float OPENS = 54;                  // m/s of a crash that would do the same
+    CarDamage& metal = car.dmg_model();
+    for (const bool front : {true, false}) metal.jolt(front, OPENS);
+    for (const float ahead : {0.1f, -0.7f}) metal.dent(car.world_place() * Vec3{luck.uniform(-0.25f, 0.25f), 3, ahead}, -UP, 0.3f);
+}
+
+// It lies on its floor, and leans to where its wheels are gone: so many more on its left, and in front.
+void lie_down(Car& car, float left, float front) {
+    const Visual* const body = car.model->child<Visual>("Body");
+    const auto lean = [](float to, float most) { return to == 0 ? 0 : std::copysign(luck.uniform(0.4f, 1) * most, to); };
+    const float pitch = lean(front, 0.05f), roll = lean(-left, 0.06f), floor = body && body->mesh ? body->position.y + body->mesh->box().low.y : 0.14f;
+    car.model->position = {0, std::abs(pitch) * car.hull.y + std::abs(roll) * car.hull.x - floor, 0};
+    car.model->rotation = {pitch, 0, roll};
+}
+
+}  // namespace
+
 void Car::burn_out() {
     if (!model || burnt) return;
     lose_part(true, fwd() * 5 + UP * 4);
     lose_part(false, -fwd() * 5 + UP * 4);
+    const bool road = car_kind(kind)->family == Family::ROAD;
+    if (road) burst(*this);
     if (_dmg) _dmg->show();
     burnt = true;
     const Charred& after = Charred::once();
@@ -305,17 +328,23 @@ void Car::burn_out() {
     _headlights.clear();
     _unbind_sirens();
 
+    float left = 0, front = 0;                   // of the wheels that go
     if (Breakables* const street = in_scene() ? Breakables::I : nullptr) {
         for (int lost = 0; lost < 2 && !wheels.empty(); ++lost) {
             const auto chosen = std::next(wheels.begin(), luck.whole(0, int(wheels.size()) - 1));
             Visual* const wheel = chosen->second;
             wheels.erase(chosen);
+            left += std::copysign(1.0f, wheel->position.x), front += std::copysign(1.0f, wheel->position.z);
             const Vec3 away = unit(level(wheel->world_place().origin - position));
             street->detach(wheel, wheel->mesh->box(), away * luck.uniform(4, 8) + UP * luck.uniform(5, 9), 18);
         }
     }
-    model->position = {0, -0.14f, 0};
-    model->rotation = {luck.uniform(-0.05f, 0.05f), 0, luck.uniform(-0.06f, 0.06f)};
+    if (road) {
+        lie_down(*this, left, front);
+    } else {
+        model->position = {0, -0.14f, 0};
+        model->rotation = {luck.uniform(-0.05f, 0.05f), 0, luck.uniform(-0.06f, 0.06f)};
+    }
     y_vel = 5;
     position.y += 0.1f;
 
