@@ -421,7 +421,7 @@ Task Script::_drive(Vec2 goal, float fastest) {
 Task Script::_flee(float patience) {
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     Driver& driver = *_driver.get();
-    driver.fastest = 45, driver.arrived = driver.pushes = true;
+    driver.fastest = 34, driver.arrived = driver.pushes = true;
     const Player& player = *game->player;
     float took = 0, near = 0, looks = 0;         // s
     const Handle<Car> his = player.car;

@@ -100,8 +100,8 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    int places = units.size() % 2 == 0 ? 12 : 3;             // to choose from
-    if (!his || (places == 3 && _player_speed() > OUTRUNS)) places = 1;
+    int places = !his ? 1 : units.size() % 2 == 0 ? 12 : 3;              // to choose from
+    if (_player_speed() > OUTRUNS) places = std::max(places / 4, 1);
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 12 && places > 0; ++tries) {
