@@ -30,7 +30,8 @@ constexpr Response RESPONSE[] = {
 };
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
-constexpr float OUTRUNS = 26;                    // m/s: faster than they drive
+constexpr int CUTS_OFF_FROM = 2;                 // stars
+constexpr float OUTRUNS = 28;                    // m/s: faster than they drive
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
@@ -96,12 +97,13 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
-// Who drives meets them where he is going, round a corner: every other unit cuts him off, the rest do as well as they can.
+// Who drives no faster than they do meets them where he is going, round a corner: every other unit cuts him off, the rest do
+// as well as they can.
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    int places = !his ? 1 : units.size() % 2 == 0 ? 12 : 3;              // to choose from
-    if (_player_speed() > OUTRUNS) places = std::max(places / 4, 1);
+    const bool cut_off = his && game.crime.wanted >= CUTS_OFF_FROM && _player_speed() < OUTRUNS;
+    int places = !cut_off ? 1 : units.size() % 2 == 0 ? 12 : 3;          // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 12 && places > 0; ++tries) {

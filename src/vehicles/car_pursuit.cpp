@@ -59,7 +59,7 @@ void Car::_police_step(float dt) {
     if (his && direct && far > 2.4f) {
         const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r{-f.y, f.x};
         const float behind = -dot(here - him, f), beside = dot(here - him, r);
-        bars = his->spd > 8 && behind < -0.5f * far;
+        bars = game->crime.wanted > 1 && his->spd > 8 && behind < -0.5f * far;
         pit = !bars && far < 20 && (behind > 0.6f || far < 10);
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
