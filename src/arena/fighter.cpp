@@ -146,9 +146,10 @@ void Fighter::_see_level() {
 
 // The grid doesn't know vehicles: they come and go.
 const Car* Fighter::_car_at(Vec2 at) const {
+    const float room = _squeezes ? 0.05f : 0.35f;
     for (const Car* car : alive(_near_cars)) {
         const Vec3 off = Vec3{at.x, car->position.y, at.y} - car->position;
-        if (std::abs(dot(off, car->right())) < car->hull.x + 0.35f && std::abs(dot(off, car->fwd())) < car->hull.y + 0.35f) return car;
+        if (std::abs(dot(off, car->right())) < car->hull.x + room && std::abs(dot(off, car->fwd())) < car->hull.y + room) return car;
     }
     return nullptr;
 }
@@ -198,10 +199,10 @@ void Fighter::_move(float dt) {
     else if (const Vec2 out = mode->nav.open_near(here) - here; length(out) > 0 && length(out) < 1.1f && _stuck_t < 1) way = unit(out), speed = std::max(speed, 2.0f);     // or against a wall
     const Vec2 at = mode->nav.step(here, way, speed * dt, [&](Vec2 next) { return in || !_car_at(next); });
     const Vec2 v = (at - here) / std::max(dt, 0.0001f);
-    if (speed < 0.5f || length(here - _mark) > 1.5f) _mark = here, _stuck_t = 0;
+    if (speed < 0.5f || length(here - _mark) > 1.5f) _mark = here, _stuck_t = 0, _squeezes = false;
     if ((_stuck_t += dt) > std::max(1.5f, 4 / std::max(speed, 1.0f))) {          // he walks, and comes no further
         if (_goal == "loot") _shun = _loot, _loot = {};
-        _mark = here, _stuck_t = 0;
+        _mark = here, _stuck_t = 0, _squeezes = true;
         const Vec2 out = _way_out(here);
         _route = mode->nav.route(out, mode->nav.street_point(out, 12));
         _route.insert(_route.begin(), out);

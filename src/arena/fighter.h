@@ -44,7 +44,7 @@ private:
     void _struck_by(Node* source, bool head), _died(Node* source, bool head);
     void _see_level(), _move(float dt);
     bool _alive(const Node* who) const;
-    const Car* _car_at(Vec2 at) const;           // null: nothing stands there
+    const Car* _car_at(Vec2 at) const;           // null: nothing stands there, or he squeezes past
     Vec2 _way_out(Vec2 from) const;
 
     // fighter_mind.cpp
@@ -66,7 +66,7 @@ private:
           _storm_t = 0;                          // s in the storm
     int _burst = 0, _strafe = 1;
     size_t _atk = 0;                             // row of the running blow
-    bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false;
+    bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false, _squeezes = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
     float _detour = 0;                           // s that he sets out earlier than others, as water lies between
     Vec2 _detour_to, _detour_from;
