@@ -23,7 +23,7 @@ namespace {
 struct Phase { float wait, shrink, radius, dps; };           // s, s, m, hit points a second from then on
 constexpr Phase PHASES[] = {{70, 40, 190, 3}, {40, 34, 120, 5}, {32, 28, 70, 8}, {25, 24, 36, 11}, {20, 20, 12, 16}, {15, 15, 0, 24}};
 constexpr float START_R = 300, LEAVE = 20;      // m; s before the zone shrinks the rivals set out
-constexpr float IN_TIME = 620;                   // m: who lands farther from the next zone, with water between, comes too late
+constexpr float DETOUR = 1.5f;                   // of the straight way to the next zone: with water between, rivals would come too late
 constexpr int BOTS_PC = 30, BOTS_WEB = 20;
 constexpr const char* NAMES[] = {"Tito", "Cherry", "Jett", "Skip", "Margo", "Ozzie", "Brock", "Nando", "Wade", "Reyes", "Vinnie", "Jezz", "Mitch", "Wanda", "Gus", "Earl", "Rosie",
                                  "Dante", "Maxine", "Flash", "Kiki", "Danny", "Marty", "Lola", "Rex", "Gina", "Biff", "Dolores", "Chico", "Trixie", "Ramon", "Peaches", "Duke", "Vera"};
@@ -100,7 +100,7 @@ void ModeBR::_spawn_rivals() {
             at = nav.street_point(zone_c, 0.85f * START_R);
             if (std::any_of(taken.begin(), taken.end(), [&](Vec2 other) { return length(other - at) < 16; })) continue;
             dropper = _way_down(at);
-            if (dropper.finds_way() && nav.walk(at, next_c) < IN_TIME) break;
+            if (dropper.finds_way() && nav.walk(at, next_c) < DETOUR * length(next_c - at) + 80) break;
         }
         taken.push_back(at);
         Fighter* const one = spawn_agent(KINDS[i % int(std::size(KINDS))], at);
