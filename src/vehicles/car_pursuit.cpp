@@ -17,7 +17,7 @@ namespace {
 
 constexpr float SEES = 38;                       // m
 constexpr float FAST = 25, RAMS = 27, BARS = 7;  // m/s; the last: in the way of who comes towards it
-constexpr float HARDER = 8;                      // m/s more than he drives
+constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the last: who has one star
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
@@ -54,7 +54,7 @@ void Car::_police_step(float dt) {
     const bool flat = _dmg && _dmg->flat_count() > 0;
     float wanted = flat ? FAST * _dmg->top_k * 0.7f : FAST;
     const Car* const his = game->player->car.get();
-    const float rams = his ? std::abs(his->spd) + HARDER : 0;            // a push for who stands, no wreck
+    const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
     bool pit = false, bars = false;
     if (his && direct && far > 2.4f) {
         const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r{-f.y, f.x};
