@@ -140,7 +140,9 @@ TEST_F(CombatTest, PressesMakeChains) {
             if (i + 1 == keys.size()) play(c.pause);
             click(keys[i] == 'L' ? Mouse::LEFT : Mouse::RIGHT);
             stage->frame();
-            if (i == 0) EXPECT_TRUE(me().combat->cur) << "one tick after the click";
+            if (i == 0) {
+                EXPECT_TRUE(me().combat->cur) << "one tick after the click";
+            }
             for (int tick = 0; tick < 90 && foe->blows.size() <= i; ++tick) stage->frame();
         }
         std::string kinds;
