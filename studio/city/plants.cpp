@@ -31,7 +31,7 @@ Frond frond(const PalmKind& k, int number, int count) {       // young ones stan
 
 void flat_frond(Shaper& s, const Frond& f, Vec3 crown, Vec3 heart) {
     const float low = lerp(0.7f, -0.45f, f.age);
-    const Vec3 side = Vec3{std::cos(f.turn), 0, -std::sin(f.turn)} * (f.half * 1.7f);
+    const Vec3 side = Vec3{std::cos(f.turn), 0, -std::sin(f.turn)} * (f.half * 2.2f);       // from afar a narrow one is lost between two pixels
     const Vec3 tip = crown + Vec3{std::sin(f.turn) * std::cos(low), std::sin(low), std::cos(f.turn) * std::cos(low)} * (f.length * 0.9f);
     card(s, {crown - side, crown + side, tip + side, tip - side}, heart, WHOLE);
 }
@@ -73,7 +73,7 @@ void palm_trunk(Shaper& s, const PalmKind& k, int sides, int parts) {
 
 void palm_crown(Shaper& s, const PalmKind& k, int detail, const std::string& material) {
     const Vec3 crown = crown_of(k), heart = crown - Vec3{0, 0.9f, 0};
-    const int count = detail == 2 ? k.fronds : detail == 1 ? k.fronds * 2 / 3 : std::min(9, k.fronds);
+    const int count = detail == 2 ? k.fronds : detail == 1 ? k.fronds * 2 / 3 : k.fronds;
     for (int n = 0; n < count; ++n) {
         const Frond f = frond(k, n, count);
         const float tone = lerp(0.92f, 0.66f, f.age) * (0.9f + 0.2f * chance(n, k.seed, 4));
