@@ -28,6 +28,7 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
 }
 
 TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
+    put(SQUARE, 2.1f);
     press(Key::S, true), press(Key::SHIFT, true);
     play(2);
     EXPECT_GT(length(level(me().velocity)), 5);
