@@ -25,7 +25,8 @@
 namespace {
 
 constexpr const char* CROWD[] = {"tb_hoody", "tb_tourist_w", "tb_business", "tb_police", "tb_brute", "tb_gang"};
-constexpr Vec2 SPOTS[] = {{-35.2f, -29}, {-37.6f, -27}, {-34, -25.5f}, {-38.4f, -31}, {-36.4f, -23.5f}, {-33, -32}};        // from 36 m east and 38 m south of the start
+constexpr Vec2 SPOTS[] = {{-35.2f, -29}, {-37.6f, -27}, {-34, -25.5f}, {-38.4f, -31}, {-36.4f, -23.5f}, {-33, -32}};        // from the stage
+constexpr Vec2 STAGE{46, 16};                     // from the start: the spots lie on the open square
 
 // The player's weapon, by what the capture is called.
 int slot_for(std::string_view name) {
@@ -46,12 +47,12 @@ void ready(Capture& c) {
 std::vector<Ped*> crowd(Capture& c, size_t count = std::size(CROWD)) {
     std::vector<Ped*> all;
     for (size_t i = 0; i < count; ++i)
-        all.push_back(dummy(c, CROWD[i], c.start() + Vec2{36, 38} + SPOTS[i], PI + luck.uniform(-0.5f, 0.5f)));
+        all.push_back(dummy(c, CROWD[i], c.start() + STAGE + SPOTS[i], PI + luck.uniform(-0.5f, 0.5f)));
     return all;
 }
 
 void look_at_crowd(Capture& c, Vec3 eye, Vec3 at) {
-    const Vec3 q{c.start().x + 36, c.world->start_pos.y, c.start().y + 38};
+    const Vec3 q{c.start().x + STAGE.x, c.world->start_pos.y, c.start().y + STAGE.y};
     c.look(q + eye, q + at);
 }
 
