@@ -28,6 +28,7 @@ constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by plac
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
 constexpr float CORNERS = 5.5f, BRAKES = 7, SEES = 80;          // m/s², m/s², m
 constexpr float ELBOW = 0.9f;                    // m beside whom they pass
+constexpr float SWINGS = 1.4f;                   // s from lane to lane
 constexpr float IN_BENDS = 17;                   // m/s: where they must be slower, they don't pass
 constexpr float SPRINTS = 2;                     // m/s² more than traffic
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
@@ -202,7 +203,7 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     const float wanted = std::max(6.0f, std::min(most * std::min(band, 1.0f), rival.top * band));
 
     WayAhead way;
-    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW;
+    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW, way.swings = SWINGS;
     way.single_file = most < IN_BENDS;
     way.line.assign(lane.begin() + std::max(car.ai.k - 4, 0), lane.begin() + std::min(car.ai.k + 44, int(lane.size())));
     const WayAhead::Spot now = way.spot({car.position.x, car.position.z});

@@ -67,7 +67,7 @@ bool WayAhead::beside(const Car& car, Spot now, float side, const std::vector<Ot
 }
 
 float WayAhead::room(const Car& car, Spot now, float side, const std::vector<Other>& others, float fastest) const {
-    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, 0.9f * std::abs(car.spd));
+    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, swings * std::abs(car.spd));
     float pace = fastest;
     for (const Other& other : others) {
         const float gap = other.far - now.far - other.length - car.hull.y, apart = other.width + car.hull.x;
