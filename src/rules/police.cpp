@@ -31,7 +31,7 @@ constexpr Response RESPONSE[] = {
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
 constexpr int CUTS_OFF_FROM = 2;                 // stars
-constexpr float OUTRUNS = 28;                    // m/s: faster than they drive
+constexpr float OUTRUNS = 19;                    // m/s: faster than they get round corners
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
@@ -98,12 +98,12 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
 }
 
 // Who drives no faster than they do meets them where he is going, round a corner: every other unit cuts him off, the rest do
-// as well as they can.
+// as well as they can. Whoever outruns them has them behind.
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    const bool cut_off = his && game.crime.wanted >= CUTS_OFF_FROM && _player_speed() < OUTRUNS;
-    int places = !cut_off ? 1 : units.size() % 2 == 0 ? 12 : 3;          // to choose from
+    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = _player_speed() > OUTRUNS;
+    int places = !drives ? 1 : !outruns && units.size() % 2 == 0 ? 12 : 3;       // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 12 && places > 0; ++tries) {
@@ -112,7 +112,7 @@ Vec3 Police::_comes_from() {
         const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({p.x, player.y, p.y})) continue;
         const Vec3 at{p.x, 0, p.y};
-        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) : 0;
+        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) * (outruns ? -1.0f : 1.0f) : 0;
         if (ahead > most) most = ahead, best = at;
         --places;
     }
