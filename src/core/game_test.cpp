@@ -99,7 +99,6 @@ TEST(GameDeathTest, EndsWithAStatusThatScriptsCanTrust) {
         {"a simulation that came to its end", {"--sim=5"}, 0},
         {"a number of frames that is none", {"--shot=aerial", "--frames=many"}, 1},
         {"a test drive in no vehicle", {"--cartest=zebra"}, 1},
-        {"a picture that could not be taken", {"--shot=aerial", "--frames=2"}, 1},
     };
     for (const auto& c : CASES) EXPECT_EXIT(std::_Exit(run_program(c.words, the_game)), testing::ExitedWithCode(c.status), "") << c.what;
 }

@@ -11,9 +11,9 @@
 
 namespace {
 
-int take(const char* name, const char* how) {
+int take(const char* name, const char* how, const std::string& folder = "captures") {
     std::string words[] = {"test", how, "--size=640x360", "--film=60", "--nomusic", "--q=0", std::string("--shot=") + name, "--frames=all",
-                           "--outdir=" + std::string(std::getenv("TMPDIR") ? std::getenv("TMPDIR") : "/tmp") + "/captures"};
+                           "--outdir=" + std::string(std::getenv("TMPDIR") ? std::getenv("TMPDIR") : "/tmp") + "/" + folder};
     std::vector<char*> pointers;
     for (std::string& word : words) pointers.push_back(word.data());
     return play(int(pointers.size()), pointers.data(), [] { return std::make_unique<Game>(); });
@@ -24,6 +24,7 @@ TEST(CaptureDeathTest, AViewIsSavedAndShowsTheStreet) {
     files::remove(path);
     EXPECT_EXIT(std::_Exit(take("hotel", "--headless")), testing::ExitedWithCode(0), "");
     EXPECT_EQ(load_image(path).width(), 640);
+    EXPECT_EXIT(std::_Exit(take("hotel", "--headless", "captures/hotel.png")), testing::ExitedWithCode(1), "") << "a picture is no folder";
 }
 
 TEST(CaptureDeathTest, AFightEndsInItsMoment) { EXPECT_EXIT(std::_Exit(take("tb_finisher", "--blind")), testing::ExitedWithCode(0), ""); }
