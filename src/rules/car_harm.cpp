@@ -20,6 +20,7 @@
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 
 #include "platform/random.h"
 #include "platform/visual.h"
@@ -79,6 +80,19 @@ bool CarHarm::_touches(const Car& car, Vec3 at) const {
     return std::abs(dot(off, car.fwd())) < car.hull.y + BEFORE && std::abs(dot(off, car.right())) < car.hull.x + BESIDE && std::abs(off.y) < 1.6f;
 }
 
+// Where the car has touched him, and which way is out.
+std::pair<Vec3, Vec3> CarHarm::_sheet_metal(Car& car, Vec3 at) const {
+    const Vec3 off = at - car.position, ahead = car.fwd(), right = car.right();
+    const float along = dot(off, ahead), aside = dot(off, right);
+    const bool at_an_end = std::abs(along) - car.hull.y > std::abs(aside) - car.hull.x;
+    const Vec3 out = at_an_end ? ahead * std::copysign(1.0f, along) : right * std::copysign(1.0f, aside);
+    const float inside = 0.8f, x = at_an_end ? std::clamp(aside, -car.hull.x * inside, car.hull.x * inside) : std::copysign(car.hull.x, aside);
+    const float z = at_an_end ? std::copysign(car.hull.y, along) : std::clamp(along, -car.hull.y * inside, car.hull.y * inside);
+    const Vec3 hull{car.position.x + right.x * x + ahead.x * z, at.y, car.position.z + right.z * x + ahead.z * z};
+    const auto met = car.damaged() ? car.dmg_model().ray_part(hull + out, -out, 2) : CarDamage::Met{};
+    return {met ? hull + out * (1 - met.t) : hull, out};
+}
+
 void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     const Vec3 going = velocity_of(car), way = unit(going), right = car.right();
     const float speed = length(going), aside = dot(off, right);
@@ -90,13 +104,13 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
 
     const Vec3 at = person.position + UP;
     if (game.fx) game.fx->impact(at, -way, true);
-    _bleed(car, person, at, going);
     if (Sfx::I) {
         Sfx::I->play("melee_thud", at, 4, 0.1f, 6);
         Sfx::I->play("crash", at, -6 + std::min(0.3f * speed, 6.0f), 0.1f, 6);
         if (person.dead) Sfx::I->play("bone_crack", at, 0, 0.08f, 4);
     }
     car.dent(at, -way, std::clamp(0.004f * speed, 0.02f, 0.09f));
+    _bleed(car, person, at, going);
     if (person.dead) game.pickups._drop_cash(person.position);
     if (car.mode != "player") return;
     game.player->shake = std::max(game.player->shake, std::clamp(speed / 35, 0.15f, 0.5f));
@@ -136,7 +150,10 @@ void CarHarm::_bleed(Car& car, Ped& person, Vec3 at, Vec3 going) {
     const Vec3 there = Vec3{at.x, ground, at.z} + way * 0.4f;
     fx->_decal(there + UP * 0.02f, UP, pictures::blood(), std::clamp(0.7f + 0.08f * speed, 0.7f, 1.9f));
     _blood_pool_mesh(there, std::clamp(0.5f + 0.05f * speed, 0.5f, 1.2f));
-    if (speed >= 4) fx->_decal(at - way * 0.15f - UP * 0.35f, -way, pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), &car);
+    if (speed >= 4) {
+        const auto [metal, out] = _sheet_metal(car, at - UP * 0.35f);
+        fx->_decal(metal, out, pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), &car);
+    }
     if (speed < 5 && !person.dead) return;
     const auto later = [&](float seconds, auto then) {
         AfterT565::run(this, seconds, [this, who = Handle(&person), then] {

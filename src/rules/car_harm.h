@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
+#include <utility>
 #include <vector>
 
 class Car; class Game; class Ped; class Visual;
@@ -19,6 +20,7 @@ public:
 
 private:
     bool _touches(const Car& car, Vec3 at) const;
+    std::pair<Vec3, Vec3> _sheet_metal(Car& car, Vec3 at) const;
     void _hit_person(Car& car, Ped& person, Vec3 off), _hit_player(Car& car);
     void _bleed(Car& car, Ped& person, Vec3 at, Vec3 going), _blood_pool_mesh(Vec3 at, float size);
 

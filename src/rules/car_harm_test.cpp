@@ -32,6 +32,12 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
         EXPECT_NEAR(one->harm, c.harm, 0.1f) << c.kind << " at " << c.speed << " m/s, " << c.aside << " m aside";
         EXPECT_NEAR(dot(one->thrown, car->fwd()), c.forward, 0.1f) << c.kind << " " << c.speed;
         EXPECT_NEAR(car->spd, c.speed * (c.harm > 0 ? 0.88f : 1), 0.01f) << "it pays for that";
+        if (c.harm > 20) {
+            const auto* const blood = car->child<Visual>("Mark");
+            ASSERT_TRUE(blood) << c.kind;
+            EXPECT_GT(dot(blood->world_place().basis.z, car->fwd()), 0.9f) << "its face shows ahead";
+            EXPECT_NEAR(dot(blood->world_place().origin - car->position, car->fwd()), car->hull.y, 0.35f) << c.kind;
+        }
         one->retire();
         game->traffic._remove_car(car);
     }
