@@ -26,21 +26,13 @@ bool is_name(std::string_view text) {
 
 HudPen pen_for(Canvas& canvas, Vec2 size) { return {canvas, size, 0, UiKit::font(), UiKit::font_r(), UiKit::title_font()}; }
 
-// They lie below the HUD, so that map and objective can be read on them.
-struct FilmBars : Control {
-    void draw(Canvas& canvas) override { hud::film_bars(pen_for(canvas, area().size)); }
-};
-
 }  // namespace
 
 CaptionBar::CaptionBar() {
-    constexpr int ABOVE_THE_HUD = 40, BELOW_IT = 1;
+    constexpr int ABOVE_THE_HUD = 40;
     layer = ABOVE_THE_HUD;
     stops_pointer = false;
     visible = false;
-    FilmBars* const bars = add<FilmBars>();
-    bars->layer = BELOW_IT - ABOVE_THE_HUD;
-    bars->stops_pointer = false;
 }
 
 void CaptionBar::say(std::string_view text, float seconds) {
@@ -54,11 +46,9 @@ void CaptionBar::say(std::string_view text, float seconds) {
 }
 
 void CaptionBar::step(float dt) {
-    if (left <= 0) return;
-    visible = !hud || !hud->show_help;           // nobody reads two things at once: the words wait
-    if (!visible) return;
-    left -= dt / std::max(scene::time_scale, 0.05f);
-    visible = left > 0;
+    visible = left > 0 && (!hud || !hud->show_help);         // nobody reads two things at once: the words wait
+    if (visible) left -= dt / std::max(scene::time_scale, 0.05f);
+    if (hud) hud->film = visible;
     redraw();                                    // it makes room for phone and speed
 }
 

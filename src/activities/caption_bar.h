@@ -10,7 +10,7 @@ class CaptionBar : public Control {
 public:
     std::string speaker, line;
     float left = 0;                              // s of true time: slow motion makes nobody speak longer
-    const Hud* hud = nullptr;                    // the words make room for what it shows
+    Hud* hud = nullptr;                          // the words make room for what it shows
 
     CaptionBar();
     void say(std::string_view text, float seconds);

@@ -37,6 +37,7 @@ namespace {
 
 constexpr size_t MOST_NOTES = 4;
 constexpr float HIT = 0.28f, HEAD_HIT = 0.45f;   // s that the marker shows
+constexpr float BARS_COME = 0.35f;               // s
 constexpr float BITE = 45;                       // points a second by which what a hit took runs out of the bar
 constexpr float BELOW_THE_FALLEN = 292;          // in Battle Royale the corner above belongs to their list
 
@@ -110,6 +111,7 @@ void Hud::step(float dt) {
     std::erase_if(notes, [](const hud::Note& note) { return note.left <= 0; });
     for (float* left : {&_big_t, &_weapon_flash, &_hit_t}) *left = std::max(*left - dt, 0.0f);
     _big_age += dt;
+    _film = std::clamp(_film + (film ? dt : -dt) / BARS_COME, 0.0f, 1.0f);
     _fps += 0.05f * (counters().fps - _fps);
     if (const Player* const player = _game ? _game->player : nullptr) {
         if (!_game->started) _health_was = _armor_was = 0;       // what a mode takes from him at the start is no hit
@@ -126,7 +128,7 @@ void Hud::draw(Canvas& canvas) {
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const bool touch = TouchControls::on();
-    _draw_state(pen);
+    _draw_state(pen, hud::film_bars(pen, _film));
     _draw_map(pen);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
@@ -178,7 +180,7 @@ std::vector<std::string> Hud::_pace() const {
     return lines;
 }
 
-void Hud::_draw_state(const HudPen& pen) const {
+void Hud::_draw_state(const HudPen& pen, float below) const {
     const Player& player = *_game->player;
     hud::State state;
     const auto icon = _icons.find(player.weapon());
@@ -197,7 +199,8 @@ void Hud::_draw_state(const HudPen& pen) const {
     state.campaign = !_game->mode_node;
     state.name_left = _weapon_flash;
     state.pace = _pace();
-    hud::state(pen, state, !state.campaign ? BELOW_THE_FALLEN : TouchControls::on() ? 76 * buttons(pen) + 14 : 28);
+    const float top = !state.campaign ? BELOW_THE_FALLEN : TouchControls::on() ? 76 * buttons(pen) + 14 : 28;
+    hud::state(pen, state, std::max(top, below + 14));
 }
 
 void Hud::_draw_map(const HudPen& pen) {

@@ -27,6 +27,7 @@ public:
     std::string big;                             // the banner
     std::string mission;                         // the objective; empty hides it
     bool show_help = false;
+    bool film = false;                           // somebody speaks, between black bars
     MissionRoute gps;                            // the gold line on the map
 
     void step(float dt) override;
@@ -34,7 +35,7 @@ public:
     bool hear_first(const Event& event) override;
 
 private:
-    void _draw_state(const HudPen& pen) const, _draw_map(const HudPen& pen);
+    void _draw_state(const HudPen& pen, float below) const, _draw_map(const HudPen& pen);
     void _draw_crosshair(const HudPen& pen) const, _draw_hit(const HudPen& pen) const;
     void _draw_help(const HudPen& pen), _draw_tank_sight(const HudPen& pen, const Car& tank) const;
     std::vector<std::string> _pace() const;
@@ -43,6 +44,7 @@ private:
     std::map<std::string_view, std::shared_ptr<Texture>> _icons;         // by weapon
     std::shared_ptr<Texture> _city;              // from above
     float _big_t = 0, _weapon_flash = 0, _hit_t = 0;                     // s left
+    float _film = 0;                             // the bars: 0 to 1, fully there
     float _big_age = 0, _health_was = 0, _armor_was = 0;
     bool _hit_kill = false, _hit_head = false;
     float _fps = 60;

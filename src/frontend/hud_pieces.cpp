@@ -160,10 +160,12 @@ void hud::banner(const HudPen& pen, std::string_view text, float left, float age
     pen.text({0, y}, text, size, faded(pen.GOLD, a * open), Align::CENTER, pen.screen.x, pen.title);
 }
 
-// The map, the speed and the objective stand upon the bars: nothing has to move or hide while somebody talks.
-void hud::film_bars(const HudPen& pen) {
-    const float high = FILM_BAR * pen.screen.y;
-    for (const float y : {0.0f, pen.screen.y - high}) pen.canvas.rect({{0, y}, {pen.screen.x, high}}, {0, 0, 0});
+// The map, the speed and the objective stand upon the lower bar; the upper one pushes health and money down before it.
+float hud::film_bars(const HudPen& pen, float part) {
+    const float high = FILM_BAR * pen.screen.y * eased(part);
+    if (high > 0)
+        for (const float y : {0.0f, pen.screen.y - high}) pen.canvas.rect({{0, y}, {pen.screen.x, high}}, {0, 0, 0});
+    return high / pen.s;
 }
 
 void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view line, Edges taken) {
