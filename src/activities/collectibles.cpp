@@ -1,5 +1,6 @@
 #include "activities/collectibles.h"
 
+#include "activities/missions.h"
 #include "activities/progress.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -129,6 +130,7 @@ void Collectibles::_jump(float dt) {
 
 void Collectibles::_begin_mayhem(const Mask& at) {
     rampage = {RAMPAGE_T, {}, at.i, 0};
+    if (Missions::I) Missions::I->hush();
     for (Ped* one : alive(_game->peds))
         if (!one->dead && length(one->position - at.pos) < 120) rampage.alive.push_back(one);
     if (_game->hud) _game->hud->banner("MAYHEM!", 3);

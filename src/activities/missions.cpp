@@ -82,6 +82,10 @@ void Missions::_save() {
 
 void Missions::caption(std::string_view text, float seconds) { _captions->say(text, seconds); }
 
+void Missions::hush() {
+    if (!active()) _captions->left = 0;
+}
+
 Vec3 Missions::target() const {
     if (!active()) return giver->visible ? giver->position : NOWHERE;
     if (goal->visible) return goal->position;

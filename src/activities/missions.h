@@ -26,6 +26,7 @@ public:
     bool active() const { return cur >= 0; }
     Vec3 target() const;                         // where the story leads now; NOWHERE: nowhere
     void caption(std::string_view text, float seconds = 5);
+    void hush();                                 // he has begun something else: only a mission's own words go on
     void caught();                               // by the police: whoever had to shake them off hasn't
     void step(float dt) override;
     void leaving() override;

@@ -1,10 +1,12 @@
 // Races, houses and jobs, played without a screen.
 #include "activities/collectibles.h"
+#include "activities/missions.h"
 #include "activities/progress.h"
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
 #include "city/world.h"
 #include "core/played_game.h"
+#include "frontend/hud.h"
 #include "rules/crime.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -92,6 +94,18 @@ TEST_F(SideTest, FaresWaitBesideTheStreet) {
         play(0.05f);
     }
     EXPECT_GE(safe, 18) << "only bridges have no kerb near";
+    leave(car);
+}
+
+TEST_F(SideTest, NobodyTalksOnWhenAJobBegins) {
+    Car* const car = take("taxi", {-33, 0.2f, -60});
+    Missions::I->caption("MARTY: Over here, by the pink light.", 30);
+    play(0.1f);
+    EXPECT_TRUE(game->hud->film);
+    SideJobs::I->toggle();
+    play(0.1f);
+    EXPECT_FALSE(game->hud->film);
+    SideJobs::I->toggle();
     leave(car);
 }
 

@@ -1,5 +1,6 @@
 #include "activities/side_jobs.h"
 
+#include "activities/missions.h"
 #include "activities/passenger.h"
 #include "activities/progress.h"
 #include "city/world.h"
@@ -103,6 +104,7 @@ void SideJobs::toggle() {
         return;
     }
     job = offered, level_ = 0, t_left = 0;
+    if (Missions::I) Missions::I->hush();
     if (!car->service.empty()) car->siren_on = true;
     for (const Job& one : JOBS)
         if (one.name == job && _game->hud) _game->hud->note(one.welcome, 4);

@@ -1,4 +1,5 @@
 // A street race: four on the grid, three of them driven by somebody else.
+#include "activities/missions.h"
 #include "activities/side_content.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -56,6 +57,7 @@ void SideContent::_clear_grid() {
 
 void SideContent::_start_race(int which) {
     race = which, race_cp = 0;
+    if (Missions::I) Missions::I->hush();
     _race_t = _player_prog = 0, _count_t = 3.5f;
     _finish_order.clear();
     _place = 1;
