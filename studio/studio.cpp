@@ -9,7 +9,6 @@
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
-#include <cstdarg>
 #include <filesystem>
 #include <mutex>
 #include <set>
@@ -45,12 +44,10 @@ float seconds_since(Clock::time_point begin) { return std::chrono::duration<floa
 
 void must(bool kept, const char* how, ...) {
     if (kept) return;
-    char line[600];
     va_list what;
     va_start(what, how);
-    std::vsnprintf(line, sizeof line, how, what);
+    broken_rules.push_back(formatted(how, what));
     va_end(what);
-    broken_rules.emplace_back(line);
 }
 
 std::vector<std::string> broken_by(const std::function<void()>& work) {

@@ -28,7 +28,6 @@
 #include "platform/view.h"
 
 #include <algorithm>
-#include <cstdarg>
 
 namespace {
 
@@ -194,12 +193,10 @@ void Capture::save_as_last(const Image& picture) { _save(picture, name, true); }
 
 void Capture::expect(bool right, const char* what, ...) {
     if (right) return;
-    char text[400];
     va_list more;
     va_start(more, what);
-    std::vsnprintf(text, sizeof text, what, more);
+    say("WRONG %s: %s", name.c_str(), formatted(what, more).c_str());
     va_end(more);
-    say("WRONG %s: %s", name.c_str(), text);
     ++_wrong;
 }
 

@@ -8,7 +8,6 @@
 #include "platform/scene.h"
 #include "platform/view.h"
 
-#include <cstdarg>
 
 Task Probe::_begin() {
     while (!game.started) co_await next_frame();
@@ -17,12 +16,10 @@ Task Probe::_begin() {
 
 void Probe::expect(bool right, const char* what, ...) {
     if (right) return;
-    char text[300];
     va_list more;
     va_start(more, what);
-    std::vsnprintf(text, sizeof text, what, more);
+    say("WRONG %s", formatted(what, more).c_str());
     va_end(more);
-    say("WRONG %s", text);
     ++wrong;
 }
 

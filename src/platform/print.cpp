@@ -1,20 +1,10 @@
 #include "platform/print.h"
 
-#include <cstdarg>
 #include <cstdio>
 #include <mutex>
 #include <set>
 
 namespace {
-
-std::string formatted(const char* how, va_list what) {
-    va_list again;
-    va_copy(again, what);
-    std::string text(size_t(std::vsnprintf(nullptr, 0, how, again)), '\0');
-    va_end(again);
-    std::vsnprintf(text.data(), text.size() + 1, how, what);
-    return text;
-}
 
 void put_line(FILE* stream, std::string text) {
     text += '\n';
@@ -26,6 +16,15 @@ std::mutex one_at_a_time;
 std::set<std::string> told;                             // out here, so that threads may warn until the very end
 
 }  // namespace
+
+std::string formatted(const char* how, va_list what) {
+    va_list again;
+    va_copy(again, what);
+    std::string text(size_t(std::vsnprintf(nullptr, 0, how, again)), '\0');
+    va_end(again);
+    std::vsnprintf(text.data(), text.size() + 1, how, what);
+    return text;
+}
 
 std::string format(const char* how, ...) {
     va_list what;

@@ -13,24 +13,35 @@
 // Asked for once, when the first gun is held.
 static const int TOLD = setenv("ZG_POSE_DIAG", "1", 0);
 
+namespace {
+
+struct Doing { const char* does; float aim_w, up, speed; };              // degrees, m/s
+constexpr Doing CASES[] = {
+    {"stands ready", 0, 0, 0}, {"aims", 1, 0, 0}, {"aims up", 1, 35, 0},          {"aims down", 1, -35, 0},
+    {"walks", 0, 0, 1.4f},     {"runs", 0, 0, 4}, {"walks and aims", 1, 0, 1.4f}, {"walks and aims up", 1, 35, 1.4f},
+};
+
+Humanoid* armed(Stage& stage, const char* kind, std::string_view weapon, const Doing& what) {
+    Humanoid* const body = stage.top()->add<Humanoid>()->setup(kind);
+    body->give_weapons();
+    body->set_weapon(std::string(weapon));
+    body->speed = what.speed;
+    body->strafe = what.aim_w > 0 && what.speed > 0;
+    body->move_local = {0, what.speed};
+    body->pose->aim_w = what.aim_w;
+    return body;
+}
+
+}  // namespace
+
 // Hands lie on the gun, and its butt in the shoulder, whatever one does and wherever one aims.
 TEST(GunFit, HandsAndShoulderMeetTheGun) {
     ASSERT_EQ(TOLD, 0);
     if (LongWay::for_all()) GTEST_SKIP() << "they take the long way";
-    struct { const char* does; float aim_w, up, speed; } const CASES[] = {            // degrees, m/s
-        {"stands ready", 0, 0, 0},      {"aims", 1, 0, 0},        {"aims up", 1, 35, 0},           {"aims down", 1, -35, 0},
-        {"walks", 0, 0, 1.4f},          {"runs", 0, 0, 4},        {"walks and aims", 1, 0, 1.4f},  {"walks and aims up", 1, 35, 1.4f},
-    };
     for (const std::string_view weapon : {"pistol", "smg", "rifle", "shotgun", "uzi", "sniper", "rpg"})
         for (const auto& c : CASES) {
             Stage stage;
-            Humanoid* const body = stage.top()->add<Humanoid>()->setup("tb_tolv");
-            body->give_weapons();
-            body->set_weapon(std::string(weapon));
-            body->speed = c.speed;
-            body->strafe = c.aim_w > 0 && c.speed > 0;
-            body->move_local = {0, c.speed};
-            body->pose->aim_w = c.aim_w;
+            Humanoid* const body = armed(stage, "tb_tolv", weapon, c);
             std::map<std::string, float> most;
             for (int frame = 0; frame < 130; ++frame) {
                 body->position.z += c.speed / 60;
@@ -48,21 +59,11 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
 
 // So they do the long way, which the single model takes; with ZG_NO_T689 set, everybody. A little less exactly.
 TEST(GunFit, TheLongWayLeadsThereToo) {
-    struct { const char* does; float aim_w, up, speed; } const CASES[] = {            // degrees, m/s
-        {"stands ready", 0, 0, 0},      {"aims", 1, 0, 0},        {"aims up", 1, 35, 0},           {"aims down", 1, -35, 0},
-        {"walks", 0, 0, 1.4f},          {"runs", 0, 0, 4},        {"walks and aims", 1, 0, 1.4f},  {"walks and aims up", 1, 35, 1.4f},
-    };
     const char* const kind = LongWay::for_all() ? "tb_tolv" : "female";
     for (const std::string_view weapon : {"pistol", "smg", "rifle", "shotgun", "uzi", "sniper", "rpg"})
         for (const auto& c : CASES) {
             Stage stage;
-            Humanoid* const body = stage.top()->add<Humanoid>()->setup(kind);
-            body->give_weapons();
-            body->set_weapon(std::string(weapon));
-            body->speed = c.speed;
-            body->strafe = c.aim_w > 0 && c.speed > 0;
-            body->move_local = {0, c.speed};
-            body->pose->aim_w = c.aim_w;
+            Humanoid* const body = armed(stage, kind, weapon, c);
             std::map<std::string_view, float> most;
             for (int frame = 0; frame < 130; ++frame) {
                 body->position.z += c.speed / 60;

@@ -1,12 +1,12 @@
 #include "studio/vehicles/check.h"
 
 #include "platform/geometry.h"
+#include "platform/print.h"
 #include "studio/vehicles/measures.h"
 #include "studio/vehicles/pictures.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdarg>
 #include <cstdio>
 #include <limits>
 #include <map>
@@ -77,12 +77,10 @@ private:
 
 void Inspection::_must(bool kept, const char* how, ...) const {
     if (kept || _faults.size() > 20) return;      // the rest follows from these
-    char line[300];
     va_list what;
     va_start(what, how);
-    std::vsnprintf(line, sizeof line, how, what);
+    _faults.push_back(formatted(how, what));
     va_end(what);
-    _faults.emplace_back(line);
 }
 
 const CraftMeasures* craft(std::string_view kind) {
