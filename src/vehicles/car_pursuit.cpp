@@ -23,6 +23,7 @@ constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float LOOKS_EVERY = 0.12f;             // s
 constexpr float CRAWLS = 5;                      // m/s, with something right before it
+constexpr float KEEPS_GOAL = 1.5f, GOES_ROUND = 7;           // s; the last: by the crossing, since the straight way is barred
 
 float heading_to(Vec2 way) { return std::atan2(way.x, way.y); }
 
@@ -41,13 +42,13 @@ void Car::_police_step(float dt) {
     const Vec3 target = game->player_world_pos();
     const Vec2 here{position.x, position.z}, him{target.x, target.z};
     const float far = length(him - here);
-    const bool direct = far < SEES && game->nav_los(here, him);
+    const bool sees = far < SEES && game->nav_los(here, him), direct = sees && chase.goal_t <= KEEPS_GOAL;
     Vec2 goal = him;
     if (direct) {
         chase.goal_t = 0;
     } else {
         chase.goal_t -= dt;
-        if (chase.goal_t <= 0 || length(chase.goal - here) < 9) chase.goal_t = 1.5f, chase.goal = _nav_next(here, _will_be(him, far));
+        if (chase.goal_t <= 0 || length(chase.goal - here) < 9) chase.goal_t = KEEPS_GOAL, chase.goal = _nav_next(here, _will_be(him, far));
         goal = chase.goal;
     }
 
@@ -66,7 +67,7 @@ void Car::_police_step(float dt) {
             wanted = std::min(std::max(his->spd + 5, 24.0f), rams);
         }
     }
-    if (!pit && direct && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
+    if (!pit && sees && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
     else if (bars) wanted = BARS;
     else if (!pit && direct && far < 16) wanted = std::min(RAMS, rams);
     const float straight = heading_to(goal - here);
@@ -85,7 +86,11 @@ void Car::_police_step(float dt) {
         if (flat) steer = std::clamp(steer + _dmg->pull + 0.08f * std::sin(0.006f * float(scene::clock_us() / 1000 % 1'000'000)), -LOCK, LOCK);
         spd = approach(spd, wanted, (wanted < spd ? 16.0f : 9.0f) * dt);
         chase.stuck = std::abs(spd) < 1.2f && wanted > 4 ? chase.stuck + dt : 0;
-        if (chase.stuck > 1.1f) chase.rev = 1.3f, chase.stuck = 0;
+        if (chase.stuck > 1.1f) {
+            chase.rev = 1.3f, chase.stuck = 0;
+            const Vec2 corner = world->nodes[size_t(world->nearest_node(here))];
+            if (direct && game->player_on_foot() && far > 12 && length(corner - here) < 30) chase.goal = corner, chase.goal_t = GOES_ROUND;
+        }
     }
     heading += spd / WHEELBASE * std::tan(steer) * dt;
     _npc_contact_motion(dt);
@@ -120,6 +125,10 @@ Vec2 Car::_will_be(Vec2 him, float far) const {
 Vec2 Car::_nav_next(Vec2 here, Vec2 him) const {
     const int a = world->nearest_node(here), b = world->nearest_node(him);
     const std::vector<int> way = a == b ? std::vector<int>{} : world->graph_path(a, b);
+    if (way.size() < 2 && game->player_on_foot()) {          // both are near one crossing
+        const Vec2 corner = a < 0 ? him : world->nodes[size_t(a)];
+        return length(corner - here) > 9 && length(corner - him) < length(him - here) ? corner : him;
+    }
     if (way.size() < 2) return him;
     const int edge = world->edge_between(way[0], way[1]);
     if (edge < 0) return world->nodes[size_t(way[1])];
