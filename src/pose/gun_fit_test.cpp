@@ -32,6 +32,12 @@ Humanoid* armed(Stage& stage, const char* kind, std::string_view weapon, const D
     return body;
 }
 
+// m of the gun in what must not meet it.
+float inside(const LongWay::Clips& clips) {
+    const bool the_gun = !clips.point.starts_with("elbow") && !clips.point.starts_with("hand");
+    return the_gun && (clips.in("head") || clips.in("neck") || clips.in("chest")) ? clips.max_pen : 0;
+}
+
 }  // namespace
 
 // Hands lie on the gun, and its butt in the shoulder, whatever one does and wherever one aims.
@@ -50,9 +56,11 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
                 ASSERT_GT(body->muzzle()->world_place().origin.z, body->position.z) << weapon << ", who " << c.does;          // asked for, so it is up to date
                 if (frame < 70) continue;
                 for (const auto& [what, value] : body->pose->diag) most[what] = std::max(most[what], std::abs(value));
+                most["inside"] = std::max(most["inside"], inside(LongWay(*body->pose).self_clip_report()));
             }
             EXPECT_LT(most["r_miss"], 0.02f) << weapon << ", who " << c.does;
             EXPECT_LT(most["l_miss"], 0.02f) << weapon << ", who " << c.does;
+            EXPECT_LE(most["inside"], 0.005f) << weapon << ", who " << c.does;
             if (weapon != "pistol") { EXPECT_LT(most["butt_d"], weapon == "rpg" ? 0.18f : 0.14f) << weapon << ", who " << c.does; }
         }
 }
@@ -76,8 +84,7 @@ TEST(GunFit, TheLongWayLeadsThereToo) {
                 const auto clips = body->pose->long_way->self_clip_report();
                 most["right"] = std::max(most["right"], hands.at("rh_grip"));
                 most["left"] = std::max(most["left"], hands.at(weapon == "pistol" ? "palm_fist" : "lh_fore"));
-                if ((clips.in("head") || clips.in("neck") || clips.in("chest")) && !clips.point.starts_with("elbow") && !clips.point.starts_with("hand"))
-                    most["inside"] = std::max(most["inside"], clips.max_pen);
+                most["inside"] = std::max(most["inside"], inside(clips));
             }
             EXPECT_LE(most["right"], 0.03f) << weapon << ", who " << c.does;
             EXPECT_LE(most["left"], 0.045f) << weapon << ", who " << c.does;

@@ -114,6 +114,7 @@ void PoseMod::_c436_tb_gun() {
         hold.gun.origin -= unit(away) * std::max(0.0f, length(away) - 0.92f * arm);
     };
     within_reach();
+    if (gun->name == "ZG_RPG") hold.gun.origin += hold.rt * (0.05f * hold.aw * std::max(0.0f, -hold.way.y));      // its end clears his back
     const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);          // nor inside the chest
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);
 
