@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <ctime>
 #include <set>
 
 namespace {
@@ -164,6 +166,41 @@ int visitor_looks_round() {
     });
 }
 
+// A folder stands wherever the old story could go.
+struct Unlucky : Newcomer {
+    Task play_it() override {
+        Login::done = true;
+        while (!menu()) co_await next_frame();
+        const std::time_t now = std::time(nullptr);
+        std::vector<std::string> folders;
+        for (std::time_t then = now; then < now + 20; ++then) {
+            char name[80];
+            std::strftime(name, sizeof name, "user:progress_backup_%Y-%m-%dT%H-%M-%S.cfg", std::localtime(&then));
+            files::write(folders.emplace_back(name) + "/taken", "");
+        }
+        Button* const anew = menu()->find<Button>("new");
+        for (int press = 0; press < 2; ++press) {
+            anew->on_press();
+            co_await next_frame(3);
+        }
+        expect(menu() && !menu()->find<Button>("RAY"), "the menu stays");
+        expect(files::read("user:progress.cfg") == "old", "and so does the story");
+        const std::vector<Label*> texts = menu()->all<Label>();
+        expect(std::any_of(texts.begin(), texts.end(), [](const Label* one) { return one->text.starts_with("Your old save could not be put aside"); }), "and says so");
+        for (const std::string& folder : folders) files::remove(folder + "/taken"), files::remove(folder);
+        files::remove("user:progress.cfg");
+        scene::quit(failed);
+    }
+};
+
+int old_story_stays() {
+    files::write("user:progress.cfg", "old");
+    return run_program({"--nopreload"}, [] {
+        scene::root()->add<Unlucky>();
+        return std::make_unique<Menu>();
+    });
+}
+
 int newcomer_plays() {
     files::remove("user:progress.cfg");
     files::remove("user:profile.cfg");
@@ -183,6 +220,8 @@ TEST(MenuDeathTest, LeadsIntoTheGameAndBack) {
 }
 
 TEST(MenuDeathTest, EveryEntryIsInReachOfEveryHand) { EXPECT_EXIT(std::_Exit(visitor_looks_round()), testing::ExitedWithCode(0), ""); }
+
+TEST(MenuDeathTest, KeepsAnOldStoryThatCannotBePutAside) { EXPECT_EXIT(std::_Exit(old_story_stays()), testing::ExitedWithCode(0), ""); }
 
 // What photographs, tests and measures the game never waits in a menu.
 TEST(Menu, ShowsOnAPlainStartAlone) {
