@@ -206,6 +206,8 @@ TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
 TEST_F(SpecialTest, CarsSinkNoseFirst) {
     struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"stays", 14, 100}};        // m/s, s
     for (const auto& c : CASES) {
+        for (Car* const other : alive(std::vector(game->cars)))
+            if (other->mode == "ai") game->traffic._remove_car(other);       // or they turn him off his way
         Car* const car = game->traffic._add_car({58, 0, 3}, PI / 2, {1, 1, 1}, "parked", "sedan");
         me().health = 100;
         sit_in(car);
