@@ -24,6 +24,8 @@ Color from_hex(std::string_view text) {
     return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255};
 }
 
+constexpr float DOOR_DETAIL = 0.65f;             // joints around doors are soon thinner than a pixel, and would break up into dots
+
 }  // namespace
 
 bool Car::_load_model(const std::string& what, const std::string& tier) {
@@ -47,6 +49,8 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     if (model) model->retire();
     model = add(std::move(loaded));
     car_art_of::configure(*this);
+    for (Visual* part : model->all<Visual>())
+        if (part->name.starts_with("Door")) part->detail = DOOR_DETAIL;
     _apply_kits();
     _bind_sirens();
     for (auto& [name, wheel] : wheels) {
