@@ -37,6 +37,19 @@ float drawn_by_lot(float layer) {
     return which.y < -1.5 && mod(kind, 2.0) < 0.5 ? layer : custom.w + kind * 2.0 + step(which.y, -0.5);
 }
 
+// What stands across the street, as its panes show it: a row of painted houses in the light that falls on them, the street below, sky above.
+vec3 across_the_street(vec3 m, vec3 face, vec3 right) {
+    const float OFF = 17.0;                          // m
+    float straight = dot(m, face), clear = smoothstep(0.1, 0.6, straight);       // along the street all of it runs into one
+    vec3 there = world + m * (OFF / max(straight, 0.12));
+    float plot = dot(there, right) / 11.0, lot = chance(vec3(floor(plot), 5.0, 3.0)), high = 7.0 + 12.0 * lot;
+    vec3 paint = 0.42 + (0.08 + 0.14 * clear) * sin(vec3(0.0, 2.1, 4.2) + lot * 40.0), lit = light_around(-face) + sun_light * max(-dot(face, sun_way), 0.0);
+    float floors_high = fract(there.y / 3.4), blind = smoothstep(0.30, 0.42, floors_high) * smoothstep(0.92, 0.80, floors_high) * smoothstep(0.06, 0.12, fract(plot));
+    vec3 house = lit * paint * (1.0 - 0.20 * clear - 0.25 * clear * blind);
+    vec3 road = light_around(vec3(0.0, 1.0, 0.0)) * 0.22;
+    return mix(road, mix(house, sky(vec3(m.x, abs(m.y), m.z), 1.0), smoothstep(high - 0.5, high + 0.5, there.y)), smoothstep(-0.3, 0.3, there.y));
+}
+
 vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, float open) {
     vec2 which = floor(uv);
     vec3 who = vec3(which, custom.y);
@@ -51,14 +64,13 @@ vec3 window(vec3 look, vec3 face, vec3 right, vec3 up, vec3 tint, float layer, f
     vec2 inside = (uv - which - 0.5) * 0.86 + 0.5 + vec2(eye_way.x, -eye_way.y) / max(eye_way.z, 0.35) * 0.16;
     vec3 room = linear(textureGrad(rooms, vec3(clamp(inside, 0.01, 0.99), first + floor(other * kinds)), dFdx(uv), dFdy(uv)).rgb);
     vec3 warm = mix(vec3(1.0, 0.80, 0.55), vec3(1.0, 0.95, 0.85), third) * (0.55 + 0.9 * other);
-    vec3 behind = room * (on * lamps * (shop ? 1.9 : office ? 0.9 : 1.35) * warm + (sun_light * 0.045 + light_around(face) * 0.14) * open);
+    vec3 behind = room * (on * (lamps * (shop ? 1.9 : office ? 0.9 : 1.35) + (1.0 - lamps) * (shop || lobby ? 0.42 : 0.0)) * warm + (sun_light * 0.045 + light_around(face) * 0.14) * open);
 
     vec3 pane = normalize(face + right * (other - 0.5) * 0.035 + up * (third - 0.5) * 0.035);     // no two panes hang alike
     vec3 m = reflect(look, pane);
-    float coat = office ? 0.34 : shop || lobby ? 0.11 : 0.07;
+    float coat = office ? 0.34 : shop || lobby ? 0.16 : 0.12;
     float edge = 1.0 - max(dot(-look, pane), 0.0), edge2 = edge * edge, mirror = coat + (1.0 - coat) * edge2 * edge2 * edge;
-    vec3 street = light_around(vec3(m.x, 0.0, m.z)) * 0.4;
-    vec3 seen = mix(street, sky(vec3(m.x, abs(m.y), m.z), 1.0), smoothstep(0.02, 0.22, abs(m.y))) * (office ? mix(vec3(1.0), tint, 0.75) : vec3(1.0));
+    vec3 seen = across_the_street(m, face, right) * (office ? mix(vec3(1.0), tint, 0.75) : vec3(1.0));
     return mix(behind, seen, mirror);
 }
 

@@ -14,6 +14,7 @@ namespace {
 constexpr Color YELLOW{0.93f, 0.72f, 0.16f}, WHITE{0.92f, 0.92f, 0.9f};
 constexpr float ABOVE = 0.018f;                  // m over the ground
 constexpr float BAR_EVERY = 1, BAR = 0.25f;      // m: zebras have a bar for every whole metre, half as wide
+constexpr float SEAMLESS = 16;                   // m: lines without a break are laid in pieces, each as broad as it has to be seen
 constexpr float STOP = 0.2f;                     // m: half a stop line
 constexpr float PIECE = 160, SEEN = 480;         // m: of paint in one draw; from where the broadest bars can't be told apart
 
@@ -33,13 +34,17 @@ std::vector<Line> lines_of(const Layout::Mark& mark) {
 
 Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
 
-// Each end lies on the ground there.
+// Each end lies on the ground there. The uv tells the shader how far the paint reaches to that side.
 void strip(const World& world, Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) {
     const auto at = [&](Vec2 middle, Vec2 side) {
         const Vec2 p = middle + side;
         return Vec3{p.x, std::max(world.terrain_h(middle.x, middle.y), 0.0f) + ABOVE, p.y};
     };
     World::_quad(into, at(p0, -half_width), at(p0, half_width), at(p1, half_width), at(p1, -half_width), UP);
+    for (size_t k = into.points.size() - 6; k < into.points.size(); ++k) {
+        const Vec2 from_p0 = Vec2{into.points[k].x, into.points[k].z} - p0;
+        into.uv[k] = dot(from_p0, half_width) > 0 ? half_width : -half_width;
+    }
     into.colors.resize(into.points.size(), color);
 }
 
@@ -55,8 +60,10 @@ void ribbon(const World& world, Surface& into, const std::vector<Vec2>& points, 
         if (far < 0.01f) continue;
         const Vec2 way = (points[k] - points[k - 1]) / far, right = right_of(way), from = points[k - 1] + right * offset;
         const auto paint = [&](float x0, float x1) { strip(world, into, from + way * x0, from + way * x1, right * (width / 2), color); };
-        if (dash <= 0) paint(0, far);
-        else
+        if (dash <= 0) {
+            const float pieces = std::ceil(far / SEAMLESS);
+            for (float k = 0; k < pieces; ++k) paint(far * k / pieces, far * (k + 1) / pieces);
+        } else
             for (float x = 0; x < far;) {
                 const float phase = std::fmod(gone + x, dash + gap), end = x + (phase < dash ? dash : dash + gap) - phase;
                 if (phase < dash) paint(x, std::min(far, end));
@@ -109,7 +116,6 @@ void road_paint::apply(World& world) {
     material->from = Material::WORLD;
     material->uv_scale = {0.4f, 0.4f, 0.4f};
     material->shader = load_shader("paint");
-    paint.uv.clear();
     world._show_pieces("Paint", world.add("RoadPaint"), paint, material, PIECE, SEEN);
 
     if (world.L.manholes.empty()) return;
