@@ -32,10 +32,17 @@ void fountain(gltf::Model& kit) {
     s.with(KEYSTONE, CREAM).turned({}, {{3.1f, 0}, {3.1f, 0.55f}, {2.75f, 0.55f}, {2.7f, 0.2f}}, 20);
     s.with(TILES, {0.35f, 0.75f, 0.78f}, 20, 250).turned({0, 0.42f, 0}, {{2.75f, 0}, {0, 0.01f}}, 20);
     s.with(KEYSTONE, CREAM).turned({}, {{0.5f, 0.3f}, {0.28f, 0.6f}, {0.32f, 1.2f}, {1.25f, 1.55f}, {1.25f, 1.7f}, {0.25f, 1.62f}, {0.2f, 2.4f}, {0.6f, 2.6f}, {0, 2.65f}}, 12);
-    neon(s, "water", {0.45f, 0.9f, 1}).turned({0, 1.695f, 0}, {{1.13f, 0}, {0.3f, 0.02f}}, 12);
-    for (int k = 0; k < 8; ++k) {                    // jets that fall outwards
+    neon(s, "water", {0.20f, 0.50f, 0.60f}).turned({0, 1.695f, 0}, {{1.13f, 0}, {0.3f, 0.02f}}, 12);
+    // Jets that fall outwards: each breaks into drops on its way down, further and further apart.
+    s.with(PLAIN, {0.66f, 0.86f, 0.94f}, 24, 250);
+    for (int k = 0; k < 8; ++k) {
         const float a = float(k) * PI / 4, x = std::sin(a), z = std::cos(a);
-        s.with(PLAIN, {0.85f, 0.96f, 1}, 40, 250).tube({{x * 0.3f, 2.6f, z * 0.3f}, {x * 0.8f, 2.9f, z * 0.8f}, {x * 1.5f, 2.2f, z * 1.5f}, {x * 2.0f, 0.45f, z * 2.0f}}, 0.035f, 3);
+        const auto after = [&](float t) {            // s since it left the top
+            const float out = 0.3f + 2.1f * t;
+            return Vec3{x * out, 2.6f + 2.55f * t - 4.9f * t * t, z * out};
+        };
+        s.tube({after(0), after(0.13f), after(0.26f), after(0.38f)}, 0.026f, 3, 0.014f);
+        for (float t = 0.39f; t < 0.95f; t += 0.035f + 0.03f * t) s.tube({after(t), after(t + 0.026f)}, 0.012f, 3, 0.024f);
     }
 }
 
