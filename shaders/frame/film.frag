@@ -1,5 +1,6 @@
 // From amounts of light to the colours of a screen. TONE: 0 as it is, 1 film, 2 softer film.
 // VIGNETTE, DARK_TINT, LIGHT_TINT: of the picture's rim, its dark and its light parts; w: strength of colours, bite.
+// EVENS_STEPS: of slanting edges, for next to nothing, where nothing else smooths them.
 // FINISHED: with grain, flash, gamma or few shades, which most pictures do without.
 in vec2 at;
 out vec4 o;
@@ -26,7 +27,16 @@ vec3 soft_film(vec3 c) {
 
 void main() {
 #if SAME_SIZE
-    vec3 c = texelFetch(from, ivec2(gl_FragCoord.xy), 0).rgb;
+    ivec2 p = ivec2(gl_FragCoord.xy);
+    vec3 c = texelFetch(from, p, 0).rgb;
+#if EVENS_STEPS
+    // Only the corner of a step differs from a neighbour above or below as well as from one beside it: it takes a part of both.
+    vec3 n = texelFetchOffset(from, p, 0, ivec2(0, 1)).rgb, s = texelFetchOffset(from, p, 0, ivec2(0, -1)).rgb;
+    vec3 e = texelFetchOffset(from, p, 0, ivec2(1, 0)).rgb, w = texelFetchOffset(from, p, 0, ivec2(-1, 0)).rgb;
+    vec3 v = abs(c.g - n.g) > abs(c.g - s.g) ? n : s, h = abs(c.g - e.g) > abs(c.g - w.g) ? e : w;
+    float step_high = min(abs(c.g - v.g), abs(c.g - h.g)) / (c.g + max(v.g, h.g) + 0.02);
+    c = mix(c, (v + h) * 0.5, min(step_high * 1.2, 0.5));
+#endif
 #else
     vec3 c = texture(from, at).rgb;
 #endif

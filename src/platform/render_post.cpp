@@ -77,9 +77,10 @@ void render::finish(const gl::Target& scene, GLuint depth, const View& view, con
                                     air.tone == Air::LINEAR ? 0.0 : double(air.vignette), double(air.shadows.r), double(air.shadows.g), double(air.shadows.b),
                                     double(air.rich), double(air.lights.r), double(air.lights.g), double(air.lights.b), double(air.bite));
     const gl::Program& film = screen_pass(
-        "film", look + format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n#define TINTED %d\n",
+        "film", look + format("#define TONE %d\n#define GRADED %d\n#define GLOWS %d\n#define SAME_SIZE %d\n#define FINISHED %d\n#define TINTED %d\n"
+                              "#define EVENS_STEPS %d\n",
                               int(air.tone), air.grade ? 1 : 0, int(glows), int(scene.width == to.width && scene.height == to.height), int(finished),
-                              int(tinted)));
+                              int(tinted), int(!smooths && gl::software())));
     film.use();
     film.set("exposure", air.exposure * view::quality.brightness);
     film.set("bloom_part", air.bloom * 0.45f);
