@@ -46,10 +46,10 @@ void surface(inout Surface s) {
     float shore = (1.0 - near_shore) * 40.0, ragged = waves(place / 47.0).x * 0.9 + waves(place / 19.0).y * 0.25;
     float beat = shore / 10.0 + time * 0.10 + ragged, behind = fract(beat);
     float strong = smoothstep(22.0, 3.0, shore) * (0.55 + 0.45 * chance(vec3(floor(beat), floor(place.y / 90.0), 3.0))) * smoothstep(0.25, 0.6, land.b);
-    float carpet = strong * (1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5) + 0.9 * smoothstep(1.6, 0.2, shore));
+    float carpet = strong * (1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5) + 0.6 * smoothstep(1.6, 0.2, shore));
     float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3).x + 0.4 * waves(place / 7.0).y;
     float foam = smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
-    s.color = mix(s.color, vec3(0.85 - 0.45 * lamps), foam * 0.8);
+    s.color = mix(s.color, vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam * 0.85);
 
     float mirror = (0.02 + 0.80 * grazing) * (1.0 - 0.7 * foam);
     s.color *= 1.0 - mirror;

@@ -144,7 +144,7 @@ const char* Dresser::why_not(const Foot& foot, bool walked_over) const {
     everywhere(foot, [&](Vec2 p) {
         const uint8_t here = world.flag(p.x, p.y);
         fault = here & World::F_ROAD                                              ? "on the carriageway"
-                : here & World::F_WATER                                           ? "in the water"
+                : here & World::F_WATER || world.ground_base(p.x, p.y) < C::SEA_Y ? "in the water"
                 : here & World::F_BLDG                                            ? "in a house"
                 : !(here & World::F_WALK)                                         ? "off its ground"
                 : std::abs(world.ground_base(p.x, p.y) - ground) > UNEVEN         ? "on uneven ground"

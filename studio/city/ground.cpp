@@ -278,7 +278,8 @@ Image ground_picture() {
     std::vector<Cover> all = covers();
     go_on_under_water(all);
     soften(all);
-    const std::vector<int> steps = steps_from_the_others(at_sea), inland = steps_from_the_others(above_the_sea);
+    const auto below_the_sea = [&](int cell) { return at_sea(cell) || (all[size_t(cell)].sand > 0.5f && !above_the_sea(cell)); };
+    const std::vector<int> steps = steps_from_the_others(below_the_sea), inland = steps_from_the_others(above_the_sea);
     const std::vector<float> open = openness();
     Image picture(Cells::WIDTH, Cells::HEIGHT);
     for (int j = 0; j < Cells::HEIGHT; ++j)

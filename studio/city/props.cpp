@@ -2,6 +2,7 @@
 
 #include "studio/city/cells.h"
 #include "studio/city/crossings.h"
+#include "studio/city/heights.h"
 
 #include "platform/json.h"
 
@@ -23,6 +24,12 @@ constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
 constexpr Rect BAYFRONT{{234, 614}, {14, 32}};      // stays bare: the game looks across it for the wall that it hangs windows on
 
+// The beach goes on below the water.
+bool in_the_surf(Vec2 at) {
+    constexpr float WET = -0.3f;                     // m: the sea lies a little lower
+    return cells().at(at) == Cells::BEACH && heights().at(at.x, at.y) < WET;
+}
+
 // Beside the street with all four corners, and clear of the elevated railway: its pillars, for lamps also its deck.
 bool fits(const Prop& prop, float room) {
     const Vec2 in = prop.at - BAYFRONT.at;
@@ -30,6 +37,7 @@ bool fits(const Prop& prop, float room) {
     const Vec2 ahead = forward(prop.heading) * std::min(room, 0.35f), beside = right_of(forward(prop.heading)) * (room * 0.85f);
     for (const Vec2 corner : {ahead + beside, ahead - beside, beside - ahead, ahead * -1 - beside})
         if (!cells().open(prop.at + corner) || cells().road(prop.at + corner)) return false;
+    if (in_the_surf(prop.at)) return false;
     const Json& rail = plan_json()["skyrail"];
     const float clear = rail["pillar_r"].get<float>() + room + 0.2f;
     for (const Json& pillar : rail["pillars"])
@@ -323,8 +331,10 @@ void add_to_beaches(Placer& placer) {
             if (std::fmod(s, EVERY) > GROUP) continue;
             const Station edge = along(line, s);
             const Vec2 side = right_of(edge.way), to_sea = cells().water(edge.at + side * 4) ? side : side * -1;
+            float dry = DRY;
+            while (in_the_surf(edge.at - to_sea * (dry - 4)) && dry < 2 * DRY) ++dry;
             for (const float row : {0.0f, ROWS_APART}) {
-                const Vec2 at = edge.at - to_sea * (DRY + row + 2.5f * float(number % 2));
+                const Vec2 at = edge.at - to_sea * (dry + row + 2.5f * float(number % 2));
                 if (cells().at(at) == Cells::BEACH && cells().at(at - to_sea * 4) == Cells::BEACH && !before_a_ramp(at)) add_umbrella(placer, at, to_sea);
             }
             ++number;
