@@ -174,11 +174,13 @@ Emitter* CarDamage::smoke_tpl(FX& fx, int stage) {
     copy->name = "EngineSmoke";
     auto* const smoke = static_cast<Emitter*>(fx.add(std::move(copy)));
     smoke->emitting = false;
+    smoke->amount = 15 - 4 * stage;              // the worse it is, the sooner the next puff follows
     smoke->life = 0.8f + 0.35f * more;
-    smoke->gravity = {0, 0.6f + 0.4f * more, 0};
+    smoke->gravity = {0.5f, 0.6f + 0.4f * more, 0.2f};       // there is always a breeze
+    smoke->spin = {-0.6f, 0.6f};
     smoke->size = Vec2{0.8f, 1.2f} * (0.25f + 0.08f * more);
     smoke->sizes = {0.5f, large * 0.6f, large};
     const Color c = COLORS[stage];
-    smoke->colors = {{c.r, c.g, c.b, c.a * 1.4f}, c, {c.r, c.g, c.b, 0}};
+    smoke->colors = {{c.r, c.g, c.b, 0.8f * c.a}, c, {c.r, c.g, c.b, 0.5f * c.a}, {c.r, c.g, c.b, 0}};
     return (known[size_t(stage)] = smoke).get();
 }
