@@ -36,22 +36,28 @@ void Nav::build(const World& world, const std::vector<Handle<::Car>>& parked) {
     _close_courts();
 }
 
-// Ledges, steps and what else juts out over the edge of a pavement: nobody walks with his chest in it.
+// Ledges, steps, rails and what else the city's plan doesn't tell of: nobody walks with his chest or head in it.
 void Nav::_close_built_over() {
-    static const Solid chest = Solid::box({1, 0.4f, 1});
-    const auto edge = [&](int i, int j) {
-        for (int z = std::max(j - 1, 0); z <= std::min(j + 1, h - 1); ++z)
-            for (int x = std::max(i - 1, 0); x <= std::min(i + 1, w - 1); ++x)
-                if (_grid[size_t(z) * size_t(w) + size_t(x)] == WALL) return true;
-        return false;
+    constexpr int PART = 8;                      // m: most parts of the city are empty at this height
+    constexpr float LOW = 0.68f, HIGH = 1.57f;   // m above the ground
+    const auto built_over = [&](Vec2 middle, float wide, float spare) {
+        const Solid room = Solid::box({wide, HIGH - LOW + 2 * spare, wide});
+        return !physics::overlaps(room, {{}, {middle.x, _world->ground_base(middle.x, middle.y) + (LOW + HIGH) / 2, middle.y}}, C::L_WORLD | C::L_PANE | C::L_PROP, 1).empty();
     };
-    for (int j = 0; j < h; ++j)
-        for (int i = 0; i < w; ++i) {
-            uint8_t& cell = _grid[size_t(j) * size_t(w) + size_t(i)];
-            const Vec2 at{float(World::OX + i) + 0.5f, float(World::OZ + j) + 0.5f};
-            if (cell != OPEN || !edge(i, j)) continue;
-            if (!physics::overlaps(chest, {{}, {at.x, _world->ground_base(at.x, at.y) + 0.95f, at.y}}, C::L_WORLD, 1).empty()) cell = TAKEN;
+    const std::function<void(int, int, int)> look = [&](int left, int top, int wide) {
+        const float half = float(wide) / 2;
+        int open = 0;
+        for (int j = top; j < top + wide; ++j)
+            for (int i = left; i < left + wide; ++i) open += _grid[size_t(j) * size_t(w) + size_t(i)] == OPEN;
+        if (!open || !built_over({float(World::OX + left) + half, float(World::OZ + top) + half}, float(wide), wide > 1 ? 0.3f : 0)) return;
+        if (wide == 1) {
+            _grid[size_t(top) * size_t(w) + size_t(left)] = TAKEN;
+            return;
         }
+        for (const auto& [i, j] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) look(left + i * wide / 2, top + j * wide / 2, wide / 2);
+    };
+    for (int top = 0; top + PART <= h; top += PART)
+        for (int left = 0; left + PART <= w; left += PART) look(left, top, PART);
 }
 
 void Nav::_take(Vec2 at, float radius) {
@@ -207,6 +213,15 @@ Vec2 Nav::step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& 
         if (_cell(to) <= here && _cell(next) <= here && (!also || also(next))) return to;
     }
     return from;
+}
+
+Vec2 Nav::off_walls(Vec2 at) const {
+    constexpr float SHOULDER = 0.25f;            // m
+    const Vec2 corner{std::floor(at.x), std::floor(at.y)}, middle = corner + Vec2{0.5f, 0.5f};
+    if (blocked(at.x, at.y)) return at;
+    const Vec2 low{blocked(middle.x - 1, middle.y) ? SHOULDER : 0, blocked(middle.x, middle.y - 1) ? SHOULDER : 0};
+    const Vec2 high{blocked(middle.x + 1, middle.y) ? SHOULDER : 0, blocked(middle.x, middle.y + 1) ? SHOULDER : 0};
+    return {std::clamp(at.x, corner.x + low.x, corner.x + 1 - high.x), std::clamp(at.y, corner.y + low.y, corner.y + 1 - high.y)};
 }
 
 Vec2 Nav::open_near(Vec2 at) const {

@@ -22,6 +22,7 @@ public:
     float walk(Vec2 a, Vec2 b) const;            // m of it
     // So far that way, or a little beside it when something is there; `also` may rule out more places.
     Vec2 step(Vec2 from, Vec2 way, float far, const std::function<bool(Vec2)>& also = {}) const;
+    Vec2 off_walls(Vec2 at) const;               // with room for his shoulders
     Vec2 open_near(Vec2 at) const;               // the same place, if nothing open lies near
     Vec2 street_point(Vec2 centre = {}, float radius = -1, int tries = 60) const;        // radius -1: anywhere in the city
     int w = 0, h = 0;                            // cells

@@ -5,7 +5,6 @@
 #include "core/game.h"
 #include "player/player.h"
 
-#include "platform/camera.h"
 #include "platform/input.h"
 #include "platform/print.h"
 #include "platform/scene.h"
@@ -73,11 +72,12 @@ void MatchTrial::_play(ModeBR& match, float dt) {
         if (match.drop == ModeBR::PLANE && match.alive_agents() && (_fire_t += dt) > 5) input::send({.kind = Event::KEY, .key = Key::SPACE, .pressed = true});
         return;
     }
-    for (int slot : {6, 4, 7, 2})
-        if (const auto held = player.ammo.find(player.weapon_list[size_t(slot)]); held != player.ammo.end() && held->second.loaded + held->second.reserve > 0) {
-            if (player.weapon_idx != slot) player.select_weapon(slot);
-            break;
-        }
+    const auto loaded = [&](std::string_view gun) {
+        const auto rounds = player.ammo.find(gun);
+        return rounds != player.ammo.end() && rounds->second.loaded + rounds->second.reserve > 0;
+    };
+    for (int slot : {8, 7, 3, 2})                // he keeps his gun until it is empty
+        if (!loaded(player.weapon()) && loaded(player.weapon_list[size_t(slot)])) player.select_weapon(slot);
     if (_fight(match, dt)) return;
     Vec2 to = match.next_c;
     float nearest = PICKS_UP;
@@ -104,12 +104,11 @@ bool MatchTrial::_fight(ModeBR& match, float dt) {
     float nearest = IN_SIGHT;
     for (const Fighter* one : alive(match.agents))
         if (const float far = length(one->pos2() - here); !one->dead && one->steps && far < nearest && match.nav.los(here, one->pos2())) nearest = far, foe = one;
-    if (!foe || player.weapon() == "none") return false;
-    const Vec3 to = foe->position + UP * 1.2f - Camera::current()->world_place().origin;
-    player.cam_yaw = std::atan2(-to.x, -to.z);
-    player.cam_pitch = std::atan2(to.y, length(level(to)));
+    if (!foe) return false;
+    const Vec2 to = foe->pos2() - here;
+    player.cam_yaw = std::atan2(-to.x, -to.y), player.cam_pitch = -0.12f;
     player.force_aim = true;
-    player.force_inp = {0, nearest > 12 ? 0.6f : 0.0f};
+    player.force_inp = {0, 0.85f};
     if ((_fire_t -= dt) <= 0) _fire_t = FIRES_EVERY, player.force_fire = true;
     return true;
 }

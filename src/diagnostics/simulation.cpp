@@ -85,12 +85,17 @@ void Simulation::step(float) {
             props.bodies);
     }
     if (_n < _frames) return;
-    say("CLIP TOTAL checks=%d static=%d car=%d where=[%s]", _stuck.checks, _stuck.thing, _stuck.car, _stuck.where.c_str());
+    _tell_stuck();
     say("SIM done");
     scene::quit();
 }
 
+void Simulation::_tell_stuck() const {
+    say("CLIP TOTAL checks=%d static=%d car=%d where=[%s]", _stuck.checks, _stuck.thing, _stuck.car, _stuck.where.c_str());
+}
+
 void Simulation::_after_match() {
+    _tell_stuck();
     if (!run::flag("--soak") || _n >= _frames - WORTH_A_MATCH) return scene::quit();
     _carried = _n;
     say("SOAK RESTART at %d", _n);

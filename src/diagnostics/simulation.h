@@ -16,7 +16,7 @@ public:
     void step(float dt) override;
 
 private:
-    void _probe(), _after_match();
+    void _probe(), _tell_stuck() const, _after_match();
     static inline int _carried = 0;              // frames of the matches before
     struct { int checks = 0, thing = 0, car = 0; std::string where; } _stuck;        // who stands in what
 
