@@ -10,6 +10,7 @@
 #include "rules/death.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/camera.h"
 #include "platform/random.h"
@@ -31,7 +32,7 @@ constexpr Response RESPONSE[] = {
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
 constexpr int CUTS_OFF_FROM = 2;                 // stars
-constexpr float OUTRUNS = 19;                    // m/s: faster than they get round corners
+constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car that leaves them behind
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
@@ -97,13 +98,12 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
-// Who drives no faster than they do meets them where he is going, round a corner: every other unit cuts him off, the rest do
-// as well as they can. Whoever outruns them has them behind.
+// Who drives a car no faster than theirs meets them where he is going, round a corner. Whoever can outrun them has them behind.
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = _player_speed() > OUTRUNS;
-    int places = !drives ? 1 : !outruns && units.size() % 2 == 0 ? 12 : 3;       // to choose from
+    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = his && his->hd().top > OUTRUNS;
+    int places = !drives ? 1 : outruns ? 3 : 12;             // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 12 && places > 0; ++tries) {

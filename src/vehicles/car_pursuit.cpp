@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr float SEES = 38;                       // m
-constexpr float FAST = 25, RAMS = 27, BARS = 7;  // m/s; the last: in the way of who comes towards it
+constexpr float SEES = 38, SEES_COMING = 100;    // m; the last: who drives towards it
+constexpr float FAST = 25, RAMS = 27, KEEPS_UP = 30, BARS = 7;           // m/s; the last: in the way of who comes towards it
 constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the last: who has one star
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
@@ -57,14 +57,14 @@ void Car::_police_step(float dt) {
     const Car* const his = game->player->car.get();
     const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
     bool pit = false, bars = false;
-    if (his && direct && far > 2.4f) {
+    if (his && far > 2.4f) {
         const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r{-f.y, f.x};
         const float behind = -dot(here - him, f), beside = dot(here - him, r);
-        bars = game->crime.wanted > 1 && his->spd > 8 && behind < -0.5f * far;
-        pit = !bars && far < 20 && (behind > 0.6f || far < 10);
+        bars = game->crime.wanted > 1 && his->spd > 8 && far < SEES_COMING && behind < -(direct ? 0.5f : 0.9f) * far && (direct || game->nav_los(here, him));
+        pit = direct && !bars && far < 20 && (behind > 0.6f || far < 10);
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
-            wanted = std::min(std::max(his->spd + 5, 24.0f), rams);
+            wanted = std::min(std::clamp(his->spd + 5, 24.0f, KEEPS_UP), rams);
         }
     }
     if (!pit && sees && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
@@ -82,7 +82,7 @@ void Car::_police_step(float dt) {
         spd = approach(spd, -7, 20 * dt);
         steer = off > 0 ? -0.6f : 0.6f;
     } else {
-        steer = bars ? 0 : std::clamp(1.5f * off, -LOCK, LOCK);          // it holds its line: there is a way past
+        steer = bars && direct ? 0 : std::clamp(1.5f * off, -LOCK, LOCK);        // it holds its line: there is a way past
         if (flat) steer = std::clamp(steer + _dmg->pull + 0.08f * std::sin(0.006f * float(scene::clock_us() / 1000 % 1'000'000)), -LOCK, LOCK);
         spd = approach(spd, wanted, (wanted < spd ? 16.0f : 9.0f) * dt);
         chase.stuck = std::abs(spd) < 1.2f && wanted > 4 ? chase.stuck + dt : 0;
