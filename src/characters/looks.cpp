@@ -151,8 +151,10 @@ std::shared_ptr<Material> dyed(const std::shared_ptr<Material>& plain, std::shar
     return entry.made;
 }
 
-// The upper half of a ball of radius 1.
+// The upper half of a ball of radius 1, sewn of six panels.
 std::shared_ptr<Mesh> dome() {
+    constexpr size_t COLUMNS = 24, PANELS = 6;
+    constexpr float SEAM = 0.7f;
     Surface half = Mesh::ball(1)->surfaces()[0];
     std::vector<uint32_t> kept;
     for (size_t i = 0; i + 2 < half.indices.size(); i += 3) {
@@ -161,7 +163,18 @@ std::shared_ptr<Mesh> dome() {
         if (lowest > -0.01f) kept.insert(kept.end(), corner, corner + 3);
     }
     half.indices = std::move(kept);
+    for (size_t k = 0; k < half.points.size(); ++k) {
+        const float light = k % (COLUMNS + 1) % (COLUMNS / PANELS) ? 1 : SEAM;
+        half.colors.push_back({light, light, light});
+    }
     return std::make_shared<Mesh>(std::vector<Surface>{std::move(half)});
+}
+
+// A disc of radius 1 whose sides bend down.
+std::shared_ptr<Mesh> bent_disc() {
+    Surface disc = Mesh::tube(1, 1, 1, 20)->surfaces()[0];
+    for (Vec3& p : disc.points) p.y -= 2.2f * p.x * p.x;
+    return std::make_shared<Mesh>(std::vector<Surface>{std::move(disc)});
 }
 
 }  // namespace
@@ -314,9 +327,11 @@ void Looks::add_cap(Humanoid& body) {
         made->material = std::make_shared<Material>();
         made->material->color = as_light(color);
         made->material->rough = 0.8f;
+        made->material->vertex_colors = made->material->both_sides = true;
         made->set_local({scaled({cross(up, forward), up, forward}, size), at});
     };
-    static const auto CROWN = dome(), BRIM = Mesh::tube(1, 1, 1, 14);
+    static const auto CROWN = dome(), BRIM = bent_disc(), BUTTON = Mesh::ball(1);
     part(CROWN, hex(0xc8102e), top * 0.52f - forward * (0.01f * d), {0.49f * d, 0.54f * d, 0.59f * d});
+    part(BUTTON, hex(0x8c0a20), top * 1.06f - forward * (0.01f * d), {0.05f * d, 0.025f * d, 0.05f * d});
     part(BRIM, CREAM, top * 0.54f + forward * (0.56f * d), {0.36f * d, 0.03f * d, 0.34f * d});
 }

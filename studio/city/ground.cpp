@@ -303,7 +303,7 @@ constexpr Stone STONES[] = {
     {"Coral Beach",             {1.00f, 0.84f, 0.78f}, WAVES},           // coral
     {"Neon Point",              {0.70f, 0.71f, 0.80f}, DIAMONDS},        // slate, so that every sign shows in it
     {"Port Lumiere",            {0.96f, 0.94f, 0.78f}, TWO_IN_TURN},     // sandstone
-    {"Bay Docks",               {0.66f, 0.74f, 0.78f}, PLAIN_SLABS},     // bare concrete
+    {"Bay Docks",               {0.84f, 0.88f, 0.88f}, PLAIN_SLABS},     // bare concrete
     {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}, DIAMONDS},        // burnt clay
     {"Coral Key",               {1.00f, 1.00f, 1.00f}, WAVES},
     {"Studio Key",              {0.92f, 0.92f, 0.82f}, TWO_IN_TURN},
