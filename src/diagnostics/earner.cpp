@@ -75,6 +75,7 @@ Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     if (Car* const last = _car.get()) game.traffic._remove_car(last);
     game.crime.forget(), game.police.dismiss();
     player.health = 100;
+    player.ammo["rifle"] = {30, 60};             // as on the first day
     Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, {0.95f, 0.4f, 0.2f}, "parked", vehicle);
     if (vehicle == "ambulance" || vehicle == "firetruck") car->make_service(vehicle);
     _car = car;
@@ -109,7 +110,7 @@ Task Earner::work(const std::string& vehicle, int tries) {
                 enough = [&jobs] { return !jobs.active(); };
                 co_await board(_car.get());
             } else if (jobs.job == "vigilante") {
-                co_await _stop_crook(goal);
+                co_await _stop_crook();
             } else if (jobs.job == "fire") {
                 co_await _put_out(goal);
             } else {
@@ -128,25 +129,44 @@ Task Earner::work(const std::string& vehicle, int tries) {
     say("WORK %s: level %d in %d of %d tries; levels%s; $%.0f a minute", vehicle.c_str(), FAR_ENOUGH, reached, tries, levels.c_str(), double(game.player->cash - before) / double(std::max(minutes, 0.01f)));
 }
 
-// Up to him, out, a few shots, and back at the wheel before the job is lost.
-Task Earner::_stop_crook(Vec3 at) {
-    constexpr float OUTSIDE = 3.2f;              // s
+// Into him until he stands or keeps before him, out, and at him with a gun until he burns; then away, before he blows up.
+Task Earner::_stop_crook() {
+    constexpr float OUTSIDE = 4, APART = 6.5f, SAFE = 22, BACKS = 2, FOLLOWS = 7, IN_RANGE = 25;       // s, m, m, s, s, m
     SideJobs& jobs = *SideJobs::I;
     const int level = jobs.level_;
+    co_await next_tick(2);                       // now he is on his way
     Handle<Car> crook;
     for (Car* one : alive(game.cars))
-        if (one != _car.get() && length(one->position - at) < 6) crook = one;
-    enough = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
+        if (one != _car.get() && length(one->position - jobs.target) < 0.5f) crook = one;
+    const auto over = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
+    const auto burns = [crook] { return !crook || crook.get()->hp < 0.25f * Car::MAX_HP; };
+    const auto far = [this, crook] { return crook ? length(crook.get()->position - game.player_world_pos()) : 1e9f; };
     if (!crook) co_return;
-    co_await drive_after(crook, 14, true);
+    enough = [follows = 0.0f, over, burns, far, crook]() mutable {
+        const bool slow = crook && std::abs(crook.get()->spd) < 3;
+        if (far() < IN_RANGE) follows += (slow ? 4 : 1) / 6.0f;              // asked six times a second
+        return over() || burns() || follows > FOLLOWS;
+    };
+    if (!burns()) co_await drive_after(crook, 14, true);
+    const float begun = game.t;
+    while (!over() && game.t - begun < BACKS && far() < (burns() ? SAFE : APART)) {
+        hold(Key::S, true);
+        co_await next_tick();
+    }
+    hold(Key::S, false);
+    if (over()) co_return;
+    if (burns()) {
+        co_await next_tick(20);
+        co_return;
+    }
+    enough = over;
     co_await get_out();
     const float until = game.t + OUTSIDE;
-    enough = [this, &jobs, level, until] {
-        const bool strays = !_car || length(_car.get()->position - game.player->position) > 9;
-        return !jobs.active() || jobs.level_ != level || game.t > until || strays;
-    };
-    const Car* const own = _car.get();
-    if (own && crook && dot(crook.get()->position - own->position, own->right()) > 0) co_await walk(own->position + own->fwd() * (own->hull.y + 1.5f), 0.8f);        // or he would hit his own
+    enough = [this, over, burns, until] { return over() || burns() || game.t > until || !_car || length(_car.get()->position - game.player->position) > 7; };
+    if (const Car* const own = _car.get()) {     // or he would hit it
+        const float side = std::copysign(own->hull.x + 1, dot(game.player->position - own->position, own->right()));
+        co_await walk(own->position + own->fwd() * own->hull.y + own->right() * side, 0.6f);
+    }
     co_await shoot_up(crook);
 }
 

@@ -10,6 +10,6 @@ public:
 
 private:
     Task _sit(const std::string& vehicle, Vec3 at, float heading);
-    Task _stop_crook(Vec3 at), _put_out(Vec3 at);
+    Task _stop_crook(), _put_out(Vec3 at);
     Handle<Car> _car;
 };

@@ -142,11 +142,11 @@ Task Hands::board(Car* wanted) {
 
 Task Hands::get_out() {
     Player& player = *game.player;
-    for (int k = 0; k < 20 && player.car.get() && !_stops(); ++k) {
-        hold(Key::S, player.car.get()->spd > 1);
-        co_await next_tick(10);
+    for (int k = 0; k < 40 && player.car.get() && !_stops(); ++k) {
+        hold(Key::S, player.car.get()->spd > 1), hold(Key::W, player.car.get()->spd < -1);
+        co_await next_tick(5);
         if (Car* const car = player.car.get(); car && std::abs(car->spd) < 1.5f) {
-            hold(Key::S, false);
+            hold(Key::S, false), hold(Key::W, false);
             co_await tap(*this, Key::F);
             for (int t = 0; t < 300 && player.exit_t > 0; ++t) co_await next_tick();
         }
@@ -163,7 +163,7 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
     constexpr float AGAINST = 7;                 // m
     constexpr float CRAWLS = 6, BEYOND = 25;     // m/s; m: who rams drives on through him, until he is out of the traffic
     Driver& driver = _at_wheel();
-    driver.fastest = 32;
+    driver.fastest = 26;
     driver.set_out(flat(target.get()->position));
     if (rams) driver.rams = target;
     while (!_stops() && target && target.get()->hp > 0 && !game.player_on_foot()) {

@@ -30,6 +30,9 @@ float bend_of(float impact, bool car) {
     return car ? std::clamp((impact - 6) / 20, 0.1f, 0.6f) : std::clamp(0.009f * impact, 0.05f, 0.2f);
 }
 
+// Hit points that a blow of so many m/s costs.
+float harm_of(const Car& car, float impact) { return std::pow(std::max(impact - Car::CRASH_MIN, 0.0f), 1.35f) * 4.2f * (1500 / car.mass()); }
+
 bool is_car(const Car& car) { return car_kind(car.kind)->family == Family::ROAD; }
 float inertia(const Car& car) { return car.mass() * (car.hull.x * car.hull.x + car.hull.y * car.hull.y) / 3; }
 Vec3 flat_velocity(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
@@ -130,6 +133,7 @@ void Car::_integrate(float dt) {
         _remember_wall(hit.point, n);
     }
     if (other && impact > LIGHT_HIT && other->_dent_cd <= 0) other->dent(hit.point, -n, bend_of(impact, true));
+    if (other && mode == "player" && _crash_cd <= 0) other->hp -= harm_of(*other, impact);       // whoever rams hurts both
     _crash(hit, n, impact, other);
     set_velocity(*this, vh);
 }
@@ -245,7 +249,7 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
     if (impact <= CRASH_MIN) return;
     if (!other && _has_parts() && std::abs(dot(n, fwd())) > 0.9f)             // a wall meets the whole nose, from lamp to lamp
         for (const float corner : {-0.7f, 0.7f}) dmg_model().dent(at + right() * (corner * hull.x - dot(at - position, right())), n, bend_of(impact, false));
-    float harm = std::pow(impact - CRASH_MIN, 1.35f) * 4.2f * (1500 / mass());
+    float harm = harm_of(*this, impact);
     if (mode != "player" && !(other && other->mode == "player")) harm = std::min(harm, std::max(0.0f, hp - LEAST_HP * MAX_HP));
     hp -= harm;
     if (_dmg && std::abs(dot(n, fwd())) > 0.7f) _dmg->jolt(dot(n, fwd()) < 0, impact);

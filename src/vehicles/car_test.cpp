@@ -422,7 +422,7 @@ TEST_F(CarTest, EveryCrashCounts) {
             wall->position = from + way * 20;
             wall->rotation.y = faces;
         }
-        float harms[2] = {0, 0}, shakes[2] = {0, 0};
+        float harms[2] = {0, 0}, shakes[2] = {0, 0}, its_harms[2] = {0, 0};
         for (const int blow : {0, 1}) {
             if (!wall) van = game->traffic._add_car(from + way * 18, faces, {1, 1, 1}, "parked", "van");
             car->position = from, car->heading = faces, car->lat = car->yaw_w = 0;
@@ -432,6 +432,7 @@ TEST_F(CarTest, EveryCrashCounts) {
             car->spd = 25;
             for (int i = 0; i < 60; ++i) stage->frame(), shakes[blow] = std::max(shakes[blow], me().shake);
             harms[blow] = sound - car->hp;
+            if (van) its_harms[blow] = Car::MAX_HP - van->hp;
             EXPECT_LT(std::abs(car->spd), c.left) << c.into;
             if (van) van->retire(), van = nullptr;
         }
@@ -439,6 +440,7 @@ TEST_F(CarTest, EveryCrashCounts) {
         EXPECT_LT(harms[0], c.most) << c.into;
         EXPECT_NEAR(harms[1], harms[0], 0.2f * harms[0]) << c.into;
         EXPECT_GT(std::min(shakes[0], shakes[1]), 0.1f) << c.into;
+        if (!wall) EXPECT_GT(std::min(its_harms[0], its_harms[1]), 0.4f * harms[0]) << "whoever is rammed suffers, too";
         me().exit_car(true);
         if (wall) wall->retire();
         car->retire();
