@@ -1,6 +1,7 @@
 // The rule of each kind of step: what it puts into the city, when it is done, when it fails, and what the player reads.
 #include "activities/caption_bar.h"
 #include "activities/missions.h"
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "core/sfx.h"
@@ -98,6 +99,7 @@ void Missions::_set_up(const MissionStep& s) {
         const auto crew = StreetLife::I->spawn_crew(at, "Salsa Quarter", 1, false, true, {"pistol"});
         if (Gangster* const client = crew.empty() ? nullptr : crew.front().get()) {
             client->escort = true;
+            client->hum->set_weapon("none");     // under his coat
             client->max_hp = client->hp = 120;
             _vip = client;
         }
@@ -179,6 +181,7 @@ std::string Missions::_escort(const MissionStep& s, float) {
     if (!client) return _fail("The client didn't make it"), text;
     if (client->dead || client->hp <= 0) return _fail("The client was hit"), text;
     if (length(client->position - _player()) > 45) return _fail("You left the client behind"), text;
+    if (_game->player->car && !client->rides()) return "Wait for the client to get in";
     if (length(level(_player() - _escort_to)) < 8 && length(level(client->position - _escort_to)) < 14) _next();
     return text;
 }

@@ -171,10 +171,7 @@ void Missions::_clear_step_actors() {
     target_car = {};
     _sent = false;
     _cps.clear();
-    if (Gangster* const client = _vip.get()) {
-        std::erase_if(_game->peds, [&](const Handle<Ped>& one) { return one.get() == client; });
-        client->retire();
-    }
+    if (Gangster* const client = _vip.get()) client->mission = false, client->mark("dyn");         // he gets out, and stays there
     _vip = {};
     for (Gangster* one : alive(_crew)) one->mission = one->hostile = false;
     _crew.clear();

@@ -1,5 +1,6 @@
 #include "diagnostics/script.h"
 
+#include "activities/missions.h"
 #include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "city/city_life.h"
@@ -269,6 +270,15 @@ Task Script::_play() {
         } else if (what == "drives") {
             const std::string kind = words.size() > 3 ? words[3] : "sedan";
             co_await _drives(int(number(1)), uint64_t(number(2)), kind, words.size() > 4 ? number(4) : 160);
+        } else if (what == "mission") {
+            if (!Missions::I) continue;
+            Missions::I->begin_with(int(number(1)) - 1);
+            const Vec3 mark = Missions::I->giver->position;
+            player->position = game->world->free_ground(mark - Vec3{0, 0, 6}, 12) + UP * 0.1f;
+            player->velocity = {};
+            player->heading = std::atan2(mark.x - player->position.x, mark.z - player->position.z);
+            player->cam_yaw = player->heading + PI;
+            co_await seconds(0.5f);
         } else if (what == "story") {
             StoryPlayer* const plays = game->add(std::make_unique<StoryPlayer>(*game));
             co_await plays->play(int(number(1)), int(number(2)), words.size() > 3 ? int(number(3)) : 1);

@@ -43,6 +43,7 @@ class Game;
 //   drives 20 7      so many drives across the city, each in a new sedan; another number: other places;  drives 20 7 moto 40  on
 //                    motorbikes, by somebody who looks no more than 40 m ahead
 //   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
+//   mission 4        makes this the next one, and puts the player before its mark
 //   work taxi 10     does that vehicle's side job so many times, as far as he gets, and tells what a minute of it pays
 //   race 1 gt        drives the city's first race in that car
 //   luck 7           from here on chance falls as this number has it

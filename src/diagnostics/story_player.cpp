@@ -77,6 +77,14 @@ Task StoryPlayer::_drop() {
     enough = before;
 }
 
+// Nobody drives off before the other one sits.
+Task StoryPlayer::_escort() {
+    const Missions& story = *Missions::I;
+    if (game.player_on_foot()) co_await board(nullptr);
+    while (!enough() && story.client() && !story.client()->rides()) co_await next_tick();
+    co_await go(story.destination(), 5);
+}
+
 Task StoryPlayer::_step(const MissionStep& s) {
     Missions& story = *Missions::I;
     const Vec3 goal = story.goal->position;
@@ -86,7 +94,7 @@ Task StoryPlayer::_step(const MissionStep& s) {
     else if (s.t.starts_with("relay_")) co_await drive(goal, true);
     else if (s.t == "goto") co_await go(goal, 2);
     else if (s.t == "checkpoints") co_await _drop();
-    else if (s.t == "escort") co_await go(story.destination(), 5);
+    else if (s.t == "escort") co_await _escort();
     else if (s.t == "chase" || s.t == "wreck") co_await shoot_up(story.target_car);
     else if (s.t == "escape") co_await lose_police();
     else if (s.t != "defend" && s.t != "kill" && s.t != "boss") co_return;

@@ -61,11 +61,11 @@ void Gangster::step(float dt) {
         if (!dead && !hostile) alert();
         return Ped::step(dt);
     }
-    if (escort) return _escort_step(dt);
+    if (escort && (mission || _ride != WALKS)) return _escort_step(dt);
     _m195_punch_tick(dt);
     if (hp < max_hp && !hostile) alert();
     fire_cd -= dt;
-    if (!hostile && !mission && _rival_tick(dt)) return _follow_place(dt);
+    if (!hostile && !mission && !escort && _rival_tick(dt)) return _follow_place(dt);
 
     const float far = length(_player_at() - _here());
     if (!hostile && far < TOO_NEAR && game->player_on_foot() && armed(*game->player)) alert();
@@ -85,24 +85,57 @@ void Gangster::step(float dt) {
     if (aims && !struck && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->death.wasted_t <= 0) _shoot(far);
 }
 
-void Gangster::_escort_step(float dt) {
-    Player& player = *game->player;
-    Car* const his = player.enter_t <= 0 && player.exit_t <= 0 ? player.car.get() : nullptr;
-    if (his) {                                   // the seat beside him is free
-        _rides_in = his;
-        _trail.clear();
-        set_world(his->seat_for(*hum, 1));
-        heading = his->heading;
-        hum->pose->sitting = true;
-        hum->speed = 0;
-        return _show_here();
+bool Gangster::_ride_along(float dt) {
+    constexpr int SEAT = 1;                      // beside the driver
+    constexpr float IN = 1.3f, OUT = 0.8f, STOPS = 2;        // s, s, m/s
+    constexpr float AT_DOOR = 0.9f, BESIDE = 8, PATIENCE = 4;            // m, m, s: then he gets in wherever he stands
+    const Player& player = *game->player;
+    Car* const his = player.car.get();
+    const auto begin = [&](auto next) { _ride = next, _ride_t = 0, _ride_from = world_place(); };
+    _ride_t += dt;
+    if (_ride == WALKS) {
+        const bool near = his && length(level(his->position - position)) < BESIDE && std::abs(his->spd) < STOPS;
+        if (!near) _ride_t = 0;
+        if (!near || (length(level(his->exit_point(SEAT) - position)) > AT_DOOR && _ride_t < PATIENCE)) return false;
+        _rides_in = his, _trail.clear();
+        begin(GETS_IN);
     }
-    if (Car* const left = _rides_in.get()) {
-        const Vec3 door = left->exit_point(1);
-        _stand_at({door.x, door.z});
-        _face(left->heading);
-        _rides_in = {}, hum->pose->sitting = false;
-        _show_here();
+    Car* const car = _rides_in.get();
+    const bool stays = car && car == his && (mission || std::abs(car->spd) > STOPS);
+    if (_ride != GETS_OUT && !stays) begin(GETS_OUT);
+    const float k = std::clamp(_ride_t / (_ride == GETS_OUT ? OUT : IN), 0.0f, 1.0f);
+    if (_ride == GETS_OUT) {
+        const Vec3 door = car ? car->exit_point(SEAT) : position;
+        const float yaw = car ? car->heading - PI / 2 : heading;
+        set_world(blend(_ride_from, {basis(Vec3{0, yaw, 0}), {door.x, world->ground_base(door.x, door.z), door.z}}, smoothstep(0, 1, k)));
+        heading = yaw;
+    } else {
+        set_world(_ride == SITS ? car->seat_for(*hum, SEAT) : blend(_ride_from, car->seat_for(*hum, SEAT), smoothstep(0, 1, k)));
+        heading = car->heading;
+    }
+    hum->pose->sitting = _ride == GETS_OUT ? k < 0.3f : _ride == SITS || k > 0.45f;
+    hum->speed = 0;
+    if (car && _ride != SITS) car->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, SEAT);
+    if (k >= 1 && _ride == GETS_IN) _ride = SITS;
+    if (k >= 1 && _ride == GETS_OUT) {
+        _stand_at(_here()), _face(heading);
+        _ride = WALKS, _rides_in = {}, home = _wgoal = _here();
+    }
+    _show_here();
+    return true;
+}
+
+void Gangster::_escort_step(float dt) {
+    if (_ride_along(dt)) return;
+    const Player& player = *game->player;
+    if (const Car* const his = player.car.get()) {           // to the free seat
+        const Vec3 door = his->exit_point(1);
+        const float far = length(level(door - position));
+        _go(_round_cars({door.x, door.z}), std::clamp(far * 1.6f, 1.6f, 6.0f), dt);
+        if (length(_v) > 0.3f) _turn_to(std::atan2(_v.x, _v.y), 6, dt);
+        _show_walk(false);
+        _aim(false, {}, dt);
+        return _follow_place(dt);
     }
     // He goes where the player went, so that no corner holds him, and is at his side once he has caught up.
     constexpr float STRIDE = 1, SIDE_BY_SIDE = 5;            // m

@@ -11,7 +11,8 @@ public:
     std::string gang;                            // "Los Cuchillos"
     std::string gun = "pistol";
     float max_hp = 60;
-    bool escort = false;                         // the player's own man: never turns on him
+    bool escort = false;                         // the player's own man: never turns on him, and comes along while `mission` holds
+    bool rides() const { return _ride == SITS; } // in the player's car
 
     Gangster();
     Gangster* spawn_at(Game& game, Vec3 at, std::string_view kind, const CharacterOpts& opts, std::string_view weapon, std::string_view gang);
@@ -21,6 +22,7 @@ public:
 
 private:
     void _escort_step(float dt);                 // beside the player, on foot and in his car
+    bool _ride_along(float dt);                  // getting in, there, or getting out; true: that was his step
     struct Tactic { Vec2 to; float speed = 0; bool peeks = false; };
     Tactic _wander(float dt), _tactical(float far, float dt);
     Vec2 _pick_cover(), _flank();
@@ -29,7 +31,10 @@ private:
     bool _rival_tick(float dt);                  // a quarrel with another gang; true: that was his step
     void _begin_beef(Gangster& with), _end_beef();
 
+    enum { WALKS, GETS_IN, SITS, GETS_OUT } _ride = WALKS;
     Handle<Car> _rides_in;
+    Transform _ride_from;
+    float _ride_t = 0;                           // s at it; on foot: that a car has waited for him
     std::vector<Vec2> _trail;                    // where the player went whom he accompanies
     float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
     Vec2 _wgoal, _cover;

@@ -13,11 +13,13 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
 constexpr float ELBOW_ROOM = 0.3f;               // m kept from metal on the way past it
 constexpr float ROUND = 0.75f;                   // m from a corner that he goes round
+constexpr Vec2 CORNERS[] = {{1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
 constexpr float CHEST = 1.1f;                    // m
 constexpr float THROUGH_METAL = 4;               // hit points
 
@@ -72,12 +74,21 @@ Vec2 Gunman::_round_cars(Vec2 to) const {
         if (const float part = meets(*car, from, to, ELBOW_ROOM); part < first) first = part, in_way = car;
     }
     if (!in_way) return to;
+    std::array<Vec2, 4> corners;
+    std::transform(std::begin(CORNERS), std::end(CORNERS), corners.begin(), [&](Vec2 out) { return from_car(*in_way, out * (in_way->hull + Vec2{ROUND, ROUND})); });
+    const auto free = [&](Vec2 a, Vec2 b) { return meets(*in_way, a, b, ELBOW_ROOM - 0.05f) > 1; };
+    const auto on = [&](Vec2 corner) {           // m from there, round a second one if need be
+        if (free(corner, to)) return length(to - corner);
+        float least = 1e9f;
+        for (const Vec2 next : corners)
+            if (free(corner, next) && free(next, to)) least = std::min(least, length(next - corner) + length(to - next));
+        return least;
+    };
     Vec2 best = to;
     float least = 1e9f;
-    for (const Vec2 corner : {Vec2{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
-        const Vec2 at = from_car(*in_way, {corner.x * (in_way->hull.x + ROUND), corner.y * (in_way->hull.y + ROUND)});
-        const float far = length(at - from) + length(to - at);
-        if (far < least && meets(*in_way, from, at, ELBOW_ROOM - 0.05f) > 1 && world->is_walkable(at.x, at.y)) least = far, best = at;
+    for (const Vec2 corner : corners) {
+        if (length(corner - from) < 0.1f || !free(from, corner) || !world->is_walkable(corner.x, corner.y)) continue;
+        if (const float far = length(corner - from) + on(corner); far < least) least = far, best = corner;
     }
     return best;
 }
