@@ -20,10 +20,10 @@ struct Look {
     int rays, width, branches;                   // width: pixels
     float reach;                                 // of a ray, as a part of the picture
     std::vector<float> rings;                    // their radii, likewise
-    int chip;                                    // pixels: where the blow has crushed it
+    int hole;                                    // pixels from its middle to its edge
 };
-const Look STAR{11, {0.7f, 0.76f, 0.8f, 0.13f}, 16, 4, 2, 0.46f, {0.08f, 0.16f, 0.26f}, 9};
-const Look WEB{29, {0.7f, 0.76f, 0.8f, 0.22f}, 26, 5, 4, 0.62f, {0.07f, 0.14f, 0.22f, 0.32f, 0.42f, 0.52f}, 14};
+const Look STAR{11, {0.7f, 0.76f, 0.8f, 0.13f}, 16, 5, 2, 0.46f, {0.08f, 0.16f, 0.26f}, 22};
+const Look WEB{29, {0.7f, 0.76f, 0.8f, 0.22f}, 26, 5, 4, 0.62f, {0.07f, 0.14f, 0.22f, 0.32f, 0.42f, 0.52f}, 24};
 
 void dot(Image& on, Vec2 at, float strength, int width) {
     const int x0 = int(std::lround(at.x)), y0 = int(std::lround(at.y)), reach = width + 2;
@@ -63,10 +63,17 @@ void ring(Image& on, Random& chance, float radius, int width) {
     }
 }
 
-void chip(Image& on, Vec2 at, int radius) {
-    for (int dy = -radius; dy <= radius; ++dy)
-        for (int dx = -radius; dx <= radius; ++dx)
-            if (const float d = std::hypot(float(dx), float(dy)); d <= float(radius)) dot(on, at + Vec2{float(dx), float(dy)}, 0.95f * (1 - d / float(radius)), 1);
+// Where the bullet went through: a hole in crushed, white glass.
+void hole(Image& on, Random& chance, int radius) {
+    const int out = 3 * radius;
+    for (int dy = -out; dy <= out; ++dy)
+        for (int dx = -out; dx <= out; ++dx) {
+            const int x = int(HEART.x) + dx, y = int(HEART.y) + dy;
+            const float far = std::hypot(float(dx), float(dy)) / float(radius) + chance.uniform(-0.12f, 0.12f), white = 0.9f * (1 - smoothstep(1.3f, 3, far));
+            const Color old = on.at(x, y), ink = far < 1 ? CORE : EDGE;
+            const float k = far < 1 ? 0.95f : white;
+            on.set(x, y, {lerp(old.r, ink.r, k), lerp(old.g, ink.g, k), lerp(old.b, ink.b, k), std::max(old.a, k)});
+        }
 }
 
 }    // namespace
@@ -84,8 +91,6 @@ Image cracked_glass(bool twice) {
         }
     }
     for (const float radius : look.rings) ring(pane, chance, radius * SIZE, std::max(2, look.width - 1));
-    chip(pane, HEART, look.chip);
-    const float aside = chance.uniform(-6, 6);
-    chip(pane, HEART + Vec2{aside, chance.uniform(-6, 6)}, 5);
+    hole(pane, chance, look.hole);
     return pane;
 }
