@@ -38,10 +38,10 @@ private:
     void _earn(float dt), _visit(Property& property), _save() const;
 
     // street_race.cpp
-    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; float stop_t = 0; };
+    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; float stop_t = 0; int joins = 0; };
     void _start_race(int which), _race(float dt), _finish(), _over(const std::string& why);
     bool _count_down(float dt);                  // true: they still stand
-    void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Car& car);
+    void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Rival& rival, Car& car);
     bool _free_behind(const Car& car) const;
     void _let_go(Car& car), _clear_grid();
     void _follow_player();

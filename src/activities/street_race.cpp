@@ -34,6 +34,8 @@ constexpr float IN_BENDS = 17;                   // m/s: where they must be slow
 constexpr float SPRINTS = 2;                     // m/s² more than traffic
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
+constexpr float REJOINS = 9;                     // m/s
+constexpr float BESIDE_LINE = 3.5f;              // m: whoever stands farther from it drives back to it first
 constexpr float GRID_HOLDS = 2.5f;               // s after the start in which nobody cuts in
 
 }  // namespace
@@ -173,7 +175,7 @@ void SideContent::_drive_rivals(float dt) {
         const bool stands = std::abs(car->spd) < 0.4f && std::abs(car->lat) < 0.4f;
         rival.stop_t = stands ? rival.stop_t + dt : 0;
         if (car->mode == "ai" && rival.stop_t > PATIENCE && _free_behind(*car)) car->ai.back = BACKS, rival.stop_t = 0;
-        if (stands && car->mode == "parked" && (!car->has_mark("knocked") || rival.stop_t > 1.2f)) _rejoin(*car), rival.stop_t = 0;
+        if (stands && car->mode == "parked" && (!car->has_mark("knocked") || rival.stop_t > 1.2f)) _rejoin(rival, *car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= int(course.lane.size()) - 3) {
@@ -205,12 +207,16 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     const float wanted = std::max(6.0f, std::min(most * std::min(band, 1.0f), rival.top * band));
 
     WayAhead way;
-    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW, way.swings = SWINGS;
+    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW, way.swings = SWINGS, way.cuts = -1;
     way.single_file = most < IN_BENDS;
     way.line.assign(lane.begin() + std::max(car.ai.k - 4, 0), lane.begin() + std::min(car.ai.k + 44, int(lane.size())));
     const WayAhead::Spot now = way.spot({car.position.x, car.position.z});
     const auto others = way.others(*_game, car);
     const float home = _race_t > GRID_HOLDS ? 0 : now.side;
+    if (car.ai.k < rival.joins) {
+        car.ai.speed = std::min(way.room(car, now, 0, others, wanted), REJOINS);
+        return;
+    }
     float best = -1e9f, room = 0;
     for (const float side : {now.side, 0.0f, 1.0f, -1.3f, -2.6f, -3.6f, -4.6f, -5.6f}) {
         const auto paved = [&](float far) {
@@ -227,7 +233,8 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     if (car.ai.back <= 0 && car.spd < room - 0.5f) car.spd = std::min(car.spd + SPRINTS * dt, room);
 }
 
-void SideContent::_rejoin(Car& car) {
+// From where he has come to stand straight back to the line, by way of the street.
+void SideContent::_rejoin(Rival& rival, Car& car) {
     const auto& lane = _course().lane;
     const Vec2 here{car.position.x, car.position.z};
     const int from = std::clamp(car.ai.k - 10, 0, int(lane.size()) - 2), to = std::min(car.ai.k + 39, int(lane.size()) - 2);
@@ -235,9 +242,22 @@ void SideContent::_rejoin(Car& car) {
     for (int i = from; i <= to; ++i)
         if (length(lane[size_t(i)] - here) < length(lane[size_t(best)] - here)) best = i;
     const Vec2 way = unit(lane[size_t(best) + 1] - lane[size_t(best)]);
+    const float left = dot(here - lane[size_t(best)], Vec2{way.y, -way.x});
+    if (std::abs(left) < BESIDE_LINE) {
+        car.ai.off_c = left;
+        car.ai.offv = Vec2{way.y, -way.x} * left;
+    } else {
+        const auto paved = [&](Vec2 goal) {
+            for (float k = 0.2f; k < 1; k += 0.1f)
+                if (const Vec2 p = lerp(here, goal, k); !_world->is_road(p.x, p.y)) return false;
+            return true;
+        };
+        car.ai.off_c = car.ai.off_t = 0;
+        car.ai.offv = {};
+        for (int ahead = 3; ahead <= 12 && best + 1 < to && (ahead <= 5 || paved(lane[size_t(best) + 2])); ++ahead) ++best;
+        rival.joins = best + 1;
+    }
     car.ai.k = best;
-    car.ai.off_c = std::clamp(dot(here - lane[size_t(best)], Vec2{way.y, -way.x}), -6.0f, 8.0f);
-    car.ai.offv = Vec2{way.y, -way.x} * car.ai.off_c;
     car.ai.jam = car.ai.pass = car.ai.flat_t = 0;
     car.ai.pass_car = {};
     car.unmark("knocked");

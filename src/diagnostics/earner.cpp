@@ -7,6 +7,7 @@
 #include "diagnostics/driver.h"
 #include "player/player.h"
 #include "rules/crime.h"
+#include "rules/mission_route.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -194,12 +195,20 @@ Task Earner::race(int which, const std::string& vehicle) {
     for (int k = 0; k < 300 && !side.busy(); ++k) co_await next_tick();
     const float begun = game.t;
     pace = 60;
+    constexpr float LOOKS_ON = 100, LOST = 12;   // m behind the next checkpoint, for which he doesn't brake; s
+    const auto beyond = [&course](int next) {
+        const Vec2 p = MissionRoute::_slice(course.path, 0, std::min(course.cpd[size_t(next)] + LOOKS_ON, course.len)).back();
+        return Vec3{p.x, 0, p.y};
+    };
     RivalWatch rivals(game);
-    while (side.busy()) {
+    float since = game.t;
+    for (int last = 0; side.busy(); last = side.race_cp) {
         const int next = side.race_cp;
+        if (next != last) since = game.t;
         enough = [&side, &rivals, next] { return rivals.look(), !side.busy() || side.race_cp != next; };
         if (game.player_on_foot()) co_await board(_car.get());
-        else co_await drive(side.race_target());
+        else if (game.t - since > LOST || next + 1 == int(course.cps.size())) co_await drive(side.race_target());
+        else co_await drive(beyond(next));
         co_await next_tick();
     }
     enough = {};
