@@ -198,7 +198,7 @@ void Fighter::_move(float dt) {
     if (in) way = {in->right().x, in->right().z}, way = way * (dot(way, here - Vec2{in->position.x, in->position.z}) < 0 ? -1.0f : 1.0f), speed = std::max(speed, 2.0f);
     else if (const Vec2 out = mode->nav.open_near(here) - here; length(out) > 0 && length(out) < 1.1f && _stuck_t < 1) way = unit(out), speed = std::max(speed, 2.0f);     // or against a wall
     Vec2 at = mode->nav.step(here, way, speed * dt, [&](Vec2 next) { return in || !_car_at(next); });
-    const Vec2 off = mode->nav.off_walls(at) - at, clear = at + off * std::min(5 * dt / std::max(length(off), 0.001f), 1.0f);
+    const Vec2 off = mode->nav.off_walls(at) - at, clear = at + off * std::min((_squeezes ? 1 : 5) * dt / std::max(length(off), 0.001f), 1.0f);
     if (in || !_car_at(clear)) at = clear;
     const Vec2 v = (at - here) / std::max(dt, 0.0001f);
     if (speed < 0.5f || length(here - _mark) > 1.5f) _mark = here, _stuck_t = 0, _squeezes = false;

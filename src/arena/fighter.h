@@ -68,7 +68,7 @@ private:
     size_t _atk = 0;                             // row of the running blow
     bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false, _squeezes = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
-    float _detour = 0;                           // s that he sets out earlier than others, as water lies between
+    float _way_home = 0, _detour = 0;            // s to the next zone; s that he sets out earlier than others, as water lies between
     Vec2 _detour_to, _detour_from;
     Vec2 _sep, _cover, _mark;                    // the last: where he was when he last came further
 };
