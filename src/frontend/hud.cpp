@@ -128,7 +128,8 @@ void Hud::draw(Canvas& canvas) {
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const bool touch = TouchControls::on();
-    _draw_state(pen, hud::film_bars(pen, _film));
+    const float bar = hud::film_bars(pen, _film);
+    _draw_state(pen, bar);
     _draw_map(pen);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
@@ -137,7 +138,7 @@ void Hud::draw(Canvas& canvas) {
     _draw_crosshair(pen);
     _draw_hit(pen);
     const bool phone_above = touch && Phone::I && Phone::I->phone_out();
-    hud::notes(pen, notes, _game->mode_node ? 128 : 40, phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
+    hud::notes(pen, notes, std::max(_game->mode_node ? 128.0f : 40.0f, bar + 38), phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
     hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
     hud::prompt(pen, ::prompt(*_game));

@@ -125,7 +125,6 @@ void TouchControls::_press(const std::string& id, bool down) {
         if (one.id == id) return _tap(one.key);
     if (id == "weapon")
         for (const bool pressed : {true, false}) input::send({.kind = Event::BUTTON, .device = DEV, .button = Mouse::WHEEL_DOWN, .pressed = pressed});
-    if (id == "dive") game.player->shootdodge_any();
     if (id != "aim" && id != "sprint") return;
     const bool now = !_toggles.contains(id);
     if (now) _toggles.insert(id);
