@@ -10,6 +10,7 @@
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/pickups.h"
 #include "vehicles/car.h"
 
@@ -163,9 +164,11 @@ void Collectibles::_count() {
     const int stashes = int(_world->pickups_pos.size());
     _label->text = format("Stashes %d/%d    Jumps %d/%d    Mayhem %d/%d", stashes - _game->pickups._big_left(), stashes, int(jumps_done.size()), int(_world->ramps.size()),
                           int(ramp_done.size()), int(_world->zombie_pts.size()));
-    const float s = static_cast<const Control*>(_label->parent())->area().size.y / 900;
+    constexpr float STICK = 250;                 // units of the buttons on the glass, with the word above it
+    const Vec2 screen = static_cast<const Control*>(_label->parent())->area().size;
+    const float s = screen.y / 900;
     _label->size = std::max(int(20 * s), 6);
     _label->share = {{0, 1}, {0, 0}};            // from the corner below left
     _label->stays = {0, 1};
-    _label->inset = {30 * s, 0, 0, 276 * s};
+    _label->inset = {30 * s, 0, 0, TouchControls::on() ? STICK * TouchControls::size_for(screen) : 276 * s};
 }

@@ -30,6 +30,19 @@ TEST_F(GamepadTest, PlaysLetsGoAndPlaysOn) {
     stage->frame(1 / 60.0f, 3);
     EXPECT_TRUE(tilt(1)) << "and in again";
     tilt(0);
+    {
+        VirtualPad second;
+        Pad walks;
+        walks.left.y = -1;
+        second.set(walks);
+        stage->frame(1 / 60.0f, 3);
+        EXPECT_FALSE(input::held(Key::W)) << "the first of two pads plays";
+        pad.reset();
+        stage->frame(1 / 60.0f, 3);
+        EXPECT_TRUE(input::held(Key::W)) << "until it is gone";
+    }
+    pad = std::make_unique<VirtualPad>();
+    stage->frame(1 / 60.0f, 3);
 
     // What was pressed for a menu does nothing in the game.
     Pad held;
