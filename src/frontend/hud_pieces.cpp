@@ -129,24 +129,34 @@ void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, fl
 
 // "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
 void hud::objective(const HudPen& pen, std::string_view text, float above, Edges taken) {
+    constexpr float LINE = 28, NARROW = 400;
     if (text.empty()) return;
-    // Between what stands to the left and right; what comes second makes room, then the mission's name. Above both where that isn't enough.
+    // Between what stands to the left and right; what comes second makes room, then the mission's name. What is still too long
+    // takes a second line, or stands above both where that isn't enough.
     const float s = pen.s, room = pen.screen.x - taken.left - taken.right;
     const auto fitting = [&](std::string_view line) { return room > pen.width(line, 26) + 50 * s; };
     if (const size_t second = text.find("   •   "); second != text.npos && !fitting(text)) text = text.substr(0, second);
     if (const size_t colon = text.rfind(": "); colon != text.npos && !fitting(text) && fitting(text.substr(colon + 2))) text = text.substr(colon + 2);
-    const bool fits = fitting(text);
     const size_t colon = text.rfind(": ");
-    const std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2), rest = text.substr(head.size());
-    const float split = pen.width(head, 26), half = (split + pen.width(rest, 26)) / 2;
-    const float y = pen.screen.y - (fits ? above : 520) * s, middle_x = pen.screen.x / 2;
-    const float centre = fits ? std::clamp(middle_x, taken.left + half + 36 * s, pen.screen.x - taken.right - half) : middle_x;
-    pen.band(y - 30 * s, 44 * s, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
+    std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2);
+    const std::string_view rest = text.substr(head.size());
+    std::vector<std::string> lines{std::string(rest)};
+    const bool fits = fitting(text), broken = !fits && room > NARROW * s && (head.empty() || fitting(head));
+    if (broken) lines = lines_of(rest, *pen.bold, pen.size(26), room - 50 * s);
+    if (broken && lines.size() > 1) head = "";
+    if (broken && !head.empty()) lines.insert(lines.begin(), "");
+    const float split = pen.width(head, 26);
+    float half = 0;
+    for (size_t k = 0; k < lines.size(); ++k) half = std::max(half, ((k == 0 ? split : 0) + pen.width(lines[k], 26)) / 2);
+    const float low = pen.screen.y - (fits ? above : broken ? above - 6 : 520) * s, middle_x = pen.screen.x / 2, more = LINE * float(lines.size() - 1) * s;
+    const float centre = fits || broken ? std::clamp(middle_x, taken.left + half + 36 * s, std::max(pen.screen.x - taken.right - half, taken.left + half + 36 * s)) : middle_x;
+    float y = low - more;
+    pen.band(y - 30 * s, 44 * s + more, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
     const float x = centre - half, middle = y - 9 * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
     pen.canvas.disc({x - 22 * s, middle}, 6 * s, {1, 0.85f, 0.15f});
     if (!head.empty()) pen.text({x, y}, head, 26, pen.GOLD);
-    pen.text({x + split, y}, rest, 26, {1, 0.96f, 0.9f});
+    for (size_t k = 0; k < lines.size(); ++k, y += LINE * s) pen.text({x + (k == 0 ? split : 0), y}, lines[k], 26, {1, 0.96f, 0.9f});
 }
 
 // Two neon lines open, the words stand between them.
