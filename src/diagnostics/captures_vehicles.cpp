@@ -107,7 +107,7 @@ Task line_up(Capture& c) {                       // aircraft, vehicles, carshow_
     if (c.name == "aircraft") {
         int i = 0;
         for (const auto& [kind, paint] : {std::pair{"glider", YELLOW}, {"plane", TEAL}, {"boat", PINK}}) c.park(kind, s + Vec2{-8.0f + 11.0f * float(i++), 10}, 0.6f, paint);
-        co_return c.look(at + Vec3{3, 6, 26}, at + Vec3{3, 1, 10});
+        co_return c.look(at + Vec3{3, 5, -7}, at + Vec3{3, 1, 10});
     }
     if (c.name == "vehicles") {
         int i = 0;
@@ -233,7 +233,7 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
         const Vec3 p = car->position;
         const float back = c.name.ends_with("fly") && !heli ? 16 : heli || is("boatdrive") ? 13 : 11;
         if (c.name.starts_with("tank")) c.look(p - car->right() * 11 + car->fwd() * 6 + UP * 4, p + UP * 1.5f + car->fwd() * 2);
-        else c.look(p - car->fwd() * back + (is("boat") ? car->right() * 5 : Vec3{}) + UP * 5, p + UP);
+        else c.look(p - car->fwd() * back + (is("boat") ? car->right() * 5 : is("glidefly") ? car->right() * 9 + UP * 3 : Vec3{}) + UP * 5, p + UP);
         highest = std::max(highest, p.y - from.y), far = std::max(far, length(level(p - from)));
         if (is("planefly") || is("glidefly")) Car::touch_in = {f < 400 ? 1.0f : 0, f > 700 ? 0.3f : 0, is("planefly") && f > 420 && f < 600};
         if (is("helifly")) Car::touch_in = {f >= 50 && f < 150 ? 1.0f : f >= 150 ? -1.0f : 0, 0.2f, f > 10 && f < 50};

@@ -55,7 +55,7 @@ std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
     foam->life = centre ? 2.2f : 3.2f;
     foam->size = Vec2{1, 1} * (centre ? 1.3f : 1.0f);
     foam->sizes = {0.7f, 1.3f, 2};
-    foam->colors = {{1.5f, 1.55f, 1.6f, 0.7f}, {1.4f, 1.5f, 1.55f, 0.4f}, {1.4f, 1.5f, 1.55f, 0}};
+    foam->colors = {{0.9f, 0.95f, 0.98f, 0.30f}, {0.8f, 0.88f, 0.92f, 0.16f}, {0.8f, 0.88f, 0.92f, 0}};
     foam->gravity = {};
     foam->drag = 0;
     foam->speed = {0.05f, 0.3f};
