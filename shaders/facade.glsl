@@ -15,11 +15,14 @@ uniform float awake = 0.48;                                          // part of 
 void vertex(inout Vertex v) {
     v.custom.y += floor(mod(dot(to_world(vec3(0.0)).xz, vec2(3.7, 7.3)) + 0.005, 97.0));
 #if defined(FAST) && !defined(SHADOW_PASS)
-    // Masts and rails, of layer 4, are never much thinner than a pixel: without samples they would break into dots.
-    if (v.custom.x == 4.0) {
+    // Masts and rails, of layer 4, and letters of neon are never much thinner than a pixel: without samples they would break into dots.
+    bool strokes = v.custom.w == 129.0;              // their uv points across them
+    if (v.custom.x == 4.0 || strokes) {
         float deep = dot(vec4(to_picture[0].w, to_picture[1].w, to_picture[2].w, to_picture[3].w), vec4(to_world(v.at), 1.0));
         float pixel = deep * 2.0 * picture.w / length(vec3(to_picture[0].y, to_picture[1].y, to_picture[2].y));
-        v.at += v.normal * clamp(pixel * 0.62 - 0.045, 0.0, 0.12);
+        vec2 side = vec2(v.uv.x, 1.0 - v.uv.y);
+        if (strokes) v.at += vec3(v.normal.z * side.x, side.y, -v.normal.x * side.x) * clamp(pixel * 0.5 / max(length(side), 0.01) - 1.0, 0.0, 2.0);
+        else v.at += v.normal * clamp(pixel * 0.62 - 0.045, 0.0, 0.12);
     }
 #endif
 }

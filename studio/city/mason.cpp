@@ -339,20 +339,23 @@ void Mason::neon(const Path& path, float out, float y, float thick, bool closed,
     }
 }
 
+// Where they point is written into their uv, across each stroke: from afar the shader draws them broader.
 void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick, bool from_behind) {
-    const Vec3 right{std::cos(yaw), 0, -std::sin(yaw)};
-    with(PLAIN, c, 255);
-    const auto at = [&](Vec2 p) { return o + right * p.x + UP * p.y; };
+    const Vec3 right{std::cos(yaw), 0, -std::sin(yaw)}, face = cross(right, UP);
+    with(PLAIN, c, 255, STROKES);
+    struct End { Vec2 at, side; };
+    const auto front = [&](End e) { return Corner{o + right * e.at.x + UP * e.at.y, face, e.side}; };
+    const auto back = [&](End e) { return Corner{o + right * e.at.x + UP * e.at.y, face * -1, {-e.side.x, e.side.y}}; };
     for (const Line& l : lines) {
-        Vec2 high, low;                              // where the stroke before ended: strokes of a line join without a gap
+        End high, low;                               // where the stroke before ended: strokes of a line join without a gap
         for (size_t i = 0; i < l.size(); ++i) {
             const Vec2 before = i ? unit(l[i] - l[i - 1]) : unit(l[1] - l[0]), after = i + 1 < l.size() ? unit(l[i + 1] - l[i]) : before;
             const Vec2 middle = unit(before + after), end = i == 0 ? before * -1 : i + 1 == l.size() ? before : Vec2{};
             const Vec2 side = Vec2{-middle.y, middle.x} * (thick / 2 / std::max(0.5f, dot(middle, after))), p = l[i] + end * (thick * 0.3f);
-            const Vec2 a = p + side, b = p - side;
+            const End a{p + side, side}, b{p - side, side * -1};
             if (i) {
-                quad(at(low), at(b), at(a), at(high));
-                if (from_behind) quad(at(high), at(a), at(b), at(low));
+                smooth_quad({front(low), front(b), front(a), front(high)});
+                if (from_behind) smooth_quad({back(high), back(a), back(b), back(low)});
             }
             high = a, low = b;
         }

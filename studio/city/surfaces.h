@@ -18,6 +18,7 @@ enum Wall : uint8_t {
 // What `PIECED` walls and roofs are put together from: more layers of the same pictures, without relief of their own. `gloss` names the
 // set, u and v count its pieces, and facade.glsl draws lots. Walls have four kinds, each with a foot and with what goes on above it.
 enum WallPieces : uint8_t { STAGE_PIECES = WALLS, YARD_PIECES = STAGE_PIECES + 8, ROOF_PIECES = YARD_PIECES + 8, PIECES_END = ROOF_PIECES + 4 };
+constexpr int STROKES = 129;                                         // gloss of flat strokes whose uv points across them, in m
 constexpr float FOOT_PAINT = 0.24f;                                  // part of the ground floor that is painted darker
 constexpr float WALL_TILE = 3;                                       // m that a picture of plain wall covers
 
