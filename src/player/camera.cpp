@@ -24,6 +24,8 @@ namespace {
 
 constexpr float CAM_FOOT = 2.3f;                 // m behind him at zoom 1
 constexpr float NEARER = 0.15f;                  // m that he may come towards it before it backs off
+constexpr float FIGHT = 3.0f, FIGHT_ASIDE = -0.75f;      // m: from there he doesn't hide whom he strikes
+constexpr float ROUND = -0.7f;                   // rad that the view swings round him while his blow has somebody in the air
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float SPRINT = 6.7f;                   // m/s
@@ -122,6 +124,7 @@ void Player::_camera(float dt) {
     if (!victim && length(pivot->position - follow) >= 8) pivot->position = follow;
 
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
+    if (combat->fights() && away < FIGHT) away = FIGHT, side = FIGHT_ASIDE;
     if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
     if (vehicle) away = (7.5f + 1.4f * std::max(vehicle->hull.y - LONG, 0.0f) + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
@@ -141,6 +144,9 @@ void Player::_camera(float dt) {
     float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway;
     if (at_sea) pitch = std::min(pitch, std::asin(std::clamp((pivot->position.y - C::SEA_Y - OVER_WAVES) / std::max(arm->length, 0.1f), -1.0f, 1.0f)));
     pivot->rotation = {pitch, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
+
+    _round = lerp(_round, combat->juggles() ? ROUND : 0, eased(combat->juggles() ? 8 : 2, dt));
+    pivot->rotation.y += _round;
 
     const float fov = Settings::get_v("fov");
     const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : vehicle ? fov + vehicle->kmh() / 12 : fov + 9 * run;

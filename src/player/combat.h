@@ -19,6 +19,8 @@ public:
 
     Combat* setup(Player* player);
     bool busy() const { return cur || dodge; }
+    bool fights() const;                         // somebody, or did a moment ago
+    bool juggles() const;                        // somebody whom he has struck into the air
     bool locked() const;                         // he can't steer now
     bool can_melee() const;
     void press(char kind);                       // 'L' or 'H'; remembered for a moment

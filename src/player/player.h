@@ -220,7 +220,7 @@ private:
     void _camera(float dt), _death_camera(float dt);
     void _lean(float dt, Vec3 flat, Vec3 move_dir);
     void _gun_wall(float dt);
-    float _gs_t = 0, _bob_ph = 0, _lean_x = 0, _lean_z = 0, _prev_heading = 0, _prev_spd = 0, _acc_f = 0, _wall_k = 0, _inspect_t = -1;
+    float _gs_t = 0, _bob_ph = 0, _lean_x = 0, _lean_z = 0, _prev_heading = 0, _prev_spd = 0, _acc_f = 0, _wall_k = 0, _inspect_t = -1, _round = 0;
     Light* _insp_light = nullptr;
 
     // motion_blur.cpp
