@@ -198,8 +198,8 @@ Task Script::_play() {
             }
             co_await seconds(0.5f);
         } else if (what == "fight") {
-            Ped& one = _passer(name.empty() ? "tb_gang" : name, 6, 0);
-            one._start_npc_fight(&_passer(words.size() > 2 ? words[2] : "tb_gang", 6, 1.6f), 7);
+            if (name.empty()) _quarrel();
+            else _passer(name, 6, 0)._start_npc_fight(&_passer(words.size() > 2 ? words[2] : "tb_gang", 6, 1.6f), 7);
         } else if (what == "passer") {
             Ped& one = _passer(name, words.size() > 2 ? number(2) : 3, number(3));
             one.pause_t = 20, one.pause_in = 60;
@@ -328,6 +328,25 @@ Ped& Script::_passer(const std::string& kind, float far, float aside) {
     one->civ = true;
     game->peds.push_back(one);
     return *one;
+}
+
+// Two of those who happen to be there, where most see them.
+void Script::_quarrel() {
+    Ped *one = nullptr, *other = nullptr;
+    float best = -1000;
+    const auto free = [&](const Ped* ped) { return ped->civ && !ped->dead && ped->flee <= 0 && ped->street_role.empty() && !ped->jogger; };
+    for (Ped* const a : alive(game->peds))
+        for (Ped* const b : alive(game->peds)) {
+            if (a->id >= b->id || !free(a) || !free(b) || length(a->position - game->player_world_pos()) > 60) continue;
+            float worth = -2 * length(a->position - b->position);
+            for (const Ped* const onlooker : alive(game->peds)) worth += free(onlooker) && length(onlooker->position - a->position) < 12;
+            if (worth > best) best = worth, one = a, other = b;
+        }
+    if (!one) return;
+    one->_start_npc_fight(other, 7);
+    const Vec3 at = (one->position + other->position) / 2;
+    say("FIGHT at %.1f %.1f", double(at.x), double(at.z));
+    _look(at + Vec3{3, 2.2f, 7}, at + UP * 0.9f, 50);
 }
 
 void Script::_strike(const std::string& how, float damage, float push, float up) {

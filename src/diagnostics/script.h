@@ -27,7 +27,7 @@ class Game;
 //   from X Y Z  X Y Z  looks from the first place at the second, without the display;  back: as the player sees it
 //   pic NAME         saves NAME.png;  strip NAME 12 0.1 saves 12 small pictures 0.1 s apart as one
 //   film NAME 2      from here on saves NAME-001.png, NAME-002.png and so on every so many seconds, whatever else goes on
-//   fight KIND KIND  two passers-by before him come to blows
+//   fight KIND KIND  two passers-by before him come to blows;  fight  two of those who walk there, and looks at them
 //   person KIND 1.3  stands one so many metres before him (without a number 7), to be shot at, and then:
 //   passer KIND 3 1  stands a passer-by there, and so many metres to his right, who answers as he likes
 //   struck heavy 9 4            by a fist, with damage and push;  struck upper 12 3  by a bullet there;  struck blast 60 6
@@ -83,6 +83,7 @@ private:
     std::unique_ptr<class VirtualPad> _pad;
     Handle<class Camera> _eye;                               // where `from` put it
     Handle<class Ped> _person;                               // the last one
+    void _quarrel();
     Ped& _passer(const std::string& kind, float far, float aside);
     void _strike(const std::string& how, float damage, float push, float up);
     Handle<class CrowdWatch> _watch;

@@ -20,6 +20,7 @@ namespace {
 constexpr float LOOP = 17;                       // m of open water around the flock's middle
 constexpr float SEEN_TO = 155;                   // m
 constexpr float FOLLOWS_FROM = 180;              // m between player and flock
+constexpr float LOOKS_AGAIN = 40;                // m that he has gone since: from the same place it would be the same water
 constexpr const char* MODEL = "assets/fauna/seagull_t358.glb";
 constexpr const char* PARTS[] = {"Body", "WingLeft", "WingRight"};
 constexpr int CORNERS = 24;
@@ -71,6 +72,7 @@ bool CoastalBirdsT358::_water_loop(Vec2 centre) const {
 
 void CoastalBirdsT358::_build(Vec3 around) {
     if (!_parts[0] || !game->world) return;
+    _sought_from = around;
     const auto find = [&]() -> std::optional<Vec2> {
         for (const float radius : {28.0f, 42.0f, 60.0f, 82.0f, 110.0f, 155.0f, 200.0f, 250.0f})
             for (int k = 0; k < CORNERS; ++k) {
@@ -135,9 +137,10 @@ void CoastalBirdsT358::step(float dt) {
         if (std::fmod(clock, 4.0f) < dt) _build(game->player_world_pos());
         return;
     }
-    if (_refresh <= 0 && length(game->player_world_pos() - anchor) > FOLLOWS_FROM) {
+    const Vec3 player = game->player_world_pos();
+    if (_refresh <= 0 && length(player - anchor) > FOLLOWS_FROM && length(player - _sought_from) > LOOKS_AGAIN) {
         _refresh = 4;
-        if (city_presence_t358::_off_camera(Camera::current(), anchor + UP * 12)) _build(game->player_world_pos());
+        if (city_presence_t358::_off_camera(Camera::current(), anchor + UP * 12)) _build(player);
     }
     _fly();
 }

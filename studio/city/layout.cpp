@@ -252,7 +252,41 @@ Outline over_the_square(const Outline& round) {
     return {};
 }
 
+// Round the park, or to the path's other end and back; `shift`: m to one side.
+Outline along_the_path(const Outline& path, float shift) {
+    constexpr float STRIDE = 6, BESIDE = 0.55f;          // m between two points; m beside the path's middle
+    float whole = 0, gone = 0;
+    for (size_t i = 1; i < path.size(); ++i) whole += length(path[i] - path[i - 1]);
+    const float stride = whole / std::ceil(whole / STRIDE);
+    Outline there{path.front()};
+    for (size_t i = 1; i < path.size(); ++i) {
+        const Vec2 from = path[i - 1], way = path[i] - from;
+        for (const float far = length(way); gone + far >= stride * float(there.size()) - 0.01f;)
+            there.push_back(from + way * ((stride * float(there.size()) - gone) / far));
+        gone += length(way);
+    }
+    const size_t last = there.size() - 1;
+    const bool round = length(there[0] - there[last]) < 0.5f;
+    const auto beside = [&](size_t k, float by) {
+        const Vec2 before = there[k > 0 ? k - 1 : round ? last - 1 : 0], after = there[k < last ? k + 1 : last];
+        return there[k] + right_of(unit(after - before)) * by;
+    };
+    Outline walk;
+    for (size_t k = 0; k < last + !round; ++k) walk.push_back(beside(k, round ? shift : shift + BESIDE));
+    if (!round)
+        for (size_t k = last; k-- > 1;) walk.push_back(beside(k, shift - BESIDE));
+    return walk;
+}
+
+Outline through_the_park(const Outline& path) {
+    for (const float shift : {0.0f, 0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f})
+        if (const Outline walk = along_the_path(path, shift); nothing_stands_on(walk)) return walk;
+    return {};
+}
+
 constexpr float START_HEADING = 2.11f;               // over the plaza to the marina
+
+constexpr float PROMENADE = 5;                       // m: wider paths have walks of their own
 
 Json layout() {
     const Json& p = plan_json();
@@ -265,6 +299,8 @@ Json layout() {
     for (const Json& walk : p["ped_paths"]) l["ped_paths"].push_back(json_of(around_pillars(outline(walk["pts"]))));
     for (const Json& walk : p["ped_paths"])
         if (walk.contains("square")) l["ped_paths"].push_back(json_of(over_the_square(outline(walk["pts"]))));
+    for (const Json& path : p["paths"])
+        if (path["w"] < PROMENADE) l["ped_paths"].push_back(json_of(through_the_park(outline(path["pts"]))));
     std::erase(l["ped_paths"].get_ref<Json::array_t&>(), Json::array());
     l["graph"] = graph(), l["marks"] = marks(), l["rails"] = rails();
     l["road_el"] = {{"cross", zebras(true)}, {"stop", stop_lines()}, {"manhole", manholes()}};
