@@ -69,7 +69,7 @@ void MatchTrial::_play(ModeBR& match, float dt) {
     player.force_inp = {};
     player.force_aim = player.force_sprint = false;
     if (match.drop != ModeBR::GROUND) {
-        if (match.drop == ModeBR::PLANE && match.alive_agents() && (_fire_t += dt) > 5) input::send({.kind = Event::KEY, .key = Key::SPACE, .pressed = true});
+        if (match.drop == ModeBR::PLANE && match.alive_agents() && (_fire_t += dt) > 5) _fire_t = 0, input::send({.kind = Event::KEY, .key = Key::SPACE, .pressed = true});
         return;
     }
     const auto loaded = [&](std::string_view gun) {

@@ -155,6 +155,7 @@ struct Batch {
     };
     struct Hash { size_t operator()(const Kind& kind) const; };
     Kind kind;
+    int shader = 0, material = 0;                // their numbers among all that were drawn: unlike addresses, the same in each run
     float away = 0;                              // of the nearest copy, m
     std::vector<Copy> copies;
     size_t at = 0;                               // its first copy in the card's list

@@ -263,13 +263,20 @@ private:
     }
 
     Batch& _solid_batch(const Batch::Kind& kind) {
-        Batch& batch = _into.kept.try_emplace(kind).first->second;
+        const auto [known, is_new] = _into.kept.try_emplace(kind);
+        Batch& batch = known->second;
+        if (is_new) batch.shader = _number(kind.material->shader.get()), batch.material = _number(kind.material);
         if (batch.copies.empty()) {
             batch.kind = kind;
             batch.away = 1e9f;
             _into.solid.push_back(&batch);
         }
         return batch;
+    }
+
+    static int _number(const void* of) {
+        static std::unordered_map<const void*, int> numbers;
+        return numbers.try_emplace(of, int(numbers.size())).first->second;
     }
 
     Batch& _clear_batch(const Batch::Kind& kind) {
@@ -320,18 +327,22 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
     into.solid.clear();
     into.clear.clear();
 
+    const auto share_of = [](const Mesh& mesh) {
+        const Box box = mesh.box();
+        return mixed(std::hash<float>{}(box.low.x + box.low.y), std::hash<float>{}(box.size.x + box.size.z));
+    };
     Adding adding(into, view, purpose, suns());
     for (const Seen& s : all)
-        if (s.shown && (share.of == 1 || mixed(size_t(s.mesh), 0) % share.of == share.which)) adding.add(s);
+        if (s.shown && (share.of == 1 || share_of(*s.mesh) % share.of == share.which)) adding.add(s);
 
     if (share.of == 1)
         for (auto& [mesh, forms] : into.in_use) join_forms(forms);
 
     // Near things first, so that they hide what is behind them; among those about as near, equal materials together.
     const auto place = [](const Batch* b) {
-        return std::tuple(std::ilogb(std::max(b->away, 16.0f)), b->kind.material->shader.get(), b->kind.material, b->away);
+        return std::tuple(std::ilogb(std::max(b->away, 16.0f)), b->shader, b->material, b->away);
     };
-    std::sort(into.solid.begin(), into.solid.end(), [&](const Batch* a, const Batch* b) { return place(a) < place(b); });
+    std::stable_sort(into.solid.begin(), into.solid.end(), [&](const Batch* a, const Batch* b) { return place(a) < place(b); });
     std::stable_sort(into.clear.begin(), into.clear.end(), [](const Batch* a, const Batch* b) {
         const int first = a->kind.material->priority, second = b->kind.material->priority;
         return first != second ? first < second : a->away > b->away;

@@ -57,7 +57,7 @@ constexpr int MOST_CELLS = 512, STOREYS = 16;          // of the volume
 constexpr float VOLUME_HEIGHT = 30;                    // m
 constexpr float FINEST_CELL = 1.2f;                    // m
 
-struct Standing { const Light* light; Vec3 at, color; float reach, falloff; bool operator==(const Standing&) const = default; };
+struct Standing { int64_t light; Vec3 at, color; float reach, falloff; bool operator==(const Standing&) const = default; };
 
 struct Volume {
     GLuint texture = 0;
@@ -144,7 +144,7 @@ std::vector<Standing> standing_lights() {
     std::vector<Standing> found;
     for (const Light* light : LightList::all)
         if (light->stands && light->kind != Light::SUN && light->energy > 0 && light->in_sight())
-            found.push_back({light, light->world_place().origin, light_of(light->color, light->energy), light->range, light->falloff});
+            found.push_back({light->id, light->world_place().origin, light_of(light->color, light->energy), light->range, light->falloff});
     std::sort(found.begin(), found.end(), [](const Standing& a, const Standing& b) { return a.light < b.light; });
     return found;
 }
@@ -237,7 +237,7 @@ void pour_one(const Candidate& c, std::vector<Vec3>& sum) {
     cells(from.x, SMALL_CELL, FEW, x0, x1);
     cells(from.y, 1, FEW_HIGH, y0, y1);
     cells(from.z, SMALL_CELL, FEW, z0, z1);
-    const Standing form{nullptr, {}, {}, reach, light.falloff};
+    const Standing form{0, {}, {}, reach, light.falloff};
     for (int z = z0; z < z1; ++z)
         for (int y = y0; y < y1; ++y)
             for (int x = x0; x < x1; ++x) {
