@@ -9,6 +9,7 @@
 #include "core/ui_kit.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/pickup_looks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
@@ -52,7 +53,7 @@ void SideContent::leaving() {
 }
 
 FloatingText* SideContent::_sign(Vec3 at, const std::string& text, Color color) {
-    FloatingText* const sign = add<FloatingText>();
+    FloatingText* const sign = pickup_looks::board(*this);
     sign->text = text;
     sign->font = UiKit::font();
     sign->size = 64, sign->outline = 10;

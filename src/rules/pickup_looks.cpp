@@ -8,6 +8,7 @@
 #include "core/settings.h"
 #include "core/ui_kit.h"
 
+#include "platform/camera.h"
 #include "platform/font.h"
 #include "platform/image.h"
 #include "platform/light.h"
@@ -38,8 +39,19 @@ void lamp(Node* below, Color color, float energy, float range) {
     light->to = LIT_TO, light->fade = LIGHT_FADES;
 }
 
-FloatingText* sign(Node* below, std::string_view text, float height, int size, float metres_per_pixel, Color color, int outline) {
-    FloatingText* const words = below->add<FloatingText>();
+// Letters that one reads from across the square. The lower edge stays where it is.
+struct BoardLetters : FloatingText {
+    void step(float dt) override {
+        constexpr float HALF = 0.4f;             // m
+        FloatingText::step(dt);
+        const Camera* const eye = Camera::current();
+        const float size = eye ? pickup_looks::looms(length(eye->world_place().origin - world_place().origin)) : 1;
+        position.y += HALF * (size - scale.y);
+        scale = {size, size, size};
+    }
+};
+
+void write(FloatingText* words, std::string_view text, float height, int size, float metres_per_pixel, Color color, int outline) {
     words->text = text;
     words->font = UiKit::font();
     words->size = size, words->outline = outline;
@@ -47,39 +59,50 @@ FloatingText* sign(Node* below, std::string_view text, float height, int size, f
     words->color = color;
     words->position = UP * height;
     words->to = SEEN, words->fade = FADES;
-    return words;
 }
 
-// A glow on the ground. It stays where it is while the thing above it turns.
-void halo(Node* under, const World* world, Color color) {
-    static const auto square = Mesh::quad({1.3f, 1.3f});
-    static const auto glow = [] {
+std::shared_ptr<Material> glow(Color color, bool faces_camera) {
+    const auto round = [](float falls) {
         constexpr int SIZE = 64;
         Image picture(SIZE, SIZE);
         for (int y = 0; y < SIZE; ++y)
             for (int x = 0; x < SIZE; ++x) {
                 const float half = (SIZE - 1) / 2.0f, far = length(Vec2{(float(x) - half) / half, (float(y) - half) / half});
-                picture.set(x, y, {1, 1, 1, 0.55f * std::max(1 - far, 0.0f)});
+                picture.set(x, y, {1, 1, 1, 0.55f * std::pow(std::max(1 - far, 0.0f), falls)});
             }
         return texture(picture);
-    }();
-    static std::map<std::tuple<float, float, float>, std::shared_ptr<Material>> made;
-    auto& material = made[{color.r, color.g, color.b}];
+    };
+    static const auto flat = round(1), upright = round(1.5f);
+    static std::map<std::tuple<float, float, float, bool>, std::shared_ptr<Material>> made;
+    auto& material = made[{color.r, color.g, color.b, faces_camera}];
     if (!material) {
         material = std::make_shared<Material>();
         material->color = color;
-        material->picture = glow;
+        material->picture = faces_camera ? upright : flat;
         material->unlit = true;
+        material->faces_camera = faces_camera;
         material->way = Material::ADD;
         material->priority = -1;
     }
-    Visual* const disc = show(under, square, material);
+    return material;
+}
+
+// On the ground. It stays where it is while the thing above it turns.
+void halo(Node* under, const World* world, Color color) {
+    static const auto square = Mesh::quad({1.3f, 1.3f});
+    Visual* const disc = show(under, square, glow(color, false));
     disc->name = "PickHalo";
     disc->free_standing = true;
     disc->shadow = Visual::NONE;
     disc->rotation = {-PI / 2, 0, 0};
     const Vec3 at = under->position;
     disc->position = {at.x, (world ? world->ground_base(at.x, at.z) : at.y) + 0.04f, at.z};
+}
+
+// Behind a thing, so that dark metal stands out from a dark street, too.
+void shine(Node* behind, Color color) {
+    static const auto square = Mesh::quad({1.9f, 1.9f});
+    show(behind, square, glow(color * 1.4f, true))->shadow = Visual::NONE;
 }
 
 std::shared_ptr<Material> banknotes() { return Mats::color({0.35f, 0.8f, 0.35f}, 0.6f, 0, {0.2f, 1, 0.3f}, 1.6f); }
@@ -144,6 +167,8 @@ float pickup_looks::looms(float far) {
     return far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, LARGEST) : 1;
 }
 
+FloatingText* pickup_looks::board(Node& below) { return below.add<BoardLetters>(); }
+
 void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
     const float size = looms(far);
     thing.scale = {size, size, size};
@@ -154,7 +179,8 @@ void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
 Node* pickup_looks::stash(Game& game, Vec3 at) {
     Node* const thing = stand(game, "Stash", at);
     show(thing, Mesh::box({0.32f, 0.12f, 0.16f}), banknotes());
-    sign(thing, "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
+    write(thing->add<FloatingText>(), "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
+    shine(thing, {0.3f, 1, 0.4f});
     lamp(thing, {0.3f, 1, 0.4f}, 0.8f, 2.5f);
     return thing;
 }
@@ -172,6 +198,7 @@ Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
         if (kind.type != type) continue;
         kind.build ? kind.build(thing) : place_model(thing, kind);
         halo(thing, game.world, kind.glow);
+        shine(thing, kind.glow);
         show(thing, plate, Mats::neon(kind.glow * 1.5f), -UP * PLATE_BELOW)->shadow = Visual::NONE;
         if (!type.starts_with("w_")) lamp(thing, kind.glow, 0.9f, 2.8f);
     }
@@ -181,7 +208,7 @@ Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
 Node* pickup_looks::shop(Game& game, bool guns, Vec3 at) {
     Node* const thing = stand(game, "Shop", at);
     show(thing, Mesh::ring(1.1f, 1.3f), Mats::neon(guns ? Color{3, 2, 0.4f} : Color{0.6f, 2.5f, 3}))->shadow = Visual::NONE;
-    sign(thing, guns ? "GUN LOCKER\n$" : "HARDWARE\n$", 2.2f, 64, 0.006f, {}, 8);
+    write(pickup_looks::board(*thing), guns ? "GUN LOCKER\n$" : "HARDWARE\n$", 2.2f, 64, 0.006f, {}, 8);
     return thing;
 }
 

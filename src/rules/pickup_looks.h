@@ -3,6 +3,7 @@
 
 #include <string_view>
 
+class FloatingText;
 class Game;
 class Node;
 
@@ -15,6 +16,7 @@ Node* item(Game& game, std::string_view type, Vec3 at);      // "health", "armor
 Node* shop(Game& game, bool guns, Vec3 at);                  // a gun locker or a hardware store: ring and sign
 float looms(float far);                                      // times its true size: from afar nobody could tell a gun from a vest
 void hover(Node& thing, Vec3 at, float far, float t);        // it turns, and looms, seen from so many m
+FloatingText* board(Node& below);                            // for words that loom, too
 void elevator_mark(Game& game, Vec3 at);
 
 }  // namespace pickup_looks
