@@ -71,6 +71,7 @@ public:
     void hinder(Circumstances& driving) const;
     float lower(std::string_view wheel) const;   // m that its hub has sunk
 
+    bool is_own(const Visual& node) const;       // no other car wears its mesh
     void tick(float dt);
     void show();                                 // once a frame: all changes of a mesh become one new mesh
 

@@ -72,6 +72,10 @@ CarDamage::Sheet* CarDamage::_sheet(Visual* node) {
     return &sheet;
 }
 
+bool CarDamage::is_own(const Visual& node) const {
+    return std::any_of(_sheets.begin(), _sheets.end(), [&](const Sheet& sheet) { return sheet.node.get() == &node; });
+}
+
 void CarDamage::show() {
     for (Sheet& sheet : _sheets) {
         Visual* const node = sheet.node.get();

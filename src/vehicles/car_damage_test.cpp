@@ -109,6 +109,25 @@ TEST_F(CarDamageTest, DentsStayShallowAndOutOfTheWall) {
     EXPECT_NE(sedan.model->child<Visual>("DoorL")->mesh, car("sedan").model->child<Visual>("DoorL")->mesh) << "doors bend with the body";
 }
 
+TEST_F(CarDamageTest, FromAfarACarIsOnePieceWithAllItsDamage) {
+    Car &sedan = car("sedan"), &other = car("sedan");
+    const auto parts = [](Car& car) {
+        int shown = 0;
+        for (const Visual* part : car.model->all<Visual>()) shown += part->mesh && part->in_sight() && part->opacity > 0;
+        return shown;
+    };
+    sedan.crack_glass();
+    sedan.dent({0.3f, 0.5f, 2.4f}, {0, 0, -1}, 0.05f);
+    sedan.dmg_model().show();
+    const int near = parts(sedan);
+    for (Car* it : {&sedan, &other}) it->draw_from(30);
+    EXPECT_EQ(parts(sedan), parts(other));
+    EXPECT_LT(parts(sedan), near / 2);
+    EXPECT_NE(sedan.model->child<Visual>("Whole")->mesh, other.model->child<Visual>("Whole")->mesh) << "the other one has no scratch";
+    sedan.dmg_model().hit_part("glass_l", 1000, {1, 0, 0}, "crash");
+    EXPECT_GT(parts(sedan), near / 2) << "what breaks now shows at once";
+}
+
 TEST_F(CarDamageTest, FlatTyresPullAndSlow) {
     struct { const char* kind; std::vector<const char*> flat; float grip_f, grip_r, top_k, pull, roll, pitch, sink; } const CASES[] = {
         {"sedan", {"WheelFL"}, 0.82f, 1, 0.91f, 0.011f, -0.06875f, 0.019643f, 0.0275f},

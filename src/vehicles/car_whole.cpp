@@ -1,6 +1,7 @@
-// From afar a car that nobody touches is drawn in one piece. Doors, lamps and trim take a draw each, and eleven cars in a street
-// took more of them than all its houses.
+// From afar a car on which nothing moves is drawn in one piece. Doors, lamps and trim take a draw each, and eleven cars in a
+// street took more of them than all its houses.
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
 #include "platform/visual.h"
@@ -43,8 +44,22 @@ std::shared_ptr<Mesh> joined_wheel(const Visual& wheel) {
     return found.mesh;
 }
 
-bool is_part(const Visual& v) {
-    return v.visible && v.mesh && (v.name == "Body" || v.name.starts_with("Door") || v.name == "RoofSign" || v.name == "Steering");
+struct Part {
+    Visual* node;
+    Transform place;                             // in the model
+};
+
+// With the panes, lamps and panels that have broken out of them.
+void gather(Node& under, const Transform& place, bool broken, std::vector<Part>& parts) {
+    for (Node* node : under.children()) {
+        if (!node->visible) continue;
+        auto* const v = dynamic_cast<Visual*>(node);
+        const bool off = broken || node->name.starts_with("Dmg_"), known = v && (v->name == "Body" || v->name.starts_with("Door") || v->name == "RoofSign" || v->name == "Steering");
+        if (!off && !known) continue;
+        const Transform here = place * node->local_place();
+        if (v && v->mesh) parts.push_back({v, here});
+        gather(*node, here, off, parts);
+    }
 }
 
 }  // namespace
@@ -72,23 +87,24 @@ void Car::_draw_whole() {
         return surfaces[at];
     };
     const Visual* body = nullptr;
-    for (Node* node : model->children()) {
-        auto* const part = dynamic_cast<Visual*>(node);
-        if (!part || !is_part(*part)) continue;
+    std::vector<Part> parts;
+    gather(*model, {}, false, parts);
+    for (const auto& [part, place] : parts) {
         _whole->parts.emplace_back(part);
         part->opacity = 0;
         if (part->name == "Body") body = part;
         for (size_t k = 0; k < part->mesh->surfaces().size(); ++k) {
             const Surface& from = part->mesh->surfaces()[k];
             const std::shared_ptr<Material> m = part->in_effect(int(k));
-            if (is_lamp(*this, m)) join(surface_for(_whole->lamps), from, part->local_place(), lerp(m->color, m->glow, 0.5f));
-            else if (is_pane(*m) || is_paint(*this, m) || m->picture || m->shader) join(surface_for(m), from, part->local_place(), {});
-            else join(surface_for(trim()), from, part->local_place(), m->metal > 0.5f ? m->color * 0.7f : m->color);
-            if (!is_pane(*m)) join(shade, from, part->local_place(), {});
+            if (m->color.a <= 0) continue;       // burnt out of its frame
+            if (is_lamp(*this, m)) join(surface_for(_whole->lamps), from, place, lerp(m->color, m->glow, 0.5f));
+            else if (is_pane(*m) || is_paint(*this, m) || m->picture || m->shader) join(surface_for(m), from, place, {});
+            else join(surface_for(trim()), from, place, m->metal > 0.5f ? m->color * 0.7f : m->color);
+            if (!is_pane(*m)) join(shade, from, place, {});
         }
     }
-    static std::map<std::pair<const Mesh*, size_t>, Joined> known;             // all cars of a kind share one
-    Joined& found = known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
+    static std::map<std::pair<const Mesh*, size_t>, Joined> known;             // whole cars of a kind share one
+    Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
     if (!found.mesh) {
         found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
         found.mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
@@ -97,6 +113,7 @@ void Car::_draw_whole() {
     whole->to = draw_range;
     whole->shadow = _sl_on ? Visual::CASTS : Visual::NONE;
     for (auto& [name, wheel] : wheels) {
+        if (burnt || (_dmg && _dmg->is_own(*wheel))) continue;
         _whole->wheels.push_back({wheel, wheel->mesh});
         wheel->mesh = joined_wheel(*wheel);
         wheel->material = trim();
@@ -119,8 +136,8 @@ void Car::ensure_road_detail() {
 }
 
 void Car::draw_from(float distance) {
-    const bool shut = door_k[0] <= 0 && door_k[1] <= 0, untouched = model && !damaged() && !burnt && !fire_node && mode != "player";
-    if (!untouched || !shut || !_has_parts() || art_tier == "far" || distance < IN_PARTS) return _draw_parts();
+    const bool shut = door_k[0] <= 0 && door_k[1] <= 0, still = model && !fire_node && mode != "player" && !(_dmg && _dmg->active);
+    if (!still || !shut || !_has_parts() || art_tier == "far" || distance < IN_PARTS) return _draw_parts();
     if (!_whole && distance > WHOLE) _draw_whole();
 }
 

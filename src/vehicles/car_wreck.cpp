@@ -98,10 +98,8 @@ bool Car::_has_parts() const {
 }
 
 CarDamage& Car::dmg_model() {
-    if (!_dmg) {
-        ensure_road_detail();
-        _dmg = std::make_unique<CarDamage>(*this);
-    }
+    ensure_road_detail();
+    if (!_dmg) _dmg = std::make_unique<CarDamage>(*this);
     return *_dmg;
 }
 
@@ -302,6 +300,7 @@ void lie_down(Car& car, float left, float front) {
 
 void Car::burn_out() {
     if (!model || burnt) return;
+    _draw_parts();
     lose_part(true, fwd() * 5 + UP * 4);
     lose_part(false, -fwd() * 5 + UP * 4);
     const bool road = car_kind(kind)->family == Family::ROAD;
