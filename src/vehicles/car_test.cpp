@@ -366,13 +366,14 @@ TEST_F(CarTest, TrafficFlows) {
 
 // Sand slows everybody and holds nobody, not even at the waterline.
 TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
-    float z = 40;                                // where no umbrella stands in the way
+    float z = -200;                              // where sand reaches the water, and no umbrella stands in the way
     const auto in_the_way = [&] {
-        for (float x = -640; x < -560; x += 4)
-            if (!Breakables::I->near({x, 0, z}, 4).empty()) return true;
-        return false;
+        for (float x = -640; x < -560; x += 2)
+            if (!Breakables::I->near({x, 0, z}, 3.2f).empty()) return true;
+        return !game->world->is_sand(-612, z);
     };
     while (in_the_way() && z < 200) z += 2;
+    ASSERT_LT(z, 200);
     for (const CarKind& row : CAR_KINDS) {
         if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
         const std::string kind(row.kind);
