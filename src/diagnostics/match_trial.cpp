@@ -3,6 +3,7 @@
 #include "arena/fighter.h"
 #include "arena/mode_br.h"
 #include "core/game.h"
+#include "diagnostics/hands.h"
 #include "player/player.h"
 
 #include "platform/input.h"
@@ -79,6 +80,7 @@ void MatchTrial::_play(ModeBR& match, float dt) {
     for (int slot : {8, 7, 3, 2})                // he keeps his gun until it is empty
         if (!loaded(player.weapon()) && loaded(player.weapon_list[size_t(slot)])) player.select_weapon(slot);
     if (_fight(match, dt)) return;
+    Hands::hold(Mouse::LEFT, false);
     Vec2 to = match.next_c;
     float nearest = PICKS_UP;
     for (const auto& item : match.loot)
@@ -109,6 +111,7 @@ bool MatchTrial::_fight(ModeBR& match, float dt) {
     player.cam_yaw = std::atan2(-to.x, -to.y), player.cam_pitch = -0.12f;
     player.force_aim = true;
     player.force_inp = {0, 0.85f};
-    if ((_fire_t -= dt) <= 0) _fire_t = FIRES_EVERY, player.force_fire = true;
+    if ((_fire_t -= dt) <= 0) _fire_t = FIRES_EVERY;
+    Hands::hold(Mouse::LEFT, _fire_t > FIRES_EVERY - 0.13f);
     return true;
 }

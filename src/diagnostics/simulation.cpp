@@ -7,6 +7,7 @@
 #include "core/game.h"
 #include "diagnostics/soak.h"
 #include "effects/breakables.h"
+#include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -102,13 +103,14 @@ void Simulation::_after_match() {
     game.restart_mode();
 }
 
-// Does anybody stand in a wall, a thing of the street or a car?
+// Does anybody stand in a wall, a thing of the street or a car? Officers pass through the side of theirs when they get out and in.
 void Simulation::_probe() {
     constexpr int MOST_TOLD = 12;
     static const Solid ball = Solid::sphere(0.22f);
     for (const Ped* ped : alive(game.peds)) {
         const Humanoid* const body = ped->hum;
         if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll || ped->_seated()) continue;
+        if (const Cop* const officer = dynamic_cast<const Cop*>(ped); officer && (officer->state == "exit" || officer->state == "board")) continue;
         ++_stuck.checks;
         const auto in = [&](uint32_t mask) {
             return std::any_of(std::begin(HEIGHTS), std::end(HEIGHTS), [&](float high) { return !physics::overlaps(ball, {{}, ped->position + UP * high}, mask, 1).empty(); });
