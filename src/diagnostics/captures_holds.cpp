@@ -293,6 +293,8 @@ Task head_test(Capture& c) {
             if (walks) one->path = {at, at + Vec2{0, 40}}, one->base_spd = one->spd = 1.4f, one->pause_t = 0;
             c.look(one->position + Vec3{2.5f, 1.7f, 2.5f}, one->position + UP * 1.4f);
             co_await next_frame(4);
+            for (const auto& passer : std::exchange(c.game.peds, {one}))     // whoever has come by meanwhile would take the shot
+                if (passer.get() != one) others.push_back(passer);
             const Vec3 head = (one->hum->pose->_wpos("Head") + one->hum->pose->_wpos("HeadTop_End")) * 0.5f;
             int rays = 0, met = 0;
             std::string missed;
