@@ -89,6 +89,13 @@ float weathered(vec3 right) {
     return 1.0 - far * (0.26 * splash + 0.13 * streak);
 }
 
+// Back doors have a lamp, painted above or beside them: pictures 34 and 42. By night its light falls on the wall around.
+vec3 door_lamp(float picture, vec3 paint) {
+    vec2 off = fract(uv) - (picture < 38.0 ? vec2(0.50, 0.34) : vec2(0.79, 0.36)), square = off * off;
+    float near = square.x * (picture < 38.0 ? 7.0 : 22.0) + square.y * (off.y < 0.0 ? 20.0 : 2.6), dim = max(0.0, 1.0 - near), door = step(min(abs(picture - 34.0), abs(picture - 42.0)), 0.5) * lamps;
+    return vec3(1.0, 0.70, 0.36) * (paint * (door * dim * dim * 1.7) + door * 2.0 * step(near, 0.022));
+}
+
 void surface(inout Surface s) {
     float layer = custom.x;
     float picture = drawn_by_lot(layer);
@@ -97,6 +104,7 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
     s.open = color.a;
     s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+    s.glow += door_lamp(picture, s.color);
     s.glow /= 1.0 + max(s.glow.r, max(s.glow.g, s.glow.b));       // no haze around it shows a tube's colour here, so the tube does
     return;
 #endif
@@ -108,7 +116,7 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
     if (layer < 1.5 || abs(layer - 15.0) < 0.5) s.color *= mix(1.0, weathered(right), step(abs(face.y), 0.3));
     s.open = color.a;
-    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024)) + door_lamp(picture, s.color);
 #ifndef FAST
     float gloss = clamp(custom.w / 128.0 - 1.0, -1.0, 1.0), dull = clamp(d.z * (1.0 - gloss), 0.03, 1.0), edge = 1.0 - max(dot(-look, s.normal), 0.0);
     s.glow += sky(reflect(look, s.normal), 2.0 + dull * 5.0) * ((1.0 - dull) * (1.0 - dull) * (0.04 + 0.6 * pow(edge, 5.0)) * s.open);
