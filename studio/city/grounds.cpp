@@ -146,7 +146,7 @@ Spot sand(float x, float y) {
     const Pebble foot = pebbles(u + 0.01f * fine, v, 13, 74);
     const float dent = foot.id > 0.35f ? smoothstep(0.36f, 0.10f, foot.middle) : 0;
     Spot s;
-    s.color = Color{0.77f, 0.65f, 0.485f} * (0.95f + 0.06f * fine + 0.05f * wide + 0.03f * ripple - 0.06f * dent);
+    s.color = Color{0.77f, 0.65f, 0.485f} * (0.97f + 0.07f * fine + 0.07f * wide + 0.07f * ripple - 0.24f * dent);
     s.height = 0.004f * ripple - 0.016f * dent + 0.012f * wide + 0.0012f * fine, s.rough = 0.95f;
     return s;
 }
