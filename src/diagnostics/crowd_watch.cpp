@@ -8,7 +8,10 @@
 
 #include "diagnostics/validator.h"
 
+#include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/print.h"
@@ -41,6 +44,8 @@ void CrowdWatch::_note(const char* what, const Ped& ped) {
 }
 
 void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
+    const Cop* const officer = dynamic_cast<const Cop*>(&ped);
+    const bool gets_out = officer && (officer->state == "exit" || officer->state == "board");
     const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
     const Vec3 shown = ped.hum ? ped.hum->world_place().origin : ped.position;
     const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
@@ -48,7 +53,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
         if (length(ped.position - seen.at) > 12 && seen.in_view) _note("vanished", seen.at, "");
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
-    } else if (in_view && _t > 1) {
+    } else if (in_view && _t > 1 && !gets_out) {
         _note("appeared", ped);
     }
     if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
@@ -56,8 +61,25 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     else if ((seen.waits += dt) > PATIENCE) seen.waits = 0, _note("stuck", ped);
     seen.at = ped.position;
     seen.shown = shown;
-    seen.in_view = in_view;
+    seen.in_view = in_view && !gets_out;         // into his car again
     seen.frame = scene::frames();
+}
+
+void CrowdWatch::_look_at_cars() {
+    const auto now = scene::frames();
+    for (const Car* car : alive(game->cars)) {
+        Seen& seen = _cars[car->id];
+        const bool in_view = game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
+        const std::string who = format("%s %s", car->kind.c_str(), car->mode.c_str());
+        if (new_here && seen.in_view) _note("a car vanished", seen.at, who);
+        if (new_here && in_view && _t > 1) _note("a car appeared", car->position, who);
+        seen = {.at = car->position, .in_view = in_view, .frame = now};
+    }
+    std::erase_if(_cars, [&](const auto& known) {
+        const Seen& seen = known.second;
+        if (seen.frame != now && seen.in_view) _note("a car vanished", seen.at, "for good");
+        return seen.frame != now;
+    });
 }
 
 void CrowdWatch::step(float dt) {
@@ -65,7 +87,8 @@ void CrowdWatch::step(float dt) {
     _t += dt;
     const Camera* const camera = Camera::current();
     _eye_was = std::exchange(_eye, camera ? camera->world_place() : Transform{});
-    if (length(_eye_was.origin - _eye.origin) > 10) _people.clear(), _t = 0;          // a cut: all is new
+    if (length(_eye_was.origin - _eye.origin) > 10) _people.clear(), _cars.clear(), _t = 0;      // a cut: all is new
+    _look_at_cars();
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
     for (auto at = _people.begin(); at != _people.end();) {
         if (at->second.frame == scene::frames()) { ++at; continue; }

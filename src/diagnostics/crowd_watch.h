@@ -12,7 +12,7 @@ public:
     CrowdWatch() { order = 100; }                            // sees what the picture shows
     Game* game = nullptr;
     struct Odd { int times = 0; std::string first; };        // where and when it was seen first
-    std::map<std::string, Odd, std::less<>> odd;             // "in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished"
+    std::map<std::string, Odd, std::less<>> odd;             // "in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "a car appeared", "a car vanished"
     int looks = 0;                                           // at one person
     double in_view = 0;                                      // people within 100 m ahead, on average
     int least_in_view = 1000, most_in_view = 0;
@@ -25,10 +25,10 @@ private:
     struct Seen { Vec3 at, shown, waits_at; float waits = 0; bool in_view = false; int64_t frame = 0; };
     void _note(const char* what, const Ped& ped);
     void _note(const char* what, Vec3 at, const std::string& who);
-    void _look_at(const Ped& ped, Seen& seen, float dt);
+    void _look_at(const Ped& ped, Seen& seen, float dt), _look_at_cars();
     bool _visible(Vec3 foot, const Transform& eye) const;
     Transform _eye, _eye_was;                                // the camera now and a frame ago: round a corner comes who stood there
-    std::map<int64_t, Seen> _people;                         // by id
+    std::map<int64_t, Seen> _people, _cars;                  // by id
     float _wait = 0, _t = 0;                                 // s
     int _views = 0;
 };

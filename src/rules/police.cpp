@@ -36,12 +36,13 @@ constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car 
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
+constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
 }  // namespace
 
-bool Police::_unseen(Vec3 at) const { return game.shot_mode || city_presence_t358::unseen(*game.world, Camera::current(), at); }
+bool Police::_unseen(Vec3 at) const { return game.shot_mode || !game.traffic.in_sight(at); }
 
 float Police::_player_speed() const {
     const Car* const car = game.player ? game.player->car.get() : nullptr;
@@ -62,7 +63,7 @@ void Police::_police_update(float dt) {
     _police_heli_tick(dt);
     for (size_t i = units.size(); i-- > 0;)
         if (Car* const unit = i < units.size() ? units[i].get() : nullptr) _look_after(*unit, dt);
-    _clear_the_given_up();
+    _clear_the_given_up(dt);
     _arrest(dt);
 }
 
@@ -106,7 +107,7 @@ Vec3 Police::_comes_from() {
     int places = !drives ? 1 : outruns ? 3 : 12;             // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
-    for (int tries = 0; tries < 12 && places > 0; ++tries) {
+    for (int tries = 0; tries < 24 && places > 0; ++tries) {
         const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
         if (!lane) break;
         const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
@@ -135,12 +136,13 @@ void Police::_look_after(Car& unit, float dt) {
     const float far = length(unit.position - game.player_world_pos());
     if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
     if (far < chase.best - 3) chase.best = far, chase.np = 0;
-    else if (far > 20 && &unit != _pheli.get()) chase.np += dt;          // who circles overhead gets no nearer
+    else if (far > 20 && chase.out_n == 0 && &unit != _pheli.get()) chase.np += dt;        // who circles overhead gets no nearer
     if (chase.np > PATIENCE) return _give_up(unit);
 
     const bool slow = game.player_on_foot() || _slow_t > HESITATES;
+    const float gets_out = game.player_on_foot() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
     if (chase.out_n > 0) _call_back(unit, far, dt);
-    else if (wanted >= 1 && far < 24 && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && slow) _deploy_cops(unit);
+    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && slow) _deploy_cops(unit);
 }
 
 // It hunts no longer, but dissolves before nobody's eyes.
@@ -150,12 +152,13 @@ void Police::_give_up(Car& unit) {
     _given_up.push_back(&unit);
 }
 
-void Police::_clear_the_given_up() {
+void Police::_clear_the_given_up(float dt) {
     for (size_t i = _given_up.size(); i-- > 0;) {
         Car* const car = _given_up[i].get();
         if (car && car->mode == "police") {      // else somebody has taken it
+            if (car->kind == "heli") _fly_off(*car, dt);
             bool seen = !_unseen(car->position);
-            for (const Cop* officer : alive(car->chase.cops)) seen |= !_unseen(officer->position);
+            for (const Cop* officer : alive(car->chase.cops)) seen |= !city_presence_t358::unseen(*game.world, Camera::current(), officer->position);
             if (seen) continue;
             game.traffic._remove_car(car);
         }

@@ -36,7 +36,7 @@ public:
 private:
     Car* _enlist(Vec3 at, float heading, Color paint, const char* kind);
     void _reinforce(float dt), _look_after(Car& unit, float dt), _call_back(Car& unit, float far, float dt), _give_up(Car& unit);
-    void _clear_the_given_up();
+    void _clear_the_given_up(float dt), _fly_off(Car& heli, float dt);
     bool _unseen(Vec3 at) const;
     Vec3 _comes_from();                          // NOWHERE: no such place
     float _player_speed() const;                 // m/s at the wheel; 0 on foot

@@ -9,6 +9,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/light.h"
 
 #include <algorithm>
@@ -37,12 +38,14 @@ bool Police::_spawn_army_tank() {
     return false;
 }
 
-// Behind his back, or where its place is out of the picture.
+// On the side that he looks away from.
 bool Police::_ensure_police_heli() {
     if (const Car* const there = _pheli.get(); there && there->mode == "police" && there->kind == "heli") return false;
     const Vec3 player = game.player_world_pos();
+    const Vec3 back = Camera::current() ? Camera::current()->world_place().basis.z : Vec3{};
     Vec3 off{-22, 0, 16};
-    for (int turn = 0; turn < 4 && !_unseen(player + off + UP * 28); ++turn) off = {off.z, 0, -off.x};
+    for (int turn = 0; turn < 4; ++turn)
+        if (const Vec3 other{off.z, 0, -off.x}; dot(other, back) > dot(off, back)) off = other;
     const Vec3 at = player + off;
     Car* const heli = _enlist(at, 0, {0.1f, 0.12f, 0.16f}, "heli");
     if (!heli->model) return game.traffic._remove_car(heli), false;
@@ -60,6 +63,11 @@ bool Police::_ensure_police_heli() {
     return true;
 }
 
+void Police::_fly_off(Car& heli, float dt) {
+    heli.rotor = 1;
+    heli.position += Vec3{29, 14, 50} * dt;
+}
+
 void Police::_police_heli_tick(float dt) {
     Car* const heli = _pheli.get();
     if (!heli || heli->mode != "police") {
@@ -67,12 +75,12 @@ void Police::_police_heli_tick(float dt) {
         _pheli = {};
         return;
     }
-    heli->rotor = 1;
     if (game.crime.wanted < HELI_FROM) {
-        heli->position = lerp(heli->position, heli->position + Vec3{8, 4, 14} * (6 * dt), std::min(0.6f, 1.0f));
+        _fly_off(*heli, dt);
         if (game.crime.wanted <= 1) _give_up(*heli);
         return;
     }
+    heli->rotor = 1;
     const Vec3 player = game.player_world_pos(), round{ORBIT * std::sin(0.35f * game.t), 0, ORBIT * std::cos(0.35f * game.t)};
     const Vec3 goal{player.x + round.x, game.world->ground_base(player.x, player.z) + ORBIT_HIGH, player.z + round.z};
     heli->position = lerp(heli->position, goal, std::min(0.85f * dt, 1.0f));

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32;          // m
+constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32, SMALL = 80;         // m; the last: from there two more cars on the street don't catch the eye
 constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
 
 Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
@@ -44,9 +44,7 @@ bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
         const Vec3 off = Vec3{at.x, from.y, at.y} - from;
-        if (dot(off, on) < BLOCK_LEAST || !_unseen({at.x, from.y, at.y})) {
-            if (dot(off, on) < BLOCK_LEAST || length(off) < BLOCK_AHEAD) continue;
-        }
+        if (dot(off, on) < BLOCK_LEAST || (length(off) < SMALL && !_unseen({at.x, from.y, at.y}))) continue;
         const bool his_street = std::abs(dot(off, C::right(heading))) < 8 && std::abs(dot(unit(step), Vec2{on.x, on.z})) > 0.9f;
         if (best.found && !his_street) continue;
         best = {at, length(step) > 0.1f ? std::atan2(step.x, step.y) : heading, true, his_street};

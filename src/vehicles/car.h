@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/way_ahead.h"
 #include "vehicles/driving.h"
 
 #include "platform/body.h"
@@ -92,8 +93,8 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
-        Vec2 goal;                               // on its way along the streets; good for goal_t s
-        float goal_t = 0;
+        WayAhead way;                            // along the streets; good for way_t s
+        float way_t = 0;
         float round = 0, room = 1e9f, look_t = 0;            // rad past what is in its way; m that are free there; s to the next look
         int crew = 2;                            // officers that it carries
         bool army = false;
@@ -174,7 +175,8 @@ private:
     void _tank_nodes(), _tank_visual(float dt), _army_gunner(float dt);
     Vec3 _bore() const;
     bool _ram(Car& other);
-    Vec2 _nav_next(Vec2 here, Vec2 him) const, _will_be(Vec2 him, float far) const;
+    std::vector<Vec2> _way_to(Vec2 here, Vec2 him) const;
+    Vec2 _will_be(Vec2 him, float far) const;
     void _find_way_round(float wanted);          // beside that heading, where there is room
     void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
     void _ai_plan(int from);

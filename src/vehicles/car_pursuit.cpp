@@ -6,8 +6,10 @@
 #include "core/game.h"
 #include "player/player.h"
 #include "rules/crime.h"
+#include "rules/mission_route.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
+#include "vehicles/car_handling.h"
 
 #include "platform/scene.h"
 
@@ -23,7 +25,7 @@ constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float LOOKS_EVERY = 0.12f;             // s
 constexpr float CRAWLS = 5;                      // m/s, with something right before it
-constexpr float KEEPS_GOAL = 1.5f, GOES_ROUND = 7;           // s; the last: by the crossing, since the straight way is barred
+constexpr float KEEPS_WAY = 1.5f, GOES_ROUND = 7;            // s; the last: by the crossing, since the straight way is barred
 
 float heading_to(Vec2 way) { return std::atan2(way.x, way.y); }
 
@@ -42,19 +44,20 @@ void Car::_police_step(float dt) {
     const Vec3 target = game->player_world_pos();
     const Vec2 here{position.x, position.z}, him{target.x, target.z};
     const float far = length(him - here);
-    const bool sees = far < SEES && game->nav_los(here, him), direct = sees && chase.goal_t <= KEEPS_GOAL;
+    const bool sees = far < SEES && game->nav_los(here, him), direct = sees && chase.way_t <= KEEPS_WAY;
     Vec2 goal = him;
     if (direct) {
-        chase.goal_t = 0;
+        chase.way_t = 0;
     } else {
-        chase.goal_t -= dt;
-        if (chase.goal_t <= 0 || length(chase.goal - here) < 9) chase.goal_t = KEEPS_GOAL, chase.goal = _nav_next(here, _will_be(him, far));
-        goal = chase.goal;
+        chase.way_t -= dt;
+        if (chase.way_t <= 0) chase.way_t = KEEPS_WAY, chase.way.line = _way_to(here, _will_be(him, far));
+        goal = chase.way.place(chase.way.spot(here).far + 7 + 0.15f * std::abs(spd), 0);
     }
 
     const bool flat = _dmg && _dmg->flat_count() > 0;
-    float wanted = flat ? FAST * _dmg->top_k * 0.7f : FAST;
     const Car* const his = game->player->car.get();
+    const float fast = his && his->hd().top < KEEPS_UP ? std::clamp(his->spd + 4, FAST, KEEPS_UP) : FAST;          // nobody outruns them in a van
+    float wanted = flat ? fast * _dmg->top_k * 0.7f : fast;
     const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
     bool pit = false, bars = false;
     if (his && far > 2.4f) {
@@ -89,7 +92,7 @@ void Car::_police_step(float dt) {
         if (chase.stuck > 1.1f) {
             chase.rev = 1.3f, chase.stuck = 0;
             const Vec2 corner = world->nodes[size_t(world->nearest_node(here))];
-            if (direct && game->player_on_foot() && far > 12 && length(corner - here) < 30) chase.goal = corner, chase.goal_t = GOES_ROUND;
+            if (direct && game->player_on_foot() && far > 12 && length(corner - here) < 30) chase.way.line = {here, corner}, chase.way_t = GOES_ROUND;
         }
     }
     heading += spd / WHEELBASE * std::tan(steer) * dt;
@@ -121,23 +124,10 @@ Vec2 Car::_will_be(Vec2 him, float far) const {
     return him + Vec2{his->fwd().x, his->fwd().z} * (his->spd * std::min(far / (FAST + his->spd), 3.0f));
 }
 
-// The next point at least 10 m on along the streets to him.
-Vec2 Car::_nav_next(Vec2 here, Vec2 him) const {
-    const int a = world->nearest_node(here), b = world->nearest_node(him);
-    const std::vector<int> way = a == b ? std::vector<int>{} : world->graph_path(a, b);
-    if (way.size() < 2 && game->player_on_foot()) {          // both are near one crossing
-        const Vec2 corner = a < 0 ? him : world->nodes[size_t(a)];
-        return length(corner - here) > 9 && length(corner - him) < length(him - here) ? corner : him;
-    }
-    if (way.size() < 2) return him;
-    const int edge = world->edge_between(way[0], way[1]);
-    if (edge < 0) return world->nodes[size_t(way[1])];
-    std::vector<Vec2> points = world->edges[size_t(edge)].pts;
-    if (world->edges[size_t(edge)].a != way[0]) std::reverse(points.begin(), points.end());
-    auto next = std::min_element(points.begin(), points.end(), [&](Vec2 p, Vec2 q) { return length(p - here) < length(q - here); });
-    while (next != points.end() && length(*next - here) <= 10) ++next;
-    const Vec2 on = next == points.end() ? points.back() : *next, corner = world->nodes[size_t(way[0])], to = corner - here;
-    for (float k = 0.25f; k < 1; k += 0.25f)     // round the corner, not over its pavement
-        if (const Vec2 at = lerp(here, on, k); !world->is_road(at.x, at.y) && dot(to, Vec2{fwd().x, fwd().z}) > 3) return corner;
-    return on;
+// Along the streets.
+std::vector<Vec2> Car::_way_to(Vec2 here, Vec2 him) const {
+    std::vector<Vec2> line = MissionRoute::build(*world, here, him);
+    if (line.size() < 2) return {here, him};
+    if (line.size() > 2 && length(line[1] - here) < 9) line.erase(line.begin());         // it is on the street
+    return line;
 }
