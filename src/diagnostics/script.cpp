@@ -290,6 +290,10 @@ Task Script::_play() {
             if (what == "work") co_await earner->work(with, std::max(int(number(2)), 1));
             else co_await earner->race(int(number(1)) - 1, with);
             earner->retire();
+        } else if (what == "go") {
+            Hands* const he = game->add(std::make_unique<Hands>(*game));
+            co_await he->go({number(1), 0, number(2)}, 1);
+            he->retire();
         } else if (what == "luck") {
             luck = Random(uint64_t(number(1)));
         } else if (what == "tell") {
@@ -595,8 +599,8 @@ void Script::_tell() const {
     if (const Car* const car = p.car.get())
         say("CAR %s spd=%.2f lat=%.2f steer=%.2f yaw=%.2f heading=%.2f y=%.2f hp=%.0f enter=%.2f", car->kind.c_str(), double(car->spd), double(car->lat),
             double(car->steer), double(car->yaw_w), double(car->heading), double(car->position.y), double(car->hp), double(p.enter_t));
-    say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
-        double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), std::string(p.weapon()).c_str(),
+    say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f cash=%d weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
+        double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), p.cash, std::string(p.weapon()).c_str(),
         double(p.swim_t), double(game->t));
     say("COUNTS nodes=%d visuals=%d triangles=%d cars=%d shaders=%d", counters().nodes, counters().visuals, counters().triangles, int(game->cars.size()),
         int(view::programs().size()));

@@ -40,6 +40,7 @@ class Game;
 //                    told otherwise;  pad off  unplugs it;  pad on  plugs it in again
 //   wait 2           seconds of game time;  started  until the game runs
 //   drive X Z        follows the gold line to there in the car that he sits in, by W, A, S and D;  drive X Z 32  at up to 32 m/s
+//   go X Z           gets there on foot, or takes a car where it is far
 //   drives 20 7      so many drives across the city, each in a new sedan; another number: other places;  drives 20 7 moto 40  on
 //                    motorbikes, by somebody who looks no more than 40 m ahead
 //   story 1 3        plays these missions of the story by keys and mouse;  story 6 6 5  in at most five tries
