@@ -34,6 +34,7 @@ constexpr Job JOBS[] = {
     {"courier", "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
 };
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
+constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
 constexpr float NEAR_HOSPITAL = 300;             // m: whoever is picked up farther away brings time with him
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
@@ -116,7 +117,10 @@ Vec3 SideJobs::_street_point(float least, float most) const {
     for (int tries = 0; tries < 40; ++tries) {
         const float turn = luck.uniform(0, 2 * PI), far = luck.uniform(least, most);
         const Vec2 at = _world->nodes[size_t(_world->nearest_node({player.x + std::cos(turn) * far, player.z + std::sin(turn) * far}))];
-        if (length(at - Vec2{player.x, player.z}) >= 0.6f * least && _world->is_walkable(at.x, at.y)) return {at.x, _world->ground_base(at.x, at.y), at.y};
+        const bool taken = std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& one) {
+            return one && one.get()->mode != "ai" && one.get() != _own_car() && length(Vec2{one.get()->position.x, one.get()->position.z} - at) < ROOM;
+        });
+        if (!taken && length(at - Vec2{player.x, player.z}) >= 0.6f * least && _world->is_walkable(at.x, at.y)) return {at.x, _world->ground_base(at.x, at.y), at.y};
     }
     return _world->free_ground(player + Vec3{60, 0, 60}, 20, true);
 }
