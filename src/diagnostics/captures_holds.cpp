@@ -264,7 +264,7 @@ Task line_up(Capture& c) {
     }
     const Vec3 at = s.q + UP;
     for (const bool back : {false, true}) {
-        c.look(at + s.fw * (back ? -19 : 19) + UP * 0.8f, at);
+        c.look(at + s.fw * (back ? -12 : 12) + UP * 0.8f, at);
         co_await next_frame(back ? 29 : 38);
         co_await c.chk_save(back ? "lineup_back" : "lineup_front");
     }
