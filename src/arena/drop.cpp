@@ -254,7 +254,9 @@ void ModeBR::_land() {
     player.velocity = player_dead ? Vec3{} : level(_fall_v) * 0.45f;
     if (player_dead) return;                     // shot under his canopy
     player.fixed_steps = true;
-    if (game->hud) game->hud->banner("LOOT UP!", 2);
+    if (!game->hud) return;
+    game->hud->banner("LOOT UP!", 2);
+    game->hud->note("Weapons lie at doors and in the streets: W on the map", 6);
 }
 
 // He leaves the plane where it passes nearest to his place.
