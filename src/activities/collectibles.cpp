@@ -10,7 +10,6 @@
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
-#include "player/touch_controls.h"
 #include "rules/pickups.h"
 #include "vehicles/car.h"
 
@@ -56,12 +55,6 @@ Collectibles* Collectibles::setup(Game* game) {
         const Vec3 p = _world->zombie_pts[size_t(i)], at{p.x, _world->ground_base(p.x, p.z) + 1, p.z};
         if (!ramp_done.contains(i)) _masks.push_back({at, mask(this, at), i});
     }
-    Control* const layer = add<Control>("CollectiblesHud");
-    layer->layer = 3;
-    layer->stops_pointer = false;
-    _label = layer->add(UiKit::label("", 13, {0.95f, 0.92f, 0.82f, 0.72f}, false, 4));
-    _label->stops_pointer = false;
-    _label->align = Align::LEFT;
     return this;
 }
 
@@ -97,7 +90,6 @@ void Collectibles::step(float dt) {
             break;
         }
     }
-    _count();
 }
 
 int Collectibles::_ramp_at(Vec3 place) const {
@@ -157,18 +149,8 @@ void Collectibles::_mayhem(float dt) {
     rampage = {};
 }
 
-void Collectibles::_count() {
-    const bool shown = _game->hud && _game->hud->in_sight() && !_game->hud->show_help && !_game->shot_mode;
-    _label->visible = shown;
-    if (!shown) return;
+std::string Collectibles::counts() const {
     const int stashes = int(_world->pickups_pos.size());
-    _label->text = format("Stashes %d/%d    Jumps %d/%d    Mayhem %d/%d", stashes - _game->pickups._big_left(), stashes, int(jumps_done.size()), int(_world->ramps.size()),
-                          int(ramp_done.size()), int(_world->zombie_pts.size()));
-    constexpr float STICK = 250;                 // units of the buttons on the glass, with the word above it
-    const Vec2 screen = static_cast<const Control*>(_label->parent())->area().size;
-    const float s = screen.y / 900;
-    _label->size = std::max(int(20 * s), 6);
-    _label->share = {{0, 1}, {0, 0}};            // from the corner below left
-    _label->stays = {0, 1};
-    _label->inset = {30 * s, 0, 0, TouchControls::on() ? STICK * TouchControls::size_for(screen) : 276 * s};
+    return format("Stashes %d/%d    Jumps %d/%d    Mayhem %d/%d", stashes - _game->pickups._big_left(), stashes, int(jumps_done.size()), int(_world->ramps.size()),
+                  int(ramp_done.size()), int(_world->zombie_pts.size()));
 }

@@ -4,6 +4,7 @@
 #include "frontend/phone.h"
 #include "frontend/weapon_icons.h"
 
+#include "activities/collectibles.h"
 #include "activities/side_content.h"
 #include "arena/mode_base.h"
 #include "city/city_life.h"
@@ -48,7 +49,7 @@ constexpr Name NAMES[] = {
     {"sniper", "Sniper Rifle"}, {"rpg", "Rocket Launcher"}, {"katana", "Katana"},         {"machete", "Machete"},
 };
 
-constexpr float SPEED_FROM = 380;               // units of the buttons
+constexpr float SPEED_FROM = 380, ABOVE_STICK = 252;         // units of the buttons
 constexpr Color RED{1, 0.22f, 0.18f};
 
 double now() { return double(scene::clock_us()) / 1e6; }
@@ -131,6 +132,7 @@ void Hud::draw(Canvas& canvas) {
     const float bar = hud::film_bars(pen, _film);
     _draw_state(pen, bar);
     _draw_map(pen);
+    if (Collectibles::I && !show_help && !_game->shot_mode) hud::finds(pen, Collectibles::I->counts(), touch ? ABOVE_STICK * buttons(pen) : 279);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
     if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? SPEED_FROM * buttons(pen) + 16 : 30);

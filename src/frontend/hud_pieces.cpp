@@ -151,7 +151,7 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
     const float low = pen.screen.y - (fits ? above : broken ? above - 6 : 520) * s, middle_x = pen.screen.x / 2, more = LINE * float(lines.size() - 1) * s;
     const float centre = fits || broken ? std::clamp(middle_x, taken.left + half + 36 * s, std::max(pen.screen.x - taken.right - half, taken.left + half + 36 * s)) : middle_x;
     float y = low - more;
-    pen.band(y - 30 * s, 44 * s + more, half + 110 * s, {0.03f, 0, 0.06f, 0.62f}, centre);
+    pen.band(y - 30 * s, 44 * s + more, half + 150 * s, {0.03f, 0, 0.06f, 0.78f}, centre);
     const float x = centre - half, middle = y - 9 * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
     pen.canvas.disc({x - 22 * s, middle}, 6 * s, {1, 0.85f, 0.15f});
@@ -219,12 +219,14 @@ void hud::prompt(const HudPen& pen, std::string_view text) {
 }
 
 void hud::help_hint(const HudPen& pen) {
-    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 353 * pen.s}, {230 * pen.s, 31 * pen.s}}, {{0, 0, 0, 0.55f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
-    pen.text({36 * pen.s, pen.screen.y - 331 * pen.s}, "H – help / controls", 20, faded(pen.WHITE, 0.85f), Align::LEFT, 0, pen.plain);
+    const float s = pen.s, y = pen.screen.y - 331 * s;
+    pen.canvas.gradient({{26 * s, y - 22 * s}, {270 * s, 31 * s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.66f}, {0, 0, 0, 0.6f}, {0, 0, 0, 0}});
+    pen.text({36 * s, y}, "H – help / controls", 20, pen.WHITE);
 }
 
 // What is held down, done and found, as one page. Smaller letters where the screen is narrow.
 void hud::help(const HudPen& pen) {
+    constexpr std::string_view BETWEEN = "   •   ";
     constexpr std::string_view LINES[] = {
         "WASD – move   •   Shift – sprint   •   Alt – walk   •   Space – jump",
         "Mouse – camera   •   RMB – aim   •   LMB – shoot / punch",
@@ -251,13 +253,13 @@ void hud::help(const HudPen& pen) {
         "T taxi  + ambulance  F fire truck  V police car - press J inside for a side job",
     };
     const float s = pen.s, room = pen.screen.x - 100 * s;
-    float size = 21;
+    float size = 24;
     std::vector<std::string> rows;
     for (; size > 13; size -= 1) {               // until it fits the height
         rows.clear();
         for (const std::string_view line : LINES)
             for (const std::string& row : lines_of(line, *pen.plain, pen.size(size), room)) rows.push_back(row);
-        if (float(rows.size()) * size * 1.4f < 700) break;
+        if (float(rows.size()) * size * 1.4f < 790) break;
     }
     float wide = 0;
     for (const std::string& row : rows) wide = std::max(wide, pen.width(row, size, pen.plain));
@@ -269,7 +271,19 @@ void hud::help(const HudPen& pen) {
     pen.text(box.at + Vec2{28, 42} * s, "CONTROLS", 30, pen.PINK);
     pen.neon(box.at + Vec2{28, 52} * s, wide);
     float y = box.at.y + 56 * s;
-    for (const std::string& row : rows) pen.text({box.at.x + 28 * s, y += line}, row, size, pen.WHITE, Align::LEFT, 0, pen.plain);
+    for (const std::string& row : rows) {        // what to press stands out: one looks for it in a hurry
+        float x = box.at.x + 28 * s;
+        y += line;
+        for (size_t from = 0; from < row.size();) {
+            const size_t next = std::min(row.find(BETWEEN, from), row.size()), dash = row.find(" – ", from);
+            const size_t keys = dash < next ? dash : from, end = std::min(next + BETWEEN.size(), row.size());
+            for (const auto& [part, color] : {std::pair{row.substr(from, keys - from), pen.GOLD}, {row.substr(keys, end - keys), pen.WHITE}}) {
+                pen.text({x, y}, part, size, color, Align::LEFT, 0, pen.plain);
+                x += pen.width(part, size, pen.plain);
+            }
+            from = end;
+        }
+    }
 }
 
 void hud::swimming(const HudPen& pen, float left, float breath) {
@@ -301,9 +315,10 @@ void hud::click_hint(const HudPen& pen, std::string_view text, bool large) {
     pen.text({0, y}, text, size, pen.WHITE, Align::CENTER, pen.screen.x);
 }
 
-void hud::finds(const HudPen& pen, std::string_view text) {
-    pen.canvas.gradient({{26 * pen.s, pen.screen.y - 300 * pen.s}, {440 * pen.s, 30 * pen.s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.62f}, {0, 0, 0, 0.5f}, {0, 0, 0, 0}});
-    pen.text({36 * pen.s, pen.screen.y - 279 * pen.s}, text, 20, {0.95f, 0.92f, 0.82f, 0.72f}, Align::LEFT, 0, pen.plain);
+void hud::finds(const HudPen& pen, std::string_view text, float above) {
+    const float s = pen.s, y = pen.screen.y - above * s;
+    pen.canvas.gradient({{26 * s, y - 21 * s}, {pen.width(text, 20) + 60 * s, 30 * s}}, {{0, 0, 0, 0.7f}, {0, 0, 0, 0.66f}, {0, 0, 0, 0.6f}, {0, 0, 0, 0}});
+    pen.text({36 * s, y}, text, 20, {1, 0.96f, 0.88f});
 }
 
 namespace {

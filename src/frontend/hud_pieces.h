@@ -36,7 +36,7 @@ void help(const HudPen& pen);                    // all the controls, over every
 void swimming(const HudPen& pen, float left, float breath);          // s
 void tank_sight(const HudPen& pen, Vec2 at, float ready, int metres);       // ready: 0 to 1, loaded
 void click_hint(const HudPen& pen, std::string_view text, bool large);
-void finds(const HudPen& pen, std::string_view text);
+void finds(const HudPen& pen, std::string_view text, float above = 279);
 
 struct Contact { std::string name; int metres = -1; };       // -1: nobody answers
 void phone(const HudPen& pen, const std::vector<Contact>& contacts, int called, bool touch, float top = 20);

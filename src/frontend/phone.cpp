@@ -85,6 +85,7 @@ bool Phone::hear(const Event& event) {
 
 void Phone::step(float dt) {
     const bool out = phone_out();
+    if (out) _tip_in = 0;                        // he has found it
     if (out && !_was_out) _say("PHONE: LMB / FIRE – call a contact and set the GPS (story, races, shops, hospital)", 5);
     _was_out = out;
     _known_t -= dt;
