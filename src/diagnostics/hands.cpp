@@ -196,7 +196,8 @@ Task Hands::go(Vec3 to, float within) {
             co_await board(nullptr);
         } else {
             co_await drive(to, true);
-            if (!_stops() && length(level(to - game.player_world_pos())) > within && (!street || length(street.p - flat(game.player_world_pos())) < 8)) co_await get_out();
+            const float left = length(level(to - game.player_world_pos()));
+            if (!_stops() && left > within && (left < RIDES_FROM / 2 || !street || length(street.p - flat(game.player_world_pos())) < 8)) co_await get_out();
         }
         co_await next_tick();
     }

@@ -230,6 +230,9 @@ Task Script::_play() {
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
             game->boom->explode(there, words.size() > 3 ? number(3) : 1);
+        } else if (what == "arm" && words.size() > 1) {
+            for (auto& [weapon, rounds] : player->ammo) rounds = {};
+            player->ammo["pistol"].loaded = int(number(1));
         } else if (what == "arm") {
             for (auto& [weapon, has] : player->owned) has = true;
             for (auto& [weapon, rounds] : player->ammo) rounds = {gun_of(weapon) ? gun_of(weapon)->mag : 9, 200};

@@ -34,6 +34,7 @@ class Game;
 //   struck car 39 4.7 5.4       by a car that comes from his left: damage, m/s along its way and up
 //   severed LeftArm 7           that comes off the dead, with so much force
 //   arm              gives him every weapon and rounds for it
+//   arm 17           leaves him so many rounds for the pistol and none for the rest, as an arrest does
 //   hurt 40          takes hit points from him
 //   hour 20          of the clock
 //   pad A+RT 0.5     holds buttons and triggers of a pad; without a time: a tap;  pad left 0 -1  tilts a stick until it is
