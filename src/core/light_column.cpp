@@ -8,7 +8,8 @@
 namespace {
 
 constexpr float SHAFT = 45, THICK = 0.8f;        // m: its height and radius
-constexpr float GONE = 18, WHOLE = 90;           // m from the eye
+constexpr float GONE = 8, WHOLE = 80;            // m from the eye
+constexpr float RIM = 0.14f;                     // m: the solid ring at its foot, for bright ground at noon
 
 struct Shaft : Node {
     void step(float) override {
@@ -44,6 +45,13 @@ std::unique_ptr<Visual> light_column(Color color, float radius, float height) {
 
 std::unique_ptr<Visual> light_mark(Color color, float radius, float height) {
     auto mark = light_column(color, radius, height);
+    Visual* const rim = mark->add<Visual>("Rim");
+    rim->mesh = Mesh::tube(radius, radius, RIM, 32, false);
+    rim->material = std::make_shared<Material>();
+    rim->material->color = {color.r, color.g, color.b};
+    rim->material->unlit = rim->material->both_sides = true;
+    rim->shadow = Visual::NONE;
+    rim->position.y = (RIM - height) / 2 + 0.03f;
     Shaft* const shaft = mark->add<Shaft>("Shaft");
     shaft->position.y = (SHAFT - height) / 2;
     shaft->add(light_column({color.r, color.g, color.b, std::min(1.6f * color.a, 1.0f)}, THICK, SHAFT));
