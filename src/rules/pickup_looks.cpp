@@ -105,6 +105,20 @@ void shine(Node* behind, Color color) {
     show(behind, square, glow(color * 1.4f, true))->shadow = Visual::NONE;
 }
 
+// What is left of a thing for a moment when somebody takes it.
+struct Flash : Visual {
+    float t = 0;
+    void step(float dt) override {
+        constexpr float LASTS = 0.3f, GROWS = 1.8f;          // s; times
+        t += dt / LASTS;
+        if (t >= 1) return retire();
+        scale = Vec3{1, 1, 1} * lerp(1.0f, GROWS, std::sqrt(t));
+        opacity = 1 - t;
+    }
+};
+
+constexpr Color GREEN{0.3f, 1, 0.4f};
+
 std::shared_ptr<Material> banknotes() { return Mats::color({0.35f, 0.8f, 0.35f}, 0.6f, 0, {0.2f, 1, 0.3f}, 1.6f); }
 
 Node* stand(Game& game, const char* name, Vec3 at) {
@@ -167,6 +181,15 @@ float pickup_looks::looms(float far) {
     return far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, LARGEST) : 1;
 }
 
+void pickup_looks::flash(Game& game, std::string_view type, Vec3 at) {
+    const auto kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind& one) { return one.type == type; });
+    Flash* const light = game.add<Flash>("PickFlash");
+    light->mesh = Mesh::quad({1.9f, 1.9f});
+    light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, true);
+    light->shadow = Visual::NONE;
+    light->position = at;
+}
+
 FloatingText* pickup_looks::board(Node& below) { return below.add<BoardLetters>(); }
 
 void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
@@ -180,8 +203,8 @@ Node* pickup_looks::stash(Game& game, Vec3 at) {
     Node* const thing = stand(game, "Stash", at);
     show(thing, Mesh::box({0.32f, 0.12f, 0.16f}), banknotes());
     write(thing->add<FloatingText>(), "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
-    shine(thing, {0.3f, 1, 0.4f});
-    lamp(thing, {0.3f, 1, 0.4f}, 0.8f, 2.5f);
+    shine(thing, GREEN);
+    lamp(thing, GREEN, 0.8f, 2.5f);
     return thing;
 }
 

@@ -17,6 +17,7 @@ Node* shop(Game& game, bool guns, Vec3 at);                  // a gun locker or 
 float looms(float far);                                      // times its true size: from afar nobody could tell a gun from a vest
 void hover(Node& thing, Vec3 at, float far, float t);        // it turns, and looms, seen from so many m
 FloatingText* board(Node& below);                            // for words that loom, too
+void flash(Game& game, std::string_view type, Vec3 at);      // when somebody takes it; "" for money
 void elevator_mark(Game& game, Vec3 at);
 
 }  // namespace pickup_looks

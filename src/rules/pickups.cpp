@@ -101,6 +101,7 @@ void Pickups::collect(float) {
         player->cash += here.val;
         if (game.hud) game.hud->note(format("+$%d", here.val), 2.5f);
         if (Sfx::I) Sfx::I->play_ui("pickup", -4);
+        pickup_looks::flash(game, "", here.pos);
         if (node) node->retire();
         const bool stash = !here.small;
         cash.erase(cash.begin() + std::ptrdiff_t(i));
@@ -160,6 +161,7 @@ void Pickups::_items_update(float dt) {
             item.wait = COMES_BACK;
             if (node) node->visible = false;
             if (Sfx::I) Sfx::I->play_ui("pickup", -4);
+            pickup_looks::flash(game, item.type, item.pos);
         }
     }
 }
