@@ -100,6 +100,16 @@ vec3 worn(vec3 c, float green, float tuft) {
     return c * (1.0 - 0.45 * smoothstep(0.56, 0.505, green));
 }
 
+// The last of each wave runs up the sand as a thin sheet with a seam of foam. `edge`: the alpha of the sand.
+void wash(inout Surface s, float edge, float grain) {
+    float ashore = 11.3 - (edge - 0.7) * 40.0 + 0.7 * (grain - 0.6);       // m from the sea
+    float reach = 1.5 + 0.8 * swing(time * 0.1 + world.x * 0.0095 + world.z * 0.013) + 0.5 * swing(world.z * 0.083 + 0.3 * swing(world.x * 0.071)) + 0.22 * swing(world.z * 0.37 + world.x * 0.29);
+    float deep = clamp((reach - ashore) * 0.6, 0.0, 1.0), low = 1.0 - (eye.y - world.y) / away, mirror = low * low * deep;
+    s.color = mix(s.color, vec3(0.17, 0.44, 0.43) * (1.0 - 0.5 * lamps), deep * 0.8) * (1.0 - 0.6 * mirror);
+    s.glow += horizon_towards((world.xz - eye.xz) / away) * (0.6 * mirror);
+    s.color = mix(s.color, vec3(0.58 - 0.16 * lamps), within(abs(ashore - reach), 0.16, 3.0) * 0.8);
+}
+
 void surface(inout Surface s) {
     vec4 part = texture(splat, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0));
     float paved = 1.0 - part.r - part.g - part.b, most = max(max(part.r, part.g), max(part.b, paved));
@@ -133,6 +143,7 @@ void surface(inout Surface s) {
     float patches = swing(world.x * 0.0207 + 0.32 * swing(world.z * 0.0113)) * swing(world.z * 0.0175 + 0.27 * swing(world.x * 0.0084));
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer == 3.0 ? 0.10 : 0.05) * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
+    if (layer == 3.0 && part.a > 0.9) wash(s, part.a, c.g);
     if (layer == 2.0) {
         s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
@@ -149,6 +160,7 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 0.0) s.color *= stone;
     s.color *= 1.0 - 0.38 * washed;
+    if (layer == 3.0 && part.a > 0.9) wash(s, part.a, c.g);
     if (layer == 1.0) {
         vec2 trodden = world.xz * 2.2, speck = floor(trodden);               // chewing gum, years of it
         float lot = chance(vec3(speck, 11.0)), off = length(fract(trodden) - 0.3 - 0.4 * vec2(fract(lot * 37.0), fract(lot * 91.0)));
