@@ -41,6 +41,7 @@ void surface(inout Surface s) {
     float sandy = land.b * near_shore, shallow = near_shore * near_shore, towards = dot(slope, look.xz);
     s.color = mix(vec3(0.005, 0.055, 0.100), vec3(0.012, 0.165, 0.215), shallow);
     s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
+    s.color = mix(s.color, vec3(0.36, 0.48, 0.40), smoothstep(0.94, 0.975, sandy));                   // the last steps are clear to the ground
     s.color *= 1.0 + 1.2 * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
     // Waves roll in every 10 m, break with a sharp front and leave a torn carpet behind them.
     float shore = (1.0 - near_shore) * 40.0, ragged = waves(place / 47.0).x * 0.9 + waves(place / 19.0).y * 0.25;
