@@ -4,6 +4,7 @@
 #include "platform/print.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 namespace {
@@ -129,7 +130,7 @@ void hud::notes(const HudPen& pen, const std::vector<Note>& notes, float top, fl
 
 // "Red Mirror: Lose the police   42 s": the mission's name in gold, behind the sign that its target has on the map.
 void hud::objective(const HudPen& pen, std::string_view text, float above, Edges taken) {
-    constexpr float LINE = 28, NARROW = 400;
+    constexpr float LINE = 28, NARROW = 400, LARGE = 34;
     if (text.empty()) return;
     // Between what stands to the left and right; what comes second makes room, then the mission's name. What is still too long
     // takes a second line, or stands above both where that isn't enough.
@@ -145,18 +146,20 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
     if (broken) lines = lines_of(rest, *pen.bold, pen.size(26), room - 50 * s);
     if (broken && lines.size() > 1) head = "";
     if (broken && !head.empty()) lines.insert(lines.begin(), "");
-    const float split = pen.width(head, 26);
+    const size_t last = text.find_last_not_of(" s");               // "TAXI  L1   42s": whose time runs out reads it at a glance
+    const bool timed = text.back() == 's' && last != text.npos && std::isdigit(uint8_t(text[last]));
+    const float size = timed && room > pen.width(text, LARGE) + 50 * s ? LARGE : 26, split = pen.width(head, size);
     float half = 0;
-    for (size_t k = 0; k < lines.size(); ++k) half = std::max(half, ((k == 0 ? split : 0) + pen.width(lines[k], 26)) / 2);
+    for (size_t k = 0; k < lines.size(); ++k) half = std::max(half, ((k == 0 ? split : 0) + pen.width(lines[k], size)) / 2);
     const float low = pen.screen.y - (fits ? above : broken ? above - 6 : 520) * s, middle_x = pen.screen.x / 2, more = LINE * float(lines.size() - 1) * s;
     const float centre = fits || broken ? std::clamp(middle_x, taken.left + half + 36 * s, std::max(pen.screen.x - taken.right - half, taken.left + half + 36 * s)) : middle_x;
     float y = low - more;
-    pen.band(y - 30 * s, 44 * s + more, half + 150 * s, {0.03f, 0, 0.06f, 0.78f}, centre);
-    const float x = centre - half, middle = y - 9 * s;
+    pen.band(y - (size + 4) * s, (size + 18) * s + more, half + 150 * s, {0.03f, 0, 0.06f, 0.78f}, centre);
+    const float x = centre - half, middle = y - 0.35f * size * s;
     pen.canvas.disc({x - 22 * s, middle}, 8 * s, {0, 0, 0});
     pen.canvas.disc({x - 22 * s, middle}, 6 * s, {1, 0.85f, 0.15f});
-    if (!head.empty()) pen.text({x, y}, head, 26, pen.GOLD);
-    for (size_t k = 0; k < lines.size(); ++k, y += LINE * s) pen.text({x + (k == 0 ? split : 0), y}, lines[k], 26, {1, 0.96f, 0.9f});
+    if (!head.empty()) pen.text({x, y}, head, size, pen.GOLD);
+    for (size_t k = 0; k < lines.size(); ++k, y += LINE * s) pen.text({x + (k == 0 ? split : 0), y}, lines[k], size, timed && head.empty() ? pen.GOLD : Color{1, 0.96f, 0.9f});
 }
 
 // Two neon lines open, the words stand between them.
