@@ -99,10 +99,10 @@ void Hud::hit_marker(bool killed, bool head) {
 }
 
 Edges Hud::taken(const HudPen& pen) const {
-    constexpr float MAP = 300, STICK = 400, SPEED = 270, EDGE = 36;              // the stick's in units of the buttons
+    constexpr float MAP = 300, STICK = 400, SPEED = 270, EDGE = 36, GAP = 14;    // the stick's and the gap in units of the buttons
     const bool touch = TouchControls::on();
     const float speed = _game->player->car.get() ? SPEED : 0, phone = Phone::I ? Phone::I->covers(pen) / pen.s : 0;
-    return {(touch ? STICK * buttons(pen) : MAP) * pen.s, 0, (touch ? SPEED_FROM * buttons(pen) + speed : EDGE + std::max(speed, phone)) * pen.s, 0};
+    return {(touch ? STICK * buttons(pen) : MAP) * pen.s, 0, (touch ? (SPEED_FROM + GAP) * buttons(pen) + speed : EDGE + std::max(speed, phone)) * pen.s, 0};
 }
 
 void Hud::flash_weapon() { _weapon_flash = 1.5f; }

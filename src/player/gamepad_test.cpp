@@ -1,4 +1,5 @@
 // The pad and the glass, as hands use them.
+#include "city/world.h"
 #include "core/played_game.h"
 #include "player/gamepad.h"
 #include "player/touch_controls.h"
@@ -94,6 +95,10 @@ TEST_F(GamepadTest, ThumbsOnTheGlassWalkLookAndDrive) {
     input::send({.kind = Event::FOCUS_LOST});
     stage->frame(1 / 60.0f, 2);
     EXPECT_FALSE(input::held(Key::SHIFT)) << "whoever leaves the window lets go of everything";
+    me().position = game->world->elevator_down;
+    stage->frame(1 / 60.0f, 2);
+    finger(0, Event::TOUCH, true, screen * Vec2{0.5f, 0.57f}), finger(0, Event::TOUCH, false, screen * Vec2{0.5f, 0.57f});
+    EXPECT_GT(me().position.y, game->world->elevator_down.y + 5) << "the words that offer the elevator call it";
     press(Key::H, true), press(Key::H, false);
     stage->frame(1 / 60.0f, 2);
     EXPECT_FALSE(TouchControls::on()) << "a keyboard is there";
