@@ -2,6 +2,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "player/guns.h"
 #include "player/player.h"
@@ -153,14 +154,26 @@ void Player::_camera(float dt) {
     cam->fov = lerp(cam->fov, target + fov_punch, share(14 * dt));
 }
 
-// Round the fallen, slowly, from ever farther away.
+// Somebody stands between the lens and him.
+bool Player::_hidden_by_people() const {
+    const Vec3 back = C::fwd(cam_yaw);
+    for (const Ped* ped : alive(game->peds)) {
+        const Vec3 off = level(ped->position - pivot->position);
+        const float along = dot(off, back);
+        if (!ped->dead && along > 0.3f && along < arm->length + 0.5f && length(off - back * along) < 0.4f + 0.3f * along) return true;
+    }
+    return false;
+}
+
+// Round the fallen, slowly, from ever farther away; over the heads of those who stand round him.
 void Player::_death_camera(float dt) {
     death_t += dt;
     if (swim_t >= 0) hum->position.y = lerp(hum->position.y, AFLOAT, share(2 * dt));       // the sea gives the drowned back
     pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * 0.25f, share(5 * dt));
     pivot->position.y = std::max(pivot->position.y, C::SEA_Y + OVER_WAVES);
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
-    cam_pitch = lerp(cam_pitch, -0.62f, share(1.8f * dt));
+    _from_above = lerp(_from_above, _hidden_by_people() ? 1 : 0, share(1.5f * dt));
+    cam_pitch = lerp(cam_pitch, lerp(-0.62f, -1.15f, _from_above), share(2.5f * dt));
     arm->length = lerp(arm->length, 2.6f + 0.9f * std::min(death_t, 3.5f), share(2.5f * dt));
     arm->position.x = lerp(arm->position.x, 0.0f, share(4 * dt));
     pivot->rotation = {cam_pitch, cam_yaw, 0};

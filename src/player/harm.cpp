@@ -63,7 +63,7 @@ void Player::_begin_stumble(Vec3 dir) {
 }
 
 void Player::start_death_cam() {
-    if (death_t < 0) death_t = 0;
+    if (death_t < 0) death_t = _from_above = 0;
     _aim_at_nobody();
 }
 

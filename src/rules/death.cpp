@@ -25,6 +25,7 @@ namespace {
 
 constexpr float WAIT = 4;                        // s before he wakes up
 constexpr int TREATMENT = 500;                   // dollars
+constexpr float VIEW = 3.5f;                     // m behind him, from where he is seen
 constexpr float HEALS = 0.8f;                    // hit points a second
 const char* const FALLS[] = {"death_rifle_front", "death_shot_back", "death_fall_forward"};
 
@@ -48,8 +49,14 @@ void Death::put_outside(const Layout::Special& house) {
     Player& player = *game.player;
     player.position = house.door + UP * 0.1f;
     if (game.world) player.position.y = std::max(player.position.y, game.world->ground_base(house.door.x, house.door.z) + 0.1f);
-    const Vec3 out = house.door - house.pos;
-    player.heading = std::atan2(out.x, out.z);
+    const Vec3 out = house.door - house.pos, eyes = player.position + UP * 1.5f;
+    const float street = std::atan2(out.x, out.z);
+    float most = 0;
+    for (const float turn : {0.0f, PI / 2, -PI / 2}) {       // where the camera has room behind him
+        const Vec3 back = C::fwd(street + turn) * -VIEW;
+        const Hit wall = physics::sweep(Solid::sphere(0.3f), {{}, eyes}, back, C::L_WORLD | C::L_CAR, {&player});
+        if (const float room = wall ? wall.share : 1; room > most + 0.1f) most = room, player.heading = street + turn;
+    }
     player.cam_yaw = player.heading + PI;
     player.cam_pitch = -0.18f;
 }

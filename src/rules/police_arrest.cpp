@@ -36,7 +36,8 @@ void Police::_arrest(float dt) {
         held |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
     if (his) held = around >= 2 && std::abs(his->spd) < 1;
-    if (wanted < 1 || game.death.wasted_t > 0) held = false;
+    const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
+    if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);
     if (busted_t > (his ? HELD_AT_WHEEL : HELD_ON_FOOT)) _busted();
 }

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr float SEES = 38, SEES_COMING = 100;    // m; the last: who drives towards it
-constexpr float FAST = 25, RAMS = 27, KEEPS_UP = 30, BARS = 7;           // m/s; the last: in the way of who comes towards it
+constexpr float FAST = 25, RAMS = 27, KEEPS_UP = 32, BARS = 7;           // m/s; the last: in the way of who comes towards it
 constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the last: who has one star
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
@@ -56,7 +56,7 @@ void Car::_police_step(float dt) {
 
     const bool flat = _dmg && _dmg->flat_count() > 0;
     const Car* const his = game->player->car.get();
-    const float fast = his && his->hd().top < KEEPS_UP ? std::clamp(his->spd + 4, FAST, KEEPS_UP) : FAST;          // nobody outruns them in a van
+    const float fast = his && his->hd().top < KEEPS_UP ? std::clamp(his->spd + 5, FAST, KEEPS_UP) : FAST;          // nobody outruns them in a van
     float wanted = flat ? fast * _dmg->top_k * 0.7f : fast;
     const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
     bool pit = false, bars = false;
