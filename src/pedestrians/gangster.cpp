@@ -24,6 +24,12 @@ constexpr float BEEF = 8, BEEF_WITHIN = 8.5f, BEEF_PAUSE = 18;           // s, m
 
 bool armed(const Player& player) { return player.weapon() != "none" && player.weapon() != "phone"; }
 
+// The other gang's fists are no reason to turn on the player.
+bool struck_by_rival(const Gangster& one) {
+    const Gangster* const who = dynamic_cast<const Gangster*>(one.last_hurt_by.get());
+    return who && who->gang != one.gang;
+}
+
 }  // namespace
 
 Gangster::Gangster() { sort = GANGSTER; }
@@ -58,12 +64,12 @@ void Gangster::step(float dt) {
     if (dead || brawling()) {
         hum->pose->aim_w = 0;
         hum->pose->sitting = false;
-        if (!dead && !hostile) alert();
+        if (!dead && !hostile && !struck_by_rival(*this)) alert();
         return Ped::step(dt);
     }
     if (escort && (mission || _ride != WALKS)) return _escort_step(dt);
     _m195_punch_tick(dt);
-    if (hp < max_hp && !hostile) alert();
+    if (hp < max_hp && !hostile && !struck_by_rival(*this)) alert();
     fire_cd -= dt;
     if (!hostile && !mission && !escort && _rival_tick(dt)) return _follow_place(dt);
 
