@@ -84,7 +84,7 @@ Task beach(Capture& c) {
     const Vec3 stands = c.world->free_ground(flat(e - u * 7), 5, true);
     c.stand({stands.x, stands.z}, std::atan2(-u.x, -u.y));
     const float g = c.ground(e).y;
-    c.look({e.x, g + 1.8f, e.y}, flat(e - u * 80 - out * 30) + UP * (g + 5));
+    c.look({e.x, g + 1.8f, e.y}, flat(e - u * 60 + out * 50) + UP * (g + 2));
     say("QK shot beach (%g, %g) sea dir (%g, %g)", double(e.x), double(e.y), double(out.x), double(out.y));
     co_return;
 }
@@ -204,8 +204,8 @@ Task corners(Capture& c) {
 // The twelve places of which the city is proud: where it was dressed, and what a player passes first.
 Task spots(Capture& c) {                         // qk_zig
     constexpr struct { Vec2 at, way; } SPOTS[] = {
-        {{42, 25}, {1, 0}},      {{106, -207}, {0, 1}}, {{-287, 0}, {1, 0}},    {{190, 226}, {0, 1}},   {{69, -36}, {1, 0}},   {{228, -124}, {1, 0}},
-        {{-543, 130}, {-1, 0}},  {{-594, 18}, {-1, 0}}, {{-131, -581}, {0, 1}}, {{-35, -5}, {0, 1}},    {{-36, 300}, {0, 1}},  {{-330, -60}, {1, 0}}};
+        {{42, 25}, {1, 0}},      {{172, -150}, {0, 1}}, {{-287, 0}, {1, 0}},    {{190, 226}, {0, 1}},   {{69, -36}, {1, 0}},   {{228, -124}, {1, 0}},
+        {{-543, 130}, {-1, 0}},  {{-594, 18}, {-1, 0}}, {{-131, -581}, {0, 1}}, {{-35, -5}, {0, 1}},    {{69, 549}, {0, 1}},  {{-272, -49}, {1, 0}}};
     c.hour(16.5f);
     int k = 0;
     for (const auto& spot : SPOTS) {

@@ -44,8 +44,11 @@ Task freeze_frame(Capture& c) {
     bool done = false;
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position, f = C::fwd(player.heading), r = right_of(player);
-        c.look(p + r * (is("tb_launch") ? -3.6f : 3.6f) + f * 1.6f + UP * 1.35f, p + f * 0.9f + UP * (is("tb_launch") ? 1.5f : 1.05f));
+        const Vec3 eye = p + r * (is("tb_launch") ? -3.6f : 3.6f) + f * 1.6f + UP * 1.35f;
+        c.look(eye, p + f * 0.9f + UP * (is("tb_launch") ? 1.5f : 1.05f));
         if (c.game.shot_freeze) continue;
+        for (size_t k = 1; k < foes.size(); ++k)         // whoever steps before the lens goes to the far side
+            if (length(level(foes[k]->position - eye)) < 3) foes[k]->_stand_at(Vec2{2 * p.x - eye.x, 2 * p.z - eye.z} + Vec2{f.x, f.z} * (2.0f + float(k)));
         const std::string_view clip = combat.cur ? combat.cur->clip : "";
         if (c.frame > 8 && c.frame % 3 == 0) {
             if (is("tb_combo")) combat.press('L');

@@ -285,7 +285,7 @@ Task steering(Capture& c) {                      // steertest_KIND: on the runwa
 Task sparks(Capture& c) {
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 q = c.game.player->position + Vec3{0, 0, 3};
-        c.look(q + Vec3{0, 1.2f, -4}, q + UP * 0.7f);
+        c.look(q + Vec3{2.4f, 1.2f, -2.6f}, q + UP * 0.7f);
         if (c.frame < c.last - 8) continue;
         for (int i = 0; i < 3; ++i)
             c.game.fx->sparks(q + Vec3{luck.uniform(-1.2f, 1.2f), luck.uniform(0.3f, 1.2f), 0}, unit(Vec3{luck.uniform(-0.4f, 0.4f), 0.5f, -1}), 1.6f);
