@@ -25,6 +25,7 @@ constexpr float EVERY = 0.5f;                    // s between two looks at where
 constexpr float PATIENCE = 60;                   // s on one spot without a reason
 constexpr float LEAP = 0.4f;                     // m that nobody makes in one frame
 constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
+constexpr float CUT = 10;                        // m in one frame
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
 }  // namespace
@@ -53,7 +54,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
         if (length(ped.position - seen.at) > 12 && seen.in_view) _note("vanished", seen.at, "");
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
-    } else if (in_view && _t > 1 && !gets_out) {
+    } else if (in_view && _t > 1 && !_new_for && !gets_out) {
         _note("appeared", ped);
     }
     if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
@@ -72,7 +73,7 @@ void CrowdWatch::_look_at_cars() {
         const bool in_view = game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
         const std::string who = format("%s %s", car->kind.c_str(), car->mode.c_str());
         if (new_here && seen.in_view) _note("a car vanished", seen.at, who);
-        if (new_here && in_view && _t > 1) _note("a car appeared", car->position, who);
+        if (new_here && in_view && _t > 1 && !_new_for) _note("a car appeared", car->position, who);
         seen = {.at = car->position, .in_view = in_view, .frame = now};
     }
     std::erase_if(_cars, [&](const auto& known) {
@@ -87,9 +88,12 @@ void CrowdWatch::step(float dt) {
     _t += dt;
     const Camera* const camera = Camera::current();
     _eye_was = std::exchange(_eye, camera ? camera->world_place() : Transform{});
-    if (length(_eye_was.origin - _eye.origin) > 10) _people.clear(), _cars.clear(), _t = 0;      // a cut: all is new
+    const Vec3 player = game->player_world_pos(), player_was = std::exchange(_player_was, player);
+    if (length(_eye_was.origin - _eye.origin) > CUT || length(player_was - player) > CUT) _new_for = 3;
+    if (_new_for > 0) _people.clear(), _cars.clear();
     _look_at_cars();
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
+    _new_for = std::max(_new_for - 1, 0);
     for (auto at = _people.begin(); at != _people.end();) {
         if (at->second.frame == scene::frames()) { ++at; continue; }
         if (at->second.in_view) _note("vanished", at->second.at, "");

@@ -28,6 +28,8 @@ private:
     void _look_at(const Ped& ped, Seen& seen, float dt), _look_at_cars();
     bool _visible(Vec3 foot, const Transform& eye) const;
     Transform _eye, _eye_was;                                // the camera now and a frame ago: round a corner comes who stood there
+    Vec3 _player_was;
+    int _new_for = 0;                                        // frames after a cut, in which all is new
     std::map<int64_t, Seen> _people, _cars;                  // by id
     float _wait = 0, _t = 0;                                 // s
     int _views = 0;

@@ -342,9 +342,10 @@ void Script::_quarrel() {
     Ped *one = nullptr, *other = nullptr;
     float best = -1000;
     const auto free = [&](const Ped* ped) { return ped->civ && !ped->dead && ped->flee <= 0 && ped->street_role.empty() && !ped->jogger; };
+    const auto bold = [&](const Ped* ped) { return free(ped) && ped->temperament() > 0.45f; };
     for (Ped* const a : alive(game->peds))
         for (Ped* const b : alive(game->peds)) {
-            if (a->id >= b->id || !free(a) || !free(b) || length(a->position - game->player_world_pos()) > 60) continue;
+            if (a->id >= b->id || !bold(a) || !bold(b) || length(a->position - game->player_world_pos()) > 60) continue;
             float worth = -2 * length(a->position - b->position);
             for (const Ped* const onlooker : alive(game->peds)) worth += free(onlooker) && length(onlooker->position - a->position) < 12;
             if (worth > best) best = worth, one = a, other = b;

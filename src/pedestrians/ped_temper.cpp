@@ -53,6 +53,7 @@ constexpr Strike BORROWED[] = {{"mx_jab", 0, 0.42f, -1, 1.2f}, {"mx_punch", 0, 0
 Vec3 place(const Node& who) { return who.world_place().origin; }
 float yaw_to(Vec3 from, Vec3 to) { return std::atan2(to.x - from.x, to.z - from.z); }
 const Player* as_player(const Node* who) { return dynamic_cast<const Player*>(who); }
+bool looks_again(float before, float left) { return int(before / 1.5f) != int(left / 1.5f); }         // who comes by later stops, too
 bool fallen(const Node* who) {
     if (const Ped* const person = dynamic_cast<const Ped*>(who)) return person->dead;
     const Player* const player = as_player(who);
@@ -175,7 +176,7 @@ void Ped::_insult(Node* who) {
 
 bool Ped::_aggro_process(float dt) {
     if (aggro_t <= 0) return insult_t > 0 && _shouts(dt);
-    aggro_t -= dt;
+    const float before = std::exchange(aggro_t, aggro_t - dt);
     Node* const who = foe.get();
     if (!who || fallen(who)) return _calm_down(), false;
     const Player* const player = as_player(who);
@@ -196,6 +197,7 @@ bool Ped::_aggro_process(float dt) {
         return true;
     }
     spd = 0;
+    if (Ped* const other = dynamic_cast<Ped*>(who); other && looks_again(before, aggro_t)) watch_fight(this, other);
     if (far < TOO_NEAR) _close_in(there, far, 1.2f, dt);
     if ((fight_cd -= dt) <= 0) {
         fight_cd = luck.uniform(0.52f, 0.9f);
@@ -285,7 +287,7 @@ bool Ped::_npc_fight_tick(float dt) {
         return false;
     }
     const float before = std::exchange(fight_t, std::max(fight_t - dt, 0.0f));
-    if (id < other->id && int(before / 1.5f) != int(fight_t / 1.5f)) watch_fight(this, other);         // who comes by later stops, too
+    if (id < other->id && looks_again(before, fight_t)) watch_fight(this, other);
     _turn_to(yaw_to(position, other->position), 8, dt);
     const float far = length(level(other->position - position));
     if (far > HITS_FROM) {
@@ -329,6 +331,7 @@ void Ped::_settle_fight(Ped& other) {
 // A ring of onlookers: some film, the timid run.
 void Ped::watch_fight(Ped* a, Ped* b) {
     constexpr int MOST = 6;
+    constexpr float STAYS = 2.5f;                // s after each look at a fight that goes on
     constexpr float NEAREST = 1.4f, FARTHEST = 13, FILMS_FROM = 6.5f, RING = 4.2f;         // m
     if (!a) return;
     const Vec3 middle = b ? (a->position + b->position) * 0.5f : a->position;
@@ -338,7 +341,9 @@ void Ped::watch_fight(Ped* a, Ped* b) {
         const float far = length(one->position - middle);
         const bool free = one->civ && !one->dead && one->aggro_t <= 0 && one->fight_t <= 0 && one->flee <= 0 && one->aim_t <= 0 && !one->brawling();
         if (one == a || one == b || !free || far < NEAREST || far > FARTHEST) continue;
-        if ((one->pause_t > 0 || one->act == "film") && one->threat != Vec3{} && length(one->threat - middle) < RING) {        // he has been watching for a while
+        if ((one->pause_t > 0 || one->act == "film") && one->threat != Vec3{} && length(one->threat - middle) < RING) {        // he stays to the end
+            float& left = one->act == "film" ? one->act_t : one->pause_t;
+            left = std::max(left, STAYS);
             ++watching;
             continue;
         }
