@@ -114,7 +114,7 @@ void CrowdWatch::step(float dt) {
         };
         if (inside(C::L_WORLD | C::L_PROP)) _note("in a wall", *ped);
         if (inside(C::L_CAR)) _note("in a car", *ped);
-        if (ped->civ && game->world->is_road(ped->position.x, ped->position.z) && ped->flee <= 0) _note("on the road", *ped);
+        if (ped->civ && game->world->is_road(ped->position.x, ped->position.z) && ped->flee <= 0 && ped->aggro_t <= 0) _note("on the road", *ped);
     }
     ++_views;
     in_view += (seen - in_view) / _views;

@@ -23,6 +23,7 @@ std::vector<std::shared_ptr<StreetSpot>> Ped::SPOTS;
 namespace {
 
 constexpr int MUSICIANS = 14;
+constexpr int TO_A_DISTRICT = 2;                 // musicians
 constexpr float APART = 70;                      // m between two musicians
 
 Vec2 flat(Vec3 v) { return {v.x, v.z}; }
@@ -64,13 +65,25 @@ void add_seats(const Breakables::Item& item, int index) {
     }
 }
 
-// Where most people pass: shops around, or the sea.
+bool in_park(const World& world, Vec2 p) {       // lawns on both sides of the way
+    constexpr float ASIDE = 4;                   // m
+    const auto lawn = [&](Vec2 way) { return world.flag(p.x + way.x, p.y + way.y) & World::F_GRASS; };
+    return (lawn({ASIDE, 0}) && lawn({-ASIDE, 0})) || (lawn({0, ASIDE}) && lawn({0, -ASIDE}));
+}
+
+// Where most people pass: shops around, or the sea. And in the parks.
 void add_musicians(const World& world) {
     struct Corner { StreetSpot spot; float busy; };
     std::vector<Corner> corners;
     std::map<std::pair<int, int>, int> shops;    // by 32 m cells
     const auto cell = [](Vec2 p) { return std::pair{int(std::floor(p.x / 32)), int(std::floor(p.y / 32))}; };
     for (const Layout::Store& store : world.L.stores) ++shops[cell(store.p)];
+    const auto shops_around = [&](Vec2 p) {
+        for (const float x : {-32.0f, 0.0f, 32.0f})
+            for (const float y : {-32.0f, 0.0f, 32.0f})
+                if (shops.contains(cell(p + Vec2{x, y}))) return true;
+        return false;
+    };
     for (const std::vector<Vec2>& path : world.ped_paths)
         for (size_t i = size_t(luck.whole(0, 7)); i + 1 < path.size(); i += 8) {
             const Vec2 a = path[i], b = path[i + 1], way = b - a, n = unit(Vec2{-way.y, way.x});
@@ -79,7 +92,7 @@ void add_musicians(const World& world) {
                 const Vec2 q = lerp(a, b, 0.5f) + n * (s * 1.6f), behind = q + n * (s * 0.5f);
                 if (!world.is_walkable(q.x, q.y) || !world.is_walkable(behind.x, behind.y) || world.is_road(q.x, q.y) || world.is_road(behind.x, behind.y)) continue;
                 const auto here = shops.find(cell(a));
-                const float busy = float(here == shops.end() ? 0 : here->second) + (world.sea_dist(q.x, q.y) < 60 ? 1.5f : 0) + luck.uniform();
+                const float busy = float(here == shops.end() ? 0 : here->second) + (world.sea_dist(q.x, q.y) < 60 ? 1.5f : 0) + (in_park(world, a) && shops_around(a) ? 3 : 0) + luck.uniform();
                 corners.push_back({{.role = "musician", .pos = on_ground(world, q), .yaw = yaw_of(n * -s)}, busy});
                 break;
             }
@@ -87,10 +100,13 @@ void add_musicians(const World& world) {
     std::stable_sort(corners.begin(), corners.end(), [](const Corner& a, const Corner& b) { return a.busy > b.busy; });
     PedRoute nav(world);
     std::vector<Vec3> taken;
+    std::map<std::string, int> there;            // by district
     for (const Corner& corner : corners) {
+        int& here = there[world.district_at(corner.spot.pos.x, corner.spot.pos.z)];
         const auto hears = [&](Vec3 other) { return length(other - corner.spot.pos) < APART; };
-        if (int(taken.size()) >= MUSICIANS || std::any_of(taken.begin(), taken.end(), hears) || !nav.clear(flat(corner.spot.pos))) continue;
+        if (int(taken.size()) >= MUSICIANS || here >= TO_A_DISTRICT || std::any_of(taken.begin(), taken.end(), hears) || !nav.clear(flat(corner.spot.pos))) continue;
         taken.push_back(corner.spot.pos);
+        ++here;
         add_spot(corner.spot);
     }
 }
