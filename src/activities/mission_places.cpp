@@ -40,21 +40,22 @@ Vec3 Missions::_pos(std::string_view place) const {
 }
 
 // Whoever attacks there comes round a corner: the nearest place out of the picture with a free way to it.
-Vec3 Missions::_out_of_sight(Vec3 point) const {
+Vec3 Missions::_out_of_sight(Vec3 point, Vec3 others) const {
     constexpr float CREW = 3.5f, SURPRISE = 14, FARTHEST = 60;           // m: around their middle; from him at least; from the point
     const auto unseen = [&](Vec3 at) { return city_presence_t358::unseen(*_world, Camera::current(), at); };
+    const auto other_side = [&](Vec3 at) { return !somewhere(others) || dot(unit(level(at - _player())), unit(level(others - _player()))) < 0.5f; };
     PedRoute nav(*_world);
     for (float r = 0; r <= FARTHEST; r += 4) {
         const int samples = std::max(1, int(r));
         for (int k = 0; k < samples; ++k) {
             const float angle = 2 * PI * float(k) / float(samples), x = point.x + r * std::cos(angle), z = point.z + r * std::sin(angle);
             const Vec3 at{x, _world->ground_base(x, z), z};
-            if (!_world->is_walkable(x, z) || length(at - _player()) < SURPRISE || !unseen(at)) continue;
+            if (!_world->is_walkable(x, z) || length(at - _player()) < SURPRISE || !other_side(at) || !unseen(at)) continue;
             const bool hides_all = unseen(at + Vec3{CREW, 0, 0}) && unseen(at - Vec3{CREW, 0, 0}) && unseen(at + Vec3{0, 0, CREW}) && unseen(at - Vec3{0, 0, CREW});
             if (hides_all && nav.segment({x, z}, {point.x, point.z})) return at;
         }
     }
-    return point;
+    return somewhere(others) ? others : point;
 }
 
 // The nearest piece of road with nothing on it, so that a car can stop there.

@@ -55,6 +55,7 @@ Missions::Rule Missions::_rule(std::string_view type) {
 void Missions::_show_goal(Vec3 ground, float above) {
     goal->position = ground + UP * above;
     goal->visible = true;
+    if (Node* const rim = goal->child("Rim")) rim->visible = above <= 1.5f;      // on the ground, not round a car
 }
 
 bool Missions::_at_goal(float within) const { return length(level(_player() - goal->position)) < within; }
@@ -124,7 +125,17 @@ void Missions::_set_up(const MissionStep& s) {
     }
 }
 
+void Missions::_look_round(float dt) {
+    constexpr float RATE = 0.14f, WAITS = 1, EASES = 2;      // rad/s, s, s
+    Player& player = *_game->player;
+    const bool still = !player.car && length(player.velocity) < 0.1f && !player.aiming && player.cam_yaw == _yaw_was;
+    _still_t = still ? _still_t + dt : 0;
+    player.cam_yaw += RATE * smoothstep(0, 1, std::clamp((_still_t - WAITS) / EASES, 0.0f, 1.0f)) * dt;
+    _yaw_was = player.cam_yaw;
+}
+
 std::string Missions::_say(const MissionStep& s, float dt) {
+    _look_round(dt);
     _say_t -= dt;
     if (_say_t > 0) return "...";
     if (_say_i >= s.lines.size()) return _next(), "...";
@@ -133,8 +144,21 @@ std::string Missions::_say(const MissionStep& s, float dt) {
     return "...";
 }
 
+Car* Missions::_nearest_car() const {
+    Car* nearest = nullptr;
+    float least = 1e9f;
+    for (Car* car : alive(_game->cars)) {
+        const bool his = car->mode == "parked" && car->service.empty() && car->hp > Car::MAX_HP / 2 && car_kind(car->kind)->family == Family::ROAD;
+        if (const float far = length(car->position - _player()); his && far < least) nearest = car, least = far;
+    }
+    return nearest;
+}
+
 std::string Missions::_car(const MissionStep& s, float) {
-    if (_game->player->car && (!s.road_only || _radio_road_car())) _next();
+    if (_game->player->car && (!s.road_only || _radio_road_car())) return _next(), text_of(s, "Get a car");
+    if (!_stands_near || _stands_near.get()->mode != "parked") _stands_near = _nearest_car();
+    if (const Car* const car = _stands_near.get()) _show_goal(car->position, 2.5f);
+    else goal->visible = false;
     return text_of(s, "Get a car");
 }
 
@@ -204,7 +228,14 @@ std::string Missions::_fight(const MissionStep& s, float) {
         if (!StreetLife::I || length(level(_player() - _kill_at)) >= (boss ? 70 : 75)) return "Go to the marked area";
         _sent = true;
         const Vec3 from = _out_of_sight(_kill_at);
-        _crew = boss ? StreetLife::I->spawn_crew(from, gang, 1, true, true, {"smg"}) : StreetLife::I->spawn_crew(from, gang, s.n, true, true);
+        if (boss) {
+            _crew = StreetLife::I->spawn_crew(from, gang, 1, true, true, {"smg"});
+        } else {                                 // from two sides
+            const int half = s.n / 2;
+            _crew = StreetLife::I->spawn_crew(from, gang, s.n - half, true, true);
+            const auto rest = StreetLife::I->spawn_crew(_out_of_sight(_kill_at, from), gang, half, true, true, {"smg", "pistol"});
+            _crew.insert(_crew.end(), rest.begin(), rest.end());
+        }
         goal->visible = false;
         if (boss) {
             for (Gangster* one : alive(_crew)) one->max_hp = one->hp = s.hp;

@@ -64,7 +64,9 @@ private:
 
     Vec3 _radio_position(std::string_view place);            // a clear piece of road there, to stop on
     bool _radio_road_car() const;
-    Vec3 _out_of_sight(Vec3 point) const;
+    Vec3 _out_of_sight(Vec3 point, Vec3 others = NOWHERE) const;        // not where the others come from
+    Car* _nearest_car() const;                   // parked, for the road; null: none
+    void _look_round(float dt);                  // the view, while somebody talks to him and he stands there
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
 
@@ -73,11 +75,13 @@ private:
     CaptionBar* _captions = nullptr;
     bool _carry = false;
     size_t _say_i = 0;
-    float _say_t = 0, _result_t = 0, _radio_stop_t = 0;      // s
+    float _say_t = 0, _result_t = 0, _radio_stop_t = 0, _still_t = 0;     // s
+    float _yaw_was = 0;                          // rad
     std::vector<Vec2> _cps;                      // drops still to make, the next first
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
+    Handle<Car> _stands_near;                    // a car that he may take
     Handle<Gangster> _vip;
     int checkpoint_step = -1, reward_checkpoint_cash = -1;
 };
