@@ -2,6 +2,13 @@
 #include "activities/mission_table.h"
 #include "activities/progress.h"
 
+#include "core/played_game.h"
+#include "pedestrians/gangster.h"
+#include "pedestrians/street_life.h"
+#include "player/player.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
+
 #include "platform/files.h"
 #include "platform/json.h"
 
@@ -53,4 +60,25 @@ TEST(Progress, ChangesItsOwnKeysAndNeverAFileThatItCannotRead) {
     EXPECT_EQ(done(1), progress::Written::UNREADABLE);
     EXPECT_EQ(files::read(progress::FILE), damaged);
     files::remove(progress::FILE);
+}
+
+class Escort : public PlayedGame {};
+
+TEST_F(Escort, WalksRoundTheCarToTheFreeSeatAndOutAgain) {
+    empty_the_streets();
+    put(SQUARE, 0);
+    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
+    Gangster* const client = StreetLife::I->spawn_crew(car->exit_point(0), "Salsa Quarter", 1, false, true).front().get();
+    client->escort = true;
+    me().enter_car(car);
+    play(1);
+    EXPECT_FALSE(client->rides()) << "he can't be on the other side yet";
+    play(9);
+    EXPECT_TRUE(client->rides());
+    me().exit_car(true);
+    play(2);
+    EXPECT_FALSE(client->rides());
+    EXPECT_LT(length(client->position - me().position), 6);
+    client->retire();
+    game->traffic._remove_car(car);
 }
