@@ -31,6 +31,7 @@ constexpr float CORNERS = 5.5f, BRAKES = 7, SEES = 80;          // m/s², m/s²,
 constexpr float ELBOW = 0.9f;                    // m beside whom they pass
 constexpr float SWINGS = 1.4f;                   // s from lane to lane
 constexpr float IN_BENDS = 17;                   // m/s: where they must be slower, they don't pass
+constexpr float HEADWAY = 0.3f;                  // s behind another
 constexpr float SPRINTS = 2;                     // m/s² more than traffic
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
@@ -212,6 +213,12 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     way.line.assign(lane.begin() + std::max(car.ai.k - 4, 0), lane.begin() + std::min(car.ai.k + 44, int(lane.size())));
     const WayAhead::Spot now = way.spot({car.position.x, car.position.z});
     const auto others = way.others(*_game, car);
+    const auto sweeps = [&](float side) {        // over somebody beside him
+        return std::any_of(others.begin(), others.end(), [&](const WayAhead::Other& other) {
+            const float apart = other.width + car.hull.x, off = std::abs(other.side - now.side);
+            return std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && (other.side > now.side) == (side > now.side) && off > apart - 0.3f && off < std::abs(side - now.side) + apart;
+        });
+    };
     const float home = _race_t > GRID_HOLDS ? 0 : now.side;
     if (car.ai.k < rival.joins) {
         car.ai.speed = std::min(way.room(car, now, 0, others, wanted), REJOINS);
@@ -224,11 +231,16 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
             return _world->is_road(ahead.x, ahead.y);
         };
         if (side != 0 && _race_t > GRID_HOLDS && !(paved(2) && paved(9) && paved(16) && paved(24))) continue;
+        if (side != now.side && sweeps(side)) continue;
         const float pace = way.room(car, now, side, others, wanted);
         const float worth = pace - 0.5f * std::abs(side - home) - 0.4f * std::abs(side + car.ai.off_t);
         if (worth > best) best = worth, room = pace, car.ai.off_t = -side;
     }
     if (way.beside(car, now, -car.ai.off_t, others)) car.ai.off_t = car.ai.off_c;
+    for (const WayAhead::Other& other : others) {            // who follows closely couldn't stop if that one hits something
+        const float gap = other.far - now.far - other.length - car.hull.y;
+        if (gap > 0 && gap < 1.5f + HEADWAY * other.along && std::abs(other.side - now.side) < other.width + car.hull.x) room = std::min(room, std::max(other.along - 1, 0.0f));
+    }
     car.ai.speed = room;
     if (car.ai.back <= 0 && car.spd < room - 0.5f) car.spd = std::min(car.spd + SPRINTS * dt, room);
 }
