@@ -47,6 +47,18 @@ float meets(const Car& car, Vec2 from, Vec2 to, float margin) {
     return 2;
 }
 
+// A step past a planter or a wall, by the least turn, and on along the side that he has chosen.
+Vec2 along(PedRoute& route, Vec2 from, Vec2 way, Vec2 went, float pace) {
+    Vec2 best;
+    float least = 1e9f;
+    for (const float turn : {0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f, 1.6f, -1.6f}) {
+        const Vec2 dir = way * std::cos(turn) + Vec2{-way.y, way.x} * std::sin(turn);
+        const float cost = std::abs(turn) - 1.2f * dot(dir, unit(went));
+        if (cost < least && route.segment(from, from + dir * 0.3f)) least = cost, best = dir;
+    }
+    return from + best * pace;
+}
+
 }  // namespace
 
 void Gunman::_arm(Game& owner, std::string_view kind, const CharacterOpts& opts, std::string_view weapon) {
@@ -110,7 +122,11 @@ void Gunman::_go(Vec2 to, float speed, float dt) {
     const Vec2 from = _here();
     const Vec2 way = to - from;
     Vec2 at = from;
-    if (const float far = length(way); speed > 0 && far > 0.01f && dt > 0) at = _route_query().step(from, to, std::min(speed * dt, far));
+    if (const float far = length(way); speed > 0 && far > 0.01f && dt > 0) {
+        const float pace = std::min(speed * dt, far);
+        at = _route_query().step(from, to, pace);
+        if (at == from) at = along(_route_query(), from, way / far, _v, pace);
+    }
     spd = std::max(speed, 1.0f);
     _stand_at(at);
     _v = dt > 0 ? (at - from) / dt : Vec2{};
