@@ -28,6 +28,12 @@ constexpr float WIDE = 0.62f;                     // cosine from the middle of t
 constexpr float CUT = 10;                        // m in one frame
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
+// An officer who gets out of his car, or in again.
+bool at_his_door(const Ped& ped) {
+    const Cop* const officer = dynamic_cast<const Cop*>(&ped);
+    return officer && (officer->state == "exit" || officer->state == "board");
+}
+
 }  // namespace
 
 bool CrowdWatch::_visible(Vec3 foot, const Transform& eye) const {
@@ -45,8 +51,7 @@ void CrowdWatch::_note(const char* what, const Ped& ped) {
 }
 
 void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
-    const Cop* const officer = dynamic_cast<const Cop*>(&ped);
-    const bool gets_out = officer && (officer->state == "exit" || officer->state == "board");
+    const bool gets_out = at_his_door(ped);
     const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
     const Vec3 shown = ped.hum ? ped.hum->world_place().origin : ped.position;
     const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
@@ -106,7 +111,7 @@ void CrowdWatch::step(float dt) {
     int seen = 0;
     for (const Ped* ped : alive(game->peds)) {
         seen += _visible(ped->position, _eye) && length(ped->position - game->player_world_pos()) < 100;
-        if (ped->dead || ped->brawling() || !ped->street_role.empty()) continue;
+        if (ped->dead || ped->brawling() || !ped->street_role.empty() || at_his_door(*ped)) continue;
         ++looks;
         const auto inside = [&](uint32_t layers) {
             const auto met = physics::overlaps(chest, {{}, ped->position + UP * 0.95f}, layers, 4);
