@@ -43,6 +43,9 @@ float drawn_by_lot(float layer) {
 // What stands across the street, as its panes show it: a row of painted houses in the light that falls on them, the street below, sky above.
 vec3 across_the_street(vec3 m, vec3 face, vec3 right) {
     const float OFF = 17.0;                          // m
+#ifdef LEAN
+    return mix(light_around(vec3(m.x, 0.0, m.z)) * 0.4, sky(vec3(m.x, abs(m.y), m.z), 1.0), smoothstep(0.02, 0.22, abs(m.y)));
+#endif
     float straight = dot(m, face), clear = smoothstep(0.1, 0.6, straight);       // along the street all of it runs into one
     vec3 there = world + m * (OFF / max(straight, 0.12));
     float plot = dot(there, right) / 11.0, lot = chance(vec3(floor(plot), 5.0, 3.0)), high = 7.0 + 12.0 * lot;
@@ -104,7 +107,9 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
     s.open = color.a;
     s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+#if LAMPS
     s.glow += door_lamp(picture, s.color);
+#endif
     s.glow /= 1.0 + max(s.glow.r, max(s.glow.g, s.glow.b));       // no haze around it shows a tube's colour here, so the tube does
     return;
 #endif
