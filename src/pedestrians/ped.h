@@ -200,7 +200,9 @@ private:
     static std::vector<std::string> _recent;     // kinds handed out last
 
     // ped_walk.cpp, ped_traffic.cpp
-    bool _stuck(Vec2 p, Vec2 t, float dt);
+    bool _stuck(Vec2 p, Vec2 t, float dt), _squeezes_out(Vec2 p, float dt);
+    Vec2 _wedged_at;
+    float _wedged_t = 0;                         // s that he has walked there without getting on
     void _find_way(Vec2 p, Vec2 t2);
     std::unique_ptr<PedRoute> _ped_nav;
     std::vector<Vec2> _nav_points;               // round something, next point first

@@ -88,8 +88,28 @@ void Ped::_walk_on(float dt, Vec2 p) {
     _follow_sidewalk(dt, p);
 }
 
+// Wedged between a hydrant and a parked car no way leads on. He squeezes past, towards his walk.
+bool Ped::_squeezes_out(Vec2 p, float dt) {
+    constexpr float PATIENCE = 8;                // s within half a metre
+    if (length(p - _wedged_at) > 0.5f) _wedged_at = p, _wedged_t = 0;
+    if ((_wedged_t += dt) < PATIENCE) return false;
+    _wedged_t = 0;
+    const auto to_walk = [&](Vec2 at) { return length(nearest_on(path, at) - at); };
+    Vec2 best = p;
+    for (const float far : {0.6f, 1.0f, 1.5f, 2.0f})
+        for (int k = 0; k < 12; ++k) {
+            const Vec2 at = p + Vec2{std::cos(float(k) * PI / 6), std::sin(float(k) * PI / 6)} * far;
+            if (to_walk(at) < to_walk(best) - 0.1f && !_off_kerb(p, at) && _route_query().clear(at)) best = at;
+        }
+    if (best == p) return false;
+    _stand_at(best);
+    _nav_points.clear();
+    _nav_stall = _nav_retry = 0;
+    return true;
+}
+
 void Ped::_follow_sidewalk(float dt, Vec2 p) {
-    if (path.size() < 2 || dt <= 0 || !world) return;
+    if (path.size() < 2 || dt <= 0 || !world || _squeezes_out(p, dt)) return;
     PedRoute& nav = _route_query();
     _nav_retry = std::max(0.0f, _nav_retry - dt);
     if (_nav_idx != idx) {
