@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32, SMALL = 80;         // m; the last: from there two more cars on the street don't catch the eye
+constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32, SMALL = 70;         // m; the last: from there two more cars on the street don't catch the eye
 constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
 
 Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
@@ -38,7 +38,7 @@ bool Police::_spawn_roadblock() {
 bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
     const Vec3 from = game.player_world_pos(), on = C::fwd(heading);
     struct { Vec2 at; float heading = 0; bool found = false, his_street = false; } best;
-    for (int tries = 0; tries < 24 && !best.his_street; ++tries) {
+    for (int tries = 0; tries < 80 && !best.his_street; ++tries) {
         const World::Lane lane = game.world->random_lane({ahead.x, ahead.z}, 0, 40);
         if (!lane) break;
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
