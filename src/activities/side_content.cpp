@@ -40,7 +40,7 @@ SideContent* SideContent::setup(Game* game) {
         RaceCourse course;
         if (!course.lay(*_world, k)) continue;
         course.name = RACE_NAMES[k];
-        _sign(course.pos, "🏁 " + course.name + "\nSTREET RACE  •  stop here", GOLD);
+        _race_signs.push_back(_sign(course.pos, "🏁 " + course.name + "\nSTREET RACE  •  stop here", GOLD));
         races.push_back(std::move(course));
     }
     _place_properties(kept.get("side", "props", std::map<std::string, bool>{}));
@@ -106,6 +106,7 @@ void SideContent::step(float dt) {
     if (_game->player_on_foot())
         for (Property& one : props)
             if (length(at - one.pos) < 2.2f) _visit(one);
+    for (FloatingText* const sign : _race_signs) sign->visible = !busy();          // whoever races has stopped there already
     if (busy()) return _race(dt);
     const Car* const car = _game->player->car.get();
     const auto here = std::find_if(races.begin(), races.end(), [&](const RaceCourse& one) { return length(one.pos - at) < 9; });

@@ -55,6 +55,7 @@ private:
     World* _world = nullptr;
     std::map<std::string, float> _best;          // s, by race
     Visual* _marker = nullptr;
+    std::vector<FloatingText*> _race_signs;
     bool _came_anew = true;
     float _inc_t = 60, _heal_cd = 0;             // s
 };

@@ -326,11 +326,11 @@ std::vector<SideContent::Dot> SideContent::rivals_on_map() const {
 
 void SideContent::draw_hud(const HudPen& pen) const {
     if (!busy()) return;
-    const float s = pen.s, wide = 420 * s, x = (pen.screen.x - wide) / 2;
+    const float s = pen.s, wide = 420 * s, x = std::min((pen.screen.x - wide) / 2, pen.screen.x - 490 * s - wide);      // left of health and money
     pen.canvas.rect({{x, 20 * s}, {wide, 74 * s}}, {0, 0, 0, 0.55f}, 6 * s);
     pen.neon({x, 94 * s}, wide);
     const int racers = int(_rivals.size()) + 1;
-    if (_count_t > 0) return pen.text({0, 66 * s}, format("GRID  •  %d RACERS", racers), 30, pen.GOLD, Align::CENTER, pen.screen.x);
+    if (_count_t > 0) return pen.text({x, 66 * s}, format("GRID  •  %d RACERS", racers), 30, pen.GOLD, Align::CENTER, wide);
     const Color color = _place == 1 ? Color{0.4f, 1, 0.5f} : _place == 2 ? pen.GOLD : Color{1, 0.55f, 0.45f};
     pen.text({x + 20 * s, 74 * s}, format("%s/%d", ORDINALS[std::clamp(_place, 1, 5) - 1], racers), 44, color);
     const int minutes = int(_race_t / 60);

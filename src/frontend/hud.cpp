@@ -140,9 +140,10 @@ void Hud::draw(Canvas& canvas) {
     _draw_crosshair(pen);
     _draw_hit(pen);
     const bool phone_above = touch && Phone::I && Phone::I->phone_out();
-    hud::notes(pen, notes, std::max(_game->mode_node ? 128.0f : 40.0f, bar + 38), phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
+    const bool panel = _game->mode_node || (SideContent::I && SideContent::I->busy());          // in the middle above
+    hud::notes(pen, notes, std::max(panel ? 128.0f : 40.0f, bar + 38), phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
     hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
-    if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age);
+    if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age, bar);
     hud::prompt(pen, ::prompt(*_game));
     if (SideContent::I) SideContent::I->draw_hud(pen);
     if (_game->mode_node) _game->mode_node->draw_hud(pen);

@@ -162,9 +162,9 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
     for (size_t k = 0; k < lines.size(); ++k, y += LINE * s) pen.text({x + (k == 0 ? split : 0), y}, lines[k], size, timed && head.empty() ? pen.GOLD : Color{1, 0.96f, 0.9f});
 }
 
-// Two neon lines open, the words stand between them.
-void hud::banner(const HudPen& pen, std::string_view text, float left, float age) {
-    const float s = pen.s, a = std::clamp(left, 0.0f, 1.0f), open = eased(age / OPENS), y = 0.36f * pen.screen.y;
+// Two neon lines open, the words stand between them. A film bar above pushes it down, as it does the name of the weapon.
+void hud::banner(const HudPen& pen, std::string_view text, float left, float age, float bar) {
+    const float s = pen.s, a = std::clamp(left, 0.0f, 1.0f), open = eased(age / OPENS), y = 0.36f * pen.screen.y + 0.45f * bar * s;
     const float room = pen.screen.x - 300 * s, size = 66 * std::min(1.0f, room / pen.width(text, 66, pen.title));
     const float half = std::min(pen.width(text, size, pen.title) / 2 + 130 * s, pen.screen.x / 2) * open;
     pen.band(y - 66 * s, 92 * s, half, {0.05f, 0, 0.10f, 0.6f * a});

@@ -27,7 +27,7 @@ void speed(const HudPen& pen, float kmh, float condition, float right = 30);    
 struct Note { std::string text; float left = 4, age = 0; };       // s
 void notes(const HudPen& pen, const std::vector<Note>& notes, float top, float right);    // right: what lies beyond is taken; long ones take a second line
 void objective(const HudPen& pen, std::string_view text, float above = 46, Edges taken = {});     // taken: beside it
-void banner(const HudPen& pen, std::string_view text, float left, float age);
+void banner(const HudPen& pen, std::string_view text, float left, float age, float bar = 0);
 float film_bars(const HudPen& pen, float part = 1);          // below all the others; how far down the upper one reaches, in units
 void caption(const HudPen& pen, std::string_view speaker, std::string_view line, Edges taken);            // between them
 void prompt(const HudPen& pen, std::string_view text);
