@@ -9,6 +9,5 @@ public:
     void set(const Pad& held);                   // until it is told otherwise
 
 private:
-    int _device = -1;
     void* _wire = nullptr;
 };

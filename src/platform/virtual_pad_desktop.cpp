@@ -7,15 +7,19 @@
 VirtualPad::VirtualPad() {
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");             // without a display no window has the focus
     if (!SDL_WasInit(SDL_INIT_GAMECONTROLLER)) SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);
-    _device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
-    if (_device < 0) warn("No pad: %s", SDL_GetError());
-    else _wire = SDL_JoystickOpen(_device);
+    const int place = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+    if (place < 0) warn("No pad: %s", SDL_GetError());
+    else _wire = SDL_JoystickOpen(place);
     set({});
 }
 
 VirtualPad::~VirtualPad() {
-    if (_wire) SDL_JoystickClose(static_cast<SDL_Joystick*>(_wire));
-    if (_device >= 0) SDL_JoystickDetachVirtual(_device);
+    if (!_wire) return;
+    SDL_Joystick* const wire = static_cast<SDL_Joystick*>(_wire);
+    const SDL_JoystickID id = SDL_JoystickInstanceID(wire);
+    SDL_JoystickClose(wire);
+    for (int place = SDL_NumJoysticks() - 1; place >= 0; --place)       // pads move up when one before them goes
+        if (SDL_JoystickGetDeviceInstanceID(place) == id) SDL_JoystickDetachVirtual(place);
 }
 
 void VirtualPad::set(const Pad& held) {

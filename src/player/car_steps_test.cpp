@@ -68,6 +68,7 @@ protected:
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
     luck = Random(196);                          // how he flinches from a shot is chance
+    empty_the_streets();                         // nobody pushes him into the door
     constexpr float GRAZES = 0.03f;              // m
     struct { const char* kind; Vec3 at; } cases[] = {
         {"sedan", SQUARE}, {"taxi", SQUARE}, {"police", SQUARE}, {"convertible", SQUARE}, {"sports", SQUARE}, {"wedge", SQUARE},

@@ -28,6 +28,7 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
 }
 
 TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
+    empty_the_streets();                         // nobody to run into
     put(SQUARE, 2.1f);
     press(Key::S, true), press(Key::SHIFT, true);
     play(2);

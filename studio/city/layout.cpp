@@ -177,14 +177,14 @@ Json street_props() {
 
 // ---- the whole
 
-// What of the scenery reaches down to where people walk: lighthouses, and the legs of cranes. Place and radius.
+// What of the scenery reaches down to where people walk: lighthouses, water towers, and the legs of cranes. Place and radius.
 std::vector<std::pair<Vec2, float>> pillars() {
     constexpr float CRANE_LEG = 0.6f;                // m
     std::vector<std::pair<Vec2, float>> all;
     for (const Json& it : plan_json()["structures"]) {
         const Vec2 middle = point(it["xz"]);
         const float half = it["size"][0].get<float>() / 2;
-        if (it["kind"] == "lighthouse") all.push_back({middle, half});
+        if (it["kind"] == "lighthouse" || it["kind"] == "water_tower") all.push_back({middle, half});
         if (it["kind"] != "crane") continue;
         for (const float x : {-1.0f, 1.0f})
             for (const float z : {-1.0f, 1.0f}) all.push_back({middle + Vec2{x, z} * (half - 0.5f), CRANE_LEG});
@@ -193,8 +193,8 @@ std::vector<std::pair<Vec2, float>> pillars() {
 }
 
 // Some walks lead to a lighthouse. Nobody walks through it.
+constexpr float SHOULDERS = 0.7f;                    // m
 Outline around_pillars(Outline walk) {
-    constexpr float SHOULDERS = 0.7f;                // m
     for (const auto& [middle, radius] : pillars()) {
         const float room = radius + SHOULDERS;
         for (Vec2& p : walk)
@@ -241,6 +241,8 @@ bool nothing_stands_on(const Outline& walk) {
     for (const auto& [list, room] : {std::pair{"trees", OF_TREES}, {"landmarks", OF_LANDMARKS}})
         for (const Json& it : plan_json()[list])
             if (distance(walk, point(it["xz"]), true) < room) return false;
+    for (const auto& [middle, radius] : pillars())
+        if (distance(walk, middle, true) < radius + SHOULDERS) return false;
     return std::all_of(walk.begin(), walk.end(), [](Vec2 p) { return cells().open(p); });
 }
 
