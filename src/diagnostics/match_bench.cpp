@@ -46,14 +46,14 @@ struct Match : Node {
         for (Fighter* one : alive(match.agents)) one->_stand_at({-35 + float(k % 5 - 2) * 2.4f, -30 + float(k / 5) * 5}), one->hp = one->max_hp = 1e6f, ++k;
     }
     Task _watch(std::string what) {
-        std::vector<float> own, ticks;
+        std::vector<float> whole, ticks;
         for (int i = 0; i < 120; ++i) {
             co_await drawn();
             game->player->health = 100;
-            own.push_back(counters().busy_ms), ticks.push_back(counters().tick_ms);
+            whole.push_back(counters().frame_ms), ticks.push_back(counters().tick_ms);
         }
-        for (std::vector<float>* all : {&own, &ticks}) std::nth_element(all->begin(), all->begin() + 60, all->end());
-        Bench::tell((what + ", ms of the main thread").c_str(), double(own[60]), PICTURE);
+        for (std::vector<float>* all : {&whole, &ticks}) std::nth_element(all->begin(), all->begin() + 60, all->end());
+        Bench::tell((what + ", ms").c_str(), double(whole[60]), PICTURE);
         Bench::tell((what + ", a tick, ms").c_str(), double(ticks[60]), TICK);
     }
 };
