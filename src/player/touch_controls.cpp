@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
+#include "frontend/hud_pieces.h"
 #include "frontend/phone.h"
 #include "player/guns.h"
 #include "player/player.h"
@@ -167,7 +168,7 @@ bool TouchControls::_touch(const Event& event) {
                 return true;
             }
         // The elevator has no button: one touches the words that offer it.
-        if (const Vec2 off = p / area().size - Vec2{0.5f, 0.57f}; std::abs(off.x) < 0.15f && std::abs(off.y) < 0.05f && prompt(game).starts_with("E –")) return _tap(Key::E), true;
+        if (const Vec2 off = p / area().size - Vec2{0.5f, hud::PROMPT_AT}; std::abs(off.x) < 0.15f && std::abs(off.y) < 0.05f && prompt(game).starts_with("E –")) return _tap(Key::E), true;
         if (p.x < STICK_SIDE * area().size.x && _stick < 0) _stick = finger, _stick_at = p, _stick_v = {};
         else if (_look < 0) _look = finger, _look_at = p;
         else if (_pinch < 0) _pinch = finger, _pinch_at = p;
