@@ -13,9 +13,6 @@ uniform sampler2D floors;                    // 1 m a pixel: the way of the slab
 uniform vec2 terrazzo_sun = vec2(1e6);       // the middles of two that lie in squares
 uniform vec2 terrazzo_star = vec2(1e6);
 
-// A sine costs a processor as much as reading a picture. This arc comes near enough; `turns` are whole circles.
-float swing(float turns) { float t = fract(turns) * 2.0 - 1.0; return 4.0 * t * (abs(t) - 1.0); }
-
 // 1 where `from` is less than `edge`, 0 where it is more, and between them as soft as a pixel is wide.
 float within(float from, float edge, float sharp) { return clamp((edge - from) * sharp + 0.5, 0.0, 1.0); }
 
@@ -100,14 +97,21 @@ vec3 worn(vec3 c, float green, float tuft) {
     return c * (1.0 - 0.45 * smoothstep(0.56, 0.505, green));
 }
 
-// The last of each wave runs up the sand as a thin sheet with a seam of foam. `edge`: the alpha of the sand.
-void wash(inout Surface s, float edge, float grain) {
-    float ashore = 11.3 - (edge - 0.7) * 40.0 + 0.7 * (grain - 0.6);       // m from the sea
-    float reach = 1.5 + 0.8 * swing(time * 0.1 + world.x * 0.0095 + world.z * 0.013) + 0.5 * swing(world.z * 0.083 + 0.3 * swing(world.x * 0.071)) + 0.22 * swing(world.z * 0.37 + world.x * 0.29);
-    float deep = clamp((reach - ashore) * 0.6, 0.0, 1.0), low = 1.0 - (eye.y - world.y) / away, mirror = low * low * deep;
-    s.color = mix(s.color, vec3(0.17, 0.44, 0.43) * (1.0 - 0.5 * lamps), deep * 0.8) * (1.0 - 0.6 * mirror);
-    s.glow += horizon_towards((world.xz - eye.xz) / away) * (0.6 * mirror);
-    s.color = mix(s.color, vec3(0.58 - 0.16 * lamps), within(abs(ashore - reach), 0.16, 3.0) * 0.8);
+vec2 lapping(float tile, vec2 dx, vec2 dy) { return textureGrad(ground_details, vec3(world.xz / tile, 4.0), dx * 4.0 / tile, dy * 4.0 / tile).xy * 2.0 - 1.0; }
+
+// The last of each wave runs up the sand as a thin sheet with a seam of foam. At the water's edge it looks as the sea does there.
+// Returns how much of the sand it hides.
+float wash(inout Surface s, vec2 dx, vec2 dy) {
+    float off = max(39.0 - 40.0 * blended(splat, world.xz + vec2(728.0, 840.0)).a, 0.0), run = fract(waves_landed(world.xz)), back = 1.0 - run;
+    float reach = 1.7 + 14.0 * run * back * back + 0.4 * swing(world.z * 0.083 + 0.3 * swing(world.x * 0.071)) + 0.2 * swing(world.z * 0.37 + world.x * 0.29);
+    float deep = clamp(reach - off, 0.0, 1.0), hidden = deep * clamp(1.0 - 0.5 * off, 0.35, 1.0);
+    vec3 look = (world - eye) / away, r = vec3(look.x, abs(look.y) + 0.07 * (1.0 - lamps), look.z);
+    float lace = 0.5 + 0.5 * lapping(2.6, dx, dy).x + 0.4 * lapping(7.0, dx, dy).y;
+    float low = 1.0 - abs(look.y), low2 = low * low, mirror = (0.02 + 0.80 * low2 * low2 * low) * deep;
+    float foam = max(within(abs(off - reach), 0.06 + 0.16 * lace * back, 6.0) * 0.8, foam_of_waves(world.xz, -off, lace) * deep * 0.85);
+    s.color = mix(mix(s.color, SHALLOWEST, hidden), vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam) * (1.0 - mirror);
+    s.glow += sky(r, 2.0) * mirror;
+    return hidden;
 }
 
 void surface(inout Surface s) {
@@ -118,8 +122,10 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     vec3 stone = vec3(1.0);
+#ifdef TERRAZZO
     vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
     if (dot(other_star, other_star) < dot(from, from)) from = other_star;
+#endif
     if (layer < 1.5) {
         Floor f = floor_here();
         vec2 along = f.along * at;
@@ -131,7 +137,7 @@ void surface(inout Surface s) {
         }
     }
     at /= tile;
-    float washed = layer == 3.0 ? smoothstep(0.900, 0.965, part.a + 0.016 * swing(time * 0.1 + world.x * 0.0095)) : 0.0;      // as often as waves come
+    float washed = layer == 3.0 ? smoothstep(0.855, 0.910, part.a + 0.016 * swing(time * 0.1 + world.x * 0.0095)) : 0.0;      // as often as waves come
     s.open = layer == 3.0 ? 1.0 : part.a;
 #ifndef LEAN
     vec4 d = textureGrad(ground_details, vec3(at, layer), dx, dy);
@@ -142,8 +148,12 @@ void surface(inout Surface s) {
 #ifdef LEAN
     float patches = swing(world.x * 0.0207 + 0.32 * swing(world.z * 0.0113)) * swing(world.z * 0.0175 + 0.27 * swing(world.x * 0.0084));
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer == 3.0 ? 0.10 : 0.05) * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
+#ifdef TERRAZZO
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
-    if (layer == 3.0 && part.a > 0.9) wash(s, part.a, c.g);
+#endif
+#ifdef SHORE
+    if (layer == 3.0 && part.a > 0.85) wash(s, dx, dy);
+#endif
     if (layer == 2.0) {
         s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
@@ -160,19 +170,24 @@ void surface(inout Surface s) {
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 0.0) s.color *= stone;
     s.color *= 1.0 - 0.38 * washed;
-    if (layer == 3.0 && part.a > 0.9) wash(s, part.a, c.g);
+    float under = 0.0;
+#ifdef SHORE
+    if (layer == 3.0 && part.a > 0.85) under = wash(s, dx, dy);
+#endif
     if (layer == 1.0) {
         vec2 trodden = world.xz * 2.2, speck = floor(trodden);               // chewing gum, years of it
         float lot = chance(vec3(speck, 11.0)), off = length(fract(trodden) - 0.3 - 0.4 * vec2(fract(lot * 37.0), fract(lot * 91.0)));
         s.color *= 1.0 - 0.28 * step(0.80, lot) * smoothstep(0.09, 0.05, off) * smoothstep(18.0, 7.0, away);
         s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
+#ifdef TERRAZZO
         if (dot(from, from) < 110.0) lay_sun(s, from);
+#endif
     }
     if (layer == 2.0) {
         s.color = worn(s.color * mown(look), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole
     }
-    vec2 slope = d.xy * 2.0 - 1.0;
+    vec2 slope = (d.xy * 2.0 - 1.0) * (1.0 - under);
     vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
     float puddle = hard ? clamp(d.w + wide * 0.5, 0.0, 1.0) : 0.0;
@@ -189,7 +204,7 @@ void surface(inout Surface s) {
     vec3 r = reflect(look, n);
     r.y = abs(r.y);
     if (hard) s.glow += sky(r, 5.0) * mirror * 0.6;
-    s.glow += sky(r, 2.0) * (0.03 + 0.5 * grazing) * washed;
+    s.glow += sky(r, 2.0) * (0.03 + 0.5 * grazing) * washed * (1.0 - under);
 #endif
 #endif
 }

@@ -21,9 +21,9 @@ vec3 shore_lights(vec2 place, vec2 way, float flat_part, vec2 slope) {
 vec2 waves(vec2 at) { return texture(ground_details, vec3(at, 4.0)).xy * 2.0 - 1.0; }
 
 void surface(inout Surface s) {
-    vec2 place = world.xz, there = (place + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0);
-    bool charted = there.x > 0.0 && there.y > 0.0 && there.x < 1.0 && there.y < 1.0;
-    vec4 land = charted ? texture(splat, there) : vec4(0.0);
+    vec2 place = world.xz, there = place + vec2(728.0, 840.0);
+    bool charted = min(there.x, there.y) > 1.0 && there.x < 1455.0 && there.y < 1679.0;
+    vec4 land = charted ? blended(splat, there) : vec4(0.0);
     float away = length(world - eye), near_shore = land.a;
     vec3 look = (world - eye) / away;
 
@@ -32,7 +32,8 @@ void surface(inout Surface s) {
     vec2 slope = waves(place / 14.0 + time * vec2(0.016, 0.040)) * 0.45 + waves(OTHER * place - time * vec2(0.021, 0.046)) * 0.40
                + waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.22;
     float dull = smoothstep(10.0, 400.0, away);
-    vec3 n = normalize(vec3(slope.x, 1.15, slope.y));
+    float shore = 39.0 - near_shore * 40.0, afloat = max(smoothstep(0.0, 2.5, shore), 1.0 - land.b);      // 0 on the sand's last step
+    vec3 n = normalize(vec3(slope.x * afloat, 1.15, slope.y * afloat));
     s.normal = n;
     vec3 r = reflect(look, n);
     r.y = (abs(r.y) + 0.07 * (1.0 - lamps) + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);               // at night the glow over the horizon lies on the sea
@@ -41,15 +42,10 @@ void surface(inout Surface s) {
     float sandy = land.b * near_shore, shallow = near_shore * near_shore, towards = dot(slope, look.xz);
     s.color = mix(vec3(0.005, 0.055, 0.100), vec3(0.012, 0.165, 0.215), shallow);
     s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
-    s.color = mix(s.color, vec3(0.36, 0.48, 0.40), smoothstep(0.94, 0.975, sandy));                   // the last steps are clear to the ground
-    s.color *= 1.0 + 1.2 * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
-    // Waves roll in every 10 m, break with a sharp front and leave a torn carpet behind them.
-    float shore = (1.0 - near_shore) * 40.0, ragged = waves(place / 47.0).x * 0.9 + waves(place / 19.0).y * 0.25;
-    float beat = shore / 10.0 + time * 0.10 + ragged, behind = fract(beat);
-    float strong = smoothstep(22.0, 3.0, shore) * (0.55 + 0.45 * chance(vec3(floor(beat), floor(place.y / 90.0), 3.0))) * smoothstep(0.25, 0.6, land.b);
-    float carpet = strong * (1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5) + 0.6 * smoothstep(1.6, 0.2, shore));
-    float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3).x + 0.4 * waves(place / 7.0).y;
-    float foam = smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
+    s.color = mix(s.color, SHALLOWEST, smoothstep(0.92, 0.975, sandy));
+    s.color *= 1.0 + 1.2 * afloat * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
+    float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3 * afloat).x + 0.4 * waves(place / 7.0).y;
+    float foam = foam_of_waves(place, shore, lace) * smoothstep(0.25, 0.6, land.b);
     s.color = mix(s.color, vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam * 0.85);
 
     float mirror = (0.02 + 0.80 * grazing) * (1.0 - 0.7 * foam);
@@ -67,7 +63,7 @@ void surface(inout Surface s) {
     s.glow += shore_lights(place, normalize(look.xz), length(look.xz) / max(-look.y, 0.01), slope) * (lamps * (0.02 + 0.28 * mirror));
 #endif
 #endif
-    float glitter = max(dot(normalize(r), sun_way), 0.0);
+    float glitter = afloat * max(dot(normalize(r), sun_way), 0.0);
     s.glow += sun_light * (1.0 + 9.0 * lamps * step(sun_at.y, -0.001)) * (pow(glitter, mix(700.0, 90.0, dull)) * mix(9.0, 0.6, dull) + pow(glitter, 24.0) * 0.05) * (1.0 - foam);
     float haze = smoothstep(900.0, 3800.0, away);
     s.glow = mix(s.glow, sky(vec3(look.x, 0.012, look.z), 1.0), haze);

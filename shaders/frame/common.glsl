@@ -59,6 +59,32 @@ float chance(vec3 p) {
     return fract((p.x + p.y) * p.z);
 }
 
+// A sine costs a processor as much as reading a picture. This arc comes near enough; `turns` are whole circles.
+float swing(float turns) { float t = fract(turns) * 2.0 - 1.0; return 4.0 * t * (abs(t) - 1.0); }
+
+const vec3 SHALLOWEST = vec3(0.20, 0.32, 0.25);        // of the sea, where it is clear to the sand
+
+// Every 10 s a wave reaches the land, here sooner, there later: then this is a whole number.
+float waves_landed(vec2 place) {
+    return time * 0.1 + 0.6 * swing(place.y * 0.0083 + place.x * 0.0061) + 0.13 * swing(place.y * 0.031 - place.x * 0.027 + 0.3 * swing(place.x * 0.043));
+}
+
+// Waves break with a sharp front and leave a torn carpet behind them, in the water and on the sand. `out_at_sea`: m from the land.
+float foam_of_waves(vec2 place, float out_at_sea, float lace) {
+    float beat = waves_landed(place) + out_at_sea / 10.0 + 0.07 * lace, behind = fract(beat);
+    float strong = smoothstep(21.0, 2.0, out_at_sea) * (0.55 + 0.45 * chance(vec3(floor(beat), floor(place.y / 90.0), 3.0)));
+    float carpet = strong * 1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5);
+    return smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
+}
+
+// Four pixels of a map, 1 m apart, blended by hand: cards do it in steps that show as stairs, and small memories blur the map.
+vec4 blended(sampler2D map, vec2 at) {
+    ivec2 k = ivec2(at -= 0.5);
+    vec2 t = fract(at);
+    return mix(mix(texelFetch(map, k, 0), texelFetch(map, k + ivec2(1, 0), 0), t.x),
+               mix(texelFetch(map, k + ivec2(0, 1), 0), texelFetch(map, k + ivec2(1, 1), 0), t.x), t.y);
+}
+
 // A grain that neighbours in the picture share fairly, so that few samples look like many.
 float grain(vec2 pixel) { return fract(52.9829189 * fract(dot(pixel, vec2(0.06711056, 0.00583715)))); }
 

@@ -8,6 +8,28 @@
 #include "platform/assets.h"
 #include "platform/image.h"
 #include "platform/material.h"
+#include "platform/visual.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+bool has_surf(const World& world, const Box& box) {
+    constexpr float REACH = 6;                   // m: the sand that waves run up
+    for (float x = box.low.x - REACH; x <= box.low.x + box.size.x + REACH; x += 3)
+        for (float z = box.low.z - REACH; z <= box.low.z + box.size.z + REACH; z += 3)
+            if (world.is_sand(x, z) && world.terrain_h(x, z) < C::SEA_Y) return true;
+    return false;
+}
+
+bool has_picture(const Box& box, Vec2 middle) {
+    constexpr float WIDE = 10.5f;                // m
+    const Vec2 nearest{std::clamp(middle.x, box.low.x, box.low.x + box.size.x), std::clamp(middle.y, box.low.z, box.low.z + box.size.z)};
+    return length(middle - nearest) < WIDE;
+}
+
+}  // namespace
 
 void paving::apply(World& world) {
     constexpr float AHEAD = 20;                  // m before whoever starts the game
@@ -18,4 +40,23 @@ void paving::apply(World& world) {
     const Vec3 sun = world.start_pos + C::fwd(world.start_h) * AHEAD;
     world.terrazzo_sun = {sun.x, sun.z};
     Material::everywhere("terrazzo_sun", world.terrazzo_sun);
+
+    // Without a card surf and pictures cost every pixel of a floor that could show them. So only those pieces can that do.
+    const std::shared_ptr<Shader> plain = load_shader("ground");
+    std::map<std::string, std::shared_ptr<Material>> richer;
+    for (Node* node : world.children()) {
+        Visual* const piece = dynamic_cast<Visual*>(node);
+        const auto worn = piece ? piece->in_effect(0) : nullptr;
+        if (!plain || !worn || worn->shader != plain) continue;
+        const Box box = piece->mesh->box();
+        std::string shows = has_surf(world, box) ? "#define SHORE\n" : "";
+        if (has_picture(box, STAR) || has_picture(box, world.terrazzo_sun)) shows += "#define TERRAZZO\n";
+        if (shows.empty()) continue;
+        std::shared_ptr<Material>& material = richer[shows];
+        if (!material) {
+            material = std::make_shared<Material>(*worn);
+            material->shader = std::make_shared<Shader>(Shader{"ground and more", shows + plain->text});
+        }
+        piece->material = material;
+    }
 }
