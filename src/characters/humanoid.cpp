@@ -77,19 +77,7 @@ void Humanoid::_build_single(const CharacterOpts& opts) {
     if (const int head = skel->bone("mixamorig_Head"); head >= 0) top_y = (Retarget::chain_xf(model, skel) * skel->global(head).origin).y + 0.12f;
     const float scale = (opts.height > 0 ? opts.height : 1.68f) / std::max(0.5f, top_y);
     model->scale = {scale, scale, scale};
-    for (Node* child : skel->children()) {
-        auto* const worn = dynamic_cast<Visual*>(child);
-        if (!worn || !worn->mesh) continue;
-        for (size_t i = 0; i < worn->mesh->surfaces().size(); ++i) {
-            const auto look = worn->in_effect(int(i));
-            if (!look) continue;
-            worn->materials.resize(worn->mesh->surfaces().size());
-            worn->materials[i] = std::make_shared<Material>(*look);
-            const bool cloth = look->name.ends_with("_Top") || look->name.ends_with("_Skirt");
-            worn->materials[i]->color = as_light(cloth ? opts.tint.value_or(Color{}) : Color{});       // nobody has green skin
-        }
-    }
-
+    Looks::dress(*this, Looks::drawn(kind, opts));
     Looks::shade_plainly(*this);
 
     skel->clips = Retarget::library_for(kind, model, skel);

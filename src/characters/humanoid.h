@@ -15,7 +15,6 @@ struct ClipInfo;
 // What a body is asked to look like. All of it is optional.
 struct CharacterOpts {
     float height = 0;                            // m to the top of the head; 0: as the model was made
-    std::optional<Color> tint;                   // of the single model "female"
     std::optional<Color> top, bottom, shoes, hair_t;
     Outfit fab;                                  // garment by garment
     int seed = -1;                               // of the drawn outfit; -1: a random one
@@ -52,6 +51,7 @@ public:
     Mixer* bt = nullptr;                         // the same, where its parts may be asked by name: bs_un, bs_pi, bs_ri, deathanim, aimL
     std::shared_ptr<Clips> ap;                   // its clips by name; null for the single model
     std::map<std::string, Handle<Node>, std::less<>> weapons;        // by name, from give_weapons() on
+    Garment striking;                            // what one sees first of its clothes
 
     // What its owner says, every frame
     float speed = 0;                             // m/s over ground

@@ -18,19 +18,20 @@ constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16 & 255) / 255, float(
 
 // The colours of 1986
 using Palette = std::vector<Color>;
+Palette operator+(Palette a, const Palette& b) {
+    a.insert(a.end(), b.begin(), b.end());
+    return a;
+}
+
 const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf4ec9e), hex(0x9fc7ec), hex(0xf3a59a)};
 const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
 const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
 const Palette JEANS{hex(0x4a6fa5), hex(0x6f93c0), hex(0x2f4468), hex(0xd8c39a), hex(0x4b4f57), hex(0xf4f1e8)};
 const Palette SHOE{hex(0xf4f1e8), hex(0xf4f1e8), hex(0x2a2420), hex(0x6b4a33), hex(0xd0d0d0)};
-const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a)};
+const Palette SUIT = PASTEL + Palette{hex(0xd8c39a), hex(0x6f93c0), hex(0x2b2f3a)};
+const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a), hex(0x1a1a1e), hex(0x2f7a4a), hex(0xf2b8c6), hex(0x7a4fb0)};
 constexpr Color CREAM = hex(0xf4f1e8), BLACK = hex(0x1a1a1e);
-
-Palette operator+(Palette a, const Palette& b) {
-    a.insert(a.end(), b.begin(), b.end());
-    return a;
-}
 
 constexpr std::string_view TOPS[] = {"Shirt", "Hoody", "Suit", "Jacket", "Vest", "Coat"}, BOTTOMS[] = {"Pants", "Bottoms", "Shorts"},
                            SHOES[] = {"Sneakers", "Shoe", "Heels", "Boots"};
@@ -137,6 +138,17 @@ std::shared_ptr<Texture> fabric(const Garment& garment) {
     return cloth;
 }
 
+// The plain man, in colours of his own.
+CharacterOpts coloured(CharacterOpts opts) {
+    opts.top = luck.pick(luck.uniform() < 0.5f ? NEON : PASTEL);
+    opts.bottom = luck.pick(JEANS);
+    opts.shoes = luck.pick(SHOE);
+    return opts;
+}
+
+// What one sees first of somebody.
+Garment first_seen(const CharacterOpts& opts) { return opts.fab.empty() ? Garment{opts.top.value_or(Color{})} : opts.fab.front().second; }
+
 // One copy of a material for everybody who wears the same.
 std::shared_ptr<Material> dyed(const std::shared_ptr<Material>& plain, std::shared_ptr<Texture> cloth, Color color) {
     struct Dyed { std::shared_ptr<Material> plain, made; };
@@ -195,7 +207,7 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
         fab.push_back({"Shorts", plain(pick(KHAKI))});
         fab.push_back({"Shoe", plain(pick(SHOE))});
     } else if (kind == "tb_business" || kind == "tb_boss") {
-        const Color suit = pick(PASTEL);
+        const Color suit = pick(SUIT);
         fab = {{"Coat", plain(suit)}, {"Jacket", plain(suit)}};
         fab.push_back({"Pants", plain(often(0.6f) ? suit : pick(KHAKI))});
         fab.push_back({"Shirt", plain(often(0.6f) ? pick(NEON) : CREAM)});
@@ -223,6 +235,10 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
         fab.push_back({"Hoody", {track, often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
         fab.push_back({"Pants", plain(often(0.5f) ? track : BLACK)});
         fab.push_back({"Sneakers", plain(often(0.7f) ? CREAM : pick(NEON))});
+    } else if (kind == "female") {
+        fab.push_back({"Top", {pick(NEON + PASTEL), often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
+        fab.push_back({"Skirt", plain(pick(JEANS + Palette{NEON[0], NEON[1]}))});
+        fab.push_back({"Feet", plain(CREAM)});
     } else {
         return opts;                             // looks as it was made, or as the caller says
     }
@@ -231,15 +247,28 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     return opts;
 }
 
-CharacterOpts Looks::coloured(CharacterOpts opts) {
-    if (opts.top || opts.authored) return opts;
-    opts.top = luck.pick(luck.uniform() < 0.5f ? NEON : PASTEL);
-    opts.bottom = luck.pick(JEANS);
-    opts.shoes = luck.pick(SHOE);
-    return opts;
+float Looks::alike(const Garment& a, const Garment& b) {
+    const float r = a.color.r - b.color.r, g = a.color.g - b.color.g, u = a.color.b - b.color.b;
+    return std::max(0.0f, 1 - 2 * std::sqrt(r * r + g * g + u * u)) * (a.print == b.print ? 1 : 0.5f);
+}
+
+CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others) {
+    constexpr int TRIES = 12;
+    CharacterOpts best;
+    float least = 2;
+    for (int k = 0; k < TRIES && least > 0; ++k) {
+        CharacterOpts tried = kind == "tb_street" ? coloured(opts) : opts;
+        tried.seed = luck.whole(0, 1 << 30);
+        const Garment seen = first_seen(drawn(kind, tried));
+        float most = 0;                          // 1: his double
+        for (const Humanoid* other : others) most = std::max(most, alike(seen, other->striking) * (other->kind == kind ? 1 : 0.5f));
+        if (most < least) least = most, best = tried;
+    }
+    return best;
 }
 
 void Looks::dress(Humanoid& body, const CharacterOpts& opts) {
+    body.striking = first_seen(opts);
     if (!opts.top && opts.fab.empty() && !opts.hair_t) return;
     for (Visual* worn : body.skel->all<Visual>()) {
         const std::string_view word = last_word(worn->name);

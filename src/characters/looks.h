@@ -24,7 +24,8 @@ using Outfit = std::vector<std::pair<std::string_view, Garment>>;
 // What people wear. The crowd has a dozen bodies, and every one of them is dressed anew from the palettes in looks.cpp.
 struct Looks {
     static CharacterOpts drawn(std::string_view kind, CharacterOpts opts);       // with an outfit, unless the caller has chosen
-    static CharacterOpts coloured(CharacterOpts opts);       // the plain man in colours of his own, unless the caller has chosen
+    static CharacterOpts unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others);         // in what none of them wears
+    static float alike(const Garment& a, const Garment& b);  // 0 to 1
     static void dress(Humanoid& body, const CharacterOpts& opts);
     static void finish(Visual& worn);            // solid cloth, and skin, hair and gold of heroes as they should shine
     static void add_cap(Humanoid& body);

@@ -26,3 +26,13 @@ TEST(Looks, CrowdIsDressedByItsSeed) {
     EXPECT_EQ(worn(in_red, "Gang_Hoody"), worn(person("tb_gang", {.top = red, .seed = 9}), "Gang_Hoody"));
     EXPECT_FALSE(worn(person("tb_business", {.authored = true}), "Business_Coat")->detail);
 }
+
+TEST(Looks, NobodyMeetsHisDouble) {
+    Stage stage;
+    for (const char* kind : {"tb_business", "tb_tourist", "tb_street", "female"}) {
+        std::vector<const Humanoid*> there;
+        for (int i = 0; i < 8; ++i) there.push_back(stage.top()->add<Humanoid>()->setup(kind, Looks::unlike(kind, {}, there)));
+        for (size_t i = 0; i < there.size(); ++i)
+            for (size_t k = 0; k < i; ++k) EXPECT_LT(Looks::alike(there[i]->striking, there[k]->striking), 0.9f) << kind << " " << i << " and " << k;
+    }
+}

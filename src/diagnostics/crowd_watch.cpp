@@ -26,6 +26,7 @@ constexpr float PATIENCE = 60;                   // s on one spot without a reas
 constexpr float LEAP = 0.4f;                     // m that nobody makes in one frame
 constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
 constexpr float CUT = 10;                        // m in one frame
+constexpr float BESIDE = 2.5f;                   // m between two whom one compares
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
 // An officer who gets out of his car, or in again.
@@ -88,6 +89,14 @@ void CrowdWatch::_look_at_cars() {
     });
 }
 
+void CrowdWatch::_look_for_twins() {
+    for (const Ped* a : alive(game->peds))
+        for (const Ped* b : alive(game->peds)) {
+            if (a->id >= b->id || length(a->position - b->position) > BESIDE || !a->civ || !b->civ || a->hum->kind != b->hum->kind) continue;
+            if (Looks::alike(a->hum->striking, b->hum->striking) > 0.8f && _twins.insert({a->id, b->id}).second) _note("twins", *a);
+        }
+}
+
 void CrowdWatch::step(float dt) {
     if (!game || !game->started) return;
     _t += dt;
@@ -107,10 +116,12 @@ void CrowdWatch::step(float dt) {
     _wait -= dt;
     if (_wait > 0) return;
     _wait = EVERY;
+    _look_for_twins();
     static const Solid chest = Solid::sphere(0.15f);
-    int seen = 0;
+    int seen = 0, close_by = 0;
     for (const Ped* ped : alive(game->peds)) {
-        seen += _visible(ped->position, _eye) && length(ped->position - game->player_world_pos()) < 100;
+        const float far = _visible(ped->position, _eye) ? length(ped->position - player) : SHOWN_TO;
+        seen += far < 100, close_by += far < 40;
         if (ped->dead || ped->brawling() || !ped->street_role.empty() || at_his_door(*ped)) continue;
         ++looks;
         const auto inside = [&](uint32_t layers) {
@@ -123,6 +134,7 @@ void CrowdWatch::step(float dt) {
     }
     ++_views;
     in_view += (seen - in_view) / _views;
+    close += (close_by - close) / _views;
     least_in_view = std::min(least_in_view, seen);
     most_in_view = std::max(most_in_view, seen);
 }
@@ -133,6 +145,6 @@ int CrowdWatch::count(std::string_view what) const {
 }
 
 void CrowdWatch::tell() const {
-    say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d)", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view);
+    say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d), %.1f of them within 40 m", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view, close);
     for (const auto& [what, found] : odd) say("CROWD %s: %d times, first after %s", what.c_str(), found.times, found.first.c_str());
 }

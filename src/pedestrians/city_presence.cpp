@@ -185,11 +185,15 @@ void place(Ped& person, const Slot& slot) {
     if (person.hum) person.hum->speed = person.base_spd;
 }
 
-float missed(const Stroll& stroll, Vec3 at) {
+float missed(const World& world, const Stroll& stroll, Vec3 at) {
+    constexpr int LOOKS = 5;
+    constexpr float HIDDEN = 45;
     const Vec3 way = level(at - stroll.at);
     const float along = dot(way, stroll.ahead), aside = length(way - stroll.ahead * along);
     const float soon = std::clamp(50 + 4 * stroll.pace, 50.0f, 125.0f);        // m: there he meets them next
-    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside;
+    bool comes_into_view = false;                // from where he is, or from a corner that he comes to
+    for (int k = 0; k <= LOOKS && !comes_into_view; ++k) comes_into_view = world.los(flat(stroll.at + stroll.ahead * (soon * float(k) / LOOKS)), flat(at));
+    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside + (comes_into_view ? 0 : HIDDEN);
 }
 
 // Without this everybody would end in the quiet yard round the corner, where nobody sees them turn up.
@@ -207,7 +211,7 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
     along_walks(world, stroll.at, FARTHEST, [&](Slot slot, float away, int) {
         if (away < NEAREST) return;
         slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
-        slot.score = missed(stroll, slot.pos) - (slot.coast ? 8 : 0) + luck.uniform(0, 20);
+        slot.score = missed(world, stroll, slot.pos) - (slot.coast ? 8 : 0) + luck.uniform(0, 20);
         all.push_back(slot);
     });
     std::sort(all.begin(), all.end(), [](const Slot& x, const Slot& y) { return x.score < y.score; });
@@ -224,12 +228,15 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
 }
 
 void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, const Stroll& stroll) {
+    constexpr float MEETS_HIM = 0.7f;            // share of those who walk towards the player
     person.respawn(*slot.path);
+    const bool towards = dot(slot.tangent, flat(stroll.at - slot.pos)) > 0;
+    person._path_dir = towards == (luck.uniform() < MEETS_HIM) ? 1 : -1;
     place(person, slot);
     constexpr float SITS = 0.2f;                 // share of those who are found on a bench, on a lounger or with a guitar
     if (!person.civ || luck.uniform() >= SITS) return;
     for (const float most : {60.0f, 1000.0f})    // rather where the player passes
-        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return missed(stroll, at) < most && unseen(world, camera, at); })) return;
+        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return missed(world, stroll, at) < most && unseen(world, camera, at); })) return;
 }
 
 }  // namespace city_presence_t358

@@ -43,7 +43,7 @@ namespace city_presence_t358 {
 
     // The player's way: where he is, where he looks or drives, how fast.
     struct Stroll { Vec3 at, ahead; float pace = 0; };
-    float missed(const Stroll& stroll, Vec3 at); // how little somebody there adds to what the player will see; about m
+    float missed(const World& world, const Stroll& stroll, Vec3 at);          // how little somebody there adds to what the player will see; about m
     int too_many(const People& there, Vec3 at);  // people above those that fit into one part of a street; negative: there is room
 
     // The best places that nobody sees, for people who were left behind: first those that the player comes to.

@@ -68,7 +68,10 @@ Ped* Ped::setup_as(const std::string& kind, World* city, const std::vector<Vec2>
     path = walk;
     idx = start;
     const bool female = kind == "female" || kind.ends_with("_w") || kind == "tb_woman";
-    CharacterOpts opts = kind == "tb_street" ? Looks::coloured(asked) : asked;
+    std::vector<const Humanoid*> others;
+    for (const Ped* one : alive(ALL))
+        if (one->hum) others.push_back(one->hum);
+    CharacterOpts opts = asked.top || asked.authored ? asked : Looks::unlike(kind, asked, others);
     if (kind == "tb_brute") opts.height = luck.uniform(1.86f, 1.98f);
     if (kind == "tb_boss") opts.height = luck.uniform(1.7f, 1.82f);
     ht = opts.height > 0 ? opts.height : 1.75f;

@@ -34,21 +34,11 @@ namespace presence = city_presence_t358;
 
 constexpr float LEFT_BEHIND = 150;               // m from the player
 constexpr float AROUND_HIM = 70;                 // m in which people stay, for he may turn round
-constexpr float WORTH_IT = 45;                   // m by which somebody must be of more use elsewhere
+constexpr float ROUND_THE_CORNER = 35;           // m, where a house stands between
+constexpr float WORTH_IT = 30;                   // m by which somebody must be of more use elsewhere
 constexpr float CUT = 30;                        // m in one frame: he has woken up elsewhere
 constexpr int AT_A_TIME = 3, NEW_AT_A_TIME = 10; // people brought along, and new ones, in one pass
 constexpr float SPOT = 0.12f;                    // share of people who begin on a bench, on a lounger, with a guitar or at a shop
-
-constexpr Color hex(uint32_t rgb) { return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255}; }
-
-Color hue(float h, float saturation, float value) {
-    const auto part = [&](float at) {
-        const float k = std::fmod(at + h * 6, 6.0f);
-        return value - value * saturation * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f);
-    };
-    const float r = part(5), g = part(3), b = part(1);
-    return {r, g, b};
-}
 
 bool blocked(const Solid& body, const Transform& at) {
     for (const Hit& hit : physics::overlaps(body, at, C::L_WORLD | C::L_PROP, 8))
@@ -65,7 +55,6 @@ Ped* Population::_add_ped(const presence::Slot& slot) {
     const bool female = luck.uniform() < 0.4f;
     CharacterOpts opts;
     opts.height = female ? luck.uniform(1.62f, 1.72f) : luck.uniform(1.72f, 1.88f);
-    opts.tint = hue(luck.uniform(), 0.15f, 1);
     Ped* const ped = game.add<Ped>("Ped");
     ped->setup(game.world, *slot.path, slot.start, female, opts);
     presence::place(*ped, slot);
@@ -172,14 +161,17 @@ void Population::_bring_along() {
     for (Ped* ped : crowd) {
         const float far = length(ped->position - player);
         const bool gone = far >= LEFT_BEHIND || (ped->dead && ped->dead_t > 25 && far > 40);
-        if (!gone && (ped->dead || far < AROUND_HIM)) continue;
-        if (presence::unseen(*game.world, camera, ped->position)) left.push_back({presence::missed(stroll, ped->position) + 8.0f * float(std::max(presence::too_many(game.peds, ped->position), 0)) + (gone ? 1000 : 0), ped});
+        const bool minds_him = ped->flee > 0 || ped->aggro_t > 0 || game.nav_los({player.x, player.z}, {ped->position.x, ped->position.z});
+        if (!gone && (ped->dead || far < (minds_him ? AROUND_HIM : ROUND_THE_CORNER))) continue;
+        if (!presence::unseen(*game.world, camera, ped->position)) continue;
+        const int crowded = std::max(presence::too_many(game.peds, ped->position), 0);
+        left.push_back({presence::missed(*game.world, stroll, ped->position) + 8.0f * float(crowded) + (gone ? 1000 : 0), ped});
     }
     if (left.empty()) return;
     std::sort(left.rbegin(), left.rend());       // first who is of least use where he is
     const auto places = presence::openings(*game.world, stroll, camera, game.peds, std::min(AT_A_TIME, int(left.size())));
     for (size_t i = 0; i < places.size(); ++i)
-        if (left[i].first > presence::missed(stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, stroll);
+        if (left[i].first > presence::missed(*game.world, stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, stroll);
 }
 
 // At the hospital, after a cut of the film: the street there is full at once.
