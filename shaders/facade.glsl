@@ -119,9 +119,14 @@ void surface(inout Surface s) {
     vec2 slope = d.xy * 2.0 - 1.0;
     s.normal = normalize(face + right * slope.x + up * slope.y);
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
+#ifndef WINDOWS
     if (layer < 1.5 || abs(layer - 15.0) < 0.5) s.color *= mix(1.0, weathered(right), step(abs(face.y), 0.3));
+#endif
     s.open = color.a;
-    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024)) + door_lamp(picture, s.color);
+    s.glow = color.rgb * (custom.z * (lamps * 0.0196 + 0.00024));
+#if LAMPS
+    s.glow += door_lamp(picture, s.color);
+#endif
 #ifndef FAST
     float gloss = clamp(custom.w / 128.0 - 1.0, -1.0, 1.0), dull = clamp(d.z * (1.0 - gloss), 0.03, 1.0), edge = 1.0 - max(dot(-look, s.normal), 0.0);
     s.glow += sky(reflect(look, s.normal), 2.0 + dull * 5.0) * ((1.0 - dull) * (1.0 - dull) * (0.04 + 0.6 * pow(edge, 5.0)) * s.open);
