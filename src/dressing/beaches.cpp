@@ -13,7 +13,7 @@ namespace {
 
 constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15;        // m between two places that are looked at
 constexpr int TOWERS = 24, NETS = 14, SETS = 260, BUOYS = 90;
-constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30;
+constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30, LANTERNS_APART = 21;
 
 template <class List> bool near_any(const List& list, Vec2 p, float distance) {
     return std::any_of(list.begin(), list.end(), [&](Vec2 q) { return length(q - p) < distance; });
@@ -27,6 +27,7 @@ public:
         _each(SHORE, [&](Vec2 p) { _tower(p) || _net(p); });
         _each(STEP, [&](Vec2 p) { _set(p); });
         _each(OUT_HERE, [&](Vec2 p) { _buoy(p); });
+        _light_promenades();
     }
 
 private:
@@ -49,6 +50,27 @@ private:
     // People stay there after sunset.
     void _lantern(Vec2 at) {
         if (const Dresser::Foot foot{at, 0, {0.5f, 0.5f}}; dresser.room(foot)) dresser.lantern(dresser.on_ground(foot).origin);
+    }
+
+    // A row of lanterns stands on the lawn or the sand, a step off the paving.
+    void _light_promenades() {
+        constexpr float FINE = 1, OFF = 1.2f, ACROSS = 30;       // m: steps; from the paving; to the sand at most
+        std::vector<Vec2> lit;
+        const auto open = [&](Vec2 p) { return world.flag(p.x, p.y) & (World::F_GRASS | World::F_SAND); };
+        const auto paved = [&](Vec2 p) { return (world.flag(p.x, p.y) & (World::F_WALK | World::F_ROAD | World::F_GRASS | World::F_SAND)) == World::F_WALK; };
+        for (float z = World::OZ + 40; z < World::OZ + World::FH - 40; z += FINE)
+            for (float x = World::OX + 40; x < World::OX + World::FW - 40; x += FINE) {
+                const Vec2 p{x, z};
+                if (!open(p)) continue;
+                for (const Vec2 sea : {Vec2{1, 0}, Vec2{-1, 0}, Vec2{0, 1}, Vec2{0, -1}}) {
+                    const Vec2 beach = p + sea * ACROSS;
+                    if (!paved(p - sea * OFF) || !paved(p - sea * (OFF + 2)) || !world.is_sand(beach.x, beach.y)) continue;
+                    if (near_any(lit, p, LANTERNS_APART) || !dresser.room({p, 0, {0.5f, 0.5f}})) break;
+                    _lantern(p);
+                    lit.push_back(p);
+                    break;
+                }
+            }
     }
 
     // Near water weighs more; zero where there is none.

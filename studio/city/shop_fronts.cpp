@@ -19,10 +19,10 @@ enum Goods { CLOTHES, SLEEVES, BOXES, SCREENS, CRATES, SEATS, KINDS };
 constexpr struct { Goods goods; std::string_view words; } TRADES[] = {
     {CLOTHES, "Dresses Jeans Swimwear Hats Fashion Threads Casual Surf Bikini Sun"},
     {SLEEVES, "Records Books Tape Video Comic Librairie Travel"},
-    {BOXES,   "Toys Luggage Cigars Cameras Keys Shoes Pizza"},
+    {BOXES,   "Toys Luggage Cigars Cameras Keys Shoes Pizza Watches"},
     {SEATS,   "Furniture Salon Barber Casa"},
     {SCREENS, "Radios Hi-Fi Arcade Joystick Pawn Typewriters Pets"},
-    {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Fromage Boulangerie Smoothie"},
+    {CRATES,  "Bakery Grocery Flowers Juice Deli Florist Foods Bodega Mart Ice Cream Fromage Boulangerie Smoothie"},
 };
 
 Goods goods_of(const Shop& shop, float luck) {
