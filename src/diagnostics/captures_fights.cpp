@@ -92,16 +92,18 @@ Task moves(Capture& c) {
         const char* const with = swing < 0 ? "" : swing < 4 ? "bat" : "katana";
         player.select_weapon(swing < 0 ? 0 : swing < 4 ? 1 : 12);
         for (int i = 0; i < 30; ++i) look(), co_await next_frame();          // until it is drawn
+        c.clear({player.position.x, player.position.z}, 0, 8);               // whoever passes by would be struck instead
         set_before(c, *foe, 1.15f);
         const float before = foe->hp;
         const Vec3 stood = foe->position;
         if (swing < 0) player.combat->strike(BLOWS[move].second);
-        else player.fire_cd = 0, player.force_fire = true;
+        for (int i = 0; swing >= 0 && i <= swing % 4; ++i) player.fire_cd = 0, player.force_fire = true, co_await next_frame();     // the last one is carried out
         std::string name = swing < 0 ? BLOWS[move].first : "";
         int hit_at = -1;
         float far = 0;
         for (int i = 0; i < 80; ++i) {
             look();
+            foe->_blk_n = 2, foe->flee = 0;      // he neither blocks nor runs
             co_await next_frame();
             if (name.empty()) name = std::string(with) + "_" + player.hum->pose->bat_move;
             far = std::max(far, length(level(foe->position - stood)));

@@ -105,17 +105,30 @@ Vec2 Gunman::_round_cars(Vec2 to) const {
     return best;
 }
 
+// Out of metal by the shortest way; where two vehicles stand close, sideways between them rather than back into the first.
 Vec2 Gunman::_beside_cars(Vec2 at) const {
-    constexpr float BODY = 0.42f;                // m
-    for (const Car* car : alive(game->cars)) {
-        Vec2 local = to_car(*car, at);
-        if (!inside(*car, local, BODY) || std::abs(car->position.y - position.y) > 2) continue;
-        const Vec2 edge = car->hull + Vec2{BODY, BODY};
-        if (edge.x - std::abs(local.x) < edge.y - std::abs(local.y)) local.x = local.x < 0 ? -edge.x : edge.x;
-        else local.y = local.y < 0 ? -edge.y : edge.y;
-        at = from_car(*car, local);
-    }
-    return at;
+    constexpr float BODY = 0.42f, SIDEWAYS = 0.27f, STEP = 0.6f;         // m
+    std::vector<const Car*> near;
+    for (const Car* car : alive(game->cars))
+        if (std::abs(car->position.y - position.y) < 2 && inside(*car, to_car(*car, at), 3)) near.push_back(car);
+    const auto free = [&](Vec2 place, float margin) {
+        return std::none_of(near.begin(), near.end(), [&](const Car* car) { return inside(*car, to_car(*car, place), margin); });
+    };
+    if (free(at, BODY)) return at;
+    const auto beside = [&](float margin) {
+        Vec2 best = at;
+        float least = 1e9f;
+        for (const Car* car : near) {
+            const Vec2 local = to_car(*car, at), edge = car->hull + Vec2{margin, margin} * 1.01f;
+            for (const Vec2 place : {Vec2{edge.x, local.y}, {-edge.x, local.y}, {local.x, edge.y}, {local.x, -edge.y}}) {
+                const Vec2 there = from_car(*car, place);
+                if (const float far = length(there - at); far < least && free(there, margin)) least = far, best = there;
+            }
+        }
+        return best;
+    };
+    const Vec2 apart = beside(BODY);
+    return free(apart, BODY) && length(apart - at) < STEP ? apart : free(at, SIDEWAYS) ? at : beside(SIDEWAYS);
 }
 
 void Gunman::_go(Vec2 to, float speed, float dt) {

@@ -15,9 +15,11 @@ using namespace render;
 namespace {
 constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
 constexpr float ROUND = 1;                       // s for a whole new sky
+constexpr int COARSE = 4;                        // so much rougher is the one that is there at once
+constexpr int SOON = 16;                         // frames from it to the fine one
 
-gl::Target panorama;
-int next_row = 0;
+gl::Target panorama, rough;
+int next_row = 0, soon = 0;                      // soon: frames for which it is still in a hurry
 
 struct Painted {                                 // what the panorama shows; `night` is the game's
     const Material* material = nullptr;
@@ -47,7 +49,8 @@ Dress& dressed(uint64_t how) {
 }
 
 namespace {
-// Hours that pass only let it drift. Another sky, or a leap in time, must be there at once.
+// Hours that pass only let it drift. Another sky, or a leap in time, must be there at once: roughly at first, as all of it
+// in one frame makes the game falter.
 bool leaps(const Frame& frame) {
     const auto night = everywhere.find("night");
     const float* dark = night == everywhere.end() ? nullptr : std::get_if<float>(&night->second);
@@ -62,7 +65,30 @@ bool leaps(const Frame& frame) {
 int rows_due() {
     static int64_t last = 0;
     const float since = float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f;
-    return std::clamp(int(std::ceil(since * HIGH / ROUND)), 1, HIGH - next_row);
+    const int least = soon > 0 ? HIGH / SOON : 1;
+    return std::clamp(int(std::ceil(since * HIGH / ROUND)), least, HIGH - next_row);
+}
+
+void paint(const gl::Target& into, int from, int rows) {
+    into.bind();
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(0, from, into.width, rows);
+    dressed(PANORAMA);
+    gl::draw_screen();
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void paint_roughly() {
+    if (!rough.frame) rough = gl::make_target(WIDE / COARSE, HIGH / COARSE, GL_RGBA16F);
+    paint(rough, 0, rough.height);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, rough.frame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, panorama.frame);
+    glBlitFramebuffer(0, 0, rough.width, rough.height, 0, 0, WIDE, HIGH, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    next_row = 0;
+    soon = SOON;
 }
 }
 
@@ -103,16 +129,10 @@ void render::take_in_sky(Frame& frame) {
         share(HEAVEN, GL_TEXTURE_2D, panorama.color);
     }
     const bool at_once = leaps(frame);
+    if (at_once) paint_roughly();
     const int rows = rows_due();
-    panorama.bind();
-    glDisable(GL_CULL_FACE);
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_BLEND);
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(0, at_once ? 0 : next_row, WIDE, at_once ? HIGH : rows);
-    dressed(PANORAMA);
-    gl::draw_screen();
-    glDisable(GL_SCISSOR_TEST);
+    soon = std::max(soon - 1, 0);
+    paint(panorama, next_row, rows);
     next_row = (next_row + rows) % HIGH;
     if (at_once || next_row == 0) {
         gl::make_steps(panorama, LEVELS);

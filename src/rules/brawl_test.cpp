@@ -1,30 +1,48 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
+#include "core/constants.h"
 #include "core/played_game.h"
+#include "diagnostics/validator.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
+#include "platform/light.h"
 #include "platform/random.h"
+#include "platform/voice.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 
 // A riot: blows, throws and shots at random in a crowd, from whatever he holds. TOLVGAME_BLOWS asks for more of them.
-class BrawlTest : public PlayedGame {};
+class BrawlTest : public PlayedGame {
+protected:
+    // Below the game, but for people and vehicles.
+    static std::map<std::string, int> things() {
+        std::map<std::string, int> found;
+        for (const Node* one : game->children())
+            if (!dynamic_cast<const Ped*>(one) && !dynamic_cast<const Car*>(one)) ++found[one->name];
+        const auto loose = [](const auto& all) {
+            return int(std::count_if(all.begin(), all.end(), [](const Node* one) { return !one->template above<Ped>() && !one->template above<Car>(); }));
+        };
+        found["sounds"] = loose(game->all<Voice>()), found["lights"] = loose(game->all<Light>());
+        return found;
+    }
+    static std::string wall_around(Vec3 chest) { // its name; empty: he stands free
+        static const Solid heart = Solid::sphere(0.08f);
+        for (const Hit& hit : physics::overlaps(heart, {{}, chest}, C::L_WORLD, 4))
+            if (!Validator::_is_terrain(hit)) return hit.body->tree_path();
+        return "";
+    }
+};
 
 TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
     const char* const asked = std::getenv("TOLVGAME_BLOWS");
     const int blows = asked ? std::atoi(asked) : 150;
     luck = Random(21);
     for (auto& [weapon, has] : me().owned) has = true;
-    const auto things = [] {                     // below the game, but for people and vehicles
-        std::map<std::string, int> found;
-        for (const Node* one : game->children())
-            if (!dynamic_cast<const Ped*>(one) && !dynamic_cast<const Car*>(one)) ++found[one->name];
-        return found;
-    };
     auto before = things();
     const auto tap = [](Key key) { press(key, true), stage->frame(), press(key, false); };
     const auto click = [](Mouse button, int frames) {
@@ -56,6 +74,15 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
                 << "blow " << blow << ": below the ground at " << at.x << " " << at.z << (one->dead ? ", dead " : ", alive ") << one->dead_t << one->act << one->hum->act_clip;
         }
         ASSERT_TRUE(somewhere(me().position)) << "blow " << blow;
+        if (blow % 25 < 24) continue;
+        play(3);                                 // those who fell come to rest
+        for (const Ped* one : alive(game->peds)) {
+            if (!one->hum || !one->hum->visible || one->_seated()) continue;
+            const Vec3 chest = one->hum->bone_pos("Spine2");
+            EXPECT_EQ(wall_around(chest), "") << "blow " << blow << ": " << one->hum->kind << " at " << chest.x << " " << chest.y << " " << chest.z << " over " << one->position.x << " " << one->position.y << " " << one->position.z
+                                              << (one->dead ? ", dead " : ", alive ") << one->act << one->hum->act_clip;
+        }
+        EXPECT_EQ(wall_around(me().position + UP), "") << "blow " << blow << ": the player";
     }
     for (const Key key : {Key::W, Key::SHIFT}) press(key, false);
     play(50);                                    // pools, limbs and smoke last 45 s at most
