@@ -42,6 +42,7 @@ Task freeze_frame(Capture& c) {
     constexpr std::pair<const char*, const char*> DODGES_OF[] = {
         {"tb_dodge", "aerial"}, {"tb_backflip", "backflip"}, {"tb_dive", "dive"}, {"tb_frontflip", "frontflip"}};
     bool done = false;
+    int since = 0;                               // frames: the ground shakes, and dust rises
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position, f = C::fwd(player.heading), r = right_of(player);
         const Vec3 eye = p + r * (is("tb_launch") ? -3.6f : 3.6f) + f * 1.6f + UP * 1.35f;
@@ -66,7 +67,7 @@ Task freeze_frame(Capture& c) {
                                    : combat.dodge && combat.dodge_t > 0.5f;
         if (c.frame % 4 == 0)
             say("FLOW %s f=%d clip=%s t=%.2f", c.name.c_str(), c.frame, combat.cur ? std::string(clip).c_str() : combat.dodge ? std::string(combat.dodge->name).c_str() : "-", double(combat.t));
-        if (!done) continue;
+        if (!done || (is("tb_slam") && ++since < 14)) continue;
         c.game.shot_freeze = true;
         c.ends_in(2);
     }

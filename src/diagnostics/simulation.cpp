@@ -32,6 +32,8 @@ constexpr float HEIGHTS[] = {0.9f, 1.35f};       // m above his feet
 constexpr float SLOW = 400;                      // ms
 constexpr int TELL_EVERY = 600, FIRST_COUNT = 60, PROBE_EVERY = 150, MATCH_EVERY = 120;
 constexpr int WORTH_A_MATCH = 600;               // frames left
+constexpr int TEN_MINUTES = 36000, MINUTE = 3600;            // frames
+constexpr double MAY_GROW = 1.05;
 
 int64_t true_us() {
     using namespace std::chrono;
@@ -68,7 +70,7 @@ void Simulation::step(float) {
     }
     static const bool soaks = run::flag("--soak");
     if (soaks) soak(game, _n);
-    if (_n % PROBE_EVERY == 0) _probe();
+    if (_n % PROBE_EVERY == 0) _probe(), _weigh();
     const ModeBR* const match = dynamic_cast<const ModeBR*>(game.mode_node);
     if (match && match->over) return _after_match();
     if (match && _n % MATCH_EVERY == 0)
@@ -87,12 +89,34 @@ void Simulation::step(float) {
     }
     if (_n < _frames) return;
     _tell_stuck();
+    _tell_growth();
     say("SIM done");
     scene::quit();
 }
 
 void Simulation::_tell_stuck() const {
     say("CLIP TOTAL checks=%d static=%d car=%d where=[%s]", _stuck.checks, _stuck.thing, _stuck.car, _stuck.where.c_str());
+}
+
+void Simulation::_weigh() {
+    const auto add = [&](Weight& to) {
+        ++to.looks;
+        to.nodes += counters().nodes, to.bodies += double(game.all<Body>().size()), to.memory += double(counters().memory_mb);
+    };
+    if (_n > TEN_MINUTES - MINUTE && _n <= TEN_MINUTES) add(_early);
+    if (_n > _frames - MINUTE) add(_late);
+}
+
+// What a game of hours leaves behind would fill the machine some day.
+void Simulation::_tell_growth() const {
+    if (!_early.looks || _frames < 2 * TEN_MINUTES) return;
+    const auto tell = [&](const char* what, double early, double late) {
+        early /= _early.looks, late /= _late.looks;
+        say("GROWTH %s %.0f to %.0f%s", what, early, late, late > early * MAY_GROW ? ", more than 5 %" : "");
+    };
+    tell("nodes", _early.nodes, _late.nodes);
+    tell("bodies", _early.bodies, _late.bodies);
+    tell("MB", _early.memory, _late.memory);
 }
 
 void Simulation::_after_match() {
@@ -109,7 +133,7 @@ void Simulation::_probe() {
     static const Solid ball = Solid::sphere(0.22f);
     for (const Ped* ped : alive(game.peds)) {
         const Humanoid* const body = ped->hum;
-        if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll || ped->_seated()) continue;
+        if (ped->dead || !body || !body->visible || !body->pose || body->pose->sitting || body->pose->airborne || body->ragdoll || ped->_seated() || ped->down_t > 0.35f) continue;     // who lies isn't that tall
         if (const Cop* const officer = dynamic_cast<const Cop*>(ped); officer && (officer->state == "exit" || officer->state == "board")) continue;
         ++_stuck.checks;
         const auto in = [&](uint32_t mask) {

@@ -17,8 +17,10 @@ public:
 
 private:
     void _probe(), _tell_stuck() const, _after_match();
+    void _weigh(), _tell_growth() const;
     static inline int _carried = 0;              // frames of the matches before
     struct { int checks = 0, thing = 0, car = 0; std::string where; } _stuck;        // who stands in what
+    struct Weight { int looks = 0; double nodes = 0, bodies = 0, memory = 0; } _early, _late;        // sums: at the end of the first ten minutes, and of all
 
     Game& game;
     int _frames = 0, _n = 0, _slow = 0;

@@ -74,11 +74,7 @@ void Cop::step(float dt) {
     const float far = length(position - game->player_world_pos());
     if (_gone(far)) return;
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
-    if (dead || brawling()) {
-        if (!dead) hum->pose->aim_w = 0;
-        hum->pose->sitting = false;
-        return Ped::step(dt);
-    }
+    if (dead || brawling()) return _is_struck(dt);
     st_t += dt;
     if (state != "exit") out_t += dt;
     fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;

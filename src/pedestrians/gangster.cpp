@@ -62,10 +62,8 @@ void Gangster::scare(Vec3 from, bool) {
 void Gangster::step(float dt) {
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
     if (dead || brawling()) {
-        hum->pose->aim_w = 0;
-        hum->pose->sitting = false;
         if (!dead && !hostile && !struck_by_rival(*this)) alert();
-        return Ped::step(dt);
+        return _is_struck(dt);
     }
     if (escort && (mission || _ride != WALKS)) return _escort_step(dt);
     _m195_punch_tick(dt);

@@ -106,7 +106,7 @@ Vec2 Gunman::_round_cars(Vec2 to) const {
 }
 
 // Out of metal by the shortest way; where two vehicles stand close, sideways between them rather than back into the first.
-Vec2 Gunman::_beside_cars(Vec2 at) const {
+Vec2 Gunman::_beside_cars(Vec2 at) {
     constexpr float BODY = 0.42f, SIDEWAYS = 0.27f, STEP = 0.6f;         // m
     std::vector<const Car*> near;
     for (const Car* car : alive(game->cars))
@@ -116,19 +116,25 @@ Vec2 Gunman::_beside_cars(Vec2 at) const {
     };
     if (free(at, BODY)) return at;
     const auto beside = [&](float margin) {
-        Vec2 best = at;
-        float least = 1e9f;
+        std::vector<std::pair<float, Vec2>> places;
         for (const Car* car : near) {
             const Vec2 local = to_car(*car, at), edge = car->hull + Vec2{margin, margin} * 1.01f;
-            for (const Vec2 place : {Vec2{edge.x, local.y}, {-edge.x, local.y}, {local.x, edge.y}, {local.x, -edge.y}}) {
-                const Vec2 there = from_car(*car, place);
-                if (const float far = length(there - at); far < least && free(there, margin)) least = far, best = there;
-            }
+            for (const Vec2 place : {Vec2{edge.x, local.y}, {-edge.x, local.y}, {local.x, edge.y}, {local.x, -edge.y}})
+                if (const Vec2 there = from_car(*car, place); free(there, margin)) places.push_back({length(there - at), there});
         }
-        return best;
+        std::sort(places.begin(), places.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+        const auto found = std::find_if(places.begin(), places.end(), [&](const auto& place) { return _route_query().clear(place.second); });
+        return found == places.end() ? at : found->second;
     };
-    const Vec2 apart = beside(BODY);
-    return free(apart, BODY) && length(apart - at) < STEP ? apart : free(at, SIDEWAYS) ? at : beside(SIDEWAYS);
+    if (const Vec2 apart = beside(BODY); apart != at && length(apart - at) < STEP) return apart;
+    return free(at, SIDEWAYS) ? at : beside(SIDEWAYS);
+}
+
+void Gunman::_is_struck(float dt) {
+    hum->pose->aim_w = 0;
+    hum->pose->sitting = false;
+    Ped::step(dt);
+    if (!dead && !hum->ragdoll && air_y <= 0) _stand_at(_beside_cars(_here()));
 }
 
 void Gunman::_go(Vec2 to, float speed, float dt) {

@@ -25,6 +25,8 @@ constexpr int TRAFFIC = 26;                      // cars that follow lanes
 constexpr float ROOM = 11;                       // m between a car that turns up and the next one
 constexpr int WRECKS = 16;                       // more than these: those out of sight are towed away
 constexpr float WRECK_STAYS = 40;                // m
+constexpr int LEFT = 12, DENTED = 16;            // more cars than these that their drivers have left, or that stand there with dents:
+                                                 // far from the player and out of sight one is taken away, or mended
 constexpr float COMES = 50, STAYS = 150;         // m from the player: where cars turn up, and how far they may fall behind
 constexpr float SEEN_AT_START = 110;             // m
 constexpr int AT_START = 12;                     // cars already on the road
@@ -226,19 +228,36 @@ void Traffic::_stream(float dt) {
     _stream_cd -= dt;
     if (_stream_cd > 0) return;
     _stream_cd = 0.5f;
-    const Vec3 middle = before_his_eyes(game);
     std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
-    Car *last = nullptr, *wreck = nullptr;
-    float most = STAYS, most_wreck = WRECK_STAYS;
-    int wrecks = 0;
+    struct Farthest { Car* car = nullptr; float away; int all = 0; };
+    Farthest behind{.away = STAYS}, wreck{.away = WRECK_STAYS}, left{.away = STAYS}, dented{.away = STAYS};
+    const Vec3 middle = before_his_eyes(game);
     for (Car* car : alive(game.cars)) {
-        const float far = length(car->position - middle);
-        wrecks += car->mode == "wreck";
-        if (car->mode == "wreck" && far > most_wreck && !in_sight(car->position)) most_wreck = far, wreck = car;
-        if (car->mode == "ai" && far > most && !car->has_mark("race_rival") && !car->has_mark("keep_crew") && !in_sight(car->position)) most = far, last = car;
+        const auto look = [&](Farthest& at) {
+            const float away = length(car->position - middle);
+            ++at.all;
+            if (away > at.away && !in_sight(car->position)) at.away = away, at.car = car;
+        };
+        _replace(*car);
+        if (car->mode == "wreck") look(wreck);
+        if (car->mode == "ai" && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
+        if (car->mode != "parked" || car->driver) continue;
+        if (car->has_mark("left")) look(left);
+        else if (car->damaged() && car->service.empty() && car->kind != "police") look(dented);
     }
-    if (last) bring_near(*last);
-    if (wreck && wrecks > WRECKS) _remove_car(wreck);
+    if (behind.car) bring_near(*behind.car);
+    if (wreck.car && wreck.all > WRECKS) _remove_car(wreck.car);
+    if (left.car && left.all > LEFT) _remove_car(left.car);
+    if (dented.car && dented.all > DENTED) dented.car->hp = Car::MAX_HP, dented.car->repaint(dented.car->paint);
+}
+
+// Stolen, burnt out or without its driver: another one takes its place on the road.
+void Traffic::_replace(Car& car) {
+    if (car.mode == "ai" && !car.has_mark("race_rival")) return car.mark("drives");
+    if (!car.has_mark("drives") || car.has_mark("knocked")) return;
+    car.unmark("drives");
+    car.mark("left");
+    ++_defer_ai;
 }
 
 bool Traffic::bring_near(Car& car) {

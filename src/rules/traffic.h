@@ -33,7 +33,7 @@ public:
     void _stream(float dt);                      // every frame of the campaign
 
 private:
-    void _ob_build(), _add_traffic();
+    void _ob_build(), _add_traffic(), _replace(Car& car);
 
     Game& game;
     std::vector<Vec3> _defer_park;               // x, heading, z of cars still to be parked
