@@ -27,10 +27,12 @@ void surface(inout Surface s) {
     float away = length(world - eye), near_shore = land.a;
     vec3 look = (world - eye) / away;
 
-    // Three winds: ripples over waves over a swell. What is too small to be seen from here makes the mirror dull instead.
+    // Three winds, two on Low: ripples over waves over a swell. What is too small to be seen from here makes the mirror dull instead.
     const mat2 OTHER = mat2(0.139, 0.080, -0.080, 0.139);
-    vec2 slope = waves(place / 14.0 + time * vec2(0.016, 0.040)) * 0.45 + waves(OTHER * place - time * vec2(0.021, 0.046)) * 0.40
-               + waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.22;
+    vec2 slope = waves(place / 14.0 + time * vec2(0.016, 0.040)) * 0.45 + waves(OTHER * place - time * vec2(0.021, 0.046)) * 0.40;
+#ifndef LEAN
+    slope += waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.22;
+#endif
     float dull = smoothstep(10.0, 400.0, away);
     float shore = 39.0 - near_shore * 40.0, afloat = max(smoothstep(0.0, 2.5, shore), 1.0 - land.b);      // 0 on the sand's last step
     vec3 n = normalize(vec3(slope.x * afloat, 1.15, slope.y * afloat));
@@ -44,7 +46,11 @@ void surface(inout Surface s) {
     s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
     s.color = mix(s.color, SHALLOWEST, smoothstep(0.92, 0.975, sandy));
     s.color *= 1.0 + 1.2 * afloat * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
+#ifdef LEAN
+    float lace = 0.5 + 0.6 * waves(place / 2.6 + slope * 0.3 * afloat).x;
+#else
     float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3 * afloat).x + 0.4 * waves(place / 7.0).y;
+#endif
     float foam = foam_of_waves(place, shore, lace) * smoothstep(0.25, 0.6, land.b);
     s.color = mix(s.color, vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam * 0.85);
 
