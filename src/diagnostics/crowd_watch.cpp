@@ -27,6 +27,7 @@ constexpr float LEAP = 0.4f;                     // m that nobody makes in one f
 constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
 constexpr float CUT = 10;                        // m in one frame
 constexpr float BESIDE = 2.5f;                   // m between two whom one compares
+constexpr float ROADBLOCK = 70;                  // m: farther away it may appear
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
 // An officer who gets out of his car, or in again.
@@ -58,7 +59,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
     if (seen.frame) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
-        if (length(ped.position - seen.at) > 12 && seen.in_view) _note("vanished", seen.at, "");
+        if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note("vanished", seen.at, "");
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
     } else if (in_view && _t > 1 && !_new_for && !gets_out) {
         _note("appeared", ped);
@@ -78,13 +79,14 @@ void CrowdWatch::_look_at_cars() {
         Seen& seen = _cars[car->id];
         const bool in_view = game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
         const std::string who = format("%s %s", car->kind.c_str(), car->mode.c_str());
-        if (new_here && seen.in_view) _note("a car vanished", seen.at, who);
-        if (new_here && in_view && _t > 1 && !_new_for) _note("a car appeared", car->position, who);
-        seen = {.at = car->position, .in_view = in_view, .frame = now};
+        if (new_here && seen.in_view && game->traffic.in_sight(seen.at)) _note("a car vanished", seen.at, who);
+        const bool bars_way = car->kind == "police" && car->mode == "parked" && length(car->position - game->player_world_pos()) > ROADBLOCK;
+        if (new_here && in_view && !bars_way && _t > 1 && !_new_for) _note("a car appeared", car->position, who);
+        seen = {.at = car->position, .in_view = in_view, .frame = now, .who = who};
     }
     std::erase_if(_cars, [&](const auto& known) {
         const Seen& seen = known.second;
-        if (seen.frame != now && seen.in_view) _note("a car vanished", seen.at, "for good");
+        if (seen.frame != now && seen.in_view && game->traffic.in_sight(seen.at)) _note("a car vanished", seen.at, "for good " + seen.who);
         return seen.frame != now;
     });
 }
@@ -110,7 +112,7 @@ void CrowdWatch::step(float dt) {
     _new_for = std::max(_new_for - 1, 0);
     for (auto at = _people.begin(); at != _people.end();) {
         if (at->second.frame == scene::frames()) { ++at; continue; }
-        if (at->second.in_view) _note("vanished", at->second.at, "");
+        if (at->second.in_view && _visible(at->second.at, _eye)) _note("vanished", at->second.at, "");
         at = _people.erase(at);
     }
     _wait -= dt;

@@ -6,6 +6,8 @@
 #include "rules/police.h"
 #include "vehicles/car.h"
 
+#include "platform/random.h"
+
 #include <algorithm>
 
 namespace {
@@ -55,4 +57,15 @@ Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
     for (const Car* unit : alive(game.police.units)) search.units.push_back({unit->position.x, unit->position.z});
     const int first = before_him(*game.world, here, ahead);
     return game.world->nodes[size_t(search.best(first, unit(game.world->nodes[size_t(first)] - here), CROSSINGS).next)];
+}
+
+Vec2 back_yard(const World& world, Random& chance) {
+    constexpr float OFF_STREET = 9, ROOM = 2.6f;             // m
+    for (;;) {
+        const World::Building& house = chance.pick(world.buildings);
+        const Vec2 at = Vec2{house.x, house.z} - house.u * (house.w / 2 + chance.uniform(3, 6));
+        bool room = world.road_edge_dist(at.x, at.y) > OFF_STREET;
+        for (const Vec2 off : {Vec2{}, Vec2{ROOM, 0}, Vec2{-ROOM, 0}, Vec2{0, ROOM}, Vec2{0, -ROOM}}) room &= world.is_walkable(at.x + off.x, at.y + off.y);
+        if (room) return at;
+    }
 }

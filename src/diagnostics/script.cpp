@@ -19,6 +19,7 @@
 #include "rules/crime.h"
 #include "rules/death.h"
 #include "rules/fleet.h"
+#include "rules/pickups.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -240,6 +241,12 @@ Task Script::_play() {
             player->damage(number(1), C::fwd(player->heading));
         } else if (what == "wanted") {
             game->crime.add_crime(number(1), int(number(1)), true);
+        } else if (what == "arrest") {
+            game->crime.add_crime(1, 1, true);
+            game->police.busted_t = 10;          // as if somebody had held him that long
+            co_await next_tick(2);
+        } else if (what == "besieged") {
+            _besieged(int(number(1)));
         } else if (what == "hunt") {
             _tell_hunt();
         } else if (what == "hour") {
@@ -270,6 +277,8 @@ Task Script::_play() {
             co_await _flee(number(1));
         } else if (what == "getaways") {
             co_await _getaways(name, int(number(2)), int(number(3)), uint64_t(number(4)));
+        } else if (what == "hides") {
+            co_await _hides(name, int(number(2)), int(number(3)), uint64_t(number(4)));
         } else if (what == "drives") {
             const std::string kind = words.size() > 3 ? words[3] : "sedan";
             co_await _drives(int(number(1)), uint64_t(number(2)), kind, words.size() > 4 ? number(4) : 160);
@@ -495,8 +504,11 @@ Task Script::_flee(float patience) {
 Task Script::_getaways(std::string kind, int many, int level, uint64_t seed) {
     Random chance(seed);
     int free = 0;
+    for (Pickups::Item& item : game->pickups.items)
+        if (item.type == "bribe") item.wait = 1e9f;          // he has to do it by driving
+    game->player->cash = 0;
     for (int k = 0; k < many; ++k) {
-        _put_into(kind, chance);
+        _put_into(kind, chance.pick(chance.pick(game->world->edges).pts), chance);
         co_await seconds(2);
         game->crime.forget(), game->police.dismiss();
         game->crime.add_crime(float(level), level, true);
@@ -507,11 +519,42 @@ Task Script::_getaways(std::string kind, int many, int level, uint64_t seed) {
     say("GETAWAYS %s, level %d: %d of %d", kind.c_str(), level, free, many);
 }
 
-// A car of that kind somewhere on a street, and him in it.
-void Script::_put_into(const std::string& kind, Random& chance) {
+Task Script::_hides(std::string kind, int many, int level, uint64_t seed) {
+    constexpr float PATIENCE = 120;              // s
+    Random chance(seed);
+    int free = 0;
+    for (int k = 0; k < many; ++k) {
+        const Vec2 yard = back_yard(*game->world, chance);
+        if (kind == "foot") game->player->position = {yard.x, game->world->ground_base(yard.x, yard.y) + 0.1f, yard.y}, game->player->velocity = {};
+        else _put_into(kind, yard, chance);
+        co_await seconds(2);
+        game->crime.forget(), game->police.dismiss();
+        game->crime.add_crime(float(level), level, true);
+        float took = 0;
+        const int cash = game->player->cash = 1000;
+        while (took < PATIENCE && game->crime.wanted > 0 && game->death.wasted_t <= 0) took += 1 / 60.0f, co_await next_tick();
+        const bool taken = game->death.wasted_t > 0 || game->player->cash < cash, rid = !taken && game->crime.wanted == 0;
+        say("HIDES at %.0f %.0f: %s after %.0f s", double(yard.x), double(yard.y), rid ? "rid of them" : game->death.wasted_t > 0 ? "dead" : taken ? "arrested" : "still hunted", double(took));
+        if (!taken) _tell_hunt();
+        free += rid;
+        while (game->death.wasted_t > 0) co_await next_tick();
+    }
+    say("HIDES %s, level %d: %d of %d", kind.c_str(), level, free, many);
+}
+
+Task Script::_besieged(int level) {
+    for (;;) {
+        game->crime.heat = float(level) + 0.5f, game->crime.wanted = level, game->crime.crime_t = 0;
+        game->player->health = 100, game->police.busted_t = 0;
+        if (Car* const his = game->player->car.get()) his->hp = Car::MAX_HP;
+        co_await next_tick();
+    }
+}
+
+// A car of that kind there, and him in it.
+void Script::_put_into(const std::string& kind, Vec2 at, Random& chance) {
     Player& player = *game->player;
     if (Car* const last = _car.get()) player.exit_car(true), game->traffic._remove_car(last);
-    const Vec2 at = chance.pick(chance.pick(game->world->edges).pts);
     _car = game->traffic._add_car({at.x, 0, at.y}, chance.uniform(-PI, PI), {0.9f, 0.25f, 0.3f}, "parked", kind);
     player.position = _car.get()->position + UP;
     player.enter_car(_car.get());
@@ -523,7 +566,7 @@ Task Script::_drives(int many, uint64_t seed, std::string kind, float sees) {
     Random chance(seed);
     int arrived = 0;
     for (int k = 0; k < many; ++k) {
-        _put_into(kind, chance);
+        _put_into(kind, chance.pick(chance.pick(game->world->edges).pts), chance);
         const Vec2 from{_car.get()->position.x, _car.get()->position.z};
         Vec2 to = from;
         while (length(to - from) < 250) to = chance.pick(chance.pick(game->world->edges).pts);

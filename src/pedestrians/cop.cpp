@@ -34,11 +34,19 @@ Cop::Cop() {
 
 Cop* Cop::spawn_from(Game& owner, Car& his, int place, std::string_view kind) {
     car = &his;
-    seat = place;
+    seat = place, side = place == 0 ? 1.0f : -1.0f;
     swat = kind.starts_with("tb_swat");
     hp = swat ? 80 : 55;
     _arm(owner, kind, {.height = luck.uniform(1.78f, 1.86f)}, swat ? "rifle" : "pistol");
     hum->pose->sitting = true;
+    const auto blocked = [&] {                   // by a wall, or a lamp post
+        static const Solid chest = Solid::sphere(0.25f);
+        return !physics::overlaps(chest, {{}, door_p() + UP * 0.95f}, C::L_WORLD | C::L_PANE | C::L_PROP, 1).empty();
+    };
+    if (blocked()) {
+        side = -side;
+        if (blocked()) side = -side;
+    }
     _from = his.seat_for(*hum, place);
     set_local(_from);
     heading = his.heading;
@@ -51,7 +59,7 @@ Cop* Cop::spawn_from(Game& owner, Car& his, int place, std::string_view kind) {
 Vec3 Cop::door_p() const {
     const Car* const his = car.get();
     if (!his) return position;
-    const Vec3 at = his->position - his->right() * (seat == 0 ? 1.45f : -1.45f) - his->fwd() * 0.15f;
+    const Vec3 at = his->position - his->right() * (1.45f * side) - his->fwd() * 0.15f;
     return {at.x, world->ground_base(at.x, at.z), at.z};
 }
 
@@ -132,7 +140,7 @@ bool Cop::_by_car(float) {
     hum->pose->sitting = k > 0.45f;
     _show_here();
     hum->speed = 0;
-    his->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, seat == 0 ? 0 : 1);
+    his->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, side > 0 ? 0 : 1);
     if (k >= 1) game->police.cop_board(*this);
     return true;
 }
@@ -163,7 +171,7 @@ Cop::Wish Cop::_wish(float far) {
     }
     if (wanted == 1) state = "approach";
     const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
-    _pursues = game->player_on_foot() && ((far > (_pursues ? 16 : 24) && far < 60) || (no_shot && far > 3));
+    _pursues = game->police.at_bay() && ((far > (_pursues ? 16 : 24) && far < 60) || (no_shot && far > 3));
     if (_pursues) {
         cover_t = 0;
         return {_player_at(), 3.4f, _aim_hold};
@@ -175,7 +183,7 @@ Cop::Wish Cop::_wish(float far) {
 Vec2 Cop::_deploy_point() const {
     const Car* const his = car.get();
     if (!his) return _here();
-    const float aside = (his->hull.x + luck.uniform(1.3f, 1.8f)) * (seat == 0 ? 1.0f : -1.0f), along = his->hull.y * 0.5f * (seat == 0 ? 0.6f : -0.9f);
+    const float aside = (his->hull.x + luck.uniform(1.3f, 1.8f)) * side, along = his->hull.y * 0.5f * (seat == 0 ? 0.6f : -0.9f);
     const Vec3 at = his->position - his->right() * aside + his->fwd() * along;
     if (world->is_walkable(at.x, at.z)) return {at.x, at.z};
     const Vec3 door = door_p();

@@ -7,6 +7,7 @@ class Cop : public Gunman {
 public:
     Handle<Car> car;
     int seat = 0;
+    float side = 1;                              // 1: he gets out to the car's left, -1: to its right
     std::string state = "exit";                  // exit, deploy, approach, cover, back, board
     float st_t = 0, cover_t = 0, out_t = 0;      // s in that state; until he looks for better cover; out of his car
     Vec2 cover;

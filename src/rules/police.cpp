@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/death.h"
+#include "rules/mission_route.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_handling.h"
@@ -36,8 +37,11 @@ constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car 
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
+constexpr float FELL_BACK = 15;                  // m
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
+constexpr float AT_HAND = 20;                    // m: near enough to be after him at once
+constexpr float GIVES_UP = 4;                    // s that he is slow before the only car's crew gets out
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
 }  // namespace
@@ -54,7 +58,10 @@ void Police::_police_update(float dt) {
     std::erase_if(units, [](const Handle<Car>& unit) { return !unit || unit.get()->mode != "police"; });
     const Vec3 at = game.player_world_pos();
     bool near = false;
-    for (const Car* unit : alive(units)) near |= length(unit->position - at) < NEAR;
+    for (const Car* unit : alive(units)) {
+        near |= length(unit->position - at) < NEAR;
+        for (const Cop* officer : alive(unit->chase.cops)) near |= !officer->dead && length(officer->position - at) < NEAR;
+    }
     game.crime.cool(dt, near);
 
     _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
@@ -103,7 +110,7 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = his && his->hd().top > OUTRUNS;
+    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = his && !_catch_up();
     int places = !drives ? 1 : outruns ? 3 : 12;             // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
@@ -123,10 +130,33 @@ Vec3 Police::_comes_from() {
 bool Police::_spawn_police() {
     const Vec3 player = game.player_world_pos(), at = _comes_from();
     if (!somewhere(at)) return false;
-    const float heading = std::atan2(player.x - at.x, player.z - at.z);
+    const MissionRoute::Line way = MissionRoute::build(*game.world, {at.x, at.z}, {player.x, player.z});
+    const Vec2 to = way.size() > 2 ? way[2] - way[1] : Vec2{player.x - at.x, player.z - at.z};           // way[1]: the middle of the street
+    const float heading = std::atan2(to.x, to.y);
     if (luck.uniform() >= RESPONSE[game.crime.wanted].swat) return spawn_police_at(at, heading);
     _enlist(at, heading, BLACK, "van")->make_swat();
     return true;
+}
+
+// He drives a car that can't outrun theirs.
+bool Police::_catch_up() const {
+    const Car* const his = game.player->car.get();
+    return his && his->hd().top <= OUTRUNS;
+}
+
+bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
+
+// While he sits at the wheel, one of those around him stays in its car, to be after him as soon as he drives off. Who is sent
+// for one star has nobody to wait for.
+bool Police::_last_ready(const Car& unit) const {
+    if (!_catch_up()) return false;
+    bool alone = true;
+    for (const Car* other : alive(units)) {
+        if (other == &unit || other->chase.crew == 0 || length(other->position - game.player_world_pos()) > AT_HAND) continue;
+        if (other->chase.out_n == 0) return false;
+        alone = false;
+    }
+    return !alone || game.crime.wanted > 1 || _slow_t < GIVES_UP;
 }
 
 // One unit on the hunt: does it get on, should its crew get out, does anybody still want it?
@@ -135,14 +165,14 @@ void Police::_look_after(Car& unit, float dt) {
     Car::Chase& chase = unit.chase;
     const float far = length(unit.position - game.player_world_pos());
     if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
+    if (_catch_up()) chase.best = std::max(chase.best, far - FELL_BACK);         // who fell back counts anew
     if (far < chase.best - 3) chase.best = far, chase.np = 0;
     else if (far > 20 && chase.out_n == 0 && &unit != _pheli.get()) chase.np += dt;        // who circles overhead gets no nearer
     if (chase.np > PATIENCE) return _give_up(unit);
 
-    const bool slow = game.player_on_foot() || _slow_t > HESITATES;
-    const float gets_out = game.player_on_foot() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
+    const float gets_out = at_bay() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
     if (chase.out_n > 0) _call_back(unit, far, dt);
-    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && slow) _deploy_cops(unit);
+    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && at_bay() && !_last_ready(unit)) _deploy_cops(unit);
 }
 
 // It hunts no longer, but dissolves before nobody's eyes.

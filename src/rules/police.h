@@ -22,6 +22,7 @@ public:
     float busted_t = 0;                          // s that he has been held
 
     void _police_update(float dt);               // every frame of the campaign
+    bool at_bay() const;                         // he walks, or hardly moves at the wheel
     void dismiss();                              // all of them, after death or arrest
     bool _spawn_police();                        // one more, where nobody sees it come; false: there is no such place
     Car* spawn_police_at(Vec3 at, float heading);
@@ -35,6 +36,7 @@ public:
 
 private:
     Car* _enlist(Vec3 at, float heading, Color paint, const char* kind);
+    bool _catch_up() const, _last_ready(const Car& unit) const;
     void _reinforce(float dt), _look_after(Car& unit, float dt), _call_back(Car& unit, float far, float dt), _give_up(Car& unit);
     void _clear_the_given_up(float dt), _fly_off(Car& heli, float dt);
     bool _unseen(Vec3 at) const;

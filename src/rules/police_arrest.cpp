@@ -18,8 +18,9 @@
 namespace {
 
 constexpr float HELD_ON_FOOT = 1.6f, HELD_AT_WHEEL = 3;      // s
+constexpr float ARM = 2, TO_DOOR = 3.2f;         // m
 
-bool holds(const Cop& officer, Vec3 him) { return !officer.dead && !officer.brawling() && length(officer.position - him) < 2; }
+bool holds(const Cop& officer, Vec3 him, float reach) { return !officer.dead && !officer.brawling() && length(officer.position - him) < reach; }
 
 }  // namespace
 
@@ -32,10 +33,10 @@ void Police::_arrest(float dt) {
     for (const Car* unit : alive(units)) {
         const float far = length(unit->position - him);
         around += far < 7;
-        for (const Cop* officer : alive(unit->chase.cops)) held |= holds(*officer, him);
+        for (const Cop* officer : alive(unit->chase.cops)) held |= holds(*officer, him, his ? TO_DOOR : ARM);
         held |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
-    if (his) held = around >= 2 && std::abs(his->spd) < 1;
+    if (his) held = (around >= 2 || (held && wanted == 1)) && std::abs(his->spd) < 1;
     const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
     if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);

@@ -40,7 +40,7 @@ void Police::_deploy_cops(Car& unit) {
 
 void Police::_call_back(Car& unit, float far, float dt) {
     const float pace = _player_speed() * 3.6f;
-    const bool recall = game.crime.wanted == 0 || far > 70 || (pace > 45 && far > 30);
+    const bool recall = game.crime.wanted == 0 || far > 70 || (pace > 45 && far > 30) || (!at_bay() && far > 45);
     for (Cop* officer : alive(unit.chase.cops)) {
         if (officer->dead) continue;
         officer->request_back(recall, dt);
@@ -66,6 +66,7 @@ void Police::cop_board(Cop& officer) {
     if (on_their_feet(*unit) > 0) return;
     unit->chase.crew = std::exchange(unit->chase.boarded, 0);
     unit->chase.out_n = 0;
+    unit->chase.best = 1e9f, unit->chase.np = 0;             // the chase begins anew
     unit->chase.cops.clear();
     unit->spawn_crew(unit->chase.crew);
 }

@@ -7,6 +7,7 @@
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/mission_route.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
 
@@ -16,7 +17,8 @@
 
 namespace {
 
-constexpr float BLOCK_AHEAD = 55, BLOCK_LEAST = 32, SMALL = 70;         // m; the last: from there two more cars on the street don't catch the eye
+constexpr float BLOCK_AHEAD = 55, BLOCK_SPREAD = 40, BLOCK_LEAST = 32, SMALL = 73;         // m; the last: from there two more cars on the street don't catch the eye
+constexpr float STRAIGHT_ON = 0.7f;               // rad
 constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
 
 Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
@@ -24,6 +26,28 @@ Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> mat
     shown->mesh = std::move(mesh), shown->material = std::move(material);
     shown->position = at;
     return shown;
+}
+
+// Lane points of the street that he drives on, as far as it leads on past the crossings.
+std::vector<World::Lane> his_street(const World& world, Vec3 from, float heading) {
+    const MissionRoute::Anchor here = MissionRoute::_anchor(world, {from.x, from.z});
+    std::vector<World::Lane> found;
+    if (!here) return found;
+    const Layout::Edge& first = world.edges[size_t(here.edge)];
+    const Vec2 along = MissionRoute::_point_at(first.pts, std::min(here.d + 4, first.len)) - MissionRoute::_point_at(first.pts, std::max(here.d - 4, 0.0f));
+    int edge = here.edge, dir = dot(along, {std::sin(heading), std::cos(heading)}) > 0 ? 0 : 1;
+    for (float gone = dir == 0 ? -here.d : here.d - first.len; edge >= 0 && gone < BLOCK_AHEAD + BLOCK_SPREAD;) {
+        for (int at = 0; at < int(world.lane(edge, dir).size()); ++at) found.push_back({edge, dir, at});
+        gone += world.edges[size_t(edge)].len;
+        const int crossing = world.lane_end_node(edge, dir), came = std::exchange(edge, -1);
+        float least = STRAIGHT_ON;
+        for (const int next : world.adj[size_t(crossing)]) {
+            const float turn = std::abs(angle_between(world.edge_angle_at(came, crossing) + PI, world.edge_angle_at(next, crossing)));
+            if (next != came && world.edges[size_t(next)].ai && turn < least) least = turn, edge = next;
+        }
+        if (edge >= 0) dir = world.edges[size_t(edge)].a == crossing ? 0 : 1;
+    }
+    return found;
 }
 
 }  // namespace
@@ -37,18 +61,18 @@ bool Police::_spawn_roadblock() {
 
 bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
     const Vec3 from = game.player_world_pos(), on = C::fwd(heading);
-    struct { Vec2 at; float heading = 0; bool found = false, his_street = false; } best;
-    for (int tries = 0; tries < 80 && !best.his_street; ++tries) {
-        const World::Lane lane = game.world->random_lane({ahead.x, ahead.z}, 0, 40);
-        if (!lane) break;
+    struct { Vec2 at; float heading = 0, off = BLOCK_SPREAD; bool found = false; } best;
+    const auto consider = [&](const World::Lane& lane) {
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
-        const Vec3 off = Vec3{at.x, from.y, at.y} - from;
-        if (dot(off, on) < BLOCK_LEAST || (length(off) < SMALL && !_unseen({at.x, from.y, at.y}))) continue;
-        const bool his_street = std::abs(dot(off, C::right(heading))) < 8 && std::abs(dot(unit(step), Vec2{on.x, on.z})) > 0.9f;
-        if (best.found && !his_street) continue;
-        best = {at, length(step) > 0.1f ? std::atan2(step.x, step.y) : heading, true, his_street};
-    }
+        const Vec3 to = Vec3{at.x, from.y, at.y} - from;
+        const float off = length(at - Vec2{ahead.x, ahead.z});
+        if (off >= best.off || dot(to, on) < BLOCK_LEAST || (length(to) < SMALL && !_unseen({at.x, from.y, at.y}))) return;
+        best = {at, length(step) > 0.1f ? std::atan2(step.x, step.y) : heading, off, true};
+    };
+    for (const World::Lane& lane : his_street(*game.world, from, heading)) consider(lane);
+    for (int tries = 0; tries < 20 && !best.found; ++tries)
+        if (const World::Lane lane = game.world->random_lane({ahead.x, ahead.z}, 0, BLOCK_SPREAD)) consider(lane);
     if (!best.found) return false;
     const Vec3 mid{best.at.x, 0, best.at.y}, f = C::fwd(best.heading), r = C::right(best.heading);
     for (const float side : {1.0f, -1.0f}) {

@@ -93,6 +93,7 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
+        Vec2 was;                                // where it stood a tick ago: who pushes against something has a speed, and stays there
         WayAhead way;                            // along the streets; good for way_t s
         float way_t = 0;
         float round = 0, room = 1e9f, look_t = 0;            // rad past what is in its way; m that are free there; s to the next look

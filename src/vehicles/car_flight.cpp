@@ -67,6 +67,7 @@ void Car::_fly(Pedals stick, float dt) {
         if (stick.handbrake) up += 1;
         if (held({Key::SHIFT, Key::RIGHT_SHIFT, Key::CTRL, Key::RIGHT_CTRL, Key::C}) > 0 || (touch_in.throttle < -0.3f && spd < 2)) up -= 1;
     }
+    if (const Player* const pilot = driver.get(); pilot && pilot->health <= 0) up = -1;
     rotor = approach(rotor, 1, 1.2f * dt);
 
     const float floor = _heli_floor();

@@ -7,6 +7,7 @@
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/mission_route.h"
+#include "rules/police.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
 #include "vehicles/car_handling.h"
@@ -23,6 +24,9 @@ constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
+constexpr float CRAWLS_ON = 1.2f;                // m/s: slower, it is stuck
+constexpr float HOLDS = 6;                       // m from who stands at the wheel: near enough
+constexpr float TURNS_ROUND = 0.6f;              // rad
 constexpr float LOOKS_EVERY = 0.12f;             // s
 constexpr float CRAWLS = 5;                      // m/s, with something right before it
 constexpr float KEEPS_WAY = 1.5f, GOES_ROUND = 7;            // s; the last: by the crossing, since the straight way is barred
@@ -67,7 +71,8 @@ void Car::_police_step(float dt) {
         pit = direct && !bars && far < 20 && (behind > 0.6f || far < 10);
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
-            wanted = std::min(std::clamp(his->spd + 5, 24.0f, KEEPS_UP), rams);
+            wanted = std::min(fast, rams);
+            if (std::abs(his->spd) < 1 && far < HOLDS) wanted = 0;
         }
     }
     if (!pit && sees && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
@@ -80,6 +85,12 @@ void Car::_police_step(float dt) {
     const float off = angle_between(heading, straight + chase.round);
     if (!pit) wanted = std::min(wanted * std::clamp(1 - std::abs(off) / 2.4f, 0.3f, 1.0f), std::max(std::sqrt(2 * BRAKES * std::max(chase.room - 1, 0.0f)), CRAWLS));
 
+    const float stops_in = hull.y + 2 + 0.2f * std::abs(spd) + spd * spd / (2 * BRAKES);
+    if (const Vec3 ahead = position + fwd() * stops_in; spd > -1 && world->is_water(ahead.x, ahead.z)) {            // he is in the sea, or beyond it
+        wanted = 0;
+        if (std::abs(spd) < 1 && std::abs(off) > TURNS_ROUND) chase.rev = 1.3f;
+    }
+
     if (chase.rev > 0) {
         chase.rev -= dt;
         spd = approach(spd, -7, 20 * dt);
@@ -88,13 +99,14 @@ void Car::_police_step(float dt) {
         steer = bars && direct ? 0 : std::clamp(1.5f * off, -LOCK, LOCK);        // it holds its line: there is a way past
         if (flat) steer = std::clamp(steer + _dmg->pull + 0.08f * std::sin(0.006f * float(scene::clock_us() / 1000 % 1'000'000)), -LOCK, LOCK);
         spd = approach(spd, wanted, (wanted < spd ? 16.0f : 9.0f) * dt);
-        chase.stuck = std::abs(spd) < 1.2f && wanted > 4 ? chase.stuck + dt : 0;
+        chase.stuck = std::min(std::abs(spd), length(here - chase.was) / dt) < CRAWLS_ON && wanted > 4 ? chase.stuck + dt : 0;
         if (chase.stuck > 1.1f) {
             chase.rev = 1.3f, chase.stuck = 0;
             const Vec2 corner = world->nodes[size_t(world->nearest_node(here))];
-            if (direct && game->player_on_foot() && far > 12 && length(corner - here) < 30) chase.way.line = {here, corner}, chase.way_t = GOES_ROUND;
+            if (direct && game->police.at_bay() && far > 12 && length(corner - here) < 30) chase.way.line = {here, corner}, chase.way_t = GOES_ROUND;
         }
     }
+    chase.was = here;
     heading += spd / WHEELBASE * std::tan(steer) * dt;
     _npc_contact_motion(dt);
     _integrate(dt);
