@@ -35,6 +35,7 @@ constexpr float NEAR = 45;                       // m within which the heat does
 constexpr int CUTS_OFF_FROM = 2;                 // stars
 constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car that leaves them behind
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
+constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float FELL_BACK = 15;                  // m
@@ -85,8 +86,9 @@ void Police::_reinforce(float dt) {
         _spawn_army_tank();
     }
     if (int(units.size()) < response.units && police_cd <= 0) {
-        police_cd = response.pause;
-        for (int more = 0; more < response.at_once && int(units.size()) < response.units; ++more) _spawn_police();
+        police_cd = NO_PLACE;
+        for (int more = 0; more < response.at_once && int(units.size()) < response.units; ++more)
+            if (_spawn_police()) police_cd = response.pause;
     }
     if (wanted >= BLOCKS_FROM && _rb_cd <= 0 && _player_speed() > 12 && _spawn_roadblock()) _rb_cd = 22;
     if (wanted >= HEAVY_FROM && _heli_cd <= 0 && _ensure_police_heli()) _heli_cd = 40;
