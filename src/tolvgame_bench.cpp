@@ -18,6 +18,7 @@ struct Line {
     std::function<std::function<void()>()> prepare;
     const char* words;                           // of a program of its own
     std::function<std::unique_ptr<Node>()> scene;
+    const char* environment = "";
 };
 
 std::vector<Line>& lines() {
@@ -46,7 +47,7 @@ int over = 0;                                    // figures that miss their budg
 
 // Programs say much; their figures are what holds a tab.
 void run_program(const Line& line, const char* self) {
-    FILE* const output = popen(format("'%s' '%s%s' %s", self, SCENE, line.name, line.words).c_str(), "r");
+    FILE* const output = popen(format("%s '%s' '%s%s' %s", line.environment, self, SCENE, line.name, line.words).c_str(), "r");
     if (!output) return Bench::tell(format("%s, programs that started", line.name).c_str(), 0, 1, Bench::AT_LEAST);
     for (char text[500]; std::fgets(text, sizeof text, output);) {
         if (!std::strchr(text, '\t')) continue;
@@ -63,8 +64,8 @@ Bench::Bench(const char* name, float budget_ms, std::function<std::function<void
     lines().push_back({name, budget_ms, std::move(prepare), nullptr, nullptr});
 }
 
-Bench::Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene) {
-    lines().push_back({name, 0, nullptr, words, std::move(scene)});
+Bench::Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene, const char* environment) {
+    lines().push_back({name, 0, nullptr, words, std::move(scene), environment});
 }
 
 void Bench::tell(const char* name, double figure, double budget, Good good) {

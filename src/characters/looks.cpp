@@ -6,6 +6,7 @@
 
 #include "platform/image.h"
 #include "platform/material.h"
+#include "platform/of_scene.h"
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/visual.h"
@@ -128,7 +129,7 @@ Image hawaii(Color ground) {
 }
 
 std::shared_ptr<Texture> fabric(const Garment& garment) {
-    static std::map<std::string, std::shared_ptr<Texture>> woven;
+    static OfScene<std::map<std::string, std::shared_ptr<Texture>>> woven;
     const auto bytes = [](Color c) { return Image::as_byte(c.r) << 16 | Image::as_byte(c.g) << 8 | Image::as_byte(c.b); };
     auto& cloth = woven[format("%06x_%d_%06x", bytes(garment.color), garment.print, bytes(garment.accent))];
     if (cloth) return cloth;
@@ -152,7 +153,7 @@ Garment first_seen(const CharacterOpts& opts) { return opts.fab.empty() ? Garmen
 // One copy of a material for everybody who wears the same.
 std::shared_ptr<Material> dyed(const std::shared_ptr<Material>& plain, std::shared_ptr<Texture> cloth, Color color) {
     struct Dyed { std::shared_ptr<Material> plain, made; };
-    static std::map<std::tuple<const Material*, const Texture*, float, float, float>, Dyed> known;
+    static OfScene<std::map<std::tuple<const Material*, const Texture*, float, float, float>, Dyed>> known;
     Dyed& entry = known[{plain.get(), cloth.get(), color.r, color.g, color.b}];
     if (!entry.made) {
         entry = {plain, std::make_shared<Material>(*plain)};

@@ -40,39 +40,43 @@ struct Visits : Node {
             _longest = std::max(_longest, counters().frame_ms);
         }
         const Clock::time_point loaded = Clock::now();
-        while (seconds_since(loaded) < 1.5) co_await next_frame();       // memory is counted once a second
+        _memory = 1e9f;                          // counted once a second, at times with two pictures of the film
+        while (seconds_since(loaded) < 5) {
+            co_await next_frame();
+            if (seconds_since(loaded) > 1.5) _memory = std::min(_memory, counters().memory_mb);
+        }
     }
     Task _measure() {
         Login::done = true;
         while (!menu()) co_await next_frame();
         co_await drawn();
-        Bench::tell("menu stands, s", seconds_since(BEGUN), 2);
+        if (!times) Bench::tell("menu stands, s", seconds_since(BEGUN), 2);
         co_await next_frame();                   // figures are those of the last whole frame: the menu's first
         co_await _loads();
-        Bench::tell("longest frame while the city loads behind the menu, ms", double(_longest), 100);
-        Counters first;
-        int voices = 0;
+        if (!times) Bench::tell("longest frame while the city loads behind the menu, ms", double(_longest), 100);
+        int first_nodes = 0, voices = 0;
+        float first_memory = 0;
         for (int time = 0; time <= times; ++time) {
             const Clock::time_point pressed = Clock::now();
             menu()->_start("free");
             while (!game()) co_await next_frame();
             co_await drawn();
-            if (time == 0) Bench::tell("from a press to the running game, s", seconds_since(pressed), 5);
+            if (!times) Bench::tell("from a press to the running game, s", seconds_since(pressed), 5);
             if (time == times) break;
             co_await next_frame(20);
             game()->to_menu();
             co_await _loads();
-            const Counters now = counters();
-            const int speak = int(scene::root()->all<Voice>().size());
-            if (time == 0) first = now, voices = speak;
+            const int nodes = counters().nodes, speak = int(scene::root()->all<Voice>().size());
+            if (time == 0) first_nodes = nodes, first_memory = _memory, voices = speak;
             if (time < times - 1) continue;
-            Bench::tell("more nodes after ten visits", now.nodes - first.nodes, 0);
+            Bench::tell("more nodes after ten visits", nodes - first_nodes, 0);
             Bench::tell("more voices after ten visits", speak - voices, 0);
-            Bench::tell("more memory after ten visits, MB", double(now.memory_mb - first.memory_mb), 20);    // vehicles met for the first time
+            Bench::tell("more memory after ten visits, MB", double(_memory - first_memory), 1);     // files that only some visits need
         }
         scene::quit();
     }
     float _longest = 0;                          // ms
+    float _memory = 0;                           // MB
 };
 auto visits(int times) {
     return [times] {
@@ -82,6 +86,7 @@ auto visits(int times) {
     };
 }
 Bench start("title menu", "--headless --size=1280x720", visits(0));
-Bench again("title menu, again and again", "--headless --size=320x180 --nomusic", visits(10));
+Bench again("title menu, again and again", "--headless --size=320x180 --nomusic", visits(10),
+            "LP_NUM_THREADS=0");                 // else a driver without a card keeps pictures that wait, now more, now fewer
 
 }  // namespace

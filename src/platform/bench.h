@@ -11,7 +11,7 @@ struct Bench {
     Bench(const char* name, float budget_ms, std::function<std::function<void()>()> prepare);
 
     // A whole program with its own window. Its scene tell()s what it finds, then quits.
-    Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene);
+    Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene, const char* environment = "");
     enum Good { AT_MOST, AT_LEAST };
     static void tell(const char* name, double figure, double budget, Good good = AT_MOST);
 };

@@ -3,6 +3,7 @@
 #include "platform/counters.h"
 #include "platform/frame.h"
 #include "platform/input.h"
+#include "platform/of_scene.h"
 #include "platform/scene.h"
 #include "platform/skeleton.h"
 #include "platform/stage.h"
@@ -198,11 +199,14 @@ TEST(Frame, NodesAreToldWhenTheyEnterAndLeave) {
 
 TEST(Frame, ASceneIsGoneBeforeTheNextIsBuilt) {
     static Handle<Node> before;
+    static OfScene<std::vector<int>> shared;     // by whoever was in it
+    shared.push_back(1);
     Stage stage;
     before = stage.top();
     const Handle<Node> service = scene::root()->add("radio");
     scene::change([] {
         EXPECT_FALSE(before);
+        EXPECT_TRUE(shared.empty());
         auto next = std::make_unique<Node>();
         next->name = "next";
         return next;

@@ -4,6 +4,7 @@
 #include "platform/camera.h"
 #include "platform/counters.h"
 #include "platform/frame.h"
+#include "platform/of_scene.h"
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/window.h"
@@ -165,7 +166,7 @@ void take_copy(GLbitfield what) {
 }
 
 void draw_scene(const Camera& camera) {
-    static Gathered seen;
+    static OfScene<Gathered> seen;
     const View view = view_of(camera, float(scene_picture.height));
     const std::vector<Seen>& visuals = look_at_visuals(view.eye, camera.far);
     const Suns lights = suns();

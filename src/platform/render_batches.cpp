@@ -3,6 +3,7 @@
 
 #include "platform/counters.h"
 #include "platform/frame.h"
+#include "platform/of_scene.h"
 #include "platform/view.h"
 #include "platform/window.h"
 
@@ -104,7 +105,7 @@ bool is_plain(const Material& m, bool body) {    // bodies wear the same picture
 }
 
 const Material* without_color(const Material& m) {
-    static std::map<Plain, std::unique_ptr<Material>> all;       // a few dozen
+    static OfScene<std::map<Plain, std::unique_ptr<Material>>> all;       // a few dozen
     const bool dull = !has_pictures(m) && m.rough >= (gl::software() ? 0.45f : 0.62f) && m.metal <= (gl::software() ? 0.3f : 0.02f) && m.coat <= 0;
     const Plain look{{dull ? 1 : m.rough, dull ? 0 : m.metal, dull ? 0.5f : m.shine, m.coat, m.coat_rough, m.rim, m.rim_tint, m.skin, has_pictures(m) ? m.bumps : 1},
                      {m.vertex_colors, m.wraps_light, m.unlit, m.both_sides, m.fogged},
@@ -275,7 +276,7 @@ private:
     }
 
     static int _number(const void* of) {
-        static std::unordered_map<const void*, int> numbers;
+        static OfScene<std::unordered_map<const void*, int>> numbers;
         return numbers.try_emplace(of, int(numbers.size())).first->second;
     }
 
@@ -456,7 +457,7 @@ void draw_fading(const Batch& batch, uint64_t features, const Material& m) {
 }
 
 void render::send_copies(const std::vector<Gathered*>& passes) {
-    static std::vector<Copy> all;
+    static OfScene<std::vector<Copy>> all;
     all.assign(1, Copy{{}, {}, {}, {0, 0, 0, 0}});     // the first is nothing at all
     const auto add = [&](Batch* batch) {
         batch->at = all.size();

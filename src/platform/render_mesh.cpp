@@ -1,11 +1,13 @@
 // Meshes on the graphics card: one buffer of points and one of triangles for each surface.
 #include "platform/render.h"
 
+#include "platform/of_scene.h"
 #include "platform/window.h"
 
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 namespace {
 // Where each list of a Surface goes in shaders/frame/things.vert. 9 to 13 are the copy's place, tint and first bone.
@@ -172,8 +174,10 @@ struct MeshOnCard {
     std::vector<render::Part> parts, made;             // made: those that own the buffers
     std::vector<Box> pieces;
     std::map<uint64_t, std::shared_ptr<Mesh>> as_one;
+    const Mesh& of_mesh;
 
-    explicit MeshOnCard(const Mesh& mesh) {
+    explicit MeshOnCard(const Mesh& mesh) : of_mesh(mesh) {
+        all().insert(&mesh);
         for (int k = 0; k < int(mesh.surfaces().size()); ++k) {
             const Surface& surface = mesh.surfaces()[size_t(k)];
             render::Part part;
@@ -196,6 +200,7 @@ struct MeshOnCard {
         pieces = ::pieces(mesh);
     }
     ~MeshOnCard() {
+        all().erase(&of_mesh);
         if (!window::open()) return;
         for (render::Part& part : made) {
             glDeleteVertexArrays(1, &part.setup);
@@ -203,6 +208,12 @@ struct MeshOnCard {
         }
     }
 
+    // Files stay for the next scene. What they take on the card doesn't: there it depends on whom one has met.
+    static std::set<const Mesh*>& all() {
+        static auto& meshes = *new std::set<const Mesh*>;       // never deleted, as other files' static meshes end later
+        static const bool once = (scene::on_end([] { while (!meshes.empty()) (*meshes.begin())->_on_card = nullptr; }), true);
+        return (void)once, meshes;
+    }
     static MeshOnCard& of(const Mesh& mesh) {
         if (!mesh._on_card) mesh._on_card = std::make_shared<MeshOnCard>(mesh);
         return *static_cast<MeshOnCard*>(mesh._on_card.get());

@@ -1,6 +1,7 @@
 // What lies above a wet street, drawn upside down and small. Wet ground reads it as long streaks.
 #include "platform/render.h"
 
+#include "platform/of_scene.h"
 #include "platform/view.h"
 #include "platform/window.h"
 
@@ -12,7 +13,7 @@ namespace {
 constexpr int STEPS = 4;                         // of blur
 
 gl::Target image, streaks;
-Gathered things;
+OfScene<Gathered> things;
 View below;
 }
 

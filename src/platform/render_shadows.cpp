@@ -2,6 +2,7 @@
 // all that stands still, redrawn over several frames when the view has moved on.
 #include "platform/render.h"
 
+#include "platform/of_scene.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ struct Wide {
 } wide;
 
 View near_view;
-Gathered near_things, wide_things;
+OfScene<Gathered> near_things, wide_things;
 bool near_drawn = false;
 
 void make_pictures(int size) {

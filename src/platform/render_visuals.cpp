@@ -100,7 +100,7 @@ void render::send_bones() {
         if (picture) glDeleteTextures(1, &picture);
         glGenTextures(1, &picture);
         glBindTexture(GL_TEXTURE_2D, picture);
-        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA32F, BONES_WIDE, rows_there = rows * 2);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA32F, BONES_WIDE, rows_there = std::max(rows * 2, 256));
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         share(BONES, GL_TEXTURE_2D, picture);

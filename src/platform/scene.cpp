@@ -1,6 +1,7 @@
 #include "platform/scene.h"
 
 #include "platform/frame.h"
+#include "platform/of_scene.h"
 #include "platform/tree.h"
 
 #include <chrono>
@@ -15,6 +16,11 @@ struct Listener { Handle<Node> owner; std::function<void(Node*)> tell; };
 std::vector<Listener> listeners;
 std::vector<std::function<void()>> waiting_calls;
 std::function<std::unique_ptr<Node>()> next_scene;
+
+std::vector<std::function<void()>>& end_calls() {         // static objects of other files may be here first
+    static std::vector<std::function<void()>> calls;
+    return calls;
+}
 Handle<Node> running;
 
 }  // namespace
@@ -35,6 +41,7 @@ Node* Tree::grow() {
 Node* scene::current() { return running.get(); }
 Node* scene::by_id(int64_t id) { return Tree::by_id(id); }
 void scene::change(std::function<std::unique_ptr<Node>()> build) { next_scene = std::move(build); }
+void scene::on_end(std::function<void()> call) { end_calls().push_back(std::move(call)); }
 void scene::at_frame_end(std::function<void()> call) { waiting_calls.push_back(std::move(call)); }
 
 std::vector<Node*> scene::all_marked(std::string_view key) {
@@ -81,6 +88,8 @@ void Tree::end_frame() {
     if (const auto build = std::exchange(next_scene, nullptr)) {
         if (Node* const old = running.get()) old->retire();
         clear_away();                            // before the new one is built, so that both never live together
+        for (const auto& call : end_calls()) call();
+        for (Roster& roster : rosters) roster.arrange();
         running = scene::root()->add(build());
     }
     clear_away();

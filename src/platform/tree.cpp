@@ -74,6 +74,7 @@ size_t Roster::arrange() {
         _entries[kept++] = {node, order};
     }
     _entries.resize(kept);
+    if (_entries.capacity() > 8 * (kept + MANY)) _entries.shrink_to_fit();         // the scene has gone
 
     const auto earlier = [](const Entry& a, const Entry& b) {
         return a.order != b.order ? a.order < b.order : Tree::before(a.node, b.node);

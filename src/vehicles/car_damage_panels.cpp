@@ -6,6 +6,7 @@
 #include "effects/fx.h"
 #include "vehicles/car.h"
 
+#include "platform/of_scene.h"
 #include "platform/random.h"
 
 #include <algorithm>
@@ -123,7 +124,7 @@ void CarDamage::_engine_bay() {
     box({std::min(0.78f * size.x, wide - 0.05f), fits(0.28f), 0.05f}, {0, top - 0.01f - fits(0.28f) / 2, 0.42f * size.z}, {0.12f, 0.12f, 0.13f}, 0.5f, 0.6f);
     box({0.2f, fits(0.16f), 0.16f}, {std::min(0.3f * size.x, wide / 2 - 0.12f), top - fits(0.16f) / 2, -0.25f * size.z}, {0.55f, 0.12f, 0.08f}, 0.6f, 0.2f);
 
-    static std::map<std::string, std::shared_ptr<Mesh>> known;           // so that all of a kind are one draw
+    static OfScene<std::map<std::string, std::shared_ptr<Mesh>>> known;  // so that all of a kind are one draw
     std::shared_ptr<Mesh>& mesh = known[car.kind];
     if (!mesh) mesh = std::make_shared<Mesh>(std::move(surfaces));
     Visual* const bay = car.model->add<Visual>("Dmg_engine_bay");

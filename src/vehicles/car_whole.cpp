@@ -4,6 +4,7 @@
 #include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/of_scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -34,7 +35,7 @@ struct Joined {
 
 // A wheel turns, so it stays a thing of its own; but its tyre, rim and nuts are one.
 std::shared_ptr<Mesh> joined_wheel(const Visual& wheel) {
-    static std::map<const Mesh*, Joined> known;
+    static OfScene<std::map<const Mesh*, Joined>> known;
     Joined& found = known[wheel.mesh.get()];
     if (found.mesh) return found.mesh;
     Surface all;
@@ -103,7 +104,7 @@ void Car::_draw_whole() {
             if (!is_pane(*m)) join(shade, from, place, {});
         }
     }
-    static std::map<std::pair<const Mesh*, size_t>, Joined> known;             // whole cars of a kind share one
+    static OfScene<std::map<std::pair<const Mesh*, size_t>, Joined>> known;    // whole cars of a kind share one
     Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
     if (!found.mesh) {
         found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
