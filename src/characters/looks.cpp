@@ -30,7 +30,7 @@ const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), 
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
 const Palette JEANS{hex(0x4a6fa5), hex(0x6f93c0), hex(0x2f4468), hex(0xd8c39a), hex(0x4b4f57), hex(0xf4f1e8)};
 const Palette SHOE{hex(0xf4f1e8), hex(0xf4f1e8), hex(0x2a2420), hex(0x6b4a33), hex(0xd0d0d0)};
-const Palette SUIT = PASTEL + Palette{hex(0xd8c39a), hex(0x6f93c0), hex(0x2b2f3a)};
+const Palette SUIT = PASTEL + Palette{hex(0xd8c39a), hex(0x6f93c0), hex(0x2b2f3a), hex(0x8c4f5f), hex(0x3f8f8c), hex(0x7d6a9c)};
 const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a), hex(0x1a1a1e), hex(0x2f7a4a), hex(0xf2b8c6), hex(0x7a4fb0)};
 constexpr Color CREAM = hex(0xf4f1e8), BLACK = hex(0x1a1a1e);
 
@@ -254,7 +254,7 @@ float Looks::alike(const Garment& a, const Garment& b) {
 }
 
 CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others) {
-    constexpr int TRIES = 12;
+    constexpr int TRIES = 24;
     CharacterOpts best;
     float least = 2;
     for (int k = 0; k < TRIES && least > 0; ++k) {

@@ -84,14 +84,15 @@ Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
         return np;
     }
     const float first = _car_side != 0 ? _car_side : luck.uniform() < 0.5f ? 1.0f : -1.0f;
-    for (const float side : {first, -first})
-        for (const float aside : {0.8f, 1.4f, 2.0f, 3.2f}) {      // the last gets him past a long side
-            const Vec2 c = p + m * (side * aside) + d * 0.35f;
-            if (!_route_query().segment(p, c) || _car_blocks(p, c) || _car_blocks(c, c + d * 0.6f)) continue;
-            _car_side = side;
-            _car_wait = 0.4f;
-            return p + (c - p) * std::min(1.0f, spd * dt / length(c - p));
-        }
+    for (const bool onto_road : {false, true})   // only where the pavement leaves no room
+        for (const float side : {first, -first})
+            for (const float aside : {0.8f, 1.4f, 2.0f, 3.2f}) {  // the last gets him past a long side
+                const Vec2 c = p + m * (side * aside) + d * 0.35f;
+                if (_off_kerb(p, c) != onto_road || !_route_query().segment(p, c) || _car_blocks(p, c) || _car_blocks(c, c + d * 0.6f)) continue;
+                _car_side = side;
+                _car_wait = 0.4f;
+                return p + (c - p) * std::min(1.0f, spd * dt / length(c - p));
+            }
     _car_wait += dt;
     if (flee > 0 || _car_wait > 1.6f) {
         _car_wait = _car_side = 0;
