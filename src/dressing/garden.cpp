@@ -27,8 +27,19 @@ bool Garden::palm(Vec2 at) {
     return true;
 }
 
+// Its counter is turned to the street, and the next one is some way off.
 bool Garden::kiosk(Vec2 where, float heading, float scale) {
     constexpr Vec3 SIZE{3.6f, 3, 2.4f};
+    constexpr float APART = 20, FURTHEST = 40;   // m
+    for (const Dresser::Standing& other : dresser.standing())
+        if (other.kind == "kiosks" && length(Vec2{other.at.origin.x, other.at.origin.z} - where) < APART) return false;
+    const auto to_the_street = [&](Vec2 way) {
+        float away = 0;
+        while (away < FURTHEST && !world.is_road(where.x + way.x * away, where.y + way.y * away)) ++away;
+        return away;
+    };
+    const Vec2 front{std::sin(heading), std::cos(heading)};
+    if (to_the_street(front * -1) < to_the_street(front)) heading += PI;
     const Dresser::Foot foot{where, heading, Vec2{SIZE.x, SIZE.z} * scale};
     if (!dresser.room(foot)) return false;
     Transform at = dresser.on_ground(foot);
