@@ -10,6 +10,7 @@
 
 #include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
+#include "rules/death.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -27,6 +28,7 @@ constexpr float LEAP = 0.4f;                     // m that nobody makes in one f
 constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
 constexpr float CUT = 10;                        // m in one frame
 constexpr float BESIDE = 2.5f;                   // m between two whom one compares
+constexpr float DOOR = 3.5f;                     // m from a car's middle
 constexpr float ROADBLOCK = 70;                  // m: farther away it may appear
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
@@ -52,6 +54,11 @@ void CrowdWatch::_note(const char* what, const Ped& ped) {
     _note(what, ped.position, format("%s act=%s role=%s flee=%.0f", ped.hum ? ped.hum->kind.c_str() : "-", ped.act.c_str(), ped.street_role.c_str(), double(ped.flee)));
 }
 
+// Driven out by a fire, or dragged.
+bool CrowdWatch::_from_car(const Ped& ped) const {
+    return std::any_of(game->cars.begin(), game->cars.end(), [&](const Handle<Car>& car) { return car && length(car.get()->position - ped.position) < DOOR; });
+}
+
 void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool gets_out = at_his_door(ped);
     const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
@@ -61,7 +68,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
         if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note("vanished", seen.at, "");
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
-    } else if (in_view && _t > 1 && !_new_for && !gets_out) {
+    } else if (in_view && _t > 1 && !_new_for && !gets_out && !_from_car(ped)) {
         _note("appeared", ped);
     }
     if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
@@ -105,7 +112,8 @@ void CrowdWatch::step(float dt) {
     const Camera* const camera = Camera::current();
     _eye_was = std::exchange(_eye, camera ? camera->world_place() : Transform{});
     const Vec3 player = game->player_world_pos(), player_was = std::exchange(_player_was, player);
-    if (length(_eye_was.origin - _eye.origin) > CUT || length(player_was - player) > CUT) _new_for = 3;
+    const bool was_dead = std::exchange(_dead, game->death.wasted_t > 0);
+    if (length(_eye_was.origin - _eye.origin) > CUT || length(player_was - player) > CUT || (was_dead && !_dead)) _new_for = 3;
     if (_new_for > 0) _people.clear(), _cars.clear();
     _look_at_cars();
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);

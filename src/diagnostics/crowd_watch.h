@@ -27,9 +27,11 @@ private:
     void _note(const char* what, const Ped& ped);
     void _note(const char* what, Vec3 at, const std::string& who);
     void _look_at(const Ped& ped, Seen& seen, float dt), _look_at_cars(), _look_for_twins();
+    bool _from_car(const Ped& ped) const;
     bool _visible(Vec3 foot, const Transform& eye) const;
     Transform _eye, _eye_was;                                // the camera now and a frame ago: round a corner comes who stood there
     Vec3 _player_was;
+    bool _dead = false;
     int _new_for = 0;                                        // frames after a cut, in which all is new
     std::map<int64_t, Seen> _people, _cars;                  // by id
     std::set<std::pair<int64_t, int64_t>> _twins;

@@ -465,6 +465,7 @@ Task Script::_drive(Vec2 goal, float fastest) {
 }
 
 Task Script::_flee(float patience) {
+    constexpr float CROSSING = 22;               // m
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     Driver& driver = *_driver.get();
     driver.fastest = 34, driver.arrived = driver.pushes = true;
@@ -477,7 +478,8 @@ Task Script::_flee(float patience) {
     for (; took < patience && game->crime.wanted > 0 && player.health > 0 && player.car.get(); took += 1 / 60.0f) {
         const Car& car = *player.car.get();
         const Vec2 here{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z};
-        if (looks -= 1 / 60.0f; driver.arrived || looks <= 0) {
+        const bool turns = length(game->world->nodes[size_t(game->world->nearest_node(here))] - here) < CROSSING;         // and doesn't change his mind
+        if (looks -= 1 / 60.0f; driver.arrived || (looks <= 0 && !turns)) {
             looks = 1;
             const Vec2 goal = way_out(*game, here, ahead);
             if (driver.arrived) driver.set_out(goal);

@@ -32,6 +32,7 @@ constexpr Response RESPONSE[] = {
 };
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
+constexpr float ON_HIS_HEELS = 120;              // m, in a car that can't outrun them
 constexpr int CUTS_OFF_FROM = 2;                 // stars
 constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car that leaves them behind
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
@@ -58,9 +59,10 @@ void Police::_police_update(float dt) {
     if (!game.player || !game.world) return;
     std::erase_if(units, [](const Handle<Car>& unit) { return !unit || unit.get()->mode != "police"; });
     const Vec3 at = game.player_world_pos();
+    const float trail = _catch_up() ? ON_HIS_HEELS : NEAR;
     bool near = false;
     for (const Car* unit : alive(units)) {
-        near |= length(unit->position - at) < NEAR;
+        near |= length(unit->position - at) < trail;
         for (const Cop* officer : alive(unit->chase.cops)) near |= !officer->dead && length(officer->position - at) < NEAR;
     }
     game.crime.cool(dt, near);

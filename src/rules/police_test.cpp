@@ -50,6 +50,45 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     }
 }
 
+TEST_F(PoliceTest, OneCrewStaysReadyForWhoCanDriveOff) {
+    put({-33, 0.2f, -40}, 0);
+    Car* const van = game->traffic._add_car({-33, 0, -40}, 0, {1, 1, 1}, "parked", "van");
+    me().enter_car(van);
+    play(2);
+    game->crime.add_crime(2, 2, true);
+    for (const float z : {-52.0f, -60.0f, -68.0f}) game->police.spawn_police_at({-33, 0, z}, 0);
+    int most_out = 0;
+    for (int tenths = 0; tenths < 50 && game->crime.wanted > 0; ++tenths) {
+        play(0.1f);
+        int out = 0;
+        for (const Car* unit : alive(game->police.units)) out += unit->chase.out_n > 0;
+        most_out = std::max(most_out, out);
+    }
+    EXPECT_GE(most_out, 1);
+    EXPECT_LT(most_out, 3);
+    game->crime.forget();
+    game->police.dismiss();
+    me().exit_car(true);
+    game->traffic._remove_car(van);
+}
+
+TEST_F(PoliceTest, BarsTheStreetThatHeDrivesOn) {
+    const Vec3 from{-37, 0.2f, -50};             // a long straight street to the south
+    put(from, 0);
+    ASSERT_TRUE(game->police._spawn_roadblock_at(from + Vec3{0, 0, 55}, 0));
+    play(0.1f);
+    int there = 0;
+    for (const Car* car : alive(game->cars)) {
+        if (!car->siren_on || car->mode != "parked") continue;
+        ++there;
+        EXPECT_LT(std::abs(car->position.x - from.x), 10);
+        EXPECT_GT(car->position.z - from.z, 32);
+    }
+    EXPECT_EQ(there, 2);
+    for (Car* car : alive(std::vector(game->cars)))
+        if (car->siren_on && car->mode == "parked") game->traffic._remove_car(car);
+}
+
 TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {
     put({-33, 0.2f, -40}, 0);
     game->crime.add_crime(4, 4, true);
