@@ -186,20 +186,20 @@ void place(Ped& person, const Slot& slot) {
 }
 
 float missed(const World& world, const Stroll& stroll, Vec3 at) {
-    constexpr int LOOKS = 5;
-    constexpr float HIDDEN = 45;
+    constexpr int LOOKS = 5;                     // from where he is, and from the corners that he comes to
+    constexpr float HIDDEN = 9;                  // m for each that meets a house
     const Vec3 way = level(at - stroll.at);
     const float along = dot(way, stroll.ahead), aside = length(way - stroll.ahead * along);
     const float soon = std::clamp(50 + 4 * stroll.pace, 50.0f, 125.0f);        // m: there he meets them next
-    bool comes_into_view = false;                // from where he is, or from a corner that he comes to
-    for (int k = 0; k <= LOOKS && !comes_into_view; ++k) comes_into_view = world.los(flat(stroll.at + stroll.ahead * (soon * float(k) / LOOKS)), flat(at));
-    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside + (comes_into_view ? 0 : HIDDEN);
+    int hidden = 0;
+    while (hidden < LOOKS && !world.los(flat(stroll.at + stroll.ahead * (soon * float(hidden) / (LOOKS - 1))), flat(at))) ++hidden;
+    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside + HIDDEN * float(hidden);
 }
 
 // Without this everybody would end in the quiet yard round the corner, where nobody sees them turn up.
 int too_many(const People& there, Vec3 at) {
     constexpr float PART = 28;                   // m around
-    constexpr int FIT = 8;
+    constexpr int FIT = 11;
     int near = 0;
     for (const Ped* one : alive(there)) near += length(one->position - at) < PART;
     return near - FIT;
