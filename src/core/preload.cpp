@@ -25,6 +25,7 @@ std::vector<std::string> Game::preload_paths() {
     for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance",
                              "firetruck", "moto", "dirt", "bike", "boat", "heli", "plane", "glider", "tank"}) {
         model(format("car_%s", kind));
+        model(format("car_%s.far", kind));
         if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
     }
     for (const MxClip& clip : MX_CLIPS) add("assets/anim/mx_" + std::string(clip.name) + ".glb");

@@ -8,6 +8,7 @@
 
 #include "platform/bench.h"
 #include "platform/counters.h"
+#include "platform/frame.h"
 #include "platform/input.h"
 #include "platform/scene.h"
 #include "platform/task.h"
@@ -39,11 +40,10 @@ struct Visits : Node {
             co_await next_frame();
             _longest = std::max(_longest, counters().frame_ms);
         }
-        const Clock::time_point loaded = Clock::now();
-        _memory = 1e9f;                          // counted once a second, at times with two pictures of the film
-        while (seconds_since(loaded) < 5) {
+        _memory = 1e9f;
+        for (int k = 0; k < 100; ++k) {          // at times there are two pictures of the film
             co_await next_frame();
-            if (seconds_since(loaded) > 1.5) _memory = std::min(_memory, counters().memory_mb);
+            _memory = std::min(_memory, frame::memory_used());
         }
     }
     Task _measure() {
