@@ -52,10 +52,12 @@ private:
         if (const Dresser::Foot foot{at, 0, {0.5f, 0.5f}}; dresser.room(foot)) dresser.lantern(dresser.on_ground(foot).origin);
     }
 
-    // A row of lanterns stands on the lawn or the sand, a step off the paving.
+    // Rows of lanterns stand by the water, on the lawn or the sand, a step off the paving.
     void _light_promenades() {
-        constexpr float FINE = 1, OFF = 1.2f, ACROSS = 30;       // m: steps; from the paving; to the sand at most
+        constexpr float FINE = 1, OFF = 1.2f, ACROSS = 30;       // m: steps; from the paving; to the shore at most
         std::vector<Vec2> lit;
+        for (const Dresser::Standing& there : dresser.standing())
+            if (there.kind == "LampPromenade") lit.push_back({there.at.origin.x, there.at.origin.z});
         const auto open = [&](Vec2 p) { return world.flag(p.x, p.y) & (World::F_GRASS | World::F_SAND); };
         const auto paved = [&](Vec2 p) { return (world.flag(p.x, p.y) & (World::F_WALK | World::F_ROAD | World::F_GRASS | World::F_SAND)) == World::F_WALK; };
         for (float z = World::OZ + 40; z < World::OZ + World::FH - 40; z += FINE)
@@ -64,7 +66,7 @@ private:
                 if (!open(p)) continue;
                 for (const Vec2 sea : {Vec2{1, 0}, Vec2{-1, 0}, Vec2{0, 1}, Vec2{0, -1}}) {
                     const Vec2 beach = p + sea * ACROSS;
-                    if (!paved(p - sea * OFF) || !paved(p - sea * (OFF + 2)) || !world.is_sand(beach.x, beach.y)) continue;
+                    if (!paved(p - sea * OFF) || !paved(p - sea * (OFF + 2)) || !(world.flag(beach.x, beach.y) & (World::F_SAND | World::F_WATER))) continue;
                     if (near_any(lit, p, LANTERNS_APART) || !dresser.room({p, 0, {0.5f, 0.5f}})) break;
                     _lantern(p);
                     lit.push_back(p);
