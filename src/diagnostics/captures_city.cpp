@@ -201,19 +201,10 @@ Task corners(Capture& c) {
     c.ends_in(2);
 }
 
-// m that are free before the lens, over the width of the picture.
-float free_before(Vec3 eye, Vec3 at) {
-    const Vec3 way = unit(at - eye), aside = unit(cross(way, UP));
-    float least = 12;
-    for (const float off : {-0.7f, -0.45f, -0.2f, 0.0f, 0.2f, 0.45f, 0.7f})
-        if (const Hit hit = physics::ray(eye, eye + unit(way + aside * off) * least, C::L_WORLD | C::L_PROP | C::L_CAR)) least = length(hit.point - eye);
-    return least;
-}
-
 // The twelve places of which the city is proud: where it was dressed, and what a player passes first.
 Task spots(Capture& c) {                         // qk_zig
     constexpr struct { Vec2 at, way; } SPOTS[] = {
-        {{42, 25}, {1, 0}},      {{172, -150}, {0, 1}}, {{-287, 0}, {1, 0}},    {{190, 226}, {0, 1}},   {{69, -36}, {1, 0}},   {{228, -124}, {1, 0}},
+        {{42, 25}, {1, 0}},      {{172, -150}, {0, 1}}, {{-287, 0}, {1, 0}},    {{190, 226}, {1, 0}},   {{69, -36}, {1, 0}},   {{228, -124}, {1, 0}},
         {{-543, 130}, {-1, 0}},  {{-594, 18}, {-1, 0}}, {{-131, -581}, {0, 1}}, {{-35, -5}, {0, 1}},    {{69, 549}, {0, 1}},  {{-272, -49}, {1, 0}}};
     c.hour(16.5f);
     int k = 0;
@@ -221,14 +212,7 @@ Task spots(Capture& c) {                         // qk_zig
         const Vec2 d = spot.way, u{d.y, -d.x};
         const Vec3 g = c.ground(spot.at);
         c.stand(spot.at - d * 40, 0);
-        Vec3 eye, at;
-        float most = 0;
-        for (const float turn : {0.0f, 0.4f, -0.4f, 0.8f, -0.8f, 1.6f, -1.6f, 2.4f, -2.4f, PI}) {
-            const auto turned = [&](Vec2 v) { return flat(v * std::cos(turn) + Vec2{-v.y, v.x} * std::sin(turn)); };
-            const Vec3 from = g + turned(d * 3 - u * 7) + UP * 3.6f, to = g + turned(u * 4 - d);
-            if (const float far = free_before(from, to); far > most + 1) most = far, eye = from, at = to;
-        }
-        c.look(eye, at);
+        c.look(g + flat(d * 3 - u * 7) + UP * 3.6f, g + flat(u * 4 - d));
         co_await next_frame(23);
         co_await c.chk_save(format("zig_%d_street", k));
         c.look(g + UP * 26, g, 60, flat(u));
