@@ -11,6 +11,8 @@
 #include "effects/boom.h"
 #include "effects/fx.h"
 
+#include "player/bullet_time.h"
+
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
@@ -57,6 +59,7 @@ void StartUp::_rehearse() {
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
     Car::rehearse(*boom, there);
+    if (BulletTime::I) BulletTime::I->bullet(there, there + UP * 20, [] {});
     Sfx::I = ears;
     luck = chances;
 }

@@ -6,6 +6,7 @@
 #include "platform/view.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstring>
 #include <thread>
@@ -237,16 +238,26 @@ void pour_one(const Candidate& c, std::vector<Vec3>& sum) {
     cells(from.x, SMALL_CELL, FEW, x0, x1);
     cells(from.y, 1, FEW_HIGH, y0, y1);
     cells(from.z, SMALL_CELL, FEW, z0, z1);
+    // What it gives at each distance is worked out once: thousands of cells ask for it.
+    constexpr int STEPS = 96;
     const Standing form{0, {}, {}, reach, light.falloff};
+    std::array<float, STEPS + 2> given{};
+    for (int k = 0; k < STEPS; ++k) given[size_t(k)] = strength(reach * reach * float(k * k) / float(STEPS * STEPS), form);
+
     for (int z = z0; z < z1; ++z)
-        for (int y = y0; y < y1; ++y)
+        for (int y = y0; y < y1; ++y) {
+            const float up = float(y) + 0.5f - from.y, along = (float(z) + 0.5f) * SMALL_CELL - from.z, off = up * up + along * along;
+            if (off >= reach * reach) continue;
+            Vec3* const row = &sum[size_t((z * FEW_HIGH + y) * FEW)];
             for (int x = x0; x < x1; ++x) {
-                const Vec3 way = Vec3{(float(x) + 0.5f) * SMALL_CELL, float(y) + 0.5f, (float(z) + 0.5f) * SMALL_CELL} - from;
-                const float away = dot(way, way), strong = strength(away, form);
-                if (strong <= 0) continue;
-                const float inside = edge < -1 ? 1 : smoothstep(edge - 0.06f, edge * 0.6f + 0.4f, dot(way, beam) / std::sqrt(std::max(away, 0.01f)));
-                sum[size_t((z * FEW_HIGH + y) * FEW + x)] += color * (strong * inside);
+                const float aside = (float(x) + 0.5f) * SMALL_CELL - from.x, away = std::sqrt(aside * aside + off), step = away / reach * STEPS;
+                if (step >= STEPS) continue;
+                const int k = int(step);
+                const float strong = lerp(given[size_t(k)], given[size_t(k) + 1], step - float(k));
+                const float inside = edge < -1 ? 1 : smoothstep(edge - 0.06f, edge * 0.6f + 0.4f, dot({aside, up, along}, beam) / std::max(away, 0.1f));
+                row[x] += color * (strong * inside);
             }
+        }
 }
 
 void pour_around(Vec3 eye, const std::vector<Candidate>& near) {

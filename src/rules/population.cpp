@@ -284,8 +284,8 @@ void Population::_clip_fix() {
             length(ped->position - game.player->position) > LOOKS)
             continue;
         const Vec3 from = ped->position;
-        const auto met = [&](const Solid& ball, uint32_t mask) {
-            const std::vector<Hit> hits = physics::overlaps(ball, {{}, ped->position + UP * 0.95f}, mask, 1);
+        const auto met = [&](const Solid& ball, uint32_t mask, float high = 0.95f) {
+            const std::vector<Hit> hits = physics::overlaps(ball, {{}, ped->position + UP * high}, mask, 1);
             return hits.empty() ? Hit{} : hits.front();
         };
         for (int i = 0; i < 8; ++i) {
@@ -295,7 +295,9 @@ void Population::_clip_fix() {
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
         }
         for (int i = 0; i < 6; ++i) {
-            const Hit hit = met(against_walls, C::L_WORLD | C::L_PANE | C::L_PROP);
+            constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP;
+            Hit hit = met(against_walls, WALLS);
+            if (hit && length(level(hit.normal)) < 0.1f) hit = met(against_walls, WALLS, 0.5f);          // out of a low thing aside, not up
             if (!hit || Validator::_is_terrain(hit) || length(level(hit.normal)) < 0.1f) break;
             ped->position += level(hit.normal) * 0.15f;
         }
