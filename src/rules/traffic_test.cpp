@@ -1,0 +1,29 @@
+#include "city/world.h"
+#include "core/played_game.h"
+#include "vehicles/car.h"
+
+#include <algorithm>
+
+class TrafficTest : public PlayedGame {
+protected:
+    static std::vector<Car*> in_mode(const char* mode) {
+        std::vector<Car*> found;
+        for (Car* car : alive(game->cars))
+            if (car->mode == mode) found.push_back(car);
+        return found;
+    }
+};
+
+TEST_F(TrafficTest, StreetsStayBusyHoweverManyCarsLoseTheirDrivers) {
+    play(20);                                    // until all are there
+    const std::vector<Car*> before = in_mode("ai");
+    const size_t all = game->cars.size();
+    ASSERT_GT(before.size(), 15u);
+    for (int round = 0; round < 3; ++round) {
+        for (Car* car : in_mode("ai")) car->mode = "parked";
+        play(20);
+        EXPECT_GE(in_mode("ai").size(), before.size() - 3) << "round " << round;
+    }
+    for (int leap = 0; leap < 4; ++leap) put(game->world->free_ground({leap % 2 ? -420.0f : 300.0f, 0, 60}, 40), 0), play(15);
+    EXPECT_LT(game->cars.size(), all + 25) << "cars that were left behind out of sight are taken away";
+}
