@@ -21,6 +21,7 @@ namespace {
 constexpr float LEFT_BEHIND = 110;               // m
 constexpr float NO_WAY = 4;                      // s without a shot, though he tried to come closer
 constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
+constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -67,7 +68,7 @@ void Cop::request_back(bool want, float dt) {
     if (state == "exit" || state == "board") return;
     _recall_t = want ? _recall_t + dt : 0;
     const bool long_enough = out_t > (swat ? 12.0f : 7.0f) || game->crime.wanted == 0;
-    if (want && state != "back" && _recall_t > 2.5f && long_enough) state = "back", st_t = 0;
+    if (want && state != "back" && _recall_t > 2.5f && long_enough) state = "back", st_t = _door_since = 0;
 }
 
 // Too far behind, or dead for long: he is nobody's business any more.
@@ -95,7 +96,7 @@ void Cop::step(float dt) {
     const bool moves = length(wish.to - _here()) > 0.35f;
     const bool at_door = state == "back" && length(wish.to - _here()) < 1.2f;
     _go(at_door ? wish.to : _round_cars(wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
-    if (state != "back") _stand_at(_beside_cars(_here()));
+    _stand_at(_beside_cars(_here(), state == "back" ? car.get() : nullptr));
 
     const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
     if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 8, dt);
@@ -157,13 +158,16 @@ Cop::Wish Cop::_wish(float far) {
     }
     if (state == "back") {
         const Vec3 door = door_p();
-        if (length(level(door - position)) < 0.6f) {
+        const float left = length(level(door - position));
+        if (left > NEAR_DOOR) _door_since = st_t;
+        const bool squeezes = st_t - _door_since > PATIENCE;     // another car stands before it
+        if (left < 0.6f || squeezes) {
             if (!car) {
                 game->police.cop_board(*this);
                 return {};
             }
             state = "board", st_t = 0;
-            _from = upright(door, car.get()->heading);
+            _from = upright(squeezes ? position : door, car.get()->heading);
             hum->pose->aim_w = 0, hum->pose->aim_point = NOWHERE;
             hum->strafe = false;
         }

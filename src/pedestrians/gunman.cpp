@@ -106,11 +106,11 @@ Vec2 Gunman::_round_cars(Vec2 to) const {
 }
 
 // Out of metal by the shortest way; where two vehicles stand close, sideways between them rather than back into the first.
-Vec2 Gunman::_beside_cars(Vec2 at) {
+Vec2 Gunman::_beside_cars(Vec2 at, const Car* his) {
     constexpr float BODY = 0.42f, SIDEWAYS = 0.27f, STEP = 0.6f;         // m
     std::vector<const Car*> near;
     for (const Car* car : alive(game->cars))
-        if (std::abs(car->position.y - position.y) < 2 && inside(*car, to_car(*car, at), 3)) near.push_back(car);
+        if (car != his && std::abs(car->position.y - position.y) < 2 && inside(*car, to_car(*car, at), 3)) near.push_back(car);
     const auto free = [&](Vec2 place, float margin) {
         return std::none_of(near.begin(), near.end(), [&](const Car* car) { return inside(*car, to_car(*car, place), margin); });
     };

@@ -16,7 +16,7 @@ protected:
     Vec2 _player_at() const;
     Vec2 _round_cars(Vec2 to) const;             // the next point on his way there
     void _is_struck(float dt);                   // the step of who is dead or stunned
-    Vec2 _beside_cars(Vec2 at);                  // the same point, or the nearest outside of what is parked on it
+    Vec2 _beside_cars(Vec2 at, const Car* his = nullptr);    // the same point, or the nearest outside of what is parked on it; his: into which he gets
     void _go(Vec2 to, float speed, float dt);    // speed 0: he stands
     Vec2 _v;                                     // m/s: what he really did
 

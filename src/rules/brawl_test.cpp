@@ -16,7 +16,8 @@
 #include <cstdlib>
 #include <map>
 
-// A riot: blows, throws and shots at random in a crowd, from whatever he holds. TOLVGAME_BLOWS asks for more of them.
+// A riot: blows, throws and shots at random in a crowd, from whatever he holds. TOLVGAME_BLOWS asks for more of them,
+// --gtest_random_seed for others.
 class BrawlTest : public PlayedGame {
 protected:
     // Below the game, but for people and vehicles.
@@ -41,7 +42,7 @@ protected:
 TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
     const char* const asked = std::getenv("TOLVGAME_BLOWS");
     const int blows = asked ? std::atoi(asked) : 150;
-    luck = Random(21);
+    luck = Random(21 + uint64_t(GTEST_FLAG_GET(random_seed)));
     for (auto& [weapon, has] : me().owned) has = true;
     auto before = things();
     const auto tap = [](Key key) { press(key, true), stage->frame(), press(key, false); };
