@@ -24,7 +24,8 @@ void set(World& world, Vec2 edge, Vec2 out, int number) {
     Dresser& dresser = *world.dresser;
     const Vec2 at = edge - out * FROM_EDGE, before = edge + out * SEES;
     if (!world.is_water(before.x, before.y)) return;
-    std::string kind = (world.district_at(at.x, at.y) == "Bay Docks" ? DOCKS : PROMENADE)[number % 4];
+    const auto& row = world.district_at(at.x, at.y) == "Bay Docks" ? DOCKS : PROMENADE;
+    std::string kind = row[number % 4];
     const auto passes = [&](const std::vector<Vec2>& path) { return std::any_of(path.begin(), path.end(), [&](Vec2 p) { return length(p - at) < WALK; }); };
     if (kind == "Bench" && std::none_of(world.ped_paths.begin(), world.ped_paths.end(), passes)) kind = "Planter";
     const Vec3 size = kind.empty() ? Vec3{0.5f, 0, 0.5f} : breakable_kind(kind).solid;
