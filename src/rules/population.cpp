@@ -280,7 +280,7 @@ void Population::_clip_fix() {
     if (++_clip_k % 6 || !game.player) return;
     static const Solid against_cars = Solid::sphere(0.26f), against_walls = Solid::sphere(0.22f);
     for (Ped* ped : alive(game.peds)) {
-        if (ped->dead || !ped->hum || !ped->hum->pose || ped->hum->pose->sitting || ped->hum->ragdoll || !ped->street_role.empty() ||
+        if (ped->dead || !ped->hum || !ped->hum->pose || ped->hum->pose->sitting || ped->hum->ragdoll ||
             length(ped->position - game.player->position) > LOOKS)
             continue;
         const Vec3 from = ped->position;
@@ -293,7 +293,9 @@ void Population::_clip_fix() {
             if (!hit) break;
             const Vec3 aside = unit(level(hit.body->world_place().basis.x));
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
+            if (!ped->street_role.empty()) ped->_leave_role();               // a wreck stands at his post
         }
+        if (!ped->street_role.empty()) continue;             // some lean on things
         for (int i = 0; i < 6; ++i) {
             constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP;
             Hit hit = met(against_walls, WALLS);
