@@ -294,7 +294,9 @@ void hud::swimming(const HudPen& pen, float left, float breath) {
     const float s = pen.s, k = std::clamp(left / breath, 0.0f, 1.0f), wide = 320 * s;
     const Rect box{{(pen.screen.x - wide) / 2, 0.2f * pen.screen.y}, {wide, 14 * s}};
     const bool drowning = k <= 0;
-    pen.text({0, box.at.y - 12 * s}, drowning ? "DROWNING – GET TO THE SHORE!" : format("SWIMMING – reach the shore or a pier (%d s)", int(std::ceil(left))), 20,
+    const std::string words = drowning ? "DROWNING – GET TO THE SHORE!" : format("SWIMMING – reach the shore or a pier (%d s)", int(std::ceil(left)));
+    pen.band(box.at.y - 42 * s, 66 * s, pen.width(words, 26) / 2 + 120 * s, {0.03f, 0, 0.06f, 0.62f});
+    pen.text({0, box.at.y - 12 * s}, words, 26,
              drowning ? Color{1, 0.35f, 0.3f} : Color{0.6f, 0.9f, 1}, Align::CENTER, pen.screen.x);
     pen.bar(box, k, k, k > 0.3f ? WATER : LITTLE);
 }
