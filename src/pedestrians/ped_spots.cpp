@@ -132,6 +132,8 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
         const float far = length(place->pos - from);
         if (place->taken || far < least || far > most || (allowed && !allowed(place->pos))) continue;
         if (place->item >= 0 && Breakables::I && Breakables::I->items[size_t(place->item)].broken) continue;
+        static const Solid chest = Solid::sphere(0.3f);
+        if (!physics::overlaps(chest, {{}, place->pos + UP * 0.95f}, C::L_CAR, 1).empty()) continue;       // a wreck has come to rest there
         free[place->role].push_back(place);
     }
     std::shared_ptr<StreetSpot> chosen;
