@@ -107,7 +107,7 @@ float wash(inout Surface s, vec2 dx, vec2 dy) {
     float deep = clamp(reach - off, 0.0, 1.0), hidden = deep * clamp(1.0 - 0.5 * off, 0.35, 1.0);
     vec3 look = (world - eye) / away;
 #ifdef LEAN
-    vec3 heaven_there = horizon_towards(look.xz);
+    vec3 heaven_there = horizon_towards(look.xz) / (1.0 + 1.4 * abs(look.y));
     float lace = 0.5 + 0.6 * lapping(2.6, dx, dy).x;
 #else
     vec3 heaven_there = sky(vec3(look.x, abs(look.y) + 0.07 * (1.0 - lamps), look.z), 2.0);

@@ -66,7 +66,7 @@ const vec3 SHALLOWEST = vec3(0.20, 0.32, 0.25);        // of the sea, where it i
 
 // Every 10 s a wave reaches the land, here sooner, there later: then this is a whole number.
 float waves_landed(vec2 place) {
-    return time * 0.1 + 0.6 * swing(place.y * 0.0083 + place.x * 0.0061) + 0.13 * swing(place.y * 0.031 - place.x * 0.027 + 0.3 * swing(place.x * 0.043));
+    return time * 0.1 + 0.5 * swing(place.y * 0.0055 + place.x * 0.0043) + 0.06 * swing(place.y * 0.031 - place.x * 0.027 + 0.3 * swing(place.x * 0.043));
 }
 
 // Waves break with a sharp front and leave a torn carpet behind them, in the water and on the sand. `out_at_sea`: m from the land.
