@@ -10,6 +10,7 @@
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "rules/pickup_looks.h"
 #include "rules/pickups.h"
 #include "vehicles/car.h"
 
@@ -28,21 +29,6 @@ constexpr float RAMPAGE_T = 60;                  // s
 constexpr int RAMPAGE_N = 12, RAMPAGE_PAYS = 2500;
 constexpr float NEAR_RAMP = 18, LONG_ENOUGH = 0.7f;          // m, s
 
-Visual* mask(Node* below, Vec3 at) {
-    static const auto ball = Mesh::ball(0.35f);
-    static const auto red = Mats::neon({1, 0.25f, 0.2f});
-    Visual* const head = below->add<Visual>("Mask");
-    head->mesh = ball, head->material = red;
-    head->position = at;
-    head->scale = {1, 0.86f, 1};
-    head->to = 150, head->fade = 20;
-    Visual* const eyes = head->add<Visual>();
-    eyes->mesh = Mesh::box({0.5f, 0.12f, 0.12f}), eyes->material = Mats::color({0.02f, 0.02f, 0.02f});
-    eyes->position = {0, 0.05f, 0.3f};
-    eyes->to = 150, eyes->fade = 20;
-    return head;
-}
-
 }  // namespace
 
 Collectibles* Collectibles::setup(Game* game) {
@@ -53,7 +39,7 @@ Collectibles* Collectibles::setup(Game* game) {
     ramp_done = kept.get("side", "rampages", std::map<int, bool>{});
     for (int i = 0; i < int(_world->zombie_pts.size()); ++i) {
         const Vec3 p = _world->zombie_pts[size_t(i)], at{p.x, _world->ground_base(p.x, p.z) + 1, p.z};
-        if (!ramp_done.contains(i)) _masks.push_back({at, mask(this, at), i});
+        if (!ramp_done.contains(i)) _masks.push_back({at, pickup_looks::mask(*this, at), i});
     }
     return this;
 }
@@ -76,7 +62,12 @@ void Collectibles::_save() const {
 
 void Collectibles::step(float dt) {
     if (!_game->player || !_game->started) return;
-    for (const Mask& one : _masks) one.node->rotation.y = 1.5f * _game->t;
+    for (const Mask& one : _masks) {
+        const float size = pickup_looks::looms(length(_game->player_world_pos() - one.pos));
+        one.node->scale = {size, size, size};
+        one.node->position.y = one.pos.y + 0.35f * (size - 1);
+        one.node->rotation.y = 1.5f * _game->t;
+    }
     _jump(dt);
     if (busy()) {
         _mayhem(dt);

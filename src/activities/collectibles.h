@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-class Car; class Game; class Ped; class Visual; class World;
+class Car; class Game; class Ped; class World;
 
 // Things to do between two errands: jumps off the city's ramps, and a minute of mayhem wherever a red mask floats. Also the
 // line that counts what the player has found and done.
@@ -24,7 +24,7 @@ public:
     void leaving() override;
 
 private:
-    struct Mask { Vec3 pos; Visual* node = nullptr; int i = 0; };
+    struct Mask { Vec3 pos; Node* node = nullptr; int i = 0; };
     void _jump(float dt), _begin_mayhem(const Mask& mask), _mayhem(float dt);
     int _ramp_at(Vec3 place) const;              // -1: none near
     void _save() const;

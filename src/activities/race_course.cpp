@@ -8,6 +8,7 @@
 namespace {
 
 constexpr float SHORTEST = 420;                  // m
+constexpr float CORNERS = 7.5f, BRAKES = 9;      // m/s² that rivals dare in bends, and before them
 
 std::vector<float> distances(const RaceCourse::Line& line) {
     std::vector<float> far{0};
@@ -19,6 +20,20 @@ Vec2 point_at(const RaceCourse::Line& line, const std::vector<float>& cum, float
     const size_t next = std::clamp(size_t(std::lower_bound(cum.begin(), cum.end(), far) - cum.begin()), size_t(1), line.size() - 1);
     const float piece = cum[next] - cum[next - 1];
     return lerp(line[next - 1], line[next], piece > 0 ? std::clamp((far - cum[next - 1]) / piece, 0.0f, 1.0f) : 0);
+}
+
+// Slow enough for each bend by the time one is there.
+std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum) {
+    constexpr float ANY = 99;
+    std::vector<float> pace(line.size(), ANY);
+    for (size_t i = line.size(); i-- > 0;) {
+        if (i + 1 < line.size()) pace[i] = std::min(ANY, std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i])));
+        if (i < 4 || i + 5 >= line.size()) continue;
+        const Vec2 in = line[i] - line[i - 4], out = line[i + 4] - line[i];
+        const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y))) / std::max((length(in) + length(out)) / 2, 1.0f);
+        if (bend > 0.006f) pace[i] = std::min(pace[i], std::sqrt(CORNERS / bend));
+    }
+    return pace;
 }
 
 // Streets and directions from the start to the most promising end.
@@ -61,6 +76,7 @@ bool RaceCourse::lay(World& world, int k) {
         lane.insert(lane.end(), next.begin(), next.end());
     }
     cum = distances(path), lcum = distances(lane);
+    pace = pace_along(lane, lcum);
     len = cum.back();
     if (path.size() < 2 || len < SHORTEST) return false;
     const auto ground = [&](Vec2 p) { return Vec3{p.x, world.ground_base(p.x, p.y), p.y}; };

@@ -15,6 +15,7 @@ struct RaceCourse {
     Vec3 pos;                                    // the player's place on the grid
     Line path, lane;                             // the middle of the road; the racing line
     std::vector<float> cum, lcum;                // m along each, by point
+    std::vector<float> pace;                     // m/s that the bends ahead allow, by point of the racing line
     std::vector<Vec3> cps;                       // checkpoints; the last one is the finish
     std::vector<float> cpd;                      // m along the path
     float len = 0, par = 0;                      // m, s

@@ -1,5 +1,6 @@
 #pragma once
 #include "activities/race_course.h"
+#include "activities/race_rival.h"
 
 #include "platform/node.h"
 
@@ -10,7 +11,8 @@ class Canvas; class Car; class FloatingText; class Game; struct HudPen; class Vi
 // Street races to win and houses to buy.
 //
 //   side_content.cpp   properties, signs, how a race begins: start reading here
-//   street_race.cpp    the race itself                          race_course.h  its way through the streets
+//   street_race.cpp    the race itself
+//   race_course.h      its way through the streets                 race_rival.h  how the others drive
 class SideContent : public Node {
 public:
     static SideContent* I;                       // null in the arena
@@ -38,7 +40,7 @@ private:
     void _earn(float dt), _visit(Property& property), _save() const;
 
     // street_race.cpp
-    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; float stop_t = 0; int joins = 0; };
+    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; float stop_t = 0; int joins = 0; RaceRival mind; };
     void _start_race(int which), _race(float dt), _finish(), _over(const std::string& why);
     bool _count_down(float dt);                  // true: they still stand
     void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Rival& rival, Car& car);

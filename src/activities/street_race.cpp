@@ -9,7 +9,6 @@
 #include "player/player.h"
 #include "rules/mission_route.h"
 #include "rules/traffic.h"
-#include "rules/way_ahead.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
@@ -27,12 +26,6 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
-constexpr float CORNERS = 5.5f, BRAKES = 7, SEES = 80;          // m/s², m/s², m
-constexpr float ELBOW = 0.9f;                    // m beside whom they pass
-constexpr float SWINGS = 1.4f;                   // s from lane to lane
-constexpr float IN_BENDS = 17;                   // m/s: where they must be slower, they don't pass
-constexpr float HEADWAY = 0.3f;                  // s behind another
-constexpr float SPRINTS = 2;                     // m/s² more than traffic
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
 constexpr float REJOINS = 9;                     // m/s
@@ -89,7 +82,7 @@ void SideContent::_start_race(int which) {
         car->ai.next_e = next.edge, car->ai.next_dir = next.dir;
         car->ai.off_c = car->ai.off_t = left;
         car->ai.racing = true;
-        _rivals.push_back({car, def.name, def.top, course.lcum[size_t(point)]});
+        _rivals.push_back({car, def.name, def.top, course.lcum[size_t(point)], false, false, 0, 0, {*_game, course}});
     }
     if (!_game->hud) return;
     _game->hud->banner(course.name, 2.5f);
@@ -191,58 +184,11 @@ void SideContent::_drive_rivals(float dt) {
     }
 }
 
-// As fast as the bends ahead allow, a little slower in front of the player and faster behind him; and past whoever is in the
-// way, on the side that leaves him most room.
+// A little slower in front of the player and faster behind him.
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
-    const RaceCourse& course = _course();
-    const auto& lane = course.lane;
-    float most = rival.top;
-    for (int j = car.ai.k + 4; j < int(lane.size()) - 5; j += 2) {
-        const float far = std::max(course.lcum[size_t(j)] - course.lcum[size_t(car.ai.k)] - 4, 0.0f);
-        if (far >= SEES) break;
-        const Vec2 in = lane[size_t(j)] - lane[size_t(j) - 4], out = lane[size_t(j) + 4] - lane[size_t(j)];
-        const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y))) / std::max((length(in) + length(out)) / 2, 1.0f);
-        if (bend > 0.006f) most = std::min(most, std::sqrt(CORNERS / bend + 2 * BRAKES * far));
-    }
-    const float gap = rival.prog - _player_prog, band = gap > 0 ? 1 - std::clamp(gap / 300, 0.0f, 0.3f) : 1 + std::clamp(-gap / 300, 0.0f, 0.25f);
-    const float wanted = std::max(6.0f, std::min(most * std::min(band, 1.0f), rival.top * band));
-
-    WayAhead way;
-    way.brakes = BRAKES, way.sees = SEES, way.elbow = ELBOW, way.swings = SWINGS, way.cuts = -1;
-    way.single_file = most < IN_BENDS;
-    way.line.assign(lane.begin() + std::max(car.ai.k - 4, 0), lane.begin() + std::min(car.ai.k + 44, int(lane.size())));
-    const WayAhead::Spot now = way.spot({car.position.x, car.position.z});
-    const auto others = way.others(*_game, car);
-    const auto sweeps = [&](float side) {        // over somebody beside him
-        return std::any_of(others.begin(), others.end(), [&](const WayAhead::Other& other) {
-            const float apart = other.width + car.hull.x, off = std::abs(other.side - now.side);
-            return std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && (other.side > now.side) == (side > now.side) && off > apart - 0.3f && off < std::abs(side - now.side) + apart;
-        });
-    };
-    const float home = _race_t > GRID_HOLDS ? 0 : now.side;
-    if (car.ai.k < rival.joins) {
-        car.ai.speed = std::min(way.room(car, now, 0, others, wanted), REJOINS);
-        return;
-    }
-    float best = -1e9f, room = 0;
-    for (const float side : {now.side, 0.0f, 1.0f, -1.3f, -2.6f, -3.6f, -4.6f, -5.6f}) {
-        const auto paved = [&](float far) {
-            const Vec2 ahead = way.place(now.far + far, side + std::copysign(car.hull.x, side));
-            return _world->is_road(ahead.x, ahead.y);
-        };
-        if (side != 0 && _race_t > GRID_HOLDS && !(paved(2) && paved(9) && paved(16) && paved(24))) continue;
-        if (side != now.side && sweeps(side)) continue;
-        const float pace = way.room(car, now, side, others, wanted);
-        const float worth = pace - 0.5f * std::abs(side - home) - 0.4f * std::abs(side + car.ai.off_t);
-        if (worth > best) best = worth, room = pace, car.ai.off_t = -side;
-    }
-    if (way.beside(car, now, -car.ai.off_t, others)) car.ai.off_t = car.ai.off_c;
-    for (const WayAhead::Other& other : others) {            // who follows closely couldn't stop if that one hits something
-        const float gap = other.far - now.far - other.length - car.hull.y;
-        if (gap > 0 && gap < 1.5f + HEADWAY * other.along && std::abs(other.side - now.side) < other.width + car.hull.x) room = std::min(room, std::max(other.along - 1, 0.0f));
-    }
-    car.ai.speed = room;
-    if (car.ai.back <= 0 && car.spd < room - 0.5f) car.spd = std::min(car.spd + SPRINTS * dt, room);
+    const float gap = rival.prog - _player_prog, band = gap > 0 ? 1 - std::clamp(gap / 450, 0.0f, 0.22f) : 1 + std::clamp(-gap / 300, 0.0f, 0.25f);
+    const bool joins = car.ai.k < rival.joins;
+    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * band), joins || _race_t < GRID_HOLDS, dt);
 }
 
 // From where he has come to stand straight back to the line, by way of the street.

@@ -10,6 +10,7 @@
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
 #include "diagnostics/earner.h"
+#include "diagnostics/finds.h"
 #include "diagnostics/getaway.h"
 #include "diagnostics/story_player.h"
 #include "effects/boom.h"
@@ -178,6 +179,19 @@ Task Script::_play() {
             player->heading = number(3);
             player->cam_yaw = player->heading + PI;
             co_await seconds(0.5f);
+        } else if (what == "find") {
+            const Vec3 thing = find_first(*game, name);
+            if (!somewhere(thing)) {
+                warn("The city has no \"%s\"", name.c_str());
+                continue;
+            }
+            player->exit_car(true);
+            player->position = in_view_of(*game, thing, number(2)) + UP * 0.1f;
+            player->velocity = {};
+            player->heading = std::atan2(thing.x - player->position.x, thing.z - player->position.z);
+            player->cam_yaw = player->heading + PI;
+            _look(player->position + UP * 1.7f + C::fwd(player->heading) * 0.6f, thing + UP * (0.02f * number(2)), 50);
+            co_await seconds(1);
         } else if (what == "car") {
             _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
             if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark("keep_crew"), car->spawn_crew(int(number(2)));

@@ -16,6 +16,7 @@ class Game;
 //   down W+SHIFT     holds them until  up W+SHIFT
 //   look 200 -30     moves the mouse by pixels
 //   at X Z H         puts the player there, facing H
+//   find w_uzi 30    looks at the city's first one from so many metres; the kinds stand in finds.h
 //   car KIND 2       stands one to his right, with so many people in it;  traffic N adds cars that follow lanes
 //   by boat 2        puts the player beside the third boat that waits somewhere, which is the newest car from now on
 //   wall 12          a wall across the newest car's way, so many m ahead;  wall 12 1  1 m high;  roll 15  lets it go at 15 m/s;  siren  on or off (a van turns into SWAT's)

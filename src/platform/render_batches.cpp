@@ -294,7 +294,7 @@ private:
     void _face_camera(Copy& copy) const {
         const Vec3 right = _view.right, up = _view.up;
         const Vec3 x{copy.x.x, copy.y.x, copy.z.x}, y{copy.x.y, copy.y.y, copy.z.y};
-        const float wide = length(x), high = length(y), roll = std::atan2(x.y, std::sqrt(std::max(0.0f, wide * wide - x.y * x.y)) * (x.x < 0 ? -1 : 1));
+        const float wide = length(x), high = length(y), roll = std::atan2(x.y * high, y.y * wide);      // whatever it hangs on may turn below it
         const Vec3 new_x = (right * std::cos(roll) + up * std::sin(roll)) * wide, new_y = (up * std::cos(roll) - right * std::sin(roll)) * high;
         const Vec3 new_z = cross(right, up) * wide;
         copy.x = {new_x.x, new_y.x, new_z.x, copy.x.w};

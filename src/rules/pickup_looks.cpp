@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr float PLATE_BELOW = 0.33f;             // m
+constexpr float RIM_BELOW = 0.33f;             // m
 constexpr float SEEN = 120, FADES = 15;          // m
 constexpr float LIT_TO = 45, LIGHT_FADES = 10;   // m
 
@@ -144,34 +144,45 @@ constexpr Color GOLDEN{1, 0.85f, 0.3f};
 
 // Most are built here, weapons come out of a file of models.
 struct Kind {
-    std::string_view type;
+    std::string_view type, words;                // over it; "": its shape tells enough
     Color glow;
     void (*build)(Node* below);
     const char *file = nullptr, *node = nullptr;
-    float scale = 1, turned = 0;
+    float scale = 1, turned = 0, tilted = 0.35f; // rad: its muzzle or its point up
 };
 constexpr Kind KINDS[] = {
-    {"health",    {1, 0.2f, 0.25f},  health},
-    {"armor",     {0.3f, 0.6f, 1},   armor},
-    {"bribe",     {1, 0.8f, 0.15f},  bribe},
-    {"pistol",    GOLDEN, nullptr, "weapons", "Pistol",     2.2f},
-    {"smg",       GOLDEN, nullptr, "weapons", "SMG",        2.2f},
-    {"w_uzi",     GOLDEN, nullptr, "zg_guns", "ZG_Uzi",     2.2f, PI / 2},
-    {"w_sniper",  GOLDEN, nullptr, "zg_guns", "ZG_Sniper",  1.6f, PI / 2},
-    {"w_rpg",     GOLDEN, nullptr, "zg_guns", "ZG_RPG",     1.6f, PI / 2},
-    {"w_katana",  GOLDEN, nullptr, "zg_guns", "ZG_Katana",  1.6f, PI / 2},
-    {"w_machete", GOLDEN, nullptr, "zg_guns", "ZG_Machete", 1.6f, PI / 2},
+    {"health",    "",          {1, 0.2f, 0.25f},  health},
+    {"armor",     "ARMOR",     {0.3f, 0.6f, 1},   armor},
+    {"bribe",     "BRIBE",     {1, 0.8f, 0.15f},  bribe},
+    {"pistol",    "AMMO",      GOLDEN, nullptr, "weapons", "Pistol",     2.2f},
+    {"smg",       "AMMO",      GOLDEN, nullptr, "weapons", "SMG",        2.2f},
+    {"w_uzi",     "MICRO SMG", GOLDEN, nullptr, "zg_guns", "ZG_Uzi",     2.2f, PI / 2},
+    {"w_sniper",  "SNIPER",    GOLDEN, nullptr, "zg_guns", "ZG_Sniper",  1.6f, PI / 2},
+    {"w_rpg",     "ROCKETS",   GOLDEN, nullptr, "zg_guns", "ZG_RPG",     1.6f, PI / 2},
+    {"w_katana",  "KATANA",    GOLDEN, nullptr, "zg_guns", "ZG_Katana",  1.6f, PI / 2, 1.1f},
+    {"w_machete", "MACHETE",   GOLDEN, nullptr, "zg_guns", "ZG_Machete", 1.6f, PI / 2, 1.1f},
 };
 
 void place_model(Node* below, const Kind& kind) {
     const auto models = Kit::load_glb(kind.file);
     Node* const wanted = models ? models->find(kind.node) : nullptr;
     if (!wanted) return;                         // whoever takes it gets it all the same
-    Node* const model = below->add(wanted->take_out());
+    Node* const held_up = below->add<Node>("HeldUp");
+    held_up->position = UP * (0.5f * kind.tilted);
+    held_up->rotation = {0, 0, kind.tilted};
+    Node* const model = held_up->add(wanted->take_out());
     model->position = {};
     model->rotation = {0, kind.turned, 0};
     model->scale = Vec3{1, 1, 1} * kind.scale;
     for (Visual* part : model->all<Visual>()) part->to = SEEN, part->fade = FADES;
+}
+
+// Somewhere to stop and pay: a ring on the ground, and letters over it.
+Node* place(Game& game, std::string_view words, Color color, float wide, Vec3 at) {
+    Node* const thing = stand(game, "Shop", at);
+    show(thing, Mesh::ring(wide - 0.2f, wide), Mats::neon(color))->shadow = Visual::NONE;
+    write(pickup_looks::board(*thing), words, 2.2f, 64, 0.006f, {}, 8);
+    return thing;
 }
 
 }  // namespace
@@ -196,7 +207,7 @@ void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
     const float size = looms(far);
     thing.scale = {size, size, size};
     thing.rotation.y = 1.8f * t;
-    thing.position.y = at.y + PLATE_BELOW * (size - 1) + 0.08f * std::sin(2.5f * t + at.x);
+    thing.position.y = at.y + RIM_BELOW * (size - 1) + 0.08f * std::sin(2.5f * t + at.x);
 }
 
 Node* pickup_looks::stash(Game& game, Vec3 at) {
@@ -215,28 +226,42 @@ Node* pickup_looks::dropped_cash(Game& game, Vec3 at) {
 }
 
 Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
-    static const auto plate = Mesh::tube(0.7f, 0.7f, 0.03f, 24);
+    static const auto rim = Mesh::ring(0.6f, 0.7f);
     Node* const thing = stand(game, "Item", at);
     for (const Kind& kind : KINDS) {
         if (kind.type != type) continue;
         kind.build ? kind.build(thing) : place_model(thing, kind);
         halo(thing, game.world, kind.glow);
         shine(thing, kind.glow);
-        show(thing, plate, Mats::neon(kind.glow * 1.5f), -UP * PLATE_BELOW)->shadow = Visual::NONE;
+        show(thing, rim, Mats::neon(kind.glow * 1.5f), -UP * RIM_BELOW)->shadow = Visual::NONE;
+        if (!kind.words.empty()) write(thing->add<FloatingText>(), kind.words, 0.75f + 0.5f * kind.tilted, 64, 0.0045f, kind.glow * 1.6f, 12);
         if (!type.starts_with("w_")) lamp(thing, kind.glow, 0.9f, 2.8f);
     }
     return thing;
 }
 
 Node* pickup_looks::shop(Game& game, bool guns, Vec3 at) {
-    Node* const thing = stand(game, "Shop", at);
-    show(thing, Mesh::ring(1.1f, 1.3f), Mats::neon(guns ? Color{3, 2, 0.4f} : Color{0.6f, 2.5f, 3}))->shadow = Visual::NONE;
-    write(pickup_looks::board(*thing), guns ? "GUN LOCKER\n$" : "HARDWARE\n$", 2.2f, 64, 0.006f, {}, 8);
+    return place(game, guns ? "GUN LOCKER\n$" : "HARDWARE\n$", guns ? Color{3, 2, 0.4f} : Color{0.6f, 2.5f, 3}, 1.3f, at);
+}
+
+Node* pickup_looks::mask(Node& below, Vec3 at) {
+    constexpr Color RED{1, 0.25f, 0.2f};
+    Node* const thing = below.add<Node>("Mask");
+    thing->position = at;
+    Visual* const head = show(thing, Mesh::ball(0.35f), Mats::neon(RED));
+    head->scale = {1, 0.86f, 1};
+    show(head, Mesh::box({0.5f, 0.12f, 0.12f}), Mats::color({0.02f, 0.02f, 0.02f}), {0, 0.05f, 0.3f});
+    shine(thing, RED);
+    write(thing->add<FloatingText>(), "MAYHEM", 0.5f, 64, 0.0045f, RED * 2, 12);
     return thing;
 }
 
+void pickup_looks::garage(Game& game, Vec3 at) { place(game, "RESPRAY\n$250", {1.8f, 0.6f, 0.1f}, 2.6f, at); }
+
 void pickup_looks::elevator_mark(Game& game, Vec3 at) {
-    Visual* const column = stand(game, "ElevatorMark", at)->add(light_column({1.6f, 1.3f, 0.2f, 0.35f}, 0.9f, 1.4f));
+    Node* const mark = stand(game, "ElevatorMark", at);
+    Visual* const column = mark->add(light_column({1.6f, 1.3f, 0.2f, 0.35f}, 0.9f, 1.4f));
     column->position = UP * 0.7f;
     column->to = SEEN, column->fade = FADES;
+    write(board(*mark), "ELEVATOR", 2.2f, 64, 0.006f, GOLDEN * 1.4f, 8);
 }

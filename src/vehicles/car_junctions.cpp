@@ -23,6 +23,16 @@ bool meet(const std::vector<Vec2>& a, const std::vector<Vec2>& b, float apart) {
     return std::any_of(a.begin(), a.end(), [&](Vec2 p) { return std::any_of(b.begin(), b.end(), [&](Vec2 q) { return length(p - q) < apart; }); });
 }
 
+// Where a race takes it within the next seconds.
+std::vector<Vec2> way_of_race(const Car& racer) {
+    constexpr float SOON = 3.5f;                 // s
+    const std::vector<Vec2>& lane = racer.ai.seg;
+    std::vector<Vec2> way;
+    float left = SOON * std::max(racer.spd, 6.0f);
+    for (size_t i = size_t(racer.ai.k); i + 1 < lane.size() && left > 0; ++i) way.push_back(lane[i]), left -= length(lane[i + 1] - lane[i]);
+    return way;
+}
+
 }  // namespace
 
 // How far before the end of a lane its middle stands when it waits there: before the painted line, or, where there is none,
@@ -116,6 +126,7 @@ bool Car::_gives_way(float dt) {
     for (const Car* other : alive(game->cars)) {
         if (other == this || length(other->position - position) > NEAR) continue;
         const float apart = hull.x + other->hull.x + ROOM;
+        if (other->mode == "ai" && other->ai.racing && meet(mine, way_of_race(*other), apart)) return true;
         const bool goes = other->ai.crosses == ai.node && other->ai.came_from != ai.e * 2 + ai.dir;
         const bool longs_to = other->ai.node == ai.node && other->ai.crosses < 0 && other->ai.waits > LONG && ai.waits < COURTESY;
         if (other->mode == "ai" && (goes || longs_to) && meet(mine, other->_way_across(), apart)) return true;
