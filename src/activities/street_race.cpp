@@ -184,11 +184,11 @@ void SideContent::_drive_rivals(float dt) {
     }
 }
 
-// A little slower in front of the player and faster behind him.
+// At most as fast as he is, and a little slower in front of the player.
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
-    const float gap = rival.prog - _player_prog, band = gap > 0 ? 1 - std::clamp(gap / 450, 0.0f, 0.22f) : 1 + std::clamp(-gap / 300, 0.0f, 0.25f);
+    const float ease = 1 - std::clamp((rival.prog - _player_prog) / 450, 0.0f, 0.22f);
     const bool joins = car.ai.k < rival.joins;
-    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * band), joins || _race_t < GRID_HOLDS, dt);
+    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * ease), joins || _race_t < GRID_HOLDS, dt);
 }
 
 // From where he has come to stand straight back to the line, by way of the street.
