@@ -175,7 +175,7 @@ Cop::Wish Cop::_wish(float far) {
     }
     if (wanted == 1) state = "approach";
     const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
-    _pursues = game->police.at_bay() && ((far > (_pursues ? 16 : 24) && far < 60) || (no_shot && far > 3));
+    _pursues = game->police.at_bay() && ((far > (_pursues ? 16 : 24) && far < 60) || ((no_shot || game->police.storm_his_car()) && far > 3));
     if (_pursues) {
         cover_t = 0;
         return {_player_at(), 3.4f, _aim_hold};

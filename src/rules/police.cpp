@@ -43,6 +43,7 @@ constexpr float FELL_BACK = 15;                  // m
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
 constexpr float AT_HAND = 20;                    // m: near enough to be after him at once
+constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr float GIVES_UP = 4;                    // s that he is slow before the only car's crew gets out
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
@@ -149,6 +150,7 @@ bool Police::_catch_up() const {
 }
 
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
+bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
 
 // While he sits at the wheel, one of those around him stays in its car, to be after him as soon as he drives off. Who is sent
 // for one star has nobody to wait for.

@@ -23,6 +23,7 @@ public:
 
     void _police_update(float dt);               // every frame of the campaign
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
+    bool storm_his_car() const;                  // he has sat there for long
     void dismiss();                              // all of them, after death or arrest
     bool _spawn_police();                        // one more, where nobody sees it come; false: there is no such place
     Car* spawn_police_at(Vec3 at, float heading);

@@ -36,7 +36,7 @@ void Police::_arrest(float dt) {
         for (const Cop* officer : alive(unit->chase.cops)) held |= holds(*officer, him, his ? TO_DOOR : ARM);
         held |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
-    if (his) held = (around >= 2 || (held && wanted == 1)) && std::abs(his->spd) < 1;
+    if (his) held = (around >= 2 || (held && (wanted == 1 || storm_his_car()))) && std::abs(his->spd) < 1;
     const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
     if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);

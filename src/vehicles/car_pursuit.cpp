@@ -25,7 +25,7 @@ constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float CRAWLS_ON = 1.2f;                // m/s: slower, it is stuck
-constexpr float HOLDS = 6;                       // m from who stands at the wheel: near enough
+constexpr float HOLDS = 6.3f;                    // m from who stands at the wheel: near enough, and he has room to drive off
 constexpr float TURNS_ROUND = 0.6f;              // rad
 constexpr float LOOKS_EVERY = 0.12f;             // s
 constexpr float CRAWLS = 5;                      // m/s, with something right before it
@@ -72,7 +72,7 @@ void Car::_police_step(float dt) {
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
             wanted = std::min(fast, rams);
-            if (std::abs(his->spd) < 1 && far < HOLDS) wanted = 0;
+            if (std::abs(his->spd) < 1 && far < HOLDS + spd * spd / (2 * BRAKES)) wanted = 0;
         }
     }
     if (!pit && sees && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
