@@ -240,7 +240,8 @@ void Traffic::_stream(float dt) {
         };
         _replace(*car);
         if (car->mode == "wreck") look(wreck);
-        if (car->mode == "ai" && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
+        const bool knocked = car->mode == "parked" && car->has_mark("drives") && !car->driver;              // and can't get back onto its lane
+        if ((car->mode == "ai" || knocked) && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
         if (car->mode != "parked" || car->driver) continue;
         if (car->has_mark("left")) look(left);
         else if (car->damaged() && car->service.empty() && car->kind != "police") look(dented);

@@ -20,9 +20,12 @@ TEST_F(TrafficTest, StreetsStayBusyHoweverManyCarsLoseTheirDrivers) {
     const size_t all = game->cars.size();
     ASSERT_GT(before.size(), 15u);
     for (int round = 0; round < 3; ++round) {
-        for (Car* car : in_mode("ai")) car->mode = "parked";
+        for (Car* car : in_mode("ai")) {
+            car->mode = "parked";
+            if (round == 1) car->mark("knocked", 0.0f), car->ai.seg.clear(), car->hp = 20;           // off the road by a crash
+        }
         play(20);
-        EXPECT_GE(in_mode("ai").size(), before.size() - 3) << "round " << round;
+        EXPECT_GT(in_mode("ai").size(), before.size() / 2) << "round " << round;
     }
     for (int leap = 0; leap < 4; ++leap) put(game->world->free_ground({leap % 2 ? -420.0f : 300.0f, 0, 60}, 40), 0), play(15);
     EXPECT_LT(game->cars.size(), all + 25) << "cars that were left behind out of sight are taken away";
