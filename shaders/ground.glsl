@@ -152,7 +152,7 @@ void surface(inout Surface s) {
 #endif
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
-    float patches = swing(world.x * 0.0207 + 0.32 * swing(world.z * 0.0113)) * swing(world.z * 0.0175 + 0.27 * swing(world.x * 0.0084));
+    float patches = swing(world.x * 0.0207 + world.z * 0.0091) * swing(world.z * 0.0175 - world.x * 0.0063);
     s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer == 3.0 ? 0.10 : 0.05) * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
 #ifdef TERRAZZO
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);

@@ -71,9 +71,9 @@ float waves_landed(vec2 place) {
 
 // Waves break with a sharp front and leave a torn carpet behind them, in the water and on the sand. `out_at_sea`: m from the land.
 float foam_of_waves(vec2 place, float out_at_sea, float lace) {
-    float beat = waves_landed(place) + out_at_sea / 10.0 + 0.07 * lace, behind = fract(beat);
+    float beat = waves_landed(place) + out_at_sea / 10.0 + 0.07 * lace, behind = fract(beat), left = (1.0 - behind) * (1.0 - behind);
     float strong = smoothstep(21.0, 2.0, out_at_sea) * (0.55 + 0.45 * chance(vec3(floor(beat), floor(place.y / 90.0), 3.0)));
-    float carpet = strong * 1.5 * smoothstep(0.0, 0.04, behind) * exp(-behind * 4.5);
+    float carpet = strong * 1.5 * smoothstep(0.0, 0.04, behind) * left * left;
     return smoothstep(1.12 - carpet, 1.5 - carpet, lace) * min(carpet * 2.5, 1.0);
 }
 
