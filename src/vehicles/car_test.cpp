@@ -569,11 +569,11 @@ TEST_F(CarTest, SlowCarsPushHimUntilHeHasNoRoom) {
 }
 
 TEST_F(CarTest, TheViewStaysAboveTheSea) {
-    Car* const car = stand_on({61, 0, 3}, "sedan");
+    Car* const car = stand_on({61, 0, -2}, "sedan");
     const Handle<Car> sunk = car;                // it goes once nobody is in it
     me().enter_car(car);
     me().enter_t = 0;
-    car->position = {58, 0.2f, 3}, car->heading = PI / 2, car->spd = 20;
+    car->position = {58, 0.2f, -2}, car->heading = PI / 2, car->spd = 20;
     float lowest = 100, deepest = 0;
     for (int i = 0; i < 60 * 5; ++i) {
         stage->frame();
