@@ -233,8 +233,8 @@ void recycle(Ped& person, const Slot& slot, const World& world, const Camera* ca
     const bool towards = dot(slot.tangent, flat(stroll.at - slot.pos)) > 0;
     person._path_dir = towards == (luck.uniform() < MEETS_HIM) ? 1 : -1;
     place(person, slot);
-    constexpr float SITS = 0.2f;                 // share of those who are found on a bench, on a lounger or with a guitar
-    if (!person.civ || luck.uniform() >= SITS) return;
+    const float sits = slot.coast ? 0.4f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar
+    if (!person.civ || luck.uniform() >= sits) return;
     for (const float most : {60.0f, 1000.0f})    // rather where the player passes
         if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return missed(world, stroll, at) < most && unseen(world, camera, at); })) return;
 }
