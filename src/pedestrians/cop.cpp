@@ -222,7 +222,8 @@ void Cop::_shoot(float far) {
     const bool moves = length(_v) > 0.1f;
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
     const bool walled_in = _no_shot_t >= NO_WAY;             // by wrecks: he fires between them
-    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f, walled_in})) {
+    const float through = game->police.storm_his_car() ? 0.8f : 0.3f;        // who sits still is an easy target behind his windows
+    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, through, walled_in})) {
         fire_cd = 0.4f, cover_t = 0;
         _no_shot_t = std::min(_no_shot_t + fire_cd, NO_WAY);
         return;
