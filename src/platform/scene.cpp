@@ -93,5 +93,7 @@ void Tree::end_frame() {
         running = scene::root()->add(build());
     }
     clear_away();
+    for (Roster& roster : rosters)
+        if (roster.overgrown()) roster.arrange();
     std::erase_if(listeners, [](const Listener& listener) { return !listener.owner; });
 }

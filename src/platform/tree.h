@@ -13,6 +13,7 @@ public:
     void join(Node* node), leave(Node* node);
     void mix() { _mixed = true; }                // somebody moved in the tree
     size_t arrange();                            // how many take part now
+    bool overgrown() const { return _entries.size() > 2 * _sorted + 8000; }      // with places of those who left: nobody has asked for long
     Node* at(size_t seat) const { return _entries[seat].node; }      // null once it has left
 
 private:
