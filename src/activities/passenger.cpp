@@ -16,8 +16,9 @@
 
 namespace {
 
-constexpr float GETS_IN = 1.3f, GETS_OUT = 0.8f; // s
-constexpr float RUNS = 4.5f;                     // m/s, to a car that stops further away
+constexpr float GETS_IN = 0.8f, GETS_OUT = 0.8f; // s
+constexpr float RUNS = 4.5f;                     // m/s, to the car
+constexpr float ROUND = 0.6f;                    // m that he keeps from its corners
 constexpr int SEAT = 1;
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -37,11 +38,14 @@ Passenger* Passenger::setup(Game* game, Vec3 at, Color dress, bool hurt) {
 
 void Passenger::board(Car& car) {
     _car = &car;
-    _does = BOARDS, _t = 0;
-    _from = world_place();
-    _takes = std::max(GETS_IN, length(car.position - _from.origin) / RUNS);
+    _does = COMES, _t = 0;
     _hum->pose->act.clear(), _hum->pose->act_w = 0;
     _hum->position = {};
+    // Round its nearer end, if he waits on the driver's side.
+    const Vec3 off = position - car.position, along = car.fwd() * std::copysign(car.hull.y + ROUND, dot(off, car.fwd())), aside = car.right() * (car.hull.x + ROUND);
+    _way = {car.exit_point(SEAT)};
+    if (dot(off, aside) < 0) _way.push_back(car.position + along + aside);
+    if (dot(off, aside) < 0 && std::abs(dot(off, car.fwd())) < car.hull.y) _way.push_back(car.position + along - aside);
 }
 
 void Passenger::leave() {
@@ -60,13 +64,23 @@ void Passenger::step(float dt) {
     if (_does == WAITS) {                        // looks who comes
         const Vec3 to = _game->player_world_pos() - position;
         if (_hum->pose->act == "wave") rotation.y = turned(rotation.y, std::atan2(to.x, to.z), std::min(4 * dt, 1.0f));
+    } else if (_does == COMES) {
+        if (!car) return retire();
+        const Vec3 way = level(_way.back() - position);
+        const float far = length(way), step = std::min(RUNS * dt, far);
+        if (far > 0.01f) position += way / far * step, rotation.y = turned(rotation.y, std::atan2(way.x, way.z), std::min(10 * dt, 1.0f));
+        position.y = _game->world->ground_base(position.x, position.z);
+        _hum->speed = RUNS;
+        if (_way.size() == 1 && far < 1.5f) car->set_door(0.9f, SEAT);
+        if (far < 0.1f) _way.pop_back();
+        if (_way.empty()) _does = BOARDS, _t = 0, _from = world_place();
     } else if (_does == BOARDS || _does == RIDES) {
         if (!car) return retire();
-        const float k = _does == RIDES ? 1 : std::clamp(_t / _takes, 0.0f, 1.0f);
+        const float k = _does == RIDES ? 1 : std::clamp(_t / GETS_IN, 0.0f, 1.0f);
         set_world(blend(_from, car->seat_for(*_hum, SEAT), smoothstep(0, 1, k)));
-        _hum->speed = k < 0.7f ? 3.5f : 0;
-        _hum->pose->sitting = k > 0.7f;
-        if (_does == BOARDS) car->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, 1);
+        _hum->speed = 0;
+        _hum->pose->sitting = k > 0.4f;
+        if (_does == BOARDS) car->set_door(0.9f * (1 - k), SEAT);
         if (k >= 1) _does = RIDES;
     } else if (_does == LEAVES) {
         const float k = std::clamp(_t / GETS_OUT, 0.0f, 1.0f);

@@ -1,6 +1,8 @@
 #pragma once
 #include "platform/node.h"
 
+#include <vector>
+
 class Car; class Game; class Humanoid;
 
 // Who waits for the player's taxi or ambulance: at the kerb, on the way to the seat, in it, and out again at the end.
@@ -8,14 +10,15 @@ class Passenger : public Node {
 public:
     Passenger* setup(Game* game, Vec3 at, Color dress, bool hurt);       // hurt: sits on the ground
     void board(Car& car), leave();
-    bool gets_in() const { return _does == BOARDS; }
+    bool gets_in() const { return _does == COMES || _does == BOARDS; }
     void step(float dt) override;
 
 private:
     Game* _game = nullptr;
     Humanoid* _hum = nullptr;
     Handle<Car> _car;
-    enum { WAITS, BOARDS, RIDES, LEAVES, GOES } _does = WAITS;
-    float _t = 0, _takes = 0;                    // s: at it so far, and from the kerb to the seat
+    enum { WAITS, COMES, BOARDS, RIDES, LEAVES, GOES } _does = WAITS;
+    float _t = 0;                                // s: at it so far
+    std::vector<Vec3> _way;                      // to the door, the last point first
     Transform _from, _to;
 };

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float SHORTEST = 420;                  // m
-constexpr float CORNERS = 9, BRAKES = 10;      // m/s² that rivals dare in bends, and before them
+constexpr float CORNERS = 7, BRAKES = 9;      // m/s² that rivals dare in bends, and before them
 
 std::vector<float> distances(const RaceCourse::Line& line) {
     std::vector<float> far{0};

@@ -1,6 +1,7 @@
 // Races, houses and jobs, played without a screen.
 #include "activities/collectibles.h"
 #include "activities/missions.h"
+#include "activities/passenger.h"
 #include "activities/progress.h"
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
@@ -94,6 +95,24 @@ TEST_F(SideTest, FaresWaitBesideTheStreet) {
         play(0.05f);
     }
     EXPECT_GE(safe, 18) << "only bridges have no kerb near";
+    leave(car);
+}
+
+TEST_F(SideTest, AFareWalksRoundTheTaxiToHisDoor) {
+    Car* const car = take("taxi", {-33, 0.2f, -60});
+    for (const float side : {-1.0f, 1.0f}) {
+        Passenger* const fare = game->add<Passenger>()->setup(game, car->position + car->right() * (5 * side) + car->fwd(), {1, 1, 0}, false);
+        fare->board(*car);
+        float nearest_left = 9;                  // m from the car's middle, on the driver's side of it
+        for (int k = 0; k < 300 && fare->gets_in(); ++k) {
+            const Vec3 off = fare->position - car->position;
+            if (dot(off, car->right()) < -0.2f && std::abs(dot(off, car->fwd())) < car->hull.y) nearest_left = std::min(nearest_left, -dot(off, car->right()));
+            play(1 / 60.0f);
+        }
+        EXPECT_FALSE(fare->gets_in());
+        EXPECT_GT(nearest_left, car->hull.x) << "not through the driver";
+        fare->retire();
+    }
     leave(car);
 }
 
