@@ -96,6 +96,23 @@ template <class Each> void along_walks(World& world, Vec3 centre, float radius, 
     }
 }
 
+float soon(const Stroll& stroll) { return std::clamp(50 + 4 * stroll.pace, 50.0f, 125.0f); }         // m ahead he meets people next
+
+float off_his_way(const Stroll& stroll, Vec3 at) {
+    const Vec3 way = level(at - stroll.at);
+    const float along = dot(way, stroll.ahead), aside = length(way - stroll.ahead * along);
+    return (along < 0 ? soon(stroll) - 1.5f * along : 0.5f * std::abs(along - soon(stroll))) + 0.8f * aside;
+}
+
+// For him where he is, and for him at the corners that he comes to.
+float behind_houses(const World& world, const Stroll& stroll, Vec3 at) {
+    constexpr int LOOKS = 5;
+    constexpr float HIDDEN = 9;                  // m for each look that meets a house
+    int hidden = 0;
+    while (hidden < LOOKS && !world.los(flat(stroll.at + stroll.ahead * (soon(stroll) * float(hidden) / (LOOKS - 1))), flat(at))) ++hidden;
+    return HIDDEN * float(hidden);
+}
+
 }  // namespace
 
 namespace city_presence_t358 {
@@ -185,16 +202,7 @@ void place(Ped& person, const Slot& slot) {
     if (person.hum) person.hum->speed = person.base_spd;
 }
 
-float missed(const World& world, const Stroll& stroll, Vec3 at) {
-    constexpr int LOOKS = 5;                     // from where he is, and from the corners that he comes to
-    constexpr float HIDDEN = 9;                  // m for each that meets a house
-    const Vec3 way = level(at - stroll.at);
-    const float along = dot(way, stroll.ahead), aside = length(way - stroll.ahead * along);
-    const float soon = std::clamp(50 + 4 * stroll.pace, 50.0f, 125.0f);        // m: there he meets them next
-    int hidden = 0;
-    while (hidden < LOOKS && !world.los(flat(stroll.at + stroll.ahead * (soon * float(hidden) / (LOOKS - 1))), flat(at))) ++hidden;
-    return (along < 0 ? soon - 1.5f * along : 0.5f * std::abs(along - soon)) + 0.8f * aside + HIDDEN * float(hidden);
-}
+float missed(const World& world, const Stroll& stroll, Vec3 at) { return off_his_way(stroll, at) + behind_houses(world, stroll, at); }
 
 // Without this everybody would end in the quiet yard round the corner, where nobody sees them turn up.
 int too_many(const People& there, Vec3 at) {
@@ -207,14 +215,18 @@ int too_many(const People& there, Vec3 at) {
 
 std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* camera, const People& there, int count) {
     constexpr float NEAREST = 30, FARTHEST = 150;            // m
+    constexpr size_t LOOKED_AT = 250;            // places worth a closer look
     std::vector<Slot> all, free;
     along_walks(world, stroll.at, FARTHEST, [&](Slot slot, float away, int) {
         if (away < NEAREST) return;
-        slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
-        slot.score = missed(world, stroll, slot.pos) - (slot.coast ? 8 : 0) + luck.uniform(0, 20);
+        slot.score = off_his_way(stroll, slot.pos) + luck.uniform(0, 20);
         all.push_back(slot);
     });
-    std::sort(all.begin(), all.end(), [](const Slot& x, const Slot& y) { return x.score < y.score; });
+    const auto better = [](const Slot& x, const Slot& y) { return x.score < y.score; };
+    std::sort(all.begin(), all.end(), better);
+    if (all.size() > LOOKED_AT) all.resize(LOOKED_AT);
+    for (Slot& slot : all) slot.score += behind_houses(world, stroll, slot.pos);
+    std::sort(all.begin(), all.end(), better);
     PedRoute nav(world);
     int tried = 0;
     for (const Slot& slot : all) {
@@ -222,7 +234,9 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
         const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < 3.5f; };
         if (somebody_near(there, slot.pos, 3.5f) || too_many(there, slot.pos) >= 0 || std::any_of(free.begin(), free.end(), crowds) || !unseen(world, camera, slot.pos)) continue;
         ++tried;
-        if (walks_there(nav, slot)) free.push_back(slot);
+        if (!walks_there(nav, slot)) continue;
+        free.push_back(slot);
+        free.back().coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
     }
     return free;
 }
@@ -236,7 +250,7 @@ void recycle(Ped& person, const Slot& slot, const World& world, const Camera* ca
     const float sits = slot.coast ? 0.4f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar
     if (!person.civ || luck.uniform() >= sits) return;
     for (const float most : {60.0f, 1000.0f})    // rather where the player passes
-        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return missed(world, stroll, at) < most && unseen(world, camera, at); })) return;
+        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return off_his_way(stroll, at) < most && unseen(world, camera, at); })) return;
 }
 
 }  // namespace city_presence_t358
