@@ -47,7 +47,10 @@ struct Tourist : Node {
         const std::vector<Vec2>& nodes = game->world->nodes;
         for (int look = 0; look < 2 * PLACES; ++look) {          // by day, then by night
             const int k = look % PLACES;
-            if (k == 0) game->city->tod = look ? 22 : 13, game->city->_apply(true);
+            if (k == 0) {
+                game->city->tod = look ? 22 : 13, game->city->_apply(true);
+                co_await drawn(20);              // the sky's clouds are painted over some frames
+            }
             const Vec2 from = nodes[size_t(k * 7) % nodes.size()], to = nodes[size_t(k * 7 + 31) % nodes.size()];
             const float high = k < FROM_ABOVE ? 8 + float(k * k) : 1.7f;
             eye->position = {from.x, high, from.y};

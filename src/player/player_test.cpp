@@ -37,6 +37,7 @@ TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
 }
 
 TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
+    empty_the_streets();
     for (const bool goes_on : {false, true}) {
         put(SQUARE, 2.1f);
         press(Key::W, true), press(Key::SHIFT, true);

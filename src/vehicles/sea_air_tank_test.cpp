@@ -208,7 +208,7 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
     for (const auto& c : CASES) {
         for (Car* const other : alive(std::vector(game->cars)))
             if (other->mode == "ai") game->traffic._remove_car(other);       // or they turn him off his way
-        Car* const car = game->traffic._add_car({58, 0, 3}, PI / 2, {1, 1, 1}, "parked", "sedan");
+        Car* const car = game->traffic._add_car({58, 0, -20}, PI / 2, {1, 1, 1}, "parked", "sedan");
         me().health = 100;
         sit_in(car);
         for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();
