@@ -105,12 +105,10 @@ float wash(inout Surface s, vec2 dx, vec2 dy) {
     float off = max(39.0 - 40.0 * blended(splat, world.xz + vec2(728.0, 840.0)).a, 0.0), run = fract(waves_landed(world.xz)), back = 1.0 - run;
     float reach = 1.7 + 14.0 * run * back * back + 0.4 * swing(world.z * 0.083 + 0.3 * swing(world.x * 0.071)) + 0.2 * swing(world.z * 0.37 + world.x * 0.29);
     float deep = clamp(reach - off, 0.0, 1.0), hidden = deep * clamp(1.0 - 0.5 * off, 0.35, 1.0);
-    vec3 look = (world - eye) / away;
+    vec3 look = (world - eye) / away, heaven_there = sky(vec3(look.x, abs(look.y) + 0.07 * (1.0 - lamps), look.z), 2.0);
 #ifdef LEAN
-    vec3 heaven_there = horizon_towards(look.xz) / (1.0 + 1.4 * abs(look.y));
     float lace = 0.5 + 0.6 * lapping(2.6, dx, dy).x;
 #else
-    vec3 heaven_there = sky(vec3(look.x, abs(look.y) + 0.07 * (1.0 - lamps), look.z), 2.0);
     float lace = 0.5 + 0.5 * lapping(2.6, dx, dy).x + 0.4 * lapping(7.0, dx, dy).y;
 #endif
     float low = 1.0 - abs(look.y), low2 = low * low, mirror = (0.02 + 0.80 * low2 * low2 * low) * deep;
