@@ -84,14 +84,18 @@ void Player::_walk(float dt) {
     const Vec3 fights = combat->tick(dt);
     _inspects(dt, wish);
     if (combat->locked()) wish.dir = {}, wish.speed = 0;
+    const Vec3 ahead = wish.dir;
+    if (dot(ahead, _round_to) < 0.8f) _round_by.clear();       // he wants somewhere else
+    const bool goes_round = !_round_by.empty();
+    if (goes_round) wish.dir = unit(_round_by.back()), wish.speed = std::min(wish.speed, JOG);
 
     Vec3 flat = level(velocity), want = wish.dir * wish.speed;
-    const bool turns_back = length(flat) > 0.5f && wish.speed > 0 && std::abs(angle_between(heading, heading_of(wish.dir))) > 1.2f;
+    const bool turns_back = !goes_round && length(flat) > 0.5f && wish.speed > 0 && std::abs(angle_between(heading, heading_of(wish.dir))) > 1.2f;
     if (turns_back) want *= 0.35f;               // a sharp reversal first brakes
     if (length(flat) > 5) _was_fast = true;
     else if (length(want) > 1.2f) _was_fast = false;
 
-    flat = _speed_up(flat, want, dt);
+    flat = goes_round ? approach(flat, want, SKID * dt) : _speed_up(flat, want, dt);
     if (_stumble_t > 0) {
         flat += _stumble_v * std::min(_stumble_t / 0.32f, 1.0f);
         _stumble_t -= dt;
@@ -126,6 +130,7 @@ void Player::_walk(float dt) {
     velocity = moved.velocity / k;
     _on_floor = moved.on_floor;
     _unstick_car_roof(moved);
+    _go_round(ahead, wish.speed, level(moved.real) / k, dt);
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
     hum->position = _still_climbing(dt) + UP * _body_dip;
@@ -137,6 +142,39 @@ void Player::_walk(float dt) {
     _swing_step(dt);
     if (_trigger_pulled() && fire_cd <= 0) _pull_trigger();
     _melee_was_down = _hands_on() && input::held(Mouse::LEFT);
+}
+
+// A post, a pot or a parasol holds nobody up who runs into it: he steps round it, and back first if he is wedged.
+// Walls and what is wider stop him.
+void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
+    constexpr Vec2 ROUND[] = {{0.4f, 0.05f}, {0.8f, 0.05f}, {1.2f, 0.05f}}, OUT[] = {{0.6f, 0.5f}, {1.2f, 1}, {2, 1.5f}};      // m aside, m back
+    constexpr float HELD = 0.1f, BEYOND = 0.9f, OVER_KERBS = 0.15f, LEAST = 1;                             // s, m, m, m/s
+    if (!_round_by.empty()) {
+        Vec3& leg = _round_by.back();
+        leg = approach(leg, {}, std::max(length(real), LEAST) * dt);
+        if (length(leg) < 0.01f) _round_by.pop_back();
+        return;
+    }
+    if (length(real) > 1) _went = unit(real);
+    const bool held = _on_floor && speed > 0 && !aiming && !combat->busy() && dot(real, ahead) < 0.25f * speed;
+    _held_t = held ? _held_t + dt : 0;
+    if (_held_t < HELD) return;
+    _held_t = 0;
+    const auto free = [this](Vec3 from, Vec3 way) { return !blocked({world_place().basis, from}, way); };
+    const Vec3 here = position + UP * OVER_KERBS;
+    for (const Vec3 on : {ahead, _went}) {       // or along the wall that he slid along
+        const Vec3 left = left_of(on);
+        if (dot(on, ahead) < 0.3f || free(here, on * 0.1f)) continue;
+        const bool wedged = !free(here, left * 0.3f) && !free(here, left * -0.3f);
+        for (const Vec2 far : wedged ? OUT : ROUND)
+            for (const Vec3 aside : {left * far.x, left * -far.x}) {
+                const Vec3 back = on * -far.y;
+                if (!free(here, back) || !free(here + back, aside) || !free(here + back + aside, on * (far.y + BEYOND))) continue;
+                _round_to = ahead;
+                _round_by = {aside, back};
+                return;
+            }
+    }
 }
 
 void Player::_inspects(float dt, const Wish& wish) {
@@ -240,7 +278,7 @@ void Player::_land(float fell_at) {
 void Player::_stay_in_town(Vec3 before) {
     if (!world) return;
     const float x = position.x, z = position.z;
-    const bool open = world->is_walkable(x, z) || world->in_block(x, z) || world->is_water(x, z) || world->is_sand(x, z) || _water_depth(x, z) > -0.15f;
+    const bool open = world->flag(x, z) || _water_depth(x, z) > -0.15f;
     if (!World::in_bounds(x, z) || !open) position = {before.x, position.y, before.z};
     // Quays and banks have thin places where water undermines them: nobody ends below the ground that he stands on.
     if (const float ground = world->ground_base(position.x, position.z); swim_t < 0 && position.y < ground - 0.6f) {

@@ -132,6 +132,7 @@ private:
     Vec3 _seen_from_camera(Vec2 wish) const;
     Vec3 _speed_up(Vec3 flat, Vec3 want, float dt);
     Vec3 _hold_the_stop(Vec3 flat, float dt);
+    void _go_round(Vec3 ahead, float speed, Vec3 real, float dt);
     void _turn(const Wish& wish, Vec3 flat, float dt);
     void _jump_and_fall(float dt);
     void _land(float fell_at);
@@ -144,6 +145,9 @@ private:
     bool _on_floor = false, _was_fast = false, _stop_lock_on = false, _air_flip = false;         // he has flipped in this jump
     float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _stumble_t = 0, _body_dip = 0;
     Vec3 _stumble_v;
+    std::vector<Vec3> _round_by;                 // the ways round what holds him, the next one last
+    Vec3 _round_to, _went;                       // where he wants to go meanwhile; where he last got on
+    float _held_t = 0;                           // s that he has got nowhere
     std::vector<std::pair<int, Transform>> _leg_hold;
     void _t529_stop_hold();
 

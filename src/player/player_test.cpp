@@ -54,6 +54,27 @@ TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
     }
 }
 
+// Straight into things at a run: what is narrow costs him no more than a moment, and a wall stops him.
+TEST_F(PlayerTest, StepsRoundWhatIsNarrow) {
+    empty_the_streets();
+    const struct { const char* what; Vec3 from; float heading, metres; } ways[] = {
+        {"a lamp post", {-27.1f, 0.2f, 20}, 0, 12},
+        {"a flower pot at a shop window", {-44.9f, 0.2f, 52}, -0.4f, 14},
+        {"a parasol beside a lounger", {-596, 0, 51}, -PI / 2, 9},
+    };
+    press(Key::W, true), press(Key::SHIFT, true);
+    for (const auto& way : ways) {
+        put(way.from, way.heading);
+        play(4.5f);
+        EXPECT_GT(dot(me().position - way.from, C::fwd(way.heading)), way.metres) << way.what;
+    }
+    put({-6, 0.2f, 0}, 0);                       // the hotel
+    play(1.5f);
+    const Vec3 here = me().position;
+    play(2);
+    EXPECT_LT(length(me().position - here), 0.1f);
+}
+
 TEST_F(PlayerTest, AHeldJumpGoesHigher) {
     const auto height = [&](bool held) {
         press(Key::SPACE, true);
