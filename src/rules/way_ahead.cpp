@@ -11,8 +11,9 @@
 namespace {
 
 constexpr float FALLS_BACK = 3;                  // m/s slower than who drives where one wants to be
-constexpr float DRIVES = 3;                      // m/s along the way: no walker, and nobody who stands
-constexpr float FILE_WIDTH = 5;                  // m: who drives farther aside is on another street
+constexpr float ELBOW = 0.35f;                   // m that one leaves beside others
+constexpr float CHANGES = 0.9f;                  // s from lane to lane
+constexpr float SLOW = 3;                        // m/s: whoever beside him is slower may wait until he is past
 constexpr float SWING = 4;                       // m before somebody who stands, so that there is room to swing out
 
 }  // namespace
@@ -58,7 +59,7 @@ std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car, 
 
 bool WayAhead::_beside(const Car& car, Spot now, float side, const Other& other) const {
     const float apart = other.width + car.hull.x;
-    return std::abs(other.along) > cuts && std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && std::abs(other.side - now.side) > apart - 0.3f && std::abs(other.side - side) < apart &&
+    return std::abs(other.along) > SLOW && std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && std::abs(other.side - now.side) > apart - 0.3f && std::abs(other.side - side) < apart &&
            (other.side > now.side) == (side > now.side);
 }
 
@@ -67,7 +68,7 @@ bool WayAhead::beside(const Car& car, Spot now, float side, const std::vector<Ot
 }
 
 float WayAhead::room(const Car& car, Spot now, float side, const std::vector<Other>& others, float fastest) const {
-    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, swings * std::abs(car.spd));
+    const float mine = std::max(std::abs(car.spd), 4.0f), swings_in = std::max(7.0f, CHANGES * std::abs(car.spd));
     float pace = fastest;
     for (const Other& other : others) {
         const float gap = other.far - now.far - other.length - car.hull.y, apart = other.width + car.hull.x;
@@ -78,8 +79,7 @@ float WayAhead::room(const Car& car, Spot now, float side, const std::vector<Oth
         const float where = std::abs(other.along) > 1 ? mine * meets_in : gap;                       // m ahead
         const float passes = other.side + other.across * std::min(meets_in, 2.5f);
         const float there = lerp(now.side, side, std::clamp(where / swings_in, 0.0f, 1.0f));
-        const bool follows = single_file && other.along > DRIVES && std::abs(other.side - now.side) < FILE_WIDTH;
-        if (!follows && std::abs(passes - there) > apart + (gap > 0 ? elbow : -elbow)) continue;
+        if (std::abs(passes - there) > apart + (gap > 0 ? ELBOW : -ELBOW)) continue;
         const float its = std::max(other.along, 0.0f), keeps = its < 1 ? SWING : 1.5f;
         pace = std::min(pace, std::sqrt(std::max(its * its + 2 * brakes * ((oncoming ? where / 2 : gap) - keeps), 0.0f)));
     }

@@ -10,10 +10,6 @@ class WayAhead {
 public:
     std::vector<Vec2> line;
     float brakes = 8, sees = 55;                 // m/s²; m ahead
-    float elbow = 0.35f;                         // m that one leaves beside others
-    float swings = 0.9f;                         // s from lane to lane
-    bool single_file = false;                    // nobody who drives is passed
-    float cuts = 3;                              // m/s: whoever beside him is slower may wait until he is past
 
     struct Spot { float far = 0, side = 0; Vec2 dir; };      // m along the line, m to its right
     Spot spot(Vec2 place) const;
