@@ -167,13 +167,14 @@ void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
         if (dot(on, ahead) < 0.3f || free(here, on * 0.1f)) continue;
         const bool wedged = !free(here, left * 0.3f) && !free(here, left * -0.3f);
         for (const Vec2 far : wedged ? OUT : ROUND)
-            for (const Vec3 aside : {left * far.x, left * -far.x}) {
-                const Vec3 back = on * -far.y;
-                if (!free(here, back) || !free(here + back, aside) || !free(here + back + aside, on * (far.y + BEYOND))) continue;
-                _round_to = ahead;
-                _round_by = {aside, back};
-                return;
-            }
+            for (const Vec3 aside : {left * far.x, left * -far.x})
+                for (const float slant : {0.0f, 0.4f, -0.4f}) {      // as he may have slid in
+                    const Vec3 back = (on + left * slant) * -far.y;
+                    if (!free(here, back) || !free(here + back, aside) || !free(here + back + aside, on * (far.y + BEYOND))) continue;
+                    _round_to = ahead;
+                    _round_by = {aside, back};
+                    return;
+                }
     }
 }
 

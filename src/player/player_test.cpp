@@ -61,6 +61,7 @@ TEST_F(PlayerTest, StepsRoundWhatIsNarrow) {
         {"a lamp post", {-27.1f, 0.2f, 20}, 0, 12},
         {"a flower pot at a shop window", {-44.9f, 0.2f, 52}, -0.4f, 14},
         {"a parasol beside a lounger", {-596, 0, 51}, -PI / 2, 9},
+        {"a parasol between two loungers", {-626.4f, 0, 29.15f}, 1.67f, 14},
     };
     press(Key::W, true), press(Key::SHIFT, true);
     for (const auto& way : ways) {
