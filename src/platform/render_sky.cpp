@@ -15,6 +15,7 @@ using namespace render;
 namespace {
 constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
 constexpr float ROUND = 1;                       // s for a whole new sky
+constexpr int SELDOM = 4;                        // rounds in which the horizon hardly changes
 constexpr int COARSE = 4;                        // so much rougher is the one that is there at once
 constexpr int SOON = 16;                         // frames from it to the fine one
 
@@ -136,7 +137,8 @@ void render::take_in_sky(Frame& frame) {
     next_row = (next_row + rows) % HIGH;
     if (at_once || next_row == 0) {
         gl::make_steps(panorama, LEVELS);
-        if (gl::software()) measure_horizon();
+        static int rounds = 0;                   // until its colours are asked for again, which halts the driver
+        if (gl::software() && (at_once || rounds-- <= 0)) measure_horizon(), rounds = at_once ? 0 : SELDOM - 1;
     }
     std::copy(std::begin(horizon), std::end(horizon), frame.horizon);
 }

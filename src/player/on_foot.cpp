@@ -148,7 +148,7 @@ void Player::_walk(float dt) {
 // Walls and what is wider stop him.
 void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
     constexpr Vec2 ROUND[] = {{0.4f, 0.05f}, {0.8f, 0.05f}, {1.2f, 0.05f}}, OUT[] = {{0.6f, 0.5f}, {1.2f, 1}, {2, 1.5f}};      // m aside, m back
-    constexpr float HELD = 0.1f, BEYOND = 0.9f, OVER_KERBS = 0.15f, LEAST = 1;                             // s, m, m, m/s
+    constexpr float HELD = 0.25f, BEYOND = 0.9f, OVER_KERBS = 0.15f, LEAST = 1;                             // s, m, m, m/s
     if (!_round_by.empty()) {
         Vec3& leg = _round_by.back();
         leg = approach(leg, {}, std::max(length(real), LEAST) * dt);
