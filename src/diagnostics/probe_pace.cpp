@@ -212,7 +212,7 @@ Task hitch_test(Probe& p) {
 
 namespace {
 
-constexpr float LIMIT = 250;                     // ms
+constexpr float LIMIT = 250;                     // ms from frame to frame
 
 std::string about(const Node& node) {
     std::string text = node.class_name() + " " + node.tree_path();
@@ -234,6 +234,7 @@ Task hitch_probe(Probe& p) {
     std::vector<Watched> watched;
     std::vector<std::pair<int, std::string>> recent;         // frame, and what turned up in it
     int frame = 0;
+    const float most = float(std::atof(p.value.c_str()));    // of the main thread's own work
     for (Node* node : p.game.all<Node>())
         if (worth_watching(node)) watched.push_back({node, node->in_sight()});
     scene::on_added(&p, [&](Node* node) {
@@ -250,13 +251,14 @@ Task hitch_probe(Probe& p) {
             const bool seen = one.node.get()->in_sight();
             if (!std::exchange(one.seen, seen) && seen) recent.push_back({frame, "SHOW " + about(*one.node.get())});
         }
-        if (counters().frame_ms > LIMIT && frame > 1) {
+        const float took = most > 0 ? counters().busy_ms : counters().frame_ms;
+        if (took > (most > 0 ? most : LIMIT) && frame > 1) {
             int lights = 0;
             const Camera* const eye = Camera::current();
             for (const Watched& one : watched)
                 if (const Light* const light = dynamic_cast<const Light*>(one.node.get()); light && one.seen && eye)
                     lights += length(light->world_place().origin - eye->world_place().origin) < 60;
-            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%d", frame, int(counters().frame_ms), double(scene::clock_us()) * 1e-6, lights);
+            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%d", frame, int(took), double(scene::clock_us()) * 1e-6, lights);
             for (const auto& [when, what] : recent)
                 if (when >= frame - 3) say("HPROBE   %s", what.c_str());
         }

@@ -27,7 +27,7 @@ private:
 
 Task performance_scenario(Probe& p);             // ZG_T6SCEN: a turn, a drive, four leaps; how long frames took: probe_pace.cpp
 Task hitch_test(Probe& p);                       // --hitchtest: half a minute of everything, by keys and mouse
-Task hitch_probe(Probe& p);                      // --hitchprobe: what turned up just before a long frame
+Task hitch_probe(Probe& p);                      // --hitchprobe: what turned up just before a long frame; =50: one in which the main thread worked that many ms
 Task people_from_afar(Probe& p);                 // ZG_CHARSHOT=FOLDER: their plainer forms beside the whole ones: probe_people.cpp
 Task draw_test(Probe& p);                        // ZG_DRAWTEST=FOLDER: he draws his pistol; blood on walls and on glass
 Task street_life(Probe& p);                      // --pedtest: what people do in the street, and how they answer a crash
