@@ -5,11 +5,15 @@
 
 Mesh::Mesh(std::vector<Surface> surfaces) : _surfaces(std::move(surfaces)) {
     Vec3 low = NOWHERE, high = -NOWHERE;
-    for (const Surface& surface : _surfaces)
+    for (Surface& surface : _surfaces) {
+        // What was put together point by point has room for as many again.
+        surface.points.shrink_to_fit(), surface.normals.shrink_to_fit(), surface.colors.shrink_to_fit(), surface.uv.shrink_to_fit(), surface.indices.shrink_to_fit();
+        for (auto& list : surface.coarser) list.shrink_to_fit();
         for (Vec3 p : surface.points) {
             low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
             high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
         }
+    }
     if (low.x <= high.x) _box = {low, high - low};
 }
 

@@ -244,12 +244,12 @@ void Traffic::_stream(float dt) {
         if ((car->mode == "ai" || knocked) && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
         if (car->mode != "parked" || car->driver) continue;
         if (car->has_mark("left")) look(left);
-        else if (car->damaged() && car->service.empty() && car->kind != "police") look(dented);
+        else if (car->damaged()) look(dented);
     }
     if (behind.car) bring_near(*behind.car);
     if (wreck.car && wreck.all > WRECKS) _remove_car(wreck.car);
     if (left.car && left.all > LEFT) _remove_car(left.car);
-    if (dented.car && dented.all > DENTED) dented.car->hp = Car::MAX_HP, dented.car->repaint(dented.car->paint);
+    if (dented.car && dented.all > DENTED) dented.car->mend();
 }
 
 // Stolen, burnt out or without its driver: another one takes its place on the road.
@@ -263,7 +263,7 @@ void Traffic::_replace(Car& car) {
 
 bool Traffic::bring_near(Car& car) {
     const World::Lane lane = empty_lane(game);
-    if (lane) car.clear_occ(), car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
+    if (lane) car.clear_occ(), car.mend(), car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
     return bool(lane);
 }
 

@@ -134,6 +134,7 @@ public:
     void swap_tier(const std::string& tier);
     void ensure_road_detail();                   // before anybody touches it
     void draw_from(float distance);              // m: from afar in one piece     car_whole.cpp
+    void mend();                                 // as new, in the same paint
     void repaint(Color color), set_lights(float night, bool real), apply_draw_range();
     void ai_start_lane(int edge, int dir, int idx = 0), ai_respawn_lane(int edge, int dir, int idx = 0);
     void make_service(const std::string& what), make_police(), make_swat(), make_army();     // what it is from now on

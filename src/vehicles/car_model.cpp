@@ -132,6 +132,12 @@ void Car::repaint(Color color) {
         if (material->name.starts_with("Paint")) material->color = color, material->mark("c0", color);
 }
 
+void Car::mend() {
+    if (burnt) return;
+    hp = MAX_HP;
+    if (damaged()) _repair();
+}
+
 void Car::_repair() {
     if (!_load_model(kind, "base")) return;
     _sl_on = true;                               // as a fresh model casts them

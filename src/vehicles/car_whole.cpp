@@ -108,6 +108,7 @@ void Car::_draw_whole() {
     Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
     if (!found.mesh) {
         found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
+        shade.normals = {}, shade.uv = {}, shade.colors = {};
         found.mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
     }
     whole->mesh = found.mesh;
