@@ -38,6 +38,12 @@ bool at_his_door(const Ped& ped) {
     return officer && (officer->state == "exit" || officer->state == "board");
 }
 
+std::string tell_of(const Ped& ped) {
+    const Cop* const officer = dynamic_cast<const Cop*>(&ped);
+    return format("%s%s act=%s role=%s flee=%.0f%s%s", ped.hum ? ped.hum->kind.c_str() : "-", ped.dead ? " dead" : "", ped.act.c_str(), ped.street_role.c_str(), double(ped.flee),
+        officer ? " state=" : "", officer ? officer->state.c_str() : "");
+}
+
 }  // namespace
 
 bool CrowdWatch::_visible(Vec3 foot, const Transform& eye) const {
@@ -50,9 +56,7 @@ void CrowdWatch::_note(const char* what, Vec3 at, const std::string& who) {
     if (!found.times++) found.first = format("%.0f s, at %.1f %.1f %.1f, %s", double(_t), double(at.x), double(at.y), double(at.z), who.c_str());
 }
 
-void CrowdWatch::_note(const char* what, const Ped& ped) {
-    _note(what, ped.position, format("%s act=%s role=%s flee=%.0f", ped.hum ? ped.hum->kind.c_str() : "-", ped.act.c_str(), ped.street_role.c_str(), double(ped.flee)));
-}
+void CrowdWatch::_note(const char* what, const Ped& ped) { _note(what, ped.position, tell_of(ped)); }
 
 // Driven out by a fire, or dragged.
 bool CrowdWatch::_from_car(const Ped& ped) const {
@@ -66,7 +70,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
     if (seen.frame) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
-        if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note("vanished", seen.at, "");
+        if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note("vanished", seen.at, seen.who);
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
     } else if (in_view && _t > 1 && !_new_for && !gets_out && !_from_car(ped)) {
         _note("appeared", ped);
@@ -78,6 +82,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     seen.shown = shown;
     seen.in_view = in_view && !gets_out;         // into his car again
     seen.frame = scene::frames();
+    if (seen.in_view) seen.who = tell_of(ped);
 }
 
 void CrowdWatch::_look_at_cars() {
@@ -120,7 +125,7 @@ void CrowdWatch::step(float dt) {
     _new_for = std::max(_new_for - 1, 0);
     for (auto at = _people.begin(); at != _people.end();) {
         if (at->second.frame == scene::frames()) { ++at; continue; }
-        if (at->second.in_view && _visible(at->second.at, _eye)) _note("vanished", at->second.at, "");
+        if (at->second.in_view && _visible(at->second.at, _eye)) _note("vanished", at->second.at, at->second.who);
         at = _people.erase(at);
     }
     _wait -= dt;

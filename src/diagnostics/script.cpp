@@ -320,6 +320,8 @@ Task Script::_play() {
             Hands* const he = game->add(std::make_unique<Hands>(*game));
             co_await he->go({number(1), 0, number(2)}, 1);
             he->retire();
+        } else if (what == "turfs") {
+            co_await _turfs(int(number(1)));
         } else if (what == "luck") {
             luck = Random(uint64_t(number(1)));
         } else if (what == "tell") {
@@ -562,7 +564,11 @@ Task Script::_besieged(int level) {
     for (;;) {
         game->crime.heat = float(level) + 0.5f, game->crime.wanted = level, game->crime.crime_t = 0;
         game->player->health = 100, game->police.busted_t = 0;
-        if (Car* const his = game->player->car.get()) his->hp = Car::MAX_HP;
+        if (Car* const his = game->player->car.get(); his && his->hp < Car::MAX_HP / 2) {
+            if (Node* const fire = his->fire_node.get()) fire->retire();
+            his->fire_t = 0, his->hp = Car::MAX_HP;
+            his->repaint(his->paint);
+        }
         co_await next_tick();
     }
 }

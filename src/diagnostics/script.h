@@ -53,10 +53,11 @@ class Game;
 //   flee 120         drives from the police for so many seconds at most, and tells whether they have lost him
 //   getaways van 10 2 7  flees ten times from level 2, each time in a van and from somewhere else, and counts how often he gets away
 //   hides foot 10 2 7   stands still in ten back yards, two minutes each, and counts how often level 2 loses him;  hides van 10 2 7  at the wheel
+//   turfs            walks through every gang's turf, unarmed and then with a drawn gun;  turfs 3  only the third
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   arrest           he is taken to the station, wherever he is
-//   besieged 3       from here on so many stars that never cool, but nobody can arrest or kill him
+//   besieged 3       from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car
 //   watch            from here on counts what is odd about people;  watched  tells
 //   ride 2000 15     carries the player so many metres along the streets, at that many m/s
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
@@ -82,7 +83,7 @@ private:
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
     Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed, std::string kind, float sees), _flee(float patience);
-    Task _getaways(std::string kind, int many, int level, uint64_t seed), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level);
+    Task _getaways(std::string kind, int many, int level, uint64_t seed), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level), _turfs(int only);
     void _put_into(const std::string& kind, Vec2 at, class Random& chance);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;

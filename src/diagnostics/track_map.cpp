@@ -19,7 +19,8 @@ constexpr size_t TEN_SECONDS = 40;               // places
 constexpr float LEAP = 25;                       // m: he was taken there
 constexpr float AROUND = 40;                     // m shown beyond the outermost
 constexpr float WIDEST = 1600;                   // pixels
-constexpr Color PLAYER{1, 0.9f, 0.2f}, UNIT{0.3f, 0.65f, 1}, SWAT{0.75f, 0.4f, 1}, OFFICER{1, 0.25f, 0.3f}, TANK{0.3f, 0.9f, 0.3f}, HELICOPTER{1, 1, 1}, GANG{1, 0.6f, 0.2f};
+constexpr Color PLAYER{1, 0.9f, 0.2f}, UNIT{0.3f, 0.65f, 1}, SWAT{0.75f, 0.4f, 1}, OFFICER{1, 0.25f, 0.3f}, TANK{0.3f, 0.9f, 0.3f}, HELICOPTER{1, 1, 1}, GANG{1, 0.6f, 0.2f},
+    ROADBLOCK{0.2f, 1, 1}, SPIKES{1, 0.3f, 1};
 
 // Each differs well from the one before.
 Color hue(int64_t number) {
@@ -84,6 +85,10 @@ void TrackMap::step(float dt) {
     _wait = EVERY;
     for (const Car* unit : alive(game.police.units))
         _follow(*unit, unit->position, unit->kind == "heli" ? HELICOPTER : unit->kind == "tank" ? TANK : unit->has_mark("swat") ? SWAT : UNIT, 2);
+    for (const Car* car : alive(game.cars))
+        if (car->kind == "police" && car->mode == "parked" && car->siren_on) _follow(*car, car->position, ROADBLOCK, 1, true);
+    for (const Node* strip : game.children())
+        if (strip->name == "SpikeStrip") _follow(*strip, strip->position, SPIKES, 1, true);
     for (const Ped* one : alive(game.peds)) {
         if (one->sort == Ped::FIGHTER && one->steps) _follow(*one, one->position, hue(one->id), 2, one->dead);
         if (one->sort == Ped::COP) _follow(*one, one->position, OFFICER, 1.5f, one->dead);

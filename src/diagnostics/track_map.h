@@ -10,7 +10,7 @@ class Game;
 // Everybody's way through the city, drawn over its map once the run is over: --tracks=FILE.png beside any other run.
 // Yellow: the player, with a dot every ten seconds. Blue and violet: police cars and SWAT vans; red: officers; green: the tank;
 // white: the helicopter; orange: gangs. Rivals of the arena have a colour each. A ring: where somebody was first seen.
-// A cross: where he fell. Thin circles: the arena's zones.
+// A cross: where he fell; in cyan the cars of a roadblock, in pink spikes. Thin circles: the arena's zones.
 class TrackMap : public Node {
 public:
     explicit TrackMap(Game& game) : game(game) {}

@@ -42,7 +42,7 @@ constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float FELL_BACK = 15;                  // m
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
-constexpr float AT_HAND = 20;                    // m: near enough to be after him at once
+constexpr float AT_HAND = 20, NEARBY = 60;       // m: near enough to be after him at once; while he sits in a yard that no car gets into
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr float GIVES_UP = 4;                    // s that he is slow before the only car's crew gets out
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
@@ -156,9 +156,10 @@ bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > 
 // for one star has nobody to wait for.
 bool Police::_last_ready(const Car& unit) const {
     if (!_catch_up()) return false;
+    const float at_hand = storm_his_car() ? NEARBY : AT_HAND;
     bool alone = true;
     for (const Car* other : alive(units)) {
-        if (other == &unit || other->chase.crew == 0 || length(other->position - game.player_world_pos()) > AT_HAND) continue;
+        if (other == &unit || other->chase.crew == 0 || length(other->position - game.player_world_pos()) > at_hand) continue;
         if (other->chase.out_n == 0) return false;
         alone = false;
     }
@@ -171,7 +172,7 @@ void Police::_look_after(Car& unit, float dt) {
     Car::Chase& chase = unit.chase;
     const float far = length(unit.position - game.player_world_pos());
     if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
-    if (_catch_up()) chase.best = std::max(chase.best, far - FELL_BACK);         // who fell back counts anew
+    if (_catch_up() && !at_bay()) chase.best = std::max(chase.best, far - FELL_BACK);         // who fell back counts anew
     if (far < chase.best - 3) chase.best = far, chase.np = 0;
     else if (far > 20 && chase.out_n == 0 && &unit != _pheli.get()) chase.np += dt;        // who circles overhead gets no nearer
     if (chase.np > PATIENCE) return _give_up(unit);

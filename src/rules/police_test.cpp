@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "core/played_game.h"
 #include "pedestrians/cop.h"
+#include "pedestrians/way_round_houses.h"
 #include "rules/crime.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -70,6 +71,19 @@ TEST_F(PoliceTest, OneCrewStaysReadyForWhoCanDriveOff) {
     game->police.dismiss();
     me().exit_car(true);
     game->traffic._remove_car(van);
+}
+
+TEST_F(PoliceTest, OfficersFindTheirWayIntoAYard) {
+    WayRoundHouses way;
+    Vec2 at{281, -215};
+    const Vec2 yard{283, -185};
+    ASSERT_FALSE(game->world->los(at, yard)) << "a house stands between";
+    for (int steps = 0; steps < 200 && length(yard - at) > 1; ++steps) {
+        const Vec2 to = way.next(*game->world, at, yard, 0.1f);
+        at = at + unit(to - at) * std::min(0.4f, length(to - at));
+        ASSERT_TRUE(game->world->is_walkable(at.x, at.y)) << at.x << ' ' << at.y;
+    }
+    EXPECT_LT(length(yard - at), 1.1f);
 }
 
 TEST_F(PoliceTest, BarsTheStreetThatHeDrivesOn) {
