@@ -30,6 +30,7 @@ constexpr float CUT = 10;                        // m in one frame
 constexpr float BESIDE = 2.5f;                   // m between two whom one compares
 constexpr float DOOR = 3.5f;                     // m from a car's middle
 constexpr float ROADBLOCK = 70;                  // m: farther away it may appear
+constexpr float SUNK = -2;                       // m
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
 // An officer who gets out of his car, or in again.
@@ -89,7 +90,7 @@ void CrowdWatch::_look_at_cars() {
     const auto now = scene::frames();
     for (const Car* car : alive(game->cars)) {
         Seen& seen = _cars[car->id];
-        const bool in_view = game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
+        const bool in_view = car->position.y > SUNK && game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
         const std::string who = format("%s %s", car->kind.c_str(), car->mode.c_str());
         if (new_here && seen.in_view && game->traffic.in_sight(seen.at)) _note("a car vanished", seen.at, who);
         const bool bars_way = car->kind == "police" && car->mode == "parked" && length(car->position - game->player_world_pos()) > ROADBLOCK;

@@ -15,6 +15,7 @@
 #include "diagnostics/story_player.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
+#include "pedestrians/street_life.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "rules/crime.h"
@@ -320,6 +321,9 @@ Task Script::_play() {
             Hands* const he = game->add(std::make_unique<Hands>(*game));
             co_await he->go({number(1), 0, number(2)}, 1);
             he->retire();
+        } else if (what == "crews") {
+            for (const float side : {-2.5f, 2.5f})
+                StreetLife::I->spawn_crew(player->position + C::fwd(player->heading) * 9 + C::right(player->heading) * side, side < 0 ? "Salsa Quarter" : "Port Lumiere", 3);
         } else if (what == "turfs") {
             co_await _turfs(int(number(1)));
         } else if (what == "luck") {

@@ -54,6 +54,7 @@ class Game;
 //   getaways van 10 2 7  flees ten times from level 2, each time in a van and from somewhere else, and counts how often he gets away
 //   hides foot 10 2 7   stands still in ten back yards, two minutes each, and counts how often level 2 loses him;  hides van 10 2 7  at the wheel
 //   turfs            walks through every gang's turf, unarmed and then with a drawn gun;  turfs 3  only the third
+//   crews            stands three men each of two gangs before him, side by side
 //   people           prints where everybody is and what he does, and how many are in view
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   arrest           he is taken to the station, wherever he is

@@ -9,6 +9,7 @@
 #include "pedestrians/street_life.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/pickups.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
@@ -35,6 +36,8 @@ void take(Player& player, std::string_view weapon) {
 Task Script::_turfs(int only) {
     Player& player = *game->player;
     Hands* const he = game->add(std::make_unique<Hands>(*game));
+    for (Pickups::Item& item : game->pickups.items)
+        if (item.type.starts_with("w_")) item.wait = 1e9f;   // he would have it in his hand
     int quiet = 0, angry = 0, number = 0;
     float gives_up = 0;                          // s on the game's clock
     bool retreats = false;
@@ -61,12 +64,10 @@ Task Script::_turfs(int only) {
         quiet += there > 0 && minded == 0;
         take(player, "pistol");
         const float armour = player.armor = 1e5f;
-        co_await seconds(1);
-        gives_up = game->t + FIGHTS, retreats = true;
-        co_await he->walk(begin, 3);             // to where he sees what they do
         std::set<int64_t> ducked, peeked, backed;
         int mind = 0;
         for (float t = 0; t < FIGHTS; t += 1 / 60.0f) {
+            if (!retreats && t > 2) retreats = true, gives_up = game->t + FIGHTS, he->walk(begin, 3);        // to where he sees what they do
             player.health = 100;
             mind = std::max(mind, hostile());
             for (const Gangster* one : alive(turf.crew)) {

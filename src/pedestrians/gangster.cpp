@@ -198,7 +198,9 @@ Vec2 Gangster::_pick_cover() {
     for (const Car* car : alive(game->cars)) {
         const Vec2 at{car->position.x, car->position.z};
         if (car == game->player->car.get() || length(at - me) > 22 || length(at - him) < 0.4f) continue;
-        const Vec2 away = unit(at - him), q = at + away * (std::max(car->hull.x, 1.0f) + 0.55f);
+        const Vec2 away = unit(at - him), ahead{car->fwd().x, car->fwd().z};
+        const float along = std::abs(dot(away, ahead)), across = std::abs(away.x * ahead.y - away.y * ahead.x);
+        const Vec2 q = at + away * (std::min(car->hull.y / std::max(along, 0.01f), std::max(car->hull.x, 1.0f) / std::max(across, 0.01f)) + 0.55f);
         if (!world->is_walkable(q.x, q.y)) continue;
         const float score = length(q - me) + (dot(away, unit(me - him)) <= 0.15f ? 6.0f : 0.0f);
         if (score < least) least = score, best = q;

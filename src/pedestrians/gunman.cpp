@@ -137,8 +137,40 @@ void Gunman::_is_struck(float dt) {
     if (!dead && !hum->ragdoll && air_y <= 0) _stand_at(_beside_cars(_here()));
 }
 
+// Who gets no further, between a planter and a parked car say, goes somewhere else for a moment.
+Vec2 Gunman::_out_of_nook(Vec2 to, float dt) {
+    constexpr float NO_STEP = 0.8f, PATIENCE = 1.5f, ASIDE = 2.5f;          // m, s, m
+    constexpr int TRIES = 12;
+    const Vec2 here = _here();
+    if ((_aside_t -= dt) > 0) return _aside;
+    if (length(here - _held_at) > NO_STEP) _held_at = here, _held_t = 0;
+    if (length(to - here) < NO_STEP || (_held_t += dt) < PATIENCE) return to;
+    _held_t = 0;
+    for (int k = 0; k < TRIES; ++k) {
+        const float turn = luck.uniform(0, 2 * PI);
+        _aside = here + Vec2{std::sin(turn), std::cos(turn)} * ASIDE;
+        if (!_route_query().segment(here, _aside)) continue;
+        _aside_t = PATIENCE;
+        return _aside;
+    }
+    return to;
+}
+
+// Nobody stands in his partner.
+Vec2 Gunman::_apart(Vec2 at) const {
+    constexpr float SHOULDERS = 0.6f;            // m
+    for (const Ped* one : alive(game->peds)) {
+        if (one == this || one->dead || (one->sort != COP && one->sort != GANGSTER)) continue;
+        const Vec2 off = at - Vec2{one->position.x, one->position.z};
+        const float far = length(off);
+        if (far < SHOULDERS) at += (far > 0.01f ? off / far : Vec2{id > one->id ? 1.0f : -1.0f, 0}) * ((SHOULDERS - far) / 2);
+    }
+    return at;
+}
+
 void Gunman::_go(Vec2 to, float speed, float dt) {
     const Vec2 from = _here();
+    if (speed > 0) to = _out_of_nook(to, dt);
     const Vec2 way = to - from;
     Vec2 at = from;
     if (const float far = length(way); speed > 0 && far > 0.01f && dt > 0) {
@@ -146,6 +178,7 @@ void Gunman::_go(Vec2 to, float speed, float dt) {
         at = _route_query().step(from, to, pace);
         if (at == from) at = along(_route_query(), from, way / far, _v, pace);
     }
+    if (const Vec2 apart = _apart(at); apart != at && _route_query().segment(at, apart)) at = apart;
     spd = std::max(speed, 1.0f);
     _stand_at(at);
     _v = dt > 0 ? (at - from) / dt : Vec2{};

@@ -21,6 +21,9 @@ protected:
     Vec2 _beside_cars(Vec2 at, const Car* his = nullptr);    // the same point, or the nearest outside of what is parked on it; his: into which he gets
     void _go(Vec2 to, float speed, float dt);    // speed 0: he stands
     Vec2 _v;                                     // m/s: what he really did
+    Vec2 _out_of_nook(Vec2 to, float dt), _apart(Vec2 at) const;
+    Vec2 _held_at, _aside;                       // where he gets no further; where he goes meanwhile
+    float _held_t = 0, _aside_t = 0;             // s
 
     // Aiming at the player; `off` is how far he errs
     void _aim(bool on, Vec3 off, float dt);

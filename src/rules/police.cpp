@@ -38,6 +38,7 @@ constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car 
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
+constexpr float OUT_OF_SIGHT = 900;              // m: a helicopter is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float FELL_BACK = 15;                  // m
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
@@ -193,8 +194,10 @@ void Police::_clear_the_given_up(float dt) {
     for (size_t i = _given_up.size(); i-- > 0;) {
         Car* const car = _given_up[i].get();
         if (car && car->mode == "police") {      // else somebody has taken it
-            if (car->kind == "heli") _fly_off(*car, dt);
-            bool seen = !_unseen(car->position);
+            const bool flies = car->kind == "heli";          // and is seen from afar
+            if (flies) _fly_off(*car, dt);
+            const Camera* const eye = Camera::current();
+            bool seen = flies ? eye && eye->sees(car->position) && length(car->position - eye->world_place().origin) < OUT_OF_SIGHT : !_unseen(car->position);
             for (const Cop* officer : alive(car->chase.cops)) seen |= !city_presence_t358::unseen(*game.world, Camera::current(), officer->position);
             if (seen) continue;
             game.traffic._remove_car(car);

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int HELI_FROM = 4;                     // stars
-constexpr float ORBIT = 16, ORBIT_HIGH = 26;     // m
+constexpr float ORBIT = 16, ORBIT_HIGH = 26, HOVERS = 28;        // m
 constexpr float BEAM = 16 * PI / 180;            // rad
 
 }  // namespace
@@ -47,12 +47,13 @@ bool Police::_ensure_police_heli() {
     for (int turn = 0; turn < 4; ++turn)
         if (const Vec3 other{off.z, 0, -off.x}; dot(other, back) > dot(off, back)) off = other;
     const Vec3 at = player + off;
+    if (!_unseen({at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z})) return false;
     Car* const heli = _enlist(at, 0, {0.1f, 0.12f, 0.16f}, "heli");
     if (!heli->model) return game.traffic._remove_car(heli), false;
     heli->mode = "police";
     heli->chase = {.crew = 0};
     heli->mark("pheli");
-    heli->position = {at.x, game.world->ground_base(at.x, at.z) + 28, at.z};
+    heli->position = {at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z};
     Light* const beam = heli->add<Light>("Spot");
     beam->kind = Light::SPOT;
     beam->position = {0, -1.2f, 0};

@@ -115,7 +115,9 @@ TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {
         for (const Car* unit : alive(game->police.units)) {
             if (std::find(known.begin(), known.end(), unit) != known.end()) continue;
             known.push_back(unit);
-            if (!unit->has_mark("pheli")) EXPECT_GT(length(unit->position - me().position), 60) << "it comes from afar";
+            if (!unit->has_mark("pheli")) {
+                EXPECT_GT(length(unit->position - me().position), 60) << "it comes from afar";
+            }
         }
     }
     EXPECT_GE(most, 5u);
