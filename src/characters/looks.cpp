@@ -253,8 +253,13 @@ float Looks::alike(const Garment& a, const Garment& b) {
     return std::max(0.0f, 1 - 2 * std::sqrt(r * r + g * g + u * u)) * (a.print == b.print ? 1 : 0.5f);
 }
 
-CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others) {
+bool Looks::doubles(const Humanoid& a, const Humanoid& b) { return a.kind == b.kind && alike(a.striking, b.striking) > 0.7f; }
+
+CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others, Vec3 at) {
     constexpr int TRIES = 24;
+    constexpr float AROUND = 40;                 // m
+    constexpr float ELSEWHERE = 0.5f;            // as bad as here is a double farther away
+    const auto counts = [&](const Humanoid& other) { return somewhere(at) && length(other.world_place().origin - at) > AROUND ? ELSEWHERE : 1; };
     CharacterOpts best;
     float least = 2;
     for (int k = 0; k < TRIES && least > 0; ++k) {
@@ -262,7 +267,7 @@ CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, co
         tried.seed = luck.whole(0, 1 << 30);
         const Garment seen = first_seen(drawn(kind, tried));
         float most = 0;                          // 1: his double
-        for (const Humanoid* other : others) most = std::max(most, alike(seen, other->striking) * (other->kind == kind ? 1 : 0.5f));
+        for (const Humanoid* other : others) most = std::max(most, alike(seen, other->striking) * (other->kind == kind ? 1 : 0.5f) * counts(*other));
         if (most < least) least = most, best = tried;
     }
     return best;

@@ -24,8 +24,10 @@ using Outfit = std::vector<std::pair<std::string_view, Garment>>;
 // What people wear. The crowd has a dozen bodies, and every one of them is dressed anew from the palettes in looks.cpp.
 struct Looks {
     static CharacterOpts drawn(std::string_view kind, CharacterOpts opts);       // with an outfit, unless the caller has chosen
-    static CharacterOpts unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others);         // in what none of them wears
+    // In what none of them wears, and above all none of those around that place.
+    static CharacterOpts unlike(std::string_view kind, const CharacterOpts& opts, const std::vector<const Humanoid*>& others, Vec3 at = NOWHERE);
     static float alike(const Garment& a, const Garment& b);  // 0 to 1
+    static bool doubles(const Humanoid& a, const Humanoid& b);           // one takes them for twins
     static void dress(Humanoid& body, const CharacterOpts& opts);
     static void finish(Visual& worn);            // solid cloth, and skin, hair and gold of heroes as they should shine
     static void add_cap(Humanoid& body);

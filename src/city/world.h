@@ -103,6 +103,7 @@ public:
     Vec3 free_ground(Vec3 point, float radius = 10, bool roads = false) const;
     std::string district_at(float x, float z) const;
     bool los(Vec2 a, Vec2 b) const;                 // no house between them
+    bool hides(Vec3 eye, Vec3 at) const;            // a wall between them, not just the border of a lot
 
     // Streets: world_roads.cpp. A lane is an edge driven in direction 0 (a to b) or 1.
     int nearest_node(Vec2 point) const;

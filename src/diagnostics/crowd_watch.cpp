@@ -27,11 +27,27 @@ constexpr float PATIENCE = 60;                   // s on one spot without a reas
 constexpr float LEAP = 0.4f;                     // m that nobody makes in one frame
 constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
 constexpr float CUT = 10;                        // m in one frame
-constexpr float BESIDE = 2.5f;                   // m between two whom one compares
+constexpr float BESIDE = 6;                      // m between two whom one compares
+constexpr float JUST_CAME = 1.5f;                // s after which he has walked there
 constexpr float DOOR = 3.5f;                     // m from a car's middle
 constexpr float ROADBLOCK = 70;                  // m: farther away it may appear
 constexpr float SUNK = -2;                       // m
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
+
+// A house hides it. Independent of what the game itself takes for hidden.
+bool behind_walls(Vec3 eye, Vec3 at) {
+    const Hit wall = physics::ray(eye, at, C::L_WORLD);
+    return wall && length(wall.point - at) > 0.5f;
+}
+
+// Something of the car is in the picture.
+bool shows(const Camera& camera, const Transform& was, Vec3 foot) {
+    const Vec3 eye = camera.world_place().origin, side = unit(cross(foot - eye, UP)) * 1.5f;
+    if (foot.y < SUNK || (Car::draw_range > 0 && length(foot - eye) > Car::draw_range)) return false;
+    for (const Vec3 part : {UP * 1.3f, UP * 0.7f + side, UP * 0.7f - side})
+        if (camera.sees(foot + part) && dot(unit(foot + part - was.origin), -unit(was.basis.z)) > WIDE && !behind_walls(eye, foot + part)) return true;
+    return false;
+}
 
 // An officer who gets out of his car, or in again.
 bool at_his_door(const Ped& ped) {
@@ -49,8 +65,10 @@ std::string tell_of(const Ped& ped) {
 
 bool CrowdWatch::_visible(Vec3 foot, const Transform& eye) const {
     const Vec3 way = foot + UP - eye.origin;
-    return length(way) < SHOWN_TO && dot(unit(way), -unit(eye.basis.z)) > WIDE && game->nav_los({eye.origin.x, eye.origin.z}, {foot.x, foot.z});
+    return length(way) < SHOWN_TO && dot(unit(way), -unit(eye.basis.z)) > WIDE && !behind_walls(eye.origin, foot + UP * 1.5f);
 }
+
+bool CrowdWatch::_on_carriageway(Vec3 at) const { return game->world->is_road(at.x, at.z) && game->world->road_edge_dist(at.x, at.z) < 0; }       // a car park is none
 
 void CrowdWatch::_note(const char* what, Vec3 at, const std::string& who) {
     Odd& found = odd[what];
@@ -79,6 +97,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
         seen.waits = 0, seen.waits_at = ped.position;
     else if ((seen.waits += dt) > PATIENCE) seen.waits = 0, _note("stuck", ped);
+    if (seen.came < 0 || length(ped.position - seen.at) > 12) seen.came = _t;
     seen.at = ped.position;
     seen.shown = shown;
     seen.in_view = in_view && !gets_out;         // into his car again
@@ -87,19 +106,23 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
 }
 
 void CrowdWatch::_look_at_cars() {
+    const Camera* const camera = Camera::current();
+    if (!camera) return;
     const auto now = scene::frames();
     for (const Car* car : alive(game->cars)) {
         Seen& seen = _cars[car->id];
-        const bool in_view = car->position.y > SUNK && game->traffic.in_sight(car->position), new_here = !seen.frame || length(car->position - seen.at) > 12;
-        const std::string who = format("%s %s", car->kind.c_str(), car->mode.c_str());
-        if (new_here && seen.in_view && game->traffic.in_sight(seen.at)) _note("a car vanished", seen.at, who);
-        const bool bars_way = car->kind == "police" && car->mode == "parked" && length(car->position - game->player_world_pos()) > ROADBLOCK;
-        if (new_here && in_view && !bars_way && _t > 1 && !_new_for) _note("a car appeared", car->position, who);
-        seen = {.at = car->position, .in_view = in_view, .frame = now, .who = who};
+        const bool new_here = !seen.frame || length(car->position - seen.at) > 12;
+        const std::string who = new_here ? format("%s %s, %.0f m away", car->kind.c_str(), car->mode.c_str(), double(length(car->position - _eye.origin))) : seen.who;
+        if (new_here && !_new_for && _t > 1) {
+            if (seen.frame && shows(*camera, _eye_was, seen.at)) _note("a car vanished", seen.at, who);
+            const bool bars_way = car->kind == "police" && car->mode == "parked" && length(car->position - game->player_world_pos()) > ROADBLOCK;
+            if (!bars_way && shows(*camera, _eye_was, car->position)) _note("a car appeared", car->position, who);
+        }
+        seen = {.at = car->position, .frame = now, .who = who};
     }
     std::erase_if(_cars, [&](const auto& known) {
         const Seen& seen = known.second;
-        if (seen.frame != now && seen.in_view && game->traffic.in_sight(seen.at)) _note("a car vanished", seen.at, "for good " + seen.who);
+        if (seen.frame != now && shows(*camera, _eye_was, seen.at)) _note("a car vanished", seen.at, "for good, once " + seen.who);
         return seen.frame != now;
     });
 }
@@ -107,8 +130,10 @@ void CrowdWatch::_look_at_cars() {
 void CrowdWatch::_look_for_twins() {
     for (const Ped* a : alive(game->peds))
         for (const Ped* b : alive(game->peds)) {
-            if (a->id >= b->id || length(a->position - b->position) > BESIDE || !a->civ || !b->civ || a->hum->kind != b->hum->kind) continue;
-            if (Looks::alike(a->hum->striking, b->hum->striking) > 0.8f && _twins.insert({a->id, b->id}).second) _note("twins", *a);
+            if (a->id >= b->id || length(a->position - b->position) > BESIDE || !a->civ || !b->civ || !_pairs.insert({a->id, b->id}).second) continue;
+            if (a->hum->kind != b->hum->kind || Looks::alike(a->hum->striking, b->hum->striking) <= 0.8f) continue;
+            const bool put_there = _t - std::max(_people[a->id].came, _people[b->id].came) < JUST_CAME;
+            _note(put_there ? "twins were put there" : "twins met", *a);
         }
 }
 
@@ -120,7 +145,10 @@ void CrowdWatch::step(float dt) {
     const Vec3 player = game->player_world_pos(), player_was = std::exchange(_player_was, player);
     const bool was_dead = std::exchange(_dead, game->death.wasted_t > 0);
     if (length(_eye_was.origin - _eye.origin) > CUT || length(player_was - player) > CUT || (was_dead && !_dead)) _new_for = 3;
-    if (_new_for > 0) _people.clear(), _cars.clear();
+    if (_new_for > 0) {
+        for (auto& [id, seen] : _people) seen = {.at = seen.at, .came = seen.came};
+        _cars.clear();
+    }
     _look_at_cars();
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
     _new_for = std::max(_new_for - 1, 0);
@@ -146,7 +174,7 @@ void CrowdWatch::step(float dt) {
         };
         if (inside(C::L_WORLD | C::L_PROP)) _note("in a wall", *ped);
         if (inside(C::L_CAR)) _note("in a car", *ped);
-        if (ped->civ && game->world->is_road(ped->position.x, ped->position.z) && ped->flee <= 0 && ped->aggro_t <= 0) _note("on the road", *ped);
+        if (ped->civ && _on_carriageway(ped->position) && ped->flee <= 0 && ped->aggro_t <= 0) _note("on the road", *ped);
     }
     ++_views;
     in_view += (seen - in_view) / _views;
@@ -161,6 +189,6 @@ int CrowdWatch::count(std::string_view what) const {
 }
 
 void CrowdWatch::tell() const {
-    say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d), %.1f of them within 40 m", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view, close);
+    say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d), %.1f of them within 40 m, %d pairs met", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view, close, int(_pairs.size()));
     for (const auto& [what, found] : odd) say("CROWD %s: %d times, first after %s", what.c_str(), found.times, found.first.c_str());
 }

@@ -15,6 +15,7 @@
 #include "diagnostics/story_player.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
+#include "pedestrians/ped_route.h"
 #include "pedestrians/street_life.h"
 #include "player/guns.h"
 #include "player/player.h"
@@ -339,6 +340,8 @@ Task Script::_play() {
             if (_watch) _watch.get()->tell();
         } else if (what == "ride") {
             co_await _ride(number(1), number(2));
+        } else if (what == "stroll") {
+            co_await _stroll(number(1), number(2));
         } else if (what == "people") {
             _tell_people();
         } else {
@@ -616,26 +619,52 @@ void Script::_save(const Image& picture, const std::string& name) {
 
 Task Script::_ride(float metres, float speed) {
     World& world = *game->world;
-    Player& player = *game->player;
-    const int node = world.nearest_node({player.position.x, player.position.z});
+    const int node = world.nearest_node({game->player->position.x, game->player->position.z});
     World::Lane lane{world.adj[size_t(node)].front(), 0, 0};
     lane.dir = world.edges[size_t(lane.edge)].a == node ? 0 : 1;
-    for (float gone = 0; gone < metres; lane = world.next_lane(lane.edge, lane.dir)) {
+    for (; metres > 0; lane = world.next_lane(lane.edge, lane.dir)) {
         const std::vector<Vec2> way = world.lane(lane.edge, lane.dir);
-        for (size_t i = 0; i + 1 < way.size() && gone < metres; ++i) {
-            const Vec2 step = way[i + 1] - way[i];
-            const float far = length(step);
-            for (float on = 0; on < far; on += speed / 60, gone += speed / 60) {
-                const Vec2 at = way[i] + step * (on / far);
-                player.position = {at.x, world.ground_base(at.x, at.y), at.y};
-                player.velocity = Vec3{step.x, 0, step.y} * (speed / far);
-                player.heading = turned(player.heading, std::atan2(step.x, step.y), 0.08f);
-                player.cam_yaw = player.heading + PI;
-                co_await next_tick();
-            }
+        for (size_t i = 0; i + 1 < way.size() && metres > 0; ++i) {
+            co_await _carry(way[i], way[i + 1], speed);
+            metres -= length(way[i + 1] - way[i]);
         }
     }
-    player.velocity = {};
+    game->player->velocity = {};
+}
+
+Task Script::_stroll(float metres, float speed) {
+    const Player& player = *game->player;
+    const Vec2 from{player.position.x, player.position.z}, ahead{C::fwd(player.heading).x, C::fwd(player.heading).z};
+    std::vector<Vec2> walk;
+    size_t k = 0;                                // he is between this point and the next
+    float least = 1e9f;
+    for (const std::vector<Vec2>& one : game->world->ped_paths)
+        for (size_t i = 0; i < one.size(); ++i) {
+            const Vec2 a = one[i], b = one[(i + 1) % one.size()];
+            const float off = length(nearest_on({a, b}, from) - from) - dot(unit(b - a), ahead) + (length(b - from) < 0.1f ? 1.0f : 0.0f);
+            if (off < least) least = off, walk = one, k = i;
+        }
+    for (Vec2 at = from; metres > 0; at = walk[k]) {
+        k = (k + 1) % walk.size();
+        const float far = length(walk[k] - at);
+        co_await _carry(at, lerp(at, walk[k], std::min(1.0f, metres / std::max(far, 0.01f))), speed);
+        metres -= far;
+    }
+    game->player->velocity = {};
+}
+
+Task Script::_carry(Vec2 from, Vec2 to, float speed) {
+    Player& player = *game->player;
+    const Vec2 step = to - from;
+    const float far = length(step);
+    for (float on = 0; on < far; on += speed / 60) {
+        const Vec2 at = from + step * (on / far);
+        player.position = {at.x, game->world->ground_base(at.x, at.y), at.y};
+        player.velocity = Vec3{step.x, 0, step.y} * (speed / far);
+        player.heading = turned(player.heading, std::atan2(step.x, step.y), 0.08f);
+        player.cam_yaw = player.heading + PI;
+        co_await next_tick();
+    }
 }
 
 void Script::_tell_people() const {

@@ -60,7 +60,7 @@ class Game;
 //   arrest           he is taken to the station, wherever he is
 //   besieged 3       from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car
 //   watch            from here on counts what is odd about people;  watched  tells
-//   ride 2000 15     carries the player so many metres along the streets, at that many m/s
+//   ride 2000 15     carries the player so many metres along the streets, at that many m/s;  stroll 90 5  along his pavement
 //   tell             prints where he is, how fast, what he has left, and how much the last frame held
 class Script : public Node {
 public:
@@ -76,7 +76,7 @@ private:
 
     Task _play();
     Task _strip(std::string name, int pictures, float apart), _film(std::string name, float apart);
-    Task _ride(float metres, float speed);
+    Task _ride(float metres, float speed), _stroll(float metres, float speed), _carry(Vec2 from, Vec2 to, float speed);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at, float fov);
     void _tell() const, _tell_people() const, _tell_hunt() const;

@@ -104,6 +104,8 @@ float off_his_way(const Stroll& stroll, Vec3 at) {
     return (along < 0 ? soon(stroll) - 1.5f * along : 0.5f * std::abs(along - soon(stroll))) + 0.8f * aside;
 }
 
+constexpr float ON_HIS_SIDE = 30;                // m by which somebody on his own pavement is nearer
+
 // For him where he is, and for him at the corners that he comes to.
 float behind_houses(const World& world, const Stroll& stroll, Vec3 at) {
     constexpr int LOOKS = 5;
@@ -145,8 +147,8 @@ bool unseen(const World& world, const Camera* camera, Vec3 foot) {
     const Vec3 eye = camera->world_place().origin;
     if (length(foot + UP - eye) >= FADED) return true;
     if (eye.y > world.ground_base(eye.x, eye.z) + ROOFS || world.in_block(eye.x, eye.z)) return false;
-    const Vec2 from = flat(eye), to = flat(foot), way = unit(to - from), side = Vec2{-way.y, way.x} * ASIDE;
-    return !world.los(from, to) && !world.los(from, to + side) && !world.los(from, to - side);
+    const Vec3 head = foot + UP * 1.5f, side = unit(cross(head - eye, UP)) * ASIDE;
+    return world.hides(eye, head) && world.hides(eye, head + side) && world.hides(eye, head - side);
 }
 
 std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there, const Camera* camera) {
@@ -202,7 +204,16 @@ void place(Ped& person, const Slot& slot) {
     if (person.hum) person.hum->speed = person.base_spd;
 }
 
-float missed(const World& world, const Stroll& stroll, Vec3 at) { return off_his_way(stroll, at) + behind_houses(world, stroll, at); }
+const std::vector<Vec2>* pavement_of(const World& world, Vec3 at) {
+    for (const std::vector<Vec2>& walk : world.ped_paths)
+        if (length(nearest_on(walk, flat(at)) - flat(at)) < 3) return &walk;
+    return nullptr;
+}
+
+float missed(const World& world, const Stroll& stroll, Vec3 at) {
+    const bool on_his_side = stroll.walk && length(nearest_on(*stroll.walk, flat(at)) - flat(at)) < 3;
+    return off_his_way(stroll, at) + behind_houses(world, stroll, at) - (on_his_side ? ON_HIS_SIDE : 0);
+}
 
 // Without this everybody would end in the quiet yard round the corner, where nobody sees them turn up.
 int too_many(const People& there, Vec3 at) {
@@ -219,7 +230,7 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
     std::vector<Slot> all, free;
     along_walks(world, stroll.at, FARTHEST, [&](Slot slot, float away, int) {
         if (away < NEAREST) return;
-        slot.score = off_his_way(stroll, slot.pos) + luck.uniform(0, 20);
+        slot.score = off_his_way(stroll, slot.pos) + luck.uniform(0, 20) - (slot.path == stroll.walk ? ON_HIS_SIDE : 0);
         all.push_back(slot);
     });
     const auto better = [](const Slot& x, const Slot& y) { return x.score < y.score; };

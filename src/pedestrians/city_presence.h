@@ -42,7 +42,12 @@ namespace city_presence_t358 {
     void place(Ped& person, const Slot& slot);
 
     // The player's way: where he is, where he looks or drives, how fast.
-    struct Stroll { Vec3 at, ahead; float pace = 0; };
+    struct Stroll {
+        Vec3 at, ahead;
+        float pace = 0;
+        const std::vector<Vec2>* walk = nullptr;             // the pavement that he is on
+    };
+    const std::vector<Vec2>* pavement_of(const World& world, Vec3 at);       // null: he is on none
     float missed(const World& world, const Stroll& stroll, Vec3 at);          // how little somebody there adds to what the player will see; about m
     int too_many(const People& there, Vec3 at);  // people above those that fit into one part of a street; negative: there is room
 

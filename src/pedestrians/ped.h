@@ -47,6 +47,7 @@ public:
     Ped* setup(World* world, const std::vector<Vec2>& path, int start, bool female, const CharacterOpts& opts);
     Ped* setup_as(const std::string& kind, World* world, const std::vector<Vec2>& path, int start, const CharacterOpts& opts);
     void respawn(const std::vector<Vec2>& path);             // back to life on another walk
+    bool is_double_of(const Ped& other) const, meets_double(Vec3 at) const;              // whom one would take for his twin; one of those around that place
     static const std::vector<std::string>& crowd_pool(std::string_view district, bool female);           // kinds, one may be there twice
     static std::vector<std::string> crowd_kinds();           // all of them, each once
     static bool beach(std::string_view district), gangland(std::string_view district);

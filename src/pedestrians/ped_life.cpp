@@ -247,7 +247,7 @@ void Ped::_meet(Ped& other, Vec2 apart, float far) {
         push += away * ((2.3f - far) * 0.7f);
         push += Vec2{-away.y, away.x} * (SIDES[id % 3] * 0.5f * std::max(2.2f - far, 0.0f));
     }
-    const bool free = !chat_with && flee <= 0 && chat_cd <= 0 && _chatty();
+    const bool free = !chat_with && flee <= 0 && chat_cd <= 0 && _chatty() && !is_double_of(other);
     if (free && far > 1.4f && far < 2.2f && !other.chat_with && other.flee <= 0 && other.chat_cd <= 0 && other._chatty() && luck.uniform() < 0.12f) {
         const bool quarrel = civ && other.civ && luck.uniform() < (_is_tough() || other._is_tough() ? 0.28f : 0.16f);
         const float lasts = luck.uniform(4, 10) + (quarrel ? 4 : 0);

@@ -141,8 +141,9 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
         if (free.empty()) return false;
         const auto role = std::next(free.begin(), luck.whole(0, int(free.size()) - 1));
         chosen = luck.pick(role->second);
-        if (_leads_back(*chosen)) break;
-        std::erase(SPOTS, chosen);
+        const bool alone = !meets_double(chosen->pos);
+        if (alone && _leads_back(*chosen)) break;
+        if (alone) std::erase(SPOTS, chosen);
         std::erase(role->second, chosen);
         if (role->second.empty()) free.erase(role);
         chosen = nullptr;

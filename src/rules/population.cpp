@@ -151,7 +151,7 @@ void Population::_bring_along() {
     const Vec3 moving = car ? car->velocity : game.player->velocity;
     const float pace = length(level(moving));
     const Vec3 ahead = pace > 2 || !camera ? unit(level(moving)) : unit(level(-camera->world_place().basis.z));
-    const presence::Stroll stroll{player, ahead, pace};
+    const presence::Stroll stroll{player, ahead, pace, car ? nullptr : presence::pavement_of(*game.world, player)};
     const std::vector<Ped*> crowd = _crowd();
     if (const int missing = presence::budget() - int(crowd.size()); missing > 0) {
         _defer_ped_slots = presence::openings(*game.world, stroll, camera, game.peds, std::min(NEW_AT_A_TIME, missing));
@@ -170,8 +170,13 @@ void Population::_bring_along() {
     if (left.empty()) return;
     std::sort(left.rbegin(), left.rend());       // first who is of least use where he is
     const auto places = presence::openings(*game.world, stroll, camera, game.peds, std::min(AT_A_TIME, int(left.size())));
-    for (size_t i = 0; i < places.size(); ++i)
-        if (left[i].first > presence::missed(*game.world, stroll, places[i].pos) + WORTH_IT) presence::recycle(*left[i].second, places[i], *game.world, camera, stroll);
+    for (const presence::Slot& place : places) {
+        const float least = presence::missed(*game.world, stroll, place.pos) + WORTH_IT;
+        const auto who = std::find_if(left.begin(), left.end(), [&](const auto& one) { return one.first > least && !one.second->meets_double(place.pos); });
+        if (who == left.end()) continue;
+        presence::recycle(*who->second, place, *game.world, camera, stroll);
+        left.erase(who);
+    }
 }
 
 // At the hospital, after a cut of the film: the street there is full at once.
@@ -181,7 +186,12 @@ void Population::_bring_all(Vec3 player) {
     for (Ped* ped : _crowd())
         if (length(ped->position - player) > presence::cfg().spawn_radius) far.push_back(ped);
     const auto places = presence::plan(*game.world, player, int(far.size()), game.peds);
-    for (size_t i = 0; i < places.size(); ++i) presence::recycle(*far[i], places[i], *game.world, nullptr, {player, C::fwd(game.player->heading)});
+    for (const presence::Slot& place : places) {
+        const auto other = std::find_if(far.begin(), far.end(), [&](const Ped* one) { return !one->meets_double(place.pos); });
+        const auto who = other == far.end() ? far.begin() : other;
+        presence::recycle(**who, place, *game.world, nullptr, {player, C::fwd(game.player->heading)});
+        far.erase(who);
+    }
 }
 
 // People who were made for a moment, as passengers are: gone once they are far, or too many lie around.

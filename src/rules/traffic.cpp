@@ -82,8 +82,8 @@ bool Traffic::in_sight(Vec3 at) const {
     if (length(way) > TOO_FAR || (length(way) > 6 && dot(unit(way), -eye->world_place().basis.z) < GLANCE)) return false;
     if (from.y - game.world->ground_base(from.x, from.z) > OVER_ROOFS || game.world->in_block(from.x, from.z)) return true;
     const Vec3 aside = unit(cross(way, UP)) * HALF_CAR;        // a nose behind the corner is seen, too, and a door through a narrow gap
-    for (const float part : {0.0f, 1.0f, -1.0f})
-        if (game.world->los({from.x, from.z}, {at.x + part * aside.x, at.z + part * aside.z})) return true;
+    for (const float part : {0.0f, 1.0f, -1.0f, 0.5f, -0.5f})
+        if (!game.world->hides(from, at + aside * part + UP)) return true;
     return false;
 }
 
