@@ -73,8 +73,9 @@ void Cop::request_back(bool want, float dt) {
 
 // Too far behind, or dead for long: he is nobody's business any more.
 bool Cop::_gone(float far) {
-    const bool buried = dead && dead_t > 30 && (far > 45 || city_presence_t358::unseen(*world, Camera::current(), position));
-    if (!buried && (dead || far < LEFT_BEHIND)) return false;
+    const auto unseen = [&] { return city_presence_t358::unseen(*world, Camera::current(), position); };
+    const bool buried = dead && dead_t > 30 && (far > 45 || unseen());
+    if (!buried && (dead || far < LEFT_BEHIND || !unseen())) return false;
     game->police.forget(*this);
     return true;
 }

@@ -12,24 +12,31 @@ namespace {
 constexpr int WIDE = 128;                        // m: the part of the city around both that it looks at
 constexpr float SHOULDER = 0.35f, STRIDE = 0.5f, AT_CORNER = 0.7f;       // m
 constexpr float MOVED = 4, GOOD = 3;             // m and s after which it looks again
+constexpr float SHUT = 1.2f;                     // m round a place without a way through
 constexpr float BY_WALL = 1.5f;                  // m that a metre beside a wall counts more
 
-bool straight(const World& world, Vec2 a, Vec2 b) {
+}  // namespace
+
+bool WayRoundHouses::_free(const World& world, Vec2 at) const {
+    return world.is_walkable(at.x, at.y) && std::none_of(_shut.begin(), _shut.end(), [&](Vec2 one) { return length(one - at) < SHUT; });
+}
+
+bool WayRoundHouses::_straight(const World& world, Vec2 a, Vec2 b) const {
     const float far = length(b - a);
     if (far < STRIDE) return true;
     const Vec2 way = (b - a) / far, side = Vec2{-way.y, way.x} * SHOULDER;
     for (float on = STRIDE; on < far; on += STRIDE)
         for (const Vec2 at : {a + way * on + side, a + way * on - side})
-            if (!world.is_walkable(at.x, at.y)) return false;
+            if (!_free(world, at)) return false;
     return true;
 }
 
 // Metre by metre, to where it comes nearest to the goal.
-std::vector<Vec2> search(const World& world, Vec2 from, Vec2 to) {
+std::vector<Vec2> WayRoundHouses::_search(const World& world, Vec2 from, Vec2 to) const {
     const Vec2 middle = (from + to) / 2, corner{std::floor(middle.x) - WIDE / 2, std::floor(middle.y) - WIDE / 2};
     const auto cell = [&](Vec2 at) { return std::clamp(int(at.y - corner.y), 1, WIDE - 2) * WIDE + std::clamp(int(at.x - corner.x), 1, WIDE - 2); };
     const auto point = [&](int at) { return corner + Vec2{float(at % WIDE) + 0.5f, float(at / WIDE) + 0.5f}; };
-    const auto free = [&](int at) { return world.is_walkable(point(at).x, point(at).y); };
+    const auto free = [&](int at) { return _free(world, point(at)); };
     constexpr std::array<int, 8> STEPS{1, -1, WIDE, -WIDE, WIDE + 1, WIDE - 1, -WIDE + 1, -WIDE - 1};
     std::vector<float> cost(size_t(WIDE * WIDE), 1e9f);
     std::vector<int> before(cost.size(), -1);
@@ -61,17 +68,15 @@ std::vector<Vec2> search(const World& world, Vec2 from, Vec2 to) {
     return way;
 }
 
-}  // namespace
-
 Vec2 WayRoundHouses::next(const World& world, Vec2 here, Vec2 to, float dt) {
     _good_t -= dt;
-    if (straight(world, here, to)) return _corners.clear(), to;
+    if (_straight(world, here, to)) return _corners.clear(), to;
     if (_good_t <= 0 || length(to - _to) > MOVED) {
         _good_t = GOOD, _to = to;
-        _corners = search(world, here, to);
+        _corners = _search(world, here, to);
     }
     size_t passed = 0;
-    while (passed + 1 < _corners.size() && (length(_corners[passed] - here) < AT_CORNER || straight(world, here, _corners[passed + 1]))) ++passed;
+    while (passed + 1 < _corners.size() && (length(_corners[passed] - here) < AT_CORNER || _straight(world, here, _corners[passed + 1]))) ++passed;
     _corners.erase(_corners.begin(), _corners.begin() + std::ptrdiff_t(passed));
     return _corners.empty() ? to : _corners.front();
 }

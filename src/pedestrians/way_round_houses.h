@@ -9,9 +9,13 @@ class World;
 class WayRoundHouses {
 public:
     Vec2 next(const World& world, Vec2 here, Vec2 to, float dt);         // where to walk to first; `to` itself once nothing is between
+    void shut(Vec2 at) { _shut.push_back(at), _good_t = 0; }             // a fence, say: there is no way through
 
 private:
-    std::vector<Vec2> _corners;
+    bool _free(const World& world, Vec2 at) const, _straight(const World& world, Vec2 a, Vec2 b) const;
+    std::vector<Vec2> _search(const World& world, Vec2 from, Vec2 to) const;
+
+    std::vector<Vec2> _corners, _shut;
     Vec2 _to;
     float _good_t = 0;                           // s until it looks again
 };
