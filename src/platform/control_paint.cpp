@@ -42,19 +42,23 @@ in vec4 color;
 out vec4 shown;
 void main() { shown = color; })";
 
-// Triangles that one call draws.
+// Triangles that one call draws. By then their control may be gone.
 struct Call {
-    const Texture* picture;              // null: the glyph picture
+    std::shared_ptr<const Texture> picture;      // null: the glyph picture
     bool plain;
     Rect cut;                            // pixels
-    const Control* effect;               // whose material changes what is drawn; null: nobody's
+    std::shared_ptr<const Material> effect;      // changes what is drawn; null: nothing does
+    Rect area;                           // pixels, of the control with that effect
     uint32_t first, count;
 };
 
 struct Batch {
+    Vec2 screen;                         // pixels
     std::vector<Drawing::Vertex> vertices;
     std::vector<uint32_t> indices;
     std::vector<Call> calls;
+    GLuint letters = 0;
+    float letters_size = 0;
 };
 
 Rect cut_in_pixels(Rect cut, Vec2 screen) {
@@ -66,14 +70,16 @@ Rect cut_in_pixels(Rect cut, Vec2 screen) {
 
 uint32_t paler(uint32_t color, float by) { return (color & 0xFFFFFF) | uint32_t(float(color >> 24) * by + 0.5f) << 24; }
 
-void add(Batch& batch, const Control& control, Vec2 screen) {
+void add(Batch& batch, const Control& control) {
     const Drawing* const drawing = Controls::drawing(control);
     const float opacity = Controls::opacity(control);
     if (!drawing || drawing->runs.empty() || opacity <= 0.002f) return;
-    const Rect cut = cut_in_pixels(Controls::cut(control), screen);
+    const Rect cut = cut_in_pixels(Controls::cut(control), batch.screen);
     if (cut.size.x <= 0 || cut.size.y <= 0) return;
 
     const Vec2 corner = Controls::corner(control) * view::ui_scale, at{std::round(corner.x), std::round(corner.y)};
+    const Vec2 size = control.area().size * Controls::zoomed(control) * view::ui_scale;
+    const Rect area = control.material ? Rect{at, {std::max(size.x, 1.0f), std::max(size.y, 1.0f)}} : Rect{};
     const uint32_t first = uint32_t(batch.vertices.size()), first_index = uint32_t(batch.indices.size());
     for (Drawing::Vertex vertex : drawing->vertices) {
         vertex.at += at;
@@ -83,11 +89,11 @@ void add(Batch& batch, const Control& control, Vec2 screen) {
     for (const uint32_t index : drawing->indices) batch.indices.push_back(first + index);
     for (const Drawing::Run& run : drawing->runs) {
         if (!run.count) continue;
-        const Call next{run.picture.get(), run.plain, cut, control.material ? &control : nullptr, first_index + run.first, run.count};
+        Call next{run.picture, run.plain, cut, control.material, area, first_index + run.first, run.count};
         Call* const last = batch.calls.empty() ? nullptr : &batch.calls.back();
-        if (last && last->picture == next.picture && last->plain == next.plain && last->cut == next.cut && last->effect == next.effect)
+        if (last && last->picture == next.picture && last->plain == next.plain && last->cut == next.cut && last->effect == next.effect && last->area == next.area)
             last->count += next.count;
-        else batch.calls.push_back(next);
+        else batch.calls.push_back(std::move(next));
     }
 }
 
@@ -116,7 +122,7 @@ GLuint glyph_texture() {
 }
 
 Batch batch;                             // of this picture; its memory is used again
-GLuint shape = 0, letters = 0;
+GLuint shape = 0;
 
 void send() {
     static GLuint buffers[2] = {};
@@ -164,8 +170,8 @@ GLuint copy_of_screen() {
 
 enum Units { OWN = 12, LETTERS, SCREEN, DEPTH };     // above those that a material may take
 
-void draw_with_effect(const Call& call, Vec2 screen) {
-    const Material& material = *call.effect->material;
+void draw_with_effect(const Call& call) {
+    const Material& material = *call.effect;
     render::Dress& dress = render::dress_for(material, render::FLAT);
     const gl::Program& program = render::program_of(dress);
     if (!program) return;
@@ -174,14 +180,12 @@ void draw_with_effect(const Call& call, Vec2 screen) {
     if (below) program.texture("screen_copy", SCREEN, GL_TEXTURE_2D, below);
     if (program.place("depth_copy") >= 0) render::flat_reads_depth = true;
 
-    const Vec2 corner = Controls::corner(*call.effect) * view::ui_scale;
-    const Vec2 size = call.effect->area().size * Controls::zoomed(*call.effect) * view::ui_scale;
-    program.set("flat_screen", screen);
-    program.set("flat_area", Vec4{std::round(corner.x), std::round(corner.y), std::max(size.x, 1.0f), std::max(size.y, 1.0f)});
+    program.set("flat_screen", batch.screen);
+    program.set("flat_area", Vec4{call.area.at.x, call.area.at.y, call.area.size.x, call.area.size.y});
     program.set("flat_pictured", call.picture ? 1 : 0);
     program.set("flat_letters", call.picture || call.plain ? 0 : 1);
     program.texture("picture_map", OWN, call.picture ? *call.picture : gl::white());
-    program.texture("letters_map", LETTERS, GL_TEXTURE_2D, letters);
+    program.texture("letters_map", LETTERS, GL_TEXTURE_2D, batch.letters);
     if (material.way == Material::ADD) glBlendFunc(GL_SRC_ALPHA, GL_ONE);
     draw(call);
     if (material.way == Material::ADD) blend();
@@ -195,10 +199,11 @@ void frame::send_controls() {
     batch.vertices.clear();
     batch.indices.clear();
     batch.calls.clear();
-    const Vec2 screen = view::size() * view::ui_scale;
-    for (const Control* control : Controls::shown) add(batch, *control, screen);
+    batch.screen = view::size() * view::ui_scale;
+    for (const Control* control : Controls::shown) add(batch, *control);
     if (batch.calls.empty()) return;
-    letters = glyph_texture();
+    batch.letters = glyph_texture();
+    batch.letters_size = float(glyphs::size());
     send();
 }
 
@@ -210,7 +215,7 @@ void frame::paint_controls() {
         render::tell(frame);
     }
     static const gl::Program pictured("canvas", VERTEX, FRAGMENT), plain("canvas", VERTEX, PLAIN);
-    const Vec2 screen = view::size() * view::ui_scale;
+    const Vec2 screen = batch.screen;
     glBindVertexArray(shape);
     for (const gl::Program* program : {&plain, &pictured}) {
         program->use();
@@ -225,15 +230,15 @@ void frame::paint_controls() {
         const Vec2 at = call.cut.at, size = call.cut.size;
         glScissor(int(at.x), int(screen.y - at.y - size.y), int(size.x), int(size.y));
         if (call.effect) {
-            draw_with_effect(call, screen);
+            draw_with_effect(call);
             continue;
         }
         (call.plain ? plain : pictured).use();
         if (!call.plain) {
             pictured.set("letters", call.picture ? 0 : 1);
-            pictured.set("uv_size", call.picture ? Vec2{1, 1} : Vec2{float(glyphs::size()), float(glyphs::size())});
+            pictured.set("uv_size", call.picture ? Vec2{1, 1} : Vec2{batch.letters_size, batch.letters_size});
             if (call.picture) pictured.texture("picture", 0, *call.picture);
-            else pictured.texture("picture", 0, GL_TEXTURE_2D, letters);
+            else pictured.texture("picture", 0, GL_TEXTURE_2D, batch.letters);
         }
         draw(call);
     }

@@ -56,11 +56,35 @@ void fit_sampled(int width, int height, bool resized) {
     }
 }
 
+// Tones, smooth edges and the controls come last. Without a card other processors still draw the scene by then, and whatever
+// reads it halts the driver. So its end waits until the next picture has been thought out and its shadows are on their way.
+struct { bool pending = false; View view; } end;
+
+void show() {
+    finished.bind();
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    frame::paint_controls();
+    if (!run::headless()) {
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    }
+    window::show();
+}
+
+void end_last() {
+    if (!std::exchange(end.pending, false)) return;
+    finish(scene_picture, below_clear.depth, end.view, finished);
+    show();
+}
+
 void fit_targets() {
     const Vec2 size = window::pixels();
     const float scale = std::clamp(view::quality.scale, 0.25f, 2.0f);
     const int width = std::max(int(size.x * scale), 8), height = std::max(int(size.y * scale), 8);
     const bool resized = scene_picture.width != width || scene_picture.height != height;
+    if (resized || finished.width != int(size.x) || finished.height != int(size.y)) end_last();
     fit(finished, int(size.x), int(size.y), GL_RGBA8, gl::NO_DEPTH);
     fit(scene_picture, width, height, GL_RGBA16F, gl::DEPTH);
     fit_sampled(width, height, resized);
@@ -71,26 +95,6 @@ void copy(GLuint from, GLuint to, GLbitfield what) {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
     glBlitFramebuffer(0, 0, w, h, 0, 0, w, h, what, GL_NEAREST);
-}
-
-// Without a card the picture is still being drawn by now, on other processors. So the window waits for it only when the next one
-// has been thought out; at a slow pace, as while the city loads, at once.
-bool waits = false;                              // to be shown
-
-void show_last() {
-    if (std::exchange(waits, false)) window::show();
-}
-
-void show() {
-    constexpr float SLOW = 60;                   // ms a frame
-    if (run::headless()) glFlush();              // as a window does
-    else {
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, finished.frame);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-        glBlitFramebuffer(0, 0, finished.width, finished.height, 0, 0, finished.width, finished.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    }
-    waits = true;
-    if (gl::makes_steps() || counters().frame_ms > SLOW) show_last();
 }
 
 void start_once() {
@@ -175,19 +179,18 @@ void draw_scene(const Camera& camera) {
     passes.push_back(&seen);
     if (Gathered* mirror = plan_mirror(visuals, view)) passes.push_back(mirror);
 
-    // Until here the driver may have been busy with the last picture. Lists and maps halt it, so all of them go to it now.
-    show_last();
     pour_standing_lights();
     lay_out_moving_lights(view.eye);
     send_bones();
     send_copies(passes);
-    frame::send_controls();
 
     Frame frame = look_around(view, camera, lights);
     if (steadies(view)) frame.to_picture = beside(view, float(scene_picture.width), float(scene_picture.height));
     tell(frame);
     take_in_sky(frame);
     draw_shadows(frame);
+    end_last();
+    frame::send_controls();
 
     const bool evening = frame.lamps > 0;
     const uint64_t features = scene_features = features_of_scene(evening, streets_mirror());
@@ -209,7 +212,7 @@ void draw_scene(const Camera& camera) {
     glViewport(0, 0, scene_picture.width, scene_picture.height);
     draw_clear(seen, features);
     if (samples) copy(many_samples, scene_picture.frame, GL_COLOR_BUFFER_BIT);
-    finish(scene_picture, below_clear.depth, view, finished);
+    end = {true, view};
 }
 
 void advance_clock() {
@@ -220,7 +223,10 @@ void advance_clock() {
 }
 }
 
-const gl::Target& gl::picture() { return finished; }
+const gl::Target& gl::picture() {
+    end_last();
+    return finished;
+}
 GLuint render::drawn_into() { return samples ? many_samples : scene_picture.frame; }
 
 void frame::draw() {
@@ -238,19 +244,18 @@ void frame::draw() {
     Counters& counted = frame::counted();
     counted.draws = counted.triangles = counted.visuals = 0;
 
-    finished.bind();
+    constexpr float SLOW = 60;                   // ms a frame, as while the city loads
     glClearColor(0, 0, 0, 1);
-    if (const Camera* camera = Camera::current()) draw_scene(*camera);
-    else {
-        show_last();
+    if (const Camera* camera = Camera::current()) {
+        draw_scene(*camera);
+        if (gl::makes_steps() || counters().frame_ms > SLOW) end_last();
+        else glFlush();
+    } else {
+        end_last();
         send_controls();
+        finished.bind();
         glClear(GL_COLOR_BUFFER_BIT);
+        show();
     }
-
-    finished.bind();
-    glDisable(GL_DEPTH_TEST);
-    glDisable(GL_CULL_FACE);
-    paint_controls();
     places_stand(false);
-    show();
 }
