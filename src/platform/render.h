@@ -127,6 +127,7 @@ struct Seen {                                    // what the renderer knows of a
     const Mesh* mesh = nullptr;
     uint32_t stamp = 0;
     int rested = 0;                              // frames since it last moved
+    unsigned changes = 0;                        // of its copies and places
     std::vector<Transform> copies;               // as they were when `placed` was worked out
     std::vector<Color> tints;
     std::vector<Copy> placed;
@@ -174,7 +175,9 @@ struct Gathered {
     std::deque<Batch> kept_clear;
     std::unordered_map<const Mesh*, InUse> in_use;
 };
-enum Purpose { TO_SEE, TO_MIRROR, TO_SHADE_NEAR, TO_SHADE_FAR };
+enum Purpose { TO_SEE, TO_MIRROR, TO_SHADE_MOVING, TO_SHADE_STILL, TO_SHADE_FAR };      // the last: all that stands, and plants that sway
+constexpr bool to_shade(Purpose purpose) { return purpose >= TO_SHADE_MOVING; }
+bool is_still(const Seen& seen);                 // it has stood there for a while
 struct Share { size_t which = 0, of = 1; };      // of all meshes, to spread work over several frames
 void gather(Gathered& into, const std::vector<Seen>& all, const View& view, Purpose purpose, Share share = {});
 void send_copies(const std::vector<Gathered*>& passes);                      // to the card, for all passes at once

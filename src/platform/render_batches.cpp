@@ -129,9 +129,10 @@ public:
     void add(const Seen& s) {
         const Visual& v = *s.visual;
         if (v.mesh->surfaces().empty()) return;  // the plain form of a small thing may have nothing left
-        const bool shades = _purpose >= TO_SHADE_NEAR;
+        const bool shades = to_shade(_purpose);
         if (shades ? v.shadow == Visual::NONE : v.shadow == Visual::ONLY) return;
-        if (_purpose == TO_SHADE_FAR && (s.first_bone >= 0 || s.rested < LONG_AT_REST)) return;      // it would leave its shadow behind
+        _still = is_still(s);
+        if (_purpose >= TO_SHADE_STILL && !_still) return;           // it would leave its shadow behind
         if (v.grow < 10000 && !_view.meets(s.middle, s.radius + v.grow)) return;
         const Mesh& mesh = shades && v.mesh->shadow ? *v.mesh->shadow : *v.mesh;
 
@@ -182,7 +183,7 @@ private:
             if (may_hide && (radius < SMALL || s.first_bone >= 0 ? is_hidden(at, radius) : is_hidden(mesh, copy))) continue;
             const float away = length(at - _view.eye);
             const float pixels = 2 * radius * _view.pixels_a_metre / (_view.flat ? 1 : std::max(away, 0.1f));
-            if (pixels < LEAST_PIXELS || (_purpose >= TO_SHADE_NEAR && radius < NO_SHADOW)) continue;
+            if (pixels < LEAST_PIXELS || (to_shade(_purpose) && radius < NO_SHADOW)) continue;
             _chosen.push_back({&copy, away, pixels, 0});
         }
     }
@@ -211,9 +212,11 @@ private:
     }
 
     void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {
-        const bool shades = _purpose >= TO_SHADE_NEAR, fades = _purpose == TO_SEE && !see_through(m) && s.alpha < 0.997f;
+        const bool shades = to_shade(_purpose), fades = _purpose == TO_SEE && !see_through(m) && s.alpha < 0.997f;
         const bool clear = see_through(m) || fades;
         if (shades && (clear || m.unlit || (m.shader && is_wet_ground(m)))) return;      // flat ground shades nothing
+        if (_purpose == TO_SHADE_STILL && !stands_still(m)) return;
+        if (_purpose == TO_SHADE_MOVING && _still && stands_still(m)) return;
         if (_purpose == TO_MIRROR && (is_wet_ground(m) || (clear && m.way != Material::ADD))) return;
         const Visual& v = *s.visual;
         Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone >= 0, !shades && !s.tints.empty(), false, true, true};
@@ -311,10 +314,13 @@ private:
     const View& _view;
     Purpose _purpose;
     Suns _suns;
+    bool _still = false;                         // the visual at hand
     std::vector<Chosen> _chosen;
     size_t _clear_used = 0;
 };
 }
+
+bool render::is_still(const Seen& seen) { return seen.first_bone < 0 && seen.rested >= LONG_AT_REST; }
 
 size_t Batch::Hash::operator()(const Kind& k) const {
     const size_t flags = size_t(k.tinted) | size_t(k.fades) << 1 | size_t(k.by_first) << 2 | size_t(k.by_second) << 3 | size_t(k.moves) << 4;
@@ -482,7 +488,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
     bool covering = false;
     for (const Batch* batch : what.solid) {
         const Material& m = *batch->kind.material;
-        const bool shades = purpose >= TO_SHADE_NEAR;
+        const bool shades = to_shade(purpose);
         uint64_t features = shades ? features_to_shade(*batch, scene) : features_for(*batch, scene);
         if (!shades) {
             if (m.way == Material::BLEND_SOLID) features |= ONLY_OPAQUE;

@@ -1,5 +1,6 @@
-// Shadows of the first sun, in two pictures taken from it: a fine one around the camera in each frame, and a wide one of
-// all that stands still, redrawn over several frames when the view has moved on.
+// Shadows of the first sun, in two pictures taken from it. A fine one lies around the camera: what stands still there is drawn
+// once and copied for each frame, which adds what moves. A wide one of all that stands still is redrawn over several frames when
+// the view has moved on.
 #include "platform/render.h"
 
 #include "platform/of_scene.h"
@@ -30,8 +31,15 @@ struct Wide {
     Layer drawn = FAR_NEXT, read = FAR;
 } wide;
 
-View near_view;
-OfScene<Gathered> near_things, wide_things;
+struct Near {
+    View view;
+    Vec3 middle, sun;
+    float half = 0;                              // m
+    uint64_t things = 0;                         // tells whether all that stands there is the same as before
+    bool changed = true;                         // the picture of it must be drawn anew
+    GLuint texture = 0, frame = 0;
+} near;
+OfScene<Gathered> moving_things, still_things, wide_things;
 bool near_drawn = false;
 
 void make_pictures(int size) {
@@ -41,9 +49,10 @@ void make_pictures(int size) {
         glDeleteFramebuffers(LAYERS, pictures.frames);
     }
     pictures.size = size;
+    const GLenum format = gl::software() ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24;
     glGenTextures(1, &pictures.texture);
     glBindTexture(GL_TEXTURE_2D_ARRAY, pictures.texture);
-    glTexStorage3D(GL_TEXTURE_2D_ARRAY, 1, gl::software() ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24, size, size, LAYERS);
+    glTexStorage3D(GL_TEXTURE_2D_ARRAY, 1, format, size, size, LAYERS);
     for (GLenum f : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D_ARRAY, f, GL_LINEAR);
     for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D_ARRAY, side, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
@@ -54,6 +63,14 @@ void make_pictures(int size) {
         glClear(GL_DEPTH_BUFFER_BIT);
     }
     share(SHADOWS, GL_TEXTURE_2D_ARRAY, pictures.texture);
+    if (near.texture) glDeleteTextures(1, &near.texture);
+    else glGenFramebuffers(1, &near.frame);
+    glGenTextures(1, &near.texture);
+    glBindTexture(GL_TEXTURE_2D, near.texture);
+    glTexStorage2D(GL_TEXTURE_2D, 1, format, size, size);
+    glBindFramebuffer(GL_FRAMEBUFFER, near.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, near.texture, 0);
+    near.half = 0;
     wide.age = 1 << 20;
     wide.slice = SLICES;
 }
@@ -91,10 +108,24 @@ bool begin_wide(Vec3 middle, Vec3 sun) {
     return true;
 }
 
-void draw_from_sun(const View& view, const Gathered& things, Layer layer, bool empty_first, Frame frame, Purpose purpose) {
+// The near picture stays where it is until the view has moved on a little.
+void place_near(Vec3 middle, Vec3 sun, float half, const std::vector<Seen>& all) {
+    constexpr float STAYS = 0.08f;               // of its half
+    const bool fits = length(middle - near.middle) < near.half * STAYS && dot(sun, near.sun) > 0.999998f && std::abs(half - near.half) < near.half * STAYS;
+    if (!fits) near.middle = middle, near.sun = sun, near.half = half, near.view = from_sun(middle, sun, half, pictures.size);
+    uint64_t things = 0;
+    for (const Seen& s : all) {
+        if (!s.shown || s.visual->shadow == Visual::NONE || !is_still(s) || !near.view.meets(s.middle, s.radius)) continue;
+        things += (reinterpret_cast<uintptr_t>(s.visual) ^ uint64_t(s.changes) << 48) * 0x9e3779b97f4a7c15ull;
+    }
+    near.changed = !fits || things != near.things;
+    near.things = things;
+}
+
+void draw_from_sun(const View& view, const Gathered& things, GLuint picture, bool empty_first, Frame frame, Purpose purpose) {
     frame.to_picture = view.matrix;
     tell(frame);
-    glBindFramebuffer(GL_FRAMEBUFFER, pictures.frames[layer]);
+    glBindFramebuffer(GL_FRAMEBUFFER, picture);
     glViewport(0, 0, pictures.size, pictures.size);
     if (empty_first) glClear(GL_DEPTH_BUFFER_BIT);
     glEnable(GL_POLYGON_OFFSET_FILL);
@@ -112,9 +143,13 @@ std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const 
 
     const Vec3 ahead = unit(level(cross(view.right, view.up) * -1)), towards = unit(sun->world_place().basis.z);
     const float half = std::min(view::quality.shadow_reach, NEAR_HALF + 0.8f * std::clamp(view.eye.y - 6, 0.0f, 100.0f));
-    near_view = from_sun(level(view.eye) + ahead * half * 0.7f, towards, half, pictures.size);
-    gather(near_things, all, near_view, TO_SHADE_NEAR);
-    std::vector<Gathered*> passes{&near_things};
+    place_near(level(view.eye) + ahead * half * 0.7f, towards, half, all);
+    gather(moving_things, all, near.view, TO_SHADE_MOVING);
+    std::vector<Gathered*> passes{&moving_things};
+    if (near.changed) {
+        gather(still_things, all, near.view, TO_SHADE_STILL);
+        passes.push_back(&still_things);
+    }
 
     const bool first = wide.age >= 1 << 20;
     if (begin_wide(level(view.eye) + ahead * view::quality.shadow_reach * 0.5f, towards)) {
@@ -129,16 +164,20 @@ void render::draw_shadows(Frame& frame) {
     if (!near_drawn) return;                     // the frame's empty matrices then point beyond all shadows
     frame.shadow_texel = 0.9f / float(pictures.size);
     if (wide.slice < SLICES) {
-        draw_from_sun(wide.view, wide_things, wide.drawn, wide.slice == 0 || wide.age >= 1 << 20, frame, TO_SHADE_FAR);
+        draw_from_sun(wide.view, wide_things, pictures.frames[wide.drawn], wide.slice == 0 || wide.age >= 1 << 20, frame, TO_SHADE_FAR);
         if (++wide.slice == SLICES) {
             wide.shown = to_read(wide.view.matrix);
             std::swap(wide.drawn, wide.read);
             wide.age = 0;
         }
     }
-    draw_from_sun(near_view, near_things, NEAR, true, frame, TO_SHADE_NEAR);
+    if (near.changed) draw_from_sun(near.view, still_things, near.frame, true, frame, TO_SHADE_STILL);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, near.frame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, pictures.frames[NEAR]);
+    glBlitFramebuffer(0, 0, pictures.size, pictures.size, 0, 0, pictures.size, pictures.size, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+    draw_from_sun(near.view, moving_things, pictures.frames[NEAR], false, frame, TO_SHADE_MOVING);
     glFlush();
-    frame.to_near_shadow = to_read(near_view.matrix);
+    frame.to_near_shadow = to_read(near.view.matrix);
     frame.to_far_shadow = wide.shown;
     frame.depths.w = float(wide.read);
 }

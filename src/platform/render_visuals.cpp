@@ -123,6 +123,7 @@ template <class T> bool same(const std::vector<T>& a, const std::vector<T>& b) {
 }
 
 void measure(Seen& s, const Transform& world) {
+    ++s.changes;
     const Visual& v = *s.visual;
     const Box own = v.mesh->box();
     s.placed.clear();
