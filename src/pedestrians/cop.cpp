@@ -117,7 +117,9 @@ bool Cop::_by_car(float) {
     Car* const his = car.get();
     if (state == "exit") {
         const float k = std::clamp((st_t - GETS_UP) / GETS_OUT, 0.0f, 1.0f);
-        const Vec3 door = door_p();
+        Vec3 door = door_p();
+        const Vec2 free = _beside_cars({door.x, door.z});        // another one may have stopped right there
+        door.x = free.x, door.z = free.y;
         Transform at = blend(_from, upright(door, his ? his->heading : heading), k);
         at.origin.y = lerp(_from.origin.y, door.y, std::min(3 * k, 1.0f));         // he is up before his feet are on the road
         set_local(at);

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr float HITS_FROM = 2.5f;                // m/s
+constexpr float HITS_FROM = 2.5f, THROWN = 2;    // m/s: ahead; up or down
 constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
@@ -64,6 +64,7 @@ Strike strike_at(float speed, Vec3 way, Vec3 aside) {
 void CarHarm::run_over(float dt) {
     player_car_cd = std::max(player_car_cd - dt, 0.0f);
     for (Car* const car : alive(game.cars)) {
+        if (std::abs(car->y_vel) > THROWN) _meet_in_flight(*car);
         if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
         for (Ped* const person : alive(game.peds)) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
@@ -72,6 +73,17 @@ void CarHarm::run_over(float dt) {
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
         }
         _hit_player(*car);
+    }
+}
+
+// A car that a blast has thrown strikes whoever stands below it.
+void CarHarm::_meet_in_flight(const Car& car) {
+    constexpr float TALL = 1.8f, LOW = 0.35f;    // m
+    for (Ped* const person : alive(game.peds)) {
+        const Vec3 off = person->position - car.position;
+        const float aside = dot(off, car.right());
+        if (person->dead || person->car_cd > 0 || off.y > -LOW || off.y < -TALL || std::abs(dot(off, car.fwd())) > car.hull.y || std::abs(aside) > car.hull.x) continue;
+        person->car_hit(60, car.right() * std::copysign(4.0f, aside) + UP * 2);
     }
 }
 

@@ -19,6 +19,7 @@ public:
     void _wrecks();                              // every frame: who has burnt out explodes
 
 private:
+    void _meet_in_flight(const Car& car);
     bool _touches(const Car& car, Vec3 at) const;
     std::pair<Vec3, Vec3> _sheet_metal(Car& car, Vec3 at) const;
     void _hit_person(Car& car, Ped& person, Vec3 off), _hit_player(Car& car);

@@ -43,6 +43,23 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
     }
 }
 
+TEST_F(CarHarmTest, AThrownCarStrikesWhoeverStandsBelowIt) {
+    empty_the_streets();
+    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
+    struct { float high, rises, aside; bool struck; } const CASES[] = {{1, 5, 0.6f, true}, {1, -5, -0.6f, true}, {1, 0, 0, false}, {2.5f, -5, 0, false}, {1, -5, 1.5f, false}};
+    for (const auto& c : CASES) {
+        Struck* const one = game->add<Struck>("Struck");
+        one->position = car->position + car->right() * c.aside - UP * c.high;
+        game->peds = {one};
+        car->y_vel = c.rises;
+        game->car_harm.run_over(0);
+        EXPECT_EQ(one->harm > 0, c.struck) << c.high << " m above him at " << c.rises << " m/s";
+        EXPECT_GE(dot(one->thrown, car->right()) * c.aside, 0) << "out from under it";
+        one->retire();
+    }
+    game->traffic._remove_car(car);
+}
+
 TEST_F(CarHarmTest, ThePlayersCarSparesWhomHeTakesAlong) {
     struct Client : Gangster {
         int hits = 0;

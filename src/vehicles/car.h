@@ -152,7 +152,7 @@ public:
     void damage(float amount, std::string_view cause = "bullet", std::string_view weapon = "pistol");        // "bullet", "blast", "crash", others
     void dent(Vec3 at, Vec3 dir, float amount);  // m; from 0.05 on parts around suffer, too
     void crack_glass(), lose_part(bool front, Vec3 velocity), on_puncture(), burn_out(), put_out();
-    static void rehearse(Node& under, Vec3 at);  // shows every look of damage, so that none is prepared in play
+    static void rehearse(Node& under, Vec3 at);  // shows every look that driving and damage bring, so that none is prepared in play
     CarDamage& dmg_model();                      // made when first asked for; not for boats, aircraft and tank
     bool damaged() const;                        // it shows
     float past_wall(Vec3 point) const;           // m inside the wall that it has just met; 0 or less: outside
@@ -238,6 +238,7 @@ private:
         Handle<Visual> blur_disc;
     };
     float _ground_below(Wheel& wheel, Vec3 hub);
+    static std::shared_ptr<Material> _blurred();             // a wheel that turns fast
     void _wheel_blur(Visual& node, Wheel& wheel);
     std::map<std::string, Wheel, std::less<>> _wheel_of;
     std::vector<Light*> _headlights;

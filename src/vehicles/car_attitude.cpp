@@ -203,6 +203,15 @@ void Car::_spin_wheels(float dt) {
     }
 }
 
+std::shared_ptr<Material> Car::_blurred() {
+    auto look = std::make_shared<Material>();
+    look->picture = blur_texture();
+    look->way = Material::BLEND;
+    look->both_sides = true;
+    look->rough = 0.45f, look->metal = 0.5f;
+    return look;
+}
+
 void Car::_wheel_blur(Visual& node, Wheel& wheel) {
     const float k = std::clamp((std::abs(spd) - 7) / 13, 0.0f, 1.0f);
     Visual* disc = wheel.blur_disc.get();
@@ -212,11 +221,7 @@ void Car::_wheel_blur(Visual& node, Wheel& wheel) {
         const float side = node.position.x < -0.01f ? -1.0f : 1.0f;
         disc = node.add<Visual>("SpinBlur");
         disc->mesh = Mesh::quad(Vec2{1, 1} * (1.86f * wheel.radius));
-        disc->material = std::make_shared<Material>();
-        disc->material->picture = blur_texture();
-        disc->material->way = Material::BLEND;
-        disc->material->both_sides = true;
-        disc->material->rough = 0.45f, disc->material->metal = 0.5f;
+        disc->material = _blurred();
         disc->position = middle(box);
         disc->position.x = (side > 0 ? box.low.x + box.size.x : box.low.x) + 0.004f * side;
         disc->rotation.y = side * PI / 2;

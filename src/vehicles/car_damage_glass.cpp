@@ -113,6 +113,7 @@ void CarDamage::rehearse(Node& under, Vec3 at) {
         sample->position = at;
         sample->mesh = Mesh::quad({1, 1});
         sample->material = look;
+        sample->to = Car::draw_range;
         sample->after(5, [sample] { sample->retire(); });
     }
 }

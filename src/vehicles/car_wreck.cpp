@@ -60,11 +60,12 @@ private:
 }  // namespace
 
 void Car::rehearse(Node& under, Vec3 at) {
-    for (const auto& look : {Charred::once().metal, Charred::once().cabin, Charred::once().glass}) {
+    for (const auto& look : {Charred::once().metal, Charred::once().cabin, Charred::once().glass, _blurred()}) {
         Visual* const sample = under.add<Visual>("Sample");
         sample->position = at;
         sample->mesh = Mesh::quad({1, 1});
         sample->material = look;
+        sample->to = draw_range;
         sample->after(5, [sample] { sample->retire(); });
     }
     CarDamage::rehearse(under, at);
