@@ -344,6 +344,8 @@ Task Script::_play() {
             co_await _stroll(number(1), number(2));
         } else if (what == "people") {
             _tell_people();
+        } else if (what == "near") {
+            _tell_near(number(1));
         } else {
             if (!_hold(what, true)) {
                 warn("The script knows no \"%s\"", what.c_str());
@@ -679,6 +681,17 @@ void Script::_tell_people() const {
             double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());
     }
     say("PEOPLE %d, %d within 60 m, in view %d within 100 m and %d within 40 m", there, near, in_view, close);
+}
+
+void Script::_tell_near(float far) const {
+    const Vec3 player = game->player_world_pos();
+    const auto tell = [&](const char* kind, Vec3 at, float heading, float speed) {
+        if (length(at - player) < far) say("NEAR %s %.1f %.1f heading=%.2f spd=%.1f", kind, double(at.x), double(at.z), double(heading), double(speed));
+    };
+    for (const Car* car : alive(game->cars))
+        if (car != game->player->car.get()) tell(car->kind.c_str(), car->position, car->heading, car->spd);
+    for (const Ped* ped : alive(game->peds))
+        if (!ped->dead) tell("person", ped->position, ped->heading, ped->spd);
 }
 
 void Script::_tell_hunt() const {

@@ -56,6 +56,7 @@ class Game;
 //   turfs            walks through every gang's turf, unarmed and then with a drawn gun;  turfs 3  only the third
 //   crews            stands three men each of two gangs before him, side by side
 //   people           prints where everybody is and what he does, and how many are in view
+//   near 60          prints where each vehicle and each person is within so many metres, where it faces, and how fast it is
 //   wanted 3         so many stars;  hunt  prints who is after him
 //   arrest           he is taken to the station, wherever he is
 //   besieged 3       from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car
@@ -79,7 +80,7 @@ private:
     Task _ride(float metres, float speed), _stroll(float metres, float speed), _carry(Vec2 from, Vec2 to, float speed);
     bool _hold(const std::string& keys, bool pressed);       // false: one of them is unknown
     void _look(Vec3 from, Vec3 at, float fov);
-    void _tell() const, _tell_people() const, _tell_hunt() const;
+    void _tell() const, _tell_people() const, _tell_near(float far) const, _tell_hunt() const;
     void _try(class Car& car, const std::string& what, Vec3 a, Vec3 b, float fov);
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
