@@ -179,12 +179,13 @@ Task StartUp::_run() {
     _sub("people");
 
     if (watched && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
+    world->visible = true;
+    co_await next_frame(8 * breath);             // its lamps are poured, and all is drawn once, before the loading picture goes
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();
     if (LoadingScreen* const bar = _load_bar.get()) bar->leave();
     if (music) _fade_out(music);
-    world->visible = true;
     WebMusic::stop();
     game.started = true;
     if (watched) LazyPrewarm::begin(&game);

@@ -15,7 +15,6 @@ using namespace render;
 namespace {
 constexpr int WIDE = 1024, HIGH = 256, LEVELS = 8;
 constexpr float ROUND = 1;                       // s for a whole new sky
-constexpr int SELDOM = 4;                        // rounds in which the horizon hardly changes
 constexpr int COARSE = 4;                        // so much rougher is the one that is there at once
 constexpr int SOON = 16;                         // frames from it to the fine one
 
@@ -26,7 +25,12 @@ struct Painted {                                 // what the panorama shows; `ni
     const Material* material = nullptr;
     Vec3 sun_way, sun_light;
     float night = 0;
-} painted;
+
+    bool differs(const Painted& from, float way, float dark, float light) const {       // by more than that
+        return material != from.material || dot(sun_way, from.sun_way) < std::cos(way) || std::abs(night - from.night) > dark ||
+               length(sun_light - from.sun_light) > light;
+    }
+} painted, measured;
 
 const Material& sky_material() {
     if (view::air.sky) return *view::air.sky;
@@ -56,10 +60,7 @@ bool leaps(const Frame& frame) {
     const auto night = everywhere.find("night");
     const float* dark = night == everywhere.end() ? nullptr : std::get_if<float>(&night->second);
     const Painted now{&sky_material(), frame.sun_way, frame.sun_light, dark ? *dark : 0};
-    const bool far = now.material != painted.material || dot(now.sun_way, painted.sun_way) < 0.9998f ||
-                     std::abs(now.night - painted.night) > 0.02f || length(now.sun_light - painted.sun_light) > 0.1f;
-    painted = now;
-    return far;
+    return now.differs(std::exchange(painted, now), 0.02f, 0.02f, 0.1f);
 }
 
 // However few frames there are, or an edge of brightness would wander over the sky.
@@ -95,7 +96,7 @@ void paint_roughly() {
 
 // The horizon's colours are alike to the left and to the right of the sun: a few waves round about describe them.
 namespace {
-Vec4 horizon[5];
+Vec4 horizon[5], seen_last[5];                   // as it is told, gliding towards how it was seen last
 
 void measure_horizon() {
     constexpr int LEVEL = 5, COUNT = WIDE >> LEVEL, ROW = (HIGH >> LEVEL) - 1;
@@ -118,7 +119,7 @@ void measure_horizon() {
             wave[w] += Vec3{c.x, c.y, c.z} * (std::cos(float(w) * (angle(k) - middle)) * (w ? 2.0f : 1.0f) / COUNT);
         }
     const Vec3 powers[] = {wave[0] - wave[2] + wave[4], wave[1] - wave[3] * 3, wave[2] * 2 - wave[4] * 8, wave[3] * 4, wave[4] * 8};
-    for (int k = 0; k < 5; ++k) horizon[k] = {powers[k].x, powers[k].y, powers[k].z, k == 0 ? std::sin(middle) : k == 1 ? std::cos(middle) : 0};
+    for (int k = 0; k < 5; ++k) seen_last[k] = {powers[k].x, powers[k].y, powers[k].z, k == 0 ? std::sin(middle) : k == 1 ? std::cos(middle) : 0};
 }
 }
 
@@ -137,10 +138,10 @@ void render::take_in_sky(Frame& frame) {
     next_row = (next_row + rows) % HIGH;
     if (at_once || next_row == 0) {
         gl::make_steps(panorama, LEVELS);
-        static int rounds = 0;                   // until its colours are asked for again, which halts the driver
-        if (gl::software() && (at_once || rounds-- <= 0)) measure_horizon(), rounds = at_once ? 0 : SELDOM - 1;
+        // To ask for its colours halts the driver, and at noon they hardly change. What is there at once is rough: asked again.
+        if (gl::software() && (at_once || painted.differs(measured, 0.12f, 0.01f, 0.05f))) measure_horizon(), measured = at_once ? Painted{} : painted;
     }
-    std::copy(std::begin(horizon), std::end(horizon), frame.horizon);
+    for (size_t k = 0; k < 5; ++k) frame.horizon[k] = horizon[k] = at_once ? seen_last[k] : horizon[k] + (seen_last[k] - horizon[k]) * 0.03f;
 }
 
 void render::draw_sky(const Frame& frame) {
