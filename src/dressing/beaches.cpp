@@ -1,4 +1,4 @@
-// Life on the sand: towers of the lifeguards, nets for volleyball, umbrellas with two loungers, and buoys before the swimmers.
+// Life on the sand: walks by the water, towers of the lifeguards, nets for volleyball, umbrellas with two loungers, and buoys before the swimmers.
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
 
@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 namespace {
 
@@ -24,6 +25,7 @@ public:
     explicit Beaches(World& world) : world(world), dresser(*world.dresser) {}
 
     void furnish() {
+        _each(SHORE, [&](Vec2 p) { _walk_by_the_water(p); });
         _each(SHORE, [&](Vec2 p) { _tower(p) || _net(p); });
         _each(STEP, [&](Vec2 p) { _set(p); });
         _each(OUT_HERE, [&](Vec2 p) { _buoy(p); });
@@ -85,6 +87,51 @@ private:
         }
         return sum;
     }
+    // The way to the nearest water, as long as it is far; zero where there is none.
+    Vec2 _to_water(Vec2 p) const {
+        for (float far = 1; far < 28; ++far)
+            for (int k = 0; k < 24; ++k) {
+                const Vec2 way{std::cos(float(k) * PI / 12), std::sin(float(k) * PI / 12)};
+                if (world.is_water(p.x + way.x * far, p.y + way.y * far)) return way * far;
+            }
+        return {};
+    }
+
+    // People stroll where the waves run out.
+    void _walk_by_the_water(Vec2 seed) {
+        constexpr float DRY = 11, STRIDE = 5, APART = 24;         // m: from the water; between two points; between two walks
+        constexpr size_t LONG = 60, SHORT = 10;      // points
+        const auto at_the_water = [&](Vec2 p, std::optional<Vec2> from) -> std::optional<Vec2> {
+            const Vec2 sea = _to_water(p);
+            if (sea == Vec2{}) return std::nullopt;
+            for (const float drier : {0.0f, 1.5f, 3.0f}) {
+                const Vec2 q = p + unit(sea) * (length(sea) - DRY - drier), way = q - from.value_or(q);
+                if (_sand(q, 1.5f) && world.is_walkable(q.x, q.y) && dresser.room({q - way * 0.5f, _heading(way), {1.6f, length(way) + 1.6f}})) return q;
+            }
+            return std::nullopt;
+        };
+        const auto first = at_the_water(seed, {});
+        if (!first || near_any(_strolls, *first, APART)) return;
+        std::vector<Vec2> line{*first};
+        for (int end = 0; end < 2; ++end, std::reverse(line.begin(), line.end())) {
+            const Vec2 sea = unit(_to_water(line.back()));
+            Vec2 on = line.size() > 1 ? unit(line.back() - line[line.size() - 2]) : Vec2{-sea.y, sea.x};
+            if (end == 1 && line.size() == 1) on = {sea.y, -sea.x};
+            while (line.size() < LONG * size_t(end + 1) / 2) {
+                const auto next = at_the_water(line.back() + on * STRIDE, line.back());
+                if (!next || length(*next - line.back()) > 2 * STRIDE || near_any(_strolls, *next, APART) || near_any(line, *next, STRIDE / 2)) break;
+                on = unit(*next - line.back());
+                line.push_back(*next);
+            }
+        }
+        if (line.size() < SHORT) return;
+        _strolls.insert(_strolls.end(), line.begin(), line.end());
+        for (size_t k = line.size() - 1; k-- > 1;) line.push_back(line[k]);       // there and back
+        dresser.open_walk(line);
+        dresser.count("walks by the water", line.front());
+        world.ped_paths.push_back(std::move(line));
+    }
+
     static float _heading(Vec2 way) { return std::atan2(way.x, way.y); }
 
     bool _tower(Vec2 p) {
@@ -154,7 +201,7 @@ private:
     World& world;
     Dresser& dresser;
     Random _rng{1212};
-    std::vector<Vec2> _towers, _nets, _sets, _buoys;
+    std::vector<Vec2> _strolls, _towers, _nets, _sets, _buoys;
     const std::shared_ptr<Mesh> _net_mesh = dresser.boxes(_net_pieces());
     const std::shared_ptr<Mesh> _buoy_mesh = dresser.boxes({{{0, 0.15f, 0}, {0.6f, 0.7f, 0.6f}, {0.9f, 0.22f, 0.12f}}, {{0, 0.6f, 0}, {0.4f, 0.25f, 0.4f}, {0.95f, 0.95f, 0.92f}},
                                                             {{0, 0.95f, 0}, {0.06f, 0.5f, 0.06f}, {0.3f, 0.3f, 0.3f}}});

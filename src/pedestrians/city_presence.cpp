@@ -258,10 +258,10 @@ void recycle(Ped& person, const Slot& slot, const World& world, const Camera* ca
     const bool towards = dot(slot.tangent, flat(stroll.at - slot.pos)) > 0;
     person._path_dir = towards == (luck.uniform() < MEETS_HIM) ? 1 : -1;
     place(person, slot);
-    const float sits = slot.coast ? 0.4f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar
+    const float sits = slot.coast ? 0.55f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar
     if (!person.civ || luck.uniform() >= sits) return;
     for (const float most : {60.0f, 1000.0f})    // rather where the player passes
-        if (person.take_spot(45, 140, stroll.at, [&](Vec3 at) { return off_his_way(stroll, at) < most && unseen(world, camera, at); })) return;
+        if (person.take_spot(camera ? 45 : 6, 140, stroll.at, [&](Vec3 at) { return off_his_way(stroll, at) < most && unseen(world, camera, at); })) return;
 }
 
 }  // namespace city_presence_t358
