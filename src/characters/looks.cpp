@@ -293,7 +293,7 @@ void Looks::dress(Humanoid& body, const CharacterOpts& opts) {
         worn->materials.resize(surfaces);
         for (size_t i = 0; i < surfaces; ++i)
             if (const auto look = worn->in_effect(int(i)))
-                worn->materials[i] = dyed(look, garment ? fabric(*garment) : look->detail, garment ? Color{} : as_light(*color));
+                worn->materials[i] = dyed(look, garment ? fabric(*garment) : look->detail, !garment ? as_light(*color) : garment->print == Garment::THROUGH ? as_light(garment->color) : Color{});
     }
 }
 

@@ -14,7 +14,7 @@ Color as_light(Color seen);                      // for materials, whose colours
 // One piece of clothing.
 struct Garment {
     Color color;
-    enum Print { PLAIN, STRIPE, HAWAII } print = PLAIN;
+    enum Print { PLAIN, STRIPE, HAWAII, THROUGH } print = PLAIN;         // through: the cloth beneath doesn't pale it
     Color accent{1, 1, 1};                       // of stripes
 };
 
