@@ -155,7 +155,7 @@ private:
     float _room_behind(Vec2 shore, Vec2 out) const;
     void _finish();
     auto _noted();                                            // what the passes may add to or change: saved with the city
-    void _find_house_cells(), _show_houses(Vec3 eye), _hide_behind_houses();
+    void _find_house_cells(), _show_houses(Vec3 eye), _hide_behind_houses(), _hang_awnings();
 
     struct Shore { std::vector<Vec2> line, out; };            // out: towards the water, one for each point
     std::vector<Shore> _shores;                               // quays and the sides of bridges

@@ -102,9 +102,27 @@ bool World::_build_procedural(const std::function<void()>& save) {
 void World::_finish() {
     _find_house_cells();
     _hide_behind_houses();
+    _hang_awnings();
     paving::apply(*this);
     if (Breakables* const props = child<Breakables>("Breakables")) props->batch.build(props);
     rng = Random(1986);
+}
+
+// Only the camera that follows a vehicle minds them.
+void World::_hang_awnings() {
+    constexpr float OUT = 1.3f, LOW = 2.1f, HIGH = 4.3f;     // m: as deep as they are; as low and as high as they hang
+    constexpr int PART = 128;                    // m
+    std::map<std::pair<int, int>, Body*> parts;
+    for (const Layout::Awning& awning : L.awnings) {
+        const Vec3 middle = Vec3{awning.p.x, ground_base(awning.p.x, awning.p.y) + (LOW + HIGH) / 2, awning.p.y} + C::fwd(awning.a) * (OUT / 2);
+        Body*& part = parts[{int(std::floor(middle.x / PART)), int(std::floor(middle.z / PART))}];
+        if (!part) {
+            part = add<Body>("Awnings");
+            part->moves = Body::NEVER;
+            part->layer = C::L_CAMERA, part->mask = 0;
+        }
+        part->add_shape("", Solid::box({awning.len, HIGH - LOW, OUT}))->set_local({basis(Vec3{0, awning.a, 0}), middle});
+    }
 }
 
 void World::_adopt_restored() {

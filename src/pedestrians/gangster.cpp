@@ -20,6 +20,8 @@ namespace {
 
 constexpr float TOO_NEAR = 9, LETS_GO = 70, AIMS = 45;       // m
 constexpr float CLOSES_IN = 20, BACKS_OFF = 5.5f;            // m
+constexpr float CAR_LENGTH = 3, TAKEN = 8;       // m, m: behind a car where a friend is; how much farther he rather goes
+constexpr float PEEKS = 1.6f;                    // m/s
 constexpr float BEEF = 8, BEEF_WITHIN = 8.5f, BEEF_PAUSE = 18;           // s, m, s
 
 bool armed(const Player& player) { return player.weapon() != "none" && player.weapon() != "phone"; }
@@ -186,7 +188,7 @@ Gangster::Tactic Gangster::_tactical(float far, float dt) {
         _cover = _pick_cover(), _has_cover = true;
     }
     const bool there = length(_cover - _here()) < 1.15f;
-    if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_cover + unit(him - _cover) * 0.85f, 0.7f, true};
+    if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_peek_at, PEEKS, true};
     return {_cover, there ? 0.0f : 4.6f};
 }
 
@@ -202,10 +204,28 @@ Vec2 Gangster::_pick_cover() {
         const float along = std::abs(dot(away, ahead)), across = std::abs(away.x * ahead.y - away.y * ahead.x);
         const Vec2 q = at + away * (std::min(car->hull.y / std::max(along, 0.01f), std::max(car->hull.x, 1.0f) / std::max(across, 0.01f)) + 0.55f);
         if (!world->is_walkable(q.x, q.y)) continue;
-        const float score = length(q - me) + (dot(away, unit(me - him)) <= 0.15f ? 6.0f : 0.0f);
+        float score = length(q - me) + (dot(away, unit(me - him)) <= 0.15f ? 6.0f : 0.0f);
+        for (const Gangster* one : alive(crew)) score += one != this && one->_has_cover && length(one->_cover - q) < CAR_LENGTH ? TAKEN : 0;
         if (score < least) least = score, best = q;
     }
-    return least < 1e9f ? best : _flank();
+    return _corner(least < 1e9f ? best : _flank());
+}
+
+// Over a low car he shoots where he stands. Behind a van he waits by the corner, from which a step aside is enough.
+Vec2 Gangster::_corner(Vec2 cover) {
+    constexpr float ASIDE[] = {0, 0.6f, -0.6f, 1.2f, -1.2f, 1.8f, -1.8f, 2.4f, -2.4f, 3, -3}, STEP = 0.9f;       // m
+    const Vec2 ahead = unit(_player_at() - cover), side{-ahead.y, ahead.x};
+    const Vec3 chest = game->player_world_pos() + UP * 1.1f;
+    _peek_at = cover + ahead * 0.85f;
+    for (const float aside : ASIDE) {
+        const Vec2 at = cover + side * aside;
+        const Hit hit = physics::ray({at.x, world->ground_base(at.x, at.y) + 1.45f, at.y}, chest, C::L_WORLD | C::L_CAR);
+        if ((hit && hit.body != game->player->car.get()) || !world->is_walkable(at.x, at.y)) continue;
+        if (aside == 0) return cover;
+        _peek_at = at;
+        return at - side * std::copysign(std::min(STEP, std::abs(aside)), aside);
+    }
+    return cover;
 }
 
 Vec2 Gangster::_flank() {

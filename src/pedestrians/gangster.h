@@ -25,7 +25,7 @@ private:
     bool _ride_along(float dt);                  // getting in, there, or getting out; true: that was his step
     struct Tactic { Vec2 to; float speed = 0; bool peeks = false; };
     Tactic _wander(float dt), _tactical(float far, float dt);
-    Vec2 _pick_cover(), _flank();
+    Vec2 _pick_cover(), _corner(Vec2 cover), _flank();
     void _crouch(bool at_cover, bool peeks, float dt), _set_peek_cover();
     void _shoot(float far);
     bool _rival_tick(float dt);                  // a quarrel with another gang; true: that was his step
@@ -37,7 +37,7 @@ private:
     float _ride_t = 0;                           // s at it; on foot: that a car has waited for him
     std::vector<Vec2> _trail;                    // where the player went whom he accompanies
     float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
-    Vec2 _wgoal, _cover;
+    Vec2 _wgoal, _cover, _peek_at;               // the last: from where he shoots
     bool _has_cover = false, _peek_on = false;
     float _flank_s = 1;                          // side of his flanking point
     Handle<Gangster> _rival;

@@ -55,7 +55,7 @@ void Player::_build_camera() {
     pivot->position = position + UP * EYES;
     arm = pivot->add<CameraArm>("CamArm");
     arm->length = CAM_FOOT;
-    arm->mask = C::L_WORLD | C::L_CAR | C::L_CAMERA;
+    arm->mask = C::L_WORLD | C::L_CAR;
     arm->without = this;
     arm->comes_back = 0.2f;
     cam = arm->add<Camera>("Cam");
@@ -90,6 +90,7 @@ void Player::zoom_by(float factor) {
 
 void Player::_camera(float dt) {
     Car* const vehicle = car.get();
+    arm->mask = C::L_WORLD | C::L_CAR | (vehicle ? C::L_CAMERA : 0);
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (vehicle) {                               // left alone, the camera swings behind the car
