@@ -14,6 +14,7 @@
 #include "player/bullet_time.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
+#include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/death.h"
 #include "rules/occupants.h"
@@ -79,10 +80,12 @@ void CarHarm::run_over(float dt) {
 // A car that a blast has thrown strikes whoever stands below it.
 void CarHarm::_meet_in_flight(const Car& car) {
     constexpr float TALL = 1.8f, LOW = 0.35f;    // m
+    if (car.position.y < (game.world ? game.world->ground_base(car.position.x, car.position.z) : 0) + LOW) return;
     for (Ped* const person : alive(game.peds)) {
         const Vec3 off = person->position - car.position;
         const float aside = dot(off, car.right());
-        if (person->dead || person->car_cd > 0 || off.y > -LOW || off.y < -TALL || std::abs(dot(off, car.fwd())) > car.hull.y || std::abs(aside) > car.hull.x) continue;
+        const bool sits = person->hum && person->hum->pose && person->hum->pose->sitting;
+        if (person->dead || sits || person->car_cd > 0 || off.y > -LOW || off.y < -TALL || std::abs(dot(off, car.fwd())) > car.hull.y || std::abs(aside) > car.hull.x) continue;
         person->car_hit(60, car.right() * std::copysign(4.0f, aside) + UP * 2);
     }
 }

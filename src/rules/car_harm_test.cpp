@@ -46,14 +46,19 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
 TEST_F(CarHarmTest, AThrownCarStrikesWhoeverStandsBelowIt) {
     empty_the_streets();
     Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
-    struct { float high, rises, aside; bool struck; } const CASES[] = {{1, 5, 0.6f, true}, {1, -5, -0.6f, true}, {1, 0, 0, false}, {2.5f, -5, 0, false}, {1, -5, 1.5f, false}};
+    const Vec3 ground = car->position;
+    struct { const char* what; float lifted, below, rises, aside; bool struck; } const CASES[] = {           // m, m, m/s, m
+        {"thrown up", 1, 1, 5, 0.6f, true},  {"comes down", 1, 1, -5, -0.6f, true}, {"hangs still", 1, 1, 0, 0, false}, {"far above him", 2.5f, 2.5f, -5, 0, false},
+        {"beside him", 1, 1, -5, 1.5f, false}, {"rolls over a kerb with him in it", 0, 0.5f, 5, 0.4f, false},
+    };
     for (const auto& c : CASES) {
         Struck* const one = game->add<Struck>("Struck");
-        one->position = car->position + car->right() * c.aside - UP * c.high;
+        car->position = ground + UP * c.lifted;
+        one->position = car->position + car->right() * c.aside - UP * c.below;
         game->peds = {one};
         car->y_vel = c.rises;
         game->car_harm.run_over(0);
-        EXPECT_EQ(one->harm > 0, c.struck) << c.high << " m above him at " << c.rises << " m/s";
+        EXPECT_EQ(one->harm > 0, c.struck) << c.what;
         EXPECT_GE(dot(one->thrown, car->right()) * c.aside, 0) << "out from under it";
         one->retire();
     }
