@@ -90,6 +90,16 @@ float grain(vec2 pixel) { return fract(52.9829189 * fract(dot(pixel, vec2(0.0671
 
 vec3 hazy(vec3 c, float away) { return mix(fog_color, c, exp(-away * fog)); }
 
+// Far things end in the sky behind them, so that no edge is left where the sea does. This much is left of what is there.
+float clear_air(float away) { return min(exp(-away * fog) / 0.94, 1.0); }
+#ifdef FAST
+// A look at the sky for each of them would cost as much as a picture on it.
+vec3 horizon_towards(vec2 way) {
+    float t = dot(way, vec2(horizon[0].w, horizon[1].w));
+    return horizon[0].rgb + t * (horizon[1].rgb + t * (horizon[2].rgb + t * (horizon[3].rgb + t * horizon[4].rgb)));
+}
+#endif
+
 vec3 light_around(vec3 n) {
     vec3 q = n * n;
     return q.x * (n.x > 0.0 ? around[0].rgb : around[1].rgb) + q.y * (n.y > 0.0 ? around[2].rgb : around[3].rgb) +

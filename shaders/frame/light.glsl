@@ -51,15 +51,9 @@ uniform sampler2D heaven;                        // the sky all round, blurred i
 vec3 sky(vec3 d, float blur) {
     return textureLod(heaven, vec2(atan(d.x, d.z) * 0.15915494 + 0.5, 1.0 - sqrt(clamp(d.y, 0.0003, 0.9999))), blur).rgb;
 }
-// Far things end in these colours. Without a card, a look at the sky for each pixel would cost as much as a picture on it.
-vec3 horizon_towards(vec2 way) {
-#ifdef FAST
-    float t = dot(way, vec2(horizon[0].w, horizon[1].w));
-    return horizon[0].rgb + t * (horizon[1].rgb + t * (horizon[2].rgb + t * (horizon[3].rgb + t * horizon[4].rgb)));
-#else
-    return sky(vec3(way, 0.012).xzy, 2.0);
+#ifndef FAST
+vec3 horizon_towards(vec2 way) { return sky(vec3(way, 0.012).xzy, 2.0); }
 #endif
-}
 // What a mirror there would show: the sky, or a street that is as bright as its light.
 vec3 reflected(vec3 d, float rough, vec3 lamp) {
     vec3 street = light_around(vec3(d.x, 0.0, d.z)) * 0.4 + lamp * 0.15;

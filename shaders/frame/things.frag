@@ -31,6 +31,9 @@ flat in float v_fade;
 #endif
 #ifdef AT_CORNERS
 in vec3 v_near_shadow, v_far_shadow, v_around;
+#if FOG
+in vec4 v_haze;
+#endif
 #endif
 out vec4 o;
 
@@ -335,9 +338,12 @@ void main() {
     vec3 seen = s.color + s.glow;
 #endif
 #if FOG && defined(LIT)
-    // What is far away ends in the sky behind it, so that no edge is left where the sea does.
-    float clear = min(exp(-away * fog) / 0.94, 1.0);
+#if defined(AT_CORNERS) && (!defined(CHANGES_SURFACE) || defined(EVEN))
+    seen = seen * v_haze.a + v_haze.rgb;
+#else
+    float clear = clear_air(away);
     if (clear < 1.0) seen = mix(horizon_towards(normalize(look.xz)), seen, clear);
+#endif
 #elif FOG
     seen = hazy(seen, away);
 #endif

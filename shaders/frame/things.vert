@@ -45,6 +45,9 @@ flat out float v_fade;
 #endif
 #ifdef AT_CORNERS
 out vec3 v_near_shadow, v_far_shadow, v_around;
+#if FOG
+out vec4 v_haze;                             // the part of the sky before it; how much is left of the thing
+#endif
 #endif
 
 struct Vertex { vec3 at, normal; vec2 uv, uv2; vec4 color, custom; };
@@ -89,6 +92,11 @@ void main() {
     vec4 lit = vec4(v_world + n * (dot(n, sun_way) < 0.0 ? -0.06 : 0.06), 1.0);
     v_near_shadow = (to_near_shadow * lit).xyz, v_far_shadow = (to_far_shadow * lit).xyz;
     v_around = light_around(n);
+#if FOG
+    vec3 look = v_world - eye;
+    float clear = clear_air(length(look));
+    v_haze = vec4(clear < 1.0 ? horizon_towards(normalize(look.xz)) * (1.0 - clear) : vec3(0.0), clear);
+#endif
 #endif
 #ifdef HAS_UV
     v_uv = v.uv;
