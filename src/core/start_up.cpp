@@ -181,6 +181,10 @@ Task StartUp::_run() {
     if (watched && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
     world->visible = true;
     co_await next_frame(8 * breath);             // its lamps are poured, and all is drawn once, before the loading picture goes
+    if (watched && run::draws()) {
+        Material::everywhere("wet", 1.0f);       // what mirrors in the streets once it rains, too; the weather dries them in the next frame
+        co_await next_frame();
+    }
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();
