@@ -57,6 +57,9 @@ Strike strike_at(float speed, Vec3 way, Vec3 aside) {
     return {4.5f * speed, way * (1.05f * speed) + aside * (0.15f * speed) + UP * (2 + 0.3f * speed)};
 }
 
+// Police cars come in fast where officers have got out: those leap aside, and nobody dies of it.
+bool comrades(const Car& car, const Ped& person) { return car.mode == "police" && person.sort == Ped::COP; }
+
 }  // namespace
 
 // --- Cars hit people
@@ -85,7 +88,7 @@ void CarHarm::_meet_in_flight(const Car& car) {
         const Vec3 off = person->position - car.position;
         const float aside = dot(off, car.right());
         const bool sits = person->hum && person->hum->pose && person->hum->pose->sitting;
-        if (person->dead || sits || person->car_cd > 0 || off.y > -LOW || off.y < -TALL || std::abs(dot(off, car.fwd())) > car.hull.y || std::abs(aside) > car.hull.x) continue;
+        if (person->dead || sits || comrades(car, *person) || person->car_cd > 0 || off.y > -LOW || off.y < -TALL || std::abs(dot(off, car.fwd())) > car.hull.y || std::abs(aside) > car.hull.x) continue;
         person->car_hit(60, car.right() * std::copysign(4.0f, aside) + UP * 2);
     }
 }
@@ -112,7 +115,8 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     const Vec3 going = velocity_of(car), way = unit(going), right = car.right();
     const float speed = length(going), aside = dot(off, right);
     const float side = std::abs(aside) > 0.15f ? std::copysign(1.0f, aside) : luck.uniform() < 0.5f ? -1.0f : 1.0f;
-    const Strike strike = strike_at(speed, way, right * side);
+    Strike strike = strike_at(speed, way, right * side);
+    if (comrades(car, person)) strike = {0, right * side * 2 + UP};
     person.car_hit(strike.damage, strike.launch);
     car.spd *= 0.88f;
     car.hp -= std::max(speed - 8, 0.0f) * 0.3f;

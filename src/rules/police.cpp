@@ -33,8 +33,8 @@ constexpr Response RESPONSE[] = {
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
 constexpr float ON_HIS_HEELS = 120;              // m, in a car that can't outrun them
-constexpr int CUTS_OFF_FROM = 2;                 // stars
-constexpr float OUTRUNS = 30;                    // m/s: the top speed of a car that leaves them behind
+constexpr int CUTS_OFF_FROM = 2, FROM_ALL_SIDES = 3;         // stars; the last: on whoever can outrun them, too
+constexpr float OUTRUNS = 30, FASTEST = 40;      // m/s: the top speed of a car that leaves them behind, and of one that hardly sees them
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
@@ -116,8 +116,8 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
     const Car* const his = game.player->car.get();
-    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, outruns = his && !_catch_up();
-    int places = !drives ? 1 : outruns ? 3 : 12;             // to choose from
+    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, behind = his && !_catch_up() && game.crime.wanted < FROM_ALL_SIDES;
+    int places = !drives ? 1 : behind ? 3 : _catch_up() ? 12 : his->hd().top < FASTEST ? 1 : 2;              // to choose from
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 24 && places > 0; ++tries) {
@@ -126,7 +126,7 @@ Vec3 Police::_comes_from() {
         const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({p.x, player.y, p.y})) continue;
         const Vec3 at{p.x, 0, p.y};
-        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) * (outruns ? -1.0f : 1.0f) : 0;
+        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) * (behind ? -1.0f : 1.0f) : 0;
         if (ahead > most) most = ahead, best = at;
         --places;
     }
