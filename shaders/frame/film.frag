@@ -31,8 +31,10 @@ void main() {
     vec3 c = texelFetch(from, p, 0).rgb;
 #if EVENS_STEPS
     // Only the corner of a step differs from a neighbour above or below as well as from one beside it: it takes a part of both.
-    vec3 n = texelFetchOffset(from, p, 0, ivec2(0, 1)).rgb, s = texelFetchOffset(from, p, 0, ivec2(0, -1)).rgb;
-    vec3 e = texelFetchOffset(from, p, 0, ivec2(1, 0)).rgb, w = texelFetchOffset(from, p, 0, ivec2(-1, 0)).rgb;
+    // Two of the four neighbours are worked out in one block with it, so they need not be read.
+    ivec2 out_of_block = (p & 1) * 2 - 1;
+    vec3 n = c - dFdy(c) * float(out_of_block.y), s = texelFetch(from, p + ivec2(0, out_of_block.y), 0).rgb;
+    vec3 e = c - dFdx(c) * float(out_of_block.x), w = texelFetch(from, p + ivec2(out_of_block.x, 0), 0).rgb;
     vec3 v = abs(c.g - n.g) > abs(c.g - s.g) ? n : s, h = abs(c.g - e.g) > abs(c.g - w.g) ? e : w;
     float step_high = min(abs(c.g - v.g), abs(c.g - h.g)) / (c.g + max(v.g, h.g) + 0.02);
     c = mix(c, (v + h) * 0.5, min(step_high * 1.2, 0.5));
