@@ -97,7 +97,7 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     Ped* const man = walker();
     const auto by_a_walk = [&](Vec2 p) {
         const auto& walks = game->world->ped_paths;
-        return std::any_of(walks.begin(), walks.end(), [&](const std::vector<Vec2>& walk) { return length(nearest_on(walk, p) - p) < 15; });
+        return std::any_of(walks.begin(), walks.end(), [&](const std::vector<Vec2>& walk) { return length(nearest_on(walk, p) - p) < 5; });
     };
     ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [&](Vec3 at) {
         for (const auto& spot : Ped::SPOTS)

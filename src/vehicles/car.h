@@ -192,7 +192,7 @@ private:
     std::vector<Vec2> _way_across() const;
     bool _ai_unjam(bool blocked, float dt), _overtake_clear() const, _pass_room(const Car& other, float offset) const, _try_uturn(),
         _respawn_out_of_sight();
-    void _knock_recover(float dt);
+    void _knock_recover(float dt), _give_up();
     void _integrate(float dt), _push_player(Vec3 before);
     bool _pole_sweep(float dt, Vec3 vh), _motion_sweep(float dt, Vec3 vh);
     void _meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact), _share_momentum(Car& other, Vec3 at, Vec3 n, Vec3& vh),

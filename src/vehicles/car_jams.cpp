@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "rules/occupants.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
@@ -11,6 +12,7 @@
 namespace {
 
 constexpr float BACKS = 3;                       // m before it turns round
+constexpr float PATIENCE = 10;                   // s
 
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
@@ -137,7 +139,8 @@ void Car::_knock_recover(float dt) {
     mark("knocked", rest);
     if (rest < 2.5f) return;
     mark("knocked", 2.0f);
-    if (burnt || hp < 0.28f * MAX_HP || ai.seg.size() < 2 || driver) return unmark("knocked");
+    const bool drives_on = !burnt && hp >= 0.28f * MAX_HP && ai.seg.size() >= 2;
+    if (!drives_on || driver) return _give_up();
     int nearest = -1;
     float least = 4.5f;
     for (int i = 0; i + 1 < int(ai.seg.size()); ++i)
@@ -156,5 +159,13 @@ void Car::_knock_recover(float dt) {
             return;
         }
     }
-    if (!game->traffic.in_sight(position) && length(game->player_world_pos() - position) > 45 && !has_mark("keep_crew")) _respawn_out_of_sight();
+    if (has_mark("keep_crew")) return;
+    if (!game->traffic.in_sight(position) && length(game->player_world_pos() - position) > 45) _respawn_out_of_sight();
+    else if ((ai.jam += 0.5f) > PATIENCE) _give_up();
+}
+
+// Nobody sits for long in what no longer drives.
+void Car::_give_up() {
+    unmark("knocked");
+    if (!driver && !has_mark("keep_crew")) eject_all(*game, *this, "flee");
 }

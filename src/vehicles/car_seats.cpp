@@ -60,7 +60,7 @@ void Car::_occ_update(float dt) {
     _occ_t = luck.uniform(0.5f, 0.7f);
     const float far = game ? length(game->player_world_pos() - position) : 0;
     const bool pursuer = mode == "police" && chase.crew > 0 && chase.out_n == 0;
-    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || has_mark("keep_crew"));
+    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || has_mark("keep_crew") || has_mark("knocked"));
     if (wanted && occ.empty() && (far < CREW_NEAR || has_mark("keep_crew"))) spawn_crew(pursuer ? chase.crew : 1);
     else if (!occ.empty() && (!wanted || (far > CREW_FAR && !has_mark("keep_crew")))) clear_occ();
 }

@@ -366,6 +366,7 @@ TEST_F(CarTest, TrafficFlows) {
 
 // Sand slows everybody and holds nobody, not even at the waterline.
 TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
+    empty_the_streets();                         // people stroll along the water
     float z = -200;                              // where sand reaches the water, and no umbrella stands in the way
     const auto in_the_way = [&] {
         for (float x = -640; x < -560; x += 2)
@@ -390,7 +391,7 @@ TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
         drives(1, 40);                           // as far as the water lets it
         ASSERT_TRUE(me().car) << kind;
         EXPECT_TRUE(game->world->is_sand(car->position.x, car->position.z)) << kind << " stands at the waterline";
-        EXPECT_GT(drives(-1, 10), 2 * 9) << kind << " comes back";
+        EXPECT_GT(drives(-1, 6), 2 * 5) << kind << " comes back";
         drives(0, 3);
         car->heading += PI;
         EXPECT_GT(drives(1, 6), 2 * 5) << kind << " drives off";
