@@ -100,7 +100,9 @@ Task StartUp::_warm_up() {
     const bool at_once = run::flag("--prewarmfirst");      // in a single frame
     int64_t began = scene::clock_us();
     for (size_t done = 0; done < waiting.size() * 2; ++done) {
-        if (const Visual* visual = waiting[done % waiting.size()].get()) (done < waiting.size() ? view::begin_to_warm : view::warm)(*visual);
+        const Visual* const visual = waiting[done % waiting.size()].get();
+        if (visual && done < waiting.size()) view::begin_to_warm(*visual);
+        else if (visual) view::warm(*visual, at_once);
         if (at_once || scene::clock_us() - began < SHARE) continue;
         if (LoadingScreen* const bar = _load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
         co_await next_frame();

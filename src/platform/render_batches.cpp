@@ -449,16 +449,16 @@ uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
 }
 
 // A solid thing that goes must not show its own far side: first its depth alone, then its colours over what is behind it.
-void draw_fading(const Batch& batch, uint64_t features, const Material& m) {
+template <class Draw> void draw_fading(Draw draw) {
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    draw_batch(batch, features, m);
+    draw();
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
-    draw_batch(batch, features, m);
+    draw();
 }
 }
 
@@ -512,7 +512,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
         const Material& m = *batch->kind.material;
         const uint64_t features = features_for(*batch, scene);
         depth_and_blending(m);
-        if (batch->kind.fades) draw_fading(*batch, features, m);
+        if (batch->kind.fades) draw_fading([&] { draw_batch(*batch, features, m); });
         else draw_batch(*batch, features, m);
     }
     undress();
@@ -523,7 +523,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
 
 // As the next picture will ask for it: with the lights and shadows of the last one, by day and in the evening, whole and while
 // it fades in.
-static void dress_up(const Visual& visual, void (*then)(const Batch& batch, uint64_t features)) {
+template <class Then> static void dress_up(const Visual& visual, Then then) {
     if (!visual.mesh || !window::open()) return;
     const std::vector<Part>& parts = on_card(*visual.mesh);
     const Suns lights = suns();
@@ -552,13 +552,14 @@ void view::begin_to_warm(const Visual& visual) {
     dress_up(visual, [](const Batch& batch, uint64_t features) { dress_for(*batch.kind.material, features); });
 }
 
-void view::warm(const Visual& visual) {
-    dress_up(visual, [](const Batch& batch, uint64_t features) {
+void view::warm(const Visual& visual, bool wholly) {
+    dress_up(visual, [wholly](const Batch& batch, uint64_t features) {
         put_on(dress_for(*batch.kind.material, features), *batch.kind.material);
         // Without a card that takes a while, for each way of blending anew. Smoke and sparks must not wait for it in play.
-        if (gl::has_card() || !see_through(*batch.kind.material) || !copies_buffer) return;
+        if (gl::has_card() || !copies_buffer || (!see_through(*batch.kind.material) && (!wholly || features & SHADOW_PASS))) return;
         glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
         depth_and_blending(*batch.kind.material);
-        draw_nothing(batch);
+        if (batch.kind.fades) draw_fading([&] { draw_nothing(batch); });
+        else draw_nothing(batch);
     });
 }
