@@ -30,8 +30,8 @@ namespace {
 constexpr int BEFORE_IT_COUNTS = 30;             // frames in which everything is loaded
 constexpr float HEIGHTS[] = {0.9f, 1.35f};       // m above his feet
 constexpr float SLOW = 400;                      // ms
-constexpr float TICK = 4;                        // ms of the main thread that one may take
-constexpr int SECOND = 60;                       // frames
+constexpr float TICK = 4;                        // ms that one may take
+constexpr int SECOND = 60;                       // ticks
 constexpr int TELL_EVERY = 600, FIRST_COUNT = 60, PROBE_EVERY = 150, MATCH_EVERY = 120;
 constexpr int WORTH_A_MATCH = 600;               // frames left
 constexpr int TEN_MINUTES = 36000, MINUTE = 3600;            // frames
@@ -65,9 +65,9 @@ void Simulation::step(float) {
     const float took = float(now - std::exchange(_last_us, now)) / 1000;
     if (_n > BEFORE_IT_COUNTS) {
         _longest_ms = std::max(_longest_ms, took);
-        const float busy = counters().busy_ms;
-        _busy += busy, _busiest = std::max(_busiest, busy), _over += busy > TICK;
-        if (_n % SECOND == 0) _second = std::max(_second, std::exchange(_busy, 0.0f) / SECOND);
+        const float tick = counters().tick_ms;
+        _ticks += tick, _longest_tick = std::max(_longest_tick, tick), _over += tick > TICK;
+        if (_n % SECOND == 0) _second = std::max(_second, std::exchange(_ticks, 0.0f) / SECOND);
         if (took > SLOW) {
             ++_slow;
             say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
@@ -82,8 +82,8 @@ void Simulation::step(float) {
         say("SIM %d fps=%d agents=%d alive=%d hp=%.0f kills=%d%s", _n, int(counters().fps), count(match->agents), match->alive_agents(), double(game.player->health), match->kills,
             match->sim_extra().c_str());
     if (_n % TELL_EVERY == 0)
-        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d busy=%.1fms second=%.1fms over=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
-            int(counters().fps), double(_longest_ms), _slow, double(_busiest), double(_second), _over, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
+        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d tick=%.1fms second=%.1fms over=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
+            int(counters().fps), double(_longest_ms), _slow, double(_longest_tick), double(_second), _over, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
             counters().nodes, match ? match->sim_extra().c_str() : "");
     if (Breakables::I && (_n == FIRST_COUNT || _n == _frames)) {
         const Breakables::Stats props = Breakables::I->body_stats();

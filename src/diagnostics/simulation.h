@@ -26,6 +26,6 @@ private:
     int _frames = 0, _n = 0, _slow = 0;
     int64_t _last_us = 0;
     float _longest_ms = 0;
-    float _busy = 0, _busiest = 0, _second = 0;  // ms of the main thread's own: of this second so far; the longest frame; a frame of the busiest second
-    int _over = 0;                               // frames above what a tick may take
+    float _ticks = 0, _longest_tick = 0, _second = 0;        // ms: of this second so far; the longest; on average in the busiest second
+    int _over = 0;                               // ticks that took too long
 };
