@@ -8,8 +8,8 @@
 namespace {
 
 constexpr float SHORTEST = 420;                  // m
-constexpr float CORNERS = 7, BRAKES = 9;         // m/s² that rivals dare in bends, and before them
-constexpr float BOLD[] = {1, 1.05f, 0.9f, 1.15f};            // times that, by race: a fast car wins each, a van none
+constexpr float CORNERS = 10, BRAKES = 11;       // m/s² that rivals dare in bends, and before them
+constexpr float FASTEST[] = {22, 27, 26, 22.5f}; // m/s on the straights, by race: a fast car wins each, a van none
 
 std::vector<float> distances(const RaceCourse::Line& line) {
     std::vector<float> far{0};
@@ -24,17 +24,28 @@ Vec2 point_at(const RaceCourse::Line& line, const std::vector<float>& cum, float
 }
 
 // Slow enough for each bend by the time one is there.
-std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum, float bold) {
-    const float any = 33 * bold;                 // m/s on a straight
+std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum, float any) {
     std::vector<float> pace(line.size(), any);
     for (size_t i = line.size(); i-- > 0;) {
         if (i + 1 < line.size()) pace[i] = std::min(any, std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i])));
         if (i < 4 || i + 5 >= line.size()) continue;
         const Vec2 in = line[i] - line[i - 4], out = line[i + 4] - line[i];
         const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y))) / std::max((length(in) + length(out)) / 2, 1.0f);
-        if (bend > 0.006f) pace[i] = std::min(pace[i], bold * std::sqrt(CORNERS / bend));
+        if (bend > 0.006f) pace[i] = std::min(pace[i], std::sqrt(CORNERS / bend));
     }
     return pace;
+}
+
+std::vector<float> clock_along(const std::vector<float>& pace, const std::vector<float>& cum, int grid) {
+    constexpr float SPEEDS_UP = 6;               // m/s²
+    std::vector<float> clock(pace.size());
+    float speed = 0;
+    for (size_t i = size_t(grid) + 1; i < pace.size(); ++i) {
+        const float piece = cum[i] - cum[i - 1], before = speed;
+        speed = std::min(pace[i], std::sqrt(before * before + 2 * SPEEDS_UP * piece));
+        clock[i] = clock[i - 1] + 2 * piece / std::max(before + speed, 0.1f);
+    }
+    return clock;
 }
 
 // Streets and directions from the start to the most promising end.
@@ -77,7 +88,7 @@ bool RaceCourse::lay(World& world, int k) {
         lane.insert(lane.end(), next.begin(), next.end());
     }
     cum = distances(path), lcum = distances(lane);
-    pace = pace_along(lane, lcum, BOLD[size_t(k) % std::size(BOLD)]);
+    pace = pace_along(lane, lcum, FASTEST[size_t(k) % std::size(FASTEST)]);
     len = cum.back();
     if (path.size() < 2 || len < SHORTEST) return false;
     const auto ground = [&](Vec2 p) { return Vec3{p.x, world.ground_base(p.x, p.y), p.y}; };
@@ -87,6 +98,7 @@ bool RaceCourse::lay(World& world, int k) {
         cps.push_back(ground(point_at(path, cum, cpd.back())));
     }
     const float beside = 2 * world.lane_offset(streets[0].first);
+    clock = clock_along(pace, lcum, at(16));
     slots = {{at(16), beside}, {at(16), 0}, {at(7), 0}, {at(7), beside}};
     pos = ground(slot_point(0));
     end_e = streets.back();

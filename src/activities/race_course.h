@@ -16,6 +16,7 @@ struct RaceCourse {
     Line path, lane;                             // the middle of the road; the racing line
     std::vector<float> cum, lcum;                // m along each, by point
     std::vector<float> pace;                     // m/s that the bends ahead allow, by point of the racing line
+    std::vector<float> clock;                    // s after the start by which a rival is there, if nobody holds him up
     std::vector<Vec3> cps;                       // checkpoints; the last one is the finish
     std::vector<float> cpd;                      // m along the path
     float len = 0, par = 0;                      // m, s

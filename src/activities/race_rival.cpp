@@ -18,9 +18,10 @@ constexpr float SPEEDS_UP = 6, BRAKES = 11;      // m/s²
 constexpr float LANES[] = {0, -1, 1.3f, 2.6f, 3.6f, 4.6f, 5.6f};         // m to the left of the racing line
 constexpr float PACES[] = {1, 0.8f, 0.62f, 0.48f, 0.36f, 0.26f, 0.17f, 0.08f, 0};       // times the fastest
 constexpr float ELBOW = 0.3f, BUMPER = 0.8f;     // m that he leaves beside others, and before them
-constexpr float BESIDE_PLAYER = 0.7f;            // m: he keeps no lane
+constexpr float BESIDE_PLAYER = 1;               // m: he keeps no lane
 constexpr float UNSURE = 0.8f;                   // m a second by which others drive otherwise than they seem to
 constexpr float HEADWAY = 0.12f;                 // s behind others
+constexpr float BRAKES_IN = 0.6f;                // s: he keeps his speed while it is early enough to brake after that
 
 Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
@@ -77,7 +78,9 @@ std::vector<RaceRival::Other> RaceRival::_others(const Car& car) const {
         const Vec2 off = plan(at - car.position), ahead = plan(car.fwd());
         const Vec2 wanted{player ? BESIDE_PLAYER : ELBOW, BUMPER + HEADWAY * std::abs(speed)};
         const auto near = [&](Vec2 room) { return touch(plan(car.position), ahead, car.hull, plan(at), way, hull + room); };
-        const Vec2 room = !near(wanted) ? wanted : !near({}) ? Vec2{} : Vec2{-9, -9};        // who leans on him doesn't hold him
+        Vec2 room{-9, -9};                       // who leans on him doesn't hold him; to anybody else he comes no nearer than he is
+        for (const float share : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f})
+            if (!near(wanted * share)) room = wanted * share;
         return found.emplace_back(Other{hull, room, speed, dot(off, ahead) < -0.9f * (hull.y + car.hull.y), {{plan(at), way}}});
     };
     const auto follow = [&](Other& one, Follower him, float goes_to, bool races) {
@@ -116,30 +119,30 @@ std::vector<RaceRival::Other> RaceRival::_others(const Car& car) const {
     return found;
 }
 
-// What comes of it when he makes for that lane at that speed.
-RaceRival::Choice RaceRival::_try(const Car& car, float side, float speed, const std::vector<Other>& others) const {
+// What comes of it when he makes for that lane at one speed now and at another soon.
+RaceRival::Choice RaceRival::_try(const Car& car, float side, float now, float soon, const std::vector<Other>& others) const {
     const RaceCourse& course = *_course;
     Follower me(car, course.lane);
     const bool swings = std::abs(side - car.ai.off_c) > 0.3f;
     float spd = std::max(car.spd, 0.0f), far = 0, worth = 0;
     Vec2 before = plan(car.position);
     for (int i = 1; i <= STEPS; ++i) {
-        const float wanted = std::min(speed, course.pace[me.k]);
+        const float wanted = std::min(float(i) * STEP > BRAKES_IN ? soon : now, _haste * course.pace[me.k]);
         spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * STEP);
         const Vec2 at = me.next(spd, side), way = spd > 1 ? unit(at - before) : me.way;
         before = at;
         far += spd * STEP;
-        const float soon = 1 - float(i - 1) / STEPS;
-        if (const Vec2 edge = at + me.left * std::copysign(car.hull.x, me.side); me.side != 0 && spd > 0.5f && !_game->world->is_road(edge.x, edge.y)) worth -= 4 * soon;
+        const float nearness = 1 - float(i - 1) / STEPS;
+        if (const Vec2 edge = at + me.left * std::copysign(car.hull.x, me.side); me.side != 0 && spd > 0.5f && !_game->world->is_road(edge.x, edge.y)) worth -= 4 * nearness;
         const float t = float(i) * STEP;
         for (const Other& other : others) {
             if (other.behind && (!swings || t > 1.5f)) continue;
             const Moment& there = other.then[size_t(i)];
             const Vec2 room = other.hull + other.room + Vec2{0, std::abs(other.speed) > 1 ? UNSURE * t : 0};
-            if (other.room.x >= 0 && touch(at, way, car.hull, there.at, there.way, room)) return {speed, side, worth - 200 * soon - spd};
+            if (other.room.x >= 0 && touch(at, way, car.hull, there.at, there.way, room)) return {now, side, worth - 200 * nearness - spd};
         }
     }
-    return {speed, side, worth + far / (STEPS * STEP) - 0.5f * std::abs(side) - 0.4f * std::abs(side - car.ai.off_t), true};
+    return {now, side, worth + far / (STEPS * STEP) - 0.5f * std::abs(side) - 0.4f * std::abs(side - car.ai.off_t), true};
 }
 
 void RaceRival::_choose(const Car& car, float fastest, bool keeps_lane) {
@@ -147,9 +150,11 @@ void RaceRival::_choose(const Car& car, float fastest, bool keeps_lane) {
     _now = {};
     const auto look = [&](float side) {
         for (const float share : PACES) {
-            const Choice one = _try(car, side, share * fastest, others);
-            if (one.worth > _now.worth) _now = one;
-            if (one.free) return;                // slower would be no better
+            for (const float now : {fastest, share * fastest}) {
+                const Choice one = _try(car, side, now, share * fastest, others);
+                if (one.worth > _now.worth) _now = one;
+                if (one.free) return;            // slower would be no better
+            }
         }
     };
     look(car.ai.off_c);
@@ -157,10 +162,11 @@ void RaceRival::_choose(const Car& car, float fastest, bool keeps_lane) {
     for (const float side : LANES) look(side);
 }
 
-void RaceRival::drive(Car& car, float fastest, bool keeps_lane, float dt) {
+void RaceRival::drive(Car& car, float fastest, float haste, bool keeps_lane, float dt) {
+    _haste = haste;
     _thinks_t -= dt;
     if (_thinks_t <= 0) _thinks_t = THINKS, _choose(car, fastest, keeps_lane);
     car.ai.off_t = _now.side;
-    car.ai.speed = std::min(_now.speed, _course->pace[size_t(std::clamp(car.ai.k, 0, int(_course->lane.size()) - 1))]);
+    car.ai.speed = std::min(_now.speed, haste * _course->pace[size_t(std::clamp(car.ai.k, 0, int(_course->lane.size()) - 1))]);
     if (car.ai.back <= 0 && car.spd < car.ai.speed - 0.5f) car.spd = std::min(car.spd + 2 * dt, car.ai.speed);       // traffic is in less of a hurry
 }

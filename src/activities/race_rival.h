@@ -10,7 +10,7 @@ class Car; class Game; struct RaceCourse;
 class RaceRival {
 public:
     RaceRival(const Game& game, const RaceCourse& course) : _game(&game), _course(&course) {}
-    void drive(Car& car, float fastest, bool keeps_lane, float dt);      // m/s that he allows himself
+    void drive(Car& car, float fastest, float haste, bool keeps_lane, float dt);     // m/s that he allows himself; times the pace that bends allow
 
 private:
     static constexpr int STEPS = 20;             // that he thinks ahead
@@ -19,11 +19,12 @@ private:
     struct Choice { float speed = 0, side = 0, worth = -1e9f; bool free = false; };
 
     std::vector<Other> _others(const Car& car) const;
-    Choice _try(const Car& car, float side, float speed, const std::vector<Other>& others) const;
+    Choice _try(const Car& car, float side, float now, float soon, const std::vector<Other>& others) const;
     void _choose(const Car& car, float fastest, bool keeps_lane);
 
     const Game* _game;
     const RaceCourse* _course;
     Choice _now;
+    float _haste = 1;
     float _thinks_t = 0;                         // s until he thinks again
 };

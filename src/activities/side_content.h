@@ -44,7 +44,7 @@ private:
     void _start_race(int which), _race(float dt), _finish(), _over(const std::string& why);
     bool _count_down(float dt);                  // true: they still stand
     void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Rival& rival, Car& car);
-    bool _free_behind(const Car& car) const;
+    bool _free_behind(const Car& car) const, _catches(Car& car, float dt) const;
     void _let_go(Car& car), _clear_grid();
     void _follow_player();
     const RaceCourse& _course() const { return races[size_t(race)]; }

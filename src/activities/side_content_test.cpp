@@ -56,6 +56,25 @@ TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
     }
 }
 
+TEST_F(SideTest, AKnockedRivalKeepsToTheStreetAndRacesOn) {
+    SideContent& side = *SideContent::I;
+    Car* const car = take("gt", side.races[2].pos);
+    play(16);                                    // on the long straight
+    std::vector<Car*> rivals;
+    for (Car* one : alive(game->cars))
+        if (one->has_mark("race_rival")) rivals.push_back(one);
+    ASSERT_EQ(rivals.size(), 3u);
+    for (Car* one : rivals) one->mode = "parked", one->mark("knocked", 0.0f), one->heading += 0.5f, one->yaw_w = 2, one->spd = 25;
+    float off = 0;                               // m
+    for (int k = 0; k < 240; ++k) {
+        play(1 / 60.0f);
+        for (const Car* one : rivals) off += game->world->is_road(one->position.x, one->position.z) ? 0 : std::abs(one->spd) / 60;
+    }
+    EXPECT_LT(off, 5);
+    for (const Car* one : rivals) EXPECT_GT(one->spd, 5);
+    leave(car);
+}
+
 TEST_F(SideTest, TheFirstHomeIsPaidAndItsTimeKept) {
     SideContent& side = *SideContent::I;
     Car* const car = take("sedan", side.races[0].pos);

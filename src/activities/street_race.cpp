@@ -29,7 +29,7 @@ constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1
 constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
 constexpr float REJOINS = 9;                     // m/s
-constexpr float BESIDE_LINE = 3.5f;              // m: whoever stands farther from it drives back to it first
+constexpr float BESIDE_LINE = 3.5f, ACROSS_STREET = 8;       // m: whoever stands askew, or farther from it, drives back to it first
 constexpr float GRID_HOLDS = 2.5f;               // s after the start in which nobody cuts in
 
 }  // namespace
@@ -169,7 +169,8 @@ void SideContent::_drive_rivals(float dt) {
         const bool stands = std::abs(car->spd) < 0.4f && std::abs(car->lat) < 0.4f;
         rival.stop_t = stands ? rival.stop_t + dt : 0;
         if (car->mode == "ai" && rival.stop_t > PATIENCE && _free_behind(*car)) car->ai.back = BACKS, rival.stop_t = 0;
-        if (stands && car->mode == "parked" && (!car->has_mark("knocked") || rival.stop_t > 1.2f)) _rejoin(rival, *car), rival.stop_t = 0;
+        const bool parked = car->mode == "parked";
+        if ((parked || car->reels()) && (stands ? parked && (!car->has_mark("knocked") || rival.stop_t > 1.2f) : _catches(*car, dt))) _rejoin(rival, *car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= int(course.lane.size()) - 3) {
@@ -184,11 +185,21 @@ void SideContent::_drive_rivals(float dt) {
     }
 }
 
-// At most as fast as he is, and a little slower in front of the player.
+// He waits a little for a player behind him, and makes up for what traffic has cost him when he is behind.
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
-    const float ease = 1 - std::clamp((rival.prog - _player_prog) / 450, 0.0f, 0.22f);
+    const float lead = rival.prog - _player_prog, late = std::max(_race_t - _course().clock[size_t(car.ai.k)], 0.0f);
+    const float haste = lead > 0 ? 1 - std::min(lead / 450, 0.22f) : 1 + std::min(late / 8, 0.25f);
     const bool joins = car.ai.k < rival.joins;
-    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * ease), joins || _race_t < GRID_HOLDS, dt);
+    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * haste), haste, joins || _race_t < GRID_HOLDS, dt);
+}
+
+// Somebody has knocked against him: he steers along the street again. True once he has the car in hand.
+bool SideContent::_catches(Car& car, float dt) const {
+    constexpr float TURNS = 1.5f, ASTRAY = 0.35f, SLIDES = 2.5f;  // rad/s, rad, m/s
+    const float off = angle_between(car.heading, _course().heading_at(car.ai.k));
+    car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
+    car.yaw_w = approach(car.yaw_w, 0, 8 * dt);
+    return std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1 && _world->is_road(car.position.x, car.position.z);
 }
 
 // From where he has come to stand straight back to the line, by way of the street.
@@ -201,7 +212,8 @@ void SideContent::_rejoin(Rival& rival, Car& car) {
         if (length(lane[size_t(i)] - here) < length(lane[size_t(best)] - here)) best = i;
     const Vec2 way = unit(lane[size_t(best) + 1] - lane[size_t(best)]);
     const float left = dot(here - lane[size_t(best)], Vec2{way.y, -way.x});
-    if (std::abs(left) < BESIDE_LINE) {
+    const bool straight = std::abs(angle_between(car.heading, std::atan2(way.x, way.y))) < 0.3f && _world->is_road(here.x, here.y);
+    if (std::abs(left) < (straight ? ACROSS_STREET : BESIDE_LINE)) {
         car.ai.off_c = left;
         car.ai.offv = Vec2{way.y, -way.x} * left;
     } else {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr float THERE = 14, EXACTLY = 3;         // m
 constexpr float REPLAN = 1;                      // s
-constexpr float MINDS = 55;                      // m ahead: who is on the way
+constexpr float MINDS = 55, FORESEES = 2.5f;     // m ahead, or s if that is farther: who is on the way
 constexpr float SLOWEST = 4.5f;                  // m/s in the tightest bend
 constexpr float GRIP = 10, BRAKES = 8;           // m/s² that he uses in bends, and before them
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
@@ -85,7 +85,7 @@ void Driver::fixed_step(float dt) {
     if (_way.line.size() < 2) return _let_go();
 
     const WayAhead::Spot now = _way.spot(here);
-    _way.sees = std::min(MINDS, sees);
+    _way.sees = std::min(std::max(MINDS, FORESEES * std::abs(car->spd)), sees);
     const std::vector<WayAhead::Other> others = _way.others(game, *car, rams.get());
     const bool rides = car_kind(car->kind)->family == Family::TWO_WHEELS;     // and keeps off the kerb, where hydrants stand
     const float home = _stops && length(here - _end) < 25 ? 0 : LANE;
@@ -97,7 +97,8 @@ void Driver::fixed_step(float dt) {
         const float worth = pace - 0.5f * std::abs(lane - home) - 0.4f * std::abs(lane - _side);
         if (worth > best) best = worth, room = pace, side = lane;
     }
-    _side = _way.beside(*car, now, side, others) ? now.side : side;        // nobody is cut off
+    constexpr float MAKES_ROOM = 0.5f;
+    _side = _way.beside(*car, now, side, others) ? now.side - std::copysign(MAKES_ROOM, side - now.side) : side;      // nobody is cut off
 
     const Vec3 f = car->fwd();
     const Vec2 forward{f.x, f.z}, right{-f.z, f.x};

@@ -36,22 +36,27 @@ public:
             seen.off += _game.world->is_road(at.x, at.z) ? 0 : std::abs(car->spd) / 60;
             seen.stands += std::abs(car->spd) < 1 ? 1 / 60.0f : 0;
             seen.was = at;
+            seen.left = _left(*car);
             const Car* const other = _touched(*car);
             seen.calm = other ? 0 : seen.calm + 1 / 60.0f;
             if (other && !seen.touches_now) {
                 ++seen.touches;
-                say("RACE %s touches %s %s at %.0f %.0f, %.0f m/s against %.0f", car->kind.c_str(), other->mode.c_str(), other->kind.c_str(), double(at.x), double(at.z), double(car->spd), double(other->spd));
+                say("RACE %s touches %s %s at %.0f %.0f, %.0f m/s against %.0f, who is %.1f m ahead and %.1f m to the right", car->kind.c_str(), other->mode.c_str(), other->kind.c_str(), double(at.x), double(at.z), double(car->spd), double(other->spd), double(dot(other->position - at, car->fwd())), double(dot(other->position - at, car->right())));
             }
             seen.touches_now = seen.calm < 1;
         }
     }
     void tell() const {
         for (const auto& [kind, seen] : _seen)
-            say("RACE   the %s: %.0f s, touched others %d times, %.0f m beside the street, stood %.0f s, put elsewhere %d times", kind.c_str(), double(seen.time), seen.touches, double(seen.off), double(seen.stands), seen.puts);
+            say("RACE   the %s: %.0f s, touched others %d times, %.0f m beside the street, stood %.0f s, put elsewhere %d times, %.0f m from the finish", kind.c_str(), double(seen.time), seen.touches, double(seen.off), double(seen.stands), seen.puts, double(seen.left));
     }
 
 private:
-    struct Seen { Vec3 was = NOWHERE; float time = 0, off = 0, stands = 0, calm = 9; int touches = 0, puts = 0; bool touches_now = false; };
+    struct Seen { Vec3 was = NOWHERE; float time = 0, off = 0, stands = 0, calm = 9, left = 0; int touches = 0, puts = 0; bool touches_now = false; };
+    float _left(const Car& car) const {
+        const std::vector<float>& far = SideContent::I->races[size_t(SideContent::I->race)].lcum;
+        return far.back() - far[std::min(size_t(car.ai.k), far.size() - 1)];
+    }
     const Car* _touched(const Car& car) const {
         constexpr float NEAR = 0.06f;            // m
         for (const Car* other : alive(_game.cars)) {
@@ -194,10 +199,12 @@ Task Earner::race(int which, const std::string& vehicle) {
     co_await _sit(vehicle, course.pos, course.heading_at(course.slots[0].first));
     for (int k = 0; k < 300 && !side.busy(); ++k) co_await next_tick();
     const float begun = game.t;
-    pace = 60;
+    pace = 45;
     constexpr float LOOKS_ON = 100, LOST = 12;   // m behind the next checkpoint, for which he doesn't brake; s
-    const auto beyond = [&course](int next) {
-        const Vec2 p = MissionRoute::_slice(course.path, 0, std::min(course.cpd[size_t(next)] + LOOKS_ON, course.len)).back();
+    const World::Lane on = game.world->next_lane(course.end_e.first, course.end_e.second);
+    const auto beyond = [&](int next) {
+        const float far = course.cpd[size_t(next)] + LOOKS_ON;
+        const Vec2 p = far < course.len ? MissionRoute::_slice(course.path, 0, far).back() : game.world->lane(on.edge, on.dir).back();
         return Vec3{p.x, 0, p.y};
     };
     RivalWatch rivals(game);
@@ -207,7 +214,7 @@ Task Earner::race(int which, const std::string& vehicle) {
         if (next != last) since = game.t;
         enough = [&side, &rivals, next] { return rivals.look(), !side.busy() || side.race_cp != next; };
         if (game.player_on_foot()) co_await board(_car.get());
-        else if (game.t - since > LOST || next + 1 == int(course.cps.size())) co_await drive(side.race_target());
+        else if (game.t - since > LOST) co_await drive(side.race_target(), true);
         else co_await drive(beyond(next));
         co_await next_tick();
     }

@@ -1,5 +1,6 @@
 #include "rules/traffic.h"
 
+#include "activities/side_content.h"
 #include "city/world.h"
 
 #include "core/game.h"
@@ -227,7 +228,7 @@ void Traffic::_add_traffic() {
 void Traffic::_stream(float dt) {
     _stream_cd -= dt;
     if (_stream_cd > 0) return;
-    _stream_cd = 0.5f;
+    _stream_cd = SideContent::I && SideContent::I->busy() ? 2 : 0.5f;        // or he who races through town would drive all of it before him
     std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
     struct Farthest { Car* car = nullptr; float away; int all = 0; };
     Farthest behind{.away = STAYS}, wreck{.away = WRECK_STAYS}, left{.away = STAYS}, dented{.away = STAYS};

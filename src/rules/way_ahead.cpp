@@ -58,8 +58,8 @@ std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car, 
 }
 
 bool WayAhead::_beside(const Car& car, Spot now, float side, const Other& other) const {
-    const float apart = other.width + car.hull.x;
-    return std::abs(other.along) > SLOW && std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f && std::abs(other.side - now.side) > apart - 0.3f && std::abs(other.side - side) < apart &&
+    const float apart = other.width + car.hull.x, comes = other.far < now.far ? std::max(other.along - car.spd, 0.0f) * CHANGES : 0;
+    return std::abs(other.along) > SLOW && std::abs(other.far - now.far) < other.length + car.hull.y + 1.5f + comes && std::abs(other.side - now.side) > apart - 0.3f && std::abs(other.side - side) < apart &&
            (other.side > now.side) == (side > now.side);
 }
 

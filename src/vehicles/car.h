@@ -112,6 +112,7 @@ public:
     void fixed_step(float dt) override, step(float dt) override;
 
     Vec3 fwd() const, right() const;
+    bool reels() const { return _contact_yaw_t > 0; }        // somebody has just hit it
     float kmh() const { return std::abs(spd) * 3.6f; }
     float mass() const;                          // kg, with everybody aboard
     const Handling& hd() const;
