@@ -19,6 +19,7 @@ namespace {
 constexpr float GETS_IN = 0.8f, GETS_OUT = 0.8f; // s
 constexpr float RUNS = 4.5f;                     // m/s, to the car
 constexpr float ROUND = 0.6f;                    // m that he keeps from its corners
+constexpr float BESIDE_CAR = 5, KERB = 14;       // m: there he looks for the pavement
 constexpr int SEAT = 1;
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -56,6 +57,7 @@ void Passenger::leave() {
     _from = world_place();
     const Vec3 door = car->exit_point(SEAT);
     _to = upright({door.x, _game->world->ground_base(door.x, door.z), door.z}, car->heading - PI / 2);
+    _kerb = _game->world->free_ground(door + car->right() * BESIDE_CAR, KERB);
 }
 
 void Passenger::step(float dt) {
@@ -87,7 +89,9 @@ void Passenger::step(float dt) {
         set_world(blend(_from, _to, smoothstep(0, 1, k)));
         if (car) car->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, 1);
         if (k >= 1) _does = GOES, _t = 0;
-    } else {                                     // off, until nobody looks
+    } else {                                     // to the pavement and off, until nobody looks
+        if (const Vec3 way = somewhere(_kerb) ? level(_kerb - position) : Vec3{}; length(way) > 1) rotation.y = turned(rotation.y, std::atan2(way.x, way.z), std::min(4 * dt, 1.0f));
+        else _kerb = NOWHERE;
         const Vec3 next = position + C::fwd(rotation.y) * (1.4f * dt);
         const bool free = _game->world->is_walkable(next.x, next.z) && !_game->world->in_block(next.x, next.z);
         if (free) position = {next.x, _game->world->ground_base(next.x, next.z), next.z};

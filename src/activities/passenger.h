@@ -21,4 +21,5 @@ private:
     float _t = 0;                                // s: at it so far
     std::vector<Vec3> _way;                      // to the door, the last point first
     Transform _from, _to;
+    Vec3 _kerb;                                  // where he goes when he has got out
 };
