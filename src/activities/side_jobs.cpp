@@ -199,7 +199,7 @@ void SideJobs::_taxi() {
         _stage = 1;
         target = _street_point(180 + 30 * float(level_), 450 + 40 * float(level_));
         t_left += length(target - _game->player->position) / 11 + 10;
-        if (_game->hud) _game->hud->note("Fare aboard: drive to the marker", 2.5f);
+        _once_aboard = {"Fare aboard: drive to the marker", 2.5f};
     } else if (_stage == 1 && _at(7)) {
         _leave_figures();
         _pay(120);
@@ -226,7 +226,7 @@ void SideJobs::_ambulance() {
         ++_carried;
         if (_carried < _need) _wait_there(_street_point(60, 220), PATIENT, true);
         else _stage = 1, target = _hospital(), t_left += std::max(length(target - _game->player->position) - NEAR_HOSPITAL, 0.0f) / 12;
-        if (_game->hud) _game->hud->note(_stage == 1 ? "Rush to the hospital!" : format("Patient %d/%d aboard", _carried, _need), 2);
+        _once_aboard = {_stage == 1 ? "Rush to the hospital!" : format("Patient %d/%d aboard", _carried, _need), 2};
     } else if (_stage == 1 && _at(10)) {
         _leave_figures();
         _pay(250 * _need);
@@ -282,6 +282,10 @@ void SideJobs::step(float dt) {
     for (const Passenger* one : alive(_aboard)) waits |= one->gets_in();
     if (!waits) t_left -= dt;
     else if (Car* const car = _own_car()) car->spd = 0;          // nobody drives off while somebody is in the door, and the clock waits, too
+    if (!waits && !_once_aboard.text.empty()) {
+        if (_game->hud) _game->hud->note(_once_aboard.text, _once_aboard.time);
+        _once_aboard = {};
+    }
     if (t_left <= 0) return _end("Out of time");
     _away_t = job_for(_own_car()) == job ? 0 : _away_t + dt;
     if (_away_t > 8) return _end("You left the vehicle");
@@ -317,6 +321,7 @@ void SideJobs::_end(const std::string& why) {
     if (Car* const car = _fire_car.get()) car->unmark("job_fire"), car->mark("dyn");
     if (Car* const car = _crook.get()) car->unmark("keep_crew"), car->mark("dyn");
     _fire_car = _crook = {};
+    _once_aboard = {};
     job.clear();
     _marker->visible = false;
     target = NOWHERE;

@@ -45,4 +45,5 @@ private:
     Handle<Car> _fire_car, _crook;
     float _spray_t = 0, _away_t = 0, _fire_fx_t = 0;         // s
     bool _hint = false;                          // how to put out fires
+    struct { std::string text; float time = 0; } _once_aboard;           // what he reads when whoever gets in has sat down
 };
