@@ -45,6 +45,7 @@ private:
     bool _count_down(float dt);                  // true: they still stand
     void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Rival& rival, Car& car);
     bool _free_behind(const Car& car) const, _catches(Car& car, float dt) const;
+    int _beside_line(const Car& car) const;
     void _let_go(Car& car), _clear_grid();
     void _follow_player();
     const RaceCourse& _course() const { return races[size_t(race)]; }

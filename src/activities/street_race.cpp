@@ -193,23 +193,34 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * haste), haste, joins || _race_t < GRID_HOLDS, dt);
 }
 
-// Somebody has knocked against him: he steers along the street again. True once he has the car in hand.
+// The racing line's point beside him.
+int SideContent::_beside_line(const Car& car) const {
+    const auto& lane = _course().lane;
+    const Vec2 here{car.position.x, car.position.z};
+    const int from = std::clamp(car.ai.k - 10, 0, int(lane.size()) - 2), to = std::min(car.ai.k + 39, int(lane.size()) - 2);
+    return int(std::min_element(lane.begin() + from, lane.begin() + to + 1, [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); }) - lane.begin());
+}
+
+// Somebody has knocked against him: he steers along the street, or back to it. True once he has the car in hand.
 bool SideContent::_catches(Car& car, float dt) const {
     constexpr float TURNS = 1.5f, ASTRAY = 0.35f, SLIDES = 2.5f;  // rad/s, rad, m/s
-    const float off = angle_between(car.heading, _course().heading_at(car.ai.k));
+    constexpr int AHEAD = 8;                     // points
+    const auto& lane = _course().lane;
+    const int beside = _beside_line(car);
+    const Vec2 here{car.position.x, car.position.z}, back = lane[std::min(size_t(beside + AHEAD), lane.size() - 1)] - here;
+    const bool on_street = _world->is_road(here.x, here.y);
+    const float off = angle_between(car.heading, on_street ? _course().heading_at(beside) : std::atan2(back.x, back.y));
     car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
     car.yaw_w = approach(car.yaw_w, 0, 8 * dt);
-    return std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1 && _world->is_road(car.position.x, car.position.z);
+    return on_street && std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1;
 }
 
 // From where he has come to stand straight back to the line, by way of the street.
 void SideContent::_rejoin(Rival& rival, Car& car) {
     const auto& lane = _course().lane;
     const Vec2 here{car.position.x, car.position.z};
-    const int from = std::clamp(car.ai.k - 10, 0, int(lane.size()) - 2), to = std::min(car.ai.k + 39, int(lane.size()) - 2);
-    int best = from;
-    for (int i = from; i <= to; ++i)
-        if (length(lane[size_t(i)] - here) < length(lane[size_t(best)] - here)) best = i;
+    const int to = std::min(car.ai.k + 39, int(lane.size()) - 2);
+    int best = _beside_line(car);
     const Vec2 way = unit(lane[size_t(best) + 1] - lane[size_t(best)]);
     const float left = dot(here - lane[size_t(best)], Vec2{way.y, -way.x});
     const bool straight = std::abs(angle_between(car.heading, std::atan2(way.x, way.y))) < 0.3f && _world->is_road(here.x, here.y);
