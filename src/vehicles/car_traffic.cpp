@@ -90,10 +90,7 @@ void Car::_ai_step(float dt) {
     if (_contact_yaw_t > 0) {                    // just hit: it moves by its own weight
         _contact_yaw_t -= dt;
         _npc_contact_motion(dt);
-        _integrate(dt);
-        const auto past = [&](int k) { return dot(plan(position) - ai.offv - ai.seg[size_t(k)], ai.seg[size_t(k)] - ai.seg[size_t(k) - 1]) > 0; };
-        while (ai.k + 2 < int(ai.seg.size()) && past(ai.k + 1)) ++ai.k;      // or it would turn back to where it was hit
-        return;
+        return _integrate(dt);
     }
     if (ai.flat_t > 0 && _stops_flat(dt)) return;
     if (ai.k >= int(ai.seg.size()) - 1) {
