@@ -61,6 +61,8 @@ std::string tell_of(const Ped& ped) {
         officer ? " state=" : "", officer ? officer->state.c_str() : "");
 }
 
+const char* gone(const std::string& who) { return who.find(" dead") == who.npos ? "vanished" : "a body vanished"; }
+
 }  // namespace
 
 bool CrowdWatch::_visible(Vec3 foot, const Transform& eye) const {
@@ -89,7 +91,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool in_view = _visible(ped.position, _eye) && _visible(ped.position, _eye_was);
     if (seen.frame) {
         if (in_view && seen.in_view && !falls && length(level(shown - seen.shown)) > LEAP) _note("jumped", ped);
-        if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note("vanished", seen.at, seen.who);
+        if (length(ped.position - seen.at) > 12 && seen.in_view && _visible(seen.at, _eye)) _note(gone(seen.who), seen.at, seen.who);
         if (length(ped.position - seen.at) > 12 && in_view) _note("appeared", ped);
     } else if (in_view && _t > 1 && !_new_for && !gets_out && !_from_car(ped)) {
         _note("appeared", ped);
@@ -154,7 +156,7 @@ void CrowdWatch::step(float dt) {
     _new_for = std::max(_new_for - 1, 0);
     for (auto at = _people.begin(); at != _people.end();) {
         if (at->second.frame == scene::frames()) { ++at; continue; }
-        if (at->second.in_view && _visible(at->second.at, _eye)) _note("vanished", at->second.at, at->second.who);
+        if (at->second.in_view && _visible(at->second.at, _eye)) _note(gone(at->second.who), at->second.at, at->second.who);
         at = _people.erase(at);
     }
     _wait -= dt;

@@ -13,7 +13,7 @@ public:
     CrowdWatch() { order = 100; }                            // sees what the picture shows
     Game* game = nullptr;
     struct Odd { int times = 0; std::string first; };        // where and when it was seen first
-    std::map<std::string, Odd, std::less<>> odd;             // "in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "twins met", "twins were put there", "a car appeared", "a car vanished"
+    std::map<std::string, Odd, std::less<>> odd;             // "in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "a body vanished", "twins met", "twins were put there", "a car appeared", "a car vanished"
     int looks = 0;                                           // at one person
     double in_view = 0, close = 0;                           // people within 100 m ahead, and within 40 m, on average
     int least_in_view = 1000, most_in_view = 0;

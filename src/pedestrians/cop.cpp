@@ -97,7 +97,7 @@ void Cop::step(float dt) {
     const bool moves = length(wish.to - _here()) > 0.35f;
     const bool at_door = state == "back" && length(wish.to - _here()) < 1.2f;
     _go(at_door ? wish.to : _round_cars(moves ? _yards.next(*world, _here(), wish.to, dt) : wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
-    _stand_at(_beside_cars(_here(), state == "back" ? car.get() : nullptr));
+    _stand_at(_beside_cars(_here(), at_door ? car.get() : nullptr));
 
     const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
     if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 8, dt);
