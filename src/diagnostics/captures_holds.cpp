@@ -78,6 +78,7 @@ Task hold(Capture& c) {                          // qk_hold: idle and aimed, fro
         co_await c.chk_save(format("hold_arm_%d", j));
     }
     player.force_aim = false;
+    c.clear({s.q.x, s.q.z}, 40);                 // nobody brakes for these two
     Humanoid* const who[] = {c.body("tb_police", 1.82f, "rifle", s.q + s.rt * 2.6f + s.fw * 0.6f, s.base), c.body("tb_gang", 1.82f, "smg", s.q - s.rt * 2.6f + s.fw * 0.6f, s.base)};
     for (const bool aimed : {false, true})
         for (int k = 0; k < 2; ++k) {
@@ -107,6 +108,7 @@ Task hold_from_four_sides(Capture& c) {          // qk_hold2
         }
     }
     player.force_aim = false;
+    c.clear({s.q.x, s.q.z}, 40);                 // nobody brakes for these two
     Humanoid* const who[] = {c.body("tb_police", 1.82f, "rifle", s.q + s.rt * 5, s.base), c.body("tb_gang", 1.82f, "smg", s.q - s.rt * 5, s.base)};
     for (int i = 0; i < 20; ++i) {
         for (Humanoid* one : who) aims(*one, s.fw, true, 0.1f);
