@@ -234,7 +234,7 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     } else if (kind == "tb_gang" || kind == "tb_hoody") {
         const Color track = pick(TRACK + Palette{NEON[0], NEON[1], NEON[2]});
         fab.push_back({"Hoody", {track, often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
-        fab.push_back({"Pants", plain(often(0.5f) ? track : BLACK)});
+        fab.push_back({"Pants", plain(often(0.5f) ? BLACK : pick(JEANS))});
         fab.push_back({"Sneakers", plain(often(0.7f) ? CREAM : pick(NEON))});
     } else if (kind == "female") {
         fab.push_back({"Top", {pick(NEON + PASTEL), often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});

@@ -143,9 +143,12 @@ bool _off_camera(const Camera* camera, Vec3 point) {
 bool unseen(const World& world, const Camera* camera, Vec3 foot) {
     constexpr float ROOFS = 5;                   // m above the street from which one looks over houses
     constexpr float ASIDE = 0.7f;                // m to both sides that a house must hide, too
+    constexpr float BESIDE_THE_PICTURE = 0.2f;   // cosine: 25 degrees beyond its edge, as round a corner that he comes to
+    constexpr float NOT_AT_HIS_SIDE = 25;        // m
     if (_off_camera(camera, foot + UP)) return true;
     const Vec3 eye = camera->world_place().origin;
-    if (length(foot + UP - eye) >= FADED) return true;
+    const Vec3 way = foot + UP - eye;
+    if (length(way) >= FADED || (length(way) > NOT_AT_HIS_SIDE && dot(unit(way), unit(-camera->world_place().basis.z)) < BESIDE_THE_PICTURE)) return true;
     if (eye.y > world.ground_base(eye.x, eye.z) + ROOFS || world.in_block(eye.x, eye.z)) return false;
     const Vec3 head = foot + UP * 1.5f, side = unit(cross(head - eye, UP)) * ASIDE;
     return world.hides(eye, head) && world.hides(eye, head + side) && world.hides(eye, head - side);
@@ -163,6 +166,7 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
         for (const Layout::Store& store : world.L.stores)
             if (length(store.p - flat(centre)) < 180) shops.push_back(store.p);
 
+    const std::vector<Vec2>* const his = pavement_of(world, centre);
     struct Candidate { Slot slot; int stretch; };
     std::vector<Candidate> all;
     along_walks(world, centre, b.spawn_radius, [&](Slot slot, float away, int stretch) {
@@ -172,7 +176,7 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
         slot.shop_distance = NEAR;
         for (const Vec2 shop : shops) slot.shop_distance = std::min(slot.shop_distance, length(shop - flat(slot.pos)));
         const float before_him = world.los(flat(centre), flat(slot.pos)) ? 14 : 0;       // the street that he stands in, rather than those behind its houses
-        slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) - before_him + 8 * dice.uniform();
+        slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) - before_him - (slot.path == his ? 10 : 0) + 8 * dice.uniform();
         all.push_back({slot, stretch});
     });
     std::stable_sort(all.begin(), all.end(), [](const Candidate& x, const Candidate& y) { return x.slot.score < y.slot.score; });
@@ -183,7 +187,7 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
     for (const auto& [slot, stretch] : all) {
         if (int(chosen.size()) >= limit) break;
         int& here = on_stretch[{slot.path, stretch}];
-        if ((slot.near && near >= own_profile().initial_near_target) || here >= TO_A_STRETCH || somebody_near(there, slot.pos, 3)) continue;
+        if ((slot.near && near >= own_profile().initial_near_target) || here >= (slot.path == his ? 2 : 1) * TO_A_STRETCH || somebody_near(there, slot.pos, 3)) continue;
         const auto crowds = [&, at = slot.pos](const Slot& other) { return length(other.pos - at) < b.spawn_min_spacing; };
         if (std::any_of(chosen.begin(), chosen.end(), crowds) || !walks_there(nav, slot)) continue;
         ++here;

@@ -103,7 +103,7 @@ Ped* Ped::setup_as(const std::string& kind, World* city, const std::vector<Vec2>
 bool Ped::is_double_of(const Ped& other) const { return &other != this && hum && other.hum && Looks::doubles(*hum, *other.hum); }
 
 bool Ped::meets_double(Vec3 at) const {
-    constexpr float BESIDE = 12;                 // m
+    constexpr float BESIDE = 16;                 // m
     for (const Ped* one : alive(ALL))
         if (length(one->position - at) < BESIDE && is_double_of(*one)) return true;
     return false;
