@@ -17,6 +17,13 @@ constexpr float BY_WALL = 1.5f;                  // m that a metre beside a wall
 
 }  // namespace
 
+void WayRoundHouses::shut(Vec2 at) {
+    constexpr size_t REMEMBERS = 4;              // it may have been a friend who stood there
+    _shut.push_back(at);
+    if (_shut.size() > REMEMBERS) _shut.erase(_shut.begin());
+    _good_t = 0;
+}
+
 bool WayRoundHouses::_free(const World& world, Vec2 at) const {
     return world.is_walkable(at.x, at.y) && std::none_of(_shut.begin(), _shut.end(), [&](Vec2 one) { return length(one - at) < SHUT; });
 }

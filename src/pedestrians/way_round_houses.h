@@ -9,7 +9,7 @@ class World;
 class WayRoundHouses {
 public:
     Vec2 next(const World& world, Vec2 here, Vec2 to, float dt);         // where to walk to first; `to` itself once nothing is between
-    void shut(Vec2 at) { _shut.push_back(at), _good_t = 0; }             // a fence, say: there is no way through
+    void shut(Vec2 at);                          // a fence, say: there is no way through for now
 
 private:
     bool _free(const World& world, Vec2 at) const, _straight(const World& world, Vec2 a, Vec2 b) const;
