@@ -48,7 +48,7 @@ TEST_F(Crowd, LivesWithoutOddities) {
     watch->game = game;
     play(75);
     watch->tell();
-    for (const char* what : {"in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished"})
+    for (const char* what : {"in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "twins were put there", "a car appeared", "a car vanished"})
         EXPECT_LE(watch->count(what), what == std::string_view("on the road") ? watch->looks / 5000 : 0) << what;
     EXPECT_GT(watch->in_view, 7) << "people around the player";
     watch->retire();
