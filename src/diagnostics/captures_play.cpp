@@ -164,8 +164,10 @@ Task gun(Capture& c) {                           // qk_gun
     co_await c.chk_save("gun_shotgun_fire");
     c.expect(std::any_of(victims.begin(), victims.end(), [](const Ped* one) { return one->hp < 40; }), "the shotgun has hit nobody");
     const Vec3 d = unit(Vec3{t.x, 0.15f, t.y});
-    for (Ped* one : victims)
+    for (Ped* one : victims) {
         if (!one->dead) one->hit(500, d, 6, "upper", true);
+        Gore::heal(one->hum);                    // the shot may have taken something off already
+    }
     for (const auto& [who, bone] : {std::pair{0, "Head"}, {1, "LeftArm"}, {1, "RightUpLeg"}, {2, "RightForeArm"}}) {
         const bool off = Gore::sever(*victims[size_t(who)], bone, d, 7);
         say("CHK sever %s -> %s", bone, off ? "true" : "false");
@@ -198,20 +200,23 @@ Task gun(Capture& c) {                           // qk_gun
     if (wall.far < 0) co_return;
     const Vec2 house = p + wall.way * wall.far, blast = house - wall.way * 2.5f, aside{wall.way.y, -wall.way.x};
     c.stand(p - t * 30, base);
+    int chips = 0;
+    for (int k = 0; k < 40 && chips < 6; ++k) {             // some go through windows, or past the corner
+        const Vec3 from = c.ground(blast, 1 + 0.25f * float(k % 6)) + flat(aside) * luck.uniform(-5, 5);
+        const Hit hit = physics::ray(from, from + flat(wall.way) * 8, C::L_WORLD);
+        if (!hit) continue;
+        c.game.fx->impact_surface(hit.point, hit.normal, "concrete"), ++chips;
+        c.look(hit.point + hit.normal * 2 + UP * 0.2f, hit.point);
+    }
+    c.expect(chips > 2, "%d of 40 shots met the wall", chips);
+    co_await next_frame(3);
+    co_await c.chk_save("gun_chips");
     c.look(c.ground(blast - wall.way * 9 + aside * 4, 2.5f), c.ground(house, 1.5f));
     c.game.boom->explode(c.ground(blast, 0.3f));
     co_await next_frame(6);
     co_await c.chk_save("gun_blast");
     co_await next_frame(30);
     co_await c.chk_save("gun_blast_after");
-    int chips = 0;
-    for (int k = 0; k < 6; ++k) {
-        const Vec3 from = c.ground(blast, 1 + 0.25f * float(k)) + flat(aside) * luck.uniform(-1.5f, 1.5f);
-        if (const Hit hit = physics::ray(from, from + flat(wall.way) * 8, C::L_WORLD)) c.game.fx->impact_surface(hit.point, hit.normal, "concrete"), ++chips;
-    }
-    c.expect(chips > 2, "%d of 6 shots met the wall", chips);
-    co_await next_frame(3);
-    co_await c.chk_save("gun_chips");
     c.ends_in(2);
 }
 
