@@ -101,6 +101,12 @@ void Car::_ai_step(float dt) {
         spd = approach(spd, -2, SPEEDS_UP * dt);
         ai.back += spd * dt;
         position += fwd() * (spd * dt);
+        if (ai.racing && std::abs(ai.off_c) > 0.1f) {        // at a slant, towards the racing line
+            const Vec2 closer = ai.offv * std::min(0.35f * std::abs(spd) * dt / std::abs(ai.off_c), 1.0f);
+            ai.off_c -= ai.off_c * length(closer) / std::max(length(ai.offv), 0.01f);
+            ai.offv = ai.offv - closer;
+            position.x -= closer.x, position.z -= closer.y;
+        }
         if (ai.back <= 0) ai.seg[0] = plan(position), spd = 0;
         return;
     }
