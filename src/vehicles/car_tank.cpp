@@ -127,10 +127,9 @@ void Car::_army_gunner(float dt) {
 // What lies before its tracks is flattened, and hardly slows it.
 bool Car::_ram(Car& other) {
     if (car_kind(kind)->family != Family::TANK || car_kind(other.kind)->family == Family::TANK || std::abs(spd) <= 1.5f) return false;
-    const bool hunts = mode == "police";         // then it spares its own side, and what it flattens doesn't blow up among officers
-    if (hunts && other.mode == "police") return false;
+    if (mode == "police") return false;          // on the hunt it pushes cars aside: they would blow up among officers
     if (!other.driver) {
-        if (!hunts) other.damage(400, "crash");
+        other.damage(400, "crash");
         other.spd *= 0.2f;
         if (other.model && !other.has_mark("flattened")) {
             other.mark("flattened");
