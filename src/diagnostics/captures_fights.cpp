@@ -16,6 +16,7 @@
 #include "platform/input.h"
 #include "platform/print.h"
 #include "platform/run.h"
+#include "platform/scene.h"
 
 #include <algorithm>
 
@@ -181,12 +182,14 @@ Task acrobatics(Capture& c) {
         if (name == "jump" || name == "frontflip") tap(Key::SPACE, true);
         if (name == "backflip") player.combat->dodge_start("backflip");
         if (name == "shootdodge") player.force_aim = true, player.shootdodge();
-        for (int i = 0; i < 60; ++i) {
-            if (i == 3) tap(Key::SPACE, false);
-            if (i == 10 && name == "frontflip") player.combat->dodge_start("frontflip");
-            if (i % 5 == 0) {
-                co_await c.chk_save(format("acro_%s_%02d", what, i / 5));
-                say("ACRO %s f=%d acro_k=%.2f", what, i, double(player.hum->pose->acro_k));
+        bool held = true, flips = name == "frontflip";
+        int taken = 0;
+        for (float i = 0; i < 60; i += scene::time_scale) {              // sixtieths of a second on his own clock, which slows down
+            if (i >= 3 && std::exchange(held, false)) tap(Key::SPACE, false);
+            if (i >= 10 && std::exchange(flips, false)) player.combat->dodge_start("frontflip");
+            if (i >= 5 * float(taken)) {
+                co_await c.chk_save(format("acro_%s_%02d", what, taken));
+                say("ACRO %s f=%d acro_k=%.2f", what, 5 * taken++, double(player.hum->pose->acro_k));
             }
             highest = std::max(highest, player.position.y - ground);
             co_await next_frame();
