@@ -272,6 +272,7 @@ Task line_up(Capture& c) {
         co_await c.chk_save(back ? "lineup_back" : "lineup_front");
     }
     for (int k = 0; k < 3; ++k) {
+        c.clear({s.q.x, s.q.z}, 40);             // whoever drives there sees no people in them
         const Vec3 a = s.q + s.rt * (7.7f * float(k - 1)) + UP * 1.1f;
         c.look(a + s.fw * 6.2f + UP * 0.3f, a);
         co_await next_frame(29);
