@@ -52,6 +52,7 @@ constexpr struct { std::string_view weapon, held_as; } POSE_ALIAS[] = {
     {"uzi", "smg"}, {"sniper", "rifle"}, {"rpg", "rifle"}, {"katana", "bat"}, {"machete", "bat"},
 };
 
+constexpr float PHONE_SEEN = 30;                 // m
 constexpr float LIES_FOR = 25;                   // s until a dropped item is gone
 
 bool on_disk(std::string_view file) { return files::exists("assets/models/" + std::string(file) + ".glb"); }
@@ -174,6 +175,8 @@ void Humanoid::give_weapons() {
         std::unique_ptr<Node> item = found->take_out();
         item->position = {};
         if (source.gun) gun_mats(*item);
+        if (source.weapon == std::string_view("phone"))
+            for (Visual* part : item->all<Visual>()) part->to = PHONE_SEEN;
         put(source.weapon, source.node, std::move(item));
     }
     put("grenade", "Grenade", make_grenade());

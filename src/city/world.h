@@ -144,7 +144,8 @@ public:
     static void _pad(Surface& into, Vec3 centre, Vec3 u, Vec3 v, float w, float d, float height, Color color);
     Visual* _show(const std::string& name, Surface surface, std::shared_ptr<Material> material);     // null: nothing in it
     // What lies flat all over the city, in squares of `size` that are drawn up to `to` metres; says how many.
-    int _show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to);
+    int _show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to,
+                     Visual::Shadow shadow = Visual::NONE);
 
 private:
     // In the order of building

@@ -43,7 +43,8 @@ Visual* World::_show(const std::string& name, Surface surface, std::shared_ptr<M
 }
 
 // Every three points are a triangle and lie near each other, so its first says where it belongs.
-int World::_show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to) {
+int World::_show_pieces(const std::string& name, Node* parent, const Surface& all, const std::shared_ptr<Material>& material, float size, float to,
+                        Visual::Shadow shadow) {
     std::map<std::pair<int, int>, Surface> pieces;
     const auto take = [](auto& into, const auto& from, size_t k) {
         if (k < from.size()) into.push_back(from[k]);
@@ -59,7 +60,7 @@ int World::_show_pieces(const std::string& name, Node* parent, const Surface& al
     }
     for (auto& [cell, piece] : pieces) {
         Visual* const shown = _show(format("%s_%d_%d", name.c_str(), cell.first, cell.second), std::move(piece), material);
-        shown->shadow = Visual::NONE;
+        shown->shadow = shadow;
         shown->to = to;
         if (parent != this) shown->move_to(parent);
     }

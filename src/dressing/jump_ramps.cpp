@@ -103,14 +103,14 @@ void jump_ramps::apply(World& world) {
     glowing->color = {1, 0.25f, 0.75f};
     glowing->glow = {1, 0.2f, 0.7f};
     glowing->glow_energy = 2;
-    world._show("RampDeck", std::move(all.deck), Mats::pbr("brown_planks_03", {0.9f, 0.85f, 0.8f}, 0.6f));
-    world._show("RampSides", std::move(all.sides), Mats::color({0.16f, 0.17f, 0.2f}, 0.7f));
-    const struct { const char* name; Surface& surface; std::shared_ptr<Material> material; } PAINT[] = {
+    constexpr float PIECE = 100, SEEN = 700, PAINT_SEEN = 300;       // m
+    world._show_pieces("RampDeck", &world, all.deck, Mats::pbr("brown_planks_03", {0.9f, 0.85f, 0.8f}, 0.6f), PIECE, SEEN, Visual::CASTS);
+    world._show_pieces("RampSides", &world, all.sides, Mats::color({0.16f, 0.17f, 0.2f}, 0.7f), PIECE, SEEN, Visual::CASTS);
+    const struct { const char* name; const Surface& surface; std::shared_ptr<Material> material; } PAINT[] = {
         {"RampArrows", all.arrows, glowing},
         {"RampYellow", all.yellow, Mats::color({0.98f, 0.78f, 0.08f}, 0.5f)},
         {"RampBlack", all.black, Mats::color({0.05f, 0.05f, 0.06f}, 0.6f)},
         {"RampWhite", all.white, Mats::color({0.93f, 0.93f, 0.9f}, 0.5f)},
     };
-    for (const auto& paint : PAINT)
-        if (Visual* const visual = world._show(paint.name, std::move(paint.surface), paint.material)) visual->shadow = Visual::NONE;
+    for (const auto& paint : PAINT) world._show_pieces(paint.name, &world, paint.surface, paint.material, PIECE, PAINT_SEEN);
 }

@@ -46,7 +46,7 @@ public:
             const std::string district = world.district_at(p.x, p.y);
             if (std::count(std::begin(MARINA), std::end(MARINA), district) && _built[district] < IN_A_DISTRICT) _built[district] += _try(p);
         }
-        if (Visual* const piers = world._show("CD_Piers", std::move(_wood), Mats::pbr("brown_planks_03", {1.6f, 1.6f, 1.6f}, 0.4f, true, true))) piers->to = 700;
+        world._show_pieces("CD_Piers", &world, _wood, Mats::pbr("brown_planks_03", {1.6f, 1.6f, 1.6f}, 0.4f, true, true), APART, 700, Visual::CASTS);
     }
 
 private:

@@ -12,12 +12,14 @@ void add_details(gltf::Model& kit) {
     ac.with(METAL, CREAM).box({-0.34f, 0, 0}, {0.34f, 0.42f, 0.38f}, "z");
     ac.with(LOUVRE, STEEL).quad({-0.29f, 0.05f, 0.385f}, {0.29f, 0.05f, 0.385f}, {0.29f, 0.37f, 0.385f}, {-0.29f, 0.37f, 0.385f});
     for (const float x : {-0.25f, 0.25f}) ac.with(METAL, DARK).beam({x, -0.2f, 0}, {x, 0, 0.3f}, 0.03f);
+    ac.plainer([&] { ac.with(METAL, CREAM).box({-0.34f, 0, 0}, {0.34f, 0.42f, 0.38f}, "zy"); });
 
     Shaper hvac(kit, "roof_hvac");
     hvac.with(METAL, STEEL).box({-1.1f, 0.2f, -0.7f}, {1.1f, 1.35f, 0.7f}, "y");
     for (const float x : {-0.9f, 0.9f}) hvac.with(METAL, DARK).box({x - 0.1f, 0, -0.7f}, {x + 0.1f, 0.2f, 0.7f}, "y");
     for (const float x : {-0.5f, 0.5f}) hvac.with(PLAIN, DARK).turned({x, 1.35f, 0}, {{0.42f, 0}, {0.42f, 0.08f}, {0.1f, 0.05f}, {0, 0.05f}}, 10);
     hvac.with(LOUVRE, STEEL).quad({-1, 0.3f, 0.705f}, {1, 0.3f, 0.705f}, {1, 1.2f, 0.705f}, {-1, 1.2f, 0.705f});
+    hvac.plainer([&] { hvac.with(METAL, STEEL).box({-1.1f, 0, -0.7f}, {1.1f, 1.35f, 0.7f}, "y"); });
 
     Shaper vent(kit, "roof_vent");
     vent.with(METAL, STEEL).turned({}, {{0.16f, 0}, {0.16f, 0.55f}}, 8), vent.turned({0, 0.6f, 0}, {{0.24f, 0}, {0.2f, 0.14f}, {0, 0.2f}}, 8);
