@@ -41,22 +41,45 @@ void paving::apply(World& world) {
     world.terrazzo_sun = {sun.x, sun.z};
     Material::everywhere("terrazzo_sun", world.terrazzo_sun);
 
-    // Without a card surf and pictures cost every pixel of a floor that could show them. So only those pieces can that do.
+    // Without a card surf and pictures cost every pixel of a floor that could show them. So only those triangles can that do.
     const std::shared_ptr<Shader> plain = load_shader("ground");
     std::map<std::string, std::shared_ptr<Material>> richer;
     for (Node* node : world.children()) {
         Visual* const piece = dynamic_cast<Visual*>(node);
         const auto worn = piece ? piece->in_effect(0) : nullptr;
         if (!plain || !worn || worn->shader != plain) continue;
-        const Box box = piece->mesh->box();
-        std::string shows = has_surf(world, box) ? "#define SHORE\n" : "";
-        if (has_picture(box, STAR) || has_picture(box, world.terrazzo_sun)) shows += "#define TERRAZZO\n";
-        if (shows.empty()) continue;
-        std::shared_ptr<Material>& material = richer[shows];
-        if (!material) {
-            material = std::make_shared<Material>(*worn);
-            material->shader = std::make_shared<Shader>(Shader{"ground and more", shows + plain->text});
+        const bool has_shore = has_surf(world, piece->mesh->box());
+        const auto shows = [&](const Box& box) {
+            return std::string(has_shore && has_surf(world, box) ? "#define SHORE\n" : "") +
+                   (has_picture(box, STAR) || has_picture(box, world.terrazzo_sun) ? "#define TERRAZZO\n" : "");
+        };
+        if (shows(piece->mesh->box()).empty()) continue;
+
+        std::map<std::string, Surface> parts;
+        const Surface& whole = piece->mesh->surfaces()[0];
+        const size_t corners = whole.indices.empty() ? whole.points.size() : whole.indices.size();
+        for (size_t k = 0; k + 2 < corners; k += 3) {
+            uint32_t at[3];
+            Box box;
+            for (size_t c = 0; c < 3; ++c) {
+                at[c] = whole.indices.empty() ? uint32_t(k + c) : whole.indices[k + c];
+                const Box corner{whole.points[at[c]], {}};
+                box = c ? joined(box, corner) : corner;
+            }
+            const std::string what = shows(box);
+            Surface& part = parts[what];
+            if (part.points.empty()) part = whole, part.indices.clear(), part.material = worn;
+            part.indices.insert(part.indices.end(), at, at + 3);
+            if (what.empty() || part.material != worn) continue;
+            std::shared_ptr<Material>& material = richer[what];
+            if (!material) {
+                material = std::make_shared<Material>(*worn);
+                material->shader = std::make_shared<Shader>(Shader{"ground and more", what + plain->text});
+            }
+            part.material = material;
         }
-        piece->material = material;
+        std::vector<Surface> surfaces;
+        for (auto& [what, part] : parts) surfaces.push_back(std::move(part));
+        piece->mesh = std::make_shared<Mesh>(std::move(surfaces));
     }
 }
