@@ -9,6 +9,8 @@
 #include "player/guns.h"
 #include "rules/car_harm.h"
 #include "rules/shots.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/scene.h"
@@ -65,6 +67,8 @@ protected:
 
 TEST_F(JourneyTest, ToTheBeachIntoTheSeaAndBack) {
     game->car_harm.player_car_cd = 1000;                  // traffic goes round him
+    for (Car* const car : alive(std::vector(game->cars)))           // but whoever comes up behind him would push the camera
+        if (car->mode == "ai") game->traffic._remove_car(car);
     ASSERT_TRUE(go({-35, 0, -5}, 12)) << "across the square";
     press(Key::SHIFT, true);
     ASSERT_TRUE(go({-35, 0, 60}, 15)) << "down the street";
