@@ -120,8 +120,8 @@ float wash(inout Surface s, vec2 dx, vec2 dy) {
 
 void surface(inout Surface s) {
     vec4 part = texture(splat, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0));
-#ifdef ONLY
-    const float layer = ONLY;
+#ifdef BEACH
+    const float layer = 3.0;
 #else
     float paved = 1.0 - part.r - part.g - part.b, most = max(max(part.r, part.g), max(part.b, paved));
     float layer = part.r == most ? 0.0 : part.g == most ? 2.0 : part.b == most ? 3.0 : 1.0;
@@ -162,12 +162,10 @@ void surface(inout Surface s) {
 #ifdef SHORE
     if (layer == 3.0 && part.a > 0.85) wash(s, dx, dy);
 #endif
-#ifndef NO_LAWN
     if (layer == 2.0) {
         s.color = worn(s.color * mown((world - eye) / away), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
     }
-#endif
 #else
 
     // Patches of a lawn must not come back every 3 m, nor those of a street that is seen from above.

@@ -8,7 +8,6 @@
 #include "platform/assets.h"
 #include "platform/image.h"
 #include "platform/material.h"
-#include "platform/print.h"
 #include "platform/run.h"
 #include "platform/view.h"
 #include "platform/visual.h"
@@ -26,18 +25,14 @@ bool has_surf(const World& world, const Box& box) {
     return false;
 }
 
-// What lies there, by the ground's picture, for a program that needs no other floor.
-std::string floor_of(const Image& ground, const Box& box) {
-    constexpr float NONE = 0.02f;
-    bool street = false, lawn = false, sand = false, paved = false;
+// By the ground's picture, which blends what lies side by side.
+bool only_sand(const Image& ground, const Box& box) {
+    constexpr float ALL = 0.98f;
     const int x0 = int(box.low.x) - World::OX - 2, z0 = int(box.low.z) - World::OZ - 2;
     for (int z = z0; z <= z0 + int(box.size.z) + 4; ++z)
-        for (int x = x0; x <= x0 + int(box.size.x) + 4; ++x) {
-            const Color c = ground.at(std::clamp(x, 0, ground.width() - 1), std::clamp(z, 0, ground.height() - 1));
-            street |= c.r > NONE, lawn |= c.g > NONE, sand |= c.b > NONE, paved |= c.r + c.g + c.b < 1 - NONE;
-        }
-    if (street + lawn + sand + paved == 1) return format("#define ONLY %d.0\n", street ? 0 : lawn ? 2 : sand ? 3 : 1);
-    return lawn ? "" : "#define NO_LAWN\n";
+        for (int x = x0; x <= x0 + int(box.size.x) + 4; ++x)
+            if (ground.at(std::clamp(x, 0, ground.width() - 1), std::clamp(z, 0, ground.height() - 1)).b < ALL) return false;
+    return true;
 }
 
 bool has_picture(const Box& box, Vec2 middle) {
@@ -58,7 +53,8 @@ void paving::apply(World& world) {
     world.terrazzo_sun = {sun.x, sun.z};
     Material::everywhere("terrazzo_sun", world.terrazzo_sun);
 
-    // Without a card all that a floor could show costs each of its pixels. So triangles can only show what lies there.
+    // Without a card all that a floor could show costs each of its pixels. So only triangles by the sea show surf, only those near
+    // them pictures, and a beach is nothing but sand.
     const bool lean = run::draws() && !view::has_card();
     const Image ground = lean ? load_image("data/qk/ground.png") : Image();
     const std::shared_ptr<Shader> plain = load_shader("ground");
@@ -72,7 +68,7 @@ void paving::apply(World& world) {
             return std::string(has_shore && has_surf(world, box) ? "#define SHORE\n" : "") +
                    (has_picture(box, STAR) || has_picture(box, world.terrazzo_sun) ? "#define TERRAZZO\n" : "");
         };
-        if (shows(piece->mesh->box()).empty() && !lean) continue;
+        if (shows(piece->mesh->box()).empty()) continue;
 
         std::map<std::string, Surface> parts;
         const Surface& whole = piece->mesh->surfaces()[0];
@@ -85,7 +81,7 @@ void paving::apply(World& world) {
                 const Box corner{whole.points[at[c]], {}};
                 box = c ? joined(box, corner) : corner;
             }
-            const std::string what = shows(box) + (lean ? floor_of(ground, box) : "");
+            const std::string what = shows(box) + (lean && only_sand(ground, box) ? "#define BEACH\n" : "");
             Surface& part = parts[what];
             if (part.points.empty()) part = whole, part.indices.clear(), part.material = worn;
             part.indices.insert(part.indices.end(), at, at + 3);
