@@ -50,7 +50,7 @@ Gangster* Gangster::spawn_at(Game& owner, Vec3 at, std::string_view kind, const 
 }
 
 void Gangster::alert() {
-    if (escort) return;
+    if (escort || hostile) return;               // his crew knows already
     for (Gangster* one : alive(crew))
         if (!one->dead && !one->hostile && !one->escort) one->hostile = true, one->fire_cd = luck.uniform(0.4f, 1.4f);
     hostile = true;
