@@ -135,6 +135,20 @@ void draw_from_sun(const View& view, const Gathered& things, GLuint picture, boo
 }
 }
 
+// Drawn, not copied: without a card a copy waits until the picture before, which reads these shadows, is done.
+void copy_still_things() {
+    const gl::Program& depth = screen_pass("depth");
+    depth.use();
+    depth.texture("from", 0, GL_TEXTURE_2D, near.texture);
+    glBindFramebuffer(GL_FRAMEBUFFER, pictures.frames[NEAR]);
+    glViewport(0, 0, pictures.size, pictures.size);
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    glDepthFunc(GL_ALWAYS);
+    gl::draw_screen();
+    glDepthFunc(GL_LEQUAL);
+}
+
 std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun) {
     near_drawn = sun && sun->shadow && sun->energy > 0.001f && view::quality.shadow_reach > 0;
     make_pictures(std::clamp(view::quality.shadow_size * (gl::software() ? 3 : 4) / 4, 256, 8192));
@@ -172,9 +186,7 @@ void render::draw_shadows(Frame& frame) {
         }
     }
     if (near.changed) draw_from_sun(near.view, still_things, near.frame, true, frame, TO_SHADE_STILL);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, near.frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, pictures.frames[NEAR]);
-    glBlitFramebuffer(0, 0, pictures.size, pictures.size, 0, 0, pictures.size, pictures.size, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+    copy_still_things();
     draw_from_sun(near.view, moving_things, pictures.frames[NEAR], false, frame, TO_SHADE_MOVING);
     glFlush();
     frame.to_near_shadow = to_read(near.view.matrix);
