@@ -144,22 +144,32 @@ Task knocked_back(Capture& c) {
     };
     for (float x = -60; x <= 60; x += 4)
         for (float z = -60; z <= 60 && all.size() < 6; z += 4)
-            if (open(c.start() + Vec2{x, z})) all.push_back(dummy(c, WHO[all.size()], c.start() + Vec2{x, z}, PI, cases[all.size()].lethal ? 5 : 400));
+            if (open(c.start() + Vec2{x, z})) c.clear(c.start() + Vec2{x, z}, 0, 8), all.push_back(dummy(c, WHO[all.size()], c.start() + Vec2{x, z}, PI, cases[all.size()].lethal ? 5 : 400));
     c.expect(all.size() == 6, "only %d open places near the start", int(all.size()));
     if (all.empty()) co_return;
-    c.look(all[0]->position + Vec3{5, 2.5f, 5}, all[0]->position + UP);
+    const auto watch = [&](const Ped& one) {     // from the side on which nobody hides him
+        const Ragdoll* const limp = one.hum->ragdoll;
+        const Vec3 at = level(limp && limp->bodies[0] ? limp->bodies[0].get()->world_place().origin : one.position) + UP * one.position.y;
+        c.look(at + C::right(one.heading) * 3.6f + C::fwd(one.heading) * 1.2f + UP * 1.5f, at + UP * 0.8f);
+    };
+    watch(*all[0]);
     co_await c.until(20);
     std::vector<float> most(all.size());
     for (size_t i = 0; i < all.size(); ++i) {
         stood.push_back(all[i]->position);
         all[i]->brawl_hit(cases[i].lethal ? 30 : 6, -C::fwd(all[i]->heading), cases[i].kind, cases[i].push, cases[i].up);
     }
-    for (; c.frame < c.last - 1; co_await next_frame())
+    for (; c.frame < c.last - 1; co_await next_frame()) {
         for (size_t i = 0; i < all.size(); ++i) {
             const Ragdoll* const limp = all[i]->hum->ragdoll;
             const Vec3 at = limp && limp->bodies[0] ? limp->bodies[0].get()->world_place().origin : all[i]->position;
             most[i] = std::max(most[i], length(level(at - stood[i])));
         }
+        constexpr int FIRST = 25, EACH = 4;      // one after the other, in mid-air
+        const size_t now = std::min(size_t(std::max(c.frame - FIRST, 0) / EACH), all.size() - 1);
+        watch(*all[now]);
+        if (c.frame >= FIRST && c.frame < FIRST + EACH * int(all.size()) && (c.frame - FIRST) % EACH == EACH - 1) co_await c.chk_save(std::string("kb_") + cases[now].name);
+    }
     for (size_t i = 0; i < all.size(); ++i) {
         say("KBRESULT %s kind=%s push=%.1f up=%.1f lethal=%s max=%.2f", cases[i].name, cases[i].kind, double(cases[i].push), double(cases[i].up), cases[i].lethal ? "true" : "false", double(most[i]));
         c.expect(all[i]->dead == cases[i].lethal, "%s: %s", cases[i].name, all[i]->dead ? "he is dead" : "he lives");
