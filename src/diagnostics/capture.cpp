@@ -159,6 +159,7 @@ void Capture::as_player(bool with_display) {
 
 void Capture::show_display(bool on) {
     if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = on;
+    if (Node* const mark = game.find<Node>("ElevatorMark")) mark->visible = on;          // its word hangs over what stands at the start
 }
 
 void Capture::hour(float of_day) {

@@ -194,10 +194,9 @@ Task seated(Capture& c) {                        // incar[_KIND][_lean], mount_K
         co_return;
     }
     c.seat(*car);
-    if (leans) c.look(p + Vec3{0, 1.3f, 7}, p + UP * 0.9f);
-    else c.look(p + Vec3{5, 1.6f, 0}, p + UP * 0.9f, kind == "moto" || kind == "dirt" || kind == "bike" ? 40 : 60);
+    c.look(p + (leans ? Vec3{0, 1.3f, 7} : Vec3{5, 1.6f, 0}), p + UP * 0.9f, kind == "moto" || kind == "dirt" || kind == "bike" ? 40 : 60);
     for (; c.frame < c.last; co_await next_frame())
-        if (leans) car->model->rotation.z = -0.55f, player.hum->pose->ride_lean = -0.55f;
+        if (leans && c.frame > 20) car->steps = car->fixed_steps = false, car->model->rotation.z = -0.55f, player.hum->pose->ride_lean = -0.55f;
     c.expect(player.car.get() == car, "nobody sits in it");
     const Vec3 seat = inverse(car->world_place()) * player.hum->pose->_wpos("Hips");
     say("SEATCHK %s hips (%.2f, %.2f, %.2f)", kind.c_str(), double(seat.x), double(seat.y), double(seat.z));
