@@ -19,7 +19,6 @@
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
-#include "platform/control.h"
 #include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/print.h"
@@ -158,7 +157,7 @@ void Capture::as_player(bool with_display) {
 }
 
 void Capture::show_display(bool on) {
-    if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = on;
+    unattended::show_display(game, on);
     if (Node* const mark = game.find<Node>("ElevatorMark")) mark->visible = on;          // its word hangs over what stands at the start
 }
 

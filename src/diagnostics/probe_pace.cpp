@@ -20,6 +20,7 @@
 #include "platform/random.h"
 #include "platform/run.h"
 #include "platform/scene.h"
+#include "platform/view.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -242,6 +243,7 @@ Task hitch_probe(Probe& p) {
         watched.push_back({node, node->in_sight()});
         recent.push_back({frame, "ADD " + about(*node)});
     });
+    size_t programs = view::programs().size();
     say("HPROBE on watch=%d", int(watched.size()));
     while (true) {
         co_await next_frame();
@@ -251,6 +253,8 @@ Task hitch_probe(Probe& p) {
             const bool seen = one.node.get()->in_sight();
             if (!std::exchange(one.seen, seen) && seen) recent.push_back({frame, "SHOW " + about(*one.node.get())});
         }
+        const size_t now = view::programs().size();
+        if (const size_t before = std::exchange(programs, now); now > before) recent.push_back({frame, format("MADE %d programs of the graphics card", int(now - before))});
         const float took = most > 0 ? counters().busy_ms : counters().frame_ms;
         if (took > (most > 0 ? most : LIMIT) && frame > 1) {
             int lights = 0;

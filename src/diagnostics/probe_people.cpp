@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "diagnostics/unattended.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
@@ -13,7 +14,6 @@
 #include "pose/pose_mod.h"
 
 #include "platform/camera.h"
-#include "platform/control.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/visual.h"
@@ -35,7 +35,7 @@ void look(Probe& p, Vec3 from, Vec3 at, float fov = 60) {
     eye.position = from, eye.fov = fov;
     eye.look_at(at);
     eye.look_through();
-    if (Control* const shown = p.game.find<Control>("HudLayer")) shown->visible = false;
+    unattended::show_display(p.game, false);
 }
 
 std::string map_of(const std::map<std::string, int>& counts) {

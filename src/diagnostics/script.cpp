@@ -13,6 +13,7 @@
 #include "diagnostics/finds.h"
 #include "diagnostics/getaway.h"
 #include "diagnostics/story_player.h"
+#include "diagnostics/unattended.h"
 #include "effects/boom.h"
 #include "pedestrians/cop.h"
 #include "pedestrians/ped_route.h"
@@ -28,7 +29,6 @@
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
-#include "platform/control.h"
 #include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
@@ -275,7 +275,7 @@ Task Script::_play() {
             co_await next_tick();
         } else if (what == "back") {
             player->cam->look_through();
-            if (Control* const shown = game->find<Control>("HudLayer")) shown->visible = true;
+            unattended::show_display(*game, true);
         } else if (what == "pic") {
             co_await drawn();
             _save(view::picture(), name);
@@ -409,7 +409,7 @@ void Script::_look(Vec3 from, Vec3 at, float fov) {
     eye->position = from;
     eye->look_at(at);
     eye->look_through();
-    if (Control* const shown = game->find<Control>("HudLayer")) shown->visible = false;
+    unattended::show_display(*game, false);
 }
 
 Task Script::_strip(std::string name, int pictures, float apart) {

@@ -3,6 +3,7 @@
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "diagnostics/unattended.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/traffic.h"
@@ -10,7 +11,6 @@
 
 #include "platform/assets.h"
 #include "platform/camera.h"
-#include "platform/control.h"
 #include "platform/film_writer.h"
 #include "platform/light.h"
 #include "platform/mixer.h"
@@ -94,7 +94,7 @@ bool TitleFilm::_save_still(const Image& seen) const {
 void TitleFilm::_set_stage() {
     const Vec2 screen = view::size();
     _tall = screen.y > screen.x;
-    if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = false;
+    unattended::show_display(game, false);
     game.player->visible = false;
     game.started = false;                        // nobody else comes, and who is here goes: the bay is his alone
     for (Ped* ped : alive(game.peds)) ped->retire();

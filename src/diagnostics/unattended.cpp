@@ -19,6 +19,7 @@
 #include "core/game.h"
 #include "core/settings.h"
 
+#include "platform/control.h"
 #include "platform/run.h"
 
 namespace {
@@ -72,4 +73,9 @@ bool unattended::prepare(Game& game) {
         if (!make(game, value.value_or(""))) return false;
     }
     return true;
+}
+
+void unattended::show_display(Game& game, bool on) {
+    for (const char* part : {"HudLayer", "Captions"})
+        if (Control* const shown = game.find<Control>(part)) shown->visible = on;
 }
