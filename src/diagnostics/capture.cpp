@@ -47,13 +47,13 @@ void tell_all() {
     for (const Captures* family : FAMILIES)
         for (const NamedCapture& one : *family) {
             if (!one.name.ends_with('*')) {
-                say("%s %d", std::string(one.name).c_str(), one.frames);
+                say("CAPTURE %s %d", std::string(one.name).c_str(), one.frames);
                 continue;
             }
             std::string_view rest = one.examples;
             while (!rest.empty()) {
                 const size_t end = std::min(rest.find(' '), rest.size());
-                say("%s%s %d", std::string(one.name.substr(0, one.name.size() - 1)).c_str(), std::string(rest.substr(0, end)).c_str(), one.frames);
+                say("CAPTURE %s%s %d", std::string(one.name.substr(0, one.name.size() - 1)).c_str(), std::string(rest.substr(0, end)).c_str(), one.frames);
                 rest.remove_prefix(std::min(end + 1, rest.size()));
             }
         }

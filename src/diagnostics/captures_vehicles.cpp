@@ -106,8 +106,10 @@ Task line_up(Capture& c) {                       // aircraft, vehicles, carshow_
     const Vec3 at = c.world->start_pos;
     if (c.name == "aircraft") {
         int i = 0;
-        for (const auto& [kind, paint] : {std::pair{"glider", YELLOW}, {"plane", TEAL}, {"boat", PINK}}) c.park(kind, s + Vec2{-8.0f + 11.0f * float(i++), 10}, 0.6f, paint);
-        co_return c.look(at + Vec3{3, 5, -7}, at + Vec3{3, 1, 10});
+        c.stand(s + Vec2{-25, 6}, 0);
+        c.clear(s + Vec2{9, -12}, 0, 20);
+        for (const auto& [kind, paint] : {std::pair{"glider", YELLOW}, {"plane", TEAL}, {"boat", PINK}}) c.park(kind, s + Vec2{-1.0f + 10.5f * float(i++), -14}, 0.6f, paint);
+        co_return c.look(at + Vec3{8, 5, 4}, at + Vec3{8.5f, 1, -14});
     }
     if (c.name == "vehicles") {
         int i = 0;
@@ -118,7 +120,7 @@ Task line_up(Capture& c) {                       // aircraft, vehicles, carshow_
     std::string kind = c.after("carshow_");
     if (rear) kind.resize(kind.size() - 5);
     const Vec2 there = s + Vec2{4, 4};
-    c.clear(there, 25);
+    c.clear(there, 25, 14);
     Car* const car = c.park(kind, there, 0, {0.7f, 0.12f, 0.1f});
     car->fixed_steps = false;
     c.stand(there + Vec2{30, 30}, 0);

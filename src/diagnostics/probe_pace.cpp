@@ -243,7 +243,8 @@ Task hitch_probe(Probe& p) {
         watched.push_back({node, node->in_sight()});
         recent.push_back({frame, "ADD " + about(*node)});
     });
-    size_t programs = view::programs().size();
+    std::set<std::pair<uint64_t, std::string>> programs;
+    for (const view::Program& known : view::programs()) programs.insert({known.parts, known.shader});
     say("HPROBE on watch=%d", int(watched.size()));
     while (true) {
         co_await next_frame();
@@ -253,8 +254,9 @@ Task hitch_probe(Probe& p) {
             const bool seen = one.node.get()->in_sight();
             if (!std::exchange(one.seen, seen) && seen) recent.push_back({frame, "SHOW " + about(*one.node.get())});
         }
-        const size_t now = view::programs().size();
-        if (const size_t before = std::exchange(programs, now); now > before) recent.push_back({frame, format("MADE %d programs of the graphics card", int(now - before))});
+        for (const view::Program& made : view::programs())
+            if (programs.insert({made.parts, made.shader}).second)
+                recent.push_back({frame, format("MADE a program of parts %llx and %d letters", static_cast<unsigned long long>(made.parts), int(made.shader.size()))});
         const float took = most > 0 ? counters().busy_ms : counters().frame_ms;
         if (took > (most > 0 ? most : LIMIT) && frame > 1) {
             int lights = 0;

@@ -288,7 +288,7 @@ void Population::_unstick_spawns() {
 void Population::_clip_fix() {
     constexpr float LOOKS = 160;                 // m
     if (++_clip_k % 6 || !game.player) return;
-    static const Solid against_cars = Solid::sphere(0.26f), against_walls = Solid::sphere(0.22f);
+    static const Solid against_cars = Solid::sphere(0.26f), clear_of_cars = Solid::sphere(0.4f), against_walls = Solid::sphere(0.22f);
     for (Ped* ped : alive(game.peds)) {
         if (ped->dead || !ped->hum || !ped->hum->pose || ped->hum->pose->sitting || ped->hum->ragdoll ||
             length(ped->position - game.player->position) > LOOKS)
@@ -299,7 +299,7 @@ void Population::_clip_fix() {
             return hits.empty() ? Hit{} : hits.front();
         };
         for (int i = 0; i < 8; ++i) {
-            const Hit hit = met(against_cars, C::L_CAR);
+            const Hit hit = met(i ? clear_of_cars : against_cars, C::L_CAR);     // so far that he sees the car in his way again
             if (!hit) break;
             const Vec3 aside = unit(level(hit.body->world_place().basis.x));
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
