@@ -288,7 +288,7 @@ void Population::_unstick_spawns() {
 void Population::_clip_fix() {
     constexpr float LOOKS = 160;                 // m
     if (++_clip_k % 6 || !game.player) return;
-    static const Solid against_cars = Solid::sphere(0.26f), clear_of_cars = Solid::sphere(0.4f), against_walls = Solid::sphere(0.22f);
+    static const Solid against_cars = Solid::sphere(0.26f), against_walls = Solid::sphere(0.22f);
     for (Ped* ped : alive(game.peds)) {
         if (ped->dead || !ped->hum || !ped->hum->pose || ped->hum->pose->sitting || ped->hum->ragdoll ||
             length(ped->position - game.player->position) > LOOKS)
@@ -299,19 +299,27 @@ void Population::_clip_fix() {
             return hits.empty() ? Hit{} : hits.front();
         };
         for (int i = 0; i < 8; ++i) {
-            const Hit hit = met(i ? clear_of_cars : against_cars, C::L_CAR);     // so far that he sees the car in his way again
+            const Hit hit = met(against_cars, C::L_CAR);
             if (!hit) break;
             const Vec3 aside = unit(level(hit.body->world_place().basis.x));
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
             if (!ped->street_role.empty()) ped->_leave_role();               // a wreck stands at his post
         }
         if (!ped->street_role.empty()) continue;             // some lean on things
+        constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP;
         for (int i = 0; i < 6; ++i) {
-            constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP;
             Hit hit = met(against_walls, WALLS);
             if (hit && length(level(hit.normal)) < 0.1f) hit = met(against_walls, WALLS, 0.5f);          // out of a low thing aside, not up
             if (!hit || Validator::_is_terrain(hit) || length(level(hit.normal)) < 0.1f) break;
             ped->position += level(hit.normal) * 0.15f;
+        }
+        // A car holds him against the wall: he gets out at its nearer end.
+        if (const Hit car = met(against_cars, C::L_CAR)) {
+            const Vec3 held = ped->position, along = unit(level(car.body->world_place().basis.z));
+            const float way = dot(held - car.body->world_place().origin, along) < 0 ? -1 : 1;
+            const auto free = [&] { return game.world->is_walkable(ped->position.x, ped->position.z) && !met(against_cars, C::L_CAR) && !met(against_walls, WALLS); };
+            for (int i = 2; i < 36 && !free(); ++i) ped->position = held + along * (way * (i % 2 ? -0.3f : 0.3f) * float(i / 2));
+            if (!free()) ped->position = held;
         }
         _clip_fixed += ped->position != from;
     }
