@@ -185,7 +185,14 @@ Task house_close(Capture& c) {
     const World::Building& one = *houses[std::min(size_t(index_of(c)), houses.size() - 1)];
     const Vec3 at = c.ground({one.x, one.z});
     say("HOUSECLOSE %s at (%g, %g, %g)", one.model.c_str(), double(at.x), double(at.y), double(at.z));
-    c.look(at + flat(one.v) * 17 + flat(one.u) * 7 + UP * 5.5f, at + UP * 3, 50);
+    const Vec3 middle = at + UP * 3;
+    Vec3 eye;
+    for (const auto& [along, aside] : {std::pair{17.0f, 7.0f}, {17.0f, -7.0f}, {-17.0f, 7.0f}, {-17.0f, -7.0f}}) {      // the first without a neighbour between
+        eye = at + flat(one.v) * along + flat(one.u) * aside + UP * 5.5f;
+        const Vec3 way = middle - eye;
+        if (!physics::ray(eye, eye + way * 0.4f, C::L_WORLD) && !physics::ray(eye + way * 0.4f, eye, C::L_WORLD) && !physics::ray(eye + way * 0.1f, eye + way * 0.1f + UP * 5, C::L_WORLD)) break;
+    }
+    c.look(eye, middle, 50);
 }
 
 struct Edge { Vec2 at, n, next; };               // a point of a line, the way out, the point after it
