@@ -2,6 +2,7 @@
 #include "characters/clip_names.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "core/sfx.h"
 #include "pedestrians/ped.h"
 #include "player/characters.h"
 
@@ -21,6 +22,7 @@ std::vector<std::string> Game::preload_paths() {
     const auto model = [&](std::string_view name) { add("assets/models/" + std::string(name) + ".glb"); };
     model(CHARACTERS[size_t(Settings::get_v("character"))].kind);
     for (const std::string& kind : Ped::crowd_kinds()) model(kind);
+    for (const char* officer : {"tb_police", "tb_swat", "tb_swat2"}) model(officer);
     for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
     for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance",
                              "firetruck", "moto", "dirt", "bike", "boat", "heli", "plane", "glider", "tank"}) {
@@ -29,5 +31,11 @@ std::vector<std::string> Game::preload_paths() {
         if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
     }
     for (const MxClip& clip : MX_CLIPS) add("assets/anim/mx_" + std::string(clip.name) + ".glb");
+    for (const char* sound : {"gun_pistol", "gun_smg", "gun_shotgun", "gun_rifle", "gunfar_pistol", "gunfar_smg", "gunfar_shotgun", "gunfar_rifle", "thump_pistol",
+                              "thump_smg", "thump_uzi", "thump_shotgun", "thump_rifle", "thump_sniper", "thump_rpg", "pump", "reload_in", "reload_out", "reload_slide",
+                              "empty_click", "imp_concrete", "imp_flesh", "imp_glass", "imp_metal", "imp_wood", "boom", "bump", "crash", "car_bump", "car_crunch",
+                              "fire_loop", "siren", "engine_car", "engine_bike", "engine_boat", "engine_heli", "engine_plane", "engine_tank", "melee_slap", "melee_thud",
+                              "whoosh", "body_fall", "bone_crack", "headshot", "gore", "splash", "step_hard", "step_sand", "step_wood", "pickup", "slowmo_in", "slowmo_out"})
+        for (const std::string& file : Sfx::files_of(sound)) paths.push_back(file);
     return paths;
 }

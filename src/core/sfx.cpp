@@ -42,17 +42,23 @@ void Sfx::leaving() {
     if (I == this) I = nullptr;
 }
 
+std::vector<std::string> Sfx::files_of(std::string_view name) {
+    std::vector<std::string> all;
+    const std::string path = FOLDER + std::string(name);
+    if (files::exists(path + ".ogg")) all.push_back(path + ".ogg");
+    for (int variant = 1; variant <= MOST_VARIANTS; ++variant) {
+        const std::string file = path + format("_%d.ogg", variant);
+        if (!files::exists(file)) break;
+        all.push_back(file);
+    }
+    return all;
+}
+
 Sfx::Named& Sfx::_named(std::string_view name) {
     const auto known = _names.find(name);
     if (known != _names.end()) return known->second;
     Named& named = _names[std::string(name)];
-    const std::string path = FOLDER + std::string(name);
-    if (files::exists(path + ".ogg")) named.files.push_back(path + ".ogg");
-    for (int variant = 1; variant <= MOST_VARIANTS; ++variant) {
-        const std::string file = path + format("_%d.ogg", variant);
-        if (!files::exists(file)) break;
-        named.files.push_back(file);
-    }
+    named.files = files_of(name);
     return named;
 }
 

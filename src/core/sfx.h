@@ -17,6 +17,8 @@ public:
     void gun(std::string_view family, Vec3 at, float db = 0);    // "pistol", "smg", "rifle", "shotgun"; far shots only rumble
     void thump(std::string_view gun);            // what the shooter feels of it
 
+    static std::vector<std::string> files_of(std::string_view name);         // its variants
+
     void start_ambience();                       // sea, city, wind; engine and radio of the player's vehicle
     std::string next_station();                  // "Radio: Night Drive", after the last one "Radio off"
     std::string station() const;                 // empty: off

@@ -17,27 +17,20 @@ Mesh::Mesh(std::vector<Surface> surfaces) : _surfaces(std::move(surfaces)) {
     if (low.x <= high.x) _box = {low, high - low};
 }
 
-namespace {
-std::vector<uint32_t> triangles_of(const Surface& s, size_t level) {
-    if (level > 0 && !s.coarser.empty()) return s.coarser[std::min(level, s.coarser.size()) - 1];
-    if (!s.indices.empty()) return s.indices;
-    std::vector<uint32_t> every(s.points.size() / 3 * 3);
-    for (size_t k = 0; k < every.size(); ++k) every[k] = uint32_t(k);
-    return every;
-}
-}
-
 void join(Surface& to, const Surface& from, const Transform& place, Color color) {
-    const auto first = uint32_t(to.points.size());
+    const size_t first = to.points.size(), more = from.points.size();
     while (to.coarser.size() < from.coarser.size()) to.coarser.push_back(to.coarser.empty() ? to.indices : to.coarser.back());
-    for (size_t level = 0; level <= to.coarser.size(); ++level)
-        for (uint32_t corner : triangles_of(from, level)) (level ? to.coarser[level - 1] : to.indices).push_back(first + corner);
-    for (size_t k = 0; k < from.points.size(); ++k) {
-        to.points.push_back(place * from.points[k]);
-        to.normals.push_back(k < from.normals.size() ? unit(place.basis * from.normals[k]) : UP);
-        to.uv.push_back(k < from.uv.size() ? from.uv[k] : Vec2{});
-        to.colors.push_back(color);
+    for (size_t level = 0; level <= to.coarser.size(); ++level) {
+        const auto& own = level > 0 && !from.coarser.empty() ? from.coarser[std::min(level, from.coarser.size()) - 1] : from.indices;
+        auto& all = level ? to.coarser[level - 1] : to.indices;
+        const size_t before = all.size(), corners = own.empty() ? more / 3 * 3 : own.size();
+        all.resize(before + corners);
+        for (size_t k = 0; k < corners; ++k) all[before + k] = uint32_t(first + (own.empty() ? k : own[k]));
     }
+    to.points.resize(first + more), to.normals.resize(first + more, UP), to.uv.resize(first + more), to.colors.resize(first + more, color);
+    for (size_t k = 0; k < more; ++k) to.points[first + k] = place * from.points[k];
+    for (size_t k = 0; k < std::min(more, from.normals.size()); ++k) to.normals[first + k] = unit(place.basis * from.normals[k]);
+    std::copy_n(from.uv.begin(), std::min(more, from.uv.size()), to.uv.begin() + std::ptrdiff_t(first));
 }
 
 namespace {

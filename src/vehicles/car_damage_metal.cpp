@@ -244,15 +244,19 @@ void CarDamage::clamp_to_wall() {
         const Visual* const node = sheet.node.get();
         if (!node || !bends(*node) || node->parent() != car.model) continue;
         const Transform place = node->world_place(), back = inverse(place);
+        const Vec3 out = car.out_of_wall(), into = -Vec3{dot(place.basis.x, out), dot(place.basis.y, out), dot(place.basis.z, out)};
+        const float middle = car.past_wall(place.origin);
+        const auto depth = [&](Vec3 point) { return middle + dot(point, into); };          // the wall as the mesh has it: there are thousands of points
+        const Box box = node->mesh->box();
+        const Vec3 half = box.size / 2;
+        if (!sheet.changed && depth(box.low + half) + half.x * std::abs(into.x) + half.y * std::abs(into.y) + half.z * std::abs(into.z) <= 0) continue;
         for (size_t k = 0; k < sheet.now.size(); ++k) {
             Surface& s = sheet.now[k];
             std::vector<bool> moved;
             for (size_t i = 0; i < s.points.size(); ++i) {
-                if (s.points[i] == sheet.whole[k][i]) continue;
-                const Vec3 p = place * s.points[i];
-                const float deep = car.past_wall(p);
-                if (deep <= 0 || car.past_wall(place * sheet.whole[k][i]) > 0) continue;
-                s.points[i] = back * (p + car.out_of_wall() * (deep + BEFORE_WALL));
+                const float deep = depth(s.points[i]);
+                if (deep <= 0 || s.points[i] == sheet.whole[k][i] || depth(sheet.whole[k][i]) > 0) continue;
+                s.points[i] = back * (place * s.points[i] + out * (deep + BEFORE_WALL));
                 moved.resize(s.points.size());
                 moved[i] = true;
             }

@@ -5,6 +5,7 @@
 #include "vehicles/car_kinds.h"
 
 #include "platform/of_scene.h"
+#include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -70,48 +71,59 @@ struct Car::Whole {
     std::vector<Handle<Visual>> parts;           // that it stands for
     struct Wheel { Handle<Visual> node; std::shared_ptr<Mesh> mesh; };
     std::vector<Wheel> wheels;
-    std::shared_ptr<Material> lamps = std::make_shared<Material>();
+    std::shared_ptr<Material> lamps;
 };
 
 void Car::_draw_whole() {
-    _whole = std::make_shared<Whole>();
-    Visual* const whole = model->add<Visual>("Whole");
-    _whole->body = whole;
-    _whole->lamps->name = "LampsFromAfar", _whole->lamps->vertex_colors = _whole->lamps->unlit = true;
-
-    std::vector<Surface> surfaces;
-    Surface shade;
-    const auto surface_for = [&](const std::shared_ptr<Material>& material) -> Surface& {
-        const auto known = std::find(whole->materials.begin(), whole->materials.end(), material);
-        const auto at = size_t(known - whole->materials.begin());
-        if (known == whole->materials.end()) whole->materials.push_back(material), surfaces.emplace_back();
-        return surfaces[at];
+    const auto lamps = std::make_shared<Material>();
+    lamps->name = "LampsFromAfar", lamps->vertex_colors = lamps->unlit = true;
+    std::vector<std::shared_ptr<Material>> materials;
+    struct Piece { const Surface* from; Transform place; Color color; size_t surface; bool shades; };
+    std::vector<Piece> pieces;
+    const auto surface_for = [&](const std::shared_ptr<Material>& material) {
+        const auto known = std::find(materials.begin(), materials.end(), material);
+        const auto at = size_t(known - materials.begin());
+        if (known == materials.end()) materials.push_back(material);
+        return at;
     };
     const Visual* body = nullptr;
     std::vector<Part> parts;
     gather(*model, {}, false, parts);
     for (const auto& [part, place] : parts) {
-        _whole->parts.emplace_back(part);
-        part->opacity = 0;
         if (part->name == "Body") body = part;
         for (size_t k = 0; k < part->mesh->surfaces().size(); ++k) {
-            const Surface& from = part->mesh->surfaces()[k];
             const std::shared_ptr<Material> m = part->in_effect(int(k));
             if (m->color.a <= 0) continue;       // burnt out of its frame
-            if (is_lamp(*this, m)) join(surface_for(_whole->lamps), from, place, lerp(m->color, m->glow, 0.5f));
-            else if (is_pane(*m) || is_paint(*this, m) || m->picture || m->shader) join(surface_for(m), from, place, {});
-            else join(surface_for(trim()), from, place, m->metal > 0.5f ? m->color * 0.7f : m->color);
-            if (!is_pane(*m)) join(shade, from, place, {});
+            Piece piece{&part->mesh->surfaces()[k], place, {}, 0, !is_pane(*m)};
+            if (is_lamp(*this, m)) piece.surface = surface_for(lamps), piece.color = lerp(m->color, m->glow, 0.5f);
+            else if (is_pane(*m) || is_paint(*this, m) || m->picture || m->shader) piece.surface = surface_for(m);
+            else piece.surface = surface_for(trim()), piece.color = m->metal > 0.5f ? m->color * 0.7f : m->color;
+            pieces.push_back(piece);
         }
     }
     static OfScene<std::map<std::pair<const Mesh*, size_t>, Joined>> known;    // whole cars of a kind share one
-    Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, surfaces.size()}];
+    Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, materials.size()}];
     if (!found.mesh) {
+        static int64_t last = -1;                // in which tick: one waits for the other, as each takes its time
+        if (std::exchange(last, scene::ticks()) == scene::ticks()) return void(_sl_t = 0);
+        std::vector<Surface> surfaces(materials.size());
+        Surface shade;
+        for (const Piece& piece : pieces) {
+            join(surfaces[piece.surface], *piece.from, piece.place, piece.color);
+            if (piece.shades) join(shade, *piece.from, piece.place, {});
+        }
         found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
         shade.normals = {}, shade.uv = {}, shade.colors = {};
         found.mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
     }
+
+    _whole = std::make_shared<Whole>();
+    _whole->lamps = lamps;
+    for (const Part& part : parts) part.node->opacity = 0, _whole->parts.emplace_back(part.node);
+    Visual* const whole = model->add<Visual>("Whole");
+    _whole->body = whole;
     whole->mesh = found.mesh;
+    whole->materials = materials;
     whole->to = draw_range;
     whole->shadow = _sl_on ? Visual::CASTS : Visual::NONE;
     for (auto& [name, wheel] : wheels) {
