@@ -178,7 +178,10 @@ Task StartUp::_run() {
     while (game.shot_mode && population._pump_deferred_spawns()) {}      // pictures have everybody from their first frame on
     _sub("people");
 
-    if (watched && run::draws() && !run::flag("--nowarmup")) co_await _warm_up();
+    if (watched && !run::flag("--nowarmup")) {
+        _rehearse();
+        if (run::draws()) co_await _warm_up();
+    }
     world->visible = true;
     co_await next_frame(8 * breath);             // its lamps are poured, and all is drawn once, before the loading picture goes
     if (watched && run::draws()) {

@@ -6,6 +6,7 @@
 #include "core/sfx.h"
 #include "core/start_up.h"
 
+#include "city/kerbs.h"
 #include "city/world.h"
 
 #include "effects/boom.h"
@@ -62,6 +63,7 @@ void StartUp::_rehearse() {
     if (BulletTime::I) BulletTime::I->bullet(there, there + UP * 20, [] {});
     Sfx::I = ears;
     luck = chances;
+    kerb_height(0, 0);                           // reads them
 }
 
 // Its colours and numbers cost nothing; what is named here may cost a shader.
@@ -87,7 +89,6 @@ Task StartUp::_warm_up() {
     shut->look_through();
     shut->retire();
 
-    _rehearse();
     co_await next_frame(2);                      // smoke and sparks have their colours only once they fly
 
     std::set<std::pair<const Mesh*, const Material*>> seen;

@@ -643,7 +643,7 @@ Task Script::_stroll(float metres, float speed) {
     for (const std::vector<Vec2>& one : game->world->ped_paths)
         for (size_t i = 0; i < one.size(); ++i) {
             const Vec2 a = one[i], b = one[(i + 1) % one.size()];
-            const float off = length(nearest_on({a, b}, from) - from) - dot(unit(b - a), ahead) + (length(b - from) < 0.1f ? 1.0f : 0.0f);
+            const float off = length(nearest_on(a, b, from) - from) - dot(unit(b - a), ahead) + (length(b - from) < 0.1f ? 1.0f : 0.0f);
             if (off < least) least = off, walk = one, k = i;
         }
     for (Vec2 at = from; metres > 0; at = walk[k]) {

@@ -22,13 +22,17 @@ const Solid& walker() {
 
 }  // namespace
 
+Vec2 nearest_on(Vec2 a, Vec2 b, Vec2 point) {
+    const Vec2 way = b - a;
+    const float far = dot(way, way);
+    return a + way * (far < 1e-6f ? 0 : std::clamp(dot(point - a, way) / far, 0.0f, 1.0f));
+}
+
 Vec2 nearest_on(const std::vector<Vec2>& loop, Vec2 point) {
     Vec2 best = loop.empty() ? point : loop.front();
     float least = std::numeric_limits<float>::infinity();
     for (size_t k = 0; k < loop.size(); ++k) {
-        const Vec2 a = loop[k], way = loop[(k + 1) % loop.size()] - a;
-        const float share = dot(way, way) < 1e-6f ? 0 : std::clamp(dot(point - a, way) / dot(way, way), 0.0f, 1.0f);
-        const Vec2 on = a + way * share;
+        const Vec2 on = nearest_on(loop[k], loop[(k + 1) % loop.size()], point);
         if (const float far = dot(point - on, point - on); far < least) least = far, best = on;
     }
     return best;

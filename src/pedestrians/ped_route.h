@@ -34,4 +34,5 @@ private:
     bool _answer = false;
 };
 
+Vec2 nearest_on(Vec2 a, Vec2 b, Vec2 point);                 // of the line between two points
 Vec2 nearest_on(const std::vector<Vec2>& loop, Vec2 point);  // of a closed line

@@ -218,7 +218,7 @@ std::vector<Ped::WayBack> Ped::_ways_back(Vec2 p) const {
         WayBack best{90, nullptr, 0, {}};
         for (size_t k = 0; k < walk.size(); ++k) {
             const size_t next = (k + 1) % walk.size();
-            const Vec2 on = nearest_on({walk[k], walk[next]}, p);
+            const Vec2 on = nearest_on(walk[k], walk[next], p);
             if (const float far = length(on - p); far < best.far) best = {far, &walk, int(next), on};
         }
         if (best.path) ways.push_back(best);

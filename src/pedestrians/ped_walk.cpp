@@ -280,7 +280,7 @@ void Ped::prepare_path_spawn() {
     int at = -1;
     for (size_t k = 0; k < path.size(); ++k) {
         const Vec2 a = path[k], b = path[(k + 1) % path.size()];
-        for (const Vec2 c : {nearest_on({a, b}, p), a, b})
+        for (const Vec2 c : {nearest_on(a, b, p), a, b})
             if (const float far = length(c - p); far < least && nav.clear(c)) least = far, best = c, at = int(k);
     }
     if (at < 0) return;

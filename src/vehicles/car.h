@@ -214,8 +214,9 @@ private:
     void _remember_wall(Vec3 at, Vec3 normal);
     void _apply_kits(), _bind_sirens(), _unbind_sirens(), _siren(float dt), _siren_off();
 
-    struct Whole;
+    struct Whole; struct Joining;
     std::shared_ptr<Whole> _whole;               // null: it is drawn in parts
+    std::shared_ptr<Joining> _joining;           // on its way to that
     void _draw_whole(), _draw_parts(), _shine_from_afar();
 
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;

@@ -99,6 +99,7 @@ private:
     Node* _cut_onto_hinge(CarPart& part, Vec3 pivot, const Dress& dress);
     void _bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, float amount);
     static void _mend_normals(Surface& surface, const std::vector<bool>& moved);
+    static void _show(Sheet& sheet);
     void _forget_below(const Node* gone);
 
     void _make_loose(CarPart& part), _tear_off(CarPart& part, Vec3 velocity, float mass);

@@ -77,22 +77,24 @@ bool CarDamage::is_own(const Visual& node) const {
 }
 
 void CarDamage::show() {
-    for (Sheet& sheet : _sheets) {
-        Visual* const node = sheet.node.get();
-        if (!std::exchange(sheet.changed, false) || !node) continue;
-        const auto mesh = std::make_shared<Mesh>(sheet.now);
-        mesh->name = node->mesh->name;
-        mesh->shadow = node->mesh->shadow;       // plain enough not to show a dent
-        node->mesh = mesh;
-    }
+    for (Sheet& sheet : _sheets) _show(sheet);
+}
+
+void CarDamage::_show(Sheet& sheet) {
+    Visual* const node = sheet.node.get();
+    if (!std::exchange(sheet.changed, false) || !node) return;
+    const auto mesh = std::make_shared<Mesh>(sheet.now);
+    mesh->name = node->mesh->name;
+    mesh->shadow = node->mesh->shadow;           // plain enough not to show a dent
+    node->mesh = mesh;
 }
 
 // What hangs below a lost door bends no more.
 void CarDamage::_forget_below(const Node* gone) {
-    show();
-    _sheets.remove_if([&](const Sheet& sheet) {
+    _sheets.remove_if([&](Sheet& sheet) {
         const Node* node = sheet.node.get();
         while (node && node != gone) node = node->parent();
+        if (node) _show(sheet);
         return node == gone;
     });
 }

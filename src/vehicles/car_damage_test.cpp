@@ -4,6 +4,7 @@
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
 
+#include "platform/background.h"
 #include "platform/random.h"
 #include "platform/stage.h"
 
@@ -121,6 +122,10 @@ TEST_F(CarDamageTest, FromAfarACarIsOnePieceWithAllItsDamage) {
     sedan.dmg_model().show();
     const int near = parts(sedan);
     for (Car* it : {&sedan, &other}) it->draw_from(30);
+    while (!sedan.model->child<Visual>("Whole") || !other.model->child<Visual>("Whole")) {       // put together beside the game
+        background::finish_some();
+        for (Car* it : {&sedan, &other}) it->draw_from(30);
+    }
     EXPECT_EQ(parts(sedan), parts(other));
     EXPECT_LT(parts(sedan), near / 2);
     EXPECT_NE(sedan.model->child<Visual>("Whole")->mesh, other.model->child<Visual>("Whole")->mesh) << "the other one has no scratch";

@@ -4,8 +4,8 @@
 #include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/background.h"
 #include "platform/of_scene.h"
-#include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -14,6 +14,7 @@
 namespace {
 
 constexpr float IN_PARTS = 17, WHOLE = 20;       // m: nearer than the one, further than the other
+constexpr float LOOKS_AGAIN = 0.1f;              // s
 
 // What is drawn alike: paint, glass and lettering keep their material; all other parts differ only in colour.
 const std::shared_ptr<Material>& trim() {
@@ -46,6 +47,21 @@ std::shared_ptr<Mesh> joined_wheel(const Visual& wheel) {
     return found.mesh;
 }
 
+struct Piece { const Surface* from; Transform place; Color color; size_t surface; bool shades; };
+
+std::shared_ptr<Mesh> joined(const std::vector<Piece>& pieces, size_t surfaces) {
+    std::vector<Surface> all(surfaces);
+    Surface shade;
+    for (const Piece& piece : pieces) {
+        join(all[piece.surface], *piece.from, piece.place, piece.color);
+        if (piece.shades) join(shade, *piece.from, piece.place, {});
+    }
+    const auto mesh = std::make_shared<Mesh>(std::move(all));
+    shade.normals = {}, shade.uv = {}, shade.colors = {};
+    mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
+    return mesh;
+}
+
 struct Part {
     Visual* node;
     Transform place;                             // in the model
@@ -74,11 +90,17 @@ struct Car::Whole {
     std::shared_ptr<Material> lamps;
 };
 
+struct Car::Joining {
+    std::vector<std::shared_ptr<const Mesh>> made_of;        // kept, so that no other mesh takes its place in memory
+    std::shared_ptr<Mesh> all;
+    bool done = false;
+};
+
+// Thousands of points take milliseconds to put together, so somebody else does it, and until then it stays in parts.
 void Car::_draw_whole() {
     const auto lamps = std::make_shared<Material>();
     lamps->name = "LampsFromAfar", lamps->vertex_colors = lamps->unlit = true;
     std::vector<std::shared_ptr<Material>> materials;
-    struct Piece { const Surface* from; Transform place; Color color; size_t surface; bool shades; };
     std::vector<Piece> pieces;
     const auto surface_for = [&](const std::shared_ptr<Material>& material) {
         const auto known = std::find(materials.begin(), materials.end(), material);
@@ -88,9 +110,11 @@ void Car::_draw_whole() {
     };
     const Visual* body = nullptr;
     std::vector<Part> parts;
+    std::vector<std::shared_ptr<const Mesh>> made_of;
     gather(*model, {}, false, parts);
     for (const auto& [part, place] : parts) {
         if (part->name == "Body") body = part;
+        made_of.push_back(part->mesh);
         for (size_t k = 0; k < part->mesh->surfaces().size(); ++k) {
             const std::shared_ptr<Material> m = part->in_effect(int(k));
             if (m->color.a <= 0) continue;       // burnt out of its frame
@@ -101,28 +125,24 @@ void Car::_draw_whole() {
             pieces.push_back(piece);
         }
     }
-    static OfScene<std::map<std::pair<const Mesh*, size_t>, Joined>> known;    // whole cars of a kind share one
-    Joined own, &found = damaged() || burnt ? own : known[{body ? body->mesh.get() : nullptr, materials.size()}];
-    if (!found.mesh) {
-        static int64_t last = -1;                // in which tick: one waits for the other, as each takes its time
-        if (std::exchange(last, scene::ticks()) == scene::ticks()) return void(_sl_t = 0);
-        std::vector<Surface> surfaces(materials.size());
-        Surface shade;
-        for (const Piece& piece : pieces) {
-            join(surfaces[piece.surface], *piece.from, piece.place, piece.color);
-            if (piece.shades) join(shade, *piece.from, piece.place, {});
-        }
-        found = {body ? body->mesh : nullptr, std::make_shared<Mesh>(std::move(surfaces))};
-        shade.normals = {}, shade.uv = {}, shade.colors = {};
-        found.mesh->shadow = std::make_shared<Mesh>(std::vector{std::move(shade)});
+
+    static OfScene<std::map<std::pair<const Mesh*, size_t>, std::shared_ptr<Joining>>> known;  // whole cars of a kind share one
+    const bool own = damaged() || burnt;
+    auto& joining = own ? _joining : known[{body ? body->mesh.get() : nullptr, materials.size()}];
+    if (!joining || (own && joining->made_of != made_of)) {
+        joining = std::make_shared<Joining>(std::move(made_of));
+        background::run([to = joining, pieces, count = materials.size()] { to->all = joined(pieces, count); }, [to = joining] { return to->done = true; });
     }
+    if (!joining->done) return void(_sl_t = LOOKS_AGAIN);
+    const std::shared_ptr<Mesh> mesh = joining->all;
+    _joining = nullptr;
 
     _whole = std::make_shared<Whole>();
     _whole->lamps = lamps;
     for (const Part& part : parts) part.node->opacity = 0, _whole->parts.emplace_back(part.node);
     Visual* const whole = model->add<Visual>("Whole");
     _whole->body = whole;
-    whole->mesh = found.mesh;
+    whole->mesh = mesh;
     whole->materials = materials;
     whole->to = draw_range;
     whole->shadow = _sl_on ? Visual::CASTS : Visual::NONE;
@@ -136,6 +156,7 @@ void Car::_draw_whole() {
 }
 
 void Car::_draw_parts() {
+    _joining = nullptr;
     const auto whole = std::exchange(_whole, nullptr);
     if (!whole) return;
     if (Visual* const body = whole->body.get()) body->take_out();
