@@ -262,7 +262,7 @@ Task palm_close(Capture& c) {
     const Vec2* const one = least(c.world->palm_pts, [&](Vec2 p) { return length(p - c.start() - Vec2{20, 20}); });
     if (!one) co_return found_none(c, "palm");
     const Vec3 at = c.ground(*one);
-    c.look(at + Vec3{11, 3, 9}, at + UP * 5.5f);
+    c.look(at + Vec3{6, 1.8f, 4.9f}, at + UP * 2.9f);
 }
 
 Task road_from_above(Capture& c) {
