@@ -158,7 +158,7 @@ void Capture::as_player(bool with_display) {
 
 void Capture::show_display(bool on) {
     unattended::show_display(game, on);
-    if (Node* const mark = game.find<Node>("ElevatorMark")) mark->visible = on;          // its word hangs over what stands at the start
+    unattended::show_signs(game, on);            // one hangs over what stands at the start
 }
 
 void Capture::hour(float of_day) {

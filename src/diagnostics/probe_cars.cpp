@@ -4,6 +4,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "diagnostics/unattended.h"
 #include "diagnostics/validator.h"
 #include "player/player.h"
 #include "rules/fleet.h"
@@ -37,7 +38,9 @@ Task float_check(Probe& p) {
             say("FLOATCHECK t=%d %s player_y=%.1f cars=%d floating=%d [%s]", second, on_roof ? "roof" : "street", double(game.player->position.y), int(game.cars.size()), int(floating.size()), first.c_str());
         }
     }
+    unattended::show_signs(game, false);         // he stands below one
     co_await p.picture(run::option("--outdir=").value_or("shots") + "/floatcheck_roof.png");
+    unattended::show_signs(game, true);
     say("FLOATCHECK done samples=%d worst_floating=%d", samples, worst);
     p.expect(probes ? worst == 1 && least == 1 : worst == 0, "%d to %d vehicles hang in the air", least, worst);
     p.end();

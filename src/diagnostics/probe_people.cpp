@@ -49,7 +49,7 @@ std::string map_of(const std::map<std::string, int>& counts) {
 Task people_from_afar(Probe& p) {
     constexpr const char *KINDS[] = {"tb_tolv", "tb_police", "tb_swat2", "tb_swat", "tb_business", "tb_beach_w", "tb_deacon", "tb_roxy", "tb_nico"};
     co_await seconds(4);
-    const Vec3 base = p.game.player->position + UP * 40;
+    const Vec3 base = p.game.player->position + Vec3{0, 40, -60};       // nothing else is up there
     Visual* const floor = p.game.add<Visual>();
     floor->mesh = Mesh::box({44, 0.2f, 10});
     floor->position = base - UP * 0.1f;

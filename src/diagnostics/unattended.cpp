@@ -79,3 +79,8 @@ void unattended::show_display(Game& game, bool on) {
     for (const char* part : {"HudLayer", "Captions"})
         if (Control* const shown = game.find<Control>(part)) shown->visible = on;
 }
+
+void unattended::show_signs(Game& game, bool on) {
+    for (Node* const one : game.children())
+        if (one->name == "ElevatorMark") one->visible = on;
+}
