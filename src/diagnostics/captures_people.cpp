@@ -230,7 +230,7 @@ Task down_the_street(Capture& c) {               // tb_street, tb_palm, tb_curb,
     const Vec2 here{p.x, p.z}, at = *std::min_element(palms.begin(), palms.end(), [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); });
     const Vec2 d = length(here - at) < 0.5f ? Vec2{1, 0} : unit(here - at);
     const Vec3 g = c.ground(at);
-    c.look(g + Vec3{7.5f * d.x, 1.8f, 7.5f * d.y}, g + UP * 5);
+    c.look(g + Vec3{7.5f * d.x, 1.8f, 7.5f * d.y}, g + UP * 3.4f);
 }
 
 }  // namespace

@@ -161,14 +161,15 @@ Task pause_menu(Capture& c) {
 Task vehicle_close(Capture& c) {
     const std::string rest = c.after("vclose_"), kind = rest.substr(0, rest.find('_'));
     const auto flag = [&](const char* word) { return rest.find(std::string("_") + word) != std::string::npos; };
-    const Vec3 place = c.world->free_ground(c.world->start_pos + Vec3{6, 0, 10}, 10, true);
+    const Vec3 place = c.world->free_ground(c.world->start_pos + Vec3{9, 0, -14}, 10, true);
+    c.clear(plan(place), 0, 14);
     Car* const car = c.park(kind, plan(place), 0.6f, kind == "heli" ? Color{0.165f, 0.184f, 0.416f} : Color{0.91f, 0.2f, 0.416f});
     const float far = kind == "heli" ? 11 : kind == "plane" ? 14 : kind == "glider" ? 12 : kind == "boat" ? 10 : 3.6f;
     float a = 0.6f + (flag("side") ? PI / 2 : flag("rear") ? 0.85f * PI : -0.8f);
-    if (flag("door")) car->set_door(1), car->set_door(0.6f, 1), a = 1.05f;
+    if (flag("door")) a = 1.05f;
     const Vec3 at = car->position + UP * (far > 5 ? 1.2f : 0.6f);
     c.look(at + Vec3{std::sin(a), 0, std::cos(a)} * far + UP * (far * (flag("top") ? 0.9f : 0.25f)), at, 45);
-    co_return;
+    for (; flag("door") && c.frame < c.last; co_await next_frame()) car->set_door(1), car->set_door(0.6f, 1);
 }
 
 int index_of(const Capture& c) {
