@@ -113,8 +113,14 @@ Task line_up(Capture& c) {                       // aircraft, vehicles, carshow_
     }
     if (c.name == "vehicles") {
         int i = 0;
-        for (const char* kind : {"moto", "bike", "ambulance", "firetruck", "taxi", "sports"}) c.park(kind, s + Vec2{4 + 4.2f * float(i++), 8}, 0, i < 2 ? PINK : YELLOW);
-        co_return c.look(at + Vec3{14.5f, 4, 22}, at + Vec3{14.5f, 0.8f, 8});
+        for (const std::string kind : {"moto", "bike", "ambulance", "firetruck", "taxi", "sports"}) {
+            Car* const car = c.park(kind, s + Vec2{-1 + 4.2f * float(i), -14}, 0, i < 2 ? PINK : YELLOW);
+            if (kind == "ambulance" || kind == "firetruck") car->make_service(kind);
+            ++i;
+        }
+        c.clear(s + Vec2{9.5f, -11}, 0, 16);
+        c.stand(s + Vec2{-25, 6}, 0);
+        co_return c.look(at + Vec3{9.5f, 4, 0}, at + Vec3{9.5f, 0.8f, -14});
     }
     const bool rear = c.name.ends_with("_rear");
     std::string kind = c.after("carshow_");
