@@ -45,7 +45,7 @@ Task on_the_move(Capture& c) {                   // batswing, runbare, walkgun, 
     player.shot_fwd = !swings, player.force_sprint = runs;
     const Vec3 p = player.position, f = C::fwd(player.cam_yaw + PI), s = cross(UP, f);
     if (runs) c.look(p + s * 6 + f * 6 + UP * 1.2f, p + f * 6 + UP, 45);
-    else c.look(p + s * (swings ? 6 : 6.5f) + UP * 1.2f, p + UP, 45);
+    else c.look(p + s * (swings ? 6 : 6.5f) + f * (swings ? 0 : 2) + UP * 1.2f, p + f * (swings ? 0 : 2) + UP, 45);
     for (; c.frame < c.last; co_await next_frame())
         if (swings && c.frame % 15 == 0) player.force_fire = true;
     c.expect(swings || length(level(player.position - p)) > 0.5f, "he stays where he is");

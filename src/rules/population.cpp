@@ -288,7 +288,8 @@ void Population::_unstick_spawns() {
 void Population::_clip_fix() {
     constexpr float LOOKS = 160;                 // m
     if (++_clip_k % 6 || !game.player) return;
-    static const Solid against_cars = Solid::sphere(0.26f), against_walls = Solid::sphere(0.22f);
+    static const Solid against_cars = Solid::capsule(0.26f, 0.92f), against_walls = Solid::sphere(0.22f);
+    constexpr float CHEST = 1.15f;               // m: from the hips to the head, as a helicopter's tail passes over low things
     for (Ped* ped : alive(game.peds)) {
         if (ped->dead || !ped->hum || !ped->hum->pose || ped->hum->pose->sitting || ped->hum->ragdoll ||
             length(ped->position - game.player->position) > LOOKS)
@@ -299,7 +300,7 @@ void Population::_clip_fix() {
             return hits.empty() ? Hit{} : hits.front();
         };
         for (int i = 0; i < 8; ++i) {
-            const Hit hit = met(against_cars, C::L_CAR);
+            const Hit hit = met(against_cars, C::L_CAR, CHEST);
             if (!hit) break;
             const Vec3 aside = unit(level(hit.body->world_place().basis.x));
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
@@ -314,10 +315,10 @@ void Population::_clip_fix() {
             ped->position += level(hit.normal) * 0.15f;
         }
         // A car holds him against the wall: he gets out at its nearer end.
-        if (const Hit car = met(against_cars, C::L_CAR)) {
+        if (const Hit car = met(against_cars, C::L_CAR, CHEST)) {
             const Vec3 held = ped->position, along = unit(level(car.body->world_place().basis.z));
             const float way = dot(held - car.body->world_place().origin, along) < 0 ? -1 : 1;
-            const auto free = [&] { return game.world->is_walkable(ped->position.x, ped->position.z) && !met(against_cars, C::L_CAR) && !met(against_walls, WALLS); };
+            const auto free = [&] { return game.world->is_walkable(ped->position.x, ped->position.z) && !met(against_cars, C::L_CAR, CHEST) && !met(against_walls, WALLS); };
             for (int i = 2; i < 36 && !free(); ++i) ped->position = held + along * (way * (i % 2 ? -0.3f : 0.3f) * float(i / 2));
             if (!free()) ped->position = held;
         }
