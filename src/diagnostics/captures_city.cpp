@@ -4,6 +4,7 @@
 #include "city/city_life.h"
 #include "city/world.h"
 
+#include "core/constants.h"
 #include "core/game.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
@@ -192,7 +193,9 @@ Task corners(Capture& c) {
         const Vec3 g = c.ground(corner);
         c.stand(at - way * 30, 0);
         for (const bool above : {false, true}) {
-            if (above) c.look(g + flat(way * 9) + UP * 14, g - flat(way * 2));
+            const Vec3 up = g + flat(way * 9) + UP * 14;
+            const bool within = bool(physics::ray(up + UP * 100, up, C::L_WORLD));     // a tall house: from over the street, then
+            if (above) c.look(within ? g - flat(way * 13) + UP * 14 : up, g - flat(way * 2));
             else c.look(g + flat(way * 7 + Vec2{-way.y, way.x} * 3) + UP * 2.6f, g - flat(way * 4));
             co_await next_frame(22);
             co_await c.chk_save(format("corner_%d", k++));
