@@ -10,7 +10,9 @@
 #include "city/world.h"
 
 #include "effects/boom.h"
+#include "effects/breakables.h"
 #include "effects/fx.h"
+#include "effects/pictures.h"
 
 #include "player/bullet_time.h"
 
@@ -57,6 +59,7 @@ void StartUp::_rehearse() {
     fx->tracer(there, there + UP * 9);
     fx->shell({{}, there}, UP);
     fx->fountain(there, 0.1f);
+    for (const auto& stain : {pictures::blood(), pictures::scorch()}) fx->_decal(there, UP, stain, 0.5f);
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
     Car::rehearse(*boom, there);
@@ -64,6 +67,7 @@ void StartUp::_rehearse() {
     Sfx::I = ears;
     luck = chances;
     kerb_height(0, 0);                           // reads them
+    if (Breakables::I) Breakables::I->find_lights();
 }
 
 // Its colours and numbers cost nothing; what is named here may cost a shader.

@@ -717,6 +717,10 @@ void Script::_tell() const {
     say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f cash=%d weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
         double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), p.cash, std::string(p.weapon()).c_str(),
         double(p.swim_t), double(game->t));
+    std::string rounds;
+    for (const auto& [gun, left] : p.ammo)
+        if (left.loaded + left.reserve > 0) rounds += format(" %s %d+%d", gun.c_str(), left.loaded, left.reserve);
+    say("ROUNDS%s", rounds.c_str());
     say("COUNTS nodes=%d visuals=%d triangles=%d cars=%d shaders=%d", counters().nodes, counters().visuals, counters().triangles, int(game->cars.size()),
         int(view::programs().size()));
 }

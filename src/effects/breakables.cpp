@@ -78,10 +78,13 @@ void Breakables::_break(int index, Vec3 impulse, Vec3 at) {
 }
 
 // The light that stands at the lamp's head goes dark for good, and with it what it lit.
+void Breakables::find_lights() {
+    for (Light* light : scene::current()->all<Light>())
+        if (light->stands) _standing_lights.push_back(light);
+}
+
 void Breakables::_put_out(int index) {
-    if (_standing_lights.empty() && scene::current())
-        for (Light* light : scene::current()->all<Light>())
-            if (light->stands) _standing_lights.push_back(light);
+    if (_standing_lights.empty() && scene::current()) find_lights();
     const Vec3 head = items[index].mxf * Vec3{0, 7.4f, 2.4f};
     Light* nearest = nullptr;
     float least = 2;

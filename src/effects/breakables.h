@@ -57,6 +57,8 @@ public:
     int hit_area(Vec3 centre, float radius, float damage, float impulse);                // outward; how many it met
     int hit_area(Vec3 centre, float radius, float damage, Vec3 impulse);
 
+    void find_lights();                // that lamps would take with them; later they are looked for with the first
+
     // Vehicles: breakables_cars.cpp. True when the thing broke or was shoved aside, false when it stops the car.
     bool car_strike(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, float closing, const Shape* shape = nullptr);
     bool car_nudge(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass, const Shape* shape = nullptr);

@@ -49,17 +49,18 @@ int64_t true_clock_us() {
     return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
-float ms_since(int64_t us) { return float(true_clock_us() - us) / 1000; }
-
+// Of the main thread's own work, whatever else the machine does. A browser knows only the clock.
 int64_t main_thread_us() {
 #ifdef __EMSCRIPTEN__
-    return 0;
+    return true_clock_us();
 #else
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
 #endif
 }
+
+float ms_since(int64_t us) { return float(main_thread_us() - us) / 1000; }
 
 int64_t frame_began = 0, busy_before = 0, second_began = 0;       // us
 int frames_this_second = 0;
@@ -104,13 +105,13 @@ void frame::run_one(float seconds, bool given) {
         input::send({.kind = scene::paused ? Event::PAUSED : Event::RESUMED});
     deliver_events();
 
-    const int64_t before_ticks = true_clock_us();
+    const int64_t before_ticks = main_thread_us();
     for (int due = ticks_due(seconds); due > 0; --due) tick();
     counted().tick_ms = ms_since(before_ticks);
 
     // People step by frame, cars by tick: neither gets time that the other never sees.
     const float dt = std::min(seconds, float(MOST_TICKS) * TICK_LENGTH) * scene::time_scale;
-    const int64_t before_steps = true_clock_us();
+    const int64_t before_steps = main_thread_us();
     Tree::step(dt);
     counted().step_ms = ms_since(before_steps);
     go_on_after_steps(dt);

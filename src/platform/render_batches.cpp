@@ -5,6 +5,7 @@
 #include "platform/frame.h"
 #include "platform/of_scene.h"
 #include "platform/view.h"
+#include "platform/skeleton.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -522,7 +523,7 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
 }
 
 // As the next picture will ask for it: with the lights and shadows of the last one, by day and in the evening, whole and while
-// it fades in.
+// it fades: from afar, or with somebody who stands in the camera's way.
 template <class Then> static void dress_up(const Visual& visual, Then then) {
     if (!visual.mesh || !window::open()) return;
     const std::vector<Part>& parts = on_card(*visual.mesh);
@@ -535,7 +536,7 @@ template <class Then> static void dress_up(const Visual& visual, Then then) {
         batch.kind = {visual.mesh.get(), plain ? without_color(*own) : own.get(), int(number), 0, bool(visual.skeleton), plain || !visual.tints.empty(), false,
                       lights.first && lights.first->layers & visual.layers, lights.second && lights.second->layers & visual.layers};
         for (const bool goes : {false, true}) {
-            if (goes && visual.to <= 0) continue;
+            if (goes && visual.to <= 0 && !visual.above<Skeleton>()) continue;
             batch.kind.fades = goes && !see_through(*own);
             batch.kind.tinted |= goes;
             for (const uint64_t scene : {scene_features, other_scene})
