@@ -156,12 +156,12 @@ Task StartUp::_run() {
     _people_it();
     _sub("player");
     _load_set(0.7f);
-    co_await next_frame(breath);
 
     Sfx::I->start_ambience();
     game.city = game.add<CityLife>("CityLife");
     game.city->setup(&game);
-    game.apply_settings();
+    game.apply_settings();                       // before anything is drawn: other settings, other shaders
+    co_await next_frame(breath);
     if (game.shot_mode) game.traffic._bring_all();
     _sub("city life");
     co_await next_tick();                        // from here on everything stands where rays meet it

@@ -32,7 +32,7 @@
 
 namespace {
 
-constexpr int64_t SHARE = 40000;                 // us of each frame; the bar may jerk a little
+constexpr int64_t SHARE = 120000;                // us of each frame; the bar may jerk a little
 
 // Whoever looks for the cause of a long frame asks for thousands of these.
 const std::string& text_of(const std::array<int, 24>& traits) {
@@ -107,7 +107,7 @@ Task StartUp::_warm_up() {
     for (size_t done = 0; done < waiting.size() * 2; ++done) {
         const Visual* const visual = waiting[done % waiting.size()].get();
         if (visual && done < waiting.size()) view::begin_to_warm(*visual);
-        else if (visual) view::warm(*visual, at_once);
+        else if (visual) view::warm(*visual);
         if (at_once || scene::clock_us() - began < SHARE) continue;
         if (LoadingScreen* const bar = _load_bar.get()) bar->raise(0.88f + 0.06f * float(done) / float(waiting.size()));
         co_await next_frame();

@@ -60,7 +60,8 @@ uint64_t features_of(const Material& material, const Part& part, bool tinted, ui
 
 struct Dress;                                    // a program and what it wants to be given
 Dress& dress_for(const Material& material, uint64_t features);
-bool first_drawn(Dress& dress);                  // true once
+enum Laid : unsigned { WHOLE = 1, DEPTH_ALONE = 2, MIXED = 4, ADDED = 8 };      // how a draw meets the picture
+bool first_drawn(Dress& dress, Laid how);        // true once for each
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
 const gl::Program& scene_pass(const char* name); // shaders/frame/NAME.frag over a whole picture, with all that lights the scene
 void undress();                                  // before a pass: whatever was bound or set since the last one is forgotten
@@ -189,6 +190,7 @@ void draw_clear(const Gathered& what, uint64_t scene);
 bool reads_screen(const Gathered& what);
 bool is_wet_ground(const Material& material);    // reads the mirror image, and is not in it
 bool stands_still(const Material& material);     // as the sun sees it: its shader moves none of its points
+bool moves_points(const Material& material);     // even if only for the eye
 
 // ---- render_lights.cpp
 

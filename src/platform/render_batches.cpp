@@ -383,9 +383,10 @@ void aim_at_copies(size_t first, bool moves) {
 }
 
 uint64_t other_scene = 0;
+Laid laid = WHOLE;                               // what is drawn now
 uint64_t features_for(const Batch& batch, uint64_t scene);
 
-// With nothing to see: drivers finish a program when they first draw with it.
+// With nothing to see: drivers finish a program when they first draw with it, and once more when it first mixes with the picture.
 void draw_nothing(const Batch& batch) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
     glBindVertexArray(part.setup);
@@ -397,7 +398,7 @@ void draw_nothing(const Batch& batch) {
 // Once more with the other scene's program.
 void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material& material) {
     Dress& dress = dress_for(material, features_for(batch, other_scene) | own_bits);
-    if (!first_drawn(dress)) return;
+    if (!first_drawn(dress, laid)) return;
     put_on(dress, material);
     draw_nothing(batch);
 }
@@ -405,7 +406,7 @@ void draw_for_other_scene(const Batch& batch, uint64_t own_bits, const Material&
 void draw_batch(const Batch& batch, uint64_t features, const Material& material) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
     Dress& dress = dress_for(material, features);
-    if (first_drawn(dress) && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
+    if (first_drawn(dress, laid) && other_scene && !(features & SHADOW_PASS)) draw_for_other_scene(batch, features & ONLY_OPAQUE, material);
     put_on(dress, material);
     if (material.both_sides) glDisable(GL_CULL_FACE);
     else glEnable(GL_CULL_FACE);
@@ -436,6 +437,7 @@ void depth_and_blending(const Material& m) {
     if (m.tests_depth) glEnable(GL_DEPTH_TEST);
     else glDisable(GL_DEPTH_TEST);
     glDepthMask(m.writes_depth == Material::ALWAYS || (m.writes_depth == Material::IF_SOLID && solid));
+    laid = solid ? WHOLE : m.way == Material::ADD ? ADDED : MIXED;
     if (solid) return glDisable(GL_BLEND);
     glEnable(GL_BLEND);
     if (m.way == Material::ADD) glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
@@ -450,16 +452,21 @@ uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
 }
 
 // A solid thing that goes must not show its own far side: first its depth alone, then its colours over what is behind it.
-template <class Draw> void draw_fading(Draw draw) {
+// Without a card programs are dear, so most share theirs for the depth with the shadows.
+template <class Draw> void draw_fading(const Material& m, uint64_t features, Draw draw) {
+    const bool shares = gl::software() && m.way == Material::SOLID && !moves_points(m);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    draw();
+    laid = DEPTH_ALONE;
+    if (shares) draw(SHADOW_PASS | (features & SKIN), *for_shadow(m));
+    else draw(features, m);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
-    draw();
+    laid = MIXED;
+    draw(features, m);
 }
 }
 
@@ -483,6 +490,7 @@ void render::prepare_for(uint64_t scene) { other_scene = scene; }
 
 void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
     undress();
+    laid = WHOLE;
     glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
@@ -513,8 +521,9 @@ void render::draw_clear(const Gathered& what, uint64_t scene) {
         const Material& m = *batch->kind.material;
         const uint64_t features = features_for(*batch, scene);
         depth_and_blending(m);
-        if (batch->kind.fades) draw_fading([&] { draw_batch(*batch, features, m); });
-        else draw_batch(*batch, features, m);
+        const auto draw = [&](uint64_t features, const Material& m) { draw_batch(*batch, features, m); };
+        if (batch->kind.fades) draw_fading(m, features, draw);
+        else draw(features, m);
     }
     undress();
     glEnable(GL_DEPTH_TEST);
@@ -553,14 +562,21 @@ void view::begin_to_warm(const Visual& visual) {
     dress_up(visual, [](const Batch& batch, uint64_t features) { dress_for(*batch.kind.material, features); });
 }
 
-void view::warm(const Visual& visual, bool wholly) {
-    dress_up(visual, [wholly](const Batch& batch, uint64_t features) {
-        put_on(dress_for(*batch.kind.material, features), *batch.kind.material);
-        // Without a card that takes a while, for each way of blending anew. Smoke and sparks must not wait for it in play.
-        if (gl::has_card() || !copies_buffer || (!see_through(*batch.kind.material) && (!wholly || features & SHADOW_PASS))) return;
+void view::warm(const Visual& visual) {
+    undress();                                   // pictures that came since are bound wherever they like
+    dress_up(visual, [](const Batch& batch, uint64_t features) {
+        const Material& m = *batch.kind.material;
+        // Without a card a program is ready once something was drawn. What comes into sight, and smoke and sparks, must not wait for it in play.
+        const bool draws = !gl::has_card() && copies_buffer && !(features & SHADOW_PASS);
+        const auto prepare = [&](uint64_t features, const Material& m) {
+            Dress& dress = dress_for(m, features);
+            put_on(dress, m);
+            if (draws && first_drawn(dress, laid)) draw_nothing(batch);
+        };
+        if (!draws) return prepare(features, m);
         glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
-        depth_and_blending(*batch.kind.material);
-        if (batch.kind.fades) draw_fading([&] { draw_nothing(batch); });
-        else draw_nothing(batch);
+        depth_and_blending(m);
+        if (batch.kind.fades) draw_fading(m, features, prepare);
+        else prepare(features, m);
     });
 }

@@ -144,6 +144,21 @@ void send_triangles(const Surface& s, render::Part& walls, render::Part& windows
 }
 }
 
+// The copies' place differs in each draw. Drivers for processors read such a setup in another way from its fifth draw on, with
+// programs that they must make anew. So it gets there by drawing nothing, before it is first seen.
+namespace {
+void wear_in(const render::Part& part) {
+    static const gl::Program nothing("of nothing", "void main() { gl_Position = vec4(0); }", "void main() {}");
+    nothing.use();
+    glEnable(GL_RASTERIZER_DISCARD);
+    for (size_t draw = 0; draw < 4; ++draw) {
+        glVertexAttribPointer(9, 4, GL_FLOAT, GL_FALSE, 0, reinterpret_cast<void*>(draw * sizeof(Vec4)));
+        glDrawElementsInstanced(GL_TRIANGLES, 3, part.index_kind, nullptr, 1);
+    }
+    glDisable(GL_RASTERIZER_DISCARD);
+}
+}
+
 namespace {
 std::vector<Box> pieces(const Mesh& mesh) {
     constexpr float CELL = 26;                         // m
@@ -192,6 +207,7 @@ struct MeshOnCard {
                 glEnableVertexAttribArray(copy);
                 glVertexAttribDivisor(copy, 1);
             }
+            if (!gl::has_card()) wear_in(part);
             made.push_back(part);
             for (const render::Part& half : {part, windows})
                 if (half.levels[0].count > 0) parts.push_back(half);

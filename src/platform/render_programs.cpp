@@ -184,7 +184,7 @@ struct OrderHash {
 struct render::Dress {
     gl::Program program;
     const Custom* custom = nullptr;
-    bool drawn = false;                                // something, ever
+    unsigned drawn = 0;                                // all ways in which it ever was
     bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
     GLint frame = -1, frame_pairs = -1;                // without a card Frame is two lists of numbers
@@ -292,6 +292,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
 }
 
 bool render::stands_still(const Material& m) { return !m.shader || custom_of(*m.shader).still_for_sun; }
+bool render::moves_points(const Material& m) { return m.shader && custom_of(*m.shader).changes_vertex; }
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
 namespace { std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe; }
@@ -315,7 +316,7 @@ Dress& render::dress_for(const Material& material, uint64_t features) {
     return *dress;
 }
 
-bool render::first_drawn(Dress& dress) { return !std::exchange(dress.drawn, true); }
+bool render::first_drawn(Dress& dress, Laid how) { return !(std::exchange(dress.drawn, dress.drawn | how) & how); }
 
 void render::share(Shared what, GLenum kind, GLuint texture) { shared_textures[what] = {kind, texture}; }
 
@@ -327,11 +328,18 @@ struct Worn {
     GLuint textures[32] = {}, samplers[32] = {};
 } worn;
 
+// Loading binds what it likes. On this unit nobody misses what was there.
+void make_way() {
+    glActiveTexture(GL_TEXTURE0 + 31);
+    std::fill(std::begin(worn.textures), std::end(worn.textures), 0);
+}
+
 // Without a card, more than 64 MB of pictures make the driver finish what it has, and begin anew, several times a frame. So
 // layers go without the finest step when the player's setting blurs it away anyhow, and get it back when he wants it.
 void fit_memory(const Texture& texture) {
     if (gl::kind_of(texture) != GL_TEXTURE_2D_ARRAY || gl::is_saved(texture) == gl::saves_memory() || texture.path.empty()) return;
-    if (assets::refresh(texture.path)) std::fill(std::begin(worn.textures), std::end(worn.textures), 0);       // it binds what it likes
+    make_way();
+    assets::refresh(texture.path);
 }
 
 // How pictures on things are read: as blurred as the player's memory is small, and sharp at grazing angles where wanted.
@@ -440,8 +448,8 @@ void render::put_on(Dress& dress, const Material& m) {
         else if (const auto common = everywhere.find(to.input->name); common != everywhere.end()) give(to, common->second);
         else {
             if (!to.input->path.empty()) {
+                make_way();
                 to.input->otherwise = load_texture(std::exchange(to.input->path, ""));
-                std::fill(std::begin(worn.textures), std::end(worn.textures), 0);      // loading binds what it likes
             }
             give(to, to.input->otherwise);
         }

@@ -145,10 +145,15 @@ void render::take_in_sky(Frame& frame) {
 }
 
 void render::draw_sky(const Frame& frame) {
-    program_of(dressed(frame.lamps > 0 || !gl::software() ? uint64_t(LAMPS) : 0)).set("from_picture", gl::inverse(frame.to_picture));
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_FALSE);
     glDisable(GL_CULL_FACE);
-    gl::draw_screen();
+    const auto draw = [&](uint64_t how) {
+        program_of(dressed(how)).set("from_picture", gl::inverse(frame.to_picture));
+        gl::draw_screen();
+    };
+    const uint64_t now = frame.lamps > 0 || !gl::software() ? uint64_t(LAMPS) : 0, later = LAMPS - now;
+    if (gl::software() && first_drawn(dressed(later), WHOLE)) draw(later);          // dusk need not wait for it
+    draw(now);
     glDepthMask(GL_TRUE);
 }

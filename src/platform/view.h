@@ -60,7 +60,7 @@ namespace view {
     bool has_card();                                             // without one, corners, bounce, thick fog and sharpness do nothing
     Image picture();                                             // the last frame in real pixels; empty in blind runs
     void begin_to_warm(const Visual& visual);                    // drivers prepare its shaders beside the game
-    void warm(const Visual& visual, bool wholly = false);        // its shaders are ready now; wholly: without a card, too
+    void warm(const Visual& visual);                             // its shaders are ready now
 
     // What draws one kind of material: the parts that it needs, and the text of its own shader. One run can tell the next.
     struct Program { uint64_t parts = 0; std::string shader; };
