@@ -117,6 +117,20 @@ TEST_F(SideTest, FaresWaitBesideTheStreet) {
     leave(car);
 }
 
+TEST_F(SideTest, NoJobLeadsRoundHalfTheCity) {
+    const World& world = *game->world;
+    SideJobs& jobs = *SideJobs::I;
+    const Vec3 shore{-359, 0.2f, -620};          // beside a river without a bridge
+    Car* const car = take("van", shore);
+    const std::vector<float>& ways = world.graph_dist(world.nearest_node({shore.x, shore.z}));
+    for (int bag = 0; bag < 30; ++bag) {
+        jobs.toggle();
+        EXPECT_LT(ways[size_t(world.nearest_node({jobs.target.x, jobs.target.z}))], 2 * length(level(jobs.target - shore)) + 60);
+        jobs.toggle();
+    }
+    leave(car);
+}
+
 TEST_F(SideTest, AFareWalksRoundTheTaxiToHisDoor) {
     Car* const car = take("taxi", {-33, 0.2f, -60});
     for (const float side : {-1.0f, 1.0f}) {
@@ -177,6 +191,12 @@ TEST_F(SideTest, WhoStopsCriminalsIsNoCriminal) {
     crime.add_crime(0.9f, 2);
     EXPECT_GT(crime.heat, 0) << "officers are no criminals";
     crime.forget();
+    for (Car* const one : alive(game->cars))
+        if (one != car && length(one->position - jobs.target) < 0.5f) one->hp = 0;
+    play(0.05f);
+    ASSERT_EQ(jobs.level_, 2);
+    crime.add_crime(1);
+    EXPECT_EQ(crime.heat, 0) << "he only blows up now";
     jobs.toggle();
     crime.add_crime(1);
     EXPECT_GT(crime.heat, 0);

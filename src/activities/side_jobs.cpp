@@ -35,6 +35,7 @@ constexpr Job JOBS[] = {
 };
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
+constexpr float DETOUR = 1.5f, BLOCK = 60;       // times as far by street as straight on, and m more: the clock knows only the latter
 constexpr float NEAR_HOSPITAL = 300;             // m: whoever is picked up farther away brings time with him
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
@@ -92,8 +93,9 @@ bool SideJobs::hear(const Event& event) {
 }
 
 bool SideJobs::stops_crook() const {
-    constexpr float BEFORE_HIM = 40;             // m
-    return job == "vigilante" && _crook && length(_crook.get()->position - _game->player_world_pos()) < BEFORE_HIM;
+    constexpr float BEFORE_HIM = 60, BURNS_ON = 15;          // m; s: he may blow up, and whoever burns beside him
+    const auto near = [&](Vec3 at) { return length(at - _game->player_world_pos()) < BEFORE_HIM; };
+    return job == "vigilante" && ((_crook && near(_crook.get()->position)) || (_stopped_t < BURNS_ON && near(_stopped_at)));
 }
 
 void SideJobs::toggle() {
@@ -114,15 +116,22 @@ void SideJobs::toggle() {
 
 Vec3 SideJobs::_street_point(float least, float most) const {
     const Vec3 player = _game->player->position;
+    const std::vector<float>& ways = _world->graph_dist(_world->nearest_node({player.x, player.z}));
+    Vec3 behind_a_detour = NOWHERE;
     for (int tries = 0; tries < 40; ++tries) {
         const float turn = luck.uniform(0, 2 * PI), far = luck.uniform(least, most);
-        const Vec2 at = _world->nodes[size_t(_world->nearest_node({player.x + std::cos(turn) * far, player.z + std::sin(turn) * far}))];
+        const int node = _world->nearest_node({player.x + std::cos(turn) * far, player.z + std::sin(turn) * far});
+        const Vec2 at = _world->nodes[size_t(node)];
         const bool taken = std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& one) {
             return one && one.get()->mode != "ai" && one.get() != _own_car() && length(Vec2{one.get()->position.x, one.get()->position.z} - at) < ROOM;
         });
-        if (!taken && length(at - Vec2{player.x, player.z}) >= 0.6f * least && _world->is_walkable(at.x, at.y)) return {at.x, _world->ground_base(at.x, at.y), at.y};
+        const float straight = length(at - Vec2{player.x, player.z});
+        if (taken || straight < 0.6f * least || !_world->is_walkable(at.x, at.y)) continue;
+        const Vec3 place{at.x, _world->ground_base(at.x, at.y), at.y};
+        if (ways[size_t(node)] <= DETOUR * straight + BLOCK) return place;
+        behind_a_detour = place;
     }
-    return _world->free_ground(player + Vec3{60, 0, 60}, 20, true);
+    return somewhere(behind_a_detour) ? behind_a_detour : _world->free_ground(player + Vec3{60, 0, 60}, 20, true);
 }
 
 Vec3 SideJobs::_hospital() const {
@@ -243,6 +252,7 @@ void SideJobs::_vigilante() {
     }
     if (Car* const wreck = _crook.get()) wreck->mark("dyn"), wreck->unmark("keep_crew");
     _crook = {};
+    _stopped_at = target, _stopped_t = 0;
     _pay(400);
     _next_level();
 }
@@ -286,6 +296,7 @@ void SideJobs::step(float dt) {
         if (_game->hud) _game->hud->note(_once_aboard.text, _once_aboard.time);
         _once_aboard = {};
     }
+    _stopped_t += dt;
     if (t_left <= 0) return _end("Out of time");
     _away_t = job_for(_own_car()) == job ? 0 : _away_t + dt;
     if (_away_t > 8) return _end("You left the vehicle");

@@ -20,7 +20,7 @@ public:
     SideJobs* setup(Game* game);
     static std::string job_for(const Car* car);  // what that vehicle is good for; empty: nothing
     bool active() const { return !job.empty(); }
-    bool stops_crook() const;                    // a vigilante, and the criminal is right before him
+    bool stops_crook() const;                    // a vigilante, and the criminal is before him, or has just been stopped there
     void toggle();
     bool hear(const Event& event) override;
     void step(float dt) override;
@@ -43,6 +43,8 @@ private:
     std::vector<Handle<Passenger>> _aboard;
     Handle<Node> _bag;
     Handle<Car> _fire_car, _crook;
+    Vec3 _stopped_at = NOWHERE;                  // the last criminal
+    float _stopped_t = 0;                        // s since then
     float _spray_t = 0, _away_t = 0, _fire_fx_t = 0;         // s
     bool _hint = false;                          // how to put out fires
     struct { std::string text; float time = 0; } _once_aboard;           // what he reads when whoever gets in has sat down

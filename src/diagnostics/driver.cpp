@@ -2,6 +2,7 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/mission_route.h"
 #include "vehicles/car.h"
@@ -65,6 +66,18 @@ float Driver::_bends(const Car& car, float from) const {
     return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
 }
 
+// Whoever turns round in a street has people on the pavement before him, and behind him.
+bool Driver::_meets_somebody(const Car& car) const {
+    constexpr float GAP = 1, REACTS = 0.6f, ELBOW = 0.7f;      // m, s, m
+    return std::any_of(game.peds.begin(), game.peds.end(), [&](const Handle<Ped>& one) {
+        if (!one || one.get()->dead) return false;
+        const Vec3 off = one.get()->position - car.position;
+        const float along = dot(off, car.fwd()), ahead = std::copysign(1.0f, car.spd) * along - car.hull.y;
+        const float aside = dot(off, car.right()) + std::tan(car.steer) * along * along / (2 * car.hd().L);
+        return ahead > -0.5f && ahead < GAP + REACTS * std::abs(car.spd) && std::abs(aside) < car.hull.x + ELBOW && std::abs(off.y) < 2;
+    });
+}
+
 void Driver::fixed_step(float dt) {
     Car* const car = game.player ? game.player->car.get() : nullptr;
     if (arrived || !car || !game.world || game.player->enter_t > 0) return;
@@ -105,11 +118,11 @@ void Driver::fixed_step(float dt) {
     const Vec2 aim = _way.place(now.far + 5 + 0.5f * std::abs(car->spd), _side) - here;
     const float angle = std::atan2(dot(aim, right), dot(aim, forward));      // to the right
     float pace = std::min(_bends(*car, now.far), room);
-    if (std::abs(angle) > 0.5f) pace = std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
+    if (std::abs(angle) > 0.5f) pace = _meets_somebody(*car) ? 0 : std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
 
     if (_back_t > 0) {                           // out of a wall, or round in a narrow street
         _back_t -= dt;
-        return _hold(angle > 0 ? -1 : 1, BRAKE);
+        return _hold(angle > 0 ? -1 : 1, car->spd < 0 && _meets_somebody(*car) ? GAS : BRAKE);
     }
     _calm_t += dt, _push_t -= dt;
     if (_push_t > 0 || pushes) pace = std::max(pace, pushes ? 9.0f : 5.0f);

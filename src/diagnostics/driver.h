@@ -31,6 +31,7 @@ private:
     void _let_go() { _hold(0, ROLL); }
 
     float _bends(const Car& car, float from) const;          // m/s that the way ahead allows
+    bool _meets_somebody(const Car& car) const;
 
     Game& game;
     Vec2 _end;                                   // where the street is nearest to the goal

@@ -3,10 +3,12 @@
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
 #include "city/world.h"
+#include "core/constants.h"
 #include "core/game.h"
 #include "diagnostics/driver.h"
 #include "player/player.h"
 #include "rules/crime.h"
+#include "rules/death.h"
 #include "rules/mission_route.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
@@ -76,6 +78,7 @@ private:
 
 Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     Player& player = *game.player;
+    while (game.death.wasted_t > 0) co_await next_tick();
     player.exit_car(true);
     co_await next_tick(5);                       // or a new race wouldn't begin
     if (Car* const last = _car.get()) game.traffic._remove_car(last);
@@ -137,10 +140,18 @@ Task Earner::work(const std::string& vehicle, int tries) {
 
 // Into him until he stands or keeps before him, out, and at him with a gun until he burns; then away, before he blows up.
 Task Earner::_stop_crook() {
-    constexpr float OUTSIDE = 4, APART = 6.5f, SAFE = 22, BACKS = 2, FOLLOWS = 7, IN_RANGE = 25;       // s, m, m, s, s, m
+    constexpr float APART = 6.5f, SAFE = 18, BACKS = 2, LEAVES = 4, WAITS = 8, FOLLOWS = 7, IN_RANGE = 25;          // m, m, s, s, s, s, m
     SideJobs& jobs = *SideJobs::I;
     const int level = jobs.level_;
     co_await next_tick(2);                       // now he is on his way
+    const auto burns_ahead = [this] {
+        return std::any_of(game.cars.begin(), game.cars.end(), [this](const Handle<Car>& one) {
+            const float off = one ? length(one.get()->position - game.player_world_pos()) : 0;
+            return one && one.get()->fire_t > 0 && one.get()->mode != "wreck" && off > SAFE && off < 2.5f * SAFE;
+        });
+    };
+    for (const float until = game.t + WAITS; game.t < until && jobs.level_ == level && burns_ahead();) co_await next_tick();
+    _car = game.player->car;                     // he may have had to take another one
     Handle<Car> crook;
     for (Car* one : alive(game.cars))
         if (one != _car.get() && length(one->position - jobs.target) < 0.5f) crook = one;
@@ -148,32 +159,67 @@ Task Earner::_stop_crook() {
     const auto burns = [crook] { return !crook || crook.get()->hp < 0.25f * Car::MAX_HP; };
     const auto far = [this, crook] { return crook ? length(crook.get()->position - game.player_world_pos()) : 1e9f; };
     if (!crook) co_return;
-    enough = [follows = 0.0f, over, burns, far, crook]() mutable {
+    enough = [this, follows = 0.0f, over, burns, far, crook]() mutable {
         const bool slow = crook && std::abs(crook.get()->spd) < 3;
-        if (far() < IN_RANGE) follows += (slow ? 4 : 1) / 6.0f;              // asked six times a second
+        if (far() < IN_RANGE && _car && somewhere(_place_to_shoot(*_car.get(), *crook.get()))) follows += (slow ? 4 : 1) / 6.0f;         // asked six times a second
         return over() || burns() || follows > FOLLOWS;
     };
     if (!burns()) co_await drive_after(crook, 14, true);
     const float begun = game.t;
-    while (!over() && game.t - begun < BACKS && far() < (burns() ? SAFE : APART)) {
-        hold(Key::S, true);
+    const bool leaves = burns();
+    while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves ? LEAVES : BACKS) && far() < (leaves ? SAFE : APART)) {
+        const bool ahead = dot(crook.get()->position - _car.get()->position, _car.get()->fwd()) > 0;
+        hold(Key::S, ahead), hold(Key::W, !ahead);
         co_await next_tick();
     }
-    hold(Key::S, false);
+    hold(Key::S, false), hold(Key::W, false);
     if (over()) co_return;
-    if (burns()) {
+    if (leaves) {
         co_await next_tick(20);
         co_return;
     }
     enough = over;
     co_await get_out();
-    const float until = game.t + OUTSIDE;
-    enough = [this, over, burns, until] { return over() || burns() || game.t > until || !_car || length(_car.get()->position - game.player->position) > 7; };
-    if (const Car* const own = _car.get()) {     // or he would hit it
-        const float side = std::copysign(own->hull.x + 1, dot(game.player->position - own->position, own->right()));
-        co_await walk(own->position + own->fwd() * own->hull.y + own->right() * side, 0.6f);
+    enough = [over, burns] { return over() || burns(); };
+    co_await _shoot_from_car(crook);
+}
+
+// The nearest one beside his car from which nothing is in the way; NOWHERE: there is none.
+Vec3 Earner::_place_to_shoot(const Body& from, const Car& target) const {
+    constexpr float LEASH = 4.5f, MUZZLE = 1, TYRES = 0.7f, ELBOW = 0.6f, APART = 1.2f;      // m
+    constexpr int ALL = C::L_WORLD | C::L_CAR | C::L_PROP;
+    const Vec3 at = target.position + UP * TYRES, here = from.position;
+    for (int k = 0; k < 37; ++k) {
+        const float turn = float(k % 12) * PI / 6, out = APART * float((k + 11) / 12);
+        const Vec3 there = here + Vec3{std::sin(turn), 0, std::cos(turn)} * out, muzzle = there + UP * MUZZLE, aside = unit(cross(at - muzzle, UP)) * ELBOW;
+        const auto meets = [&](Vec3 eye) { return bool(physics::ray(eye, at, ALL, {game.player, &target})); };
+        if (_car.get()->reach(there) < LEASH && (k == 0 || !physics::ray(here + UP * 0.5f, there + UP * 0.5f, ALL, {&from})) && !meets(muzzle + aside) && !meets(muzzle - aside)) return there;
     }
-    co_await shoot_up(crook);
+    return NOWHERE;
+}
+
+// Never so far from his own car, nor so long, that he would lose the job.
+Task Earner::_shoot_from_car(Handle<Car> target) {
+    constexpr float OUTSIDE = 4.4f, RUNS = 4, THERE = 0.6f;  // s, m/s, m
+    const float begun = game.t;
+    const Player& player = *game.player;
+    Vec3 stand = NOWHERE;
+    while (target && _car && !enough() && player.health > 0 && game.t - begun + _car.get()->reach(player.position) / RUNS < OUTSIDE) {
+        if (!somewhere(stand)) stand = _place_to_shoot(player, *target.get());
+        const Vec3 at = target.get()->position + UP * 0.7f;
+        if (somewhere(stand) && length(level(stand - player.position)) > THERE) {
+            hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
+            _run_to({stand.x, stand.z}, 1 / 60.0f);
+            hold(Key::SHIFT, false);
+        } else {
+            const bool armed = _take_gun(length(at - player.position)), on = _turn_to(at + target.get()->fwd() * (target.get()->spd * 0.03f));
+            for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SHIFT, Key::SPACE}) hold(key, false);
+            hold(Mouse::RIGHT, true), hold(Mouse::LEFT, on && armed && somewhere(stand));
+            if (on) stand = NOWHERE;             // he looks again
+        }
+        co_await next_tick();
+    }
+    _let_go();
 }
 
 Task Earner::_put_out(Vec3 at) {

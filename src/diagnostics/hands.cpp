@@ -75,9 +75,10 @@ bool Hands::_sees(Vec3 point, float eye) const {
     return !physics::ray(from, from + (point - from) * 0.96f, C::L_WORLD | C::L_CAR | C::L_PROP, {game.player});
 }
 
-// He looks where he runs. Where he gets no further he goes round, and over what is low.
+// He looks where he runs, and comes towards the eye until it has turned. Where he gets no further he goes round, and over what is low.
 void Hands::_run_to(Vec2 to, float dt) {
     const Vec3 at = game.player->position;
+    const bool behind = dot(Vec3{to.x, at.y, to.y} - at, game.player->cam->world_place().basis.z) > 0;
     _turn_to({to.x, at.y + 1.2f, to.y});
     _held_t += dt;
     if (_held_t > 0.7f) {
@@ -86,7 +87,7 @@ void Hands::_run_to(Vec2 to, float dt) {
     }
     _round_t -= dt;
     const bool left = int(game.t / 4) % 2 == 0;
-    hold(Key::W, true), hold(Key::SHIFT, true);
+    hold(Key::W, !behind), hold(Key::S, behind), hold(Key::SHIFT, true);
     hold(Key::A, _round_t > 0 && left), hold(Key::D, _round_t > 0 && !left);
     hold(Key::SPACE, _round_t > 1.2f);
 }

@@ -31,15 +31,15 @@ public:
     static Task tap(Node& owner, Key key);
 
 protected:
+    void _let_go();
+    bool _turn_to(Vec3 point);                   // the view, by the mouse; true: it looks there
+    void _run_to(Vec2 to, float dt);             // W, and round what is in the way
+    bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
     Game& game;
 
 private:
     bool _stops() const;
-    void _let_go();
-    bool _turn_to(Vec3 point);                   // the view, by the mouse; true: it looks there
-    void _run_to(Vec2 to, float dt);             // W, and round what is in the way
     bool _loaded(std::string_view gun) const;    // he has it, and rounds for it
-    bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
     bool _sees(Vec3 point, float eye = 1.5f) const;
     Driver& _at_wheel();
     Vec3 _nearest(float within, const std::function<bool(std::string_view)>& helps) const;       // what lies about; NOWHERE: nothing

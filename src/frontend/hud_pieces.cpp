@@ -12,6 +12,7 @@ namespace {
 constexpr Color HEALTH{0.95f, 0.16f, 0.24f}, FAINT{1, 0.72f, 0.78f}, ARMOR{0.22f, 0.52f, 1}, CASH{0.5f, 1, 0.6f}, AMBER{1, 0.68f, 0.16f};
 constexpr Color SUN_TOP{1, 0.82f, 0.34f}, SUN_LOW{1, 0.22f, 0.55f}, NIGHT{0.12f, 0.03f, 0.22f};
 constexpr float FILM_BAR = 0.11f;                // of the screen's height
+constexpr size_t SHOUT = 3;                      // letters: a countdown is read at the edge of one's eye
 constexpr float SLIDES_IN = 0.18f, OPENS = 0.28f;            // s
 
 float eased(float k) {
@@ -165,10 +166,10 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
 // Two neon lines open, the words stand between them. A film bar above pushes it down, as it does the name of the weapon.
 void hud::banner(const HudPen& pen, std::string_view text, float left, float age, float bar) {
     const float s = pen.s, a = std::clamp(left, 0.0f, 1.0f), open = eased(age / OPENS), y = 0.36f * pen.screen.y + 0.45f * bar * s;
-    const float room = pen.screen.x - 300 * s, size = 66 * std::min(1.0f, room / pen.width(text, 66, pen.title));
+    const float room = pen.screen.x - 300 * s, tall = text.size() <= SHOUT ? 130.0f : 66.0f, size = tall * std::min(1.0f, room / pen.width(text, tall, pen.title));
     const float half = std::min(pen.width(text, size, pen.title) / 2 + 130 * s, pen.screen.x / 2) * open;
-    pen.band(y - 66 * s, 92 * s, half, {0.05f, 0, 0.10f, 0.6f * a});
-    pen.neon({pen.screen.x / 2 - half, y - 67 * s}, half * 2, a, true);
+    pen.band(y - tall * s, (tall + 26) * s, half, {0.05f, 0, 0.10f, 0.6f * a});
+    pen.neon({pen.screen.x / 2 - half, y - (tall + 1) * s}, half * 2, a, true);
     pen.neon({pen.screen.x / 2 - half, y + 24 * s}, half * 2, a, true);
     pen.text({0, y}, text, size, faded(pen.GOLD, a * open), Align::CENTER, pen.screen.x, pen.title);
 }
