@@ -93,8 +93,8 @@ bool SideJobs::hear(const Event& event) {
 }
 
 bool SideJobs::stops_crook() const {
-    constexpr float BEFORE_HIM = 60, BURNS_ON = 15;          // m; s: he may blow up, and whoever burns beside him
-    const auto near = [&](Vec3 at) { return length(at - _game->player_world_pos()) < BEFORE_HIM; };
+    constexpr float IN_RANGE = 90, BURNS_ON = 15;            // m: a rifle's; s: he may blow up, and whoever burns beside him
+    const auto near = [&](Vec3 at) { return length(at - _game->player_world_pos()) < IN_RANGE; };
     return job == "vigilante" && ((_crook && near(_crook.get()->position)) || (_stopped_t < BURNS_ON && near(_stopped_at)));
 }
 

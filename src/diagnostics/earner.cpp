@@ -84,7 +84,7 @@ Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     if (Car* const last = _car.get()) game.traffic._remove_car(last);
     game.crime.forget(), game.police.dismiss();
     player.health = 100;
-    player.ammo["rifle"] = {30, 60};             // as on the first day
+    player.ammo["pistol"] = {17, 85}, player.ammo["shotgun"] = {6, 24}, player.ammo["rifle"] = {30, 60};             // as on the first day
     Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, {0.95f, 0.4f, 0.2f}, "parked", vehicle);
     if (vehicle == "ambulance" || vehicle == "firetruck") car->make_service(vehicle);
     _car = car;
@@ -140,14 +140,14 @@ Task Earner::work(const std::string& vehicle, int tries) {
 
 // Into him until he stands or keeps before him, out, and at him with a gun until he burns; then away, before he blows up.
 Task Earner::_stop_crook() {
-    constexpr float APART = 6.5f, SAFE = 18, BACKS = 2, LEAVES = 4, WAITS = 8, FOLLOWS = 7, IN_RANGE = 25;          // m, m, s, s, s, s, m
+    constexpr float APART = 6.5f, BLAST = 13, SAFE = 28, BACKS = 2.5f, LEAVES = 4, WAITS = 10, FOLLOWS = 7, IN_RANGE = 25, LOOKS = 3;     // m, m, m, s, s, s, s, m, m
     SideJobs& jobs = *SideJobs::I;
     const int level = jobs.level_;
     co_await next_tick(2);                       // now he is on his way
     const auto burns_ahead = [this] {
         return std::any_of(game.cars.begin(), game.cars.end(), [this](const Handle<Car>& one) {
             const float off = one ? length(one.get()->position - game.player_world_pos()) : 0;
-            return one && one.get()->fire_t > 0 && one.get()->mode != "wreck" && off > SAFE && off < 2.5f * SAFE;
+            return one && one.get()->fire_t > 0 && one.get()->mode != "wreck" && off > BLAST && off < 4 * BLAST;
         });
     };
     for (const float until = game.t + WAITS; game.t < until && jobs.level_ == level && burns_ahead();) co_await next_tick();
@@ -159,17 +159,24 @@ Task Earner::_stop_crook() {
     const auto burns = [crook] { return !crook || crook.get()->hp < 0.25f * Car::MAX_HP; };
     const auto far = [this, crook] { return crook ? length(crook.get()->position - game.player_world_pos()) : 1e9f; };
     if (!crook) co_return;
-    enough = [this, follows = 0.0f, over, burns, far, crook]() mutable {
+    const auto in_sight = [this, crook] {
+        const Car* const own = _car.get();
+        return own && crook && somewhere(_place_to_shoot(own->exit_point(), own->exit_point(), *crook.get()));
+    };
+    enough = [follows = 0.0f, over, burns, far, in_sight, crook]() mutable {
         const bool slow = crook && std::abs(crook.get()->spd) < 3;
-        if (far() < IN_RANGE && _car && somewhere(_place_to_shoot(*_car.get(), *crook.get()))) follows += (slow ? 4 : 1) / 6.0f;         // asked six times a second
+        if (far() < IN_RANGE && in_sight()) follows += (slow ? 4 : 1) / 6.0f;            // asked six times a second
         return over() || burns() || follows > FOLLOWS;
     };
     if (!burns()) co_await drive_after(crook, 14, true);
     const float begun = game.t;
     const bool leaves = burns();
-    while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves ? LEAVES : BACKS) && far() < (leaves ? SAFE : APART)) {
-        const bool ahead = dot(crook.get()->position - _car.get()->position, _car.get()->fwd()) > 0;
-        hold(Key::S, ahead), hold(Key::W, !ahead);
+    while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves ? LEAVES : BACKS) && (leaves ? far() < SAFE : far() < APART || !in_sight())) {
+        const Car& own = *_car.get();
+        const bool ahead = dot(crook.get()->position - own.position, own.fwd()) > 0;
+        const Vec3 next = own.position + own.fwd() * ((ahead ? -1.0f : 1.0f) * (own.hull.y + LOOKS));
+        const bool street = game.world->is_road(next.x, next.z);
+        hold(Key::S, ahead == street), hold(Key::W, ahead != street);
         co_await next_tick();
     }
     hold(Key::S, false), hold(Key::W, false);
@@ -184,39 +191,43 @@ Task Earner::_stop_crook() {
     co_await _shoot_from_car(crook);
 }
 
-// The nearest one beside his car from which nothing is in the way; NOWHERE: there is none.
-Vec3 Earner::_place_to_shoot(const Body& from, const Car& target) const {
-    constexpr float LEASH = 4.5f, MUZZLE = 1, TYRES = 0.7f, ELBOW = 0.6f, APART = 1.2f;      // m
+// The nearest one beside his door from which nothing is in the way; NOWHERE: there is none.
+Vec3 Earner::_place_to_shoot(Vec3 door, Vec3 here, const Car& target) const {
+    constexpr float LEASH = 3.7f, MUZZLE = 1, TYRES = 0.7f, APART = 1.2f;          // m
     constexpr int ALL = C::L_WORLD | C::L_CAR | C::L_PROP;
-    const Vec3 at = target.position + UP * TYRES, here = from.position;
+    const Vec3 at = target.position + UP * TYRES;
     for (int k = 0; k < 37; ++k) {
-        const float turn = float(k % 12) * PI / 6, out = APART * float((k + 11) / 12);
-        const Vec3 there = here + Vec3{std::sin(turn), 0, std::cos(turn)} * out, muzzle = there + UP * MUZZLE, aside = unit(cross(at - muzzle, UP)) * ELBOW;
-        const auto meets = [&](Vec3 eye) { return bool(physics::ray(eye, at, ALL, {game.player, &target})); };
-        if (_car.get()->reach(there) < LEASH && (k == 0 || !physics::ray(here + UP * 0.5f, there + UP * 0.5f, ALL, {&from})) && !meets(muzzle + aside) && !meets(muzzle - aside)) return there;
+        const float turn = float(k % 12) * PI / 6, out = APART * float((k + 11) / 12), elbow = k == 0 ? 0.3f : 0.7f;
+        const Vec3 there = here + Vec3{std::sin(turn), 0, std::cos(turn)} * out, muzzle = there + UP * MUZZLE, aside = unit(cross(at - muzzle, UP)) * elbow;
+        const auto meets = [&](Vec3 from, Vec3 to) { return bool(physics::ray(from, to, ALL, {game.player, &target})); };
+        if (length(level(there - door)) < LEASH && (k == 0 || !meets(here + UP * 0.5f, there + UP * 0.5f)) && !meets(muzzle + aside, at) && !meets(muzzle - aside, at)) return there;
     }
     return NOWHERE;
 }
 
-// Never so far from his own car, nor so long, that he would lose the job.
+// Never so far from his door, nor so long, that he would lose the job.
 Task Earner::_shoot_from_car(Handle<Car> target) {
-    constexpr float OUTSIDE = 4.4f, RUNS = 4, THERE = 0.6f;  // s, m/s, m
+    constexpr float OUTSIDE = 3.8f, RUNS = 4, THERE = 0.6f;  // s, m/s, m
     const float begun = game.t;
     const Player& player = *game.player;
+    const Vec3 door = player.position;
     Vec3 stand = NOWHERE;
-    while (target && _car && !enough() && player.health > 0 && game.t - begun + _car.get()->reach(player.position) / RUNS < OUTSIDE) {
-        if (!somewhere(stand)) stand = _place_to_shoot(player, *target.get());
+    while (target && !enough() && player.health > 0 && game.t - begun + length(player.position - door) / RUNS < OUTSIDE) {
+        if (!somewhere(stand)) stand = _place_to_shoot(door, player.position, *target.get());
         const Vec3 at = target.get()->position + UP * 0.7f;
-        if (somewhere(stand) && length(level(stand - player.position)) > THERE) {
-            hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
-            _run_to({stand.x, stand.z}, 1 / 60.0f);
-            hold(Key::SHIFT, false);
-        } else {
-            const bool armed = _take_gun(length(at - player.position)), on = _turn_to(at + target.get()->fwd() * (target.get()->spd * 0.03f));
-            for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SHIFT, Key::SPACE}) hold(key, false);
-            hold(Mouse::RIGHT, true), hold(Mouse::LEFT, on && armed && somewhere(stand));
-            if (on) stand = NOWHERE;             // he looks again
-        }
+        const bool armed = _take_gun(length(at - player.position)), on = _turn_to(at + target.get()->fwd() * (target.get()->spd * 0.03f));
+        const bool there = somewhere(stand) && length(level(stand - player.position)) < THERE;
+        if (there) for (const Key key : {Key::W, Key::A, Key::S, Key::D}) hold(key, false);
+        else if (somewhere(stand)) _step_to(stand);
+        hold(Mouse::RIGHT, there), hold(Mouse::LEFT, there && on && armed);
+        if (there && on) stand = NOWHERE;        // he looks again
+        co_await next_tick();
+    }
+    _let_go();
+    constexpr float AT_DOOR = 2;                 // m
+    for (const float until = game.t + 2; game.t < until && _car && _car.get()->reach(player.position) > AT_DOOR && player.health > 0;) {         // the way he came
+        _step_to(door);
+        hold(Key::SHIFT, true);
         co_await next_tick();
     }
     _let_go();

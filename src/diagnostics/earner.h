@@ -11,6 +11,6 @@ public:
 private:
     Task _sit(const std::string& vehicle, Vec3 at, float heading);
     Task _stop_crook(), _shoot_from_car(Handle<Car> target), _put_out(Vec3 at);
-    Vec3 _place_to_shoot(const class Body& from, const Car& target) const;
+    Vec3 _place_to_shoot(Vec3 door, Vec3 here, const Car& target) const;
     Handle<Car> _car;
 };

@@ -75,6 +75,15 @@ bool Hands::_sees(Vec3 point, float eye) const {
     return !physics::ray(from, from + (point - from) * 0.96f, C::L_WORLD | C::L_CAR | C::L_PROP, {game.player});
 }
 
+// Without turning the view.
+void Hands::_step_to(Vec3 place) {
+    constexpr float SLANT = 0.38f;               // one key or two: eight ways to go
+    const Basis view = game.player->cam->world_place().basis;
+    const Vec3 way = unit(level(place - game.player->position));
+    const float ahead = -dot(way, unit(level(view.z))), aside = dot(way, unit(level(view.x)));
+    hold(Key::W, ahead > SLANT), hold(Key::S, ahead < -SLANT), hold(Key::A, aside < -SLANT), hold(Key::D, aside > SLANT);
+}
+
 // He looks where he runs, and comes towards the eye until it has turned. Where he gets no further he goes round, and over what is low.
 void Hands::_run_to(Vec2 to, float dt) {
     const Vec3 at = game.player->position;

@@ -33,6 +33,7 @@ public:
 protected:
     void _let_go();
     bool _turn_to(Vec3 point);                   // the view, by the mouse; true: it looks there
+    void _step_to(Vec3 place);
     void _run_to(Vec2 to, float dt);             // W, and round what is in the way
     bool _take_gun(float far);                   // with rounds, and right for that distance; false: all are empty
     Game& game;
