@@ -191,12 +191,13 @@ TEST_F(SideTest, WhoStopsCriminalsIsNoCriminal) {
     crime.add_crime(0.9f, 2);
     EXPECT_GT(crime.heat, 0) << "officers are no criminals";
     crime.forget();
+    put_car(*car, jobs.target + Vec3{25, 0, 0});
     for (Car* const one : alive(game->cars))
         if (one != car && length(one->position - jobs.target) < 0.5f) one->hp = 0;
-    play(0.05f);
+    play(2.5f);                                  // he burns for a moment
     ASSERT_EQ(jobs.level_, 2);
     crime.add_crime(1);
-    EXPECT_EQ(crime.heat, 0) << "he only blows up now";
+    EXPECT_EQ(crime.heat, 0) << "whoever burns beside him blows up only now";
     jobs.toggle();
     crime.add_crime(1);
     EXPECT_GT(crime.heat, 0);
