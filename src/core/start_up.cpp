@@ -8,6 +8,7 @@
 
 #include "characters/char_blobs.h"
 #include "characters/gore.h"
+#include "characters/humanoid.h"
 
 #include "city/bg_load.h"
 #include "city/city_life.h"
@@ -187,7 +188,11 @@ Task StartUp::_run() {
     if (watched && run::draws()) {
         Material::everywhere("wet", 1.0f);       // what mirrors in the streets once it rains, too; the weather dries them in the next frame
         co_await next_frame();
+        for (Visual* visual : game.all<Visual>())              // people and what they hold come nearer, and fade, in the rain as well
+            if (visual->mesh && visual->above<Humanoid>()) view::warm(*visual);
     }
+    for (const Handle<Node>& model : _models)
+        if (Node* const one = model.get()) one->retire();
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();

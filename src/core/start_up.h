@@ -33,5 +33,6 @@ private:
 
     Game& game;
     Handle<LoadingScreen> _load_bar;   // none in captures
+    std::vector<Handle<Node>> _models; // people who only show their clothes
     int64_t _phase_began = 0, _start_began = 0;          // us
 };

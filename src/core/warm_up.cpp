@@ -9,11 +9,15 @@
 #include "city/kerbs.h"
 #include "city/world.h"
 
+#include "characters/humanoid.h"
+
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "effects/pictures.h"
 
+#include "pedestrians/ped.h"
+#include "pedestrians/street_life.h"
 #include "player/bullet_time.h"
 
 #include "vehicles/car.h"
@@ -64,6 +68,14 @@ void StartUp::_rehearse() {
     boom->make_fire(boom, there, 1, 0.1f);
     Car::rehearse(*boom, there);
     if (BulletTime::I) BulletTime::I->bullet(there, there + UP * 20, [] {});
+    std::vector<std::string> kinds = Ped::crowd_kinds();
+    kinds.insert(kinds.end(), {"tb_police", "tb_swat", "tb_swat2"});
+    for (const std::string& kind : kinds)        // who comes later, in his own clothes and in those of a gang
+        for (const CharacterOpts& worn : {CharacterOpts(), StreetLife::clothes("")}) {
+            Humanoid* const one = game.add<Humanoid>()->setup(kind, worn);
+            one->position = there;
+            _models.push_back(one);
+        }
     Sfx::I = ears;
     luck = chances;
     kerb_height(0, 0);                           // reads them
@@ -100,6 +112,10 @@ Task StartUp::_warm_up() {
     const bool cells = !run::flag("--nochunkwarm") && !Settings::url_flag("nochunkwarm");          // of the city
     for (Visual* visual : game.all<Visual>())
         if (visual->mesh && (cells || visual->parent() != game.world) && seen.insert({visual->mesh.get(), visual->material.get()}).second) waiting.push_back(visual);
+
+    for (const Handle<Node>& model : _models)    // on the same meshes, in other clothes
+        for (Visual* visual : model ? model.get()->all<Visual>() : std::vector<Visual*>())
+            if (visual->mesh && !visual->materials.empty()) waiting.push_back(visual);
 
     // First all are begun, so that the driver works on many at once; then each is waited for.
     const bool at_once = run::flag("--prewarmfirst");      // in a single frame

@@ -56,6 +56,13 @@ void StreetLife::leaving() {
     if (I == this) I = nullptr;
 }
 
+CharacterOpts StreetLife::clothes(std::string_view district) {
+    const Color shirt = (gang_of(district) ? *gang_of(district) : GANGS[0]).shirt;
+    CharacterOpts opts{.top = shirt, .bottom = Color{0.12f, 0.12f, 0.14f}};
+    for (const char* worn : {"Top", "Shirt", "Hoody"}) opts.fab.push_back({worn, {shirt, Garment::THROUGH}});
+    return opts;
+}
+
 std::vector<Handle<Gangster>> StreetLife::spawn_crew(Vec3 at, std::string_view district, int n, bool hostile, bool mission, const std::vector<std::string>& weapons) {
     const Gang& gang = gang_of(district) ? *gang_of(district) : GANGS[0];
     std::vector<Handle<Gangster>> crew;
@@ -63,8 +70,8 @@ std::vector<Handle<Gangster>> StreetLife::spawn_crew(Vec3 at, std::string_view d
         const float turn = 2 * PI * float(k) / float(n) + luck.uniform(0, 0.5f), far = luck.uniform(1.5f, 3.5f);
         Vec3 place = at + Vec3{std::cos(turn), 0, std::sin(turn)} * far;
         if (!_game->world->is_walkable(place.x, place.z)) place = at;
-        CharacterOpts opts{.height = luck.uniform(1.76f, 1.9f), .top = gang.shirt, .bottom = Color{0.12f, 0.12f, 0.14f}};
-        for (const char* worn : {"Top", "Shirt", "Hoody"}) opts.fab.push_back({worn, {gang.shirt, Garment::THROUGH}});
+        CharacterOpts opts = clothes(district);
+        opts.height = luck.uniform(1.76f, 1.9f);
         Gangster* const one = _game->add<Gangster>("Gangster")->spawn_at(*_game, place, gang.kinds[k % 3], opts, weapons[size_t(k) % weapons.size()], gang.name);
         one->hostile = hostile, one->mission = mission;
         _game->peds.push_back(one);

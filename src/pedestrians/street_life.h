@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+struct CharacterOpts;
 class Game;
 class Gangster;
 class Ped;
@@ -20,6 +21,7 @@ public:
     std::vector<Handle<Ped>> beach;
 
     StreetLife* setup(Game* game);
+    static CharacterOpts clothes(std::string_view district);             // in the colour of its gang
     std::vector<Handle<Gangster>> spawn_crew(Vec3 at, std::string_view district, int n, bool hostile = false, bool mission = false,
                                              const std::vector<std::string>& weapons = {"pistol", "smg"});
     void _free(std::vector<Handle<Gangster>>& crew);
