@@ -151,7 +151,7 @@ Task lamp(Capture& c) {                          // kicked until it falls and go
     const Vec3 l = item.base, a{-0.7071f, 0, -0.7071f}, s{-a.z, 0, a.x};
     c.clear({l.x, l.z}, 12, 15);
     c.stand({l.x - a.x * 1.3f, l.z - a.z * 1.3f}, std::atan2(a.x, a.z));
-    c.look(l + s * 9 - a * 3 + UP * 2.6f, l + a * 2 + UP * 1.2f);
+    c.look(l + s * 5.5f - a * 2 + UP * 1.8f, l + UP * 1.6f);
     for (; c.frame < c.last - 3 && !item.broken; co_await next_frame()) {
         if (c.frame > 8 && c.frame % 3 == 0) player.combat->press('H');
         if (c.frame % 4 == 0)
