@@ -201,9 +201,10 @@ void fine_recipes(OrderBook& book) {
         {"pistol", pistol, "PistolHQ"}, {"rifle", rifle, "RifleHQ"}, {"bat", bat, "BatHQ"}, {"grenade", grenade, "GrenadeHQ"}};
     for (const auto& item : ITEMS)
         book.add({std::string("things/fine_") + item.name, {}, [item](Shelf& shelf) {
-            const gltf::Model model = made(item.make);
+            gltf::Model model = made(item.make);
             if (item.make == pistol) check_thing(model, item.item, 1 / LARGER, HIGHER);
             else check_thing(model, item.item);
+            add_far_forms(model);
             shelf.put(std::string("assets/models/hq_weapons/wpn_") + item.name + "_hq_lod0.glb", model.bytes());
         }});
 }

@@ -343,8 +343,9 @@ void gun_recipes(OrderBook& book) {
     };
     for (const auto& file : FILES)
         book.add({std::string("things/") + file.file, {}, [file](Shelf& shelf) {
-            const gltf::Model model = file.make();
+            gltf::Model model = file.make();
             for (const char* item : file.items) check_thing(model, item);
+            add_far_forms(model);
             shelf.put(std::string("assets/models/") + file.file + ".glb", model.bytes());
         }});
 }

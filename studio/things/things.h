@@ -8,6 +8,7 @@ gltf::Model guns();                      // guns.cpp       TB_Pistol, TB_SMG, TB
 gltf::Model late_guns();                 // guns.cpp       ZG_Uzi, ZG_Sniper, ZG_RPG and the blades
 gltf::Model hand_things();               // guns.cpp       Bat, Phone; Pistol and SMG to be picked up
 gltf::Model guitar();                    // simple.cpp
+void add_far_forms(gltf::Model& model);  // afar.cpp
 
 // Whatever breaks a rule fails its recipe. A file may be drawn larger and elsewhere than its thing is held.
 void check_thing(const gltf::Model& model, const std::string& name, float scale = 1, Vec3 moved = {});    // rules.cpp
