@@ -14,7 +14,7 @@
 namespace {
 
 constexpr float CELL = 208;                      // m; far_city.glb has the same
-constexpr float NEAR = 76, FADE = 10;            // m to which ledges and letters can be told apart
+constexpr float NEAR = 76, FADE = 5;             // m to which ledges and letters can be told apart; over which they go
 
 std::string family_of(const std::string& model) { return model.substr(0, model.find('@')); }
 
@@ -65,8 +65,8 @@ void World::_bld3d() {
             Visual* const visual = parent->add<Visual>(mesh->first);
             visual->mesh = mesh->second;
             visual->set_local(house.xf);
-            (far ? visual->from : visual->to) = far ? NEAR - FADE : NEAR;      // the far one stands before the near one goes
-            visual->fade = FADE;
+            (far ? visual->from : visual->to) = NEAR;
+            if (!far) visual->fade = FADE;       // before the far one, which stands at once: what fades is drawn twice
             if (!facade_mat) facade_mat = mesh->second->surfaces().front().material;
         }
     }

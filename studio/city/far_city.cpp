@@ -3,7 +3,9 @@
 
 #include "platform/print.h"
 
+#include <cmath>
 #include <map>
+#include <tuple>
 
 // The whole city for the distance: the far versions of all houses, put together in cells of the ground. A node "far_2_5" holds
 // the houses whose middle lies in column 2 and row 5 of the cells, in the places where they stand. "far_signs" are all boards of
@@ -44,6 +46,31 @@ void add_outline(gltf::Model& model, size_t of) {
     model.meshes[of].shadow = int(model.meshes.size()) - 1;
 }
 
+// From afar boxes on roofs, steps and sheds are less than a few pixels. What hangs together goes as one, so that no wall gets a hole.
+void add_coarser(gltf::Surface& s) {
+    constexpr float SMALL[] = {3, 6};                // m across
+    std::map<std::tuple<float, float, float>, uint32_t> places;
+    std::vector<uint32_t> thing(s.points.size());    // of each point: another one of the same thing, or itself
+    const auto first_of = [&](uint32_t k) {
+        while (thing[k] != k) k = thing[k] = thing[thing[k]];
+        return k;
+    };
+    const auto rounded = [](float v) { return std::round(v * 50); };
+    for (uint32_t k = 0; k < s.points.size(); ++k) thing[k] = places.try_emplace({rounded(s.points[k].x), rounded(s.points[k].y), rounded(s.points[k].z)}, k).first->second;
+    for (size_t i = 0; i + 2 < s.indices.size(); i += 3)
+        for (size_t k = i + 1; k < i + 3; ++k) thing[first_of(s.indices[k])] = first_of(s.indices[i]);
+    std::map<uint32_t, Box> boxes;
+    for (const uint32_t k : s.indices) {
+        const auto [box, fresh] = boxes.try_emplace(first_of(k), Box{s.points[k], {}});
+        if (!fresh) box->second = joined(box->second, Box{s.points[k], {}});
+    }
+    for (const float small : SMALL) {
+        std::vector<uint32_t>& left = s.coarser.emplace_back();
+        for (size_t i = 0; i + 2 < s.indices.size(); i += 3)
+            if (length(boxes[first_of(s.indices[i])].size) >= small) left.insert(left.end(), s.indices.begin() + long(i), s.indices.begin() + long(i) + 3);
+    }
+}
+
 }  // namespace
 
 void far_city_recipes(OrderBook& book) {
@@ -78,6 +105,7 @@ void far_city_recipes(OrderBook& book) {
             }
             gltf::Mesh& mesh = model.add(format("far_%d_%d", cell.first, cell.second));
             mesh.surfaces = std::move(whole.surfaces);
+            for (gltf::Surface& surface : mesh.surfaces) add_coarser(surface);
         }
         model.add("far_signs").surfaces = std::move(signs.surfaces);
         const size_t drawn = model.meshes.size();
