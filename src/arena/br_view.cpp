@@ -33,10 +33,12 @@ void ModeBR::_update_wall() {
     const float r = std::max(zone_r, 0.3f);
     _wall->scale = {r, 160, r};
     _wall->position = {zone_c.x, 78, zone_c.y};
+    const float inside = r - length(_player_at() - zone_c);
+    const bool out = inside < 0;
+    const float close = out ? 1 : 0.28f + 0.72f * (1 - smoothstep(40, 95, inside));
     auto& values = _wall->material->values;
-    values["centre"] = zone_c;
     values["radius"] = r;
-    values["player"] = _player_at();
+    values["strong"] = Vec4{out ? 1.7f : close, 1.15f * smoothstep(0.05f, 0.35f, close), out ? 0.9f : 0.72f, out ? 1.6f : 1.05f};
 }
 
 void ModeBR::draw_hud(const HudPen& pen) const {
