@@ -153,7 +153,7 @@ void FX::fountain(Vec3 at, float seconds) {
     puddle->material->picture = pictures::spot();
     puddle->material->color = {0.05f, 0.06f, 0.08f, 0.55f};
     puddle->material->way = Material::BLEND;
-    puddle->material->clings = 0.15f;
+    puddle->material->clings = clings();
     puddle->material->rough = 0.04f;
     puddle->material->shine = 1;
     puddle->shadow = Visual::NONE;

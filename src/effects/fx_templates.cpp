@@ -1,9 +1,12 @@
 #include "effects/fx.h"
 
+#include "core/constants.h"
 #include "effects/pictures.h"
 
 #include "platform/assets.h"
+#include "platform/body.h"
 #include "platform/random.h"
+#include "platform/view.h"
 
 #include <algorithm>
 
@@ -107,6 +110,21 @@ std::unique_ptr<Visual> FX::_soft_quad(Color color, float size) {
     return quad;
 }
 
+float FX::clings() { return view::has_card() ? 0.15f : 0; }
+
+// A mark whose rim would hang in the air is made smaller until it fits.
+static float fitting(Vec3 at, Vec3 normal, float size) {
+    constexpr float OFF = 0.1f, DEEP = 0.3f, SMALL = 0.15f;      // m: before the wall, to there behind it; nobody sees smaller ones hang
+    const Basis wall = basis(shortest_turn({0, 0, 1}, normal));
+    const Vec3 before = at + normal * OFF;
+    for (const Vec3 way : {wall.x, -wall.x, wall.y, -wall.y})
+        for (; size > SMALL; size *= 0.75f) {
+            const Vec3 rim = before + way * (size * 0.4f);
+            if (physics::ray(before, rim, C::L_WORLD) || physics::ray(rim, rim - normal * DEEP, C::L_WORLD)) break;
+        }
+    return size;
+}
+
 void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach) {
     if (!somewhere(at) || !somewhere(normal) || !in_scene() || max_decals <= 0) return;
     static std::map<const Texture*, std::shared_ptr<Material>> materials;    // so that equal marks are one draw call
@@ -115,7 +133,7 @@ void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float si
         material = std::make_shared<Material>();
         material->picture = picture;
         material->way = Material::BLEND;
-        material->clings = 0.15f;
+        material->clings = clings();
         material->priority = -10;            // under smoke and glass
         material->rough = 0.7f;
     }
@@ -128,6 +146,7 @@ void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float si
     mark->fade = 10;
     const float turn = luck.uniform(0, 2 * PI);
     const Basis on_wall = basis(shortest_turn({0, 0, 1}, normal) * turn_about({0, 0, 1}, turn));
+    if (!attach && clings() <= 0) size = fitting(at, normal, size);
     mark->set_world({scaled(on_wall, {size, size, 1}), at + normal * 0.01f});
     _decals.push_back(mark);
     while (int(_decals.size()) > max_decals) {
