@@ -346,9 +346,10 @@ void render::gather(Gathered& into, const std::vector<Seen>& all, const View& vi
     if (share.of == 1)
         for (auto& [mesh, forms] : into.in_use) join_forms(forms);
 
-    // Near things first, so that they hide what is behind them; among those about as near, equal materials together.
+    // Near things first, so that they hide what is behind them; among those about as near, equal materials together. What a body wears
+    // over the rest it puts on last: that hides some, too.
     const auto place = [](const Batch* b) {
-        return std::tuple(std::ilogb(std::max(b->away, 16.0f)), b->shader, b->material, b->away);
+        return std::tuple(std::ilogb(std::max(b->away, 16.0f)), b->shader, b->kind.moves ? -b->material : b->material, b->away);
     };
     std::stable_sort(into.solid.begin(), into.solid.end(), [&](const Batch* a, const Batch* b) { return place(a) < place(b); });
     std::stable_sort(into.clear.begin(), into.clear.end(), [](const Batch* a, const Batch* b) {

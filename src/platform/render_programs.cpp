@@ -265,7 +265,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(!m.unlit, LIT | (scene & (LEAN | BOUNCE | MOVING | SUN | FILL | LAMPS | SOFT_SHADOWS | HARD_SHADOWS)));
     if (!m.unlit) {
         with(m.normals != nullptr, NORMALS);
-        with(m.rough_map != nullptr, ROUGH_MAP | SHINY);
+        with(m.rough_map != nullptr && !(gl::software() && m.rough > 0.8f), ROUGH_MAP | SHINY);      // cloth hardly shines
         with(m.metal_map != nullptr, METAL_MAP | SHINY);
         with(m.rough < 0.62f || m.metal > 0.02f, SHINY);
         with(m.coat > 0, COAT | SHINY);
