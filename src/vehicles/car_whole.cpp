@@ -130,7 +130,7 @@ void Car::_draw_whole() {
     const bool own = damaged() || burnt;
     auto& joining = own ? _joining : known[{body ? body->mesh.get() : nullptr, materials.size()}];
     if (!joining || (own && joining->made_of != made_of)) {
-        joining = std::make_shared<Joining>(std::move(made_of));
+        joining = std::make_shared<Joining>(Joining{std::move(made_of)});
         background::run([to = joining, pieces, count = materials.size()] { to->all = joined(pieces, count); }, [to = joining] { return to->done = true; });
     }
     if (!joining->done) return void(_sl_t = LOOKS_AGAIN);
