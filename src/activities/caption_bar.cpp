@@ -46,7 +46,7 @@ void CaptionBar::say(std::string_view text, float seconds) {
 }
 
 void CaptionBar::step(float dt) {
-    visible = left > 0 && (!hud || !hud->show_help);         // nobody reads two things at once: the words wait
+    visible = left > 0 && (!hud || (hud->in_sight() && !hud->show_help));         // nobody reads two things at once: the words wait
     if (visible) left -= dt / std::max(scene::time_scale, 0.05f);
     if (hud) hud->film = visible;
     redraw();                                    // it makes room for phone and speed

@@ -291,9 +291,11 @@ Task head_test(Capture& c) {
     auto others = std::exchange(c.game.peds, {});
     std::string report;
     int total = 0, hits = 0, blocked = 0;
+    Ped* last = nullptr;                         // stays for the picture
     for (const bool walks : {false, true})
         for (const char* kind : HT_KINDS) {
-            Ped* const one = dummy(c, kind, at, 0);
+            if (last) last->retire();
+            Ped* const one = last = dummy(c, kind, at, 0);
             if (walks) one->path = {at, at + Vec2{0, 40}}, one->base_spd = one->spd = 1.4f, one->pause_t = 0;
             c.look(one->position + Vec3{2.5f, 1.7f, 2.5f}, one->position + UP * 1.4f);
             co_await next_frame(4);
@@ -318,7 +320,6 @@ Task head_test(Capture& c) {
             report += line + "\n";
             total += rays, hits += met;
             std::erase_if(c.game.peds, [&](const Handle<Ped>& other) { return other.get() == one; });
-            one->retire();
         }
     c.game.peds.insert(c.game.peds.end(), others.begin(), others.end());
     const std::string line = format("TOTAL rays=%d head_hits=%d rate=%.2f%% (of these, rays with world geometry in between at this spot: %d)", total, hits,

@@ -159,7 +159,8 @@ Task street_life(Probe& p) {
     }
     if (line.size() == std::size(ACTS))
         for (const auto& [a, b] : {std::pair{7, 8}, {8, 7}}) line[size_t(a)]->chat_with = line[size_t(b)], line[size_t(a)]->arguing = true, line[size_t(a)]->pause_t = line[size_t(a)]->fight_cd = 999;
-    look(p, eye, base + UP * 0.9f);
+    game.player->visible = false;                // he stands between
+    look(p, eye + f * 4, base + UP * 0.9f);
     co_await seconds(2.2f);
     std::string told;
     int shown = 0;

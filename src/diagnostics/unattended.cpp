@@ -76,8 +76,7 @@ bool unattended::prepare(Game& game) {
 }
 
 void unattended::show_display(Game& game, bool on) {
-    for (const char* part : {"HudLayer", "Captions"})
-        if (Control* const shown = game.find<Control>(part)) shown->visible = on;
+    if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = on;
 }
 
 void unattended::show_signs(Game& game, bool on) {

@@ -7,6 +7,6 @@ class Game;
 namespace unattended {
     constexpr int LAST = 200;          // `order` of those that look at a frame when all others have had their turn
     bool prepare(Game& game);          // false: an option makes no sense, and the program ends
-    void show_display(Game& game, bool on);      // what lies over the player's picture, and what people say
+    void show_display(Game& game, bool on);      // what lies over the player's picture, captions too
     void show_signs(Game& game, bool on);        // the hotel's elevator: large words in the middle of the stage
 }
