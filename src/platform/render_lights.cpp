@@ -291,6 +291,7 @@ void pour_around(Vec3 eye, const std::vector<Candidate>& near) {
 }
 
 void render::lay_out_moving_lights(Vec3 eye) {
+    if (gl::software() && view::air.lamps <= 0 && around.texture) return;        // by day its programs don't read them
     const std::vector<Candidate> near = lights_near(eye);
     if (gl::software()) return pour_around(eye, near);
     if (near.empty() && grid.cells && !grid.count) return;

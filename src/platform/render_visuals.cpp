@@ -204,8 +204,8 @@ const std::vector<Seen>& render::look_at_visuals(Vec3 eye, float far) {
     bodies.clear();
     for (size_t k = 0; k < VisualList::all.size(); ++k) {
         Seen& s = VisualList::all[k];
-        const bool was_near = length(s.middle - eye) < s.radius + 150;
-        look_at(s, eye, far, was_near || (k + turn) % 16 == 0);
+        const float away = length(s.middle - eye) - s.radius;
+        look_at(s, eye, far, (k + turn) % (away < 50 ? 1 : away < 150 ? 4 : 16) == 0);
         if (!s.shown) continue;
         const Skeleton* skeleton = s.mesh->skin ? s.visual->skeleton.get() : nullptr;
         s.first_bone = skeleton ? lay_out_bones(*skeleton, *s.mesh->skin) : -1;
