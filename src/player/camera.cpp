@@ -33,6 +33,7 @@ constexpr float SPRINT = 6.7f;                   // m/s
 constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
+constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.16f;       // m that it rises where a car stands close behind his, and rad that it looks down then
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
@@ -45,6 +46,12 @@ float wall_behind(const Player& he) {
     const Hit wall = physics::sweep(Solid::sphere(he.arm->probe), {{}, eyes}, way, he.arm->mask, {&he});
     const bool low = wall && physics::ray(eyes, eyes + UP * (OVER_HEAD + he.arm->probe), he.arm->mask, {&he});
     return wall && !low ? share((ROOM - ROOM * wall.share) / (ROOM - NONE)) : 0;
+}
+
+// 1: another car stands right behind his, and would fill the picture; 0: the view has all its room.
+float car_behind(const Player& he, const Car& his, Vec3 from) {
+    const Hit car = physics::sweep(Solid::sphere(he.arm->probe), {{}, from}, C::fwd(he.cam_yaw) * he.arm->length, C::L_CAR, {&he, &his});
+    return car ? 1 - car.share : 0;
 }
 
 }  // namespace
@@ -95,6 +102,8 @@ void Player::_camera(float dt) {
     Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (vehicle) {                               // left alone, the camera swings behind the car
         follow = vehicle->position + UP * (1.6f + 0.6f * std::max(vehicle->hull.y - LONG, 0.0f));
+        _over_cars = lerp(_over_cars, car_behind(*this, *vehicle, follow), eased(2.5f, dt));
+        follow.y += OVER_CARS * _over_cars;
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
         if (std::abs(vehicle->spd) > 2 && !looked && vehicle->kind != "tank") cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
     }
@@ -103,6 +112,7 @@ void Player::_camera(float dt) {
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
     if (!vehicle && inspect <= 0 && _sd_k <= 0) follow.y += OVER_HEAD * wall_behind(*this);
+    if (!vehicle) _over_cars = 0;
     const bool at_sea = vehicle || swim_t >= 0;
     if (at_sea) follow.y = std::max(follow.y, C::SEA_Y + OVER_WAVES);
     kc_t = std::max(kc_t - dt, 0.0f);
@@ -143,7 +153,7 @@ void Player::_camera(float dt) {
     const bool flies = vehicle && vehicle->kind == "heli" && vehicle->model;   // the view hangs from the rotor too
     const Vec3 tilt = flies ? vehicle->model->rotation : Vec3{};
     const float sway = weapon() == "sniper" ? scope_sway * std::sin(9.5f * _gs_t) : 0;
-    float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway;
+    float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway - DOWN_ON * _over_cars;
     if (at_sea) pitch = std::min(pitch, std::asin(std::clamp((pivot->position.y - C::SEA_Y - OVER_WAVES) / std::max(arm->length, 0.1f), -1.0f, 1.0f)));
     pivot->rotation = {pitch, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
 

@@ -224,6 +224,7 @@ private:
     void _camera(float dt), _death_camera(float dt);
     bool _hidden_by_people() const;
     float _from_above = 0;                       // 0 to 1: the fallen, seen over people's heads
+    float _over_cars = 0;                        // 0 to 1: his own, seen over one close behind it
     void _lean(float dt, Vec3 flat, Vec3 move_dir);
     void _gun_wall(float dt);
     float _gs_t = 0, _bob_ph = 0, _lean_x = 0, _lean_z = 0, _prev_heading = 0, _prev_spd = 0, _acc_f = 0, _wall_k = 0, _inspect_t = -1, _round = 0;

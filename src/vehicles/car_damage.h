@@ -97,7 +97,8 @@ private:
     std::unique_ptr<Visual> _cut(Visual* node, int id, const Dress& dress);
     std::vector<Visual*> _cut_in_place(CarPart& part, const Dress& dress);
     Node* _cut_onto_hinge(CarPart& part, Vec3 pivot, const Dress& dress);
-    void _bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, float amount);
+    struct Dent { Vec3 at, dir; float amount; };             // in the model's space
+    void _give_way(), _bend(Sheet& sheet, const Transform& place, const std::vector<Dent>& dents);
     static void _mend_normals(Surface& surface, const std::vector<bool>& moved);
     static void _show(Sheet& sheet);
     void _forget_below(const Node* gone);
@@ -114,6 +115,7 @@ private:
     Car& car;
     Box _body;                                   // m in the model's space
     std::list<Sheet> _sheets;                    // a list: they stay where they are
+    std::vector<Dent> _dents;                    // that don't show yet
     std::vector<Tyre> _tyres;
     float _t = 0, _spark_t = 0;                  // s
     bool _bay = false;

@@ -77,6 +77,7 @@ bool CarDamage::is_own(const Visual& node) const {
 }
 
 void CarDamage::show() {
+    _give_way();
     for (Sheet& sheet : _sheets) _show(sheet);
 }
 
@@ -91,6 +92,7 @@ void CarDamage::_show(Sheet& sheet) {
 
 // What hangs below a lost door bends no more.
 void CarDamage::_forget_below(const Node* gone) {
+    _give_way();
     _sheets.remove_if([&](Sheet& sheet) {
         const Node* node = sheet.node.get();
         while (node && node != gone) node = node->parent();
@@ -102,6 +104,7 @@ void CarDamage::_forget_below(const Node* gone) {
 // A new mesh with all triangles of a part, which leave the old one. They go from its plainer lists, too, or the lost hood
 // would be back thirty metres away.
 std::unique_ptr<Visual> CarDamage::_cut(Visual* node, int id, const Dress& dress) {
+    _give_way();
     Sheet* const sheet = _sheet(node);
     if (!sheet) return nullptr;
     std::vector<Surface> surfaces;
@@ -167,7 +170,15 @@ void CarDamage::dent(Vec3 world_at, Vec3 world_dir, float amount) {
     const Transform model = car.model->world_place();
     const Vec3 in = inverse(model) * world_at, high = _body.low + _body.size;
     const Vec3 at{std::clamp(in.x, _body.low.x, high.x), std::clamp(in.y, _body.low.y, high.y), std::clamp(in.z, _body.low.z, high.z)};
-    const Vec3 dir = unit(inverse(model.basis) * world_dir);
+    _dents.push_back({at, unit(inverse(model.basis) * world_dir), amount});
+    touched = true;
+}
+
+// A crash dents in several places at once, and the metal has thousands of points: it gives way once a frame.
+void CarDamage::_give_way() {
+    if (_dents.empty()) return;
+    const std::vector<Dent> dents = std::exchange(_dents, {});
+    const Transform model = car.model->world_place();
     for (Visual* node : car.model->all<Visual>()) {
         const Node* part = node;                 // of the car, that it belongs to
         while (part->parent() != car.model && part != car.model) part = part->parent();
@@ -175,14 +186,17 @@ void CarDamage::dent(Vec3 world_at, Vec3 world_dir, float amount) {
         const Transform place = inverse(model) * node->world_place();
         const Box room = place * node->mesh->box();
         const Vec3 far = room.low + room.size;
-        const Vec3 near{std::clamp(at.x, room.low.x, far.x), std::clamp(at.y, room.low.y, far.y), std::clamp(at.z, room.low.z, far.z)};
-        if (length(near - at) < DENT_R) _bend(*_sheet(node), place, at, dir, amount);
+        std::vector<Dent> here;
+        for (const Dent& dent : dents) {
+            const Vec3 near{std::clamp(dent.at.x, room.low.x, far.x), std::clamp(dent.at.y, room.low.y, far.y), std::clamp(dent.at.z, room.low.z, far.z)};
+            if (length(near - dent.at) < DENT_R) here.push_back(dent);
+        }
+        if (!here.empty()) _bend(*_sheet(node), place, here);
     }
-    touched = true;
 }
 
 // Whatever the blow, metal folds towards the middle of the car.
-void CarDamage::_bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, float amount) {
+void CarDamage::_bend(Sheet& sheet, const Transform& place, const std::vector<Dent>& dents) {
     const Transform back = inverse(place);
     const Vec3 heart = middle(_body), high = _body.low + _body.size;
     const float roof = high.y - 0.2f;
@@ -191,17 +205,17 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, f
     for (size_t k = 0; k < sheet.now.size(); ++k) {
         Surface& s = sheet.now[k];
         std::vector<bool> moved;
-        for (size_t i = 0; i < s.points.size(); ++i) {
-            const Vec3 p = place * s.points[i];
-            const float near = 1 - length(p - at) / DENT_R;
-            if (near <= 0) continue;
+        const auto bend = [&](size_t i, const Dent& dent) {
+            const Vec3 p = place * s.points[i], off = p - dent.at;
+            if (dot(off, off) >= DENT_R * DENT_R) return;
+            const float near = 1 - length(off) / DENT_R;
             const Vec3 whole = place * sheet.whole[k][i], inward = level(heart - whole);
-            Vec3 way = dir;
+            Vec3 way = dent.dir;
             if (length(inward) > 0.01f) {
-                way = unit(dir * 0.4f + unit(inward) * 0.6f);
+                way = unit(dent.dir * 0.4f + unit(inward) * 0.6f);
                 if (dot(way, inward) < 0) way = unit(inward);
             }
-            Vec3 to = p + (way + fold(whole) * 0.45f) * (amount * near * near * (3 - 2 * near) * 0.5f);
+            Vec3 to = p + (way + fold(whole) * 0.45f) * (dent.amount * near * near * (3 - 2 * near) * 0.5f);
             if (whole.y > roof && car.mode != "wreck") to.y = std::max(to.y, whole.y);           // heads are close below
             if (const float deep = length(to - whole); deep > DENT_MAX) to = whole + (to - whole) * (DENT_MAX / deep);
             to = {std::clamp(to.x, std::min(_body.low.x, whole.x), std::max(high.x, whole.x)), std::clamp(to.y, std::min(_body.low.y, whole.y), std::max(high.y, whole.y)),
@@ -210,7 +224,9 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, Vec3 at, Vec3 dir, f
             s.points[i] = back * to;
             moved.resize(s.points.size());
             moved[i] = true;
-        }
+        };
+        for (const Dent& dent : dents)
+            for (size_t i = 0; i < s.points.size(); ++i) bend(i, dent);
         if (moved.empty()) continue;
         _mend_normals(s, moved);
         sheet.changed = true;
