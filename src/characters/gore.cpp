@@ -124,7 +124,7 @@ Body* fling(Node& beside, std::unique_ptr<Node> model, const Cut& cut, const Tra
     made->mask = C::L_WORLD | C::L_CAR;
     made->fast = true;
     made->kg = cut.kg * 0.4f;
-    made->drag = 0.1f, made->spin_drag = 1.2f, made->friction = 0.9f, made->bounce = 0.15f;
+    made->drag = 0.1f, made->spin_drag = 1.2f, made->friction = 0.9f, made->roll_friction = 0.03f, made->bounce = 0.15f;
     made->add_shape("Limb", cut.first == HEAD ? Solid::sphere(0.12f) : Solid::capsule(cut.radius, std::max(far + cut.radius, 2 * cut.radius + 0.01f)));
     made->free_standing = true;
     made->set_local({{x, y, cross(x, y)}, (a + e) * 0.5f});

@@ -59,6 +59,7 @@ public:
     uint32_t layer = 1, mask = 1;                // what I am; what stops me. Layer 0 takes it out of everything
     Vec3 velocity, spin;                         // BY_PHYSICS: read and written at any time, as position is
     float kg = 1, friction = 0.5f, bounce = 0, drag = 0, spin_drag = 0, gravity = 9.81f;
+    float roll_friction = 0;                     // m: what is round comes to rest; a hundredth is much
     bool fast = false, may_sleep = true;         // fast: never tunnels
 
     Body();

@@ -88,6 +88,7 @@ void Entry::_drive_loose() {
     object.setDamping(lost_in_a_second(body.drag), lost_in_a_second(body.spin_drag));
     object.setGravity({0, -body.gravity, 0});
     object.setSleepingThresholds(REST_SPEED, REST_SPIN);
+    object.setRollingFriction(body.roll_friction);
 
     btVector3 low, high;
     object.getCollisionShape()->getAabb(btTransform::getIdentity(), low, high);
