@@ -33,7 +33,7 @@ constexpr float SPRINT = 6.7f;                   // m/s
 constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
-constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.16f;       // m that it rises where a car stands close behind his, and rad that it looks down then
+constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.3f;    // m that it rises where a car stands close behind his, and rad that it looks down then
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
