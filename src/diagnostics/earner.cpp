@@ -14,6 +14,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
 
@@ -140,17 +141,10 @@ Task Earner::work(const std::string& vehicle, int tries) {
 
 // Into him until he stands or keeps before him, out, and at him with a gun until he burns; then away, before he blows up.
 Task Earner::_stop_crook() {
-    constexpr float APART = 6.5f, BLAST = 13, SAFE = 28, BACKS = 2.5f, LEAVES = 4, WAITS = 10, FOLLOWS = 7, IN_RANGE = 25, LOOKS = 3;     // m, m, m, s, s, s, s, m, m
+    constexpr float APART = 6.5f, SAFE = 18, BACKS = 2.5f, LEAVES = 4, FOLLOWS = 7, IN_RANGE = 25, LOOKS = 3, STUCK = 0.8f;         // m, m, s, s, s, m, m, s
     SideJobs& jobs = *SideJobs::I;
     const int level = jobs.level_;
     co_await next_tick(2);                       // now he is on his way
-    const auto burns_ahead = [this] {
-        return std::any_of(game.cars.begin(), game.cars.end(), [this](const Handle<Car>& one) {
-            const float off = one ? length(one.get()->position - game.player_world_pos()) : 0;
-            return one && one.get()->fire_t > 0 && one.get()->mode != "wreck" && off > BLAST && off < 4 * BLAST;
-        });
-    };
-    for (const float until = game.t + WAITS; game.t < until && jobs.level_ == level && burns_ahead();) co_await next_tick();
     _car = game.player->car;                     // he may have had to take another one
     Handle<Car> crook;
     for (Car* one : alive(game.cars))
@@ -171,15 +165,18 @@ Task Earner::_stop_crook() {
     if (!burns()) co_await drive_after(crook, 14, true);
     const float begun = game.t;
     const bool leaves = burns();
+    float still = 0;                             // s
     while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves ? LEAVES : BACKS) && (leaves ? far() < SAFE : far() < APART || !in_sight())) {
         const Car& own = *_car.get();
         const bool ahead = dot(crook.get()->position - own.position, own.fwd()) > 0;
         const Vec3 next = own.position + own.fwd() * ((ahead ? -1.0f : 1.0f) * (own.hull.y + LOOKS));
-        const bool street = game.world->is_road(next.x, next.z);
-        hold(Key::S, ahead == street), hold(Key::W, ahead != street);
+        const bool open = game.world->is_road(next.x, next.z) && still < STUCK, back = ahead == open, on_right = dot(crook.get()->position - own.position, own.right()) > 0;
+        still = std::abs(own.spd) < 0.5f || still > STUCK ? still + 1 / 60.0f : 0;
+        hold(Key::S, back), hold(Key::W, !back);
+        hold(Key::A, !back && on_right), hold(Key::D, !back && !on_right);           // round him
         co_await next_tick();
     }
-    hold(Key::S, false), hold(Key::W, false);
+    for (const Key key : {Key::W, Key::A, Key::S, Key::D}) hold(key, false);
     if (over()) co_return;
     if (leaves) {
         co_await next_tick(20);
@@ -197,7 +194,7 @@ Vec3 Earner::_place_to_shoot(Vec3 door, Vec3 here, const Car& target) const {
     constexpr int ALL = C::L_WORLD | C::L_CAR | C::L_PROP;
     const Vec3 at = target.position + UP * TYRES;
     for (int k = 0; k < 37; ++k) {
-        const float turn = float(k % 12) * PI / 6, out = APART * float((k + 11) / 12), elbow = k == 0 ? 0.3f : 0.7f;
+        const float turn = float(k % 12) * PI / 6, out = APART * float((k + 11) / 12), elbow = k == 0 ? 0.5f : 0.8f;
         const Vec3 there = here + Vec3{std::sin(turn), 0, std::cos(turn)} * out, muzzle = there + UP * MUZZLE, aside = unit(cross(at - muzzle, UP)) * elbow;
         const auto meets = [&](Vec3 from, Vec3 to) { return bool(physics::ray(from, to, ALL, {game.player, &target})); };
         if (length(level(there - door)) < LEASH && (k == 0 || !meets(here + UP * 0.5f, there + UP * 0.5f)) && !meets(muzzle + aside, at) && !meets(muzzle - aside, at)) return there;
@@ -207,15 +204,21 @@ Vec3 Earner::_place_to_shoot(Vec3 door, Vec3 here, const Car& target) const {
 
 // Never so far from his door, nor so long, that he would lose the job.
 Task Earner::_shoot_from_car(Handle<Car> target) {
-    constexpr float OUTSIDE = 3.8f, RUNS = 4, THERE = 0.6f;  // s, m/s, m
+    constexpr float OUTSIDE = 3.8f, LOOKS = 0.8f, RUNS = 4, THERE = 0.6f;          // s, s, m/s, m
     const float begun = game.t;
+    float saw = begun;
     const Player& player = *game.player;
     const Vec3 door = player.position;
     Vec3 stand = NOWHERE;
     while (target && !enough() && player.health > 0 && game.t - begun + length(player.position - door) / RUNS < OUTSIDE) {
         if (!somewhere(stand)) stand = _place_to_shoot(door, player.position, *target.get());
+        if (somewhere(stand)) saw = game.t;
+        else if (game.t - saw > LOOKS) break;
         const Vec3 at = target.get()->position + UP * 0.7f;
         const bool armed = _take_gun(length(at - player.position)), on = _turn_to(at + target.get()->fwd() * (target.get()->spd * 0.03f));
+        const Vec3 eye = player.cam->world_place().origin, beside_him = eye + unit(at - eye) * length(player.position + UP - eye);
+        const bool own_in_way = on && physics::ray(beside_him, at, C::L_CAR, {&player, target.get()}).body == _car.get();
+        if (own_in_way && _car) stand = player.position + unit(level(player.position - _car.get()->position)) * 1.5f;
         const bool there = somewhere(stand) && length(level(stand - player.position)) < THERE;
         if (there) for (const Key key : {Key::W, Key::A, Key::S, Key::D}) hold(key, false);
         else if (somewhere(stand)) _step_to(stand);
