@@ -24,6 +24,7 @@ protected:
 };
 
 TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
+    play(5);                                     // what the start has shown once is gone by then
     const int before = nodes(game->boom) + nodes(game->fx);
     Random luck(3);
     double longest = 0;                          // ms of the processor's time, whatever else the machine does
