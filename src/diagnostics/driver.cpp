@@ -66,7 +66,7 @@ float Driver::_bends(const Car& car, float from) const {
     return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
 }
 
-// Whoever turns round in a street has people on the pavement before him, and behind him.
+// Whoever turns round in a chase has people on the pavement before him, and behind him.
 bool Driver::_meets_somebody(const Car& car) const {
     constexpr float GAP = 1, REACTS = 0.6f, ELBOW = 0.7f;      // m, s, m
     return std::any_of(game.peds.begin(), game.peds.end(), [&](const Handle<Ped>& one) {
@@ -118,11 +118,11 @@ void Driver::fixed_step(float dt) {
     const Vec2 aim = _way.place(now.far + 5 + 0.5f * std::abs(car->spd), _side) - here;
     const float angle = std::atan2(dot(aim, right), dot(aim, forward));      // to the right
     float pace = std::min(_bends(*car, now.far), room);
-    if (std::abs(angle) > 0.5f) pace = _meets_somebody(*car) ? 0 : std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
+    if (std::abs(angle) > 0.5f) pace = rams && _meets_somebody(*car) ? 0 : std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
 
     if (_back_t > 0) {                           // out of a wall, or round in a narrow street
         _back_t -= dt;
-        return _hold(angle > 0 ? -1 : 1, car->spd < 0 && _meets_somebody(*car) ? GAS : BRAKE);
+        return _hold(angle > 0 ? -1 : 1, rams && car->spd < 0 && _meets_somebody(*car) ? GAS : BRAKE);
     }
     _calm_t += dt, _push_t -= dt;
     if (_push_t > 0 || pushes) pace = std::max(pace, pushes ? 9.0f : 5.0f);

@@ -247,8 +247,14 @@ Task Earner::_put_out(Vec3 at) {
     const int level = jobs.level_;
     const auto over = [&jobs, level] { return !jobs.active() || jobs.level_ != level; };
     const auto near = [this, at] { return length(game.player_world_pos() - at) < REACHES; };
-    enough = [over, near] { return over() || near(); };
-    co_await drive(at);
+    const auto before_it = [this, at] { return length(game.player_world_pos() - at) < 2 * REACHES && std::abs(_car.get()->spd) < 0.5f; };
+    enough = [over, near, before_it] { return over() || near() || before_it(); };
+    co_await drive(at, true);
+    for (const float until = game.t + 3; !over() && !near() && game.t < until;) {          // the last metres, at a walk
+        hold(Key::W, _car.get()->spd < 3);
+        co_await next_tick();
+    }
+    hold(Key::W, false);
     hold(Mouse::LEFT, true);
     while (!over() && near()) {
         hold(Key::S, _car.get()->spd > 0.5f);
