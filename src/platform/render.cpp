@@ -192,9 +192,9 @@ void draw_scene(const Camera& camera) {
     end_last();
     frame::send_controls();
 
-    const bool evening = frame.lamps > 0;
-    const uint64_t features = scene_features = features_of_scene(evening, streets_mirror());
-    prepare_for(features_of_scene(!evening, !evening && view::quality.mirrors));     // rain comes in the evening
+    const bool evening = frame.lamps > 0, rains = view::quality.mirrors;             // it does so in the evening
+    const uint64_t features = scene_features = features_of_scene(evening, streets_mirror() || (evening && rains));
+    prepare_for(features_of_scene(!evening, !evening && rains));
     draw_mirror(frame, features);
     tell(frame);
     glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());
