@@ -146,7 +146,7 @@ Task Earner::work(const std::string& vehicle, int tries) {
 
 // Into him until he stands or keeps before him, out, and at him with a gun until he burns; then away, before he blows up.
 Task Earner::_stop_crook() {
-    constexpr float APART = 6.5f, SAFE = 18, BACKS = 2.5f, LEAVES = 4, FOLLOWS = 7, IN_RANGE = 25, LOOKS = 3, STUCK = 0.8f;         // m, m, s, s, s, m, m, s
+    constexpr float APART = 6.5f, SAFE = 18, BACKS = 2.5f, LEAVES = 4, FOLLOWS = 7, IN_RANGE = 25, LOOKS = 3, STUCK = 0.8f, BLAST = 13;         // m, m, s, s, s, m, m, s, m
     SideJobs& jobs = *SideJobs::I;
     const int level = jobs.level_;
     co_await next_tick(2);                       // now he is on his way
@@ -158,6 +158,11 @@ Task Earner::_stop_crook() {
     const auto burns = [crook] { return !crook || crook.get()->hp < 0.25f * Car::MAX_HP; };
     const auto far = [this, crook] { return crook ? length(crook.get()->position - game.player_world_pos()) : 1e9f; };
     if (!crook) co_return;
+    const auto by_fire = [this, crook] {             // what burns blows up, and takes his own car with it
+        for (const Car* one : alive(game.cars))
+            if (_car && one != _car.get() && one != crook.get() && one->fire_t > 0 && length(one->position - _car.get()->position) < BLAST) return true;
+        return false;
+    };
     const auto in_sight = [this, crook] {
         const Car* const own = _car.get();
         return own && crook && somewhere(_place_to_shoot(own->exit_point(), own->exit_point(), *crook.get()));
@@ -171,7 +176,8 @@ Task Earner::_stop_crook() {
     const float begun = game.t;
     const bool leaves = burns();
     float still = 0;                             // s
-    while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves ? LEAVES : BACKS) && (leaves ? far() < SAFE : far() < APART || !in_sight())) {
+    const auto in_vain = [this] { return _car && length(_car.get()->position - _in_vain) < APART; };
+    while (!over() && _car && !game.player_on_foot() && game.t - begun < (leaves || in_vain() ? LEAVES : BACKS) && (leaves ? far() < SAFE || by_fire() : far() < APART || in_vain() || by_fire() || !in_sight())) {
         const Car& own = *_car.get();
         const bool ahead = dot(crook.get()->position - own.position, own.fwd()) > 0;
         const Vec3 next = own.position + own.fwd() * ((ahead ? -1.0f : 1.0f) * (own.hull.y + LOOKS));
@@ -190,7 +196,9 @@ Task Earner::_stop_crook() {
     enough = over;
     co_await get_out();
     enough = [over, burns] { return over() || burns(); };
+    const float hp = crook ? crook.get()->hp : 0;
     co_await _shoot_from_car(crook);
+    _in_vain = _car && crook && crook.get()->hp > hp - 1 ? _car.get()->position : NOWHERE;
 }
 
 // The nearest one beside his door from which nothing is in the way; NOWHERE: there is none.
@@ -222,12 +230,12 @@ Task Earner::_shoot_from_car(Handle<Car> target) {
         const Vec3 at = target.get()->position + UP * 0.7f;
         const bool armed = _take_gun(length(at - player.position)), on = _turn_to(at + target.get()->fwd() * (target.get()->spd * 0.03f));
         const Vec3 eye = player.cam->world_place().origin, beside_him = eye + unit(at - eye) * length(player.position + UP - eye);
-        const bool own_in_way = on && physics::ray(beside_him, at, C::L_CAR, {&player, target.get()}).body == _car.get();
-        if (own_in_way && _car) stand = player.position + unit(level(player.position - _car.get()->position)) * 1.5f;
+        const Body* const in_way = on ? physics::ray(beside_him, at, C::L_CAR, {&player, target.get()}).body : nullptr;
+        if (in_way && in_way == _car.get()) stand = player.position + unit(level(player.position - _car.get()->position)) * 1.5f;
         const bool there = somewhere(stand) && length(level(stand - player.position)) < THERE;
         if (there) for (const Key key : {Key::W, Key::A, Key::S, Key::D}) hold(key, false);
         else if (somewhere(stand)) _step_to(stand);
-        hold(Mouse::RIGHT, there), hold(Mouse::LEFT, there && on && armed);
+        hold(Mouse::RIGHT, there), hold(Mouse::LEFT, there && on && armed && !in_way);
         if (there && on) stand = NOWHERE;        // he looks again
         co_await next_tick();
     }

@@ -13,4 +13,5 @@ private:
     Task _stop_crook(), _shoot_from_car(Handle<Car> target), _put_out(Vec3 at);
     Vec3 _place_to_shoot(Vec3 door, Vec3 here, const Car& target) const;
     Handle<Car> _car;
+    Vec3 _in_vain = NOWHERE;                     // where he got out last and hit nothing
 };
