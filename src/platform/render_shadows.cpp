@@ -133,7 +133,6 @@ void draw_from_sun(const View& view, const Gathered& things, GLuint picture, boo
     draw_solid(things, 0, purpose);
     glDisable(GL_POLYGON_OFFSET_FILL);
 }
-}
 
 // Drawn, not copied: without a card a copy waits until the picture before, which reads these shadows, is done.
 void copy_still_things() {
@@ -147,6 +146,7 @@ void copy_still_things() {
     glDepthFunc(GL_ALWAYS);
     gl::draw_screen();
     glDepthFunc(GL_LEQUAL);
+}
 }
 
 std::vector<Gathered*> render::plan_shadows(const std::vector<Seen>& all, const View& view, const Light* sun) {
