@@ -1,5 +1,6 @@
 // Captures check themselves; these three go through most of the harness, a fight and the touch controls.
 #include "core/game.h"
+#include "core/settings.h"
 
 #include "platform/files.h"
 #include "platform/image.h"
@@ -16,7 +17,7 @@ int take(const char* name, const char* how, const std::string& folder = "capture
                            "--outdir=" + std::string(std::getenv("TMPDIR") ? std::getenv("TMPDIR") : "/tmp") + "/" + folder};
     std::vector<char*> pointers;
     for (std::string& word : words) pointers.push_back(word.data());
-    return play(int(pointers.size()), pointers.data(), [] { return std::make_unique<Game>(); });
+    return play(int(pointers.size()), pointers.data(), [] { return Settings::apply_global(), std::make_unique<Game>(); });
 }
 
 TEST(CaptureDeathTest, AViewIsSavedAndShowsTheStreet) {
