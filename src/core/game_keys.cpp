@@ -7,6 +7,7 @@
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "player/touch_controls.h"
 #include "rules/pickups.h"
 #include "vehicles/car.h"
 
@@ -22,7 +23,7 @@ double now() { return double(scene::clock_us()) * 1e-6; }
 
 // The first click into the window takes the mouse.
 bool Game::hear_first(const Event& event) {
-    if (event.kind != Event::BUTTON || !event.pressed || !started || shot_mode || input::mouse_captured() || pause_layer) return false;
+    if (event.kind != Event::BUTTON || !event.pressed || !started || shot_mode || TouchControls::on() || input::mouse_captured() || pause_layer) return false;
     input::capture_mouse(true);
     cap_req_t = now();
     return false;

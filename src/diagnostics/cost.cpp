@@ -65,6 +65,41 @@ void tell_heaviest(const Game& game) {
         say("PERFDUMP [%d, %s, %d, %d, %d]", rows[k].triangles, rows[k].what->name.c_str(), int(rows[k].away), int(rows[k].what->shadow), int(rows[k].what->to));
 }
 
+DrawProfile::DrawProfile(Game& game) : game(game) { order = unattended::LAST; }
+
+void DrawProfile::step(float) {
+    constexpr int AT_FRAME = 240;
+    constexpr size_t MOST = 25;
+    const Camera* const eye = Camera::current();
+    if (++_frames != AT_FRAME || !eye) return;
+    struct Group { int surfaces = 0, nodes = 0, cast = 0; std::string name; };
+    std::map<std::string, Group> groups;
+    int all = 0;
+    for (const Visual* visual : game.all<Visual>()) {
+        if (!visual->mesh || !visual->in_sight()) continue;
+        Box box = visual->mesh->box();
+        for (size_t k = 0; k < visual->copies.size(); ++k) box = k ? joined(box, visual->copies[k] * visual->mesh->box()) : visual->copies[k] * box;
+        box = visual->world_place() * box;
+        const float away = length(middle(box) - eye->world_place().origin), size = std::max({box.size.x, box.size.y, box.size.z});
+        if ((visual->to > 0 && away > visual->to + size) || (!eye->sees(middle(box)) && away > size)) continue;
+        const Node *const up = visual->parent(), *const above = up ? up->parent() : nullptr;
+        const std::string own = visual->copies.empty() ? (up ? up->name + "/" : "") + visual->class_name() : "MM/" + visual->name.substr(0, visual->name.find('_'));
+        const std::string name = (above ? above->name + "/" : "") + own;
+        const int surfaces = int(visual->mesh->surfaces().size());
+        Group& group = groups[name];
+        group.name = name;
+        ++group.nodes, group.surfaces += surfaces, group.cast += visual->shadow == Visual::NONE ? 0 : surfaces;
+        all += surfaces;
+    }
+    std::vector<Group> most;
+    for (const auto& [name, group] : groups) most.push_back(group);
+    std::stable_sort(most.begin(), most.end(), [](const Group& a, const Group& b) { return a.surfaces > b.surfaces; });
+    say("DRAWPROF total_surfaces=%d groups=%d", all, int(most.size()));
+    for (size_t k = 0; k < std::min(MOST, most.size()); ++k)
+        say("DRAWPROF %-60s nodes=%d surfaces=%d shadow_surf=%d", most[k].name.c_str(), most[k].nodes, most[k].surfaces, most[k].cast);
+    say("DRAWPROF rendered draws=%d objects=%d", counters().draws, counters().visuals);
+}
+
 void CostProfile::note(const std::string& name, Node* node, bool whole) {
     auto kind = std::find_if(kinds.begin(), kinds.end(), [&](const Kind& k) { return k.name == name; });
     if (kind == kinds.end()) kind = kinds.insert(kinds.end(), {name, {}, whole});

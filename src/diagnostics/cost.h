@@ -9,6 +9,18 @@ class Game;
 // What a picture costs. --perfdump lists the heaviest things in sight.
 void tell_heaviest(const Game& game);
 
+// --drawprof: at the 240th frame it tells what is in the picture, by the branches of the scene.
+class DrawProfile : public Node {
+public:
+    explicit DrawProfile(Game& game);
+    bool read(const std::string&) { return true; }
+    void step(float dt) override;
+
+private:
+    Game& game;
+    int _frames = 0;
+};
+
 // Switches off all things of one kind at a time, to see what they cost. Each gets back the switches that it had before.
 struct CostProfile {
     struct Switched { Handle<Node> node; bool steps, fixed_steps, active; Node::Runs runs; };

@@ -1,12 +1,14 @@
 // Vehicles in the air, in the sea and at the quay.
 #include "diagnostics/probes.h"
 
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
 #include "diagnostics/unattended.h"
 #include "diagnostics/validator.h"
 #include "player/player.h"
+#include "rules/death.h"
 #include "rules/fleet.h"
 #include "rules/occupants.h"
 #include "rules/traffic.h"
@@ -52,9 +54,11 @@ Task drown_test(Probe& p) {
     const auto spots = game.fleet.boat_spots;
     if (spots.empty()) co_return say("DROWNTEST no boat is moored"), p.expect(false, "no boat"), p.end();
     const Vec2 e = spots[0].second, boat{spots[0].first.get()->position.x, spots[0].first.get()->position.z}, d = unit(boat - e), n{-d.y, d.x};
-    const Vec2 land = e - d * 4, sea = e + d * 12 - n * 6;
+    const Vec2 land = e - d * 4, sea = e + d * 12 - n * 6, out = e + d * 14 + n * 6;
     Car* const car = game.traffic._add_car({land.x, 0, land.y}, 0, {0.9f, 0.2f, 0.3f}, "parked", "sedan");
     player.position = car->position + Vec3{2, 0.2f, 0};
+    const Handle<Car> empty = game.traffic._add_car({out.x, 0, out.y}, 0, {0.2f, 0.9f, 0.3f}, "parked", "taxi");           // sinks, too
+    say("DROWNTEST water_at_c2=%s ground_base=%.2f", game.world->is_water(out.x, out.y) ? "true" : "false", double(game.world->ground_base(out.x, out.y)));
     co_await seconds(0.3f);
     const bool entered = try_enter_car(game);
     say("DROWNTEST enter=%s car=%s", entered ? "true" : "false", player.car.get() == car ? "true" : "false");
@@ -69,9 +73,12 @@ Task drown_test(Probe& p) {
         const Car* const now = sinks.get();
         if (!now) break;
         deepest = std::min(deepest, now->position.y);
-        say("DROWNTEST t=%.1f y=%.2f drown_t=%.2f player_in=%s", 0.5 * (i + 1), double(now->position.y), double(now->drown_t), player.car.get() == now ? "true" : "false");
+        const Car* const other = empty.get();
+        say("DROWNTEST t=%.1f y=%.2f drown_t=%.2f player_in=%s wasted_t=%.1f c2_valid=%s c2_y=%s", 0.5 * (i + 1), double(now->position.y), double(now->drown_t), player.car.get() == now ? "true" : "false",
+            double(game.death.wasted_t), other ? "true" : "false", other ? format("%.2f", double(other->position.y)).c_str() : "-");
     }
-    say("DROWNTEST done health=%.0f", double(player.health));
+    say("DROWNTEST done player_pos=(%.1f, %.1f, %.1f) car=%s hum_visible=%s", double(player.position.x), double(player.position.y), double(player.position.z),
+        player.car ? player.car.get()->kind.c_str() : "none", player.hum->visible ? "true" : "false");
     p.expect(deepest < C::SEA_Y - 0.5f, "the car doesn't sink");
     p.end();
 }
@@ -96,15 +103,16 @@ Task boat_test(Probe& p) {
         for (; t < 7 && nearest >= 3.4f; t += 1 / 60.0f) nearest = std::min(nearest, boat->reach(player.position)), co_await next_tick();
         player.force_inp = {};
         const bool in = boat->reach(player.position) < 3.6f && try_enter_car(game) && player.car.get() == boat;
-        say("BOATTEST %d boat=(%.1f,%.1f) edge=(%.1f,%.1f) reach=%.2f entered=%s t=%.1f", k, double(boat->position.x), double(boat->position.z), double(e.x), double(e.y), double(nearest),
-            in ? "true" : "false", double(t));
+        say("BOATTEST %d boat=(%.1f,%.1f) edge=(%.1f,%.1f) reach=%.2f entered=%s player=(%.1f,%.1f,%.1f) local=(%.1f,%.1f) t=%.1f", k, double(boat->position.x), double(boat->position.z), double(e.x), double(e.y), double(nearest),
+            in ? "true" : "false", double(player.position.x), double(player.position.y), double(player.position.z), double(dot(player.position - boat->position, -boat->right())),
+            double(dot(player.position - boat->position, boat->fwd())), double(t));
         boarded += in;
         if (in) {
             co_await seconds(2);
             player.exit_car();
             co_await seconds(2);
             while (player.exit_t > 0) co_await next_tick();
-            say("BOATTEST %d exit car=%s", k, player.car ? "true" : "false");
+            say("BOATTEST %d exit car=%s on_floor=%s", k, player.car ? "true" : "false", player.swim_t < 0 && std::abs(player.velocity.y) < 0.5f ? "true" : "false");
         }
         ++k;
     }

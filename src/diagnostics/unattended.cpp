@@ -40,6 +40,7 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--brtrial", make<MatchTrial>},           // a match of Battle Royale
     {"--tracks", make<TrackMap>},              // draws where everybody went, beside any of the others
     {"--shot", make<Capture>},                 // one picture
+    {"--drawprof", make<DrawProfile>},         // what is in the picture
     {"--cpuprof", make<CostTrial>},            // what each kind of thing costs
     {"--cpuprof_tops", make<CostTrial>},
     {"--settest", make<SettingsTrial>},        // what each setting changes

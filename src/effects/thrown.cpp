@@ -65,5 +65,5 @@ void Boom::throw_(std::string_view kind, Vec3 from, Vec3 velocity, Node* thrower
     look->material = std::make_shared<Material>();
     look->material->color = thing->bottle ? Color{0.16f, 0.34f, 0.18f} : Color{0.20f, 0.25f, 0.16f};
     look->material->rough = thing->bottle ? 0.15f : 0.6f;
-    if (Sfx::I) Sfx::I->play("whoosh", from);
+    if (Sfx::I) Sfx::I->play("whoosh", from, -4, 0.15f, 3);
 }

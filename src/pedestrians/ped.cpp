@@ -71,7 +71,7 @@ Ped* Ped::setup_as(const std::string& kind, World* city, const std::vector<Vec2>
     std::vector<const Humanoid*> others;
     for (const Ped* one : alive(ALL))
         if (one->hum) others.push_back(one->hum);
-    CharacterOpts opts = asked.top || asked.authored ? asked : Looks::unlike(kind, asked, others, {walk[size_t(start)].x, city->ground_base(walk[size_t(start)].x, walk[size_t(start)].y), walk[size_t(start)].y});
+    CharacterOpts opts = asked.top || asked.authored || asked.seed >= 0 ? asked : Looks::unlike(kind, asked, others, {walk[size_t(start)].x, city->ground_base(walk[size_t(start)].x, walk[size_t(start)].y), walk[size_t(start)].y});
     if (kind == "tb_brute") opts.height = luck.uniform(1.86f, 1.98f);
     if (kind == "tb_boss") opts.height = luck.uniform(1.7f, 1.82f);
     ht = opts.height > 0 ? opts.height : 1.75f;

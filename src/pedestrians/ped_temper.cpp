@@ -134,7 +134,7 @@ bool Ped::_try_fight_scare(Vec3 from, bool forced) {
 
 bool Ped::_held_up(Node* by) {
     const float temper = temperament();
-    if (temper >= 0.55f && luck.uniform() < 0.85f * temper && _fight_room() && _enrage(by)) return true;
+    if (temper >= 0.55f && luck.uniform() < 0.85f * temper && _fight_room() && _enrage(by, 9)) return true;
     if (temper < 0.35f || luck.uniform() >= 0.55f) return false;
     _insult(by);
     return true;
@@ -320,8 +320,8 @@ void Ped::_settle_fight(Ped& other) {
     }
     if (luck.uniform() < 0.45f && !loser.dead) {
         loser.last_hurt_by = &winner;
-        loser._m195_fall("x_knockdown_back");
-        loser.down_t = std::max(loser.down_t, 2.2f);
+        loser._goes_down("x_knockdown_back", 2.2f);
+        loser.hum->action("x_knockdown_back", 0, 1.2f, -1, 0.08f);
     } else {
         loser._flee_from(winner.position);
     }

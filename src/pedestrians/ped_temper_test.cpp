@@ -40,16 +40,20 @@ TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
         EXPECT_GE(watch, 2);
         EXPECT_EQ(watch + run, 5) << "everybody looks or runs";
         EXPECT_EQ(Ped::FIGHTS, 2);
-        bool down = false, ran = false;
+        bool down = false, ran = false, shown = false;
         float sum = 0, close = 0;
         for (int tick = 0; tick < 60 * 20 && !down && !ran && !a->dead && !b->dead; ++tick) {
             stage->frame();
             if (a->fight_t > 0 && a->_m195_punch_t > 0) sum += length(level(a->position - b->position)), ++close;
-            for (const Ped* one : {a, b}) down |= one->down_t > 0 && one->fight_t <= 0, ran |= one->flee > 0;
+            for (const Ped* one : {a, b}) {
+                if (one->down_t > 0 && one->fight_t <= 0) down = true, shown = !one->hum->act_clip.empty();
+                ran |= one->flee > 0;
+            }
         }
         EXPECT_LT(std::min(a->hp, b->hp), 40) << "they hit each other";
         EXPECT_NEAR(sum / close, 1.05f, 0.15f) << "fists touch from there";
         EXPECT_TRUE(down || ran || a->dead || b->dead) << "somebody has lost";
+        EXPECT_TRUE(!down || shown) << "one sees him fall";
         for (Ped* one : {a, b}) one->retire();
         for (Ped* one : others) one->retire();
         stage->frame();

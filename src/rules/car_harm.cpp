@@ -23,7 +23,9 @@
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
+#include "platform/run.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -118,6 +120,9 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     Strike strike = strike_at(speed, way, right * side);
     if (comrades(car, person)) strike = {0, right * side * 2 + UP};
     person.car_hit(strike.damage, strike.launch);
+    static const bool told = run::option("--sim=") || run::option("--shot=");
+    if (told)
+        say("CARHIT sp=%.1f dmg=%.0f ped_hp=%.0f dead=%s rag=%s", double(speed), double(strike.damage), double(person.hp), person.dead ? "true" : "false", person.hum && person.hum->ragdoll ? "true" : "false");
     car.spd *= 0.88f;
     car.hp -= std::max(speed - 8, 0.0f) * 0.3f;
 

@@ -10,6 +10,7 @@
 
 #include "platform/print.h"
 #include "platform/random.h"
+#include "platform/scene.h"
 
 #include <algorithm>
 #include <limits>
@@ -189,6 +190,7 @@ void Fleet::_spawn_boats() {
         boat_spots.push_back({_park("boat", {at.x, C::SEA_Y - 0.15f, at.y}, spot.heading, BOAT_PAINT[taken.size() % std::size(BOAT_PAINT)]), spot.edge});
     }
     say("BOATS placed %d", int(boat_spots.size()));
+    say("YACHT_LADDERS %d", int(scene::all_marked("yacht_boarding").size()));
 }
 
 void Fleet::_spawn_aircraft() {

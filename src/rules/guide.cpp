@@ -43,12 +43,12 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     }
     std::vector<const Car*> units;
     for (const Car* unit : alive(game.police.units)) icons.emplace_back(unit->position, "cop"), units.push_back(unit);
-    if (StreetLife::I)
-        for (const StreetLife::Turf& turf : StreetLife::I->turfs) icons.emplace_back(turf.pos, "turf");
     if (SideContent::I) {
         for (const RaceCourse& race : SideContent::I->races) icons.emplace_back(race.pos, "sprace");
         for (const SideContent::Property& house : SideContent::I->props) icons.emplace_back(house.pos, house.owned ? "prop_own" : "prop_sale");
     }
+    if (StreetLife::I)
+        for (const StreetLife::Turf& turf : StreetLife::I->turfs) icons.emplace_back(turf.pos, "turf");
     const Vec3 here = game.player_world_pos();
     for (const Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || length(car->position - here) > JOBS_SEEN || (game.player && car == game.player->car.get())) continue;

@@ -47,8 +47,16 @@ void remember_seats(const Car& car) {
         if (Humanoid* const body = car.occ[i].get(); body && !body->has_mark("seat_slot")) body->mark("seat_slot", int(i));
 }
 
+// Whoever is killed in his seat goes limp as he sat there.
+void keep_pose(Humanoid& now, const Humanoid& seated) {
+    if (!now.tb || now.kind != seated.kind) return;
+    now.tree->active = now.pose->active = false;
+    for (int bone = 0; bone < int(now.skel->bones->size()); ++bone) now.skel->set_pose(bone, seated.skel->pose(bone));
+    now.position.y += seated.bone_pos("Hips").y - now.bone_pos("Hips").y;
+}
+
 // Beside the car he does what befits the way he came out.
-Ped* put_out(Game& game, const Car& car, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
+Ped* put_out(Game& game, const Car& car, const Humanoid& seated, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
     person.position = at;
     person._face(std::atan2(out.x, out.z));
     person._show_here();
@@ -62,6 +70,7 @@ Ped* put_out(Game& game, const Car& car, Ped& person, Vec3 at, Vec3 out, std::st
         person.flee = 10;
     } else {
         const bool shot = how == "shot";
+        keep_pose(*person.hum, seated);
         person.hp = 1;
         person.hit(999, unit(shot ? out * 0.5f - UP * 0.3f : out + UP * 0.8f), shot ? 0.8f : 7, shot ? "upper" : "");
     }
@@ -107,7 +116,7 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     Vec3 at = car.exit_point(side);
     if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
     const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);
-    at -= car.fwd() * 0.8f;                      // whoever pulls him out stands at the door
+    if (how == "drag") at -= car.fwd() * 0.8f;   // whoever pulls him out stands at the door
     at.y = game.world->ground_base(at.x, at.z);
 
     const bool dies = how == "dead" || how == "shot";
@@ -116,18 +125,18 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
         officer->state = "cover";
         officer->hum->pose->sitting = false;
         game.peds.push_back(officer);
-        return put_out(game, car, *officer, at, out, how);
+        return put_out(game, car, *seated, *officer, at, out, how);
     }
     const Way way = nearest_pavement(*game.world, at, out);
     if (!way.path) return nullptr;
     const bool woman = kind.ends_with("_w") || kind == "tb_woman";
     Ped* const person = game.add<Ped>("Ped");
-    person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f});
+    person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f, .seed = seated->marked("outfit", -1)});       // in what he wore at the wheel
     person->idx = way.at;
     person->civ = true;
     person->base_spd = person->spd = 1.4f;
     game.peds.push_back(person);
-    return put_out(game, car, *person, at, out, how);
+    return put_out(game, car, *seated, *person, at, out, how);
 }
 
 void eject_all(Game& game, Car& car, std::string_view how) {

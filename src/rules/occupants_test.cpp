@@ -28,12 +28,14 @@ TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
     const Vec2 there = lane[lane.size() / 2];
     Car* const car = crewed("sedan", {there.x, 0.2f, there.y}, 2);
     const Vec3 to_left = -car->right();
+    const Garment worn = car->occ[0].get()->striking;
     put(car->exit_point(0) + UP * 0.1f, 0);
     ASSERT_TRUE(try_enter_car(*game));
     EXPECT_EQ(me().car.get(), car);
     std::vector<Ped*> out;
     for (Ped* one : alive(game->peds)) out.push_back(one);
     ASSERT_EQ(out.size(), 2u);
+    EXPECT_EQ(Looks::alike(out[0]->hum->striking, worn), 1) << "in what he wore at the wheel";
     EXPECT_GT(dot(out[0]->position - car->position, to_left), 0.8f) << "the driver by the left door";
     EXPECT_LT(dot(out[1]->position - car->position, to_left), -0.8f) << "the other one by the right";
     play(1);
@@ -67,9 +69,12 @@ TEST_F(OccupantsTest, ShotsReachHimThroughGlassAndOverOpenSides) {
             me().weapon_idx = 2;
             hit_seated_occupant(me(), hit, 24, unit(at - from));
             EXPECT_NEAR(driver->marked("combat_hp", 100.0f), 100 - 24 * 0.65f * 5, 0.1f) << "glass takes its share";
+            const float hips = driver->bone_pos("Hips").y;
             hit_seated_occupant(me(), hit, 24, unit(at - from));
             EXPECT_TRUE(car->occ.empty()) << "he falls out";
-            EXPECT_TRUE(game->peds.back().get()->dead);
+            const Ped& fallen = *game->peds.back().get();
+            EXPECT_TRUE(fallen.dead);
+            EXPECT_NEAR(fallen.hum->bone_pos("Hips").y, hips, 0.1f) << "out of his seat, not from his feet";
         }
         game->traffic._remove_car(car);
     }

@@ -275,6 +275,7 @@ void Population::_unstick_spawns() {
     const auto in_wall = [&](float x, float z, float h) {
         if (!blocked(car, {basis(Vec3{0, h, 0}), {x, world.ground_base(x, z) + 0.95f, z}})) return false;
         ++dropped;
+        std::erase_if(game.traffic._defer_park, [&](Vec3 spot) { return spot.x == x && spot.z == z; });
         for (Car* parked : alive(std::vector(game.cars)))
             if (parked->mode == "parked" && length(level(parked->position - Vec3{x, 0, z})) < 1.5f) game.traffic._remove_car(parked);
         return true;

@@ -9,6 +9,7 @@
 #include "effects/fx.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/crime.h"
 #include "rules/shots.h"
 
 #include "platform/camera.h"
@@ -66,6 +67,7 @@ void Projectiles::throw_item(Player& who, const std::string& kind) {
     if (pose.weapon == kind && pose.swing > 0 && somewhere(pose.throw_socket)) from = pose.throw_socket;
     from = this_side(&who, from);
     game.boom->throw_(kind, from, forward * THROW_SPEED + UP * THROW_LIFT, &who);
+    game.crime.add_crime(0.3f);
 }
 
 void Projectiles::fire_rocket(Node* shooter, Vec3 from, Vec3 dir, float power, float speed) {

@@ -29,6 +29,7 @@ constexpr float WRECK_STAYS = 40;                // m
 constexpr int LEFT = 12, DENTED = 16;            // more cars than these that their drivers have left, or that stand there with dents:
                                                  // far from the player and out of sight one is taken away, or mended
 constexpr float COMES = 50, STAYS = 150;         // m from the player: where cars turn up, and how far they may fall behind
+constexpr float LET_GO = 140, WRECK_GOES = 180;  // m from the player: who was made for a chase or a job is gone from there on; and any wreck
 constexpr float SEEN_AT_START = 110;             // m
 constexpr int AT_START = 12;                     // cars already on the road
 constexpr float AHEAD = 45;                      // m before his eyes lies the middle of it all
@@ -232,7 +233,8 @@ void Traffic::_stream(float dt) {
     std::erase_if(game.cars, [](const Handle<Car>& car) { return !car; });
     struct Farthest { Car* car = nullptr; float away; int all = 0; };
     Farthest behind{.away = STAYS}, wreck{.away = WRECK_STAYS}, left{.away = STAYS}, dented{.away = STAYS};
-    const Vec3 middle = before_his_eyes(game);
+    const Vec3 middle = before_his_eyes(game), he = game.player_world_pos();
+    std::vector<Car*> gone;
     for (Car* car : alive(game.cars)) {
         const auto look = [&](Farthest& at) {
             const float away = length(car->position - middle);
@@ -240,13 +242,19 @@ void Traffic::_stream(float dt) {
             if (away > at.away && !in_sight(car->position)) at.away = away, at.car = car;
         };
         _replace(*car);
-        if (car->mode == "wreck") look(wreck);
+        const bool burnt_out = car->mode == "wreck", his = game.player && game.player->car.get() == car;
+        if ((burnt_out || car->marked("dyn")) && car->mode != "police" && !his && length(car->position - he) > (burnt_out ? WRECK_GOES : LET_GO) && !in_sight(car->position)) {
+            gone.push_back(car);
+            continue;
+        }
+        if (burnt_out) look(wreck);
         const bool knocked = car->mode == "parked" && car->has_mark("drives") && !car->driver;              // and can't get back onto its lane
         if ((car->mode == "ai" || knocked) && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
         if (car->mode != "parked" || car->driver) continue;
         if (car->has_mark("left")) look(left);
         else if (car->damaged()) look(dented);
     }
+    for (Car* car : gone) _remove_car(car);
     if (behind.car) bring_near(*behind.car);
     if (wreck.car && wreck.all > WRECKS) _remove_car(wreck.car);
     if (left.car && left.all > LEFT) _remove_car(left.car);

@@ -15,6 +15,7 @@ public:
 
     static const Color CAR_COLS[10];             // paints for whom nothing else is said
     long _defer_ai = 0;                          // cars still to come, one a frame
+    std::vector<Vec3> _defer_park;               // x, heading, z of cars still to be parked
 
     // Into the game and out of it. An empty kind is chosen by the place.
     Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);
@@ -36,7 +37,6 @@ private:
     void _ob_build(), _add_traffic(), _replace(Car& car);
 
     Game& game;
-    std::vector<Vec3> _defer_park;               // x, heading, z of cars still to be parked
     float _stream_cd = 0;                        // s
     int64_t _ob_frame = -1;
     std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;         // by 24 m cells, of this tick

@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/played_game.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 
 #include <algorithm>
@@ -13,6 +14,22 @@ protected:
         return found;
     }
 };
+
+TEST_F(TrafficTest, WhatAChaseHasLeftIsGoneOnceHeIsFarAway) {
+    struct { const char* mark; const char* mode; bool stays; } const CASES[] = {{"dyn", "parked", false}, {"", "wreck", false}, {"", "parked", true}};
+    std::vector<Handle<Car>> cars;
+    for (const auto& c : CASES) {
+        Car* const car = game->traffic._add_car(SQUARE + Vec3{float(cars.size()) * 5, 0, 6}, 0, {1, 1, 1}, "parked", "sedan");
+        car->mark(c.mark), car->mode = c.mode;
+        cars.push_back(car);
+    }
+    play(3);
+    for (const Handle<Car>& car : cars) EXPECT_TRUE(car) << "nothing vanishes before his eyes";
+    put(game->world->free_ground({-300, 0, 60}, 40), 0);
+    play(3);
+    for (size_t k = 0; k < cars.size(); ++k) EXPECT_EQ(bool(cars[k]), CASES[k].stays) << CASES[k].mark << " " << CASES[k].mode;
+    if (Car* const parked = cars.back().get()) game->traffic._remove_car(parked);
+}
 
 TEST_F(TrafficTest, StreetsStayBusyHoweverManyCarsLoseTheirDrivers) {
     play(20);                                    // until all are there

@@ -73,9 +73,11 @@ void Car::spawn_crew(int n) {
         if (mode == "police") who = !has_mark("swat") ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
         const bool woman = who.ends_with("_w");
         Humanoid* const body = add<Humanoid>("Occupant");
-        body->setup(who, {.height = woman ? 1.6f : 1.72f});
+        const int outfit = luck.whole(0, 1 << 30);
+        body->setup(who, {.height = woman ? 1.6f : 1.72f, .seed = outfit});
         body->pose->sitting = true;
         body->mark("kind", who);
+        body->mark("outfit", outfit);
         body->mark("seat_slot", seat);
         occ.push_back(body);
     }
