@@ -62,11 +62,15 @@ public:
         }
     }
 
-    // Neighbouring numbers are neighbouring streets. In great steps through the list every district gets its share.
+    // Neighbouring numbers are neighbouring streets. In great steps through the list every district gets its share, and each street
+    // has half of its green before any gets the rest.
     void line_streets() {
         constexpr size_t STEP = 89;              // a prime
         const size_t count = world.edges.size();
-        for (size_t k = 0; k < count; ++k) _line(k * STEP % count);
+        std::vector<float> begins(count);
+        for (float& begin : begins) begin = _rng.uniform(0, 3);
+        for (const bool rest : {false, true})
+            for (size_t k = 0; k < count; ++k) _line(k * STEP % count, begins[k * STEP % count], rest);
         for (const Dresser::Foot& palm : _to_plant) dresser.plant("Palm", palm);     // all at once: each new shape makes the next look round slower
     }
 
@@ -174,15 +178,15 @@ private:
         return _on_the_walk(foot) && !_on_a_crossing(foot.at, r) && dresser.room({foot.at, foot.heading, foot.size + Vec2{0.1f, 0.1f}});
     }
 
-    void _line(size_t number) {
+    void _line(size_t number, float begin, bool rest) {
         const Layout::Edge& street = world.edges[number];
         if (street.pts.size() < 2 || street.len < SHORTEST || street.w > WIDEST || world.district_at(street.pts[0].x, street.pts[0].y) == TREELESS) return;
         const float from = world.node_r[size_t(street.a)] + FROM_CROSSINGS, to = street.len - world.node_r[size_t(street.b)] - FROM_CROSSINGS;
         if (to - from < 12) return;
         int station = 0;
-        for (float s = from + _rng.uniform(0, 3); s <= to; s += EVERY) {
+        for (float s = from + begin; s <= to; s += EVERY) {
             ++station;
-            if (std::abs(s - street.len / 2) < MIDDLE) continue;
+            if (std::abs(s - street.len / 2) < MIDDLE || (station + 1) / 2 % 2 == int(rest)) continue;
             size_t k = 1;
             float gone = 0;
             for (; k + 1 < street.pts.size() && gone + length(street.pts[k] - street.pts[k - 1]) < s; ++k) gone += length(street.pts[k] - street.pts[k - 1]);

@@ -104,6 +104,8 @@ void small_poles(gltf::Model& kit) {
 }
 
 void bus_stop(gltf::Model& kit) {                    // open to the street; the game hangs adverts on the slab at its side
+    gltf::Material& pane = kit.material("ShelterPane");
+    pane.way = gltf::Material::BLEND, pane.color = {0.55f, 0.86f, 0.88f, 0.3f}, pane.rough = 0.05f;
     Shaper s(kit, "BusStop");
     const Path roof = rounded(rectangle(4, 1.6f), {0.35f, 0.35f, 0, 0}, 3);
     s.with(METAL, MINT).moulding(roof, {{-0.05f, 2.38f}, {0, 2.42f}, {0, 2.56f}, {-0.06f, 2.6f}}, true, 0.5f);
@@ -111,7 +113,13 @@ void bus_stop(gltf::Model& kit) {                    // open to the street; the 
     s.with(PLAIN, {1, 0.95f, 0.85f}, 70).slab(offset(roof, -0.05f, true), 2.38f, false);
     s.with(PLAIN, {1, 0.35f, 0.6f}, 255).moulding(Path(roof.begin(), roof.begin() + 8), {{0.005f, 2.46f}, {0.005f, 2.52f}}, false, 0.5f);
     for (const float x : {-1.92f, 0.0f, 1.78f}) s.with(METAL, CREAM).box({x - 0.03f, 0, -0.71f}, {x + 0.03f, 2.4f, -0.65f}, "yY");
-    for (const float x : {-1.0f, 0.9f}) s.with(GLASS_BLOCK, {0.85f, 0.95f, 0.95f}).box({x - 0.86f, 0.3f, -0.72f}, {x + 0.86f, 2.2f, -0.64f});
+    for (const float x : {-1.0f, 0.9f}) {            // whoever stands before it sees one pane, of his side
+        s.wear("ShelterPane", "").quad({x - 0.86f, 0.3f, -0.64f}, {x + 0.86f, 0.3f, -0.64f}, {x + 0.86f, 2.2f, -0.64f}, {x - 0.86f, 2.2f, -0.64f});
+        s.quad({x + 0.86f, 0.3f, -0.72f}, {x - 0.86f, 0.3f, -0.72f}, {x - 0.86f, 2.2f, -0.72f}, {x + 0.86f, 2.2f, -0.72f});
+        s.wear("city").with(METAL, CREAM);
+        for (const float y : {0.26f, 2.2f}) s.box({x - 0.9f, y, -0.7f}, {x + 0.9f, y + 0.05f, -0.66f}, "xX");
+        s.with(PLAIN, CREAM).both_sides({x - 0.86f, 1.32f, -0.68f}, {x + 0.86f, 1.32f, -0.68f}, {x + 0.86f, 1.4f, -0.68f}, {x - 0.86f, 1.4f, -0.68f});     // so that nobody walks into it
+    }
     s.with(METAL, DARK).box({1.842f, 0.4f, -0.49f}, {1.958f, 2.0f, 0.49f});
     for (const float z : {-0.42f, 0.42f}) s.box({1.87f, 0, z - 0.03f}, {1.93f, 0.4f, z + 0.03f}, "yY");
     s.with(WOOD, TEAK).box({-1.5f, 0.44f, -0.55f}, {1.2f, 0.5f, -0.15f});
@@ -147,6 +155,20 @@ void kiosk_stand(gltf::Model& kit, int number) {
     s.with(CANVAS, PAINTS[number]).both_sides({-x, 2.25f, 1.35f}, {x, 2.25f, 1.35f}, {x, 2.6f, 1.3f}, {-x, 2.6f, 1.3f});
     s.with(PLAIN, DARK).box({-0.62f, 2.72f, z - 0.1f}, {0.62f, 3.0f, z}, "y");
     s.sign(SIGN_OF[number]).quad({-0.56f, 2.73f, z + 0.01f}, {0.56f, 2.73f, z + 0.01f}, {0.56f, 2.99f, z + 0.01f}, {-0.56f, 2.99f, z + 0.01f}, {0, 0.02f}, {1, 0.98f});
+
+    // Behind, its door and two posters; one more at either side
+    const auto poster = [&](Vec3 at, Vec3 right, int which) {
+        const Vec3 up{0, 0.77f, 0}, out = unit(cross(right, up)) * 0.01f;
+        const auto sheet = [&](float larger) { s.quad(at - right * larger - up * larger, at + right * larger - up * larger, at + right * larger + up * larger, at - right * larger + up * larger); };
+        s.with(WOOD, CREAM), sheet(1.08f);
+        s.sign(BUS_AD + which % BUS_ADS, 40).quad(at + out - right - up, at + out + right - up, at + out + right + up, at + out - right + up, {0, 0}, {1, 1});
+    };
+    s.with(WOOD, PAINTS[(number + 1) % 3] * 0.75f).box({-0.42f, 0.06f, -z - 0.03f}, {0.42f, 2.05f, -z}, "Zy");
+    s.with(LOUVRE, STEEL).quad({0.3f, 1.4f, -z - 0.035f}, {-0.3f, 1.4f, -z - 0.035f}, {-0.3f, 1.9f, -z - 0.035f}, {0.3f, 1.9f, -z - 0.035f});
+    for (const float side : {-1.0f, 1.0f}) {
+        poster({side * 1.1f, 1.55f, -z - 0.012f}, {-0.55f, 0, 0}, number + (side > 0));
+        poster({side * (x + 0.012f), 1.55f, -0.1f}, {0, 0, side * -0.55f}, number + 2);
+    }
 }
 
 void storefront(gltf::Model& kit) {                  // a frame around glass that the game adds

@@ -95,7 +95,7 @@ void furnish_parks(Furniture& f) {
 
 void add_table(Furniture& f, Vec2 table, Vec2 front) {
     const Vec2 side = right_of(front);
-    f.add("PatioTable", table, 0), f.add("UmbrellaCafe", table - front * 0.9f, 0);
+    f.add("PatioTable", table, heading_of(front)), f.add("UmbrellaCafe", table - front * 0.9f, 0);
     for (const float seat : {-1.0f, 1.0f}) f.add("PatioChair", table + side * seat, heading_of(side * (seat > 0 ? -1.0f : 1.0f)));
 }
 
@@ -119,6 +119,27 @@ void furnish_first_square(Furniture& f) {
     for (const float x : {-2.0f, 2.0f, 6.0f, 10.0f}) f.add("PlanterUrn", CORNER + Vec2{x, -6.6f}, 0);
 }
 
+constexpr Vec2 STAR{45, -634};                       // the fountain of Place des Etoiles
+constexpr float STROLL = 18.3f;                      // m from it to where people go round
+
+// The widest square of all: seats look at the fountain, further out people have their coffee between the trees of props.cpp.
+void furnish_star_square(Furniture& f) {
+    constexpr int SEATS = 16;
+    for (int k = 0; k < SEATS; ++k) {
+        const Vec2 out = forward(float(k) * 2 * PI / SEATS);
+        f.add(k % 2 == 0 ? "BenchPark" : k % 4 == 1 ? "FlowerBedRound" : "LampPromenade", STAR + out * 12.6f, heading_of(out * -1));
+    }
+    for (int k = 0; k < 4; ++k) {
+        const Vec2 out = forward(PI / 4 + float(k) * PI / 2), side = right_of(out), middle = STAR + out * 23;
+        for (const float x : {-4.2f, 0.0f, 4.2f}) {
+            add_table(f, middle + side * x, out * -1);
+            if (x != 0) add_table(f, middle + side * (x * 0.5f) + out * 3.8f, out * -1);
+        }
+        for (const float x : {-6.6f, 6.6f}) f.add("PlanterUrn", middle + side * x, 0);
+        f.add(k % 2 ? "HotDogCart" : "CafeSign", middle + side * 5.4f + out * 3.6f, heading_of(out * -1));
+    }
+}
+
 // The trees of the plan, and bushes on the lawns beside the paths.
 Json trees() {
     constexpr float EVERY = 7, APART = 2.2f;      // m
@@ -138,7 +159,7 @@ Json trees() {
     return list;
 }
 
-// Up one side of the promenade and down the other.
+// Up one side of the promenade and down the other, and round the fountain.
 Json strollers() {
     constexpr float ASIDE = 1.7f, STEP = 6;       // m
     const Outline line = outline(plan_json()["promenade"]["line"]);
@@ -148,7 +169,9 @@ Json strollers() {
         there.push_back(here.at + right_of(here.way) * ASIDE), back.push_back(here.at - right_of(here.way) * ASIDE);
     }
     there.insert(there.end(), back.rbegin(), back.rend());
-    return Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}});
+    Outline round;
+    for (int k = 0; k < 24; ++k) round.push_back(STAR + forward(float(k) * PI / 12) * STROLL);
+    return Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}, {{"role", "walk_path"}, {"pts", json_of(round)}}});
 }
 
 // Small shops in gaps between houses.
@@ -183,7 +206,7 @@ Json infill() {
 
 Json furniture() {
     Furniture f;
-    furnish_promenade(f), furnish_parks(f), furnish_cafes(f), furnish_first_square(f);
+    furnish_promenade(f), furnish_parks(f), furnish_cafes(f), furnish_first_square(f), furnish_star_square(f);
     return f.list;
 }
 

@@ -223,6 +223,29 @@ void add_to_squares(Placer& placer) {
     }
 }
 
+// Place des Etoiles is so wide that it has trees within, between the tables of placements.cpp.
+void add_to_star_square(Placer& placer) {
+    constexpr Vec2 FOUNTAIN{45, -634};
+    for (int k = 0; k < 4; ++k)
+        for (const int aside : {0, -1, 1})
+            placer.add({aside ? "Palm" : "FlameTree", FOUNTAIN + forward(float(k) * PI / 2 + float(aside) * 0.3f) * (aside ? 21.5f : 25), float(k)}, 1);
+}
+
+// Beside each crossing one can sit, or look at flowers, where the pavement is broad enough to pass behind.
+void add_to_corners(Placer& placer) {
+    constexpr float BROAD = 4.5f, BEHIND = 1.4f;     // m
+    constexpr const char* ROW[] = {"Planter", "Bench", "Planter"};
+    int number = 0;
+    const auto add = [&](const Crossing& c, float side, float beside) {
+        const Vec2 out = right_of(c.way) * side, kerb = c.middle + c.way * (ZEBRA_DEPTH / 2 + beside) + out * (c.width / 2);
+        return cells().beside_street(kerb + out * BROAD, 1) && placer.add({ROW[number % 3], kerb + out * BEHIND, heading_of(out)}, 1);
+    };
+    for (const Crossing& c : crossings()) {
+        const float side = number % 2 ? 1.0f : -1.0f;
+        number += add(c, side, 3.5f) || add(c, side, 6.5f) || add(c, -side, 3.5f) || add(c, -side, 6.5f);
+    }
+}
+
 // A park: hedges and low lamps along the path round about, royal palms along those that cross it, wide trees on the lawns.
 class Gardener {
 public:
@@ -356,9 +379,11 @@ const std::vector<Prop>& props() {
         Placer placer;
         add_planned(placer);
         add_to_squares(placer);
+        add_to_star_square(placer);
         add_signals(placer);
         add_avenues(placer);
         add_rows(placer);
+        add_to_corners(placer);
         add_by_the_hotel(placer);
         add_to_beaches(placer);
         add_to_parks(placer);

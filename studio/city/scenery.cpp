@@ -40,20 +40,22 @@ void lighthouse(Shaper& s, const Structure& it) {
     s.with(WOOD, NAVY).box({-0.6f, 0, r - 0.25f}, {0.6f, 2.2f, r + 0.05f}, "y");
 }
 
-// A hull of rings along z: full behind, drawn together at the bow. `plates` is what it is made of; rust on a hull comes in
-// large patches.
+// How far a hull reaches to its side: full behind, drawn together at the bow and towards the keel.
+float half_hull(Vec3 size, float deck, float z, float y) {
+    const float t = z / (size.z / 2), bow = t < 0.45f ? 1 : std::sqrt(std::max(0.0f, 1 - (t - 0.45f) * (t - 0.45f) / 0.3025f));
+    return size.x / 2 * bow * (t > -0.9f ? 1.0f : 0.86f) * lerp(0.82f, 1, (y + 1) / (deck + 1));
+}
+
+constexpr int HULL_RINGS = 12;
+
+// A hull of rings along z. `plates` is what it is made of; rust on a hull comes in large patches.
 void hull(Shaper& s, Vec3 size, float deck, Color low, Color high, int plates) {
-    constexpr int PARTS = 12;
     const float half = size.z / 2;
     s.tile = 17;
-    const auto width = [&](float z, float y) {
-        const float t = z / half, bow = t < 0.45f ? 1 : std::sqrt(std::max(0.0f, 1 - (t - 0.45f) * (t - 0.45f) / 0.3025f));
-        const float stern = t > -0.9f ? 1.0f : 0.86f;
-        return size.x / 2 * bow * stern * lerp(0.82f, 1, (y + 1) / (deck + 1));
-    };
+    const auto width = [&](float z, float y) { return half_hull(size, deck, z, y); };
     const float levels[] = {-1.2f, deck * 0.35f, deck};
-    for (int i = 0; i < PARTS; ++i) {
-        const float z0 = -half + float(i) * size.z / PARTS, z1 = z0 + size.z / PARTS;
+    for (int i = 0; i < HULL_RINGS; ++i) {
+        const float z0 = -half + float(i) * size.z / HULL_RINGS, z1 = z0 + size.z / HULL_RINGS;
         for (int k = 0; k < 2; ++k) {
             const float y0 = levels[k], y1 = levels[k + 1], a = width(z0, y0), b = width(z1, y0), c = width(z1, y1), d = width(z0, y1);
             s.with(plates, k ? high : low, 0, 200).quad({a, y0, z0}, {d, y1, z0}, {c, y1, z1}, {b, y0, z1}), s.quad({-a, y0, z0}, {-b, y0, z1}, {-c, y1, z1}, {-d, y1, z0});
@@ -64,6 +66,44 @@ void hull(Shaper& s, Vec3 size, float deck, Color low, Color high, int plates) {
     const float a = width(-half, -1.2f), b = width(-half, deck);
     s.with(plates, high, 0, 200).quad({a, -1.2f, -half}, {-a, -1.2f, -half}, {-b, deck, -half}, {b, deck, -half});
     s.tile = WALL_TILE;
+}
+
+// What a shipyard and the sea leave on a hull: seams between plates, a fender, rust below the drains, marks for the draught, a name.
+void weather(Shaper& s, Vec3 size, float deck, const std::string& name) {
+    constexpr Color SEAM{0.30f, 0.11f, 0.08f}, STREAK{0.42f, 0.20f, 0.09f}, LINE{0.86f, 0.80f, 0.70f};
+    const float half = size.z / 2, ring = size.z / HULL_RINGS, water = deck * 0.35f;
+    for (const float side : {-1.0f, 1.0f}) {
+        // Flat strokes: from afar the shader draws them no thinner than it can.
+        const auto paint = [&](float z, float y, float long_, float high, Color c, float out = 0.03f) {
+            s.with(PLAIN, c, 0, STROKES);
+            const float z0 = z - side * -long_ / 2, z1 = z + side * -long_ / 2, y0 = y - high / 2, y1 = y + high / 2;
+            const Vec2 across = long_ < high ? Vec2{long_ / 2, 0} : Vec2{0, high / 2};
+            const auto corner = [&](float at, float up, float right, float top) {
+                return Corner{{side * (half_hull(size, deck, at, up) + out), up, at}, {side, 0, 0}, {across.x * right, across.y * top}};
+            };
+            s.smooth_quad({corner(z0, y0, -1, -1), corner(z1, y0, 1, -1), corner(z1, y1, 1, 1), corner(z0, y1, -1, 1)});
+        };
+        for (int k = 0; k < HULL_RINGS; ++k) {
+            const float z0 = -half + float(k) * ring, z = z0 + ring / 2;
+            if (k > 0 && k < HULL_RINGS - 1) paint(z0 + 0.05f, (water + deck) / 2, 0.07f, deck - water, SEAM);
+            if (k == HULL_RINGS - 1) continue;       // the bow is too sharp
+            paint(z, water, ring, 0.16f, LINE), paint(z, lerp(water, deck, 0.52f), ring, 0.06f, SEAM);
+            paint(z, deck - 0.25f, ring, 0.35f, SEAM * 0.8f, 0.05f);
+            if (k > 0 && k < 9) paint(z + 1.3f, deck - 0.9f, 0.3f, 1.1f, STREAK, 0.04f), paint(z + 1.3f, deck - 1.9f, 0.12f, 1.2f, STREAK, 0.04f);
+        }
+        for (const float z : {-half * 0.85f, half * 0.42f})
+            for (int k = 0; k < 7; ++k) paint(z, 0.3f + 0.4f * float(k), k % 2 ? 0.25f : 0.45f, 0.08f, LINE, 0.05f);
+
+        const auto before = s.mark();
+        s.with(PLAIN, LINE, 0, 200);
+        write(s, name, {}, 1.3f, 22, 0.2f);
+        s.place(before, {0, lerp(water, deck, 0.54f), -half * 0.2f}, side * PI / 2);
+        for (size_t k = 0; k < s.mesh.surfaces.size(); ++k)          // on the slant of the plates
+            for (size_t n = k < before.points.size() ? before.points[k] : 0; n < s.mesh.surfaces[k].points.size(); ++n) {
+                Vec3& p = s.mesh.surfaces[k].points[n];
+                p.x = side * (half_hull(size, deck, p.z, p.y) + 0.06f);
+            }
+    }
 }
 
 // Round windows along the straight part of a hull, every fourth of them dark.
@@ -117,6 +157,7 @@ void cruise_ship(Shaper& s, const Structure& it) {
 void freighter(Shaper& s, const Structure& it) {
     const float half_x = it.size.x / 2, half_z = it.size.z / 2, deck = 5;
     hull(s, {it.size.x, 0, it.size.z}, deck, RED * 0.6f, RUST, METAL);
+    weather(s, {it.size.x, 0, it.size.z}, deck, "CALVESSA TRADER");
     constexpr Color BOXES[] = {{0.85f, 0.35f, 0.28f}, {0.25f, 0.50f, 0.62f}, {0.90f, 0.66f, 0.28f}, {0.36f, 0.56f, 0.42f}, {0.80f, 0.78f, 0.74f}};
     int number = 0;
     for (float z = -half_z * 0.5f; z < half_z * 0.72f; z += 6.6f)
