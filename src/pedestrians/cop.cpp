@@ -127,6 +127,7 @@ bool Cop::_by_car(float) {
         hum->pose->sitting = st_t < GETS_UP + 0.1f;
         _show_here();
         hum->speed = k > 0 && k < 1 ? 1.2f : 0;
+        if (his && st_t > 0) his->set_door(0.9f * std::min(st_t / GETS_UP, 1.0f), side > 0 ? 0 : 1);       // it falls shut by itself
         if (k < 1) return true;
         st_t = cover_t = out_t = 0;
         _face(heading);

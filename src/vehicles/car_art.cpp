@@ -91,11 +91,11 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         m->mark("c0", m->color), m->mark("r0", m->rough);
         car.paint_mats.push_back(m);
     } else if (name == "Glass") {
-        const bool dark = car.kind == "sports";
+        const bool canopy = car.kind == "heli", dark = car.kind == "sports";
         m->way = Material::BLEND;
-        m->color = dark ? Color{0.10f, 0.13f, 0.16f, 0.48f} : Color{0.65f, 0.82f, 0.86f, 0.19f};
-        m->metal = 0, m->rough = 0.19f;
-        m->both_sides = true;
+        m->color = canopy ? Color{0.07f, 0.10f, 0.14f, 0.72f} : dark ? Color{0.10f, 0.13f, 0.16f, 0.48f} : Color{0.65f, 0.82f, 0.86f, 0.19f};
+        m->metal = canopy ? 0.2f : 0, m->rough = canopy ? 0.05f : 0.19f;
+        m->both_sides = !canopy;
         car.glass_mats.push_back(m);
     } else if (name == "Head" || name == "Warm filament" || name == "Tail" || name == "Amber" || name == "TaxiSign") {
         light_up(*m, name == "Tail" ? Color{1, 0.07f, 0.025f} : name == "Amber" || name == "TaxiSign" ? Color{1, 0.38f, 0.03f} : Color{1, 0.88f, 0.62f});

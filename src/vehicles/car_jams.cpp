@@ -3,6 +3,7 @@
 #include "rules/occupants.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
 #include <algorithm>
@@ -139,7 +140,7 @@ void Car::_knock_recover(float dt) {
     mark("knocked", rest);
     if (rest < 2.5f) return;
     mark("knocked", 2.0f);
-    const bool drives_on = !burnt && hp >= 0.28f * MAX_HP && ai.seg.size() >= 2;
+    const bool drives_on = !burnt && !fire_node && hp >= 0.28f * MAX_HP && !(_dmg && _dmg->flat_count() > 0) && ai.seg.size() >= 2;
     if (!drives_on || driver) return _give_up();
     int nearest = -1;
     float least = 4.5f;

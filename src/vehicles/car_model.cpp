@@ -98,8 +98,13 @@ void Car::_lay_shadow() {
 void Car::swap_tier(const std::string& tier) {
     if (tier == art_tier || !model) return;
     const Transform place = model->local_place();
+    std::vector<std::pair<const char*, Vec3>> turned;
+    for (const char* part : {"RotorMain", "RotorTail", "Prop", "BoatProp", "Turret", "Gun"})
+        if (const Node* const node = model->find(part)) turned.emplace_back(part, node->rotation);
     if (!_load_model(kind, tier)) return;
     model->set_local(place);
+    for (const auto& [part, rotation] : turned)
+        if (Node* const node = model->find(part)) node->rotation = rotation;
     _sl_on = true;                               // as a fresh model casts them
     set_lights(_night, _beams);
     _spin_wheels(0);

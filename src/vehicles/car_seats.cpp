@@ -1,5 +1,7 @@
 #include "characters/humanoid.h"
+#include "city/world.h"
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -17,7 +19,13 @@ namespace {
 constexpr float CREW_NEAR = 45;                  // m: traffic nearer than this has people in it
 constexpr float CREW_FAR = CREW_NEAR + 13;       // m: the gap stops them flickering at the edge
 constexpr float DOOR_SWING = 1.18f;              // rad
-constexpr std::string_view DRIVERS[] = {"tb_business", "tb_tourist", "tb_biz_w", "tb_gang", "tb_beach_w", "tb_street", "tb_hoody", "tb_tourist_w"};
+
+// Whoever walks a district drives there, too. The same place always has the same.
+std::string driver_at(const World* world, Vec3 at, int hash) {
+    std::vector<std::string> crowd = Ped::crowd_pool(world ? world->district_at(at.x, at.z) : "", hash % 5 < 2);
+    std::erase_if(crowd, [](const std::string& kind) { return !kind.starts_with("tb_"); });
+    return crowd[size_t(hash / 5) % crowd.size()];
+}
 
 }  // namespace
 
@@ -60,7 +68,7 @@ void Car::_occ_update(float dt) {
     _occ_t = luck.uniform(0.5f, 0.7f);
     const float far = game ? length(game->player_world_pos() - position) : 0;
     const bool pursuer = mode == "police" && chase.crew > 0 && chase.out_n == 0;
-    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || has_mark("keep_crew") || has_mark("knocked"));
+    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || (has_mark("keep_crew") && chase.out_n == 0) || has_mark("knocked"));
     if (wanted && occ.empty() && (far < CREW_NEAR || has_mark("keep_crew"))) spawn_crew(pursuer ? chase.crew : 1);
     else if (!occ.empty() && (!wanted || (far > CREW_FAR && !has_mark("keep_crew")))) clear_occ();
 }
@@ -69,12 +77,10 @@ void Car::spawn_crew(int n) {
     clear_occ();
     for (int seat = 0; seat < n; ++seat) {
         const int hash = std::abs(int(position.x * 3 + position.z * 5) + 7 * seat);
-        std::string who(DRIVERS[hash % int(std::size(DRIVERS))]);
-        if (mode == "police") who = !has_mark("swat") ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
-        const bool woman = who.ends_with("_w");
+        const std::string who = mode != "police" ? driver_at(world, position, hash) : !has_mark("swat") ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
+        const int outfit = luck.whole(0, 1 << 30);           // he keeps it when he gets out
         Humanoid* const body = add<Humanoid>("Occupant");
-        const int outfit = luck.whole(0, 1 << 30);
-        body->setup(who, {.height = woman ? 1.6f : 1.72f, .seed = outfit});
+        body->setup(who, {.height = who.ends_with("_w") ? 1.6f : 1.72f, .seed = outfit});
         body->pose->sitting = true;
         body->mark("kind", who);
         body->mark("outfit", outfit);

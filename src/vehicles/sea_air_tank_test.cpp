@@ -145,6 +145,10 @@ TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
     int shells = 0;
     for (int i = 0; i < 60 * 26; ++i) stage->frame(), shells += tank->tank_fire();
     EXPECT_EQ(shells, 10) << "a shell every 2.6 s";
+    const float aimed = tank->model->find("Turret")->rotation.y;
+    EXPECT_GT(std::abs(aimed), 0.3f);
+    tank->swap_tier("far");
+    EXPECT_EQ(tank->model->find("Turret")->rotation.y, aimed) << "from afar, too";
 }
 
 // From the quay, from the water, on the roof: in by F, out by F, and he stands where he should.
