@@ -58,6 +58,10 @@ void switches(Humanoid& body, float k, const char* to) {
     }
 }
 
+void does(Humanoid& body, const char* act, float sinks = 0) {
+    body.pose->act = act, body.pose->act_w = 1, body.position.y = -sinks;
+}
+
 constexpr Act ACTS[] = {
     {"act_stand", "none", {}, 3, [](Humanoid&, float) {}},
     {"act_stand_rifle", "rifle", {}, 3, [](Humanoid&, float) {}},
@@ -82,6 +86,17 @@ constexpr Act ACTS[] = {
     {"act_sit", "none", {}, 1, [](Humanoid& body, float) { body.pose->sitting = true, body.pose->sit_k = 1; }},
     {"act_tread", "none", {}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},
     {"act_swim", "none", {0, 2.2f}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},
+    {"act_hands_up", "none", {}, 3, [](Humanoid& body, float) { does(body, "hands_up"); }},
+    {"act_cower", "none", {}, 3, [](Humanoid& body, float) { does(body, "cower", 0.3f); }},
+    {"act_smoke", "none", {}, 3, [](Humanoid& body, float) { does(body, "smoke"); }},
+    {"act_crossed", "none", {}, 3, [](Humanoid& body, float) { does(body, "crossed"); }},
+    {"act_wave", "none", {}, 3, [](Humanoid& body, float) { does(body, "wave"); }},
+    {"act_talk", "none", {}, 3, [](Humanoid& body, float) { does(body, "talk"); }},
+    {"act_argue", "none", {}, 3, [](Humanoid& body, float) { does(body, "argue"); }},
+    {"act_film", "phone", {}, 3, [](Humanoid& body, float) { does(body, "film"); }},
+    {"act_bench", "none", {}, 3, [](Humanoid& body, float) { does(body, "sit", 0.4f); }},
+    {"act_strum", "none", {}, 3, [](Humanoid& body, float) { does(body, "strum"); }},
+    {"act_phone", "phone", {}, 3, [](Humanoid&, float) {}},
     {"act_hit", "none", {}, 0.6f, [](Humanoid& body, float k) { if (k == 0) body.hit_react("upper", true, -C::fwd(TURNED)); }},
     {"act_die", "none", {}, 2, [](Humanoid& body, float k) { if (k == 0) body.die("death_shot_back"); }},
 };

@@ -4,6 +4,7 @@
 #include "city/kerbs.h"
 
 #include "platform/body.h"
+#include "platform/run.h"
 
 #include "pose/pose_mod.h"
 
@@ -57,8 +58,9 @@ Vec3 PoseMod::_stumbles_to() const { return unit(length(level(stumble_dir)) < 0.
 // After a heavy blow one foot takes a quick step back while the other stays. People of the crowd are driven by the blow
 // itself, and slide.
 void PoseMod::_stumble_step_ik() {
+    static const bool all_step = !run::env("T566_OLDSTUMBLE").empty();
     const Vec3 away = _stumbles_to();
-    if (stumble_k < 0.05f || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !dynamic_cast<Body*>(hum->parent())) {
+    if (stumble_k < 0.05f || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !(all_step || dynamic_cast<Body*>(hum->parent()))) {
         _stumble.known = false;
         return;
     }

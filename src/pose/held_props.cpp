@@ -1,6 +1,8 @@
 // Where things in hand are when no hold of a gun places them.
 #include "characters/humanoid.h"
 
+#include "platform/run.h"
+
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
 
@@ -31,7 +33,8 @@ bool PoseMod::_m195_attack() const {
 
 // A gun that simply sits in the right hand.
 Transform PoseMod::_hand_xf() const {
-    if (_socket >= 0) {
+    static const bool no_socket = !run::env("ZG_NO_WEAPON_SOCKET").empty();
+    if (_socket >= 0 && !no_socket) {
         const Transform socket = _skel->world_place() * _skel->global(_socket);
         return standing(unit(socket.basis.y), socket.basis.z, socket.origin);
     }

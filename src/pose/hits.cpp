@@ -1,7 +1,8 @@
 // Whoever is hit gives way, but no clip breaks his neck.
 #include "characters/humanoid.h"
 
-#include "platform/body.h"
+#include "platform/print.h"
+#include "platform/run.h"
 
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
@@ -86,7 +87,8 @@ void PoseMod::_bind_clamp(int parent, int child, int tip, float swing_most, floa
 }
 
 void PoseMod::_hit_neck_clamp() {
-    if (_spine2 < 0 || _neck < 0 || _head < 0 || _head_top < 0) return;
+    static const bool off = !run::env("T566_NONECK").empty();
+    if (off || _spine2 < 0 || _neck < 0 || _head < 0 || _head_top < 0) return;
     const bool floor = on_the_floor(hum->act_clip);
     if (_spine1 >= 0) _bind_clamp(_hips, _spine2, _neck, floor ? SPINE_FLOOR : SPINE_SWING, SPINE_TWIST, {_spine, _spine1, _spine2});
     _bind_clamp(_spine2, _head, _head_top, floor ? HEAD_FLOOR : HEAD_SWING, HEAD_TWIST, {_neck, _head});
@@ -94,8 +96,9 @@ void PoseMod::_hit_neck_clamp() {
 
 // Arms that a clip flings out or up come closer to the chest, elbows bent.
 void PoseMod::_hit_arms_ik() {
+    static const bool off = !run::env("T566_NOHITARMS").empty(), told = !run::env("T566_DBGARMS").empty();
     const bool by_clip = struck(hum->act_clip) || hum->act_clip.starts_with("x_getup");
-    if (sitting || riding > 0 || swimming || _spine2 < 0 || _neck < 0 || (!by_clip && _holds_gun())) return;
+    if (off || sitting || riding > 0 || swimming || _spine2 < 0 || _neck < 0 || (!by_clip && _holds_gun())) return;
     const Vec3 front = level(_body().z), up = unit(_wpos(_neck) - _wpos(_spine2));
     if (length(front) < 0.05f || up.y < 0.45f) return;       // he lies
     const Vec3 ahead = unit(without(unit(front), up));
@@ -107,6 +110,7 @@ void PoseMod::_hit_arms_ik() {
             const Vec3 out = unit(aside);
             const float wide = dot(hand - chest, out), high = dot(hand - shoulder, up);
             const float bad = std::max(std::clamp((wide - 0.3f) / 0.18f, 0.0f, 1.0f), std::clamp((high + 0.05f) / 0.22f, 0.0f, 1.0f));
+            if (told) say("T566ARM %s %s lat=%.2f high=%.2f upc=%.2f bad=%.2f", hum->act_clip.c_str(), side->name.data(), double(wide), double(high), double(up.y), double(bad));
             if (bad < 0.02f) continue;
             if (side->shoulder >= 0) _point(side->shoulder, side->arm, out - up * 0.12f, 0.7f * bad);
             _point(side->arm, side->fore, ahead * 0.35f - up * 0.8f + out * 0.12f, bad);

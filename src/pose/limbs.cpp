@@ -36,7 +36,7 @@ void PoseMod::_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w
     const bool arm = upper == _left.arm || upper == _right.arm;
     Vec3& bent_before = _ik_pole_mem[upper];
     if (length(bent_before) > 0.01f && dot(pn, bent_before) < 0 && (!arm || _t565_elbow_ok(upper, bent_before, dn))) pn = bent_before;
-    if (arm && !held && !_t565_elbow_ok(upper, pn, dn)) {
+    if (arm && (!held || _hit_owns()) && !_t565_elbow_ok(upper, pn, dn)) {
         const Vec3 natural = without(_t565_elbow_anat(upper), dn);
         if (length(natural) > 0.08f) pn = unit(natural);
     }

@@ -6,6 +6,7 @@
 #include "pose/directions.h"
 
 #include "platform/geometry.h"
+#include "platform/run.h"
 
 #include <algorithm>
 
@@ -62,7 +63,9 @@ void LongWay::_elbow_clear_ik() {
 
 // The head leans away from a stock in the cheek, and a long gun gives way a little.
 void LongWay::_stock_clear_head() {
-    if (p.aim_w < 0.2f || busy() || p.weapon == "pistol") return;
+    static const bool pistols_too = !run::env("T567_OLDPOSTURE").empty();
+    const bool pistol = p.weapon == "pistol";
+    if (p.aim_w < 0.2f || busy() || (pistol && !pistols_too)) return;
     Clips clips = self_clip_report();
     if (!clips.in("head") && !clips.in("neck")) return;
     if (clips.point.starts_with("elbow")) return;
@@ -77,7 +80,7 @@ void LongWay::_stock_clear_head() {
     Vec3 away = from(source, at(p._head));
     away.y = std::max(away.y, 0.15f);
     lean(away, clips.max_pen + 0.025f, smg ? 0.55f : 0.4f);
-    if (!smg) {
+    if (!smg && !pistol) {
         Vec3 back = from(at(p._head), butt);
         back.y = std::min(back.y, 0.0f);
         shift(unit(back) * std::min(clips.max_pen + 0.008f, 0.035f), 1);

@@ -59,6 +59,7 @@ void LongWay::_tb_gun() {
         p._turn(p._head, hold.rt, -0.08f * aw);
         return;
     }
+    if (older("T568_OLDPOSTURE")) return p._hold_head(hold);
     const Vec3 front = length(level(hold.gun.basis.z)) > 0.05f ? unit(level(hold.gun.basis.z)) : hold.fw;
     p._point(p._neck, p._head, UP * 0.94f + front * 0.32f, 0.55f * aw);
     p._limit_head(front, 0.14f, 10 * PI_DEG, aw);

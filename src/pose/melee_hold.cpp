@@ -6,6 +6,7 @@
 #include "pose/pose_mod.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -20,6 +21,8 @@ constexpr Hilt HILTS[] = {
 const Hilt& hilt_of(const Node& item) {
     return *std::find_if(std::begin(HILTS), std::end(HILTS) - 1, [&](const Hilt& row) { return row.item == item.name; });
 }
+
+constexpr std::pair<Vec3, Vec3> MACHETE_READY{{0.23f, 1.23f, 0.24f}, {0.25f, 0.8f, 0.48f}};        // hand and where it points, of the body's frame
 
 constexpr float PADS[] = {0, 0.011f, 0.012f, 0.011f, 0.009f};        // m: how thick a finger is, thumb to little finger
 constexpr float CURLS = 75, STRETCHED = -8.6f, TOO_FAR = 105;        // degrees that a finger bends: liked best, least, most
@@ -40,6 +43,7 @@ void PoseMod::_hold_bat(bool clip) {
     if (!clip) {
         auto [hand, points] = swing > 0 ? BatMoves::sample(bat_move, swing) : std::pair{BatMoves::READY[0], BatMoves::READY[1]};
         if (item->name == "ZG_Katana") hand += Vec3{0, 0.06f, 0.04f};
+        if (item->name == "ZG_Machete" && swing <= 0) std::tie(hand, points) = MACHETE_READY;
         _ik(_right.arm, _right.fore, _right.hand, here + seen(hand), -UP + rt * 0.45f, 1);
         shaft = unit(seen(points));
         _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), shaft), shaft);

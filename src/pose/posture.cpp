@@ -1,4 +1,8 @@
 // How a body holds itself in the air.
+#include "characters/humanoid.h"
+
+#include "platform/run.h"
+
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -91,7 +95,17 @@ void PoseMod::_level_aim_head() {
     const Node* const item = held.get();
     const Vec3 bore = unit(item->world_place().basis.z), f = unit(level(bore));
     if (inspect_k > 0.001f || reload_k >= 0 || sitting || riding > 0 || aim_w < 0.25f || draw_k > 0.15f || item->name == "ZG_RPG" || length(level(bore)) < 0.05f) return;
-    if (weapon == "pistol") return _point(_neck, _head, UP * 0.9f + f * 0.4f, 0.55f);
-    _point(_neck, _head, UP * 0.92f + f * 0.38f, 0.7f);
-    _turn(_head, {-f.z, 0, f.x}, 0.07f);
+    static const bool alike = !run::env("T567_OLDPOSTURE").empty(), by_sights = !run::env("T568_OLDPOSTURE").empty();
+    const Vec3 side{-f.z, 0, f.x};
+    if (weapon == "pistol" && !alike) return _point(_neck, _head, UP * 0.9f + f * 0.4f, 0.55f);
+    if (!by_sights) {
+        _point(_neck, _head, UP * 0.92f + f * 0.38f, 0.7f);
+        return _turn(_head, side, 0.07f);
+    }
+    const bool smg = weapon == "smg";            // the eye goes to the sights
+    const Vec3 sight = Humanoid::socket(item, "Sight"), eye = item->world_place() * Vec3{0, somewhere(sight) ? sight.y : 0.07f, 0.02f} - bore * (smg ? 0.13f : 0.15f);
+    const Vec3 way = eye - UP * 0.075f - f * 0.08f - _wpos(_neck);
+    if (length(way) > 0.02f) _point(_neck, _head, way, smg ? 0.92f : 0.7f);
+    _turn(_head, f, smg ? -0.1f : -0.05f), _turn(_head, side, smg ? 0.16f : 0.08f);
+    if (_head_top >= 0 && dot(unit(_wpos(_head_top) - _wpos(_head)), f) < -0.08f) _point(_neck, _head, UP * 0.9f + f * 0.4f, 0.8f);
 }
