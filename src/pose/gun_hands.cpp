@@ -55,7 +55,6 @@ void PoseMod::_hold_arms(Hold& hold) {
     const float rw = smoothstep(0, 1, hold.reached);
     _c436_ik(_right.arm, _right.fore, _right.hand, gun * hold.wrist, bent_as_in_clip(right_pole, hold.right_elbow, hold.pistol ? 0 : 0.5f), rw);
     if (rw < 0.5f) {}                            // on its way there
-    else if (hold.inspected) _orient_hand(_right, gz * 0.85f + gy * 0.35f, gy * 0.6f + gl * 0.8f);
     else _weapon_orient_palm(_right, gz * 0.94f + gy * 0.34f, gy * 0.95f + gl * 0.15f);
 
     // The left hand supports it, reloads it, cradles it, or has a pistol of its own.
@@ -112,17 +111,15 @@ void PoseMod::_hold_arms(Hold& hold) {
     else if (grip.support == GunGrip::OVAL) _weapon_orient_palm(_left, gz * 0.55f - gl * 0.83f + gy * 0.05f, gz * 0.83f + gl * 0.55f);
     else _weapon_orient_palm(_left, gz * 0.94f + gy * 0.34f, gy * 0.95f - gl * 0.15f);
 
-    if (!hold.inspected)
-        for (const Side* side : {&_right, &_left}) _t694_unwrap(*side), _t696_spread_forearm(*side);
+    for (const Side* side : {&_right, &_left}) _t694_unwrap(*side), _t696_spread_forearm(*side);
 
     const char* const closed = hold.pistol ? "pistol_aim" : "rifle_aim";
     if (!hold.reloads) {
         _set_fingers(closed, _right, 1);
         _set_fingers(closed, _left, lw);
     }
-    if (hold.inspected) return;
     _weapon_fingers(_right, gl, true);
-    if (hold.reloads || two || lw < 0.5f) return;
+    if (hold.reloads || hold.inspected || two || lw < 0.5f) return;
     const bool oval = grip.support == GunGrip::OVAL;
     _weapon_fingers(_left, oval ? gy : -gl, false, oval);
     if (oval) _t694_curl(_left, GUARD_CURL, lw);

@@ -94,7 +94,7 @@ PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     _aim_yaw = hold.first ? limited : approach(_aim_yaw, limited, SWINGS * _dt);
     if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
-    hold.wrist = hold.inspected ? Vec3{0.012f, -0.035f, -0.055f} : hold.grip.wrist;
+    hold.wrist = hold.grip.wrist;
     return hold;
 }
 
@@ -312,11 +312,11 @@ void PoseMod::_draw_gun(Hold& hold) {
 // Held up before the eyes, turned over and back.
 void PoseMod::_inspect_gun(Hold& hold) {
     const float k = ease(inspect_k);
-    const float roll = 2.6f * std::sin(PI * std::clamp((inspect_t - 0.9f) / 1.4f, 0.0f, 1.0f)), yaw = -1.35f + 0.25f * std::sin(1.7f * inspect_t);
+    const float roll = 2 * std::sin(PI * std::clamp((inspect_t - 0.9f) / 1.4f, 0.0f, 1.0f)), yaw = 1.35f - 0.25f * std::sin(1.7f * inspect_t);
     Basis shown = gun_frame(turn_about(UP, yaw) * hold.fw, 0);
-    shown = turned_about(shown, shown.z, -roll);
+    shown = turned_about(shown, shown.z, roll);
     shown = turned_about(shown, shown.x, -0.15f);
     hold.gun = blend(hold.gun, {shown, _wpos(_spine2) + hold.fw * 0.36f + UP * 0.13f - hold.rt * 0.02f}, k);
-    _turn(_neck, hold.rt, 0.22f * k);
-    _turn(_head, hold.rt, 0.18f * k);
+    _turn(_neck, hold.rt, -0.22f * k);
+    _turn(_head, hold.rt, -0.18f * k);
 }
