@@ -108,7 +108,7 @@ bool Fighter::_alive(const Node* who) const {
 
 void Fighter::step(float dt) {
     if (dead || brawling()) {
-        if (!dead) hum->pose->aim_w = 0, hum->strafe = _shooting = false;
+        if (!dead) hum->pose->aim_w = hum->pose->peek_k = 0, hum->strafe = _shooting = false;
         const Vec3 was = position;
         Ped::step(dt);
         if (_car_at(pos2()) && !_car_at({was.x, was.z})) position = was;         // knocked against a car, not into it
@@ -126,7 +126,9 @@ void Fighter::step(float dt) {
     _think_t -= dt;
     if (_think_t <= 0) {
         _think_t = (_dist_p < 50 ? 0.15f : _dist_p < 120 ? 0.4f : 0.9f) * luck.uniform(0.85f, 1.15f);
+        _in_cover = false;
         _think();
+        if (!_in_cover) _leave_cover();
     }
     if (_atk_t >= 0) _attack_tick(dt);
     else if (_shooting && _fire_cd <= 0 && _react_t <= 0 && _sees && _reload_t <= 0 && mag > 0 && _alive(_target.get())) _shoot();
@@ -226,6 +228,7 @@ void Fighter::_move(float dt) {
     pose.aim_w = approach(pose.aim_w, aims ? 1 : 0, 6 * dt);
     pose.aim_point = aims ? target->position + UP * 1.25f : NOWHERE;
     if (aims) pose.aim_dir = unit(pose.aim_point - position);
+    pose.peek_k = approach(pose.peek_k, _peek_on ? 1 : 0, 6 * dt);
     pose.kick = approach(pose.kick, 0, 8 * dt);
     pose.shoulder = approach(pose.shoulder, 0, 30 * dt);
 }

@@ -48,7 +48,7 @@ private:
     Vec2 _way_out(Vec2 from) const;
 
     // fighter_mind.cpp
-    void _think(), _choose_target(float& far), _fight(float far), _go(Vec2 to, std::string_view why, float speed), _peek(Vec2 target), _fetch_loot();
+    void _think(), _choose_target(float& far), _fight(float far), _go(Vec2 to, std::string_view why, float speed), _peek(Vec2 target), _leave_cover(), _fetch_loot();
     bool _safe(Vec2 at) const, _keep_to_zone(float far);
     Vec2 _in_next_zone(float part, float least) const;
     Vec2 _cover_from(Vec2 target);
@@ -66,7 +66,7 @@ private:
           _storm_t = 0;                          // s in the storm
     int _burst = 0, _strafe = 1;
     size_t _atk = 0;                             // row of the running blow
-    bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _has_cover = false, _squeezes = false;
+    bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _in_cover = false, _has_cover = false, _squeezes = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
     float _way_home = 0, _detour = 0;            // s to the next zone; s that he sets out earlier than others, as water lies between
     Vec2 _detour_to, _detour_from;

@@ -20,6 +20,8 @@ constexpr float RUNS = 5.2f, IN_TIME = 20;       // m/s; s of way that everybody
 constexpr float FIGHTS_ON = 3;                   // s that he stays in the storm for a foe at arm's length,
 constexpr float NEAR_HOME = 9;                   // if it is so few s to the next zone
 
+constexpr std::string_view CROUCH = "mx_crouch_idle";
+
 Vec2 plan(const Node* who) { return {who->position.x, who->position.z}; }
 
 }  // namespace
@@ -150,7 +152,7 @@ void Fighter::_fight(float far) {
 
 // Out of cover for a moment, and back again.
 void Fighter::_peek(Vec2 him) {
-    constexpr std::string_view CROUCH = "mx_crouch_idle";
+    _in_cover = true;
     const bool out = scene::clock_us() / 1'100'000 % 2 == 0;
     PoseMod& pose = *hum->pose;
     if (hum->has_clip(CROUCH)) {
@@ -162,11 +164,16 @@ void Fighter::_peek(Vec2 him) {
             hum->action(CROUCH, 1.85f, 0.05f, 2.4f, 0.12f);
         }
         _peek_on = out;
-        pose.peek_k = out ? 1 : 0;
     }
     _route.clear();
     _move_spd = 0;
     if (out && length(him - pos2()) > 0.2f) _route = {_cover + unit(him - _cover) * 0.85f}, _move_spd = 0.7f;
+}
+
+// Whoever runs on stands up first.
+void Fighter::_leave_cover() {
+    if (hum->act_clip == CROUCH) hum->action_stop();
+    _peek_on = false;
 }
 
 Vec2 Fighter::_cover_from(Vec2 him) {
