@@ -251,7 +251,7 @@ std::shared_ptr<Mesh> Dresser::boxes(const std::vector<Piece>& pieces) const {
     Surface all;
     all.material = _vc_mat;
     for (const Piece& piece : pieces)
-        World::_tbox(all, piece.at, {1, 0, 0}, {0, 0, 1}, piece.size.x / 2, piece.size.y / 2, piece.size.z / 2, piece.color);
+        World::_tbox(all, piece.at, {1, 0, 0}, piece.along, piece.size.x / 2, piece.size.y / 2, piece.size.z / 2, piece.color);
     return std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
 }
 

@@ -44,8 +44,8 @@ public:
     bool taken(const Foot& foot) const;                          // by a thing that stands
     static Basis _face(Vec3 dir);                                // z that way, y up
 
-    // A mesh of coloured boxes: {middle, size, colour}
-    struct Piece { Vec3 at, size; Color color; };
+    // A mesh of coloured boxes: {middle, size, colour}, and the way of its z if it slants
+    struct Piece { Vec3 at, size; Color color; Vec3 along{0, 0, 1}; };
     std::shared_ptr<Mesh> boxes(const std::vector<Piece>& pieces) const;
     std::shared_ptr<Material> _vc_mat;                           // shows the colours of the corners
 

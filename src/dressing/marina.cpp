@@ -131,6 +131,8 @@ private:
         for (int i = 0; i <= STEPS; ++i) all.push_back({{2.92f, LAND_Y + RISE * float(i) + 0.475f, -1.9f - RUN * float(i)}, {0.04f, 0.95f, 0.04f}, CHROME});
         all.push_back({{2.92f, 2.2f, -6.55f}, {0.04f, 0.95f, 0.04f}, CHROME});
         all.push_back({{2.92f, 2.7f, -4.97f}, {0.05f, 0.05f, 3.2f}, CHROME});
+        const Vec3 slope{0, RISE * STEPS, -RUN * STEPS};
+        all.push_back({Vec3{2.92f, LAND_Y + 0.95f, -1.9f} + slope * 0.5f, {0.05f, 0.05f, length(slope)}, CHROME, unit(slope)});
         for (Dresser::Piece& piece : all) piece.at.x *= side;
         return all;
     }

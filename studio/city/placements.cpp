@@ -119,24 +119,30 @@ void furnish_first_square(Furniture& f) {
     for (const float x : {-2.0f, 2.0f, 6.0f, 10.0f}) f.add("PlanterUrn", CORNER + Vec2{x, -6.6f}, 0);
 }
 
-constexpr Vec2 STAR{45, -634};                       // the fountain of Place des Etoiles
-constexpr float STROLL = 18.3f;                      // m from it to where people go round
+// Round squares are bare within: there people sit round the middle, stroll about it, and have their coffee further out.
+struct RoundSquare { Vec2 middle; float seats, stroll, tables; bool wide, crossed; };       // m from the middle; crossed: walks lead over it
+constexpr RoundSquare ROUND_SQUARES[] = {
+    {{45, -634},   12.6f, 18.3f, 23,    true,  false},       // Place des Etoiles, with the trees of props.cpp between the tables
+    {{-299, 249},   6.6f,  8.8f, 11.4f, false, false},       // Plaza del Sol
+    {{284, -257},   7.2f,  0,    11.4f, false, true},        // Neon Crown Plaza
+};
 
-// The widest square of all: seats look at the fountain, further out people have their coffee between the trees of props.cpp.
-void furnish_star_square(Furniture& f) {
-    constexpr int SEATS = 16;
-    for (int k = 0; k < SEATS; ++k) {
-        const Vec2 out = forward(float(k) * 2 * PI / SEATS);
-        f.add(k % 2 == 0 ? "BenchPark" : k % 4 == 1 ? "FlowerBedRound" : "LampPromenade", STAR + out * 12.6f, heading_of(out * -1));
-    }
-    for (int k = 0; k < 4; ++k) {
-        const Vec2 out = forward(PI / 4 + float(k) * PI / 2), side = right_of(out), middle = STAR + out * 23;
-        for (const float x : {-4.2f, 0.0f, 4.2f}) {
-            add_table(f, middle + side * x, out * -1);
-            if (x != 0) add_table(f, middle + side * (x * 0.5f) + out * 3.8f, out * -1);
+void furnish_round_squares(Furniture& f) {
+    for (const RoundSquare& square : ROUND_SQUARES) {
+        const int seats = square.wide ? 16 : 8;
+        for (int k = 0; k < seats; ++k) {
+            const Vec2 out = forward((float(k) + (square.crossed ? 0.5f : 0)) * 2 * PI / float(seats));
+            f.add(k % 2 == 0 ? "BenchPark" : k % 4 == 1 ? "FlowerBedRound" : "LampPromenade", square.middle + out * square.seats, heading_of(out * -1));
         }
-        for (const float x : {-6.6f, 6.6f}) f.add("PlanterUrn", middle + side * x, 0);
-        f.add(k % 2 ? "HotDogCart" : "CafeSign", middle + side * 5.4f + out * 3.6f, heading_of(out * -1));
+        for (int k = 0; k < 4; k += square.crossed ? 2 : 1) {
+            const Vec2 out = forward(PI / 4 + float(k) * PI / 2), side = right_of(out), middle = square.middle + out * square.tables;
+            const float half = square.wide ? 4.2f : 2.1f;
+            for (const float x : {-half, half}) add_table(f, middle + side * x, out * -1), f.add("PlanterUrn", middle + side * (x + std::copysign(2.4f, x)), 0);
+            if (!square.wide) continue;
+            add_table(f, middle, out * -1);
+            for (const float x : {-2.1f, 2.1f}) add_table(f, middle + side * x + out * 3.8f, out * -1);
+            f.add(k % 2 ? "HotDogCart" : "CafeSign", middle + side * 5.4f + out * 3.6f, heading_of(out * -1));
+        }
     }
 }
 
@@ -159,7 +165,7 @@ Json trees() {
     return list;
 }
 
-// Up one side of the promenade and down the other, and round the fountain.
+// Up one side of the promenade and down the other, and round the middles of squares.
 Json strollers() {
     constexpr float ASIDE = 1.7f, STEP = 6;       // m
     const Outline line = outline(plan_json()["promenade"]["line"]);
@@ -169,9 +175,14 @@ Json strollers() {
         there.push_back(here.at + right_of(here.way) * ASIDE), back.push_back(here.at - right_of(here.way) * ASIDE);
     }
     there.insert(there.end(), back.rbegin(), back.rend());
-    Outline round;
-    for (int k = 0; k < 24; ++k) round.push_back(STAR + forward(float(k) * PI / 12) * STROLL);
-    return Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}, {{"role", "walk_path"}, {"pts", json_of(round)}}});
+    Json walks = Json::array({{{"role", "walk_path"}, {"pts", json_of(there)}}});
+    for (const RoundSquare& square : ROUND_SQUARES) {
+        if (square.crossed) continue;
+        Outline round;
+        for (int k = 0; k < 24; ++k) round.push_back(square.middle + forward(float(k) * PI / 12) * square.stroll);
+        walks.push_back({{"role", "walk_path"}, {"pts", json_of(round)}});
+    }
+    return walks;
 }
 
 // Small shops in gaps between houses.
@@ -206,7 +217,7 @@ Json infill() {
 
 Json furniture() {
     Furniture f;
-    furnish_promenade(f), furnish_parks(f), furnish_cafes(f), furnish_first_square(f), furnish_star_square(f);
+    furnish_promenade(f), furnish_parks(f), furnish_cafes(f), furnish_first_square(f), furnish_round_squares(f);
     return f.list;
 }
 
