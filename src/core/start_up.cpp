@@ -233,7 +233,7 @@ void StartUp::_people_it() {
     hud_layer->stops_pointer = false;
     game.hud = hud_layer->add<Hud>("Hud")->setup(&game);
     game.add<BulletTime>("BulletTime")->setup(&game, hud_layer);
-    game.add(std::make_unique<TouchControls>(game));
+    game.add(std::make_unique<TouchControls>(&game));
     game.add(std::make_unique<Gamepad>(game));
     if (game.mode == "free") _give_him_something_to_do();
     if (Breakables::I) Breakables::I->fx = fx;

@@ -18,6 +18,7 @@
 #include "frontend/wallet_ui.h"
 
 #include "player/characters.h"
+#include "player/touch_controls.h"
 
 #include "platform/files.h"
 #include "platform/image.h"
@@ -112,7 +113,6 @@ void Menu::entered() {
     scene::paused = false;
     scene::time_scale = 1;
     input::capture_mouse(false);
-    input::touch_is_mouse = true;
     web::call("zg-legal.setAttribute", {"style", "display: none"});              // the page's own notice makes room
     stops_pointer = false;
     if (!_read_options()) return scene::quit(1);
@@ -126,8 +126,6 @@ void Menu::entered() {
     if (shot_name == "login" || (shot_name.empty() && !Login::done)) Login::open(this, _root, _first);
     if (!shot_name.empty()) _take_picture();
 }
-
-void Menu::leaving() { input::touch_is_mouse = false; }
 
 bool Menu::_read_options() {
     shot_name = run::option("--shot=").value_or("");
@@ -179,6 +177,7 @@ void Menu::_build() {
     _music = add<MenuMusic>("NowPlaying");
     if (shot_name.empty() && !run::flag("--nomusic")) _music->_music_start();
     _download_bar();
+    add(std::make_unique<TouchControls>());      // phones are held on their side
     _desc("free");
     _first->focus();
     _menu_reflow();

@@ -13,7 +13,7 @@ class Menu : public Control {
 public:
     static bool asked_for();                     // by the command line: a plain start, or one of the menu's own pictures
 
-    void entered() override, leaving() override;
+    void entered() override;
     void step(float dt) override;
     bool hear(const Event& event) override;
 

@@ -10,6 +10,7 @@
 
 #include "platform/camera.h"
 #include "platform/input.h"
+#include "platform/print.h"
 
 #include <algorithm>
 
@@ -102,7 +103,7 @@ void Player::_jump_overboard(Car& vehicle, Vec3 at) {
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
     _stand_up();
-    if (game->hud) game->hud->note("Jumped into the water", 1.5f);
+    if (_in_deep_water()) _begin_to_swim("Jumped into the water", 1.5f);
 }
 
 // Off a boat: onto a deck, a quay or a beach within reach, else into the water.
@@ -126,6 +127,8 @@ void Player::_leave_boat(Car& vehicle, bool forced) {
     const float rest = length(level(at - _hop.edge));
     _hop.leap = _hop.low ? std::clamp(0.4f + 0.3f * rest, 0.55f, 0.85f) : std::clamp(0.42f + 0.05f * rest + 0.08f * std::max(rise, 0.0f), 0.45f, 0.72f);
     _exit_dur = STANDS + _hop.walk + _hop.leap;
+    say("BOAT_LAND to=(%.1f, %.1f, %.1f) d=%.2f rise=%.2f vault=%.2f", double(at.x), double(at.y), double(at.z), double(length(level(at - vehicle.position))),
+        double(rise), double(_hop.leap));
     exit_t = forced || game->shot_mode ? 0 : _exit_dur;
     door_car = car = {};
     enter_t = 0;
@@ -164,5 +167,7 @@ void Player::_hop_step() {
         hum->speed = !_hop.low ? 0 : leaps < 0.8f ? 1.5f : 0.5f;
     }
     cam_yaw = turned(cam_yaw, heading + PI, std::min(7 * real_dt, 1.0f));
-    if (exit_t <= 0) _hop = {};
+    if (exit_t > 0) return;
+    _hop = {};
+    _land_dip = 0.12f;
 }

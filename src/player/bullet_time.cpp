@@ -195,8 +195,10 @@ void BulletTime::fixed_step(float dt) {
         bullet.ring += bullet.speed * dt;
         if (!(bullet.ring <= 30)) bullet.ring = 0;
         Node* const carrier = bullet.carrier.get();
-        for (; bullet.ring > RING_EVERY; bullet.ring -= RING_EVERY)
+        while (bullet.ring > RING_EVERY) {
+            bullet.ring -= RING_EVERY;
             if (carrier) _leave_ring(bullet.from + bullet.dir * (bullet.gone - bullet.ring), bullet.dir);
+        }
         if (carrier) {
             carrier->position = bullet.from + bullet.dir * std::min(bullet.gone, bullet.far);
             _draw_trail(*carrier, bullet.gone);

@@ -15,6 +15,10 @@
 #include "rules/pickups.h"
 #include "vehicles/car.h"
 
+#include "platform/print.h"
+#include "platform/run.h"
+#include "platform/scene.h"
+
 #include <algorithm>
 
 // The moment in which a blow lands: whom and what it meets, and how that feels.
@@ -28,6 +32,8 @@ constexpr float WITNESSES = 20;                  // m: who is nearer takes frigh
 }  // namespace
 
 void Combat::_strike() {
+    static const bool told = !run::env("ZG_M195_LOG").empty();
+    if (told) say("M195HIT clip=%s t=%.3f frame=%lld", _clip.c_str(), double(t), (long long)scene::frames());
     const bool big = cur->kind == "finisher" || cur->kind == "launch" || cur->kind == "slam", heavy = big || cur->kind == "heavy" || cur->kind == "sweep";
     const bool person = _hit_people(), prop = _hit_props(heavy), car = _hit_cars(heavy);
     if (person || prop || car || chain == 'J') _feel_it(heavy, big);
@@ -100,6 +106,7 @@ bool Combat::_hit_cars(bool heavy) {
         if (length(way) > cur->reach || dot(unit(way), ahead) < 0.3f) continue;
         any = true;
         car->damage(0.8f * cur->dmg, "melee");
+        if (heavy) car->crack_glass();
         if (FX* const fx = _me->game->fx) fx->impact_surface(Vec3{side.x, _me->position.y + 1.1f, side.z}, -ahead, heavy ? "glass" : "metal", car);
     }
     return any;

@@ -56,7 +56,7 @@ std::string Player::bullet_hit(Vec3 shooter, float amount) {
 }
 
 void Player::_begin_stumble(Vec3 dir) {
-    if (car.get() || enter_t > 0 || health <= 0) return;
+    if (car.get() || enter_t > 0 || vault_t >= 0 || slide_t > 0 || health <= 0) return;
     const Vec3 way = length(level(dir)) < 0.05f ? -C::fwd(heading) : unit(level(dir));
     _stumble_v = way * 1.15f;
     _stumble_t = 0.32f;

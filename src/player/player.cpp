@@ -127,7 +127,7 @@ void Player::fixed_step(float world_dt) {
     hum->time_k = k;
 
     fire_cd = std::max(fire_cd - dt, 0.0f);
-    if (car.get() || exit_t > 0 || health <= 0 || _trigger_weapon != weapon() || !_hands_on()) _trigger_left = 0;
+    if (car.get() || exit_t > 0 || vault_t >= 0 || health <= 0 || _trigger_weapon != weapon() || !_hands_on()) _trigger_left = 0;
     _recover(dt);
     if (car.get() || exit_t > 0 || swim_t >= 0) _aim_at_nobody();
     if (exit_t > 0) _exit_step(dt);

@@ -182,7 +182,8 @@ private:
     Vec3 _bail_v;
 
     // water.cpp
-    bool _swim_check();
+    bool _swim_check(), _in_deep_water() const;
+    void _begin_to_swim(std::string_view why, float told_for);
     void _swim_tick(float dt, const Wish& wish);
     bool _climb_out();
     Vec3 _still_climbing(float dt);

@@ -3,6 +3,7 @@
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 #include "player/combat.h"
+#include "player/gamepad.h"
 #include "player/guns.h"
 #include "player/player.h"
 #include "rules/occupants.h"
@@ -26,8 +27,8 @@ constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found 
 
 }  // namespace
 
-// The mouse belongs to the game; without a window there is none to free.
-bool Player::_hands_on() const { return game->started && (input::mouse_captured() || by_touch || run::headless()); }
+// The mouse belongs to the game, or nobody needs one: with a finger, a pad, or without a window.
+bool Player::_hands_on() const { return game->started && (input::mouse_captured() || by_touch || Gamepad::active || run::headless()); }
 
 bool Player::hear(const Event& event) {
     if (event.kind == Event::PAUSED || event.kind == Event::FOCUS_LOST) _trigger_left = 0;
@@ -79,10 +80,10 @@ const Ped* Player::_assist_target() {
 }
 
 void Player::_click(Mouse button) {
-    if (car.get()) return;
+    if (car.get() || health <= 0) return;
     if (button == Mouse::WHEEL_UP) return select_weapon(weapon_idx - 1, -1);
     if (button == Mouse::WHEEL_DOWN) return select_weapon(weapon_idx + 1, 1);
-    if (!_hands_on() || health <= 0 || swim_t >= 0 || (button != Mouse::LEFT && button != Mouse::RIGHT)) return;
+    if (!_hands_on() || swim_t >= 0 || (button != Mouse::LEFT && button != Mouse::RIGHT)) return;
     if (combat->can_melee()) {
         _inspect_t = -1;
         combat->press(button == Mouse::LEFT ? 'L' : 'H');

@@ -14,8 +14,10 @@
 #include "platform/canvas.h"
 #include "platform/font.h"
 #include "platform/input.h"
+#include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
+#include "platform/view.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,7 +46,7 @@ void label(Canvas& canvas, Vec2 at, std::string_view text, float size, Color col
 TouchControls* TouchControls::I = nullptr;
 bool TouchControls::shown = false;
 
-TouchControls::TouchControls(Game& game) : game(game) {
+TouchControls::TouchControls(Game* game) : game(game), _debug(run::flag("--touchdebug") || Settings::url_flag("touchdebug")) {
     name = "TouchControls";
     layer = 60;
     runs = ALWAYS;
@@ -70,10 +72,9 @@ void TouchControls::entered() {
     shown |= Settings::mobile() || run::flag("--touch");
     _notice = add<Control>("Rotate");
     _notice->layer = 1;
-    Label* const text = _notice->add(UiKit::label("ROTATE YOUR DEVICE\nTOLVGAME plays in landscape", 34, UiKit::PINK));
-    text->share = {{0.5f, 0.5f}, {0, 0}};
-    text->stays = {0.5f, 0.5f};
+    Label* const text = _notice->add(UiKit::label("ROTATE YOUR DEVICE\nTOLVGAME plays in landscape", 60, UiKit::PINK));
     text->align = Align::CENTER;
+    text->wraps = true;
     _notice->visible = false;
 }
 
@@ -81,7 +82,7 @@ std::vector<TouchControls::Button> TouchControls::buttons() const {
     const Vec2 screen = area().size;
     const float W = screen.x, H = screen.y, k = size_for(screen), r = 54 * k, rs = 40 * k, bx = W - 90 * k, by = H - 90 * k;
     std::vector<Button> all{{"pause", "II", {W - 46 * k, 46 * k}, 30 * k}};
-    const Player& player = *game.player;
+    const Player& player = *game->player;
     if (const Car* const car = player.car.get()) {
         const bool heli = car->kind == "heli", tank = car->kind == "tank", wings = car->kind == "plane" || car->kind == "glider";
         all.push_back({"gas", "GAS", {bx, by - 30 * k}, 1.15f * r});
@@ -109,7 +110,7 @@ std::vector<TouchControls::Button> TouchControls::buttons() const {
     all.push_back({"weapon", "GUN >", {W - 140 * k, 46 * k}, 30 * k});
     all.push_back({"bt", "SLOW-MO", {W - 250 * k, 46 * k}, 30 * k});
     bool car_there = false;
-    for (const Car* car : alive(game.cars)) car_there |= car->reach(player.position) < NEAR_CAR;
+    for (const Car* car : alive(game->cars)) car_there |= car->reach(player.position) < NEAR_CAR;
     if (car_there) all.push_back({"enter", "CAR", {bx - 120 * k, by - 260 * k}, 1.1f * rs});
     return all;
 }
@@ -122,7 +123,7 @@ void TouchControls::_press(const std::string& id, bool down) {
         if (one.id == id) return _key(one.key, down);
     if (id == "shoot") return _mouse(Mouse::LEFT, down);
     if (!down) return;
-    if (id == "dive" && game.player) return game.player->shootdodge_any();
+    if (id == "dive" && game->player) return game->player->shootdodge_any();
     for (const Held& one : TAPS)
         if (one.id == id) return _tap(one.key);
     if (id == "weapon")
@@ -142,8 +143,10 @@ bool TouchControls::hear(const Event& event) {
 bool TouchControls::hear_first(const Event& event) {
     const bool glass = event.kind == Event::TOUCH || event.kind == Event::DRAG;
     if (glass) {
-        shown = true;
-        if (scene::paused || !game.started || !game.player) return false;
+        shown = _seen_touch = true;
+        if (event.kind == Event::TOUCH && !event.pressed) _points.erase(event.finger);
+        else if (_debug) _points[event.finger] = event.at;
+        if (!game || scene::paused || !game->started || !game->player) return false;
         return _touch(event);
     }
     const bool by_hand = event.device != DEV && event.device != -1;
@@ -168,7 +171,7 @@ bool TouchControls::_touch(const Event& event) {
                 return true;
             }
         // The elevator has no button: one touches the words that offer it.
-        if (const Vec2 off = p / area().size - Vec2{0.5f, hud::PROMPT_AT}; std::abs(off.x) < 0.15f && std::abs(off.y) < 0.05f && prompt(game).starts_with("E –")) return _tap(Key::E), true;
+        if (const Vec2 off = p / area().size - Vec2{0.5f, hud::PROMPT_AT}; std::abs(off.x) < 0.15f && std::abs(off.y) < 0.05f && prompt(*game).starts_with("E –")) return _tap(Key::E), true;
         if (p.x < STICK_SIDE * area().size.x && _stick < 0) _stick = finger, _stick_at = p, _stick_v = {};
         else if (_look < 0) _look = finger, _look_at = p;
         else if (_pinch < 0) _pinch = finger, _pinch_at = p;
@@ -190,23 +193,28 @@ bool TouchControls::_touch(const Event& event) {
         const float before = length(_look_at - _pinch_at);
         (finger == _look ? _look_at : _pinch_at) = p;
         const float after = length(_look_at - _pinch_at);
-        if (before > 8 && after > 8) game.player->zoom_by(std::clamp(before / after, 0.8f, 1.25f));
+        if (before > 8 && after > 8) game->player->zoom_by(std::clamp(before / after, 0.8f, 1.25f));
     } else if (finger == _look) {
-        game.player->touch_look((p - _look_at) * (1.6f * Settings::get_v("touch_sens") / 100));
+        game->player->touch_look((p - _look_at) * (1.6f * Settings::get_v("touch_sens") / 100));
         _look_at = p;
     }
     return true;
 }
 
-bool TouchControls::_portrait() const { return area().size.y > 1.05f * area().size.x && (shown || Settings::mobile()); }
+bool TouchControls::_portrait() const {
+    const Vec2 screen = view::size();
+    return screen.y > 1.05f * screen.x && (shown || Settings::mobile());
+}
 
-void TouchControls::step(float) {
-    Player* const player = game.player;
-    const bool plays = on() && game.started && player && !scene::paused && !_portrait();
+void TouchControls::step(float dt) {
+    if (_debug) _tell_touches(dt);
+    Player* const player = game ? game->player : nullptr;
+    const bool plays = on() && player && game->started && !scene::paused && !_portrait();
     _notice->visible = _portrait();
-    input::touch_is_mouse = !(on() && game.started && !scene::paused);       // menus are touched like clicked
+    input::touch_is_mouse = !(on() && game->started && !scene::paused);       // menus are touched like clicked
     if (player && _was_on != on()) player->by_touch = _was_on = on();
-    visible = on() || _portrait();
+    visible = on() || _portrait() || _debug;
+    if (_debug) redraw();
     if (!plays) return release_all();
 
     const bool drives = player->car.get() != nullptr;
@@ -262,14 +270,15 @@ bool TouchControls::_lit(const std::string& id) const {
 void TouchControls::draw(Canvas& canvas) {
     const Vec2 screen = area().size;
     if (_portrait()) return canvas.rect({{0, 0}, screen}, {0.04f, 0, 0.07f, 0.96f});
-    if (!on() || !game.started || !game.player || scene::paused) return;
+    if (_debug) _draw_touches(canvas);
+    if (!on() || !game->started || !game->player || scene::paused) return;
     const float k = size_for(screen);
     constexpr Color DARK{0.06f, 0, 0.1f, 0.4f}, PINK{1, 0.25f, 0.65f, 0.55f}, CYAN{0.2f, 0.95f, 1, 0.95f}, FAINT{1, 0.85f, 0.97f, 0.6f};
     const Vec2 base = _stick >= 0 ? _stick_at : Vec2{300 * k, screen.y - 130 * k};
     ring(canvas, base, 78 * k, {1, 1, 1, 0.07f}, {1, 0.25f, 0.65f, 0.7f}, 3 * k);
     canvas.disc(base + _stick_v * (STICK_WAY * k), 34 * k, PINK);
     if (_stick < 0) {
-        label(canvas, base - Vec2{0, 108 * k}, game.player->car.get() ? "STEER" : "MOVE", 15 * k, {1, 1, 1, 0.8f});
+        label(canvas, base + Vec2{0, 108 * k}, game->player->car.get() ? "STEER" : "MOVE", 15 * k, {1, 1, 1, 0.8f});
         if (!Phone::I || !Phone::I->phone_out()) label(canvas, {0.62f * screen.x, 0.18f * screen.y}, "drag here to look", 15 * k, {1, 1, 1, 0.5f});
     }
     for (const Button& button : buttons()) {
@@ -277,4 +286,24 @@ void TouchControls::draw(Canvas& canvas) {
         ring(canvas, button.centre, button.radius, lit ? PINK : DARK, lit ? CYAN : FAINT, 2.5f * k);
         label(canvas, button.centre, button.label, std::clamp(0.36f * button.radius, 11.0f, 30.0f), {1, 1, 1, 0.95f});
     }
+}
+
+// For phones that nobody can look into.
+void TouchControls::_tell_touches(float dt) {
+    if ((_told += dt) < 1) return;
+    _told = 0;
+    const auto word = [](bool yes) { return yes ? "true" : "false"; };
+    std::string points;
+    for (const auto& [finger, at] : _points) points += format("%s%d: (%.0f, %.0f)", points.empty() ? "" : ", ", finger, double(at.x), double(at.y));
+    const Vec2 pad = area().size;
+    const Vec3 here = game ? game->player_world_pos() : Vec3{};
+    say("TOUCHDBG shown=%s on=%s mobile=%s seen=%s joy=%d v=(%.2f,%.2f) look=%d pts={%s} pad=(%.0f, %.0f) pos=(%.1f,%.1f)", word(shown), word(on()),
+        word(Settings::mobile()), word(_seen_touch), _stick, double(_stick_v.x), double(_stick_v.y), _look, points.c_str(), double(pad.x), double(pad.y),
+        double(here.x), double(here.z));
+}
+
+void TouchControls::_draw_touches(Canvas& canvas) const {
+    for (const auto& [finger, at] : _points) canvas.disc(at, 26, {0.2f, 1, 0.3f, 0.5f});
+    label(canvas, {area().size.x / 2, 30}, format("TOUCHDEBUG joy=%d v=(%.2f, %.2f) pts=%d seen=%s", _stick, double(_stick_v.x), double(_stick_v.y),
+                                                  int(_points.size()), _seen_touch ? "true" : "false"), 18, {1, 1, 1, 1});
 }

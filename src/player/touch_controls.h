@@ -12,12 +12,12 @@ class Game;
 // be done just now. It presses keys and mouse buttons of a device of its own, and drives by Car::touch_in.
 class TouchControls : public Control {
 public:
-    static TouchControls* I;                     // null without a game
+    static TouchControls* I;
     static bool shown;                           // on phones from the start, elsewhere from the first touch to the next key
 
-    explicit TouchControls(Game& game);
+    explicit TouchControls(Game* game = nullptr);            // null: the title menu, which only asks to turn a phone
     ~TouchControls() override;
-    static bool on() { return shown && I; }
+    static bool on() { return shown && I && I->game; }
     static Vec2 move_vec();                      // the stick: x right, y down, at most 1 long
     static void haptic(int ms);
     static float size_for(Vec2 screen);          // canvas units to a unit of the layout
@@ -39,8 +39,9 @@ private:
     void release_all();
     bool _portrait() const;
     bool _lit(const std::string& id) const;
+    void _tell_touches(float dt), _draw_touches(Canvas& canvas) const;       // --touchdebug
 
-    Game& game;
+    Game* const game;
     std::map<int, std::string> _held;            // by finger
     std::set<std::string> _toggles;              // aim and sprint stay on until the next tap
     std::set<Key> _keys;
@@ -49,4 +50,8 @@ private:
     Vec2 _stick_at, _stick_v, _look_at, _pinch_at;
     bool _drove = false, _was_on = false;
     Control* _notice = nullptr;                  // "ROTATE YOUR DEVICE"
+    const bool _debug;
+    bool _seen_touch = false;
+    std::map<int, Vec2> _points;                 // by finger; only for --touchdebug
+    float _told = 0;                             // s since the last line
 };

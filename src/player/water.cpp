@@ -29,8 +29,10 @@ constexpr float DROWNING = 22;                   // hit points a second
 
 float Player::_water_depth(float x, float z) const { return !world || world->in_block(x, z) ? 0 : C::SEA_Y - world->ground_base(x, z); }
 
+bool Player::_in_deep_water() const { return _water_depth(position.x, position.z) > SWIM_DEPTH; }
+
 bool Player::_swim_check() {
-    const bool deep = _water_depth(position.x, position.z) > SWIM_DEPTH;
+    const bool deep = _in_deep_water();
     if (swim_t >= 0) {
         if (deep && health > 0 && !car.get()) return true;
         _leave_water();
@@ -38,6 +40,11 @@ bool Player::_swim_check() {
     }
     if (!deep && health > 0 && _water_depth(position.x, position.z) > WADES && length(_move_input()) > 0.1f) _climb_out();
     if (!deep || position.y >= C::SEA_Y - 0.35f || health <= 0) return false;
+    _begin_to_swim("You fell in the water – swim to the shore, a pier or a boat!", 4);
+    return true;
+}
+
+void Player::_begin_to_swim(std::string_view why, float told_for) {
     swim_t = _bail_t = 0;
     hum->action_stop();                          // nobody rolls on in the water
     aiming = false;
@@ -45,8 +52,7 @@ bool Player::_swim_check() {
     _air_peak_v = 0;
     hum->set_weapon("none");
     _splash({position.x, C::SEA_Y, position.z});
-    if (game->hud) game->hud->note("You fell in the water – swim to the shore, a pier or a boat!");
-    return true;
+    if (game->hud) game->hud->note(why, told_for);
 }
 
 void Player::_splash(Vec3 at) const {
