@@ -119,7 +119,10 @@ void PoseMod::_c436_tb_gun() {
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);
 
     static const bool one_sided = !run::env("ZG_NO_T693").empty();
-    if (hold.pistol && !hold.busy() && !dual && !one_sided) hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
+    if (hold.pistol && !hold.inspected && !dual && !one_sided) {
+        hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
+        _tilt_gun(hold);
+    }
     if (draw_k > 0.001f && !hold.busy()) {
         _draw_gun(hold);
         within_reach();
@@ -290,13 +293,18 @@ void PoseMod::_kick_gun(Hold& hold) {
         gun.basis = turned_about(gun.basis, gun.basis.x, -feel.flip * PI_DEG * 0.8f * kicks);
         gun.basis = turned_about(gun.basis, gun.basis.z, feel.roll * PI_DEG * 0.5f * kicks * kick_roll);
     }
-    if (hold.rk > 0) {                           // tilted, so that the magazine can be reached
-        const Vec3 butt{0, hold.grip.butt_y, -hold.grip.stock}, stays = gun * butt;
-        gun.basis = turned_about(gun.basis, gun.basis.z, 38 * PI_DEG * hold.rk);
-        gun.basis = turned_about(gun.basis, gun.basis.x, 18 * PI_DEG * hold.rk);
-        if (!hold.pistol) gun.origin += stays - gun * butt;
-        gun.origin += hold.fw * (0.02f * hold.rk) - UP * (0.06f * hold.rk);
-    }
+    _tilt_gun(hold);
+}
+
+// For a reload, so that the magazine can be reached.
+void PoseMod::_tilt_gun(Hold& hold) {
+    if (hold.rk <= 0) return;
+    Transform& gun = hold.gun;
+    const Vec3 butt{0, hold.grip.butt_y, -hold.grip.stock}, stays = gun * butt;
+    gun.basis = turned_about(gun.basis, gun.basis.z, 38 * PI_DEG * hold.rk);
+    gun.basis = turned_about(gun.basis, gun.basis.x, 18 * PI_DEG * hold.rk);
+    if (!hold.pistol) gun.origin += stays - gun * butt;
+    gun.origin += hold.fw * (0.02f * hold.rk) - UP * (0.06f * hold.rk);
 }
 
 // Up from the hip or the back, in a bow around the body; first the hand reaches for it.
