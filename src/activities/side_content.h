@@ -5,6 +5,7 @@
 #include "platform/node.h"
 
 #include <map>
+#include <span>
 
 class Canvas; class Car; class FloatingText; class Game; struct HudPen; class Visual; class World;
 
@@ -24,10 +25,12 @@ public:
 
     SideContent* setup(Game* game);
     bool busy() const { return race >= 0; }
+    bool started() const { return busy() && _count_t <= 0; }
     int home() const { return int(_finish_order.size()); }               // who has crossed the line
     Vec3 nearest_owned(Vec3 to) const;           // where he wakes up; NOWHERE without one
     Vec3 race_target() const;
     std::vector<Vec2> race_path_ahead() const;
+    std::span<const Vec3> checkpoints_ahead() const;         // after the next one
     void draw_hud(const HudPen& pen) const;      // the race's panel
     struct Dot { Vec2 at; Color paint; };
     std::vector<Dot> rivals_on_map() const;

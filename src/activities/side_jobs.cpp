@@ -40,6 +40,12 @@ constexpr float NEAR_HOSPITAL = 300;             // m: whoever is picked up fart
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
 
+Color loud_paint() {
+    const float hue = luck.uniform(0, 6);
+    const auto part = [&](float from) { return 0.6f * (0.2f + 0.8f * std::clamp(std::abs(std::remainder(hue - from, 6.0f)) - 1, 0.0f, 1.0f)); };
+    return {part(3), part(5), part(1)};
+}
+
 std::string capitals(std::string text) {
     for (char& letter : text) letter = char(std::toupper(letter));
     return text;
@@ -170,7 +176,7 @@ void SideJobs::_next_level() {
         t_left += 50 + 3 * l;
     } else {
         target = _street_point(110, 260 + 25 * l);
-        Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), Traffic::CAR_COLS[luck.whole(0, 9)] * 0.6f, "ai", std::string(CROOKS[L % 4]));
+        Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), loud_paint(), "ai", std::string(CROOKS[L % 4]));
         const World::Lane lane = _world->random_lane({target.x, target.z}, 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";

@@ -20,6 +20,7 @@ public:
     SideJobs* setup(Game* game);
     static std::string job_for(const Car* car);  // what that vehicle is good for; empty: nothing
     bool active() const { return !job.empty(); }
+    Car* crook() const { return _crook.get(); }  // whom a vigilante hunts
     bool stops_crook() const;                    // a vigilante, and the criminal is before him, or has just been stopped there
     void toggle();
     bool hear(const Event& event) override;

@@ -286,6 +286,11 @@ std::vector<Vec2> SideContent::race_path_ahead() const {
     return MissionRoute::_slice(_course().path, race_cp > 0 ? _course().cpd[size_t(race_cp) - 1] : 0, _course().len);
 }
 
+std::span<const Vec3> SideContent::checkpoints_ahead() const {
+    if (!busy()) return {};
+    return std::span(_course().cps).subspan(std::min(size_t(race_cp) + 1, _course().cps.size()));
+}
+
 std::vector<SideContent::Dot> SideContent::rivals_on_map() const {
     std::vector<Dot> dots;
     for (const Rival& rival : _rivals)

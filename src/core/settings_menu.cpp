@@ -149,7 +149,7 @@ void SettingsMenu::entered() {
 
     _fit_table();
     _refresh();
-    const std::string_view first = run::option("--shot=") ? "glow" : "preset";         // pictures show the middle of the table
+    const std::string_view first = run::option("--shot=") ? "menu_fx" : "preset";         // pictures show the middle of the table
     for (const Widget& widget : _widgets)
         if (widget.row->key == first) (widget.check ? widget.check : static_cast<Control*>(widget.choice))->focus();
 }

@@ -50,10 +50,11 @@ void MissionTrial::_move_to(Vec3 point) {
 
 void MissionTrial::_enter(Car* car) {
     if (!car) return;
+    const bool marked = car == Missions::I->target_car.get();
     game.player->exit_car(true);
     game.player->position = car->position + UP;
     game.player->enter_car(car);
-    say("MTEST   entered %s", car->kind.c_str());
+    say("MTEST   entered %s%s", marked ? "steal/target " : "", car->kind.c_str());
 }
 
 void MissionTrial::step(float dt) {

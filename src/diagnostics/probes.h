@@ -34,3 +34,4 @@ Task street_life(Probe& p);                      // --pedtest: what people do in
 Task float_check(Probe& p);                      // --floatcheck: does a vehicle hang in the air? =probe hangs one up: probe_cars.cpp
 Task drown_test(Probe& p);                       // --drowntest: a car in the sea, and who sits in it
 Task boat_test(Probe& p);                        // --boattest: from the quay into every moored boat
+Task side_test(Probe& p);                        // --sidetest: a race, a house, a turf, a job: probe_side.cpp

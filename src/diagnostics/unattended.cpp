@@ -51,6 +51,7 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--floatcheck", probe<float_check>},
     {"--drowntest", probe<drown_test>},
     {"--boattest", probe<boat_test>},
+    {"--sidetest", probe<side_test>},
 #ifndef __EMSCRIPTEN__                           // a page makes no films
     {"--title", make<TitleFilm>},              // the picture behind the title menu
 #endif

@@ -9,14 +9,35 @@
 
 #include "platform/assets.h"
 #include "platform/files.h"
+#include "platform/run.h"
 #include "platform/view.h"
 
 #include <algorithm>
+#include <cctype>
+#include <charconv>
 
 namespace {
 
 constexpr int LAYER = 20;                        // above the sparkles
 constexpr int SELECT_HEROES[] = {0, 4, 5, 6};    // of CHARACTERS; the settings offer them all
+
+// What --char= may name beside numbers.
+struct Alias { std::string_view name; int character; };
+constexpr Alias CHAR_ALIAS[] = {{"ray", 0}, {"nico", 4}, {"roxy", 5}, {"deacon", 6}, {"tb_tolv", 0}, {"tb_nico", 4}, {"tb_roxy", 5}, {"tb_deacon", 6}};
+
+int character_called(std::string name) {
+    std::erase_if(name, [](unsigned char letter) { return std::isspace(letter); });
+    for (char& letter : name) letter = char(std::tolower(letter));
+    int number = 0;
+    if (std::from_chars(name.data(), name.data() + name.size(), number).ptr == name.data() + name.size()) return number;
+    const auto known = std::find_if(std::begin(CHAR_ALIAS), std::end(CHAR_ALIAS), [&](const Alias& alias) { return alias.name == name; });
+    return known == std::end(CHAR_ALIAS) ? 0 : known->character;
+}
+
+void keep(int who) {
+    Settings::set_v("character", float(who));
+    Settings::set_v("char_picked", 1);
+}
 
 std::shared_ptr<Texture> portrait(std::string_view kind) {
     const std::string path = "assets/ui/portrait_" + std::string(kind) + ".jpg";
@@ -24,6 +45,13 @@ std::shared_ptr<Texture> portrait(std::string_view kind) {
 }
 
 }  // namespace
+
+void CharacterSelect::read_option() {
+    for (const std::string& word : run::arguments()) {
+        if (word.starts_with("--mode=")) return;             // begins at once: what follows comes too late
+        if (word.starts_with("--char=")) keep(character_called(word.substr(7)));
+    }
+}
 
 Node* CharacterSelect::open(Menu* menu, std::function<void()> on_pick) {
     const Vec2 screen = view::size();
@@ -58,8 +86,7 @@ Node* CharacterSelect::open(Menu* menu, std::function<void()> on_pick) {
                 if (on) grid->_char_paint(at);
             };
         card->on_press = [who, page = layer, on_pick] {
-            Settings::set_v("character", float(who));
-            Settings::set_v("char_picked", 1);
+            keep(who);
             page->retire();
             on_pick();
         };

@@ -9,6 +9,7 @@ class Menu;
 // Four heroes in the light of two tubes. Whoever is pressed is whom one plays from then on.
 class CharacterSelect : public Stack {
 public:
+    static void read_option();                   // --char=roxy chooses without asking
     static Node* open(Menu* menu, std::function<void()> on_pick);
 
 private:

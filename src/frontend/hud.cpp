@@ -216,12 +216,14 @@ void Hud::_draw_map(const HudPen& pen) {
     map.ground(*_city);
     for (const auto& [place, kind] : map_icons(*_game)) map.icon({place.x, place.z}, kind);
     for (const auto& pickup : _game->pickups.cash) map.cash({pickup.pos.x, pickup.pos.z});
-    if (const SideContent* const side = SideContent::I; side && side->busy()) {
-        map.way(side->race_path_ahead(), {1, 0.82f, 0.18f}, 3.2f);
-        map.target({side->race_target().x, side->race_target().z});
-        for (const SideContent::Dot& rival : side->rivals_on_map()) map.rival(rival.at, rival.paint);
-    } else if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
-        map.way(gps.update(*_game->world, {at.x, at.z}, {target.x, target.z}), {1, 0.82f, 0.18f}, 3.2f);
+    const SideContent* const race = SideContent::I && SideContent::I->busy() ? SideContent::I : nullptr;
+    if (race) map.way(race->race_path_ahead(), {1, 0.92f, 0.25f, 0.55f}, 2.4f);
+    if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
+        map.way(gps.update(*_game->world, {at.x, at.z}, {target.x, target.z}), race ? Color{1, 0.55f, 0.12f} : Color{1, 0.82f, 0.18f}, 3.2f);
+        if (race) {
+            for (const Vec3 checkpoint : race->checkpoints_ahead()) map.checkpoint({checkpoint.x, checkpoint.z});
+            for (const SideContent::Dot& rival : race->rivals_on_map()) map.rival(rival.at, rival.paint);
+        }
         map.target({target.x, target.z});
     } else gps.clear();
     if (_game->world)

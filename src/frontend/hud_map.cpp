@@ -130,6 +130,10 @@ void HudMap::target(Vec2 place) const {
     dot(pen, at, 7 * s, {1, 0.85f, 0.15f}, 2 * s);
 }
 
+void HudMap::checkpoint(Vec2 place) const {
+    if (const Vec2 at = on_map(place); shows(at, 6)) dot(pen, at, 3.5f * pen.s, {1, 0.92f, 0.3f}, pen.s);
+}
+
 void HudMap::name(Vec2 place, std::string_view name) const {
     const Vec2 at = on_map(place);
     if (shows(at, 12)) pen.text(at - Vec2{radius, 0}, name, 10, pen.WHITE, Align::CENTER, radius * 2);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -137,10 +138,11 @@ void hud::objective(const HudPen& pen, std::string_view text, float above, Edges
     // takes a second line, or stands above both where that isn't enough.
     const float s = pen.s, room = pen.screen.x - taken.left - taken.right;
     const auto fitting = [&](std::string_view line) { return room > pen.width(line, 26) + 50 * s; };
-    if (const size_t second = text.find("   •   "); second != text.npos && !fitting(text)) text = text.substr(0, second);
+    size_t second = text.find("   •   ");
+    if (second != text.npos && !fitting(text)) text = text.substr(0, std::exchange(second, text.npos));
     if (const size_t colon = text.rfind(": "); colon != text.npos && !fitting(text) && fitting(text.substr(colon + 2))) text = text.substr(colon + 2);
     const size_t colon = text.rfind(": ");
-    std::string_view head = colon == text.npos ? "" : text.substr(0, colon + 2);
+    std::string_view head = second != text.npos ? text.substr(0, second) : colon == text.npos ? "" : text.substr(0, colon + 2);
     const std::string_view rest = text.substr(head.size());
     std::vector<std::string> lines{std::string(rest)};
     const bool fits = fitting(text), broken = !fits && room > NARROW * s && (head.empty() || fitting(head));

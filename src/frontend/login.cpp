@@ -84,7 +84,10 @@ void Login::_build(Menu* menu) {
     Button* const enter = button("ENTER", true, UiKit::PINK, [this] { _enter(_name->text); });
     button("PLAY AS GUEST", false, LILAC, [this] { _enter(""); });
     _add_wallet(button);
-    if (*Links::X_URL) button("FOLLOW ON X", false, UiKit::CYAN, Links::open_x)->icon = load_texture("assets/ui/icon_x.png");
+    button("FOLLOW  @RURIZIZODAD", false, UiKit::CYAN, [this] {
+        if (*Links::X_URL) Links::open_x();
+        else _note->text = "This page comes later.";
+    })->icon = load_texture("assets/ui/icon_x.png");
     enter->focus();
 }
 

@@ -17,7 +17,6 @@
 #include "frontend/version.h"
 #include "frontend/wallet_ui.h"
 
-#include "player/characters.h"
 #include "player/touch_controls.h"
 
 #include "platform/files.h"
@@ -31,7 +30,6 @@
 #include "platform/web.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 
 namespace {
@@ -69,19 +67,6 @@ bool offered(std::string_view id) {
 }
 
 std::string address_of(std::string_view id) { return id == "pc" ? Links::PC_URL() : id == "apk" ? Links::APK_URL() : Links::X_URL; }
-
-// What --char= may name beside numbers.
-struct Alias { std::string_view name; int character; };
-constexpr Alias CHAR_ALIAS[] = {{"ray", 0}, {"nico", 4}, {"roxy", 5}, {"deacon", 6}, {"tb_tolv", 0}, {"tb_nico", 4}, {"tb_roxy", 5}, {"tb_deacon", 6}};
-
-int character_called(std::string name) {
-    std::erase_if(name, [](unsigned char letter) { return std::isspace(letter); });
-    for (char& letter : name) letter = char(std::tolower(letter));
-    int number = 0;
-    if (std::from_chars(name.data(), name.data() + name.size(), number).ptr == name.data() + name.size()) return number;
-    const auto known = std::find_if(std::begin(CHAR_ALIAS), std::end(CHAR_ALIAS), [&](const Alias& alias) { return alias.name == name; });
-    return known == std::end(CHAR_ALIAS) ? 0 : known->character;
-}
 
 // These words change the menu or the machine. Any other one asks for the game itself: to play it at once, to test it, to
 // measure it or to photograph it.
@@ -129,10 +114,6 @@ void Menu::entered() {
 
 bool Menu::_read_options() {
     shot_name = run::option("--shot=").value_or("");
-    if (const auto who = run::option("--char=")) {
-        Settings::set_v("character", float(character_called(*who)));
-        Settings::set_v("char_picked", 1);
-    }
     const auto frames = run::option("--frames=");
     if (!frames) return true;
     const auto end = std::from_chars(frames->data(), frames->data() + frames->size(), shot_frames);
@@ -295,7 +276,8 @@ Task Menu::_take_picture() {
         const Rect at = control.area();
         return format("%d %d %d %d", int(at.at.x), int(at.at.y), int(at.size.x), int(at.size.y));
     };
-    say("LOGO_RECT %s", area(*_logo).c_str());
+    const Vec2 logo = _logo->area().size, least = _logo->least;
+    say("LOGO_RECT %s size=%dx%d min=%dx%d", area(*_logo).c_str(), int(logo.x), int(logo.y), int(least.x), int(least.y));
     say("DESC_CARD %s", area(*_card).c_str());
     say("DESC_TITLE %s text=%s", area(*_head).c_str(), _head->text.c_str());
     say("DESC_BODY %s text=%s", area(*_body).c_str(), _body->text.c_str());

@@ -142,7 +142,9 @@ void Menu::_wait_show(const std::string& id) {
     const Vec2 screen = view::size();
     title::Logo* const logo = layer->add<title::Logo>();
     logo->fit(screen);
-    logo->inset = {std::max(32.0f, 0.05f * screen.x), std::max(20.0f, 0.06f * screen.y), 0, 0};
+    const float wide = std::clamp(0.42f * std::min(screen.x, screen.y), 180.0f, 460.0f);
+    logo->least = logo->least * (wide / logo->least.x);
+    logo->inset = {screen.y > screen.x ? (screen.x - wide) / 2 : std::max(32.0f, 0.05f * screen.x), std::max(20.0f, 0.06f * screen.y), 0, 0};
     Stack* const column = layer->add<Stack>();
     const float side = std::max(36.0f, 0.06f * screen.x);
     column->way = Stack::COLUMN;

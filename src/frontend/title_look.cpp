@@ -136,6 +136,7 @@ std::unique_ptr<Stack> title::card() {
 
 std::unique_ptr<Stack> title::badge() {
     auto made = std::make_unique<Stack>();
+    made->name = "TolvTokenBadge";
     made->way = Stack::COLUMN;
     made->share = {{1, 0}, {0, 0}};
     made->stays = {1, 0};
