@@ -14,6 +14,7 @@
 #include "effects/fx.h"
 
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
@@ -101,12 +102,13 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     const float fold = std::clamp(2.5f + length(flat) * 0.45f, 3.0f, 6.0f);
     const Vec3 tumble = length(flat) > 0.15f ? cross(UP, unit(flat)) * fold : Vec3{0.6f * fold, 0, 0};
 
+    static const bool loose_arms = !run::env("T566_OLDDEATH").empty();
     for (int i = 0; i < RAG_COUNT; ++i) {
         const RagPart& part = RAG_PARTS[i];
         const int from = hum.pose->_bone(part.from), to = hum.pose->_bone(part.to);
         const Vec3 a = from < 0 ? _owner.get()->world_place().origin + UP : hum.pose->_wpos(from), b = to < 0 ? a + UP * 0.2f : hum.pose->_wpos(to);
         const float far = std::max(length(b - a), 0.02f), radius = part.radius * size;
-        const bool arm = i >= LEFT_ARM && i <= RIGHT_FOREARM;
+        const bool arm = i >= LEFT_ARM && i <= RIGHT_FOREARM && !loose_arms;
 
         auto made = std::make_unique<Body>();
         made->name = part.from;

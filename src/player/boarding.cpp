@@ -65,9 +65,9 @@ void Player::_climb_in(Car& vehicle, float k) {
 void Player::_command(Car& vehicle, float dt) {
     if (vehicle.kind != "tank" || health <= 0) return;
     vehicle.tank_aim(cam_yaw + PI, -cam_pitch - 0.12f, dt);
-    if (!_hands_on()) return;
-    if (input::held(Mouse::LEFT) && vehicle.tank_fire()) shake = std::max(shake, 1.3f);
-    if (input::held(Mouse::RIGHT)) vehicle.tank_mg(-unit(cam->world_place().basis.z), this);
+    const bool hands_on = _hands_on();
+    if ((force_fire || (hands_on && input::held(Mouse::LEFT))) && vehicle.tank_fire()) shake = std::max(shake, 1.3f);
+    if (hands_on && input::held(Mouse::RIGHT)) vehicle.tank_mg(-unit(cam->world_place().basis.z), this);
 }
 
 // Beside an aircraft he steps onto what that stands on, be it a roof. NOWHERE: there is nothing but water or air.

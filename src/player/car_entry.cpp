@@ -12,6 +12,7 @@
 #include "vehicles/car_kinds.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 // Getting in, getting out, and being thrown out.
 
@@ -167,7 +168,8 @@ void Player::_entry_duck_pose(const Car& vehicle) {
 Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
     const float down = step01(k);
     Vec3 at = lerp(sill, seat, down);
-    if (!hum->pose->sitting || k <= 0) return at;
+    static const bool plainly = std::getenv("T566_NOENTFIX");
+    if (plainly || !hum->pose->sitting || k <= 0) return at;
     const float hips = hum->bone_pos("Hips").y;
     if (_crouch_h == 0) _crouch_h = hips;
     const float wanted = lerp(_crouch_h - (hips - position.y), seat.y, down);
