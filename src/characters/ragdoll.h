@@ -54,7 +54,7 @@ private:
     void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
-    void _ramp(float dt), _let_go(int part, bool with_clip);
+    void _ramp(float dt);
     void _lift_out();
     float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const;      // m; floor: with kerbs, and water
     bool _slower(float speed, float spin) const, _over_water(Vec3 at) const;
