@@ -29,14 +29,14 @@ const CarArt ARTS[] = {
     {"moto",         2.00f, 0.62f, 1.08f, {0, 0.99f, -0.17f}, {}, {}, {0.90f, 0, -0.10f}, {0, 0.950f, 0.884f}, {0.30f, 1.195f, 0.175f}, {0.230f, 0.465f, -0.22f}, 0.32f, 0.25f},
     {"dirt",         2.08f, 0.62f, 1.09f, {0, 1.13f, -0.13f}, {}, {}, {0.95f, 0, -0.13f}, {0, 1.065f, 0.820f}, {0.36f, 1.305f, 0.215f}, {0.250f, 0.570f,  0.06f}, 0.24f, 0.50f},
     {"boat",         7.12f, 2.36f, 1.02f, {0.420f, 1.20f, -0.62f}, {0.420f, 0.56f, -0.15f}, {0.420f, 1.360f, -0.35f}, {1.480f, 0, -0.62f}, {0.3500f, 0.960f, 2.9000f}},
-    {"heli",         8.30f, 1.94f, 2.11f, {0.420f, 0.90f,  0.90f}, {0.420f, 0.76f, 1.50f}, {0.420f, 1.120f, 1.15f}, {1.480f, 0,  0.90f}, {0, 0.770f, 2.2900f}},
+    {"heli",         8.30f, 1.94f, 2.11f, {0.420f, 0.90f,  0.90f}, {0.380f, 0.76f, 1.68f}, {0.420f, 1.120f, 1.15f}, {1.480f, 0,  0.90f}, {0, 0.770f, 2.2900f}},
     {"plane",        7.85f, 1.48f, 2.10f, {0.300f, 0.92f,  1.05f}, {0.300f, 0.72f, 1.84f}, {0.300f, 1.220f, 1.48f}, {1.180f, 0,  1.05f}, {}},
     {"glider",       2.60f, 1.50f, 1.88f, {0, 0.98f, 0.35f},       {0, 0.58f, 0.85f},      {0, 1.220f, 0.64f},      {1.080f, 0,  0.35f}, {}},
     {"tank",         7.15f, 3.55f, 1.64f, {0.520f, 1.10f,  2.30f}, {0.520f, 0.69f, 2.85f}, {0.520f, 1.360f, 2.72f}, {2.230f, 0,  2.30f}, {1.3000f, 1.400f, 3.4100f}},
 };
 
-// Who holds something else than a wheel: left and right hand.
-constexpr struct { std::string_view kind; Vec3 left, right; } STICKS[] = {{"heli", {0.66f, 1.04f, 0.9f}, {0.42f, 1.12f, 1.18f}}, {"glider", {0.25f, 1.23f, 0.64f}, {-0.25f, 1.23f, 0.64f}}};
+// Who holds something else than a wheel: left and right hand. A pilot's elbow and knees stay within the helicopter's narrow hull.
+constexpr struct { std::string_view kind; Vec3 left, right; } STICKS[] = {{"heli", {0.60f, 1.03f, 0.97f}, {0.42f, 1.12f, 1.18f}}, {"glider", {0.25f, 1.23f, 0.64f}, {-0.25f, 1.23f, 0.64f}}};
 
 // The roof of each road kind: how wide, how high above the belt, how long, and where.
 struct Cabin { std::string_view kind; const char* name; Vec3 size, at; };

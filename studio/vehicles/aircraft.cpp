@@ -71,7 +71,7 @@ void helicopter(gltf::Model& model, const Detail& detail) {
         slab(model, lone("Trim"), {SEAT.x * s, 0.70f, 1.60f}, {0.30f, 0.03f, 0.16f}, {-0.5f, 0, 0});      // pedals
         tube(model, lone("Trim"), {{SEAT.x * s, 0.68f, 1.22f}, {SEAT.x * s, 1.00f, 1.24f}, {SEAT.x * s, 1.16f, 1.18f}}, 0.014f, 6);
     }
-    tube(model, lone("Trim"), {{0.66f, 0.72f, 0.66f}, {0.66f, 1.05f, 0.92f}}, 0.016f, 6);
+    tube(model, lone("Trim"), {{0.67f, 0.72f, 0.66f}, {0.60f, 1.05f, 0.98f}}, 0.016f, 6);
     const Form console = [](Vec3 p) { return joined(box(tilted(p, {0, 1.10f, 1.62f}, 0.30f), {0.42f, 0.17f, 0.08f}, 0.04f), box(p - Vec3{0, 0.82f, 1.62f}, {0.12f, 0.24f, 0.12f}, 0.04f), 0.04f); };
     shape(model, lone("Dash"), console, {{-0.46f, 0.56f, 1.42f}, {0.92f, 0.80f, 0.42f}}, detail, 0.004f);
 
