@@ -15,6 +15,7 @@
 
 #include "pedestrians/ped.h"
 #include "player/player.h"
+#include "pose/pose_mod.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -25,6 +26,7 @@
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/view.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
@@ -102,7 +104,7 @@ void Capture::_set_up() {
     world = game.world;
     if (name == "list") return tell_all(), scene::quit();
     if (game.tod_arg >= 0) hour(game.tod_arg);
-    if (game.mode_node) _mode_shot_setup();
+    if (game.mode_node) return void(_in_the_arena());
     const NamedCapture* one = known(name);
     if (!one) {
         say("SHOT there is no capture %s: this is the city from the air", name.c_str());
@@ -114,10 +116,11 @@ void Capture::_set_up() {
 }
 
 // In the arena the player stands on the nearest street, looks along it, and has company.
-void Capture::_mode_shot_setup() {
+Task Capture::_in_the_arena() {
     const Street street = _road_view(start());
     stand(street.at, street.heading());
     if (ModeBR* const match = dynamic_cast<ModeBR*>(game.mode_node)) match->shot_setup(game.player->position, {street.way.x, 0, street.way.y});
+    while (true) turn_view(street.heading() + PI, -0.12f), co_await next_frame();
 }
 
 void Capture::step(float) {
@@ -126,8 +129,16 @@ void Capture::step(float) {
     if (!_set) _set_up();
     static const bool perf = run::flag("--perf"), all = run::flag("--perfall");
     if (perf && (frame == last - 2 || (all && frame % 10 == 0))) _tell_cost();
-    if (frame % 5 == 0) say("frame %d t=%d", frame, int(scene::clock_us() / 1000));
-    if (std::find(_extra.begin(), _extra.end(), frame) != _extra.end()) _save_shot(name + format("_f%d", frame), false);
+    if (frame % 5 == 0) {
+        const ModeBase* const arena = game.mode_node;
+        const std::string rivals = arena ? format(" agents=%d alive=%d hp=%g", int(arena->agents.size()), arena->alive_agents(), double(game.player->health)) : "";
+        say("frame %d t=%d%s", frame, int(scene::clock_us() / 1000), rivals.c_str());
+    }
+    if (frame % 20 == 0 && name.starts_with("tb_")) _tell_player();
+    if (std::find(_extra.begin(), _extra.end(), frame) != _extra.end()) {
+        _save_shot(name + format("_f%d", frame), false);
+        if (const Car* const car = game.player->car.get()) _tell_rotors(*car);
+    }
     if (frame == last) _save_shot(name, true);
 }
 
@@ -154,6 +165,11 @@ void Capture::look(Vec3 from, Vec3 at, float fov, Vec3 up) {
 void Capture::as_player(bool with_display) {
     game.player->cam->look_through();
     show_display(with_display);
+}
+
+void Capture::turn_view(float yaw, float pitch) {
+    game.player->cam_yaw = yaw, game.player->cam_pitch = pitch;
+    game.last_mouse = double(scene::clock_us()) / 1e6;
 }
 
 void Capture::show_display(bool on) {
@@ -321,6 +337,25 @@ void Capture::_tell_cost() const {
     say("PERFCPU %s process_ms=%.2f physics_ms=%.2f nodes=%d objects=%d mem_mb=%.0f", name.c_str(), double(c.step_ms), double(c.tick_ms), c.nodes, c.objects,
         double(c.memory_mb));
     if (run::flag("--perfdump")) tell_heaviest(game);
+}
+
+void Capture::_tell_player() const {
+    const Player& player = *game.player;
+    const auto rounds = player.ammo.find(player.weapon());
+    const Player::Rounds has = rounds == player.ammo.end() ? Player::Rounds() : rounds->second;
+    const auto fallen = std::count_if(game.peds.begin(), game.peds.end(), [](const Handle<Ped>& one) { return one && one.get()->name == "Dummy" && one.get()->dead; });
+    say("TB %s f=%d w=%s ammo=[%d, %d] pitch=%.3f kick=%.2f dead=%d", name.c_str(), frame, std::string(player.weapon()).c_str(), has.loaded, has.reserve, double(player.cam_pitch),
+        double(player.hum->pose->kick), int(fallen));
+}
+
+// Do its parts turn?
+void Capture::_tell_rotors(const Car& car) const {
+    const auto part = [&](const char* called) {
+        const Node* const found = car.model ? car.model->find(called) : nullptr;
+        return found ? found->rotation : Vec3();
+    };
+    say("CAPTURE f=%d %s rotor=%.2f main_yaw=%.2f prop=%.2f wheel=%.2f", frame, car.kind.c_str(), double(car.rotor), double(part("RotorMain").y), double(part("Prop").z),
+        double(car.wheels.empty() ? 0 : car.wheels.begin()->second->rotation.x));
 }
 
 // Waits for this very frame to be drawn.

@@ -34,6 +34,7 @@ public:
     Camera& eye();
     void look(Vec3 from, Vec3 at, float fov = 60, Vec3 up = UP);
     void as_player(bool with_display = true);
+    void turn_view(float yaw, float pitch);      // the player's; it stays so for a moment, as if he had moved the mouse
     void show_display(bool on);
     void hour(float of_day);                     // the clock stands there from now on
 
@@ -62,10 +63,11 @@ public:
     Vec2 start() const;
 
 private:
-    void _set_up(), _mode_shot_setup();
+    void _set_up();
+    Task _in_the_arena();
     Task _save_shot(std::string file, bool last);
     void _save(const Image& picture, const std::string& file, bool last);
-    void _tell_cost() const;
+    void _tell_cost() const, _tell_rotors(const Car& car) const, _tell_player() const;
 
     std::string _outdir;
     std::vector<int> _extra;                     // saved on the way

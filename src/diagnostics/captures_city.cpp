@@ -293,9 +293,7 @@ Task chase(Capture& c) {
     float far = 0;
     for (; c.frame < c.last; co_await next_frame()) {
         if (!player.car) continue;
-        player.cam_yaw = player.car.get()->heading + 0.5f;
-        player.cam_pitch = -0.24f;
-        c.game.last_mouse = c.game.t;
+        c.turn_view(player.car.get()->heading + 0.5f, -0.24f);
         far = std::max(far, length(player.car.get()->position - from));
     }
     c.expect(far > 5, "the car has not moved");

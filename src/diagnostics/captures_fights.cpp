@@ -5,6 +5,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "diagnostics/dummies.h"
+#include "diagnostics/unattended.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "player/combat_moves.h"
@@ -22,7 +23,10 @@
 
 namespace {
 
+using unattended::text;
+
 Vec3 right_of(const Player& player) { return C::right(player.heading); }
+std::string clip_of(const Combat& combat) { return std::string(combat.cur ? combat.cur->clip : combat.dodge ? combat.dodge->clip : "-"); }
 
 void ready(Capture& c, int slot = 0) {
     arm(c);
@@ -66,8 +70,12 @@ Task freeze_frame(Capture& c) {
                : is("tb_launch")   ? combat.chain == 'A' && combat.hit_done
                : is("tb_slam")     ? combat.chain == 'J' && combat.hit_done
                                    : combat.dodge && combat.dodge_t > 0.5f;
-        if (c.frame % 4 == 0)
-            say("FLOW %s f=%d clip=%s t=%.2f", c.name.c_str(), c.frame, combat.cur ? std::string(clip).c_str() : combat.dodge ? std::string(combat.dodge->name).c_str() : "-", double(combat.t));
+        if (c.frame % 4 == 0) {
+            std::string told;
+            for (const Ped* one : foes)
+                told += format("%shp%d air%.2f st%.2f dn%.2f kv%.1f", told.empty() ? "" : ", ", int(one->hp), double(one->air_y), double(one->stun_t), double(one->down_t), double(length(one->kv)));
+            say("FLOW %s f=%d clip=%s t=%.2f ts=%.2f pos=%s [%s]", c.name.c_str(), c.frame, clip_of(combat).c_str(), double(combat.t), double(scene::time_scale), text(p).c_str(), told.c_str());
+        }
         if (!done || (is("tb_slam") && ++since < 14)) continue;
         c.game.shot_freeze = true;
         c.ends_in(2);
@@ -79,6 +87,32 @@ Task freeze_frame(Capture& c) {
 
 // ---- every move against somebody who is set up anew for each
 
+// Does he block, limp and hold his guns as he should?
+void tell_habits(Capture& c, Ped& foe) {
+    set_before(c, foe, 1.3f);
+    bool blocks = false;
+    for (int i = 0; i < 40 && !blocks; ++i) {
+        set_before(c, foe, 1.3f);
+        foe.fight_t = 5, foe._blk_n = 0;
+        foe.brawl_hit(1, -C::fwd(foe.heading), i % 2 ? "heavy" : "light");
+        blocks = foe._blk_n > 0;
+    }
+    say("MOVE block ok=%s clip=%s", blocks ? "true" : "false", foe.hum->act_clip.c_str());
+    c.expect(blocks, "he blocks none of 40 blows");
+    set_before(c, foe, 1.3f);
+    foe.fight_t = 0;
+    const auto clip = [&](const char* row, size_t point) { return foe.hum->tree->part(row)->points[point].clip; };
+    const std::string whole = clip("bs_un", 1);
+    foe._hp0 = 400, foe.hp = 100, foe._m195_hurt_check();
+    say("MOVE injured walk=%s", clip("bs_un", 1).c_str());
+    c.expect(clip("bs_un", 1) != whole, "he walks as if he were whole");
+    foe.hp = 400, foe._m195_hurt_check();
+    say("MOVE healed walk=%s", clip("bs_un", 1).c_str());
+    c.expect(clip("bs_un", 1) == whole, "he still limps");
+    foe.hum->set_armed_variant("mx_pistol_idle", "mx_pistol_walk", "mx_rifle_idle", "mx_rifle_walk");
+    say("MOVE cop pistol=%s/%s rifle=%s/%s", clip("bs_pi", 0).c_str(), clip("bs_pi", 1).c_str(), clip("bs_ri", 0).c_str(), clip("bs_ri", 1).c_str());
+}
+
 Task moves(Capture& c) {
     ready(c);
     Player& player = *c.game.player;
@@ -89,6 +123,9 @@ Task moves(Capture& c) {
         const Vec3 p = player.position, f = C::fwd(player.heading);
         c.look(p + right_of(player) * 3.4f + f + UP * 1.5f, p + f * 0.9f + UP);
     };
+    look();
+    co_await c.until(20);
+    tell_habits(c, *foe);
     for (int move = 0; move < 14; ++move) {
         const int swing = move - 6;
         const char* const with = swing < 0 ? "" : swing < 4 ? "bat" : "katana";
@@ -102,18 +139,28 @@ Task moves(Capture& c) {
         for (int i = 0; swing >= 0 && i <= swing % 4; ++i) player.fire_cd = 0, player.force_fire = true, co_await next_frame();     // the last one is carried out
         std::string name = swing < 0 ? BLOWS[move].first : "";
         int hit_at = -1;
-        float far = 0;
-        for (int i = 0; i < 80; ++i) {
+        for (int i = 0; i < 80 || (hit_at >= 0 && i <= hit_at + 40); ++i) {
             look();
             foe->_blk_n = 2, foe->flee = 0;      // he neither blocks nor runs
             co_await next_frame();
             if (name.empty()) name = std::string(with) + "_" + player.hum->pose->bat_move;
-            far = std::max(far, length(level(foe->position - stood)));
-            if (hit_at >= 0 || foe->hp >= before) continue;
-            hit_at = i;
-            co_await c.save(format("move_%02d_%s.png", move, name.c_str()));
+            if (i == 1) say("MOVE %s clip=%s", (swing < 0 ? name : with + ("/" + player.hum->pose->bat_move)).c_str(), player.hum->act_clip.c_str());
+            const float away = length(level(foe->position - stood));
+            const char* const does = foe->hum->act_clip.c_str();
+            if (hit_at < 0 && foe->hp < before) {
+                hit_at = i;
+                co_await c.save(format("move_%02d_%s.png", move, name.c_str()));
+                say("MOVEHIT %s victim hp=%.0f stun=%.2f act=%s", name.c_str(), double(foe->hp), double(foe->stun_t), does);
+            }
+            if (hit_at < 0) continue;
+            const int since = i - hit_at;
+            if (since % 3 == 0 && since <= 40)
+                say("MVTR i=%d t=%d disp=%.2f kv=%.2f flee=%.2f stun=%.2f down=%.2f air=%.2f spd=%.2f fight=%.2f act=%s", move, since, double(away), double(length(foe->kv)), double(foe->flee),
+                    double(foe->stun_t), double(foe->down_t), double(foe->air_y), double(foe->hum->speed), double(foe->fight_t), does);
+            if (since == 18)
+                say("MOVEDMG %s victim hp=%.0f act=%s dist=%.2f", name.c_str(), double(foe->hp), does, double(length(level(foe->position - player.position))));
+            if (since == 40) say("MOVEKB %s disp=%.2f hp=%.0f", name.c_str(), double(away), double(foe->hp));
         }
-        say("MOVE %s hit=%d hp=%.0f disp=%.2f", name.c_str(), hit_at, double(foe->hp), double(far));
         c.expect(hit_at >= 0, "%s hits nobody who stands before him", name.c_str());
     }
     c.ends_in(2);
@@ -153,8 +200,15 @@ Task knocked_back(Capture& c) {
         c.look(at + C::right(one.heading) * 3.6f + C::fwd(one.heading) * 1.2f + UP * 1.5f, at + UP * 0.8f);
     };
     watch(*all[0]);
+    co_await c.until(19);
+    for (Ped* one : all) {
+        const Vec3 ahead = C::fwd(one->heading);
+        std::string free;
+        for (const float far : {1.0f, 2.0f, 4.0f, 8.0f}) free += format("%s%d", free.empty() ? "" : ", ", int(c.world->is_walkable(one->position.x + ahead.x * far, one->position.z + ahead.z * far)));
+        say("KBWALK %s [%s] move_ok1=%s", text(one->position).c_str(), free.c_str(), one->_move_ok(one->position + ahead * 0.3f) ? "true" : "false");
+    }
     co_await c.until(20);
-    std::vector<float> most(all.size());
+    std::vector<float> most(all.size()), now_at(all.size());
     for (size_t i = 0; i < all.size(); ++i) {
         stood.push_back(all[i]->position);
         all[i]->brawl_hit(cases[i].lethal ? 30 : 6, -C::fwd(all[i]->heading), cases[i].kind, cases[i].push, cases[i].up);
@@ -163,7 +217,12 @@ Task knocked_back(Capture& c) {
         for (size_t i = 0; i < all.size(); ++i) {
             const Ragdoll* const limp = all[i]->hum->ragdoll;
             const Vec3 at = limp && limp->bodies[0] ? limp->bodies[0].get()->world_place().origin : all[i]->position;
-            most[i] = std::max(most[i], length(level(at - stood[i])));
+            now_at[i] = length(level(at - stood[i])), most[i] = std::max(most[i], now_at[i]);
+        }
+        if (c.frame % 10 == 0) {
+            std::string told;
+            for (size_t i = 0; i < all.size(); ++i) told += format(" %s=%.2f%s", cases[i].name, double(now_at[i]), all[i]->hum->ragdoll ? "R" : "");
+            say("KB f=%d%s", c.frame, told.c_str());
         }
         constexpr int FIRST = 25, EACH = 4;      // one after the other, in mid-air
         const size_t now = std::min(size_t(std::max(c.frame - FIRST, 0) / EACH), all.size() - 1);
@@ -171,7 +230,8 @@ Task knocked_back(Capture& c) {
         if (c.frame >= FIRST && c.frame < FIRST + EACH * int(all.size()) && (c.frame - FIRST) % EACH == EACH - 1) co_await c.chk_save(std::string("kb_") + cases[now].name);
     }
     for (size_t i = 0; i < all.size(); ++i) {
-        say("KBRESULT %s kind=%s push=%.1f up=%.1f lethal=%s max=%.2f", cases[i].name, cases[i].kind, double(cases[i].push), double(cases[i].up), cases[i].lethal ? "true" : "false", double(most[i]));
+        say("KBRESULT %s kind=%s push=%.1f up=%.1f lethal=%s final=%.2f max=%.2f", cases[i].name, cases[i].kind, double(cases[i].push), double(cases[i].up), cases[i].lethal ? "true" : "false", double(now_at[i]),
+            double(most[i]));
         c.expect(all[i]->dead == cases[i].lethal, "%s: %s", cases[i].name, all[i]->dead ? "he is dead" : "he lives");
         c.expect(most[i] > 0.1f && most[i] < 14, "%s sends him %.1f m away", cases[i].name, double(most[i]));
     }
@@ -199,7 +259,7 @@ Task acrobatics(Capture& c) {
             if (i >= 10 && std::exchange(flips, false)) player.combat->dodge_start("frontflip");
             if (i >= 5 * float(taken)) {
                 co_await c.chk_save(format("acro_%s_%02d", what, taken));
-                say("ACRO %s f=%d acro_k=%.2f", what, 5 * taken++, double(player.hum->pose->acro_k));
+                say("ACRO %s f=%d acro_k=%.2f air=%.2f clip=%s", what, 5 * taken++, double(player.hum->pose->acro_k), double(player.flies_for()), clip_of(*player.combat).c_str());
             }
             highest = std::max(highest, player.position.y - ground);
             co_await next_frame();
@@ -230,8 +290,8 @@ Task dive(Capture& c) {                          // tb_sdive
         if (c.frame == 182) player.force_inp = {}, player.force_aim = false;
         if ((c.frame - 10) % 6) continue;
         co_await c.chk_save(format("sdive_%02d", (c.frame - 10) / 6));
-        say("SDIVE f=%d sd_t=%.2f land=%.2f disp=%.2f y=%.2f ammo=%d", c.frame, double(player.sd_t), double(player.sd_land), double(length(level(player.position - from))),
-            double(player.position.y - from.y), player.ammo["pistol"].loaded);
+        say("SDIVE f=%d sd_t=%.2f land=%.2f k=%.2f disp=%.2f y=%.2f ammo=[%d, %d]", c.frame, double(player.sd_t), double(player.sd_land), double(player.hum->pose->sd_lay),
+            double(length(level(player.position - from))), double(player.position.y - from.y), player.ammo["pistol"].loaded, player.ammo["pistol"].reserve);
     }
     c.expect(far > 1.5f, "he dives %.1f m", double(far));
     c.expect(player.ammo["pistol"].loaded < loaded, "he doesn't shoot in the air");
@@ -249,7 +309,8 @@ Task bat(Capture& c) {
         player.fire_cd = 0, player.force_fire = true;
         for (int k = 0; k <= 38; ++k) {
             if (k % 3 == 0) co_await c.chk_save(format("bat_%d_%02d", i, k / 3));
-            if (k == 9) say("BAT %s swing=%.2f", player.hum->pose->bat_move.c_str(), double(player.hum->pose->swing)), seen += player.hum->pose->bat_move + " ";
+            if (k % 9 == 0) say("BAT %s f=%d swing=%.2f", player.hum->pose->bat_move.c_str(), c.frame, double(player.hum->pose->swing));
+            if (k == 9) seen += player.hum->pose->bat_move + " ";
             co_await next_frame();
         }
     }
@@ -274,7 +335,8 @@ Task bail_out(Capture& c) {
     for (; c.frame < 110; co_await next_frame()) {
         if ((c.frame - 34) % 6) continue;
         co_await c.chk_save(format("bail_%02d", (c.frame - 34) / 6));
-        say("BAIL f=%d in_car=%s pv=%.1f car_kmh=%.1f hp=%.1f", c.frame, player.car ? "true" : "false", double(length(level(player.velocity))), double(car->kmh()), double(player.health));
+        say("BAIL f=%d in_car=%s pv=%.1f car_kmh=%.1f hp=%.1f dodge=%s bail_t=%.2f", c.frame, player.car ? "true" : "false", double(length(level(player.velocity))), double(car->kmh()),
+            double(player.health), player.combat->dodge ? std::string(player.combat->dodge->clip).c_str() : "-", double(player.rolls_for()));
     }
     c.expect(!player.car, "he still sits in the car");
     c.expect(player.health < health && player.health > 0, "the fall costs him %g points", double(health - player.health));

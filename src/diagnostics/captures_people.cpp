@@ -8,6 +8,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "diagnostics/dummies.h"
+#include "diagnostics/unattended.h"
 #include "effects/breakables.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
@@ -19,6 +20,7 @@
 #include "pose/pose_mod.h"
 
 #include "platform/print.h"
+#include "platform/run.h"
 
 #include <algorithm>
 
@@ -47,7 +49,7 @@ void ready(Capture& c) {
 std::vector<Ped*> crowd(Capture& c, size_t count = std::size(CROWD)) {
     std::vector<Ped*> all;
     for (size_t i = 0; i < count; ++i)
-        all.push_back(dummy(c, CROWD[i], c.start() + STAGE + SPOTS[i], PI + luck.uniform(-0.5f, 0.5f)));
+        all.push_back(dummy(c, c.name == "tb_m195fall" && i == 4 ? "tb_gang" : CROWD[i], c.start() + STAGE + SPOTS[i], PI + luck.uniform(-0.5f, 0.5f)));
     return all;
 }
 
@@ -104,7 +106,13 @@ Task shot_dead(Capture& c) {
 Task falls(Capture& c) {                         // tb_m195fall
     ready(c);
     const std::vector<Ped*> all = crowd(c, 5);
-    look_at_crowd(c, {-40.5f, 2.2f, -35}, {-35.5f, 0.6f, -27});
+    if (run::flag("--closecam")) {
+        Vec3 middle;
+        for (const Ped* one : all) middle += one->position / float(all.size());
+        c.look(middle + Vec3{-3.2f, 1.5f, -3.4f}, middle + UP * 0.5f);
+    } else {
+        look_at_crowd(c, {-40.5f, 2.2f, -35}, {-35.5f, 0.6f, -27});
+    }
     co_await c.until(20);
     const auto from_start = [&](const Ped* one) { return unit(one->position - c.world->start_pos - UP * 1.4f); };
     all[0]->_m195_fall("mx_stumble");
@@ -152,11 +160,17 @@ Task lamp(Capture& c) {                          // kicked until it falls and go
     c.clear({l.x, l.z}, 12, 15);
     c.stand({l.x - a.x * 1.3f, l.z - a.z * 1.3f}, std::atan2(a.x, a.z));
     c.look(l + s * 5.5f - a * 2 + UP * 1.8f, l + UP * 1.6f);
+    const auto tell = [&] {
+        std::string out;
+        for (const auto& [index, light] : Breakables::I->lamps_out) out += format("%s%d", out.empty() ? "" : ", ", index);
+        say("LAMP f=%d hp=%g broken=%s clip=%s out=[%s] d=%.2f pp=%s", c.frame, double(item.hp), item.broken ? "true" : "false",
+            player.combat->cur ? std::string(player.combat->cur->clip).c_str() : "-", out.c_str(), double(length(level(player.position - l))), unattended::text(player.position).c_str());
+    };
     for (; c.frame < c.last - 3 && !item.broken; co_await next_frame()) {
         if (c.frame > 8 && c.frame % 3 == 0) player.combat->press('H');
-        if (c.frame % 4 == 0)
-            say("LAMP f=%d hp=%g broken=%s d=%.2f", c.frame, double(item.hp), item.broken ? "true" : "false", double(length(level(player.position - l))));
+        if (c.frame % 4 == 0) tell();
     }
+    tell();
     c.expect(item.broken, "it still stands, with %g points left", double(item.hp));
     c.expect(Breakables::I->lamps_out.contains(which), "it still shines");
     c.ends_in(2);
@@ -184,7 +198,7 @@ Task slow_bullets(Capture& c) {
         for (const int before : {28, 18, 9})
             if (c.frame == c.last - before) player.fire_cd = 0, player.force_fire = true;
         slowest = std::min(slowest, scene::time_scale);
-        if (c.frame % 5 == 0) say("BT f=%d ts=%.2f", c.frame, double(scene::time_scale));
+        if (c.frame % 5 == 0) say("BT f=%d ts=%.2f bullets=%d", c.frame, double(scene::time_scale), BulletTime::I->bullets());
     }
     c.expect(slowest < 0.6f, "time never slowed down: %.2f", double(slowest));
 }
@@ -213,7 +227,15 @@ Task inspect(Capture& c) {
     player.start_inspect();
     for (; c.frame < c.last; co_await next_frame()) {
         player.cam_yaw = player.heading - 0.6f, player.cam_pitch = -0.12f;
-        if (c.frame % 5 == 0) say("INSPECT f=%d t=%.2f k=%.2f", c.frame, double(player.hum->pose->inspect_t), double(player.hum->pose->inspect_k));
+        if (c.frame % 5 == 0) {
+            const PoseMod& pose = *player.hum->pose;
+            const Node* const gun = pose.held.get();
+            const Vec3 at = player.hum->world_place().origin;
+            using unattended::text;
+            say("INSPECT f=%d t=%.2f k=%.2f", c.frame, double(pose.inspect_t), double(pose.inspect_k));
+            say("  hz=%s fwd=%s sp2=%s gun=%s rh=%s", text(player.hum->world_place().basis.z).c_str(), text(C::fwd(player.heading)).c_str(), text(pose._wpos("Spine2") - at).c_str(),
+                text(gun ? gun->world_place().origin - at : Vec3()).c_str(), text(pose._wpos("RightHand") - at).c_str());
+        }
         if (player.hum->pose->inspect_t > 1.25f) c.ends_in(1);
     }
     c.expect(player.hum->pose->inspect_k > 0.8f, "he doesn't look at it");

@@ -1,23 +1,29 @@
 // Vehicles side by side, people in their seats, scripted drives and flights, and what blows up.
 #include "diagnostics/capture.h"
 
+#include "activities/collectibles.h"
+#include "activities/mission_table.h"
 #include "activities/missions.h"
 #include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "diagnostics/cost.h"
 #include "diagnostics/dummies.h"
+#include "diagnostics/unattended.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
+#include "player/bullet_time.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/police.h"
 #include "rules/shots.h"
 #include "vehicles/car.h"
+#include "vehicles/car_art.h"
 
 #include "platform/body.h"
 #include "platform/event.h"
@@ -31,6 +37,8 @@
 namespace {
 
 constexpr Color PINK{1, 0.23f, 0.42f}, TEAL{0.18f, 0.77f, 0.71f}, YELLOW{1, 0.82f, 0.25f};
+
+using unattended::text;
 
 Vec2 plan(Vec3 v) { return {v.x, v.z}; }
 void tap(Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); }
@@ -81,22 +89,35 @@ Task runs_by(Capture& c) {                           // --front, --sprint
     player.shot_fwd = true, player.force_sprint = run::flag("--sprint");
     player.hum->pose->measure_on = true;
     const Vec3 d{s.way.x, 0, s.way.y}, r{-d.z, 0, d.x};
-    double sum = 0, most = 0;
-    int n = 0;
+    struct Legs {                                // m apart
+        Vec3 sum;
+        float most = 0;
+        int n = 0;
+        void add(Vec3 w) { sum += w, most = std::max(most, w.x), ++n; }
+        Vec3 mean() const { return sum / float(std::max(n, 1)); }
+    } his, theirs;
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position;
         player.cam_yaw = s.heading() + PI;
         if (run::flag("--front")) c.look(p + d * 4.6f + UP * 0.9f, p + UP * 0.8f);
         else c.look(p + r * 4.2f + d + UP * 1.1f, p + UP * 0.95f + d * 0.4f);
-        if (c.frame <= 25) continue;
-        const double apart = double(player.hum->pose->legs_w.x);
-        sum += apart, most = std::max(most, apart), ++n;
+        for (const Ped* one : alive(c.game.peds)) {
+            PoseMod* const pose = one->hum ? one->hum->pose : nullptr;
+            if (!pose || one->dead) continue;
+            pose->measure_on = true;
+            if (c.frame > 25 && one->hum->speed > 0.8f && one->hum->in_sight() && length(one->position - p) < 60 && pose->legs_w.z > 0) theirs.add(pose->legs_w);
+        }
+        if (c.frame > 25) his.add(player.hum->pose->legs_w);
         if (c.frame % 5) continue;
         const Vec3 torso = player.hum->pose->_wpos("Neck") - player.hum->pose->_wpos("Hips");
-        say("LEAN f=%d spd=%.2f torso=%.1fdeg", c.frame, double(length(level(player.velocity))), double(std::atan2(dot(torso, C::fwd(player.heading)), torso.y) * 180 / PI));
+        constexpr double DEGREES = 180 / double(PI);
+        say("LEAN f=%d spd=%.2f lean_x=%.1fdeg lean_z=%.1fdeg torso=%.1fdeg", c.frame, double(length(level(player.velocity))), double(player.hum->rotation.x) * DEGREES,
+            double(player.hum->rotation.z) * DEGREES, double(std::atan2(dot(torso, C::fwd(player.heading)), torso.y)) * DEGREES);
     }
-    say("LEGS ankles avg=%.3f max=%.3f", sum / std::max(n, 1), most);
-    c.expect(n > 0 && sum / std::max(n, 1) < 0.25, "his ankles are %.2f m apart", sum / std::max(n, 1));
+    const Vec3 own = his.mean(), others = theirs.mean();
+    say("LEGS char=%s ankles avg=%.3f max=%.3f knees avg=%.3f hips=%.3f | peds n=%d ankles avg=%.3f max=%.3f hips=%.3f", player.hum->kind.c_str(), double(own.x), double(his.most),
+        double(own.y), double(own.z), theirs.n, double(others.x), double(theirs.most), double(others.z));
+    c.expect(his.n > 0 && own.x < 0.25f, "his ankles are %.2f m apart", double(own.x));
 }
 
 // ---- line-ups
@@ -147,6 +168,11 @@ Task kerbside(Capture& c) {
             const Vec3 at = k + r.way * (-15.5f + 6.2f * float(i));
             cars.push_back(c.park(ROW[i].first, plan(at), std::atan2(-r.way.x, -r.way.z), ROW[i].second));
         }
+    }
+    if (c.name == "night") {                     // driving, as far as their lamps know
+        c.look({-33, 1.7f, -40}, {-36, 4, 30});
+        for (Car* car : cars) car->mode = "ai_shot";
+        c.hour(21.5f);
     }
     if (c.name == "cars") c.look(k - r.way * 18 - r.side * 5.5f + UP * 1.5f, k + r.way * 2 + UP * 0.7f);
     if (c.name == "explosion") {
@@ -206,8 +232,9 @@ Task seated(Capture& c) {                        // incar[_KIND][_lean], mount_K
     for (; c.frame < c.last; co_await next_frame())
         if (leans && c.frame > 20) car->steps = car->fixed_steps = false, car->model->rotation.z = -0.55f, player.hum->pose->ride_lean = -0.55f;
     c.expect(player.car.get() == car, "nobody sits in it");
-    const Vec3 seat = inverse(car->world_place()) * player.hum->pose->_wpos("Hips");
-    say("SEATCHK %s hips (%.2f, %.2f, %.2f)", kind.c_str(), double(seat.x), double(seat.y), double(seat.z));
+    say("SEATCHK %s steer_z %.2f seat %s", kind.c_str(), double(car_art(kind)->wheel.z), text(car_art(kind)->seat).c_str());
+    const Vec3 off = inverse(car->world_place()) * player.hum->pose->_wpos("Hips") - car_art(kind)->seat;
+    c.expect(leans || length(off) < 0.25f, "he sits %.2f m beside his seat", double(length(off)));
 }
 
 // ---- drives and flights
@@ -249,20 +276,37 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
             if (f == 11 || f == 70) tap(Key::W, f == 11);
             if (f == 11 || f == 60) tap(Key::SPACE, f == 11);
             if (f == 40 || f == 70) tap(Key::A, f == 40);
+            if (f == 75 || f == 105) tap(Key::Z, true), tap(Key::Z, false);
         }
         if (c.name.starts_with("tank")) {
             player.cam_yaw = tank_yaw, player.cam_pitch = -0.1f;
             if (f == 96) c.expect(car->tank_fire(), "the cannon isn't loaded");
         }
-        if (f % 60 == 0)
-            say("WTEST %s f=%d pos=(%.0f,%.1f,%.0f) spd=%.1f pitch=%.2f hp=%.0f", car->kind.c_str(), f, double(p.x), double(p.y), double(p.z), double(car->spd), double(car->pitch_a), double(car->hp));
+        const double floor = heli ? double(car->_heli_floor()) : 0;
+        if (f % 60 == 0 && (is("planefly") || is("glidefly")))
+            say("WTEST %s f=%d pos=(%.0f,%.1f,%.0f) spd=%.1f thr=%.2f pitch=%.2f floor=%.1f hp=%.0f", car->kind.c_str(), f, double(p.x), double(p.y), double(p.z), double(car->spd),
+                double(car->thr_set), double(car->pitch_a), double(car->_heli_floor()), double(car->hp));
+        if (f % 10 == 0 && is("helikeys"))
+            say("KTEST f=%d pos=(%.1f,%.1f,%.1f) spd=%.1f head=%.2f floor=%.1f ts=%.2f bt=%s", f, double(p.x), double(p.y), double(p.z), double(car->spd), double(car->heading), floor,
+                double(scene::time_scale), BulletTime::I && BulletTime::I->active ? "true" : "false");
+        if (is("boatdrive") || is("helifly")) {
+            if (f % 10 == 0)
+                say("VTEST t=%d %s f=%d pos=(%.0f,%.1f,%.0f) spd=%.1f water=%s walk=%s floor=%.1f", int(scene::clock_us() / 1000), car->kind.c_str(), f, double(p.x), double(p.y), double(p.z),
+                    double(car->spd), c.world->is_water(p.x, p.z) ? "true" : "false", c.world->is_walkable(p.x, p.z) ? "true" : "false", floor);
+            if (f == 185 && run::flag("--perf")) tell_groups(c.game);
+            if (f != c.last - 30) continue;
+            Car::touch_in = {};
+            player.exit_car();
+            say("VTEST exit -> in_vehicle=%s", player.car ? "true" : "false");
+            break;
+        }
     }
     Car::touch_in = {};
     if (is("planefly") || is("helifly") || is("helikeys")) c.expect(highest > 2, "it has risen %.1f m", double(highest));
     if (is("boatdrive") || is("planefly")) c.expect(far > 30, "it came %.1f m far", double(far));
 }
 
-Task steering(Capture& c) {                      // steertest_KIND: on the runway, by the wheel alone
+Task steering(Capture& c) {                      // steertest_KIND: how sharply it turns at three speeds, on the runway, seen from above
     const std::string kind = c.after("steertest_").empty() ? "moto" : c.after("steertest_");
     const auto mark = std::find_if(c.world->L.marks.begin(), c.world->L.marks.end(), [](const Layout::Mark& m) { return m.k == "runway" && m.pts.size() > 1; });
     c.expect(mark != c.world->L.marks.end(), "the plan has no runway");
@@ -271,16 +315,24 @@ Task steering(Capture& c) {                      // steertest_KIND: on the runwa
     c.clear(a + way * 150, 200, 200);
     Car* const car = c.park(kind, a + way * 30, std::atan2(way.x, way.y), PINK);
     c.seat(*car);
-    c.as_player(false);
-    for (const float steer : {0.0f, 0.3f, 0.6f, 1.0f}) {
-        const float from = car->heading;
-        for (int i = 0; i < 90; ++i) {
-            Car::touch_in = {car->kmh() < 45 ? 1.0f : 0.2f, i < 30 ? 0 : steer, false};
-            co_await next_frame();
-        }
-        const float turned = angle_between(from, car->heading);
-        say("STEER %s steer=%.1f turned=%.2f kmh=%.0f", kind.c_str(), double(steer), double(turned), double(car->kmh()));
-        c.expect(steer == 0 ? std::abs(turned) < 0.1f : std::abs(turned) > 0.15f, "with the wheel at %.1f it turns %.2f rad", double(steer), double(turned));
+    const auto go = [&](Pedals pedals) {
+        Car::touch_in = pedals;
+        c.look(car->position + UP * 30, car->position, 60, {0, 0, -1});
+    };
+    constexpr float TICK = 1 / 60.0f, GRAVITY = 22, ROOM = 90;   // s; m/s²; m for the turn
+    for (const float target : {15.0f, 25.0f, 38.0f}) {
+        car->position = c.ground(a + way * 30), car->heading = std::atan2(way.x, way.y);
+        car->spd = car->lat = car->yaw_w = 0;
+        const auto left = [&] { return length(mark->pts.back() - plan(car->position)); };        // m of the runway
+        for (float t = 0; t < 12 && car->spd < target && left() > ROOM; t += TICK) go({1, 0, false}), co_await next_tick();
+        std::vector<float> turns;
+        for (float t = 0; t < 2; t += TICK) go({0.35f, 1, false}), co_await next_tick(), turns.push_back(std::abs(car->yaw_w));
+        const float yaw = turns.back(), speed = std::abs(car->spd);
+        const auto there = std::find_if(turns.begin(), turns.end(), [&](float turn) { return turn >= 0.9f * yaw; });
+        say("STEER %s new v=%.0f yaw=%.2f rad/s t90=%.2f s radius=%.1f m spd_end=%.1f lat_g=%.2f", kind.c_str(), double(target), double(yaw),
+            double(float(there - turns.begin() + 1) * TICK), double(speed / std::max(yaw, 0.01f)), double(speed), double(speed * yaw / GRAVITY));
+        c.expect(yaw > 0.15f, "at %.0f m/s it turns by only %.2f rad/s", double(target), double(yaw));
+        for (float t = 0; t < 6 && car->spd > 1; t += TICK) go({-1, 0, false}), co_await next_tick();
     }
     Car::touch_in = {};
     say("STEERDONE");
@@ -320,7 +372,9 @@ Task mission(Capture& c) {
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = c.game.player->position;
         c.look(p + Vec3{4, 2.5f, 4}, p + UP);
-        if (c.frame == 60) say("MT active=%s hud=%s", Missions::I->active() ? "true" : "false", c.game.hud->mission.c_str());
+        if (c.frame == 60)
+            say("MT active=%s name=%s hud=%s counters=%s", Missions::I->active() ? "true" : "false", Missions::I->active() ? std::string(M[size_t(Missions::I->cur)].name).c_str() : "",
+                c.game.hud->mission.c_str(), Collectibles::I ? Collectibles::I->counts().c_str() : "");
     }
     c.expect(Missions::I->active(), "the mark starts no mission");
 }
@@ -336,10 +390,11 @@ Task by_itself(Capture& c) {                     // game, test: until the progra
         float nearest = 1e9f;
         for (const Car* unit : alive(c.game.police.units)) {
             nearest = std::min(nearest, length(unit->position - c.game.player_world_pos()));
-            say("   cop (%.1f, %.1f) spd=%.1f st=%.2f", double(unit->position.x), double(unit->position.z), double(unit->spd), double(unit->steer));
+            say("   cop %s spd=%.1f st=%.2f ai={ stuck: %.1f, rev: %.1f, crew: %d, out: %d }", text(unit->position, 1).c_str(), double(unit->spd), double(unit->steer),
+                double(unit->chase.stuck), double(unit->chase.rev), unit->chase.crew, unit->chase.out_n);
         }
-        say("DBG wanted=%d police=%d mind=%.1f hp=%.0f car=%s", c.game.crime.wanted, int(c.game.police.units.size()), double(nearest), double(c.game.player->health),
-            c.game.player->car ? "true" : "false");
+        say("DBG wanted=%d police=%d mind=%.1f hp=%.0f pos=%s car=%s", c.game.crime.wanted, int(c.game.police.units.size()), double(nearest), double(c.game.player->health),
+            text(c.game.player->position, 1).c_str(), c.game.player->car ? "true" : "false");
     }
 }
 
@@ -349,10 +404,10 @@ const Captures VEHICLE_CAPTURES = {
     {"batswing", 60, on_the_move}, {"runbare", 60, on_the_move}, {"walkgun", 60, on_the_move}, {"walkpistol", 60, on_the_move}, {"walkbare", 60, on_the_move},
     {"parkour", 160, parkour},     {"run", 100, runs_by},            {"aircraft", 40, line_up},    {"vehicles", 40, line_up},
     {"carshow_*", 40, line_up, "wedge convertible_rear"},
-    {"cars", 40, kerbside},        {"explosion", 40, kerbside},  {"throw", 90, kerbside},      {"impacts", 40, kerbside},
+    {"cars", 40, kerbside},        {"night", 40, kerbside},      {"explosion", 40, kerbside},  {"throw", 90, kerbside},      {"impacts", 40, kerbside},
     {"incar*", 60, seated, "_sedan _wedge _moto _moto_lean _van"},
     {"mount_*", 40, seated, "moto_0.5 sedan_0.5"},
-    {"steertest*", 400, steering, "_moto _sedan"},
+    {"steertest*", 3000, steering, "_moto _sedan"},
     {"planefly", 900, flies},      {"glidefly", 400, flies},     {"helifly", 250, flies},      {"helikeys", 120, flies},        {"heli", 40, flies},
     {"heliside", 40, flies},       {"boat", 40, flies},          {"boatdrive", 400, flies},    {"tankfire*", 100, flies, "_"},
     {"sparks", 40, sparks},        {"shootdodge", 60, dives},    {"mission", 120, mission},    {"game", 0, by_itself},          {"test", 0, by_itself},

@@ -9,6 +9,8 @@
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
+#include "diagnostics/cost.h"
+
 #include "frontend/hud.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -49,7 +51,6 @@ constexpr View VIEWS[] = {
     {"rail",        {-152, 3, -205},      {-159, 8, -150}},
     {"hospital",    {-140, 7, -132},      {-112, 10, -105}},
     {"garage",      {-160, 5, 28},        {-160, 3, 50}},
-    {"night",       {-33, 1.7f, -40},     {-36, 4, 30}},
     {"nightaerial", {150, 70, -95},       {-10, 10, 20}},
     {"nightdown",   {-190, 62, 40},       {-330, 25, -60}},
 };
@@ -86,11 +87,27 @@ Task fixed(Capture& c) {
     if (c.name.starts_with("night")) c.hour(21.5f);
     c.look(seen.eye, seen.target);
     c.show_display(c.name == "street" || c.name == "player");
-    if (c.name != "player") co_return;
-    Player& player = *c.game.player;
-    player.select_weapon(2);
-    player.heading = 0.75f * PI;
-    player.force_aim = true;
+    if (c.name == "player") {
+        Player& player = *c.game.player;
+        player.select_weapon(2);
+        player.heading = 0.75f * PI;
+        player.force_aim = true;
+    }
+    if (!run::flag("--probe")) co_return;
+    co_await seconds(3);
+    tell_see_through(c.game, seen.eye, seen.target);
+}
+
+Task over_the_roofs(Capture& c) {          // aerialdown
+    c.look({407, 40, 276}, {380, 15, 200});
+    co_await next_frame(2);
+    tell_groups(c.game);
+}
+
+Task square_from_the_hotel(Capture& c) {         // artcmp
+    const Vec3 s = c.world->start_pos;
+    c.look(s + Vec3{6, 2.5f, 12}, s + Vec3{-6, 7, -14});
+    co_return;
 }
 
 Task behind(Capture& c) {
@@ -374,7 +391,8 @@ const Captures VIEW_CAPTURES = {
     {"aerial", 40, fixed},      {"hotel", 40, fixed},     {"street", 40, fixed},      {"facade", 40, fixed},     {"marina", 40, fixed},
     {"beach", 40, spot_of},     {"player", 60, fixed},    {"helipad", 40, fixed},     {"topdown", 40, fixed},    {"map", 40, fixed},
     {"downtown", 40, fixed},    {"harbour", 40, fixed},   {"rail", 40, fixed},        {"hospital", 40, fixed},   {"garage", 40, fixed},
-    {"night", 40, fixed},       {"nightaerial", 40, fixed}, {"nightdown", 40, fixed}, {"nightlamp", 40, lamp_by_night},
+    {"nightaerial", 40, fixed}, {"nightdown", 40, fixed}, {"nightlamp", 40, lamp_by_night},
+    {"aerialdown", 40, over_the_roofs}, {"artcmp", 40, square_from_the_hotel},
     {"behind", 40, behind},     {"free", 40, anywhere},   {"coast", 40, coast},       {"looks", 80, looks},      {"pause", 40, pause_menu},
     {"pause_settings", 40, pause_menu}, {"signals", 40, signals}, {"busstop", 40, spot_of},
     {"vclose_*", 40, vehicle_close, "sedan_door van_rear heli_side boat_top moto"},

@@ -6,10 +6,13 @@
 
 class Game;
 
-// What a picture costs. --perfdump lists the heaviest things in sight.
+// What a picture costs: --perfdump lists the heaviest things in sight, --drawprof what is in it by the branches of the scene.
 void tell_heaviest(const Game& game);
+void tell_groups(const Game& game);
+// --probe: what one can see through on the way from the eye to the target, and as far again behind it.
+void tell_see_through(const Game& game, Vec3 eye, Vec3 target);
 
-// --drawprof: at the 240th frame it tells what is in the picture, by the branches of the scene.
+// --drawprof: once, at the 240th frame.
 class DrawProfile : public Node {
 public:
     explicit DrawProfile(Game& game);
@@ -46,7 +49,7 @@ private:
     Game& game;
     CostProfile _profile;
     std::vector<float> _samples;                 // ms
-    size_t _at = 0;                              // each kind is measured twice: as it is, then without it
+    size_t _at = 0;                              // each kind is measured twice, as it is and then without it; and all at the end
     float _base = 0;                             // ms
     int _frames = 0;
 };

@@ -20,6 +20,7 @@
 #include "core/settings.h"
 
 #include "platform/control.h"
+#include "platform/print.h"
 #include "platform/run.h"
 
 namespace {
@@ -80,6 +81,8 @@ bool unattended::prepare(Game& game) {
 void unattended::show_display(Game& game, bool on) {
     if (Control* const shown = game.find<Control>("HudLayer")) shown->visible = on;
 }
+
+std::string unattended::text(Vec3 v, int digits) { return format("(%.*f, %.*f, %.*f)", digits, double(v.x), digits, double(v.y), digits, double(v.z)); }
 
 void unattended::show_signs(Game& game, bool on) {
     for (Node* const one : game.children())

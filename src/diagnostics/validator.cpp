@@ -4,6 +4,8 @@
 
 #include "core/game.h"
 
+#include "diagnostics/unattended.h"
+
 #include "effects/breakables.h"
 
 #include "platform/files.h"
@@ -22,7 +24,7 @@ constexpr uint32_t SOLID_THINGS = C::L_WORLD | C::L_PROP;
 constexpr float OVERHEAD = 2;                    // m: lamp heads and the like are in nobody's way
 constexpr float OFF_THE_GROUND = 1;              // m: roofs and bridges count as places of their own
 
-std::string text(Vec3 p) { return format("(%.1f, %.1f, %.1f)", double(p.x), double(p.y), double(p.z)); }
+std::string text(Vec3 p) { return unattended::text(p, 1); }
 
 const char* name_of(Solid::Form form) {
     constexpr const char* NAMES[] = {"box", "sphere", "capsule", "cylinder", "hull", "mesh", "heights"};
@@ -186,7 +188,7 @@ std::vector<Validator::Floating> Validator::floating_cars(Game* game) {
     constexpr float HIGH = 1;                    // m that is more than a bump
     std::vector<Floating> found;
     for (const Car* car : alive(game->cars)) {
-        if (!car->in_scene()) continue;
+        if (!car->in_scene() || car->drown_t >= 0) continue;
         const Vec3 at = car->position;
         const float ground = game->world->ground_base(at.x, at.z);
         const float height = at.y - (car->kind == "boat" ? std::max(ground, C::SEA_Y) : ground);

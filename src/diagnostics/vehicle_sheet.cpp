@@ -1,6 +1,6 @@
 // Each vehicle on a second sheet: people aboard, lamps lit, cut open, doors open, and taken apart by the parts that can break.
 // All of them beside each other: --sheet=vehicles
-// --seatcheck=KIND,KIND only tells, seat by seat, how much room there is; without kinds, of all.
+// --seatcheck=KIND,KIND tells, seat by seat, how much room there is, and shows the driver; without kinds, of all.
 #include "diagnostics/sheet.h"
 
 #include "characters/humanoid.h"
@@ -13,6 +13,7 @@
 #include "platform/assets.h"
 #include "platform/geometry.h"
 #include "platform/print.h"
+#include "platform/run.h"
 #include "platform/view.h"
 
 #include <algorithm>
@@ -21,25 +22,6 @@
 #include <sstream>
 
 namespace {
-
-// Where people are in what does not drive on roads: hips, between the feet, left and right hand.
-struct Place { std::string_view kind; Vec3 hips, feet, left, right; };
-constexpr Place PLACES[] = {
-    {"boat",   {0.42f, 1.20f, -0.62f}, {0.42f, 0.56f, -0.15f}, {0.53f, 1.36f, -0.35f}, {0.31f, 1.36f, -0.35f}},
-    {"heli",   {0.42f, 0.90f,  0.90f}, {0.42f, 0.76f,  1.50f}, {0.66f, 1.04f,  0.90f}, {0.42f, 1.12f,  1.18f}},
-    {"plane",  {0.30f, 0.92f,  1.05f}, {0.30f, 0.72f,  1.84f}, {0.41f, 1.22f,  1.48f}, {0.19f, 1.22f,  1.48f}},
-    {"glider", {0,     0.98f,  0.35f}, {0,     0.58f,  0.85f}, {0.25f, 1.23f,  0.64f}, {-0.25f, 1.23f, 0.64f}},
-    {"tank",   {0.52f, 1.10f,  2.30f}, {0.52f, 0.69f,  2.85f}, {0.63f, 1.36f,  2.72f}, {0.41f, 1.36f,  2.72f}},
-};
-
-Transform seat_in(const Place& place, Node& model, Humanoid& body, int seat) {
-    const Vec3 side{seat == 0 ? 1.0f : -1.0f, 1, 1};
-    const Transform there = model.world_place();
-    const Vec3 hips = place.hips * side, feet = place.feet * side, lap = hips + Vec3{0, 0.2f, 0.2f}, apart{0.11f, 0, 0};
-    body.pose->car_foot_targets = {there * (feet + apart), there * (feet - apart)};
-    body.pose->car_hand_targets = {there * (seat == 0 ? place.left : lap + apart), there * (seat == 0 ? place.right : lap - apart)};
-    return there * Transform{{}, hips - Vec3{0, Car::hip_h(body), 0}};
-}
 
 struct Room { float roof = std::numeric_limits<float>::infinity(), seat = -std::numeric_limits<float>::infinity(); };    // m up
 
@@ -63,10 +45,9 @@ Room room_of(const Node& model, const Humanoid& body) {
     return room;
 }
 
-// As the game shows it, but it goes nowhere. What does not drive on roads stands there as it was made.
-Node* park(Node& in, const std::string& kind, const std::string& tier, Color paint) {
+// As the game shows it, but it goes nowhere.
+Car* park(Node& in, const std::string& kind, const std::string& tier, Color paint) {
     if (kind == "firetruck") paint = {0.78f, 0.10f, 0.08f};
-    if (!car_art(kind)) return in.add(load_model("assets/models/car_" + kind + (tier == "base" ? "" : "." + tier) + ".glb"));
     Car* const car = in.add<Car>();
     car->steps = car->fixed_steps = false;
     car->setup(nullptr, nullptr, {}, 0, paint, "parked", kind);
@@ -112,33 +93,19 @@ void take_apart(Node& model, Node& into) {
 }  // namespace
 
 struct Sheet::Aboard {
-    Node* whole = nullptr;
-    Car* car = nullptr;                          // none: it stands there as it was made
-    Node* model = nullptr;
+    Car* car = nullptr;
     std::vector<Humanoid*> crew;
 };
 
 // People sit in front, and have settled.
 Task Sheet::_board(std::string kind, std::string tier, Color paint, Aboard* in) {
-    const auto place = std::find_if(std::begin(PLACES), std::end(PLACES), [&](const Place& p) { return p.kind == kind; });
-    Node* const whole = in->whole = park(*this, kind, tier, paint);
-    Car* const car = in->car = dynamic_cast<Car*>(whole);
-    Node* const model = in->model = car ? car->model : whole;
-    std::vector<Humanoid*>& crew = in->crew;
-    if (car) {
-        car->spawn_crew(car_kind(kind)->family == Family::ROAD ? 2 : 1);
-        for (Humanoid* body : alive(car->occ)) crew.push_back(body), body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
-    } else {
-        for (int seat = 0; seat < (place->hips.x > 0 && kind != "tank" ? 2 : 1); ++seat) {
-            Humanoid* const body = add<Humanoid>("Occupant");
-            body->setup(seat ? "tb_beach_w" : "tb_tolv", {.height = seat ? 1.6f : 1.8f});
-            body->pose->sitting = true;
-            crew.push_back(body);
-        }
-    }
+    constexpr std::string_view ALONE[] = {"moto", "dirt", "bike", "glider", "tank"};
+    Car* const car = in->car = park(*this, kind, tier, paint);
+    if (kind == "glider") car->position.y = 1.5f;        // on the ground its pilot stands
+    car->spawn_crew(std::find(std::begin(ALONE), std::end(ALONE), kind) == std::end(ALONE) ? 2 : 1);
+    for (Humanoid* body : alive(car->occ)) in->crew.push_back(body), body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
     for (int frame = 0; frame < 40; ++frame) {           // bodies settle, seats slide until hands reach the wheel
-        for (size_t seat = 0; seat < crew.size(); ++seat)
-            crew[seat]->set_world(car ? car->seat_for(*crew[seat], int(seat)) : seat_in(*place, *model, *crew[seat], int(seat)));
+        for (size_t seat = 0; seat < in->crew.size(); ++seat) in->crew[seat]->set_world(car->seat_for(*in->crew[seat], int(seat)));
         co_await next_frame();
     }
 }
@@ -147,8 +114,8 @@ void Sheet::_tell_seats(const std::string& kind, const Aboard& in) {
     std::string line = format("SEAT %-11s", kind.c_str());
     for (size_t seat = 0; seat < in.crew.size(); ++seat) {
         const Humanoid& body = *in.crew[seat];
-        const Room room = room_of(*in.model, body);
-        const Transform there = inverse(in.model->world_place());
+        const Room room = room_of(*in.car->model, body);
+        const Transform there = inverse(in.car->model->world_place());
         const Vec3 hips = there * body.bone_pos("Hips");
         const float head = (there * body.bone_pos("HeadTop_End")).y;
         const bool open = std::isinf(room.roof);
@@ -175,9 +142,14 @@ Task Sheet::_seats(std::string asked) {
         Aboard aboard;
         co_await _board(kind, "base", {0.9f, 0.9f, 0.92f}, &aboard);
         _tell_seats(kind, aboard);
-        if (!aboard.car)
-            for (Humanoid* body : aboard.crew) body->retire();
-        aboard.whole->retire();
+        for (const int view : {0, 1}) {                  // the driver, along his shoulder and from above
+            if (!run::draws()) break;
+            const Vec3 head = aboard.crew.empty() ? aboard.car->position + UP * 1.2f : aboard.crew[0]->bone_pos("Head");
+            _yard->frame({head - Vec3{0.75f, 0.95f, 0.75f}, {1.5f, 1.4f, 1.5f}}, PI / 2 - (view ? 0.67f : 0.12f), view ? 0.66f : 0.18f);
+            co_await drawn(view ? 1 : 3);
+            _save(view::picture(), format("seat_%s_v%d", kind.c_str(), view));
+        }
+        aboard.car->retire();
         co_await next_frame();
     }
     say("SEATCHECK done");
@@ -189,7 +161,8 @@ Task Sheet::_vehicle(std::string name) {
     if (!car_kind(kind) || tier == "far") co_return;
     Aboard aboard;
     co_await _board(kind, tier, {0.16f, 0.50f, 0.62f}, &aboard);
-    const auto& [whole, car, model, crew] = aboard;
+    const auto& [car, crew] = aboard;
+    Node* const model = car->model;
     _tell_seats(kind, aboard);
 
     constexpr int ACROSS = 4;
@@ -207,13 +180,13 @@ Task Sheet::_vehicle(std::string name) {
 
     for (const int side : {0, 1}) {                      // whole, at night
         _yard->night(true);
-        if (car) car->set_lights(1, true);
+        car->set_lights(1, true);
         _yard->frame(all, side ? PI + 0.5f : 0.5f, 0.2f, 1.5f);
         co_await drawn(3);
         keep(view::picture());
     }
     _yard->night(false);
-    if (car) car->set_lights(0, false);
+    car->set_lights(0, false);
     _yard->frame(cabin, PI / 2, 0.03f, 1);               // cut in half beside the driver, and before his knees
     _yard->cut({driver.x + 0.30f, 0, 0});
     co_await drawn(3);
@@ -223,16 +196,15 @@ Task Sheet::_vehicle(std::string name) {
     co_await drawn(1);
     keep(view::picture());
     for (const int side : {0, 1}) {
-        if (car) car->set_door(1, 0), car->set_door(1, 1);
+        car->set_door(1, 0), car->set_door(1, 1);
         _yard->frame(box_of(*model), side ? PI - 0.8f : 0.8f, 0.25f, 1.5f);
         co_await drawn(1);
         keep(view::picture());
     }
-    if (car) car->set_door(0, 0), car->set_door(0, 1);
+    car->set_door(0, 0), car->set_door(0, 1);
     Node* const parts = add("Parts");
     take_apart(*model, *parts);
-    whole->retire();
-    if (!car) for (Humanoid* body : crew) body->retire();
+    car->retire();
     for (const int side : {0, 1}) {
         _yard->frame(box_of(*parts), side ? PI + 0.6f : 0.6f, 0.3f, 1.5f);
         co_await drawn(side ? 1 : 3);

@@ -24,6 +24,7 @@ public:
     void hitstop(float ms = 65, float scale = 0.06f);          // near freeze on a heavy hit
     bool slow() const;                           // either kind is running
     float player_k() const;                      // the player moves up to twice as fast as the slowed world
+    int bullets() const { return int(_bullets.size()); }       // that can be seen in flight
     void bullet(Vec3 from, Vec3 to, std::function<void()> arrived, float speed = 140);    // one that can be seen
 
     BulletTime();

@@ -75,6 +75,7 @@ public:
     static constexpr float SWIM_BREATH = 12;     // s
     bool sprints() const;                        // he wants to
     float swim_t = -1;                           // s in the water; -1: dry
+    float flies_for() const { return _air_t; }               // s since he has left the ground
     float real_dt = 0.016f;
 
     // Over things, below them, and through the air with a gun: vault.cpp, shoot_dodge.cpp
@@ -94,6 +95,7 @@ public:
     int door_side = 0;                           // 0 left; 1: he gets in on the other side, as the left one is blocked
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
+    float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him
     void bike_throw(Vec3 at_speed);
     void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
