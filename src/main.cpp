@@ -32,7 +32,7 @@ int main(int count, char** words) {
         Settings::emu_web = run::flag("--webemu");
         if (const auto chance = run::option("--chance=")) luck = Random(uint64_t(std::atoll(chance->c_str())));
         else if (!run::headless()) luck = Random(uint64_t(std::time(nullptr)));      // no two games alike; trials are
-        CharacterSelect::read_option();
+        if (Menu::asked_for() || run::option("--mode=")) CharacterSelect::read_option();         // trials leave his choice alone
         if (run::option("--sheet=") == "hud") {
             Settings::apply_global();            // sizes the interface
             return std::make_unique<HudSheet>();

@@ -232,8 +232,10 @@ std::string Missions::_fight(const MissionStep& s, float) {
             _crew = StreetLife::I->spawn_crew(from, gang, 1, true, true, {"smg"});
         } else {                                 // from two sides
             const int half = s.n / 2;
-            _crew = StreetLife::I->spawn_crew(from, gang, s.n - half, true, true);
-            const auto rest = StreetLife::I->spawn_crew(_out_of_sight(_kill_at, from), gang, half, true, true, {"smg", "pistol"});
+            _crew = StreetLife::I->spawn_crew(from, gang, s.n - half, true, true, s.weapons);
+            std::vector<std::string> others = s.weapons;
+            std::rotate(others.begin(), others.begin() + (s.n - half) % std::ssize(others), others.end());
+            const auto rest = StreetLife::I->spawn_crew(_out_of_sight(_kill_at, from), gang, half, true, true, others);
             _crew.insert(_crew.end(), rest.begin(), rest.end());
         }
         goal->visible = false;

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -15,6 +16,7 @@ struct MissionStep {
     float hp = 200;                              // of a boss
     bool road_only = false, carry = false;
     std::string_view w, alt;                     // weapons that count
+    std::vector<std::string> weapons{"pistol", "smg"};       // of attackers, in turn
     std::vector<std::string_view> lines;
 };
 

@@ -111,7 +111,7 @@ void SideContent::step(float dt) {
     const Car* const car = _game->player->car.get();
     const auto here = std::find_if(races.begin(), races.end(), [&](const RaceCourse& one) { return length(one.pos - at) < 9; });
     if (!car || here == races.end()) _came_anew = true;      // who stays on the grid after a race doesn't race again at once
-    if (!car || !_came_anew || here == races.end() || (Missions::I && Missions::I->active()) || std::abs(car->spd) >= 5) return;
+    if (!car || !_came_anew || here == races.end() || (Missions::I && Missions::I->active()) || std::abs(car->spd) >= 5 || _game->player->enter_t > 0) return;
     if (const Family family = car_kind(car->kind)->family; family != Family::ROAD && family != Family::TWO_WHEELS) return;
     _came_anew = false;
     _start_race(int(here - races.begin()));

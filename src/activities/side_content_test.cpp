@@ -23,6 +23,8 @@ struct SideTest : PlayedGame {
         me().position = at;
         me().enter_car(car);
         play(3);
+        while (me().enter_t > 0) play(0.1f);
+        play(0.1f);
         return car;
     }
     static void leave(Car* car) {

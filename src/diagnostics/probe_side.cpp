@@ -54,7 +54,7 @@ Task side_test(Probe& p) {
     put(*car, race.pos);
     say("STEST race start %s cps=%d par=%.1f", race.name.c_str(), int(race.cps.size()), double(race.par));
     const int before = player.cash;
-    co_await seconds(STAGE);
+    for (int k = 0; !side.busy() && k < 20; ++k) co_await seconds(STAGE);            // until he sits
     for (int k = 0; side.busy() && k < PATIENCE; ++k) {
         if (side.started()) put(*car, side.race_target());
         co_await seconds(STAGE);

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 
 // Whom one can play. The row is the value of the setting `character`.
@@ -17,3 +18,5 @@ inline constexpr Character CHARACTERS[] = {
     {"tb_roxy",   "ROXY",   1.7178f, "Big dark hair, hot-pink crop tee, acid-wash cut-offs, gold hoops. Never misses a light."},
     {"tb_deacon", "DEACON", 1.8297f, "Leather blazer, flares, moustache. A 1970s cop who never left."},
 };
+
+int character_called(std::string name);          // what --char= may say: a row, "roxy" or "tb_roxy"; the first one for all else

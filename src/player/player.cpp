@@ -29,11 +29,6 @@ namespace {
 constexpr float RADIUS = 0.33f, TALL = 1.78f;    // m
 constexpr int LAST_CHARACTER = int(std::size(CHARACTERS)) - 1;
 
-float number_after(const char* option, float absent) {
-    const auto text = run::option(option);
-    return text ? std::strtof(text->c_str(), nullptr) : absent;
-}
-
 }  // namespace
 
 Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
@@ -49,7 +44,7 @@ Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
 
     if (Settings::get_v("char_picked") == 0 && Settings::get_v("character") == 3) Settings::set_v("character", 0);
     char_id = char_setting = int(Settings::get_v("character"));
-    char_id = int(std::min(std::max(0.0f, number_after("--char=", float(char_id))), float(LAST_CHARACTER)));
+    if (const auto asked = run::option("--char=")) char_id = std::clamp(character_called(*asked), 0, LAST_CHARACTER);
     _build_body();
     combat = add<Combat>("Combat")->setup(this);
     _build_camera();
