@@ -24,7 +24,7 @@ Color from_hex(std::string_view text) {
     return {float(rgb >> 16 & 255) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255};
 }
 
-constexpr float DOOR_DETAIL = 0.65f;             // joints around doors are soon thinner than a pixel, and would break up into dots
+constexpr float SHEET_METAL = 0.58f;             // its detail: joints are soon thinner than a pixel, and would break up into dots
 
 }  // namespace
 
@@ -50,7 +50,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     model = add(std::move(loaded));
     car_art_of::configure(*this);
     for (Visual* part : model->all<Visual>())
-        if (part->name.starts_with("Door")) part->detail = DOOR_DETAIL;
+        if (part->name.starts_with("Door") || part->name == "Body") part->detail = SHEET_METAL;
     _apply_kits();
     _bind_sirens();
     for (auto& [name, wheel] : wheels) {
