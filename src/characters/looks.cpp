@@ -139,14 +139,6 @@ std::shared_ptr<Texture> fabric(const Garment& garment) {
     return cloth;
 }
 
-// The plain man, in colours of his own.
-CharacterOpts coloured(CharacterOpts opts) {
-    opts.top = luck.pick(luck.uniform() < 0.5f ? NEON : PASTEL);
-    opts.bottom = luck.pick(JEANS);
-    opts.shoes = luck.pick(SHOE);
-    return opts;
-}
-
 // What one sees first of somebody.
 Garment first_seen(const CharacterOpts& opts) { return opts.fab.empty() ? Garment{opts.top.value_or(Color{})} : opts.fab.front().second; }
 
@@ -240,6 +232,9 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
         fab.push_back({"Top", {pick(NEON + PASTEL), often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
         fab.push_back({"Skirt", plain(pick(JEANS + Palette{NEON[0], NEON[1]}))});
         fab.push_back({"Feet", plain(CREAM)});
+    } else if (kind == "tb_street" && opts.seed >= 0 && !opts.top) {         // the plain man, in colours of his own
+        opts.top = pick(often(0.5f) ? NEON : PASTEL), opts.bottom = pick(JEANS), opts.shoes = pick(SHOE);
+        return opts;
     } else {
         return opts;                             // looks as it was made, or as the caller says
     }
@@ -263,7 +258,7 @@ CharacterOpts Looks::unlike(std::string_view kind, const CharacterOpts& opts, co
     CharacterOpts best;
     float least = 2;
     for (int k = 0; k < TRIES && least > 0; ++k) {
-        CharacterOpts tried = kind == "tb_street" ? coloured(opts) : opts;
+        CharacterOpts tried = opts;
         tried.seed = luck.whole(0, 1 << 30);
         const Garment seen = first_seen(drawn(kind, tried));
         float most = 0;                          // 1: his double

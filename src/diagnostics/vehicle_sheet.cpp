@@ -103,7 +103,7 @@ Task Sheet::_board(std::string kind, std::string tier, Color paint, Aboard* in) 
     Car* const car = in->car = park(*this, kind, tier, paint);
     if (kind == "glider") car->position.y = 1.5f;        // on the ground its pilot stands
     car->spawn_crew(std::find(std::begin(ALONE), std::end(ALONE), kind) == std::end(ALONE) ? 2 : 1);
-    for (Humanoid* body : alive(car->occ)) in->crew.push_back(body), body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
+    for (Humanoid* body : alive(car->occ)) in->crew.push_back(body);
     for (int frame = 0; frame < 40; ++frame) {           // bodies settle, seats slide until hands reach the wheel
         for (size_t seat = 0; seat < in->crew.size(); ++seat) in->crew[seat]->set_world(car->seat_for(*in->crew[seat], int(seat)));
         co_await next_frame();

@@ -82,6 +82,7 @@ void Car::spawn_crew(int n) {
         Humanoid* const body = add<Humanoid>("Occupant");
         body->setup(who, {.height = who.ends_with("_w") ? 1.6f : 1.72f, .seed = outfit});
         body->pose->sitting = true;
+        body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
         body->mark("kind", who);
         body->mark("outfit", outfit);
         body->mark("seat_slot", seat);
