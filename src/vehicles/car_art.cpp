@@ -247,8 +247,10 @@ void car_art_of::update_lod(Car& car, float distance) {
     if (car.burnt || car.damaged() || car.fire_node) return;         // another model would be whole
     const bool light = Settings::web() || Settings::android();
     const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark("keep_crew") || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
+    const bool on_duty = (car.kind == "police" || !car.service.empty()) && (car.mode == "police" || car.siren_on);
     std::string tier = car.art_tier;
     if (in_use) tier = car.mode == "player" && !light ? "near" : "base";
+    else if (on_duty) tier = car.kind != "police" || distance < 80 ? "base" : distance > 100 ? "far" : tier;
     else if (car_kind(car.kind)->family != Family::ROAD) tier = light || distance > 55 ? "far" : distance < 40 ? "base" : tier;
     else if (const float far = light ? 80 : 110; distance > far) tier = "far";
     else if (distance < far - 17) tier = !light && distance < (car.art_tier == "near" ? 30.0f : 22.0f) ? "near" : "base";
