@@ -181,7 +181,7 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
         if (heard) game.crime.add_crime(0.18f);
     }
 
-    if (!known)
+    if (!known || known.surface_first)           // nobody is safe at the wheel because somebody stands behind his car
         if (const OccupantHit seated = ray_occupants(game, from, dir, length(to - from) + 3.5f, surface); seated && !ray_bodies(game, from, dir, seated.t))
             return hit_seated_occupant(shooter, seated, damage, dir);
 
