@@ -306,8 +306,10 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
     if (is("boatdrive") || is("planefly")) c.expect(far > 30, "it came %.1f m far", double(far));
 }
 
-Task steering(Capture& c) {                      // steertest_KIND: how sharply it turns at three speeds, on the runway, seen from above
-    const std::string kind = c.after("steertest_").empty() ? "moto" : c.after("steertest_");
+Task steering(Capture& c) {                      // steertest_KIND: how sharply it turns at three speeds, on the runway, seen from above; with _legacy a two-wheeler steers like a car
+    std::string kind = c.after("steertest_").empty() ? "moto" : c.after("steertest_");
+    const bool legacy = kind.ends_with("_legacy");
+    if (legacy) kind.resize(kind.size() - 7);
     const auto mark = std::find_if(c.world->L.marks.begin(), c.world->L.marks.end(), [](const Layout::Mark& m) { return m.k == "runway" && m.pts.size() > 1; });
     c.expect(mark != c.world->L.marks.end(), "the plan has no runway");
     if (mark == c.world->L.marks.end()) co_return;
@@ -319,6 +321,7 @@ Task steering(Capture& c) {                      // steertest_KIND: how sharply 
         Car::touch_in = pedals;
         c.look(car->position + UP * 30, car->position, 60, {0, 0, -1});
     };
+    Car::legacy_bike_steer = legacy;
     constexpr float TICK = 1 / 60.0f, GRAVITY = 22, ROOM = 90;   // s; m/s²; m for the turn
     for (const float target : {15.0f, 25.0f, 38.0f}) {
         car->position = c.ground(a + way * 30), car->heading = std::atan2(way.x, way.y);
@@ -329,12 +332,12 @@ Task steering(Capture& c) {                      // steertest_KIND: how sharply 
         for (float t = 0; t < 2; t += TICK) go({0.35f, 1, false}), co_await next_tick(), turns.push_back(std::abs(car->yaw_w));
         const float yaw = turns.back(), speed = std::abs(car->spd);
         const auto there = std::find_if(turns.begin(), turns.end(), [&](float turn) { return turn >= 0.9f * yaw; });
-        say("STEER %s new v=%.0f yaw=%.2f rad/s t90=%.2f s radius=%.1f m spd_end=%.1f lat_g=%.2f", kind.c_str(), double(target), double(yaw),
+        say("STEER %s %s v=%.0f yaw=%.2f rad/s t90=%.2f s radius=%.1f m spd_end=%.1f lat_g=%.2f", kind.c_str(), legacy ? "legacy" : "new", double(target), double(yaw),
             double(float(there - turns.begin() + 1) * TICK), double(speed / std::max(yaw, 0.01f)), double(speed), double(speed * yaw / GRAVITY));
         c.expect(yaw > 0.15f, "at %.0f m/s it turns by only %.2f rad/s", double(target), double(yaw));
         for (float t = 0; t < 6 && car->spd > 1; t += TICK) go({-1, 0, false}), co_await next_tick();
     }
-    Car::touch_in = {};
+    Car::touch_in = {}, Car::legacy_bike_steer = false;
     say("STEERDONE");
     c.ends_in(2);
 }

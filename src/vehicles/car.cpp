@@ -28,6 +28,7 @@ std::string_view kind_at(Vec3 at) {
 }  // namespace
 
 Pedals Car::touch_in;
+bool Car::legacy_bike_steer = false;
 float Car::draw_range = 0;
 
 Car::Car() = default;
