@@ -9,6 +9,8 @@
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
+#include "diagnostics/unattended.h"
+
 #include "effects/boom.h"
 #include "frontend/hud.h"
 #include "player/player.h"
@@ -86,7 +88,7 @@ Task beach(Capture& c) {
     c.stand({stands.x, stands.z}, std::atan2(-u.x, -u.y));
     const float g = c.ground(e).y;
     c.look({e.x, g + 1.8f, e.y}, flat(e - u * 60 + out * 50) + UP * (g + 2));
-    say("QK shot beach (%g, %g) sea dir (%g, %g)", double(e.x), double(e.y), double(out.x), double(out.y));
+    say("QK shot beach %s sea dir (%g, %g)", unattended::text({e.x, g + 1.8f, e.y}).c_str(), double(out.x), double(out.y));
     co_return;
 }
 
@@ -116,6 +118,7 @@ Task palm(Capture& c) {
     const Vec3 stands = c.world->free_ground(flat(at + d * 1.6f), 4, true), foot = c.ground(at);
     c.stand({stands.x, stands.z}, std::atan2(-d.x, -d.y));
     c.look(foot + flat(d * 8.5f + Vec2{d.y, -d.x} * 3) + UP * 1.9f, foot + UP * 4.2f);
+    say("QK palm (%g, %g) player %s", double(at.x), double(at.y), unattended::text(stands).c_str());
 }
 
 Task map_from_above(Capture& c) {

@@ -282,8 +282,8 @@ Task line_up(Capture& c) {
 }
 
 Task head_test(Capture& c) {
-    constexpr const char* HT_KINDS[] = {"female",    "tb_tourist_w", "tb_hoody", "tb_brute",  "tb_boss",   "tb_tourist", "tb_beach_w", "tb_business", "tb_biz_w",
-                                        "tb_gang",   "tb_street",    "tb_police", "tb_swat",  "tb_swat2",  "tb_tolv",    "tb_roxy"};
+    constexpr const char* HT_KINDS[] = {"male",      "female",      "tb_tourist_w", "tb_hoody", "tb_brute",  "tb_boss",   "tb_tourist", "tb_tourist_w", "tb_beach_w",
+                                        "tb_business", "tb_biz_w",  "tb_gang",      "tb_street", "tb_police", "tb_swat",  "tb_swat2",   "tb_tolv"};
     const Vec2 beach = c._district("Coral Beach");
     const Vec3 spot = c.world->free_ground({beach.x, 0, beach.y}, 30, true);
     const Vec2 at{spot.x, spot.z};

@@ -5,6 +5,8 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/screen_filter.h"
+#include "core/settings.h"
 #include "diagnostics/dummies.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
@@ -56,14 +58,14 @@ Task check(Capture& c) {                         // qk_check
     Player& player = *c.game.player;
     const auto picture = [&](const char* name) { return c.chk_save(name); };
 
-    for (const char* when : {"win_day", "win_night"}) {
-        c.hour(when == std::string_view("win_day") ? 16 : 21.5f);
+    for (const bool night : {false, true}) {
+        c.hour(night ? 21.5f : 16);
         windows();
         co_await next_frame(25);
-        co_await picture((std::string(when) + "_close").c_str());
+        co_await picture(night ? "win_night" : "win_day_close");
         from_afar();
         co_await next_frame(25);
-        co_await picture((std::string(when) + "_far").c_str());
+        co_await picture(night ? "win_night_far" : "win_day_far");
     }
 
     c.hour(15.5f);
@@ -275,7 +277,8 @@ Task touch_test(Capture& c) {
     co_await c.until(5);
     const Vec3 p0 = player.position;
     const float yaw0 = player.cam_yaw;
-    say("TT shown=%s", TouchControls::on() ? "true" : "false");
+    const auto yes = [](bool so) { return so ? "true" : "false"; };
+    say("TT shown=%s on=%s mobile=%s lines=%d", yes(TouchControls::shown), yes(TouchControls::I), yes(Settings::mobile()), ScreenFilter::I ? ScreenFilter::I->render_lines() : -1);
     finger(0, thumb, true);
     for (int i = 1; i < 55; ++i) drag(0, thumb - Vec2{0, float(std::min(90, 10 * i))}, {0, i < 10 ? -10.0f : 0}), co_await next_frame();
     finger(0, thumb - Vec2{0, 90}, false);
@@ -292,11 +295,12 @@ Task touch_test(Capture& c) {
 
     player.select_weapon(2);
     co_await next_frame(40);
-    const int loaded = player.ammo["pistol"].loaded;
+    const Player::Rounds before = player.ammo["pistol"];
     co_await press(c, 2, "shoot", 6);
     co_await next_frame(2);
-    say("TT fire pistol ammo before/after %d -> %d", loaded, player.ammo["pistol"].loaded);
-    c.expect(player.ammo["pistol"].loaded < loaded, "no shot");
+    const Player::Rounds left = player.ammo["pistol"];
+    say("TT fire pistol ammo before/after [%d, %d] -> [%d, %d] weapon=%s", before.loaded, before.reserve, left.loaded, left.reserve, std::string(player.weapon()).c_str());
+    c.expect(left.loaded < before.loaded, "no shot");
 
     player.select_weapon(0);
     Car* const car = c.park("sedan", plan(player.position) + Vec2{-2.2f, 0}, 0, PINK);
@@ -304,7 +308,7 @@ Task touch_test(Capture& c) {
     co_await next_frame(5);
     co_await press(c, 3, "enter", 2);
     co_await next_frame(43);
-    say("TT in car=%s", player.car ? "true" : "false");
+    say("TT in car=%s", yes(bool(player.car)));
     c.expect(player.car.get() == car, "he is not in the car");
     co_await press(c, 4, "gas", 70);
     const float fast = car->kmh();
@@ -316,13 +320,13 @@ Task touch_test(Capture& c) {
     for (int i = 0; i < 90 && car->kmh() > 2; ++i) Car::touch_in = {}, co_await next_frame();
     co_await press(c, 7, "enter", 2);
     co_await next_frame(60);
-    say("TT exited=%s", player.car ? "false" : "true");
+    say("TT exited=%s", yes(!player.car));
     c.expect(!player.car, "he can't get out");
     player.select_weapon(2);
     co_await next_frame(40);
     co_await press(c, 6, "dive", 2);
     co_await next_frame(2);
-    say("TT dive sd_t=%.2f slow=%s", double(player.sd_t), BulletTime::I && BulletTime::I->slow() ? "true" : "false");
+    say("TT dive sd_t=%.2f slow=%s", double(player.sd_t), yes(BulletTime::I && BulletTime::I->slow()));
     c.expect(player.sd_t > 0, "he doesn't dive");
     co_await c.save("report/touch_overlay_dive.png");
     c.ends_in(2);

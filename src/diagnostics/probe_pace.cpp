@@ -5,6 +5,7 @@
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "diagnostics/unattended.h"
 #include "effects/boom.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
@@ -56,28 +57,55 @@ void tell_segment(const char* name, Frames& frames) {
     frames.all.clear();
 }
 
+std::string map_of(const std::map<std::string, int>& counts) {
+    std::string text;
+    for (const auto& [what, count] : counts) text += format("%s\"%s\": %d", text.empty() ? "" : ", ", what.c_str(), count);
+    return "{ " + text + " }";
+}
+
+// All of its numbers and pictures: who has the same could be the same.
+std::string look_of(const Material& m) {
+    std::string key = Game::_warm_mat_key(&m);
+    const auto add = [&](const auto& value) {
+        if constexpr (std::is_trivially_copyable_v<std::decay_t<decltype(value)>>) key.append(reinterpret_cast<const char*>(&value), sizeof value);
+        else key += format("%p", static_cast<const void*>(value.get()));
+    };
+    for (const Color& color : {m.color, m.glow}) add(color);
+    for (const float number : {m.glow_energy, m.rough, m.metal}) add(number);
+    for (const auto& map : {m.picture, m.normals}) add(map);
+    for (const Vec3 uv : {m.uv_scale, m.uv_shift}) add(uv);
+    for (const auto& [name, value] : m.values) key += "|" + name, std::visit(add, value);
+    return key;
+}
+
 // Which materials there are, and how many of them are alike.
 void audit_materials(const Game& game) {
-    std::map<std::string, int> kinds;
+    std::map<std::string, int> kinds, features;
     std::set<const Material*> all;
-    std::set<std::string> alike;
+    std::set<std::string> alike, equal;
     for (const Visual* visual : game.all<Visual>()) {
         const std::string kind = visual->above<Car>() ? "car" : visual->skeleton ? "char" : "world";
         for (int i = 0; visual->mesh && i < int(visual->mesh->surfaces().size()); ++i)
             for (auto material = visual->in_effect(i); material; material = material->next)
-                if (all.insert(material.get()).second) ++kinds[kind], alike.insert(Game::_warm_mat_key(material.get()));
+                if (all.insert(material.get()).second) {
+                    const Material& m = *material;
+                    ++kinds[kind], alike.insert(Game::_warm_mat_key(&m)), equal.insert(look_of(m));
+                    for (const auto& [feature, has] : {std::pair{"transp", m.way != Material::SOLID}, {"vcol", m.vertex_colors}, {"normals", bool(m.normals)}, {"glow", bool(m.glow_map)},
+                                                       {"rim", m.rim > 0}, {"coat", m.coat > 0}, {"skin", m.skin > 0}, {"detail", bool(m.detail)}})
+                        features[feature] += has;
+                }
     }
-    std::string told;
-    for (const auto& [kind, count] : kinds) told += format("%s\"%s\": %d", told.empty() ? "" : ", ", kind.c_str(), count);
-    say("MATAUDIT bycat={ %s }", told.c_str());
-    say("MATAUDIT materials=%d configs=%d", int(all.size()), int(alike.size()));
+    const int count = int(all.size());
+    say("MATAUDIT bycat=%s", map_of(kinds).c_str());
+    say("MATAUDIT materials=%d configs=%d config+params=%d dup_materials=%d features=%s", count, int(alike.size()), int(equal.size()), count - int(equal.size()), map_of(features).c_str());
 }
 
-// Nobody sits on anybody.
-void check_seats(Probe& p, const Car& own) {
+// Nobody sits on anybody. The nearest car with people in it, but for the player's.
+Car* check_seats(Probe& p, const Car& own) {
     int crewed = 0, bad = 0;
-    const Car* nearest = nullptr;
-    for (const Car* car : alive(p.game.cars)) {
+    Car* nearest = nullptr;
+    say("SCEN occ=%d driver=%s mode=%s", int(own.occ.size()), own.driver ? "true" : "false", own.mode.c_str());
+    for (Car* car : alive(p.game.cars)) {
         std::vector<Vec3> seats;
         for (const Humanoid* one : alive(car->occ)) {
             const Vec3 at = one->world_place().origin;
@@ -90,6 +118,22 @@ void check_seats(Probe& p, const Car& own) {
     }
     say("SCEN occcheck cars=%d crewed=%d bad=%d", int(p.game.cars.size()), crewed, bad);
     p.expect(bad == 0, "%d seats are taken twice", bad);
+    return nearest;
+}
+
+// Who sits in it, through the side window: the camera rides along.
+Task show_seats(Probe& p, Car& car, std::string path) {
+    const Handle<Camera> before = Camera::current();
+    const Handle<Camera> eye = car.add<Camera>("SeatEye");
+    eye.get()->position = {3.2f, 1.6f, 0.6f};
+    eye.get()->look_at(car.position + UP * 0.9f);
+    eye.get()->look_through();
+    unattended::show_display(p.game, false);
+    co_await drawn();
+    co_await p.picture(path);
+    if (eye) eye.get()->retire();
+    if (before) before.get()->look_through();
+    unattended::show_display(p.game, true);
 }
 
 }  // namespace
@@ -125,8 +169,15 @@ Task performance_scenario(Probe& p) {
         co_await next_frame();
         frames.take("drive");
         if (t < 5 || std::exchange(looked, true)) continue;
-        check_seats(p, *car);
-        if (const std::string path = run::env("ZG_SCEN_SHOT"); !path.empty()) co_await p.picture(path);
+        Car* const other = check_seats(p, *car);
+        const std::string path = run::env("ZG_SCEN_SHOT"), end = ".png";
+        if (path.empty()) continue;
+        if (other) {
+            say("SCEN occ_traffic kind=%s occ=%d", other->kind.c_str(), int(other->occ.size()));
+            const std::string its = path.ends_with(end) ? path.substr(0, path.size() - end.size()) + "_traffic" + end : path;
+            co_await show_seats(p, *other, its);
+        }
+        co_await show_seats(p, *car, path);
     }
     tell_segment("drive", frames);
     for (const Vec2 off : {Vec2{260, 0}, {0, 260}, {-260, 0}, {0, -260}}) {
@@ -215,15 +266,38 @@ namespace {
 
 constexpr float LIMIT = 250;                     // ms from frame to frame
 
+std::string path_of(const Node& node) {
+    const std::string path = node.tree_path(), game = "/root/Game/";
+    return path.starts_with(game) ? path.substr(game.size()) : path;
+}
+
 std::string about(const Node& node) {
-    std::string text = node.class_name() + " " + node.tree_path();
+    std::string text = node.class_name() + " " + path_of(node);
+    if (const Light* const light = dynamic_cast<const Light*>(&node)) text += light->shadow ? " sh=true" : " sh=false";
     if (const Visual* const visual = dynamic_cast<const Visual*>(&node)) {
-        text += " mats=[";
-        for (int i = 0; visual->mesh && i < int(visual->mesh->surfaces().size()); ++i)
-            if (const auto material = visual->in_effect(i)) text += (i ? "," : "") + Game::_warm_mat_key(material.get());
-        text += "]";
+        std::string keys = visual->material ? "ov:" + Game::_warm_mat_key(visual->material.get()) : "";
+        for (int i = 0; !visual->material && visual->mesh && i < int(visual->mesh->surfaces().size()); ++i)
+            if (const auto material = visual->in_effect(i)) keys += (keys.empty() ? "" : ",") + Game::_warm_mat_key(material.get());
+        text += format(" cs=%d mats=[%s]", int(visual->shadow), keys.c_str());
     }
     return text;
+}
+
+// Meshes whose plainer form for shadows has other surfaces, and things that wear too many materials or too few.
+void audit_meshes(const Game& game) {
+    std::set<const Mesh*> known;
+    int wrong = 0;
+    for (const Visual* visual : game.all<Visual>()) {
+        const Mesh* const mesh = visual->mesh.get();
+        if (!mesh || !known.insert(mesh).second) continue;
+        const int surfaces = int(mesh->surfaces().size()), worn = int(visual->materials.size());
+        if (const Mesh* const shadow = mesh->shadow.get(); shadow && int(shadow->surfaces().size()) != surfaces && shadow->surfaces().size() != 1) {        // one for all is plainest
+            ++wrong;
+            say("MESHAUDIT shadow_mismatch mesh=%d shadow=%d name=%s path=%s node=%s", surfaces, int(shadow->surfaces().size()), mesh->name.c_str(), mesh->path.c_str(), path_of(*visual).c_str());
+        }
+        if (worn && worn != surfaces && !visual->material) say("MESHAUDIT override_mismatch ov=%d mesh=%d node=%s", worn, surfaces, visual->tree_path().c_str());
+    }
+    say("MESHAUDIT done meshes=%d shadow_mismatch=%d", int(known.size()), wrong);
 }
 
 bool worth_watching(Node* node) { return dynamic_cast<Light*>(node) || dynamic_cast<Emitter*>(node) || dynamic_cast<Visual*>(node); }
@@ -246,6 +320,7 @@ Task hitch_probe(Probe& p) {
     std::set<std::pair<uint64_t, std::string>> programs;
     for (const view::Program& known : view::programs()) programs.insert({known.parts, known.shader});
     say("HPROBE on watch=%d", int(watched.size()));
+    audit_meshes(p.game);
     while (true) {
         co_await next_frame();
         ++frame;
@@ -259,12 +334,12 @@ Task hitch_probe(Probe& p) {
                 recent.push_back({frame, format("MADE a program of parts %llx and %d letters", static_cast<unsigned long long>(made.parts), int(made.shader.size()))});
         const float took = most > 0 ? counters().busy_ms : counters().frame_ms;
         if (took > (most > 0 ? most : LIMIT) && frame > 1) {
-            int lights = 0;
+            std::string lights;                  // D the sun, O lamps, S beams; s: with shadows
             const Camera* const eye = Camera::current();
             for (const Watched& one : watched)
-                if (const Light* const light = dynamic_cast<const Light*>(one.node.get()); light && one.seen && eye)
-                    lights += length(light->world_place().origin - eye->world_place().origin) < 60;
-            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%d", frame, int(took), double(scene::clock_us()) * 1e-6, lights);
+                if (const Light* const light = dynamic_cast<const Light*>(one.node.get()); light && one.seen && eye && length(light->world_place().origin - eye->world_place().origin) <= 60)
+                    lights += format("%s%c%s", lights.empty() ? "" : ",", "DOS"[light->kind], light->shadow ? "s" : "");
+            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%s", frame, int(took), double(scene::clock_us()) * 1e-6, lights.c_str());
             for (const auto& [when, what] : recent)
                 if (when >= frame - 3) say("HPROBE   %s", what.c_str());
         }

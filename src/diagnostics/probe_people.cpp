@@ -12,10 +12,12 @@
 #include "pedestrians/street_spot.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
+#include "rules/pickups.h"
 
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/run.h"
+#include "platform/view.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -75,7 +77,7 @@ Task people_from_afar(Probe& p) {
             for (int i = 0; i < 90; ++i) keep_on(), co_await next_frame();
             const std::string name = format("lod_%dm_%s", int(far), detail < 2 ? "default" : "pinned");
             co_await p.picture(p.value + "/" + name + ".png");
-            say("CHARSHOT %s", name.c_str());
+            say("CHARSHOT %s scale=%g lod_thr=%g", name.c_str(), double(view::quality.scale), double(view::quality.detail));
         }
     say("CHARSHOT done");
 }
@@ -164,7 +166,7 @@ Task street_life(Probe& p) {
     co_await seconds(2.2f);
     std::string told;
     int shown = 0;
-    for (const Ped* one : line) told += format(" %s:%.2f", one->hum->pose->act.c_str(), double(one->hum->pose->act_w)), shown += one->hum->pose->act_w > 0.5f || one->act == "phone";
+    for (const Ped* one : line) told += format(" %s:%.2f", one->act == "phone" ? "phone" : one->hum->pose->act.c_str(), double(one->hum->pose->act_w)), shown += one->hum->pose->act_w > 0.5f || one->act == "phone";
     say("PEDTEST lineup%s", told.c_str());
     p.expect(line.size() == std::size(ACTS) && shown >= 8, "%d of %d show what they do", shown, int(line.size()));
     co_await picture("pedtest_lineup");
@@ -172,7 +174,7 @@ Task street_life(Probe& p) {
     else {
         const Ped& held = *line[0];
         co_await seconds(1.2f);
-        say("PEDTEST aim t=%.1f act=%s cashed=%s", double(held.aim_t), held.act.c_str(), held.cashed ? "true" : "false");
+        say("PEDTEST aim t=%.1f act=%s cashed=%s pickups=%d", double(held.aim_t), held.act.c_str(), held.cashed ? "true" : "false", int(game.pickups.cash.size()));
         co_await seconds(5.3f);
         say("PEDTEST aim after 6.5 s: act=%s flee=%.1f aim_t=%.1f", held.act.c_str(), double(held.flee), double(held.aim_t));
         Ped::force_aimed = {};
@@ -201,7 +203,8 @@ Task street_life(Probe& p) {
         if (std::string_view(role) == "sunbather") look(p, at + ahead * 2.4f + side * 0.6f + UP * 1.5f, at - ahead * 0.8f + UP * 0.1f);
         else look(p, at + ahead * 3 + side * 1.2f + UP * 1.4f, at + UP * 0.7f);
         co_await seconds(1.5f);
-        say("PEDTEST street_role %s at (%.1f, %.1f, %.1f) act=%s w=%.2f", role, double(at.x), double(at.y), double(at.z), chosen->hum->pose->act.c_str(), double(chosen->hum->pose->act_w));
+        say("PEDTEST street_role %s at %s act=%s w=%.2f y=%.2f", role, unattended::text(at, 1).c_str(), chosen->hum->pose->act.c_str(), double(chosen->hum->pose->act_w),
+            double(chosen->hum->position.y));
         co_await picture(std::string("pedtest_") + role);
     }
     p.expect(found == 4, "only %d of 4 roles are held by anybody", found);
