@@ -316,7 +316,7 @@ Task touch_test(Capture& c) {
     c.expect(fast > 10, "GAS brings %.1f km/h", double(fast));
     co_await press(c, 5, "brake", 35);
     say("TT braked kmh=%.1f", double(car->kmh()));
-    c.expect(car->kmh() < fast - 5, "BRAKE leaves %.1f of %.1f km/h", double(car->kmh()), double(fast));
+    c.expect(car->spd * 3.6f < fast - 5, "BRAKE leaves %.1f of %.1f km/h", double(car->spd * 3.6f), double(fast));
     for (int i = 0; i < 90 && car->kmh() > 2; ++i) Car::touch_in = {}, co_await next_frame();
     co_await press(c, 7, "enter", 2);
     co_await next_frame(60);
