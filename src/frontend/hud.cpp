@@ -28,6 +28,7 @@
 #include "platform/counters.h"
 #include "platform/image.h"
 #include "platform/input.h"
+#include "platform/packed_picture.h"
 #include "platform/print.h"
 #include "platform/scene.h"
 
@@ -72,7 +73,7 @@ std::string_view Hud::name_of(std::string_view weapon) {
 Hud* Hud::setup(Game* game) {
     _game = game;
     for (const WeaponIcon& row : WEAPON_ICONS) _icons[row.weapon] = texture(row.draw());
-    _city = texture(load_image("data/qk/map.png"));
+    _city = packed_texture(load_image("data/qk/map.png"));
     add(std::make_unique<Phone>(*game));
     stops_pointer = false;
     return this;
