@@ -13,6 +13,7 @@
 #include "pose/pose_mod.h"
 
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
 #include <cmath>
@@ -202,7 +203,7 @@ void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, 
     if (in_front) _face(turned(heading, away_from(f), 0.6f));
 
     if (head) {
-        static const bool whole = std::getenv("T566_OLDHEAD");
+        static const bool whole = !run::env("T566_OLDHEAD").empty();
         stun_t = 0.75f;
         kv = f * (1.8f + 0.4f * push_);
         const std::string_view clip = dot(f, right) > 0 ? "x_hit_head_heavy_l" : "x_hit_head_heavy_r";

@@ -181,7 +181,7 @@ void place_model(Node* below, const Kind& kind) {
 Node* place(Game& game, std::string_view words, Color color, float wide, Vec3 at) {
     Node* const thing = stand(game, "Shop", at);
     show(thing, Mesh::ring(wide - 0.2f, wide), Mats::neon(color))->shadow = Visual::NONE;
-    write(pickup_looks::board(*thing), words, 2.2f, 64, 0.006f, {}, 8);
+    write(pickup_looks::board(*thing), words, 2.2f, 64, 0.006f, {2, 2, 2}, 8);
     return thing;
 }
 

@@ -134,7 +134,7 @@ void Pickups::_end_the_hunt() {
     game.player->cash += HUNT_BONUS;
     if (!game.hud) return;
     game.hud->banner("ALL STASHES!", 4);
-    game.hud->mission = "Calvessa is yours. Drive, explore, have fun!";
+    game.hud->note("Calvessa is yours. Drive, explore, have fun!", 6);
 }
 
 void Pickups::_items_update(float dt) {
