@@ -156,4 +156,7 @@ void Boom::_molotov(Vec3 at) {
         make_fire(this, ground ? ground.point : place, i == 0 ? 1.5f : 1.15f, 7, 1.6f, 14);
     }
     if (game && game->fx) game->fx->impact_surface(at + UP * 0.05f, UP, "glass");
+    constexpr float SEEN = 25;                   // m: whoever is nearer takes fright
+    for (Ped* ped : alive(game ? std::vector(game->peds) : std::vector<Handle<Ped>>()))
+        if (!ped->dead && length(ped->position - at) < SEEN) ped->scare(at);
 }
