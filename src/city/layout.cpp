@@ -97,7 +97,7 @@ bool Layout::load() {
         const Json& paint = f["road_el"];
         take(paint, "cross", cross), take(paint, "stop", stop), take(paint, "manhole", manholes);
     }
-    take(f, "origin", origin), take(f, "size_m", size_m), take(f, "lots", lots), take(f, "stores", stores);
+    take(f, "origin", origin), take(f, "size_m", size_m), take(f, "lots", lots), take(f, "car_parks", car_parks), take(f, "stores", stores);
     take(f, "awnings", awnings), take(f, "doors", doors), take(f, "marks", marks), take(f, "rails", rails);
     take(f, "fences", fences), take(f, "ped_paths", ped_paths), take(f, "props", props), take(f, "spawns", spawns);
     take(f, "items", items), take(f, "br", br), take(f, "pickups_pos", pickups_pos), take(f, "zombie_pts", zombie_pts);

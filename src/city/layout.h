@@ -29,7 +29,7 @@ struct Layout {
     Vec2 origin, size_m;
     std::vector<Vec2> nodes;
     std::vector<Edge> edges;
-    std::vector<Lot> lots;
+    std::vector<Lot> lots, car_parks;                        // car parks: rows of stalls along w
     std::vector<Store> stores;
     std::vector<Awning> awnings;
     std::vector<Door> doors;

@@ -42,7 +42,8 @@ std::shared_ptr<Mesh> standing_car(int number) {
             const uint32_t first = uint32_t(all.points.size());
             for (size_t k = 0; k < s.points.size(); ++k) {
                 all.points.push_back(at * s.points[k]), all.normals.push_back(at.basis * s.normals[k]);
-                all.colors.push_back({color.r, color.g, color.b, 1});
+                const Color c = k < s.colors.size() ? s.colors[k] : color;           // tyres and grilles are painted corner by corner
+                all.colors.push_back({c.r, c.g, c.b, 1});
             }
             for (const uint32_t k : s.indices) all.indices.push_back(first + k);
         }
@@ -50,36 +51,60 @@ std::shared_ptr<Mesh> standing_car(int number) {
     return all.indices.empty() ? nullptr : std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
 }
 
-}  // namespace
-
-bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice) {
+// Lines, and cars between most of them. Rows run along size.x.
+void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, float stall, Random& dice) {
     Dresser& dresser = *world.dresser;
-    if (!dresser.room({at, heading, size * 0.97f})) return false;
     static std::shared_ptr<Mesh> cars[std::size(CARS)];
-    if (size.y > size.x) heading += PI / 2, std::swap(size.x, size.y);             // rows run along the longer side
     const Vec2 across{std::cos(heading), -std::sin(heading)}, along{std::sin(heading), std::cos(heading)};
     const float ground = world.ground_base(at.x, at.y);
-    const auto place = [&](Vec2 p, float turn, float above) { return Transform{basis(Vec3{0, turn, 0}), {p.x, ground + above, p.y}}; };
-    paint.floor(place(at, heading, 0.025f), size * 0.97f, CityPaint::CONCRETE, ASPHALT);
-
-    const int stalls = int(size.x / STALL), rows = size.y > TWO_ROWS ? 2 : 1;
+    const int stalls = int(size.x / stall), rows = size.y > TWO_ROWS ? 2 : 1;
     const float pitch = (size.x - 0.4f) / float(std::max(1, stalls));
     for (int row = 0; row < rows; ++row) {
         const float side = rows == 1 ? 0 : row ? 1.0f : -1.0f;
         const Vec2 middle = at + along * (side * (size.y / 2 - 2.9f));
-        for (int k = 0; k <= stalls; ++k) paint.floor(place(middle + across * (float(k) * pitch - size.x / 2 + 0.2f), heading, 0.035f), {0.12f, DEEP}, CityPaint::CONCRETE, LINE);
+        for (int k = 0; k <= stalls; ++k) {
+            const Vec2 line = middle + across * (float(k) * pitch - size.x / 2 + 0.2f);
+            paint.floor({basis(Vec3{0, heading, 0}), {line.x, ground + 0.035f, line.y}}, {0.12f, DEEP}, CityPaint::CONCRETE, LINE);
+        }
         for (int k = 0; k < stalls; ++k) {
             if (dice.uniform() > TAKEN) continue;
             const int which = dice.whole(0, int(std::size(CARS)) - 1);
             const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
             const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, {CAR.x, CAR.z}};
             if (!cars[which]) cars[which] = standing_car(which);
-            if (!cars[which] || !dresser.room(foot)) continue;
+            if (!cars[which] || dresser.why_not(foot, false, true)) continue;
             const Transform stands = dresser.on_ground(foot);
             world.batch.add_mesh("park_" + std::to_string(which), cars[which], stands, 260);
             dresser.solid("parked cars", stands, CAR);
         }
     }
     dresser.count("car parks", at);
+}
+
+}  // namespace
+
+bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice) {
+    if (!world.dresser->room({at, heading, size * 0.97f})) return false;
+    if (size.y > size.x) heading += PI / 2, std::swap(size.x, size.y);
+    paint.floor({basis(Vec3{0, heading, 0}), {at.x, world.ground_base(at.x, at.y) + 0.025f, at.y}}, size * 0.97f, CityPaint::CONCRETE, ASPHALT);
+    mark_out(world, paint, at, heading, size, STALL, dice);
     return true;
+}
+
+void public_car_parks(World& world, CityPaint& paint, Random& dice) {
+    constexpr float WIDER = 3, FENCE = 3, BEHIND = 0.3f;         // m: a stall, a piece of fence, its way from the cars
+    Dresser& dresser = *world.dresser;
+    for (const Layout::Lot& lot : world.L.car_parks) {
+        mark_out(world, paint, lot.c, lot.a, {lot.w, lot.d}, WIDER, dice);
+        const Vec2 across{std::cos(lot.a), -std::sin(lot.a)}, along{std::sin(lot.a), std::cos(lot.a)};
+        const auto from_the_street = [&](float side) {
+            const Vec2 p = lot.c + along * (side * lot.d / 2);
+            return world.road_edge_dist(p.x, p.y);
+        };
+        const float side = from_the_street(1) > from_the_street(-1) ? 1.0f : -1.0f;
+        const Dresser::Foot whole{lot.c + along * (side * (lot.d / 2 + BEHIND)), lot.a, {std::floor(lot.w / FENCE) * FENCE, 0.1f}};
+        if (dresser.why_not(whole, false, true)) continue;
+        for (float x = (FENCE - whole.size.x) / 2; x < whole.size.x / 2; x += FENCE) world.batch.add("ChainFence", dresser.on_ground({whole.at + across * x, lot.a, {FENCE, 0.1f}}), 160);
+        dresser.solid("fences", dresser.on_ground(whole), {whole.size.x, 1.35f, 0.1f});
+    }
 }

@@ -8,3 +8,5 @@ class World;
 // Asphalt, white lines, and cars that stand there for good; `size`: m across and along `heading`. False, and nothing is built,
 // where it doesn't fit in.
 bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice);
+
+void public_car_parks(World& world, CityPaint& paint, Random& dice);             // those of the city's plan, with a fence behind

@@ -138,12 +138,12 @@ bool Dresser::_meets(const Cells& cells, const Foot& foot, float apart) {
     return false;
 }
 
-const char* Dresser::why_not(const Foot& foot, bool walked_over) const {
+const char* Dresser::why_not(const Foot& foot, bool walked_over, bool on_tarmac) const {
     const float ground = world.ground_base(foot.at.x, foot.at.y);
     const char* fault = nullptr;
     everywhere(foot, [&](Vec2 p) {
         const uint8_t here = world.flag(p.x, p.y);
-        fault = here & World::F_ROAD                                              ? "on the carriageway"
+        fault = here & World::F_ROAD && !on_tarmac                                ? "on the carriageway"
                 : here & World::F_WATER || world.ground_base(p.x, p.y) < C::SEA_Y ? "in the water"
                 : here & World::F_BLDG                                            ? "in a house"
                 : !(here & World::F_WALK)                                         ? "off its ground"

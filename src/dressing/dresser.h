@@ -24,7 +24,7 @@ public:
     // May a solid thing stand there? Its ground is all but level and can be walked on; it is on no carriageway, in no house and in no
     // other thing, and leaves walks, doors, run-ups and the places of people, cars and finds free.
     bool room(const Foot& foot) const { return !why_not(foot); }
-    const char* why_not(const Foot& foot, bool walked_over = false) const;       // null: it may; walked over: no walk minds it
+    const char* why_not(const Foot& foot, bool walked_over = false, bool on_tarmac = false) const;       // null: it may; walked over: no walk minds it
     Transform on_ground(const Foot& foot) const;                 // where its model stands: no corner hangs in the air
 
     // Solid things. They are drawn by the city's batcher, keep others off, and stop people and cars.

@@ -34,6 +34,10 @@ bool near_a_walk(const World& world, Vec3 at, float room) {
     return false;
 }
 
+bool in_a_car_park(const World& world, Vec2 at) {
+    return std::any_of(world.L.car_parks.begin(), world.L.car_parks.end(), [&](const Layout::Lot& lot) { return length(at - lot.c) < length(Vec2{lot.w, lot.d}) / 2 + 1; });
+}
+
 // What a player would laugh about; empty: nothing.
 std::string fault(const World& world, const Dresser::Standing& one) {
     const Vec3 half = one.solid.size * 0.5f;
@@ -42,7 +46,7 @@ std::string fault(const World& world, const Dresser::Standing& one) {
     for (const float x : {-1.0f, 0.0f, 1.0f})
         for (const float z : {-1.0f, 0.0f, 1.0f}) {
             const Vec3 p = one.at * Vec3{half.x * x, 0, half.z * z};
-            if (world.is_road(p.x, p.z)) return "on the carriageway";
+            if (world.is_road(p.x, p.z) && !in_a_car_park(world, {p.x, p.z})) return "on the carriageway";
             if (near_a_walk(world, p, 0.35f)) return "on a walk";
             for (const Layout::Door& door : world.L.doors)
                 if (const Vec2 off = Vec2{p.x, p.z} - door.p; std::abs(off.x * door.n.y - off.y * door.n.x) < 0.6f && dot(off, door.n) > 0 && dot(off, door.n) < 1.6f) return "before a door";

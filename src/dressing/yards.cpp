@@ -62,6 +62,7 @@ private:
 
 void yards::apply(World& world) {
     Yards yards(world);
+    public_car_parks(world, yards.all().paint, yards.all().rng);
     for (const World::Yard& yard : world.yard_lots) yards.furnish(yard);
     yards.all().finish("Yards");
 }

@@ -17,6 +17,7 @@ constexpr struct { const char* list; size_t least, most; const char* fields; } L
     {"specials",      8,   99,   "type title pos3 door3"},
     {"items",         25,  999,  "pos3 type title"},
     {"park_spots",    60,  999,  "x z h title"},
+    {"car_parks",     3,   99,   "c a w d"},
     {"ramps",         8,   12,   "p d len wid h title"},
     {"br",            62,  62,   "pos3 title"},
     {"stores",        300, 999,  "p a b"},

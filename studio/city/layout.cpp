@@ -286,6 +286,18 @@ Outline through_the_park(const Outline& path) {
     return {};
 }
 
+// Rows of stalls run along the longer sides, which come first.
+Json car_parks() {
+    Json all = Json::array();
+    for (const Json& area : plan_json()["areas"]) {
+        if (area["kind"] != "parking") continue;
+        const Outline ring = outline(area["pts"]);
+        const Vec2 row = ring[1] - ring[0], deep = ring[2] - ring[1];
+        all.push_back({{"c", json_of((ring[0] + ring[2]) / 2)}, {"a", json_of(std::atan2(-row.y, row.x))}, {"w", json_of(length(row))}, {"d", json_of(length(deep))}});
+    }
+    return all;
+}
+
 constexpr float START_HEADING = 2.11f;               // over the plaza to the marina
 
 constexpr float PROMENADE = 5;                       // m: wider paths have walks of their own
@@ -306,7 +318,7 @@ Json layout() {
     std::erase(l["ped_paths"].get_ref<Json::array_t&>(), Json::array());
     l["graph"] = graph(), l["marks"] = marks(), l["rails"] = rails();
     l["road_el"] = {{"cross", zebras(true)}, {"stop", stop_lines()}, {"manhole", manholes()}};
-    l["lots"] = lots(), l["props"] = street_props();
+    l["lots"] = lots(), l["props"] = street_props(), l["car_parks"] = car_parks();
     add_shops(l);
     return l;
 }
