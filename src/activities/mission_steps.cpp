@@ -204,7 +204,7 @@ std::string Missions::_escort(const MissionStep& s, float) {
     const std::string text(s.txt);
     if (!client) return _fail("The client didn't make it"), text;
     if (client->dead || client->hp <= 0) return _fail("The client was hit"), text;
-    if (length(client->position - _player()) > 45) return _fail("You left the client behind"), text;
+    if (length(level(client->position - _player())) > 45) return _fail("You left the client behind"), text;
     if (_game->player->car && !client->rides()) return "Wait for the client to get in";
     if (length(level(_player() - _escort_to)) < 8 && length(level(client->position - _escort_to)) < 14) _next();
     return text;
