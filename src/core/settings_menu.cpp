@@ -78,6 +78,7 @@ std::string shown(const Row& row, float value) { return format("%d", int(value))
 
 const char* why_not(const Row& row) {
     if (row.needs == Row::TOUCH) return "   (needs a touch screen)";
+    if (row.needs == Row::PHONE_OR_BROWSER) return "   (phones and browsers only)";
     if (Settings::compat()) return "   (desktop only)";
     return row.needs == Row::CARD ? "   (needs a graphics card)" : "";
 }

@@ -88,7 +88,7 @@ Edges run::safe_area() {
     const auto side = [](const char* name) { return float(page_inset(name) * emscripten_get_device_pixel_ratio()) / std::max(view::ui_scale, 0.01f); };
     return {side("left"), side("top"), side("right"), side("bottom")};
 }
-bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) ? 1 : 0; }); }
+bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) || matchMedia("(pointer: coarse)").matches ? 1 : 0; }); }
 bool run::touch_screen() { return EM_ASM_INT({ return navigator.maxTouchPoints > 0 ? 1 : 0; }); }
 
 void run::open_address(std::string_view url) {
