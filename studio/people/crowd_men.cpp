@@ -150,7 +150,7 @@ Person gang() {
     Field jacket;
     for (const Part& part : p.parts)
         if (part.mesh == "Gang_Hoody") jacket = part.form;
-    p.parts.push_back(chain(body, 0.060f, 0.0056f, "Gang_Chain", "Gang_Gold", jacket));
+    p.parts.push_back(chain(body, 0.105f, 0.0056f, "Gang_Chain", "Gang_Gold", jacket));
     return p;
 }
 

@@ -76,14 +76,17 @@ Part beard(Body body, const Looks& looks, float length, const std::string& mesh,
 }
 
 Part chain(Body body, float hangs, float thick, const std::string& mesh, const std::string& material, Field over) {
+    const bool cloth = over != nullptr;
     if (!over) over = [body](Vec3 p) { return body->skin(p); };
     Part part = trim_part(mesh, [=](Vec3 p) {
         // A ring around the neck that lies on the chest: pushed out to the skin wherever it hangs.
         const float front = step_up(-0.02f, 0.07f, p.z), y = 1.492f - hangs * front + 0.35f * std::abs(p.x) * front;
-        const float off = p.y - y, skin = over(p) - thick * 1.4f;
+        // Cloth makes the shoulders level, where a height is no line: there a funnel round the neck cuts it.
+        const float funnel = length(Vec2{p.x, p.z + 0.01f}) - p.y + lerp(1.440f, y - 0.095f, front);
+        const float off = cloth ? 0.7f * funnel : p.y - y, skin = over(p) - thick * 1.4f;
         const float links = 0.25f * thick * std::sin(std::atan2(p.x, p.z + 0.01f) * 70);
         return (std::sqrt(off * off * 0.75f + skin * skin) - thick + links) * 0.8f;
-    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.20f, 0.26f}}, hex(0xf2c64e), 0.035f, 0.32f, 0.35f);
+    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.23f, 0.26f}}, hex(0xf2c64e), 0.035f, 0.32f, 0.35f);
     part.material = material, part.cell = 0.0022f;
     part.fine = [](Vec3) { return 1.0f; };
     return part;
