@@ -78,7 +78,6 @@ void Player::_melee_swing() {
     _swing_t = 1;
     _swing_rate = 1 / move.dur;
     fire_cd = move.dur * (finisher ? 0.92f : 0.78f);
-    hum->pose->swing_dir = move.name == "back" ? -1.0f : 1.0f;
     hum->pose->bat_move = move.name;
 
     const float hits = move.hit * move.dur;

@@ -43,7 +43,7 @@ public:
     float inspect_k = 0, inspect_t = 0;          // weight; s
 
     // Blows and throws
-    float swing = 0, swing_dir = 1;              // 0 to 1 along the swing; -1: the second one of a combo
+    float swing = 0;                             // 0 to 1 along the swing
     std::string bat_move = "fore";               // fore, back, low, heavy
     bool mocap_throw = false;                    // a clip throws
     float throw_release = 0.34f;                 // of `swing`: there it leaves the hand
@@ -114,7 +114,6 @@ public:
     void _ik(std::string_view upper, std::string_view lower, std::string_view end, Vec3 target, Vec3 pole, float w, float reach = 0.94f) {
         _ik(_bone(upper), _bone(lower), _bone(end), target, pole, w, reach);
     }
-    void _skel_flush() {}                        // reads of a skeleton always see every change
 
     // The same by number, as the corrections themselves use them. -1 is a bone that the rig lacks: nothing happens.
     Vec3 _wpos(int bone) const;
