@@ -62,6 +62,12 @@ void does(Humanoid& body, const char* act, float sinks = 0) {
     body.pose->act = act, body.pose->act_w = 1, body.position.y = -sinks;
 }
 
+void peeks(Humanoid& body, float k) {                          // from behind cover, as gangs and rivals do
+    if (k == 0) body.action("mx_crouch_idle", 1.45f, 0.18f, 1.68f, 0.1f);
+    aims(body);
+    body.pose->peek_k = std::min(6 * k, 1.0f), body.pose->peek_dir = C::fwd(TURNED), body.pose->peek_clear_y = 0.9f;
+}
+
 constexpr Act ACTS[] = {
     {"act_stand", "none", {}, 3, [](Humanoid&, float) {}},
     {"act_stand_rifle", "rifle", {}, 3, [](Humanoid&, float) {}},
@@ -80,6 +86,7 @@ constexpr Act ACTS[] = {
     {"act_shotgun", "shotgun", {}, 1, [](Humanoid& body, float k) { shoots(body, k, 0.8f, 2.35f); }},
     {"act_aim_up", "rifle", {}, 3, [](Humanoid& body, float) { aims(body, 0.7f); }},
     {"act_aim_down", "rifle", {}, 3, [](Humanoid& body, float) { aims(body, -0.7f); }},
+    {"act_cover", "smg", {}, 1.1f, peeks},
     {"act_walk_aim", "rifle", {0, 1.4f}, 1, [](Humanoid& body, float) { aims(body), body.strafe = true; }},
     {"act_reload", "rifle", {}, 2.4f, [](Humanoid& body, float k) { body.pose->reload_k = std::min(k / 2.4f, 0.99f); }},
     {"act_inspect", "pistol", {}, 2.8f, [](Humanoid& body, float k) { body.pose->inspect_k = std::min(3.5f * k, 1.0f), body.pose->inspect_t = k; }},

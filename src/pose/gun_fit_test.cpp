@@ -15,10 +15,11 @@ static const int TOLD = setenv("ZG_POSE_DIAG", "1", 0);
 
 namespace {
 
-struct Doing { const char* does; float aim_w, up, speed; };              // degrees, m/s
+struct Doing { const char* does; float aim_w, up, speed; bool crouches = false; };           // degrees, m/s
 constexpr Doing CASES[] = {
     {"stands ready", 0, 0, 0}, {"aims", 1, 0, 0}, {"aims up", 1, 35, 0},          {"aims down", 1, -35, 0},
     {"walks", 0, 0, 1.4f},     {"runs", 0, 0, 4}, {"walks and aims", 1, 0, 1.4f}, {"walks and aims up", 1, 35, 1.4f},
+    {"aims from behind cover", 1, 0, 0, true},
 };
 
 Humanoid* armed(Stage& stage, const char* kind, std::string_view weapon, const Doing& what) {
@@ -51,6 +52,7 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
             std::map<std::string, float> most;
             for (int frame = 0; frame < 130; ++frame) {
                 body->position.z += c.speed / 60;
+                if (c.crouches && frame == 55) body->action("mx_crouch_idle", 1.45f, 0.18f, 1.68f, 0.1f);
                 body->pose->aim_point = body->position + Vec3{0, 1.5f, 0} + Vec3{0, std::sin(c.up * PI / 180), std::cos(c.up * PI / 180)} * 20;
                 stage.frame();
                 ASSERT_GT(body->muzzle()->world_place().origin.z, body->position.z) << weapon << ", who " << c.does;          // asked for, so it is up to date

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr Curl GUARD_CURL{.index = {38, 62, 35}, .middle = {45, 70, 38}, .ring = {52, 74, 38}, .pinky = {60, 76, 36}};     // below a fore-end
-constexpr float CHEEK_WELD = 0.45f;              // how far the head follows the sights where a clip aims
+constexpr float CHEEK_WELD = 0.45f;              // how far the head follows the sights
 constexpr float HEAD_ROLL_MAX = 0.24f, HEAD_PITCH_MAX = 0.3f;    // rad
 
 // Where the left hand is on its way from the gun to its magazine, the belt and back. k: 0 to 1 through a reload.
@@ -138,10 +138,8 @@ void PoseMod::_hold_head(const Hold& hold) {
     const Vec3 sight = Humanoid::socket(held.get(), "Sight");
     const Vec3 eye = hold.gun * Vec3{0, (somewhere(sight) ? sight.y : 0.075f) + 0.015f, -0.15f};
     const Vec3 way = eye - (UP * 0.075f + hold.fw * 0.085f) - _wpos(_neck);
-    const float w = hold.by_clip ? (weapon == "smg" ? 0 : CHEEK_WELD) : 0.9f;
-    if (length(way) > 0.02f) _point(_neck, _head, way, w * aw);
-    if (hold.by_clip) _limit_head(unit(level(hold.gun.basis.z)), HEAD_ROLL_MAX, HEAD_PITCH_MAX, aw);
-    else _turn(_head, hold.fw, 0.1f * aw);
+    if (length(way) > 0.02f && weapon != "smg") _point(_neck, _head, way, CHEEK_WELD * aw);
+    _limit_head(unit(level(hold.gun.basis.z)), HEAD_ROLL_MAX, HEAD_PITCH_MAX, aw);
 }
 
 // How well hands, gun and shoulder meet: metres and degrees.

@@ -16,6 +16,7 @@ constexpr float PITCH_LIM = 1.05f;               // rad that the chest bends to 
 constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behind an aimed long gun
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
 constexpr float SWINGS = 14;                     // rad/s that the aim follows
+constexpr float COVERS = 8;                      // 1/s at which the aim clip gives way to another
 constexpr float REACHES = 0.25f;                 // part of a draw in which the hand goes to the gun
 constexpr float FASTEST = 4.5f, FASTEST_TURN = 16;               // m/s and rad/s of a gun and the left hand, seen from the body
 constexpr float SPINE_W[] = {0.3f, 0.3f, 0.25f, 0.15f};          // shares of Spine, Spine1, Spine2, Neck
@@ -70,6 +71,9 @@ bool PoseMod::_holds_gun() const { return weapon == "pistol" || weapon == "smg" 
 
 bool PoseMod::_clip_aims() const { return inspect_k <= 0.001f && held.get()->name != "ZG_RPG" && hum->bt && hum->bt->part("aimL"); }
 
+// Whether something else that he does moves his arms, too. A flinch doesn't.
+bool PoseMod::_arms_act() const { return hum->act_t >= 0 && hum->act_clip != "mx_hit_react" && hum->act_clip != "mx_hit_back"; }
+
 float PoseMod::_aimed() const {
     const float tilted = reload_k >= 0 ? std::sin(PI * std::min(reload_k, 1.0f)) : 0;
     return std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * tilted);
@@ -86,6 +90,7 @@ PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     hold.rt = unit(-body.x);
     hold.dt = _dt;
     hold.first = _steadied.get() != &gun;
+    _covered = approach(_covered, _arms_act(), hold.first ? 1 : COVERS * _dt);
     hold.target = somewhere(aim_point) ? aim_point : _wpos(_neck) + hold.fw * 30;
 
     // What passes behind the back is followed over the front.
@@ -157,7 +162,7 @@ void PoseMod::_turn_torso(Hold& hold) {
     float pitch = std::clamp(pitch_of(hold.way), -PITCH_LIM, PITCH_LIM) * aw;
 
     if (clip_aims && !hold.pistol) {
-        const float blade = MOCAP_HIP_BLADE * aw * std::clamp(1 - speed / 1.5f, 0.0f, 1.0f);
+        const float blade = MOCAP_HIP_BLADE * aw * (1 - _covered) * std::clamp(1 - speed / 1.5f, 0.0f, 1.0f);
         if (std::abs(blade) > 0.0001f) {
             const Feet feet = airborne ? Feet{} : _feet_capture();
             _turn(_hips, UP, blade);
@@ -168,11 +173,11 @@ void PoseMod::_turn_torso(Hold& hold) {
         const Vec3 right = _wpos(_right.hand), left = _wpos(_left.hand), hands = (right + left) * 0.5f;
         const Vec3 clip_way = hold.pistol ? unit(level(hands - (_wpos(_right.arm) + _wpos(_left.arm)) * 0.5f)) : unit(left - right);
         const Vec3 wanted = unit(hold.target - hands);
-        yaw = (std::clamp(yaw_between(clip_way, wanted), -1.3f, 1.3f) + (hold.pistol ? 0 : MOCAP_SQUARE)) * aw;
-        pitch = std::clamp(pitch_of(wanted) - pitch_of(clip_way), -PITCH_LIM, PITCH_LIM) * aw;
+        yaw = lerp((std::clamp(yaw_between(clip_way, wanted), -1.3f, 1.3f) + (hold.pistol ? 0 : MOCAP_SQUARE)) * aw, yaw, _covered);
+        pitch = lerp(std::clamp(pitch_of(wanted) - pitch_of(clip_way), -PITCH_LIM, PITCH_LIM) * aw, pitch, _covered);
     }
 
-    const float stance = !hold.pistol && !hold.inspected && !hold.by_clip ? hold.grip.blade * aw : 0;
+    const float stance = hold.pistol || hold.inspected ? 0 : hold.grip.blade * aw * (hold.by_clip ? _covered : 1);
     const int spine[] = {_spine, _spine1, _spine2, _neck};
     float turned = 0;
     for (int i = 0; i < 4; ++i) {
@@ -191,6 +196,7 @@ void PoseMod::_turn_torso(Hold& hold) {
         const float back = std::min(2.2f * shoulder, 9.0f) * PI_DEG;
         for (int i = 0; i < 3; ++i) _turn(spine[i], turn_about(UP, turned) * hold.rt, back * ROCKS[i]);
     }
+    hold.by_clip = hold.by_clip && _covered < 0.5f;
     hold.fw = turn_about(UP, 0.85f * yaw) * hold.fw;
     hold.rt = turn_about(UP, 0.85f * yaw) * hold.rt;
 }
@@ -213,7 +219,8 @@ void PoseMod::_lower_gun(Hold& hold) {
         ready_reach = 0.5f * arm;
     } else {
         const Vec3 low = lerp(rs, ls, 0.13f) + fw * 0.06f - UP * 0.03f;
-        base = lerp(low, lerp(rs, ls, grip.medial) + fw * 0.035f + UP * (grip.pocket_y + 0.035f), aw);
+        const bool on_top = held.get()->name == "ZG_RPG";        // of the shoulder, not in it
+        base = lerp(low, lerp(rs, ls, on_top ? grip.medial : 0.13f) + fw * 0.035f + UP * (on_top ? grip.pocket_y + 0.035f : 0.02f), aw);
         reach = ready_reach = grip.stock;
         ready = unit(fw * 0.8f - UP * 0.6f - rt * 0.07f);
     }

@@ -150,7 +150,7 @@ private:
     bool _in_stunt() const;                      // a clip owns the body,
     void _blend_with_stunt(float dt);            // and here in part
     void _decay(float dt), _measure();
-    bool _holds_gun() const, _clip_aims() const;
+    bool _holds_gun() const, _clip_aims() const, _arms_act() const;
     float _aimed() const;                        // 0 to 1
     Basis _body() const;                         // of the person: x its left, y up, z forward
     void _point(int bone, int child, Vec3 way, float w = 1) { _aim(bone, child, _to_skel(way), w); }      // in the world
@@ -235,6 +235,7 @@ private:
     Transform _gun_was;                          // where, seen from the body,
     Vec3 _left_was;                              // the left wrist, seen from the gun,
     float _aim_yaw = 0;                          // and to which side of the body it aimed
+    float _covered = 0;                          // 0 to 1: something else that he does hides the aim clip
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _tilt_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
     void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;

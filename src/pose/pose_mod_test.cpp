@@ -162,6 +162,7 @@ TEST(PoseMod, NothingLeaps) {
         {"reloading a pistol", "pistol", [](Person& p) { p.pose->reload_k = 0.1f; }},
         {"reloading a rifle", "rifle", [](Person& p) { p.pose->reload_k = 0.1f; }},
         {"sights down", "rifle", [](Person& p) { p.pose->aim_w = 0; }},
+        {"behind cover", "rifle", [](Person& p) { p.body->action("mx_crouch_idle", 1.45f, 0.18f, 1.68f, 0.1f); }},
     };
     for (const auto& c : CASES) {
         Person p;
