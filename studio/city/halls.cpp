@@ -248,8 +248,23 @@ void barracks(Mason& m, bool far) {
 void control_tower(Mason& m, bool far) {
     const float cab = m.lot.height - 5, half = 3;
     const Path base = rectangle(m.lot.width, m.lot.depth), shaft = rectangle(half * 2, half * 2);
-    m.wall().moulding(base, {{0, 0}, {0, 4}}, true), m.with(GRAVEL, {1, 1, 1}).slab(base, 4);
+    const int offices = bays(m.lot.width, 3);
+    if (far) m.flat_windows(base[0], base[1], 0, 4, 1, offices, TOWN_FAR, 0);
+    else m.windows(base[0], base[1], 0, 4, 1, offices, Mason::town_opening(m.lot.width / float(offices), 4), 0);
+    for (size_t k = 1; k < 4; ++k) m.flat_windows(base[k], base[(k + 1) % 4], 0, 4, 1, offices, TOWN_FAR, int(k) * 20);
+    m.trim().moulding(base, {{0, 3.7f}, {0.18f, 3.75f}, {0.18f, 4.2f}, {-0.15f, 4.2f}, {-0.15f, 4}}, true), m.with(GRAVEL, {1, 1, 1}).slab(base, 4);
     m.with(CONCRETE, m.wall_color).moulding(shaft, {{0, 4}, {0, cab}}, true);
+    for (size_t k = 0; k < 4; ++k) {                 // pilots see it from afar: squares of red and white round its neck, windows on the stairs
+        const Vec2 a = shaft[k], way = unit(shaft[(k + 1) % 4] - a), out{-way.y, way.x};
+        const auto patch = [&](float s, float y, float wide, float high) {
+            const Vec2 p = a + way * s + out * (far ? 0.1f : 0.02f), q = p + way * wide;
+            m.quad({p.x, y, p.y}, {q.x, y, q.y}, {q.x, y + high, q.y}, {p.x, y + high, p.y});
+        };
+        for (int row = 0; row < 3; ++row)
+            for (int column = 0; column < 4; ++column)
+                m.with(STUCCO, (row + column) % 2 ? Color{0.97f, 0.95f, 0.92f} : Color{0.86f, 0.22f, 0.17f}), patch(1.5f * float(column), cab - 5.4f + 1.5f * float(row), 1.5f, 1.5f);
+        for (float y = 6; y < cab - 7 && k % 2 == 0; y += 3.4f) m.with(PLAIN, {0.10f, 0.13f, 0.18f}, 0, 230), patch(half - 0.4f, y, 0.8f, 1.5f);
+    }
     m.trim().moulding(shaft, {{0, cab - 0.6f}, {1.6f, cab}, {1.6f, cab + 0.9f}}, true);
     for (size_t k = 0; k < 4; ++k) {
         const Vec2 a = offset(shaft, 1.6f, true)[k], b = offset(shaft, 1.6f, true)[(k + 1) % 4], c = offset(shaft, 2.2f, true)[(k + 1) % 4], d = offset(shaft, 2.2f, true)[k];
@@ -260,6 +275,8 @@ void control_tower(Mason& m, bool far) {
     m.with(PLAIN, {1, 0.1f, 0.08f}, 255).box({-0.2f, cab + 4.7f, -0.2f}, {0.2f, m.lot.height, 0.2f}, "y");
     if (far) return;
     m.with(METAL, {0.9f, 0.3f, 0.25f}).tube({{0, cab + 3.9f, 0}, {0, cab + 4.8f, 0}}, 0.08f, 4);
+    m.with(METAL, {0.36f, 0.40f, 0.30f}).box({-0.55f, 0, m.z()}, {0.55f, 2.2f, m.z() + 0.07f}, "zy");
+    m.light({0, 2.4f, m.z() + 0.9f}, WARM, 1.6f);
     m.notes.walls.push_back({"+z", m.z(), {}, 4}), m.notes.doors.push_back({{0, m.z()}, {0, 1}});
     m.notes.roof = 4.05f, m.solid({-m.x(), -m.z()}, {m.x(), m.z()}, 4);
     m.solid({-half, -half}, {half, half}, cab, 4), m.solid({-half - 2, -half - 2}, {half + 2, half + 2}, cab + 3.9f, cab);
