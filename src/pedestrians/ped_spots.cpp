@@ -218,6 +218,9 @@ std::vector<Ped::WayBack> Ped::_ways_back(Vec2 p) const {
         WayBack best{90, nullptr, 0, {}};
         for (size_t k = 0; k < walk.size(); ++k) {
             const size_t next = (k + 1) % walk.size();
+            const Vec2 a = walk[k] - p, b = walk[next] - p;
+            const float far = best.far;          // most of the city is farther, as a glance tells
+            if ((a.x > far && b.x > far) || (a.x < -far && b.x < -far) || (a.y > far && b.y > far) || (a.y < -far && b.y < -far)) continue;
             const Vec2 on = nearest_on(walk[k], walk[next], p);
             if (const float far = length(on - p); far < best.far) best = {far, &walk, int(next), on};
         }

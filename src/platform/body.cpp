@@ -102,6 +102,7 @@ void Entry::read() {
 void Entry::_read_kind() {
     if (_moves == body.moves && (_moves != Body::BY_PHYSICS || _kg == body.kg)) return;
     _leave_all();
+    if (_moves == Body::NEVER) _ticked = place;
     _moves = body.moves;
     _kg = body.kg;
     _each_object([&](btRigidBody& object, const btTransform&) { _join(object); });

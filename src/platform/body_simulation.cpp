@@ -45,6 +45,7 @@ World::World() {
     dynamics.setForceUpdateAllAabbs(false);
     gCalculateCombinedRestitutionCallback = bounce_of_both;
     gCalculateCombinedFrictionCallback = friction_of_both;
+    meet_ground(*this);
 }
 
 void World::catch_up() {
@@ -66,7 +67,8 @@ World& world() {
 }
 
 void Entry::before_tick(float dt) {
-    if (fresh || _moves != Body::NEVER || body.moves != Body::NEVER) read();
+    if (!fresh && _moves == Body::NEVER && body.moves == Body::NEVER) return;
+    read();
     fresh = false;
     if (_moves == Body::BY_CODE) _each_object([&](btRigidBody& object, const btTransform& beside) { _carry(object, beside, dt); });
     if (_moves == Body::BY_PHYSICS && convex) _drive_loose();

@@ -129,6 +129,8 @@ struct World {
 World& everything();                             // as it is
 World& world();                                  // caught up
 
+void meet_ground(World& world);                  // body_on_ground.cpp: how simple things lie on it
+
 // joint.cpp
 void prepare_joints(float dt);                   // makes those that can be, and fits them to the length of the tick
 void unhinge(const btRigidBody& object);         // it leaves the library; its joints come back with it

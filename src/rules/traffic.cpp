@@ -39,6 +39,7 @@ constexpr float HALF_CAR = 3;                    // m
 constexpr float OVER_ROOFS = 14;                 // m above the ground: from there houses hide nothing
 
 std::pair<int, int> cell(Vec3 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.z / CELL))}; }
+size_t slot(std::pair<int, int> cell) { return size_t((cell.first & 15) * 16 + (cell.second & 15)); }       // cells that share one lie far apart
 
 // Where the player looks, so that it is the streets before him that are busy.
 Vec3 before_his_eyes(const Game& game) {
@@ -92,10 +93,11 @@ bool Traffic::in_sight(Vec3 at) const {
 void Traffic::_ob_build() {
     if (_ob_frame == scene::ticks()) return;
     _ob_frame = scene::ticks();
-    _ob_cars.clear(), _ob_peds.clear();
-    for (Car* car : alive(game.cars)) _ob_cars[cell(car->position)].push_back(car);
+    for (auto& here : _ob_cars) here.clear();
+    for (auto& here : _ob_peds) here.clear();
+    for (Car* car : alive(game.cars)) _ob_cars[slot(cell(car->position))].push_back(car);
     for (Ped* ped : alive(game.peds))
-        if (!ped->dead) _ob_peds[cell(ped->position)].push_back(ped);
+        if (!ped->dead) _ob_peds[slot(cell(ped->position))].push_back(ped);
 }
 
 bool Traffic::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
@@ -126,11 +128,10 @@ bool Traffic::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
         const auto [x, z] = cell(from + dir * (reach / 2));
         for (int dx = -1; dx <= 1; ++dx)
             for (int dz = -1; dz <= 1; ++dz) {
-                if (const auto here = _ob_cars.find({x + dx, z + dz}); here != _ob_cars.end())
-                    for (Car* other : here->second)
-                        if (blocks(other)) return found(other);
-                if (const auto here = _ob_peds.find({x + dx, z + dz}); here != _ob_peds.end())
-                    person |= std::any_of(here->second.begin(), here->second.end(), somebody);
+                const size_t here = slot({x + dx, z + dz});
+                for (Car* other : _ob_cars[here])
+                    if (blocks(other)) return found(other);
+                person |= std::any_of(_ob_peds[here].begin(), _ob_peds[here].end(), somebody);
             }
     } else {
         for (Car* other : alive(game.cars))
@@ -158,9 +159,8 @@ Car* Traffic::at_bumper(const Car& asking, float ahead) {
     const auto [x, z] = cell(asking.position);
     for (int dx = -1; dx <= 1; ++dx)
         for (int dz = -1; dz <= 1; ++dz)
-            if (const auto here = _ob_cars.find({x + dx, z + dz}); here != _ob_cars.end())
-                for (Car* other : here->second)
-                    if (other != &asking && other != asking.ai.pass_car.get() && !(asking.ai.ghost > 0 && other->mode == "ai") && touches(*other)) return other;
+            for (Car* other : _ob_cars[slot({x + dx, z + dz})])
+                if (other != &asking && other != asking.ai.pass_car.get() && !(asking.ai.ghost > 0 && other->mode == "ai") && touches(*other)) return other;
     return nullptr;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
-#include <map>
+#include <array>
 
 class Car;
 class Game;
@@ -39,6 +39,6 @@ private:
     Game& game;
     float _stream_cd = 0;                        // s
     int64_t _ob_frame = -1;
-    std::map<std::pair<int, int>, std::vector<Car*>> _ob_cars;         // by 24 m cells, of this tick
-    std::map<std::pair<int, int>, std::vector<Ped*>> _ob_peds;
+    std::array<std::vector<Car*>, 256> _ob_cars;           // by 24 m cells, of this tick
+    std::array<std::vector<Ped*>, 256> _ob_peds;
 };

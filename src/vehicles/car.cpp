@@ -115,7 +115,9 @@ void Car::fixed_step(float dt) {
 
 void Car::step(float dt) {
     if (model && !asleep) _spin_wheels(dt);
-    if (_dmg) _dmg->show();
+    if (!_dmg) return;
+    if (_dmg->touched && !asleep && _wall.left > 0) _dmg->clamp_to_wall();
+    _dmg->show();
 }
 
 // Nobody drives: it rolls out, and turns as long as a blow still turns it.

@@ -220,6 +220,7 @@ private:
     std::shared_ptr<Joining> _joining;           // on its way to that
     void _draw_whole(), _draw_parts(), _shine_from_afar();
 
+    int _sl_cut = 0;                             // the last sudden jump of the camera that it noticed
     float _cam_d = 0, _sl_t = 0, _lod_dt = 0, _rest_t = 0, _rest_chk = 0, _rest_hp = -1, _rest_h = 0;
     int _lod_n = 0;
     bool _rest_near = true, _sl_on = true, _beams = false;

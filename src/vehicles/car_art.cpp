@@ -6,6 +6,7 @@
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -214,9 +215,11 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
             if (slot == 0 && stick.kind == car.kind) pose->car_hand_targets = {model * stick.left, model * stick.right};
         if (car.kind == "glider") pose->sitting = car.position.y > car._heli_floor() + 1;    // he stands below his wing until it carries him
     } else if (pose) {
+        // Where his bones are costs a whole pose of whoever is out of sight: there he is asked now and then.
+        const bool asked = !body.skel || !body.skel->waits() || (scene::ticks() + body.id) % 8 == 0;
         // The seat slides forward, a little a step, until both hands reach the wheel.
         float slide = slot == 0 ? body.marked("t566_dz", 0.0f) : 0;
-        if (slot == 0 && !body.has_mark("t566_entering") && pose->sit_k >= 0.999f) {
+        if (asked && slot == 0 && !body.has_mark("t566_entering") && pose->sit_k >= 0.999f) {
             const float gap = body.marked("t566_gap", 0.0f);
             if (gap > 0.005f) slide = std::min(slide + 0.25f * gap, 0.22f);
             else if (gap < -0.06f) slide = std::max(slide - 0.004f, 0.0f);
@@ -224,9 +227,9 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         }
         pose->car_bar_centres.clear();
         pose->recline = car_kind(car.kind)->recline * (1 - std::clamp(slide / 0.12f, 0.0f, 1.0f));
-        const float off = (inverse(car.world_place()) * body.bone_pos("Hips")).x - p.x;
         float straighten = body.marked("hdx", 0.0f);
-        if (std::abs(off + straighten) < 0.3f) {
+        const float off = asked ? (inverse(car.world_place()) * body.bone_pos("Hips")).x - p.x : 0;
+        if (asked && std::abs(off + straighten) < 0.3f) {
             straighten = std::clamp(straighten + 0.15f * off, -0.2f, 0.2f);
             body.mark("hdx", straighten);
         }

@@ -61,7 +61,6 @@ public:
     void impact(Vec3 at, Vec3 dir, float amount);            // a blow that reaches all parts around
     void dent(Vec3 at, Vec3 dir, float amount);              // m: bends the metal
     void jolt(bool front, float speed);                      // m/s: a crash so hard that hood or trunk springs open
-    void clamp_to_wall();                                    // nothing sticks into the wall that the car leans on
 
     void puncture(std::string_view wheel, bool full = false);        // "WheelFL"; full: at once
     int flat_count() const;
@@ -73,6 +72,7 @@ public:
 
     bool is_own(const Visual& node) const;       // no other car wears its mesh
     void tick(float dt);
+    void clamp_to_wall();                        // nothing sticks into the wall that the car leans on
     void show();                                 // once a frame: all changes of a mesh become one new mesh
 
     static int smoke_stage(float hp);            // 0 to 3

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 // Vehicles that cost next to nothing: those at rest, and those far away.
 
@@ -55,7 +56,7 @@ void Car::_shadow_lod(float dt) {
     const Vec3 eye = camera->world_place().origin;
     if (!old_timing && (length(eye - last_eye) > 12 || camera->id != last_camera)) ++cut;
     last_eye = eye, last_camera = camera->id;
-    if (marked("cut", 0) != cut) mark("cut", cut), _sl_t = length(eye - position) < 60 ? 0 : float(id % 8) / 60;       // not all in one tick
+    if (std::exchange(_sl_cut, cut) != cut) _sl_t = length(eye - position) < 60 ? 0 : float(id % 8) / 60;       // not all in one tick
     _sl_t -= dt;
     if (_sl_t > 0) return;
     _sl_t = luck.uniform(0.4f, 0.6f);

@@ -76,10 +76,7 @@ void Car::rehearse(Node& under, Vec3 at) {
 void Car::_harm_tick(float dt) {
     _dent_cd -= dt, _wall.left -= dt;
     _burn_tick(dt);
-    if (_dmg && _dmg->touched) {
-        _dmg->tick(dt);
-        if (_wall.left > 0) _dmg->clamp_to_wall();
-    }
+    if (_dmg && _dmg->touched) _dmg->tick(dt);
     _wear(dt);
     if (siren_on || mode == "police") _siren(dt);
     else if (siren_t > 0) _siren_off();
