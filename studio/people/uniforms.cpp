@@ -6,6 +6,19 @@
 
 namespace {
 
+// Four letters, as one reads them; x to the right and y down from their middle. `cell`: m of a stroke's width.
+bool says_swat(float x, float y, float cell) {
+    constexpr std::string_view ROWS[] = {
+        " #### #   #  ###  #####",
+        "#     #   # #   #   #  ",
+        " ###  # # # #####   #  ",
+        "    # # # # #   #   #  ",
+        "####   # #  #   #   #  ",
+    };
+    const float column = x / cell + 11.5f, row = y / cell / 1.2f + 2.5f;
+    return column >= 0 && column < 23 && row >= 0 && row < 5 && ROWS[size_t(row)][size_t(column)] == '#';
+}
+
 Person officer(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style,
     Color shirt_color, Color pants_color) {
     Person p = someone(kind, name, body, looks, style);
@@ -74,11 +87,10 @@ Person pointman(const std::string& kind, const std::string& name, Body body, con
         return join(d, block(q - Vec3{-0.205f, 0.86f, 0.0f}, {0.022f, 0.090f, 0.045f}, 0.012f), 0.004f);
     }, {{-0.27f, 0.76f, -0.24f}, {0.54f, 0.80f, 0.46f}}, gear, 0.18f, 0.8f, 0);
     armour.cell = 0.0042f;
+    armour.sharp = 1.6f;
     armour.paint = [=](Vec3 q, Vec3 n) {
-        // Letters would be too small for the pictures: a pale bar on chest and back says as much.
-        const bool bar = std::abs(n.z) > 0.6f && std::abs(q.y - (q.z > 0 ? 1.245f : 1.30f)) < (q.z > 0 ? 0.016f : 0.030f) &&
-            std::abs(q.x) < (q.z > 0 ? 0.060f : 0.105f);
-        return bar ? hex(0xd8d6cc) : gear * (1 + 0.06f * noise(q * 200.0f));
+        const bool printed = std::abs(n.z) > 0.6f && (q.z > 0 ? says_swat(q.x, 1.245f - q.y, 0.0055f) : says_swat(-q.x, 1.30f - q.y, 0.0105f));
+        return printed ? hex(0xd8d6cc) : gear * (1 + 0.06f * noise(q * 200.0f));
     };
     p.parts.push_back(armour);
     p.parts.push_back(trim_part(name + "_Feet", shoes(body, BOOT), FEET_BOX, hex(0x1a191c), 0.06f, 0.6f, 0));
