@@ -61,7 +61,7 @@ void PoseMod::_frame(float dt) {
     if (b.empty()) return;
 
     if (_in_stunt() && _hit_falls()) _hit_neck_clamp(), _hit_arms_ik();
-    if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), keep_in_hand();
+    if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _keep_hold();
     if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
 
@@ -98,7 +98,9 @@ void PoseMod::_blend_with_stunt(float dt) {
     clip.clear();
     const int bones = int(_skel->bones->size());
     for (int bone = 0; bone < bones; ++bone) clip.push_back(_skel->pose(bone).rotation);
+    _late_gun = _arms_are_free();
     _body_mods(dt);
+    _late_gun = false;
     for (int bone = 0; bone < bones; ++bone) {
         BonePose pose = _skel->pose(bone);
         if (pose.rotation == clip[size_t(bone)]) continue;
@@ -108,7 +110,18 @@ void PoseMod::_blend_with_stunt(float dt) {
     _sanitize_body();
     _t696_spread_both();
     _draw_up_legs(), _land_on_feet();
-    keep_in_hand();
+    _keep_hold();
+}
+
+// No clip shows a jump, so both hands stay on the gun.
+bool PoseMod::_arms_are_free() const {
+    const Node* const item = held.get();
+    return item && item->visible && _holds_gun() && hum->tb && hum->act_t < 0 && sd_lay <= 0.01f && !hum->dead && !LongWay::for_all();
+}
+
+void PoseMod::_keep_hold() {
+    if (_arms_are_free()) _c436_tb_gun();
+    else keep_in_hand();
 }
 
 // In a stunt the gun simply stays in the hand.

@@ -149,6 +149,8 @@ private:
     void _count_shot(float dt);
     bool _in_stunt() const;                      // a clip owns the body,
     void _blend_with_stunt(float dt);            // and here in part
+    bool _arms_are_free() const;
+    void _keep_hold();
     void _decay(float dt), _measure();
     bool _holds_gun() const, _clip_aims() const, _arms_act() const;
     float _aimed() const;                        // 0 to 1
