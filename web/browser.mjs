@@ -25,7 +25,7 @@ export class Browser {
     static async start() {
         const browser = new Browser();
         browser.#driver.stdout.on("data", (text) => browser.#port ||= Number(/on port (\d+)/.exec(text)?.[1] ?? 0));
-        for (let i = 0; i < 100 && !browser.#port; ++i) await sleep(100);
+        for (let i = 0; i < 600 && !browser.#port; ++i) await sleep(100);
         const args = [...FLAGS, `--user-data-dir=${browser.#profile}`, ...(process.getuid() === 0 ? ["--no-sandbox"] : [])];       // as root it starts in no other way
         const capabilities = { alwaysMatch: { browserName: "chrome", "goog:chromeOptions": { args }, "goog:loggingPrefs": { browser: "ALL" } } };
         browser.#session = `/session/${(await browser.#ask("POST", "/session", { capabilities })).sessionId}`;

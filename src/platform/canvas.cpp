@@ -275,22 +275,30 @@ void Canvas::gradient(Rect area, const std::vector<Color>& colors, bool down) {
     }
 }
 
-void Canvas::frame(Rect area, Color color, float width, float radius) {
+void Canvas::frame(Rect area, Color color, float width, float radius) { frame(area, color, Edges{width, width, width, width}, radius); }
+
+void Canvas::frame(Rect area, Color color, const Edges& widths, float radius) {
     const Rect pixels = _on_pixels(area);
     if (pixels.size.x <= 0 || pixels.size.y <= 0 || color.a <= 0) return;
+    const auto thickness = [&](float width, float room) { return width > 0 ? std::min(std::max(std::round(width * _scale), 1.0f), room / 2) : 0; };
+    const float left = thickness(widths.left, pixels.size.x), right = thickness(widths.right, pixels.size.x);
+    const float top = thickness(widths.top, pixels.size.y), bottom = thickness(widths.bottom, pixels.size.y);
+    const float thick = std::max({left, top, right, bottom});
+    if (thick <= 0) return;
     _use(nullptr);
-    const float thick = std::min({std::max(std::round(width * _scale), 1.0f), pixels.size.x / 2, pixels.size.y / 2});
     if (radius * _scale >= 1) {
         const Rect middle{pixels.at + Vec2{thick, thick} / 2, pixels.size - Vec2{thick, thick}};
         return _stroke(_rounded(middle, std::max(radius * _scale - thick / 2, 0.0f)), color, thick, true);
     }
     const Vec2 low = pixels.at, high = pixels.at + pixels.size;
     const uint32_t bytes = bytes_of(color);
-    const auto bar = [&](Vec2 from, Vec2 to) { _quad(from, to, glyphs::WHITE, glyphs::WHITE, bytes); };
-    bar(low, {high.x, low.y + thick});
-    bar({low.x, high.y - thick}, high);
-    bar({low.x, low.y + thick}, {low.x + thick, high.y - thick});
-    bar({high.x - thick, low.y + thick}, {high.x, high.y - thick});
+    const auto bar = [&](Vec2 from, Vec2 to) {
+        if (to.x > from.x && to.y > from.y) _quad(from, to, glyphs::WHITE, glyphs::WHITE, bytes);
+    };
+    bar(low, {high.x, low.y + top});
+    bar({low.x, high.y - bottom}, high);
+    bar({low.x, low.y + top}, {low.x + left, high.y - bottom});
+    bar({high.x - right, low.y + top}, {high.x, high.y - bottom});
 }
 
 void Canvas::disc(Vec2 at, float radius, Color color) {

@@ -21,7 +21,8 @@ public:
     void line(const std::vector<Vec2>& points, Color color, float width, bool closed = false, float dash = 0);
     void rect(Rect area, Color color, float radius = 0);
     void gradient(Rect area, const std::vector<Color>& colors, bool down = false);     // evenly spaced, to the right
-    void frame(Rect area, Color color, float width, float radius = 0);           // within the area
+    void frame(Rect area, Color color, float width, float radius = 0);           // within the area, at least a pixel wide
+    void frame(Rect area, Color color, const Edges& widths, float radius = 0);   // 0: no edge on that side; round ones have one width, the largest
     void disc(Vec2 at, float radius, Color color);
     void arc(Vec2 at, float radius, float width, Color color, float from = 0, float to = 2 * PI);   // from +x on, clockwise
     void halo(Rect area, Color color, float size, float radius = 0);             // a soft glow around the area

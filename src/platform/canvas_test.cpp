@@ -39,6 +39,7 @@ TEST(Canvas, FormsCoverTheirArea) {
         {"a round rectangle", [&](Canvas& c) { c.rect({{0, 0}, {100, 50}}, white, 10); }, 4914, 10},
         {"a gradient", [&](Canvas& c) { c.gradient({{0, 0}, {100, 50}}, {{1, 1, 1, 0}, white, {1, 1, 1, 0}}); }, 2500, 5},
         {"a frame", [&](Canvas& c) { c.frame({{0, 0}, {100, 50}}, white, 2); }, 584, 0.1f},
+        {"an edge thinner than a pixel", [&](Canvas& c) { c.frame({{0, 0}, {100, 50}}, white, Edges{4, 0, 0.4f, 0}); }, 250, 0.1f},
         {"a line with a corner", [&](Canvas& c) { c.line({{0, 0}, {100, 0}, {100, 50}}, white, 4); }, 600, 8},
         {"a line thinner than a pixel", [&](Canvas& c) { c.line({{0, 0}, {100, 0}}, white, 0.5f); }, 50, 1},
         {"a line there and back", [&](Canvas& c) { c.line({{0, 0}, {100, 0}, {0, 1}}, white, 4); }, 800, 10},

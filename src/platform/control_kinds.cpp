@@ -40,17 +40,7 @@ private:
 void draw_look(Canvas& canvas, const Look& look, Rect area) {
     canvas.halo(area, look.glow, look.glow_size, look.radius);
     canvas.rect(area, look.fill, look.radius);
-    const Edges& edge = look.border;
-    const float widest = std::max({edge.left, edge.top, edge.right, edge.bottom});
-    if (widest <= 0 || look.edge.a <= 0) return;
-    if (look.radius > 0 || (edge.left == edge.top && edge.top == edge.right && edge.right == edge.bottom))
-        return canvas.frame(area, look.edge, widest, look.radius);
-    const Vec2 at = area.at, size = area.size;
-    const float between = size.y - edge.top - edge.bottom;
-    if (edge.top > 0) canvas.rect({at, {size.x, edge.top}}, look.edge);
-    if (edge.bottom > 0) canvas.rect({{at.x, at.y + size.y - edge.bottom}, {size.x, edge.bottom}}, look.edge);
-    if (edge.left > 0) canvas.rect({{at.x, at.y + edge.top}, {edge.left, between}}, look.edge);
-    if (edge.right > 0) canvas.rect({{at.x + size.x - edge.right, at.y + edge.top}, {edge.right, between}}, look.edge);
+    canvas.frame(area, look.edge, look.border, look.radius);
 }
 
 Rect within(Rect area, const Edges& in) {
