@@ -51,11 +51,6 @@ void keep_heights(const CityFiles& city) {
             if (all_around(city, p, 4, Cells::WATER)) bed.is(h < SEA, p);
             if (all_around(city, p, 45, Cells::WATER) && all_around(city, p, 25, Cells::WATER)) deep.is(std::abs(h - SEA_BED) < 0.02f, p);
         }
-    Each low("The ground lies low before walls that the game paints and windows that it hangs");
-    for (const Vec2 p : {Vec2{236, 616}, {236, 630}, {236, 644}, {250, 596}, {255, 600}}) low.is(height(city, p) <= 0.2f, p);
-    int towers = 0;
-    for (const Json& lot : city.layout["lots"])
-        if (lot["h"] >= 40 && ++towers <= 6) low.is(height(city, point(lot["c"])) <= 0.2f, lot["model"].get<std::string>());
 }
 
 void keep_kerbs(const CityFiles& city) {

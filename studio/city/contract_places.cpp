@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// The game knows some places of the city by heart: it hangs windows on two walls, sets up squares, and begins on one of them.
+// The game knows some places of the city by heart: it sets up squares, and begins on one of them.
 // That the plan has them the plan's own rules say; here is what else has to stand there, or must not.
 
 namespace {
@@ -76,7 +76,6 @@ void keep_known_places(const CityFiles& city) {
 
     const Vec2 start = point(city.layout["start_pos"]);
     Each no_park("No park lies within 25 m of the start"), before_wall("Nothing stands before the Bayfront wall");
-    Each blank("The walls on which the game hangs windows are plain, and as solid as they are high");
     for (int k = 0; k < 24; ++k)
         for (const float far : {6.0f, 12.0f, 18.0f, 24.0f}) {
             const Vec2 p = start + forward(float(k) * PI / 12) * far;
@@ -88,17 +87,5 @@ void keep_known_places(const CityFiles& city) {
         if (it["kind"] != "gate_sign") continue;
         const Vec2 at = point(it["xz"]), leg = right_of(forward(it["yaw"])) * (it["size"][0].get<float>() / 2);
         gates.is(city.cells.road(at) && !city.cells.road(at + leg) && !city.cells.road(at - leg), it["name"].get<std::string>());
-    }
-    int towers = 0;
-    for (const Json& lot : city.layout["lots"]) {
-        const std::string name = lot.value("name", "");
-        if (name != "Bayfront Stage" && name != "Cyan Stage" && (lot["h"] < 40 || ++towers > 6)) continue;
-        constexpr float HUNG_TO = 14.5f;             // m
-        const std::string model = lot["model"];
-        const Json& blocks = city.blocks[model];
-        const bool plain = std::any_of(blocks.begin(), blocks.end(), [&](const Json& b) {
-            return std::abs(b[2].get<float>() - lot["w"].get<float>()) < 0.02f && std::abs(b[3].get<float>() - lot["d"].get<float>()) < 0.02f && b[4] == 0 && b[5] >= HUNG_TO;
-        });
-        blank.is(plain && city.windows[model].empty(), model);
     }
 }

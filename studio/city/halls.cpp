@@ -168,7 +168,7 @@ void flats(Mason& m, Vec2 a, Vec2 b, const std::string& name, bool sunset, float
     for (float s = BESIDE + 3; s < width; s += 8) m.light(at(s, 3, 2.5f), WARM, 3);
 }
 
-// A blank box with its number; film people hang what they like on it. The two walls that the game lights stay bare.
+// A blank box with its number; film people hang what they like on it. Two of them have painted walls.
 void sound_stage(Mason& m, bool far) {
     const float top = m.lot.height - 0.6f;
     const bool bayfront = m.lot.name == "Bayfront Stage", cyan = m.lot.name == "Cyan Stage", bare = bayfront || cyan;

@@ -22,7 +22,7 @@ constexpr const char* PALM_STREETS[] = {"Palm Drive", "Sunset Drive", "Malecon",
 constexpr const char* FLOWERING = "Calvessa Boulevard";
 constexpr float FROM_JUNCTION = 11;                  // m that corners stay free
 constexpr float SIGNAL_BEHIND = 0.8f, SIGN_BEHIND = 1.0f;
-constexpr Rect BAYFRONT{{234, 614}, {14, 32}};      // stays bare: the game looks across it for the wall that it hangs windows on
+constexpr Rect BAYFRONT{{234, 614}, {14, 32}};      // stays bare, before the painted wall with the neon name
 
 // The beach goes on below the water.
 bool in_the_surf(Vec2 at) {

@@ -1,8 +1,5 @@
-#include "studio/city/cells.h"
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
-
-#include <array>
 
 // Downtown: a lobby that people meet, a shaft whose windows are counted by texture coordinates, a crown that glows.
 
@@ -14,51 +11,12 @@ constexpr float PORTAL = 4.4f;                       // m of the front that the 
 struct Face { int layer; float bay; };
 constexpr Face FACES[] = {{TOWER_GRID, 1.8f}, {TOWER_RIBBON, 3}, {TOWER_STRIPES, 2}};
 
-// The game hangs windows of its own on the open sides of the first six towers: those walls stay plain from 3.4 to 52 m.
-constexpr int HUNG_TOWERS = 6;
-constexpr float HUNG_FROM = 3.4f, HUNG_TO = 52, HUNG_SPAN = 18, HUNG_HEIGHT = 40, HUNG_VIEW = 24;
-constexpr Vec2 SIDES[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};         // front, right, back, left in the model
-
-std::array<bool, 4> open_sides(const Lot& lot) {
-    std::array<bool, 4> open{};
-    for (int k = 0; k < 4; ++k) {
-        const float half = k % 2 ? lot.width / 2 : lot.depth / 2, span = k % 2 ? lot.depth : lot.width;
-        open[k] = span >= HUNG_SPAN;
-        for (float away = 4; away <= HUNG_VIEW; away += 4) open[k] = open[k] && !(cells().at(lot.at(SIDES[k] * (half + away))) & Cells::BUILT);
-    }
-    return open;
-}
-
-std::array<bool, 4> hung_sides(const Lot& lot) {
-    int towers = 0;
-    for (const Lot& other : plan().lots) {
-        if (other.height < HUNG_HEIGHT) continue;
-        const auto open = open_sides(other);
-        if (open == std::array<bool, 4>{}) continue;
-        if (&other == &lot) return open;
-        if (++towers == HUNG_TOWERS) break;
-    }
-    return {};
-}
-
-// Flat, with painted windows where the game hangs its own, so that those cover them.
-void hung_wall(Mason& m, Vec2 a, Vec2 b, float foot, float top, int first) {
-    constexpr float ACROSS = 2.55f, UP_EACH = 3.25f, MARGIN = 1.5f, SECOND_ROW = 6.1f, HIGHEST = 48;      // m
-    const float span = length(b - a);
-    const int columns = int((span - 2 * MARGIN) / ACROSS), rows = int((std::min(m.lot.height - 6, HIGHEST) - 1) / UP_EACH) - 1;
-    const Vec2 half = unit(b - a) * (float(columns) * ACROSS / 2), middle = (a + b) / 2, from = middle - half, to = middle + half;
-    const float high = SECOND_ROW + float(rows) * UP_EACH;
-    m.plain(a, b, foot, SECOND_ROW), m.plain(a, b, high, top), m.plain(a, from, SECOND_ROW, high), m.plain(to, b, SECOND_ROW, high);
-    m.flat_windows(from, to, SECOND_ROW, UP_EACH, rows, columns, TOWN_FAR, first);
-}
-
 // One rectangle a side; the whole numbers of its texture coordinates are the windows.
-void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int first, const std::array<bool, 4>& plain) {
+void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int first) {
     for (size_t k = 0; k < 4; ++k) {
         const Vec2 a = ring[k], b = ring[(k + 1) % 4];
         const int across = bays(length(b - a), face.bay), floors = bays(top - foot, STOREY);
-        if (plain[k]) hung_wall(m, a, b, foot, top, first);
-        else m.flat_windows(a, b, foot, (top - foot) / float(floors), floors, across, face.layer, first);
+        m.flat_windows(a, b, foot, (top - foot) / float(floors), floors, across, face.layer, first);
         first += across;
     }
 }
@@ -75,19 +33,19 @@ void far_lobby(Mason& m, Vec2 a, Vec2 b, float high, float head, int across, int
     }
 }
 
-void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
+void lobby(Mason& m, float high, bool far) {
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     const Color paint = m.wall_color;
     m.wall_layer = TERRAZZO, m.wall_color = m.trim_color;
-    const auto glazed = [&](Vec2 a, Vec2 b, bool low, int first) {
-        const float head = low ? HUNG_FROM - 0.3f : high - 0.6f;
+    const auto glazed = [&](Vec2 a, Vec2 b, int first) {
+        const float head = high - 0.6f;
         const int across = bays(length(b - a), 4.2f);
         if (far) far_lobby(m, a, b, high, head, across, first);
         else m.windows(a, b, 0, high, 1, across, {PANE, SILL, head, LOBBY_WINDOW, 0.5f}, first, 0.9f);
     };
     const Vec2 left{-PORTAL / 2, m.z()}, right{PORTAL / 2, m.z()};
-    glazed(ring[0], left, plain[0], 200), glazed(right, ring[1], plain[0], 205);
-    for (size_t k = 1; k < 4; ++k) glazed(ring[k], ring[(k + 1) % 4], plain[k], 200 + int(k) * 10);
+    glazed(ring[0], left, 200), glazed(right, ring[1], 205);
+    for (size_t k = 1; k < 4; ++k) glazed(ring[k], ring[(k + 1) % 4], 200 + int(k) * 10);
     m.windows(left, right, 0, high, 1, 1, {2.9f, 0.02f, 2.95f, HOTEL_DOOR, far ? 0.1f : 0.7f}, 160, 0.9f);
     m.wall_layer = STUCCO, m.wall_color = paint;
     m.with(METAL, lerp(m.trim_color, {0.9f, 0.88f, 0.84f}, 0.5f), 0, 90).box({-3.5f, 3.15f, m.z()}, {3.5f, 3.35f, m.z() + 2.2f}, far ? "zy" : "z");
@@ -100,9 +58,8 @@ void lobby(Mason& m, float high, bool far, const std::array<bool, 4>& plain) {
 }
 
 // Slabs on some floors or piers between the windows: depth where light catches it.
-void relief(Mason& m, const Path& ring, float foot, float top, int style, const std::array<bool, 4>& plain) {
+void relief(Mason& m, const Path& ring, float foot, float top, int style) {
     for (size_t k = 0; k < 4; ++k) {
-        if (plain[k]) continue;
         const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
         if (style == 2) {
             const int across = bays(length(b - a), FACES[2].bay);
@@ -136,20 +93,18 @@ void crown(Mason& m, const Path& ring, float top, bool far) {
 }  // namespace
 
 void tower(Mason& m, bool far) {
-    const auto plain = hung_sides(m.lot);
-    const bool hung = plain != std::array<bool, 4>{};
     const int style = int(m.luck(1) * 3);
-    const float top = m.lot.height - 1.2f, waist = hung ? std::min(top, HUNG_TO + 1) : LOBBY + (top - LOBBY) * 0.66f;
+    const float top = m.lot.height - 1.2f, waist = LOBBY + (top - LOBBY) * 0.66f;
     const float in = top - waist > 6 && style != 1 ? 2.2f : 0;
     const Path wide = rectangle(m.lot.width, m.lot.depth), slim = rectangle(m.lot.width - in * 2, m.lot.depth - in * 2);
-    lobby(m, LOBBY, far, plain);
-    shaft(m, wide, LOBBY, waist, FACES[style], 0, plain);
-    if (top - waist > 1) shaft(m, slim, waist, top, FACES[style], 100, {});
+    lobby(m, LOBBY, far);
+    shaft(m, wide, LOBBY, waist, FACES[style], 0);
+    if (top - waist > 1) shaft(m, slim, waist, top, FACES[style], 100);
     if (in > 0) m.with(GRAVEL, {1, 1, 1}).slab(wide, waist);
     crown(m, top - waist > 1 ? slim : wide, top, far);
     if (far) return;
-    relief(m, wide, LOBBY, waist, style, plain);
-    if (top - waist > 1) relief(m, slim, waist, top, style, {});
+    relief(m, wide, LOBBY, waist, style);
+    if (top - waist > 1) relief(m, slim, waist, top, style);
     m.neon(wide, 0.02f, LOBBY - 0.4f, 0.14f, true);
     m.note_roof(top + 0.1f, in + m.x() * 0.2f);
     const Vec2 half{m.x() - in, m.z() - in};
@@ -170,11 +125,11 @@ void office(Mason& m, bool far) {
         m.shops(ground, far);
         for (size_t k = 1; k < 4; ++k) m.pieced(ring[k], ring[(k + 1) % 4], 0, ground, YARD_PIECES, 3.6f, int(k) * 20);
     } else {
-        lobby(m, ground, far, {});
+        lobby(m, ground, far);
     }
-    shaft(m, ring, ground, top, FACES[style], 0, {});
+    shaft(m, ring, ground, top, FACES[style], 0);
     m.flat_roof(ring, top, 0.9f, far);
     if (far) return;
-    relief(m, ring, ground, top, style, {});
+    relief(m, ring, ground, top, style);
     if (m.luck(2) < 0.5f) m.neon({{-m.x(), m.z()}, {m.x(), m.z()}}, 0.02f, top + 0.4f, 0.18f, false);
 }
