@@ -17,7 +17,6 @@ struct Row { const char* piece; Vec3 low, high; float less = 0.06f; };
 constexpr float MORE = 0.06f, ANY = 99;
 
 constexpr Row STREET_KIT[] = {
-    {"Storefront",           {-2.05f, 0, 0},         {2.05f, 3.5f, 0.36f}},
     {"Planter",              {-0.42f, 0, -0.42f},    {0.42f, 0.72f, 0.42f}},
     {"Bench",                {-0.83f, 0, -0.30f},    {0.83f, 0.90f, 0.32f}},
     {"Kiosk0",               {-1.95f, 0, -1.35f},    {1.95f, 3.0f, 1.35f}},

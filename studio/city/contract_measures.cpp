@@ -7,7 +7,7 @@
 #include <cmath>
 #include <span>
 
-// What lies inside of a piece: the game hangs adverts on a slab, puts panes into frames, plants palms in beds and seats people on
+// What lies inside of a piece: the game hangs adverts on a slab, plants palms in beds and seats people on
 // benches without asking the model where they are.
 
 namespace {
@@ -22,10 +22,6 @@ struct Open { const char *piece, *what; Vec3 from, to; };
 struct Round { const char *piece, *what; float from, to, radius, x = 0, z = 0; };
 
 constexpr Sight STREET_SIGHTS[] = {
-    {"Storefront",     "post beside the pane",       {-1.8f, 1.5f, 1},    {-1.8f, 1.5f, 0.36f}},
-    {"Storefront",     "post beside the pane",       {1.8f, 1.5f, 1},     {1.8f, 1.5f, 0.36f}},
-    {"Storefront",     "beam over the pane",         {0.5f, 2.9f, 1},     {0.5f, 2.9f, 0.36f}},
-    {"Storefront",     "sill under the pane",        {0.5f, 0.2f, 1},     {0.5f, 0.2f, 0.30f}, 0.07f},
     {"Bench",          "seat",                       {0, 1, 0.1f},        {0, 0.45f, 0.1f}},
     {"Bench",          "left end of the seat",       {-0.7f, 1, 0.1f},    {-0.7f, 0.45f, 0.1f}},
     {"Bench",          "right end of the seat",      {0.7f, 1, 0.1f},     {0.7f, 0.45f, 0.1f}},
@@ -69,10 +65,6 @@ constexpr Sight STREET_SIGHTS[] = {
     {"greenery:FlowerBed1", "wall",                  {0, 1, 0.55f},       {0, 0.32f, 0.55f}},
 };
 constexpr Open STREET_OPENINGS[] = {                 // a little narrower than 3.5 x 2.6 m around a height of 1.55 m
-    {"Storefront",     "the pane's left side",       {-1.72f, 0.3f, 1},   {-1.72f, 0.3f, -1}},
-    {"Storefront",     "the pane's right side",      {1.72f, 0.3f, 1},    {1.72f, 0.3f, -1}},
-    {"Storefront",     "the pane's upper left",      {-1.72f, 2.8f, 1},   {-1.72f, 2.8f, -1}},
-    {"Storefront",     "the pane's upper right",     {1.72f, 2.8f, 1},    {1.72f, 2.8f, -1}},
     {"BusStop",        "the way in from the street", {-1.5f, 1, 2},       {-1.5f, 1, -0.5f}},
     {"BusStop",        "the way in from the street", {1.5f, 1, 2},        {1.5f, 1, -0.5f}},
     {"BusStop",        "the advert inside",          {1.835f, 1.9f, -0.6f}, {1.835f, 1.9f, 0.6f}},

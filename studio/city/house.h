@@ -12,7 +12,7 @@ struct Light {
 };
 
 struct HouseNotes {
-    struct Wall {                                    // of the ground floor; the game hangs its shop fronts there
+    struct Wall {                                    // of the ground floor; the game hangs neon signs there
         const char* side;                            // "+x", "-x", "+z", "-z"
         float at;                                    // where the wall stands on that axis
         std::vector<Vec2> open;                      // stretches without doors, pillars and steps, from and to

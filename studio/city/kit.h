@@ -5,7 +5,7 @@
 // Names, sizes and some materials are those that the game looks for; contract.cpp checks them.
 
 void street_pieces(gltf::Model& kit);        // kit_street.cpp     lamps, signals, hydrants, benches, bus stop, booth
-void shop_pieces(gltf::Model& kit);          // kit_street.cpp     kiosks, storefront, fences, what stands on roofs
+void shop_pieces(gltf::Model& kit);          // kit_street.cpp     kiosks, fences, what stands on roofs
 void beach_pieces(gltf::Model& kit);         // kit_beach.cpp
 void palm_pieces(gltf::Model& kit);          // kit_plants.cpp     palms in four parts, bushes, beds
 void yacht_pieces(gltf::Model& kit);         // kit_yacht.cpp

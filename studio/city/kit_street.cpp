@@ -171,16 +171,6 @@ void kiosk_stand(gltf::Model& kit, int number) {
     }
 }
 
-void storefront(gltf::Model& kit) {                  // a frame around glass that the game adds
-    Shaper s(kit, "Storefront");
-    constexpr float DEEP = 0.36f;
-    for (const float side : {-1.0f, 1.0f}) s.with(STUCCO, CREAM).box({side * 1.9f - 0.15f, 0, 0}, {side * 1.9f + 0.15f, 3.5f, DEEP}, "zy");
-    s.box({-1.75f, 2.85f, 0}, {1.75f, 3.5f, DEEP}, "zxX");
-    s.with(TILES, CORAL).box({-1.75f, 0, 0}, {1.75f, 0.25f, DEEP * 0.8f}, "zyxX");
-    s.with(METAL, STEEL).box({-0.03f, 0.25f, 0.06f}, {0.03f, 2.85f, 0.12f}, "yY");
-    s.with(METAL, MINT).box({-2.05f, 3.36f, 0}, {2.05f, 3.5f, DEEP}, "z");
-}
-
 void fences(gltf::Model& kit) {                      // pieces of exactly 3 m
     Shaper chain(kit, "ChainFence");
     chain.with(METAL, STEEL);
@@ -225,5 +215,5 @@ void street_pieces(gltf::Model& kit) {
 
 void shop_pieces(gltf::Model& kit) {
     for (int k = 0; k < 3; ++k) kiosk_stand(kit, k);
-    for (const auto add : {storefront, fences, roof_units}) add(kit);
+    for (const auto add : {fences, roof_units}) add(kit);
 }

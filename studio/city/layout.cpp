@@ -136,7 +136,7 @@ Json lots() {
     return list;
 }
 
-// The game hangs a shop front on an open stretch of wall within 2.5 m of the shop. Some houses bring their own.
+// The game hangs a shop's neon sign on an open stretch of wall within 2.5 m. Some houses are a sign themselves.
 bool has_room(const HouseNotes& notes, const Shop& shop) {
     constexpr float NARROWEST = 3.8f, NEAR = 2.5f;
     for (const HouseNotes::Wall& wall : notes.walls) {

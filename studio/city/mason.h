@@ -55,7 +55,7 @@ public:
     // Between the houses the ground floor is a blank wall.
     void body(const Storeys& s, bool far, float bay, Opening opening, int flat_layer);
     void cornice(float y, float out, float high);
-    // The ground floor towards the street. Where the game hangs fronts of its own, these hide behind them; awnings would not.
+    // The ground floor towards the street
     void shops(float from, float to, float height, bool far);
     void shop_front(const Shop& shop, float from, float to, float height);
     void shops(float height, bool far);              // all along the front, and their light on the sidewalk
