@@ -22,6 +22,7 @@
 namespace {
 
 constexpr float REACH = 3.6f;                    // m
+constexpr float TOO_FAST = 12;                   // m/s: nobody opens the door of what drives by
 constexpr float WITNESSES = 25;                  // m: who is nearer runs from a theft
 constexpr float WHOLE = 100;                     // hit points of somebody who sits
 constexpr float GLASS_KEEPS = 0.65f;             // of a bullet's force
@@ -85,7 +86,7 @@ bool try_enter_car(Game& game) {
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
-        if (car->mode == "wreck" || car->burnt || !car->model) continue;
+        if (car->mode == "wreck" || car->burnt || !car->model || std::abs(car->spd) > TOO_FAST) continue;
         if (const float far = car->reach(game.player->position); far < least) least = far, nearest = car;
     }
     if (!nearest) return false;

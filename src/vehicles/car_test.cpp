@@ -38,6 +38,7 @@ protected:
         game->cars.clear();
         for (Ped* person : alive(game->peds)) person->retire();
         game->peds.clear();
+        game->mode = "free";
         stage->frame();
     }
     void TearDown() override { Car::touch_in = {}; }
@@ -542,6 +543,23 @@ TEST_F(CarTest, ThrownRidersStayOnThisSide) {
         wall->retire(), bike->retire();
         if (van) van->retire();
         stage->frame(1 / 60.0f, 60);
+    }
+}
+
+TEST_F(CarTest, WhoeverOpensADoorStopsTheCar) {
+    for (const float speed : {9.0f, 17.0f}) {
+        const World::Lane lane = game->world->random_lane({-10, -6}, 20, 200);
+        Car* const car = stand_on(lane, "sedan");
+        car->ai_start_lane(lane.edge, lane.dir, lane.at);
+        car->mode = "ai", car->spd = car->ai.speed = speed;
+        const Vec3 from = me().position;
+        tap(Key::F);
+        stage->frame();
+        EXPECT_EQ(bool(me().car), speed < 12) << "at " << speed << " m/s";
+        play(1);
+        if (me().car) EXPECT_LT(length(me().position - from), 5) << "he isn't dragged along";
+        me().exit_car(true);
+        car->retire();
     }
 }
 
