@@ -38,7 +38,7 @@ Fighter* Fighter::spawn(ModeBase* of, std::string_view kind, Vec2 at, float heig
     path = {at, at + Vec2{0.5f, 0}};
     ht = height;
     hp = max_hp;
-    hum = add<Humanoid>("Humanoid")->setup(kind, {.height = height});
+    hum = add<Humanoid>("Humanoid")->setup(kind, {.height = height, .seed = luck.whole(0, 1 << 30)});
     hum->give_weapons();
     for (Visual* shown : hum->all<Visual>())
         if (shown->shadow == Visual::CASTS) shown->shadow = Visual::NONE;        // nobody misses the shadow of a gun, and it costs more than his own
