@@ -44,6 +44,9 @@ void PoseMod::_cap_lean(Vec3 fw, Vec3 bu) {
     if (excess <= 0 || length(hinge) <= 0.001f) return;
     _rot_local(_spine, hinge, -excess * 0.65f);
     _rot_local(_spine1, hinge, -excess * 0.45f);
+    if (_head < 0 || _head_top < 0) return;
+    const Vec3 crown = _skel->global(_head_top).origin - _skel->global(_head).origin;        // nor does he look at the sky then
+    _rot_local(_neck, hinge, std::clamp(-std::atan2(dot(crown, fw), dot(crown, bu)), 0.0f, 1.1f * excess));
 }
 
 // People set their feet almost in one line.
