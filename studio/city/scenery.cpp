@@ -40,60 +40,69 @@ void lighthouse(Shaper& s, const Structure& it) {
     s.with(WOOD, NAVY).box({-0.6f, 0, r - 0.25f}, {0.6f, 2.2f, r + 0.05f}, "y");
 }
 
-// How far a hull reaches to its side: full behind, drawn together at the bow and towards the keel.
-float half_hull(Vec3 size, float deck, float z, float y) {
-    const float t = z / (size.z / 2), bow = t < 0.45f ? 1 : std::sqrt(std::max(0.0f, 1 - (t - 0.45f) * (t - 0.45f) / 0.3025f));
-    return size.x / 2 * bow * (t > -0.9f ? 1.0f : 0.86f) * lerp(0.82f, 1, (y + 1) / (deck + 1));
-}
+// A hull along z: full behind, drawn together at the bow, which leans out over the water.
+struct Hull {
+    Vec3 size;
+    float deck;
+    static constexpr float BOW = 0.45f;              // part of the half length from which on it gets narrower
+    static constexpr float RINGS[] = {-1, -0.88f, -0.64f, -0.4f, -0.16f, 0.08f, 0.27f, BOW, 0.56f, 0.66f, 0.75f, 0.83f, 0.9f, 0.96f, 1};
 
-constexpr int HULL_RINGS = 12;
-
-// A hull of rings along z. `plates` is what it is made of; rust on a hull comes in large patches.
-void hull(Shaper& s, Vec3 size, float deck, Color low, Color high, int plates) {
-    const float half = size.z / 2;
-    s.tile = 17;
-    const auto width = [&](float z, float y) { return half_hull(size, deck, z, y); };
-    const float levels[] = {-1.2f, deck * 0.35f, deck};
-    for (int i = 0; i < HULL_RINGS; ++i) {
-        const float z0 = -half + float(i) * size.z / HULL_RINGS, z1 = z0 + size.z / HULL_RINGS;
-        for (int k = 0; k < 2; ++k) {
-            const float y0 = levels[k], y1 = levels[k + 1], a = width(z0, y0), b = width(z1, y0), c = width(z1, y1), d = width(z0, y1);
-            s.with(plates, k ? high : low, 0, 200).quad({a, y0, z0}, {d, y1, z0}, {c, y1, z1}, {b, y0, z1}), s.quad({-a, y0, z0}, {-b, y0, z1}, {-c, y1, z1}, {-d, y1, z0});
-        }
-        const float a = width(z0, deck), b = width(z1, deck);
-        s.with(WOOD, TEAK).quad({-a, deck, z0}, {-b, deck, z1}, {b, deck, z1}, {a, deck, z0});
+    float z(float ring) const { return ring * size.z / 2; }
+    Vec3 at(float side, float z, float y, float out = 0) const {
+        const float t = z / (size.z / 2), bow = std::max(0.0f, (t - BOW) / (1 - BOW)), up = (y + 1) / (deck + 1);
+        const float half = size.x / 2 * std::max(0.0f, 1 - bow * bow) * (t > -0.9f ? 1.0f : 0.86f) * lerp(0.82f, 1, up);
+        return {side * (half + out), y, z + 4 * bow * bow * up};
     }
-    const float a = width(-half, -1.2f), b = width(-half, deck);
-    s.with(plates, high, 0, 200).quad({a, -1.2f, -half}, {-a, -1.2f, -half}, {-b, deck, -half}, {b, deck, -half});
-    s.tile = WALL_TILE;
-}
+
+    // `plates` is what it is made of; rust on a hull comes in large patches.
+    void build(Shaper& s, Color low, Color high, int plates) const {
+        s.tile = 17;
+        const float levels[] = {-1.2f, deck * 0.35f, deck};
+        for (size_t i = 0; i + 1 < std::size(RINGS); ++i) {
+            const float z0 = z(RINGS[i]), z1 = z(RINGS[i + 1]);
+            for (int k = 0; k < 2; ++k) {
+                const float y0 = levels[k], y1 = levels[k + 1];
+                s.with(plates, k ? high : low, 0, 200).quad(at(1, z0, y0), at(1, z0, y1), at(1, z1, y1), at(1, z1, y0));
+                s.quad(at(-1, z0, y0), at(-1, z1, y0), at(-1, z1, y1), at(-1, z0, y1));
+            }
+            s.with(WOOD, TEAK).quad(at(-1, z0, deck), at(-1, z1, deck), at(1, z1, deck), at(1, z0, deck));
+        }
+        s.with(plates, high, 0, 200).quad(at(1, z(-1), -1.2f), at(-1, z(-1), -1.2f), at(-1, z(-1), deck), at(1, z(-1), deck));
+        s.tile = WALL_TILE;
+    }
+
+    // A flat stroke on one side: from afar the shader draws it no thinner than it can.
+    void paint(Shaper& s, float side, Vec2 from, Vec2 to, Color c, int glow = 0, float out = 0.03f) const {      // z and y
+        s.with(PLAIN, c, glow, STROKES);
+        const float left = side > 0 ? to.x : from.x, right = side > 0 ? from.x : to.x;
+        const Vec2 half = (to - from) / 2, across = half.x < half.y ? Vec2{half.x, 0} : Vec2{0, half.y};
+        const auto corner = [&](float z, float y, float x, float up) { return Corner{at(side, z, y, out), {side, 0, 0}, {across.x * x, across.y * up}}; };
+        s.smooth_quad({corner(left, from.y, -1, -1), corner(right, from.y, 1, -1), corner(right, to.y, 1, 1), corner(left, to.y, -1, 1)});
+    }
+    void stripe(Shaper& s, float low, float high, Color c, int glow = 0, float out = 0.03f) const {              // all round
+        for (const float side : {-1.0f, 1.0f})
+            for (size_t i = 0; i + 1 < std::size(RINGS); ++i) paint(s, side, {z(RINGS[i]), low}, {z(RINGS[i + 1]), high}, c, glow, out);
+    }
+};
 
 // What a shipyard and the sea leave on a hull: seams between plates, a fender, rust below the drains, marks for the draught, a name.
-void weather(Shaper& s, Vec3 size, float deck, const std::string& name) {
+void weather(Shaper& s, const Hull& hull, const std::string& name) {
     constexpr Color SEAM{0.30f, 0.11f, 0.08f}, STREAK{0.42f, 0.20f, 0.09f}, LINE{0.86f, 0.80f, 0.70f};
-    const float half = size.z / 2, ring = size.z / HULL_RINGS, water = deck * 0.35f;
+    const float half = hull.size.z / 2, deck = hull.deck, water = deck * 0.35f;
+    hull.stripe(s, water - 0.08f, water + 0.08f, LINE), hull.stripe(s, lerp(water, deck, 0.52f) - 0.03f, lerp(water, deck, 0.52f) + 0.03f, SEAM);
+    hull.stripe(s, deck - 0.42f, deck - 0.08f, SEAM * 0.8f, 0, 0.05f);
     for (const float side : {-1.0f, 1.0f}) {
-        // Flat strokes: from afar the shader draws them no thinner than it can.
-        const auto paint = [&](float z, float y, float long_, float high, Color c, float out = 0.03f) {
-            s.with(PLAIN, c, 0, STROKES);
-            const float z0 = z - side * -long_ / 2, z1 = z + side * -long_ / 2, y0 = y - high / 2, y1 = y + high / 2;
-            const Vec2 across = long_ < high ? Vec2{long_ / 2, 0} : Vec2{0, high / 2};
-            const auto corner = [&](float at, float up, float right, float top) {
-                return Corner{{side * (half_hull(size, deck, at, up) + out), up, at}, {side, 0, 0}, {across.x * right, across.y * top}};
-            };
-            s.smooth_quad({corner(z0, y0, -1, -1), corner(z1, y0, 1, -1), corner(z1, y1, 1, 1), corner(z0, y1, -1, 1)});
-        };
-        for (int k = 0; k < HULL_RINGS; ++k) {
-            const float z0 = -half + float(k) * ring, z = z0 + ring / 2;
-            if (k > 0 && k < HULL_RINGS - 1) paint(z0 + 0.05f, (water + deck) / 2, 0.07f, deck - water, SEAM);
-            if (k == HULL_RINGS - 1) continue;       // the bow is too sharp
-            paint(z, water, ring, 0.16f, LINE), paint(z, lerp(water, deck, 0.52f), ring, 0.06f, SEAM);
-            paint(z, deck - 0.25f, ring, 0.35f, SEAM * 0.8f, 0.05f);
-            if (k > 0 && k < 9) paint(z + 1.3f, deck - 0.9f, 0.3f, 1.1f, STREAK, 0.04f), paint(z + 1.3f, deck - 1.9f, 0.12f, 1.2f, STREAK, 0.04f);
+        int number = 0;
+        for (float z = -half + 7; z < half * 0.8f; z += 7, ++number) {
+            hull.paint(s, side, {z - 0.035f, water}, {z + 0.035f, deck}, SEAM);
+            if (z < half * Hull::BOW)
+                hull.paint(s, side, {z + 4.65f, deck - 1.45f}, {z + 4.95f, deck - 0.35f}, STREAK, 0, 0.04f), hull.paint(s, side, {z + 4.74f, deck - 2.5f}, {z + 4.86f, deck - 1.3f}, STREAK, 0, 0.04f);
         }
         for (const float z : {-half * 0.85f, half * 0.42f})
-            for (int k = 0; k < 7; ++k) paint(z, 0.3f + 0.4f * float(k), k % 2 ? 0.25f : 0.45f, 0.08f, LINE, 0.05f);
-
+            for (int k = 0; k < 7; ++k) {
+                const float wide = k % 2 ? 0.12f : 0.22f, y = 0.3f + 0.4f * float(k);
+                hull.paint(s, side, {z - wide, y - 0.04f}, {z + wide, y + 0.04f}, LINE, 0, 0.05f);
+            }
         const auto before = s.mark();
         s.with(PLAIN, LINE, 0, 200);
         write(s, name, {}, 1.3f, 22, 0.2f);
@@ -101,7 +110,7 @@ void weather(Shaper& s, Vec3 size, float deck, const std::string& name) {
         for (size_t k = 0; k < s.mesh.surfaces.size(); ++k)          // on the slant of the plates
             for (size_t n = k < before.points.size() ? before.points[k] : 0; n < s.mesh.surfaces[k].points.size(); ++n) {
                 Vec3& p = s.mesh.surfaces[k].points[n];
-                p.x = side * (half_hull(size, deck, p.z, p.y) + 0.06f);
+                p.x = hull.at(side, p.z, p.y, 0.06f).x;
             }
     }
 }
@@ -127,7 +136,9 @@ void portholes(Shaper& s, Vec3 size, float deck, float y, float end) {
 
 void cruise_ship(Shaper& s, const Structure& it) {
     const float half_x = it.size.x / 2, half_z = it.size.z / 2, deck = 8;
-    hull(s, {it.size.x, 0, it.size.z}, deck, NAVY, WHITE, PLAIN);
+    const Hull hull{it.size, deck};
+    hull.build(s, NAVY, WHITE, PLAIN);
+    hull.stripe(s, deck * 0.35f, deck * 0.35f + 0.18f, PINK), hull.stripe(s, deck - 0.75f, deck - 0.5f, CYAN, 235), hull.stripe(s, deck - 0.4f, deck - 0.15f, PINK, 235);
     portholes(s, it.size, deck, 3.3f, 0.2f), portholes(s, it.size, deck, 6.2f, -0.08f);      // the upper row ends before the name
     for (int floor = 0; floor < 5; ++floor) {        // decks of cabins, each a little shorter
         const float y = deck + float(floor) * 2.9f, x = half_x - 0.6f - float(floor) * 0.35f, front = half_z * (0.66f - 0.07f * float(floor)), back = -half_z * (0.92f - 0.03f * float(floor));
@@ -156,8 +167,9 @@ void cruise_ship(Shaper& s, const Structure& it) {
 
 void freighter(Shaper& s, const Structure& it) {
     const float half_x = it.size.x / 2, half_z = it.size.z / 2, deck = 5;
-    hull(s, {it.size.x, 0, it.size.z}, deck, RED * 0.6f, RUST, METAL);
-    weather(s, {it.size.x, 0, it.size.z}, deck, "CALVESSA TRADER");
+    const Hull hull{it.size, deck};
+    hull.build(s, RED * 0.6f, RUST, METAL);
+    weather(s, hull, "CALVESSA TRADER");
     constexpr Color BOXES[] = {{0.85f, 0.35f, 0.28f}, {0.25f, 0.50f, 0.62f}, {0.90f, 0.66f, 0.28f}, {0.36f, 0.56f, 0.42f}, {0.80f, 0.78f, 0.74f}};
     int number = 0;
     for (float z = -half_z * 0.5f; z < half_z * 0.72f; z += 6.6f)
@@ -167,7 +179,12 @@ void freighter(Shaper& s, const Structure& it) {
                 s.with(CORRUGATED, BOXES[(number * 3 + row) % 5]).box({x, y, z}, {x + 2.44f, y + 2.55f, z + 6.1f}, "y");
             }
     s.with(STUCCO, WHITE).box({-half_x + 1, deck, -half_z * 0.92f}, {half_x - 1, deck + 10, -half_z * 0.62f}, "y");
-    s.with(RIBBON_FAR, WHITE).quad({-half_x + 1, deck + 6, -half_z * 0.62f + 0.03f}, {half_x - 1, deck + 6, -half_z * 0.62f + 0.03f}, {half_x - 1, deck + 9, -half_z * 0.62f + 0.03f}, {-half_x + 1, deck + 9, -half_z * 0.62f + 0.03f}, {0, 0}, {6, 1});
+const Path bridge = rectangle(2 * half_x - 2, half_z * 0.3f, {0, -half_z * 0.77f});          // its panes look over the boxes; the crew lives below
+    for (size_t k = 0; k < 4; ++k) {
+        const Vec2 a = bridge[k], b = bridge[(k + 1) % 4], out = Vec2{-(b - a).y, (b - a).x} / length(b - a) * 0.03f, p = a + out, q = b + out;
+        s.with(RIBBON_FAR, WHITE).quad({p.x, deck + 6.6f, p.y}, {q.x, deck + 6.6f, q.y}, {q.x, deck + 9.4f, q.y}, {p.x, deck + 9.4f, p.y}, {10 * float(k), 0}, {10 * float(k) + 6, 1});
+        s.with(TOWN_FAR, WHITE).quad({p.x, deck + 0.2f, p.y}, {q.x, deck + 0.2f, q.y}, {q.x, deck + 6.2f, q.y}, {p.x, deck + 6.2f, p.y}, {10 * float(k), 2}, {10 * float(k) + 5, 4});
+    }
     s.with(METAL, NAVY).box({-1.6f, deck + 10, -half_z * 0.85f}, {1.6f, deck + 14, -half_z * 0.74f}, "y");
 }
 
