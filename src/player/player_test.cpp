@@ -153,6 +153,7 @@ TEST_F(PlayerTest, FallsHurtWhoDoesNotRoll) {
         {"off a house", 5.5f, 0, 27},
         {"off a house in a run: he rolls", 5.5f, 6, 0},
     };
+    empty_the_streets();                         // or he may land on somebody
     play(2);                                     // whatever he did before is over
     for (const auto& c : CASES) {
         put(SQUARE + UP * c.height, 2.1f);

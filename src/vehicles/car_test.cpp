@@ -110,9 +110,11 @@ protected:
                 const auto stops = [&](float comes) { pace = std::min(pace, std::sqrt(2 * 6 * std::max(far - 3, 0.0f)) + std::max(comes, 0.0f)); };
                 const Vec3 on{unit(out).x, 0, unit(out).y}, at{way[i].x, 0, way[i].y};
                 for (const Car* other : alive(game->cars)) {
-                    const Vec3 off = level(other->position - at);
-                    if (other != &car && std::abs(dot(off, other->right())) < other->hull.x + 0.6f && std::abs(dot(off, other->fwd())) < other->hull.y + 0.6f)
-                        stops(other->spd * dot(other->fwd(), on));
+                    for (const float until : {0.0f, std::min(far / std::max(car.spd, 4.0f), 1.5f)}) {        // s: now, and when he gets there
+                        const Vec3 off = level(other->position + other->fwd() * (other->spd * until) - at);
+                        if (other != &car && std::abs(dot(off, other->right())) < other->hull.x + 0.6f && std::abs(dot(off, other->fwd())) < other->hull.y + 0.6f)
+                            stops(other->spd * dot(other->fwd(), on));
+                    }
                 }
                 for (const Ped* person : alive(game->peds))
                     if (length(level(person->position - at)) < 1.5f) stops(0);
