@@ -90,10 +90,13 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
     _attach();
 }
 
+// At the right ear, the head a little towards it.
 void PoseMod::_phone_pose(Vec3 fw, Vec3 rt, Vec3 up) {
-    _aim(_right.arm, _right.fore, -up + fw * 0.25f + rt * 0.25f, 1);
-    _aim(_right.fore, _right.hand, up * 0.75f + fw * 0.45f - rt * 0.5f, 1);
-    _aim(_neck, _head, up - fw * 0.3f, 0.6f);
+    _aim(_neck, _head, up + fw * 0.25f + rt * 0.12f, 0.6f);
+    const Basis body = _body();
+    const Vec3 ahead = unit(body.z), right = unit(-body.x);
+    _ik(_right.arm, _right.fore, _right.hand, _wpos(_head) + right * 0.135f + ahead * 0.1f - UP * 0.045f, right * 0.5f - UP + ahead * 0.2f, 1);
+    _orient_hand(_right, UP * 0.85f - ahead * 0.4f, UP * -0.4f - ahead * 0.85f);
 }
 
 void PoseMod::_punch(Vec3 fw, Vec3 rt, Vec3 up) {

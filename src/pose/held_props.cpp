@@ -76,7 +76,7 @@ void PoseMod::_attach() {
             item->set_world(standing(unit(level(-front)), UP, (hand + _wpos(_left.hand)) * 0.5f + UP * 0.05f));
         } else {
             const Vec3 y = unit(UP - front * 0.3f), z = unit(without(_body().x, y));
-            item->set_world({{unit(cross(y, z)), y, z}, grip});
+            item->set_world({{unit(cross(y, z)), y, z}, grip + z * 0.035f});
         }
     }
 }
