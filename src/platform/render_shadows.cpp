@@ -141,6 +141,7 @@ void copy_still_things() {
     depth.texture("from", 0, GL_TEXTURE_2D, near.texture);
     glBindFramebuffer(GL_FRAMEBUFFER, pictures.frames[NEAR]);
     glViewport(0, 0, pictures.size, pictures.size);
+    glDisable(GL_CULL_FACE);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     glDepthFunc(GL_ALWAYS);

@@ -251,6 +251,17 @@ const Case CASES[] = {
          }
          return step < 0.2f;
      }, 24},
+
+    {"whatever stood there takes its shadow along at once",
+     [](Node* s) {
+         put(s, wall(), {}, paint(GREY, lit));
+         Visual* const box = put(s, Mesh::box({1, 1, 0.2f}), {0, 0, 1}, paint(GREY, lit));
+         Light* sun = shine(s, Light::SUN, {}, 1);
+         sun->shadow = true;
+         sun->look_at({1, 0, -1});
+         s->after(0.155f, [box] { box->visible = false; });
+     },
+     [] { return bright(at(1, 0)) > 0.3f; }, 11},
 };
 
 struct Album : Node {
