@@ -152,6 +152,7 @@ TEST(PedHarm, NobodyBlocksBehindHisBackNorForLong) {
 }
 
 TEST(Gore, LimbsComeOffOnce) {
+    Gore::tick(99);                              // what explosions of other tests have left
     Street street;
     Ped& ped = *street.ped;
     EXPECT_EQ(Gore::bone_for(ped, "neck", {}), "Head");

@@ -24,6 +24,28 @@ btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b
 bool meets(const Body& who, const Body& whom) {
     return who.moves == Body::BY_PHYSICS && (who.mask & whom.layer) && who.layer && !Entry::passes(who, whom) && !Entry::passes(whom, who);
 }
+
+// The things of a whole block are one tree of forms, and so is a car: who is near none of them needs no closer look.
+bool apart(const btCollisionObject& tree, const btCollisionObject& thing) {
+    if (!tree.getCollisionShape()->isCompound()) return false;
+    constexpr float SKIN = 0.05f;                // m: more than what counts as a touch
+    struct Any : btDbvt::ICollide {
+        bool met = false;
+        void Process(const btDbvtNode*) override { met = true; }
+    } any;
+    btVector3 low, high;
+    thing.getCollisionShape()->getAabb(tree.getWorldTransform().inverseTimes(thing.getWorldTransform()), low, high);
+    btDbvtVolume box = btDbvtVolume::FromMM(low, high);
+    box.Expand({SKIN, SKIN, SKIN});
+    const btDbvt& forms = *static_cast<const btCompoundShape*>(tree.getCollisionShape())->getDynamicAabbTree();
+    forms.collideTV(forms.m_root, box, any);
+    return !any.met;
+}
+
+void look_closer(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& how) {
+    const auto &a = *static_cast<btCollisionObject*>(pair.m_pProxy0->m_clientObject), &b = *static_cast<btCollisionObject*>(pair.m_pProxy1->m_clientObject);
+    if (pair.m_algorithm || (!apart(a, b) && !apart(b, a))) btCollisionDispatcher::defaultNearCallback(pair, dispatcher, how);
+}
 }
 
 bool World::Dispatcher::needsCollision(const btCollisionObject* a, const btCollisionObject* b) {
@@ -42,6 +64,7 @@ bool World::Pairs::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphasePro
 
 World::World() {
     tree.getOverlappingPairCache()->setOverlapFilterCallback(&pairs);
+    dispatcher.setNearCallback(look_closer);
     dynamics.setForceUpdateAllAabbs(false);
     gCalculateCombinedRestitutionCallback = bounce_of_both;
     gCalculateCombinedFrictionCallback = friction_of_both;

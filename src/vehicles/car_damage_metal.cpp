@@ -23,12 +23,14 @@ int part_at(const Surface& s, const std::vector<uint32_t>& list, size_t triangle
 
 // Takes the triangles of a part out of a list.
 std::vector<uint32_t> taken(const Surface& s, std::vector<uint32_t>& list, int id) {
-    std::vector<uint32_t> out, stays;
+    std::vector<uint32_t> out;
+    size_t stay = 0;
     for (size_t i = 0; i + 2 < list.size(); i += 3) {
-        std::vector<uint32_t>& to = part_at(s, list, i) == id ? out : stays;
-        to.insert(to.end(), &list[i], &list[i] + 3);
+        if (part_at(s, list, i) == id) out.insert(out.end(), &list[i], &list[i] + 3);
+        else if (stay += 3; !out.empty()) std::copy_n(&list[i], 3, &list[stay - 3]);
     }
-    if (!out.empty()) list = stays.empty() ? NOTHING : std::move(stays);
+    if (!out.empty()) list.resize(stay);
+    if (!out.empty() && list.empty()) list = NOTHING;
     return out;
 }
 
