@@ -436,7 +436,12 @@ TEST_F(CarTest, EveryCrashCounts) {
             const float sound = car->hp;
             me().shake = 0;
             car->spd = 25;
-            for (int i = 0; i < 60; ++i) stage->frame(), shakes[blow] = std::max(shakes[blow], me().shake);
+            float parts = 0;                     // m/s at which they part
+            for (int i = 0; i < 60; ++i) {
+                stage->frame(), shakes[blow] = std::max(shakes[blow], me().shake);
+                if (van) parts = std::max(parts, dot(van->fwd() * van->spd - car->fwd() * car->spd, way));
+            }
+            if (van) EXPECT_NEAR(parts, 5, 2.5f) << "metal gives way: they hardly bounce";
             harms[blow] = sound - car->hp;
             if (van) its_harms[blow] = Car::MAX_HP - van->hp;
             EXPECT_LT(std::abs(car->spd), c.left) << c.into;
