@@ -13,6 +13,7 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
+#include "platform/body.h"
 #include "platform/event.h"
 #include "platform/input.h"
 #include "platform/print.h"
@@ -184,6 +185,7 @@ Task knocked_back(Capture& c) {
     std::vector<Ped*> all;
     std::vector<Vec3> stood;
     const auto open = [&](Vec2 p) {
+        if (!physics::overlaps(Solid::sphere(1.5f), {{}, c.ground(p, 1.7f)}, C::L_WORLD | C::L_PROP | C::L_PANE | C::L_CAR, 1).empty()) return false;
         for (const float far : {1.5f, 3.0f, 4.5f})
             for (int k = 0; k < 8; ++k)
                 if (const Vec2 at = p + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * far; !c.world->is_walkable(at.x, at.y)) return false;
