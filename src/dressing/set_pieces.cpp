@@ -164,6 +164,7 @@ private:
         const Vec3 size = stays ? fixture->size : breakable_kind(KIT + kind).solid;
         const Dresser::Foot foot = _foot(one, size);
         if (!dresser.room(foot)) return;         // a path may have its bench already
+        if (kind == "HotDogCart") world.shop_samples.push_back({dresser.on_ground(foot).origin + UP * 2, C::fwd(foot.heading)});       // people come to it as to a shop
         if (!stays) return dresser.plant(KIT + kind, foot);
         const Transform at = dresser.on_ground(foot);
         if (kind == "LampPromenade") return dresser.lantern(at.origin);

@@ -54,11 +54,13 @@ void add_shopkeeper(const World& world, Vec2 door) {
 
 void add_seats(const Breakables::Item& item, int index) {
     const Vec3 x = unit(item.mxf.basis.x), f = unit(level(item.mxf.basis.z)), at = item.mxf.origin;
-    if (item.key == "Bench") {                   // tables and low walls are of its kind, too, but nobody sits on them
+    if (item.key == "Bench" || item.key == "t549:BenchPark") {
         const bool two = luck.uniform() < 0.3f;
         const float first = two ? -0.45f : luck.uniform(-0.4f, 0.4f);
         add_spot({.role = "bench", .pos = at + x * first + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
         if (two) add_spot({.role = "bench", .pos = at + x * 0.45f + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
+    } else if (item.key == "t549:PatioChair") {  // at a cafe
+        add_spot({.role = "bench", .pos = at + f * 0.03f, .yaw = yaw_of(flat(f)), .item = index});
     } else if (item.kind == "Lounger") {
         const float high = item.ab.low.y + item.ab.size.y, top = high > 0 ? high * scale_of(item.mxf.basis).y * 0.55f : 0.3f;
         add_spot({.role = "sunbather", .pos = at - f * 0.85f + UP * (top + 0.1f), .yaw = yaw_of(flat(-f)), .item = index});

@@ -122,7 +122,7 @@ void furnish_first_square(Furniture& f) {
 // Round squares are bare within: there people sit round the middle, stroll about it, and have their coffee further out.
 struct RoundSquare { Vec2 middle; float seats, stroll, tables; bool wide, crossed; };       // m from the middle; crossed: walks lead over it
 constexpr RoundSquare ROUND_SQUARES[] = {
-    {{45, -634},   12.6f, 18.3f, 23,    true,  false},       // Place des Etoiles, with the trees of props.cpp between the tables
+    {{45, -634},   12.6f, 14.7f, 23,    true,  false},       // Place des Etoiles, with the trees of props.cpp between the tables
     {{-299, 249},   6.6f,  8.8f, 11.4f, false, false},       // Plaza del Sol
     {{284, -257},   7.2f,  0,    11.4f, false, true},        // Neon Crown Plaza
 };
