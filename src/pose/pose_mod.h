@@ -50,7 +50,7 @@ public:
     Vec3 throw_socket = NOWHERE;                 // read: where the thrown thing is
 
     // Sitting and riding
-    bool sitting = false;
+    bool sitting = false, passenger = false;
     float sit_k = 1;                             // 0 to 1: how far it sits
     float riding = 0;                            // below 1 while mounting, 1 on the saddle
     float recline = 0, ride_lean = 0, ride_torso_lean = 0.36f;       // rad

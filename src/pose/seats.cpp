@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Curl ROUND_THE_WHEEL{{48, 62, 34}, {52, 64, 36}, {56, 66, 36}, {58, 66, 36}};
+constexpr Curl ROUND_THE_WHEEL{{48, 62, 34}, {52, 64, 36}, {56, 66, 36}, {58, 66, 36}}, ON_A_THIGH{{14, 16, 8}, {12, 16, 8}, {12, 18, 8}, {14, 20, 8}};
 
 }  // namespace
 
@@ -60,7 +60,12 @@ void PoseMod::_seat_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         _aim(side->fore, side->hand, fw + up * 0.35f - out * 0.25f, w);
         if (i < car_foot_targets.size())
             _ik(side->up_leg, side->leg, side->foot, car_foot_targets[i], body.z + out_in_world * 0.45f + UP * 0.15f, w);
-        if (i < car_hand_targets.size()) {
+        if (passenger) {                         // hands on the thighs
+            const Vec3 hip = _wpos(side->up_leg), knee = _wpos(side->leg), along = unit(knee - hip);
+            _ik(side->arm, side->fore, side->hand, lerp(hip, knee, 0.5f) + UP * 0.095f, -UP + out_in_world * 0.5f - body.z * 0.3f, w);
+            _orient_hand(*side, along - UP * 0.1f, -out_in_world, w);
+            _t694_curl(*side, ON_A_THIGH, w);
+        } else if (i < car_hand_targets.size()) {
             _ik(side->arm, side->fore, side->hand, car_hand_targets[i], -UP - out_in_world * 0.45f - body.z * 0.1f, w);
             _t694_curl(*side, ROUND_THE_WHEEL, w);
         }

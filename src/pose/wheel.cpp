@@ -22,7 +22,7 @@ float PoseMod::_arm_length(const Side& side) const {
 void PoseMod::_t562_wheel_reseat() {
     static const bool leans = asked_for("T566_REACHLEAN"), as_given = asked_for("T565_NOWHEELFIT");
     const Node* const item = held.get();
-    if (!sitting || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
+    if (!sitting || passenger || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
     hum->mark("t566_gap", _t566_reach_gap());    // by this the driver's seat slides forward
 
     const Basis body = _body();

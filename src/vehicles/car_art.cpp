@@ -198,6 +198,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
     const float side = slot == 0 ? 1.0f : -1.0f;
     Vec3 p = art.seat * Vec3{side, 1, 1};
     if (!body.has_mark("hip")) body.mark("hip", Car::hip_h(body));
+    if (body.pose) body.pose->passenger = slot != 0;
     if (PoseMod* const pose = body.pose; pose && art.hand.x > 0) {
         const Vec3 grip = art.hand + Vec3{0, -0.025f, 0.055f}, mirrored{-1, 1, 1}, crank{0, 0, art.crank};
         pose->car_hand_targets = {model * art.hand, model * (art.hand * mirrored)};
