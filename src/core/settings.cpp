@@ -197,7 +197,8 @@ bool Settings::url_flag(std::string_view name) {
 
 void Settings::ui_scale() {
     const Vec2 pixels = run::draws() ? view::size() * view::ui_scale : Vec2{1600, 900};
-    view::ui_scale = std::clamp(std::min(pixels.x / 1280, pixels.y / 760), 0.42f, 1.0f);
+    const float fine = run::pixel_ratio();       // or phones would have entries of 3 mm
+    view::ui_scale = fine * std::clamp(std::min(pixels.x / 1280, pixels.y / 760) / fine, 0.42f, 1.0f);
 }
 
 void Settings::toggle_window() {

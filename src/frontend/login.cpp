@@ -60,8 +60,7 @@ void Login::_build(Menu* menu) {
     _name->hint = FREE_HINT;
     _name->most = LONGEST_NAME;
     _name->font = UiKit::font();
-    _name->size = 26;
-    _name->least = {wide, 58};
+    _name->least.x = wide;
     _name->look.fill = {0.04f, 0, 0.09f, 0.85f};
     _name->look.edge = {UiKit::CYAN.r, UiKit::CYAN.g, UiKit::CYAN.b, 0.6f};
     _name->look.border = {2, 2, 2, 2};
@@ -151,6 +150,8 @@ void Login::_fit() {
     if (std::exchange(_fitted, screen) == screen) return;
     const bool portrait = screen.y > 1.05f * screen.x, compact = screen.y < 800;
     const float side = portrait ? 36 : 56, above = compact ? 28 : 48;
+    _name->least.y = std::max(58.0f, std::ceil(title::points(44)));
+    _name->size = std::max(26, int(std::ceil(title::points(14))));
     _logo->fit(screen);
     _logo->share = {{0.5f, 0}, {0, 0}};
     _logo->stays = {0.5f, 0};

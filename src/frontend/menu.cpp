@@ -78,6 +78,11 @@ bool is_menu_word(const std::string& word) {
     return std::any_of(std::begin(MENU_WORDS), std::end(MENU_WORDS), [&](std::string_view known) { return known.ends_with('=') ? word.starts_with(known) : word == known; });
 }
 
+std::string area_of(const Control& control) {
+    const Rect at = control.area();
+    return format("%d %d %d %d", int(at.at.x), int(at.at.y), int(at.size.x), int(at.size.y));
+}
+
 Label* corner(Control* parent, std::string_view text, int size, float up) {
     Label* const label = parent->add(UiKit::label(text, size, FAINT, false));
     label->share = {{1, 1}, {0, 0}};
@@ -110,6 +115,8 @@ void Menu::entered() {
     if (shot_name == "char") _char_select("");
     if (shot_name == "login" || (shot_name.empty() && !Login::done)) Login::open(this, _root, _first);
     if (!shot_name.empty()) _take_picture();
+    if (Settings::url_flag("touchdebug"))
+        after(1, [this] { say("MENUBTN %s k=%.2f win=%dx%d", area_of(*_first).c_str(), double(view::ui_scale), int(view::size().x * view::ui_scale), int(view::size().y * view::ui_scale)); });
 }
 
 bool Menu::_read_options() {
@@ -272,15 +279,12 @@ void Menu::_cloud_save_hook() {
 
 Task Menu::_take_picture() {
     co_await drawn(shot_frames);
-    const auto area = [](const Control& control) {
-        const Rect at = control.area();
-        return format("%d %d %d %d", int(at.at.x), int(at.at.y), int(at.size.x), int(at.size.y));
-    };
     const Vec2 logo = _logo->area().size, least = _logo->least;
-    say("LOGO_RECT %s size=%dx%d min=%dx%d", area(*_logo).c_str(), int(logo.x), int(logo.y), int(least.x), int(least.y));
-    say("DESC_CARD %s", area(*_card).c_str());
-    say("DESC_TITLE %s text=%s", area(*_head).c_str(), _head->text.c_str());
-    say("DESC_BODY %s text=%s", area(*_body).c_str(), _body->text.c_str());
+    say("LOGO_MARK min=%dx%d compact=%d", int(least.x), int(least.y), view::size().y < 800);
+    say("LOGO_RECT %s size=%dx%d min=%dx%d", area_of(*_logo).c_str(), int(logo.x), int(logo.y), int(least.x), int(least.y));
+    say("DESC_CARD %s", area_of(*_card).c_str());
+    say("DESC_TITLE %s text=%s", area_of(*_head).c_str(), _head->text.c_str());
+    say("DESC_BODY %s text=%s", area_of(*_body).c_str(), _body->text.c_str());
     say("VIEW %d %d compact=%d", int(view::size().x), int(view::size().y), view::size().y < 800);
     const std::string path = run::option("--shotdir=").value_or(run::option("--outdir=").value_or("shots")) + "/" + shot_name + ".png";
     const Image picture = view::picture();

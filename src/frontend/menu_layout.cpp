@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr float SHORT = 600;                     // pixels: a lower window on its side lays the entries out flat
-constexpr float FINGER = 44;                     // pixels
+constexpr float SHORT = 600;                     // points: a lower window on its side lays the entries out flat
+constexpr float FINGER = 44;                     // points
 constexpr float WIDE = 600, HALF = 294, QUARTER = 250;
 constexpr float GAP = 12;
 constexpr float FREE = 0.64f;                    // of the width: from there on the hero stands
@@ -26,11 +26,10 @@ void Menu::_register_menu_target(Button* button, bool primary) {
 
 void Menu::_menu_reflow() {
     const Vec2 screen = _fitted = view::size();
-    const float k = std::max(view::ui_scale, 0.01f);
-    const bool flat = screen.x > 1.05f * screen.y && screen.y * k < SHORT, compact = screen.y < 800;
+    const bool flat = screen.x > 1.05f * screen.y && screen.y < title::points(SHORT), compact = screen.y < 800;
     const Edges safe = run::safe_area();
     Edges& margin = _root->look.inner;
-    margin = flat ? Edges{std::max(24.0f, 18 / k), std::max(14.0f, 8 / k), 36, std::max(16.0f, 10 / k)} : Edges{44, 28, 36, compact ? 36.0f : 56.0f};
+    margin = flat ? Edges{std::max(24.0f, title::points(18)), std::max(14.0f, title::points(8)), 36, std::max(16.0f, title::points(10))} : Edges{44, 28, 36, compact ? 36.0f : 56.0f};
     margin = {std::trunc(margin.left + safe.left), std::trunc(margin.top + safe.top), std::trunc(margin.right + safe.right), std::trunc(margin.bottom + safe.bottom)};
 
     const float gap = compact ? 6 : 10, quarter = std::clamp((FREE * screen.x - margin.left - 3 * GAP) / 4, 180.0f, QUARTER);
@@ -46,8 +45,8 @@ void Menu::_menu_reflow() {
     std::erase_if(_targets, [](const Target& target) { return !target.button; });
     for (const Target& target : _targets) {
         Button* const button = target.button.get();
-        button->least.y = std::max(target.min_h, std::ceil(FINGER / k));
-        button->size = target.primary ? std::max(26, int(std::ceil(18 / k))) : std::max(flat ? 24 : 20, int(std::ceil(14 / k)));
+        button->least.y = std::max(target.min_h, std::ceil(title::points(FINGER)));
+        button->size = target.primary ? std::max(26, int(std::ceil(title::points(18)))) : std::max(flat ? 24 : 20, int(std::ceil(title::points(14))));
     }
 
     // What is too high loses the caption first, then the logo shrinks twice; what is left rolls.
@@ -62,6 +61,6 @@ void Menu::_menu_reflow() {
         else _logo->least = _logo->least * std::max(0.5f, (high - over) / high);
     }
     if (!shot_name.empty())
-        say("MENUFIT win=%dx%d logical=%dx%d short=%d need=%d have=%d pass=%d", int(screen.x * k), int(screen.y * k), int(screen.x), int(screen.y), flat,
+        say("MENUFIT win=%dx%d logical=%dx%d short=%d need=%d have=%d pass=%d", int(screen.x * view::ui_scale), int(screen.y * view::ui_scale), int(screen.x), int(screen.y), flat,
             int(_column->needs().y), int(have), passes);
 }

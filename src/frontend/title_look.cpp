@@ -4,6 +4,8 @@
 
 #include "platform/image.h"
 #include "platform/random.h"
+#include "platform/run.h"
+#include "platform/view.h"
 
 #include <algorithm>
 #include <cmath>
@@ -50,6 +52,8 @@ std::shared_ptr<Texture> dark_picture(Vec2 screen) {
 }
 
 }  // namespace
+
+float title::points(float many) { return many * run::pixel_ratio() / std::max(view::ui_scale, 0.01f); }
 
 void title::style(Button& entry, Color accent, bool centred) {
     const Color light = lerp(accent, {1, 1, 1}, 0.25f);

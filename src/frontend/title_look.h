@@ -7,6 +7,8 @@ struct Texture;
 // picture, hero cards. All are made without a parent.
 namespace title {
 
+float points(float many);                        // in canvas units: what fingers and eyes need is the same on every screen
+
 void style(Button& entry, Color accent, bool centred = false);           // four frames, narrow capitals, and it swells under the pointer
 std::unique_ptr<Button> entry(std::string_view text, bool primary, Color accent);
 std::unique_ptr<Control> neon_rule(float width);

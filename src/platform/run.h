@@ -17,6 +17,7 @@ namespace run {
     std::string local_time(const char* how);     // as strftime has it: "%Y-%m-%d"
     std::string version();
     bool phone(), touch_screen();
+    float pixel_ratio();                         // pixels to a point of the screen: 2 or 3 on fine ones in a browser, else 1
     bool draws();                                // false in blind runs: no window, no pictures
     bool headless();                             // draws, or not even that, without a display
     int processors();

@@ -102,6 +102,7 @@ void run::window(Window how, bool vsync, int most_fps) {
 
 Edges run::safe_area() { return {}; }
 bool run::phone() { return false; }
+float run::pixel_ratio() { return 1; }
 bool run::touch_screen() { return opened && SDL_GetNumTouchDevices() > 0; }
 
 void run::open_address(std::string_view url) {

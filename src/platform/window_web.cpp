@@ -89,6 +89,7 @@ Edges run::safe_area() {
     return {side("left"), side("top"), side("right"), side("bottom")};
 }
 bool run::phone() { return EM_ASM_INT({ return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent) || matchMedia("(pointer: coarse)").matches ? 1 : 0; }); }
+float run::pixel_ratio() { return std::max(float(emscripten_get_device_pixel_ratio()), 1.0f); }
 bool run::touch_screen() { return EM_ASM_INT({ return navigator.maxTouchPoints > 0 ? 1 : 0; }); }
 
 void run::open_address(std::string_view url) {
