@@ -61,6 +61,8 @@ void add_seats(const Breakables::Item& item, int index) {
         if (two) add_spot({.role = "bench", .pos = at + x * 0.45f + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
     } else if (item.key == "t549:PatioChair") {  // at a cafe
         add_spot({.role = "bench", .pos = at + f * 0.03f, .yaw = yaw_of(flat(f)), .item = index});
+    } else if (item.key == "t549:HotDogCart") {  // its owner, behind it
+        add_spot({.role = "shopkeeper", .pos = at - f * 0.95f, .yaw = yaw_of(flat(f)), .fixed = true});
     } else if (item.kind == "Lounger") {
         const float high = item.ab.low.y + item.ab.size.y, top = high > 0 ? high * scale_of(item.mxf.basis).y * 0.55f : 0.3f;
         add_spot({.role = "sunbather", .pos = at - f * 0.85f + UP * (top + 0.1f), .yaw = yaw_of(flat(-f)), .item = index});

@@ -279,6 +279,24 @@ void furniture(gltf::Model& kit) {
     cart.with(METAL, {0.95f, 0.32f, 0.30f}, 0, 200).box({-0.7f, 0.35f, -0.4f}, {0.7f, 0.95f, 0.4f});
     cart.with(METAL, STEEL, 0, 230).box({-0.75f, 0.95f, -0.45f}, {0.75f, 1.02f, 0.45f});
     for (const float x : {-0.4f, 0.4f}) cart.with(PLAIN, DARK).tube({{x, 0.22f, -0.48f}, {x, 0.22f, -0.42f}}, 0.22f, 10), cart.tube({{x, 0.22f, 0.42f}, {x, 0.22f, 0.48f}}, 0.22f, 10);
+    const auto disc = [&](Vec3 middle, Vec2 half, Color one, Color other) {      // upright; seen from its side of the cart
+        constexpr int SIDES = 12;
+        const float way = middle.z > 0 ? 1.0f : -1.0f;
+        const auto rim = [&](int k) { return middle + Vec3{std::cos(float(k) * 2 * PI / SIDES) * half.x * way, std::sin(float(k) * 2 * PI / SIDES) * half.y, 0}; };
+        for (int k = 0; k < SIDES; ++k) cart.with(PLAIN, k % 2 ? one : other).triangle(middle, rim(k), rim(k + 1));
+    };
+    constexpr Color BUN{0.90f, 0.66f, 0.36f}, SAUSAGE{0.70f, 0.20f, 0.12f}, MUSTARD{1, 0.82f, 0.16f};
+    for (const float z : {-0.481f, 0.481f})
+        for (const float x : {-0.4f, 0.4f}) disc({x, 0.22f, z}, {0.22f, 0.22f}, DARK, CREAM);
+    for (const float side : {-1.0f, 1.0f}) {         // what there is to eat, for whoever can't read
+        disc({0, 0.68f, side * 0.403f}, {0.46f, 0.17f}, BUN, BUN), disc({0, 0.70f, side * 0.406f}, {0.54f, 0.08f}, SAUSAGE, SAUSAGE);
+        for (int k = 0; k < 6; ++k) {
+            const float x = -0.36f + 0.12f * float(k), y = 0.68f + (k % 2 ? 0.04f : 0.0f), next = 0.68f + (k % 2 ? 0.0f : 0.04f);
+            cart.with(PLAIN, MUSTARD).both_sides({x, y, side * 0.409f}, {x + 0.12f, next, side * 0.409f}, {x + 0.12f, next + 0.025f, side * 0.409f}, {x, y + 0.025f, side * 0.409f});
+        }
+    }
+    for (const float x : {0.42f, 0.54f}) cart.with(PLAIN, x > 0.5f ? MUSTARD : SAUSAGE, 0, 230).turned({x, 1.02f, 0.25f}, {{0.04f, 0}, {0.04f, 0.14f}, {0.01f, 0.2f}, {0, 0.22f}}, 6);
+    cart.with(METAL, STEEL * 0.7f, 0, 230).box({-0.6f, 1.02f, -0.25f}, {0.1f, 1.1f, 0.25f}, "y");
     for (const float x : {-0.65f, 0.65f}) cart.with(METAL, CREAM).beam({x, 1.0f, 0}, {x, 1.5f, 0}, 0.03f);
     cart.with(CANVAS, CORAL).box({-0.8f, 1.48f, -0.5f}, {0.8f, 1.6f, 0.5f});
 
