@@ -62,12 +62,15 @@ void SideContent::_start_race(int which) {
         const Vec2 p = course.slot_point(slot);
         return Vec3{p.x, _world->ground_base(p.x, p.y), p.y};
     };
-    Car& his = *_game->player->car.get();
+    Player& player = *_game->player;
+    Car& his = *player.car.get();
     his.position = on_grid(0) + UP * 0.05f;
     his.heading = course.heading_at(course.slots[0].first);
     his.rotation = {0, his.heading, 0};
     his.spd = his.lat = his.yaw_w = 0;
     his.moved();
+    player.set_world(his.seat_for(*player.hum));
+    player.cam_yaw = his.heading + PI;           // he sees the road that he is about to race on
     _clear_grid();
     _rivals.clear();
     for (int k = 0; k < 3; ++k) {
