@@ -32,6 +32,7 @@ protected:
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        game->mode = "free";                     // the test before may have emptied the streets
         luck = Random(196);                      // alone and in company every test meets the same chances
         game->world->rng = Random(1986);
         game->traffic._defer_ai = 0;
@@ -604,7 +605,7 @@ TEST_F(CarTest, SlowCarsPushHimUntilHeHasNoRoom) {
 }
 
 TEST_F(CarTest, TheViewStaysAboveTheSea) {
-    Car* const car = stand_on({61, 0, -2}, "sedan");
+    Car* const car = stand_on({61, 0, 0}, "sedan");
     const Handle<Car> sunk = car;                // it goes once nobody is in it
     me().enter_car(car);
     me().enter_t = 0;
