@@ -3,6 +3,8 @@
 #include "characters/humanoid.h"
 #include "characters/ragdoll.h"
 
+#include "core/constants.h"
+
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 
@@ -98,7 +100,9 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     rag_wait = 0;
     _m195_rag_blend = false;
     if (plays && !big && !heavy && !zone.empty()) rag_wait = in_the_head(zone) ? 0.12f : 0.16f;
-    if (plays && !big && !calmer.empty()) rag_wait = luck.uniform(0.45f, 0.9f), _m195_rag_blend = true;
+    const Vec3 chest = position + UP * 1.1f;
+    const bool room = !physics::ray(chest, chest + f * 1.3f, C::L_WORLD | C::L_PANE | C::L_PROP | C::L_CAR);       // a clip falls through walls
+    if (plays && !big && room && !calmer.empty()) rag_wait = luck.uniform(0.45f, 0.9f), _m195_rag_blend = true;
     if (rag_wait > 0 || Ragdoll::start(hum, this, rag_vel, big ? 4 : 5.5f)) knock = {}, air_v = air_y = 0;
 }
 

@@ -78,7 +78,7 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
         if (blow % 25 < 24) continue;
         play(3);                                 // those who fell come to rest
         for (const Ped* one : alive(game->peds)) {
-            if (!one->hum || !one->hum->visible || one->_seated()) continue;
+            if (!one->hum || !one->hum->visible || one->_seated() || (one->dead && one->dead_t < 2)) continue;      // still falls
             const Vec3 chest = one->hum->bone_pos("Spine2");
             EXPECT_EQ(wall_around(chest), "") << "blow " << blow << ": " << one->hum->kind << " at " << chest.x << " " << chest.y << " " << chest.z << " over " << one->position.x << " " << one->position.y << " " << one->position.z
                                               << (one->dead ? ", dead " : ", alive ") << one->act << one->hum->act_clip;
@@ -88,4 +88,25 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
     for (const Key key : {Key::W, Key::SHIFT}) press(key, false);
     play(50);                                    // pools, limbs and smoke last 45 s at most
     for (const auto& [name, count] : things()) EXPECT_LT(count, before[name] + 20) << "what fights leave behind goes away: " << name;
+}
+
+TEST_F(BrawlTest, WhoeverIsShotBeforeAWallFallsAgainstIt) {
+    empty_the_streets();
+    Body* const wall = game->add<Body>("Wall");
+    wall->moves = Body::NEVER, wall->layer = C::L_WORLD;
+    wall->add_shape("", Solid::box({30, 4, 1}));
+    wall->position = SQUARE + Vec3{0, 2, 6.5f};
+    for (int i = 0; i < 6; ++i) {
+        const Vec2 at{SQUARE.x - 5 + 2 * float(i), SQUARE.z + 5.4f};
+        Ped* const one = game->add<Ped>()->setup_as(i % 2 ? "tb_business" : "tb_tourist_w", game->world, {at, at}, 0, {.height = 1.75f});
+        one->_stand_at(at), one->_face(PI), one->_show_here();
+        game->peds.push_back(one);
+        play(0.2f);
+        one->hit(200, {0, 0, 1}, 2.8f, i % 3 == 0 ? "upper" : i % 3 == 1 ? "head" : "lower");
+        float deepest = -1;
+        for (int frame = 0; frame < 90; ++frame) stage->frame(), deepest = std::max(deepest, one->hum->bone_pos("Head").z - SQUARE.z - 6);
+        EXPECT_LT(deepest, 0.05f) << "his head is in the wall";
+        one->retire();
+    }
+    wall->retire();
 }
