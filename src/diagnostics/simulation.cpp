@@ -14,6 +14,7 @@
 #include "rules/crime.h"
 #include "rules/police.h"
 #include "rules/population.h"
+#include "vehicles/car.h"
 
 #include "platform/body.h"
 #include "platform/counters.h"
@@ -73,6 +74,8 @@ void Simulation::step(float) {
             say("SLOW frame=%d ms=%.0f peds=%d cars=%d police=%d nodes=%d", _n, double(took), count(game.peds), count(game.cars), count(game.police.units), counters().nodes);
         }
     }
+    const std::vector<Handle<Car>>& units = game.police.units;
+    _hunters = std::max(_hunters, int(std::count_if(units.begin(), units.end(), [](const Handle<Car>& unit) { return unit && unit.get()->mode == "police"; })));
     static const bool soaks = run::flag("--soak");
     if (soaks) soak(game, _n);
     if (_n % PROBE_EVERY == 0) _probe(), _weigh();
@@ -82,8 +85,8 @@ void Simulation::step(float) {
         say("SIM %d fps=%d agents=%d alive=%d hp=%.0f kills=%d%s", _n, int(counters().fps), count(match->agents), match->alive_agents(), double(game.player->health), match->kills,
             match->sim_extra().c_str());
     if (_n % TELL_EVERY == 0)
-        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d tick=%.1fms second=%.1fms over=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
-            int(counters().fps), double(_longest_ms), _slow, double(_longest_tick), double(_second), _over, count(game.peds), officers(game.peds), count(game.cars), count(game.police.units), game.crime.wanted, count(Ragdoll::live),
+        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d tick=%.1fms second=%.1fms over=%d peds=%d cops=%d cars=%d police=%d most=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
+            int(counters().fps), double(_longest_ms), _slow, double(_longest_tick), double(_second), _over, count(game.peds), officers(game.peds), count(game.cars), count(units), _hunters, game.crime.wanted, count(Ragdoll::live),
             counters().nodes, match ? match->sim_extra().c_str() : "");
     if (Breakables::I && (_n == FIRST_COUNT || _n == _frames)) {
         const Breakables::Stats props = Breakables::I->body_stats();

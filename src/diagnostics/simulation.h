@@ -28,4 +28,5 @@ private:
     float _longest_ms = 0;
     float _ticks = 0, _longest_tick = 0, _second = 0;        // ms: of this second so far; the longest; on average in the busiest second
     int _over = 0;                               // ticks that took too long
+    int _hunters = 0;                            // the most police units at once
 };

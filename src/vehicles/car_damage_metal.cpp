@@ -106,7 +106,6 @@ void CarDamage::_forget_below(const Node* gone) {
 // A new mesh with all triangles of a part, which leave the old one. They go from its plainer lists, too, or the lost hood
 // would be back thirty metres away.
 std::unique_ptr<Visual> CarDamage::_cut(Visual* node, int id, const Dress& dress) {
-    _give_way();
     Sheet* const sheet = _sheet(node);
     if (!sheet) return nullptr;
     std::vector<Surface> surfaces;
