@@ -59,10 +59,13 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
                 if (frame < 70) continue;
                 for (const auto& [what, value] : body->pose->diag) most[what] = std::max(most[what], std::abs(value));
                 most["inside"] = std::max(most["inside"], inside(LongWay(*body->pose).self_clip_report()));
+                const Vec3 face = body->skel->global(body->pose->_bone("Head")).basis.z;
+                if (c.aim_w > 0) most["looks past it"] = std::max(most["looks past it"], std::abs(std::atan2(face.x, face.z)) * 180 / PI);
             }
             EXPECT_LT(most["r_miss"], 0.02f) << weapon << ", who " << c.does;
             EXPECT_LT(most["l_miss"], 0.02f) << weapon << ", who " << c.does;
             EXPECT_LE(most["inside"], 0.005f) << weapon << ", who " << c.does;
+            EXPECT_LT(most["looks past it"], 22) << weapon << ", who " << c.does;
             if (weapon != "pistol") { EXPECT_LT(most["butt_d"], weapon == "rpg" ? 0.18f : 0.14f) << weapon << ", who " << c.does; }
         }
 }

@@ -8,6 +8,7 @@
 #include "platform/run.h"
 
 #include "pose/curls.h"
+#include "pose/directions.h"
 
 #include <algorithm>
 
@@ -125,9 +126,18 @@ void PoseMod::_hold_arms(Hold& hold) {
     if (oval) _t694_curl(_left, GUARD_CURL, lw);
 }
 
+// Wherever the chest has turned it, the face is on the target.
+void PoseMod::_face_target(const Hold& hold) {
+    const Vec3 face = level(_skel->world_place().basis * _skel->global(_head).basis.z);
+    if (length(face) < 0.1f || length(level(hold.way)) < 0.1f) return;
+    const float off = yaw_between(face, hold.way) * hold.aw;
+    for (const int bone : {_neck, _head}) _turn(bone, UP, 0.5f * off);
+}
+
 // The eye goes to the sights.
 void PoseMod::_hold_head(const Hold& hold) {
     const float aw = hold.aw;
+    _face_target(hold);
     _point(_neck, _head, UP + hold.way * 0.3f, 0.5f * aw);
     if (aw <= 0.01f || hold.pistol) return;
     if (held.get()->name == "ZG_RPG") {          // looks out below the tube

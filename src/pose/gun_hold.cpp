@@ -90,7 +90,7 @@ PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     hold.rt = unit(-body.x);
     hold.dt = _dt;
     hold.first = _steadied.get() != &gun;
-    _covered = approach(_covered, _arms_act(), hold.first ? 1 : COVERS * _dt);
+    _covered = approach(_covered, _arms_act() ? 1 : hum->aim_fwd_k, hold.first ? 1 : COVERS * _dt);
     hold.target = somewhere(aim_point) ? aim_point : _wpos(_neck) + hold.fw * 30;
 
     // What passes behind the back is followed over the front.
@@ -276,9 +276,6 @@ void PoseMod::_gun_from_clip(Hold& hold) {
         if (!smg) gun.origin -= way * std::max(0.0f, behind - POCKET_FORWARD);
         const float above = (gun * butt - rs).y;
         gun.origin.y += smg ? std::max(0.0f, -SMG_BELOW - above) : std::clamp(above, -POCKET_BELOW, POCKET_ABOVE) - above;
-        // A walk straight ahead has let go of the aim clip, so its hand says nothing: the butt stays in the shoulder.
-        const Vec3 pocket = rs + unit(level(way)) * (smg ? gap : POCKET_FORWARD) - UP * (smg ? SMG_BELOW : POCKET_BELOW);
-        gun.origin += (pocket - gun * butt) * hum->aim_fwd_k;
 
         const Vec3 to = left_wrist() - ls;
         const float beyond = length(to) - 0.955f * arm;

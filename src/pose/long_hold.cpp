@@ -52,6 +52,7 @@ void LongWay::_tb_gun() {
 
     // The head stays nearly upright behind the sights.
     const float aw = hold.aw;
+    p._face_target(hold);
     p._point(p._neck, p._head, UP * 0.92f + hold.way * 0.28f, 0.45f * aw);
     if (hold.pistol || aw <= 0.01f) return;
     if (named("ZG_RPG")) {

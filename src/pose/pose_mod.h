@@ -240,7 +240,7 @@ private:
     float _covered = 0;                          // 0 to 1: something else that he does hides the aim clip
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _tilt_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
-    void _hold_arms(Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;
+    void _hold_arms(Hold& hold), _face_target(const Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;
     void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
     const Recoil* _recoil_take() const;
     void _recoil_spine(const Recoil& recoil);
