@@ -54,15 +54,15 @@ float Car::mass() const {
 }
 
 void Car::_attitude(float dt) {
+    if (drown_t >= 0) {                          // it goes down as it is
+        model->rotation = {_pitch, 0, _roll};
+        return;
+    }
     switch (car_kind(kind)->family) {
         case Family::AIRCRAFT: return kind == "heli" ? _heli_visual(dt) : _wing_visual(dt);
         case Family::BOAT: return _boat_visual(dt);
         case Family::TANK: return _tank_visual(dt);
         default: break;
-    }
-    if (drown_t >= 0) {                          // it goes down as it is
-        model->rotation = {_pitch, 0, _roll};
-        return;
     }
     const Handling& car = hd();
     if (_two_wheels()) {
