@@ -90,7 +90,7 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
     for (const auto& [name, count] : things()) EXPECT_LT(count, before[name] + 20) << "what fights leave behind goes away: " << name;
 }
 
-TEST_F(BrawlTest, WhoeverIsShotBeforeAWallFallsAgainstIt) {
+TEST_F(BrawlTest, WhoeverFallsBeforeAWallStaysOutOfIt) {
     empty_the_streets();
     Body* const wall = game->add<Body>("Wall");
     wall->moves = Body::NEVER, wall->layer = C::L_WORLD;
@@ -102,10 +102,11 @@ TEST_F(BrawlTest, WhoeverIsShotBeforeAWallFallsAgainstIt) {
         one->_stand_at(at), one->_face(PI), one->_show_here();
         game->peds.push_back(one);
         play(0.2f);
-        one->hit(200, {0, 0, 1}, 2.8f, i % 3 == 0 ? "upper" : i % 3 == 1 ? "head" : "lower");
+        if (i < 3) one->hit(200, {0, 0, 1}, 2.8f, i == 0 ? "upper" : i == 1 ? "head" : "lower");
+        else one->brawl_hit(6, {0, 0, 1}, i < 5 ? "finisher" : "sweep", 7.5f, 1.5f);
         float deepest = -1;
         for (int frame = 0; frame < 90; ++frame) stage->frame(), deepest = std::max(deepest, one->hum->bone_pos("Head").z - SQUARE.z - 6);
-        EXPECT_LT(deepest, 0.05f) << "his head is in the wall";
+        EXPECT_LT(deepest, 0.05f) << "his head is in the wall after fall " << i;
         one->retire();
     }
     wall->retire();
