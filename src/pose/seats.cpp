@@ -50,6 +50,10 @@ void PoseMod::_seat_pose(Vec3 fw, Vec3 rt, Vec3 up) {
     if (recline > 0) _aim(_neck, _head, up + fw * (recline * 0.6f), w * 0.6f);
 
     const Basis body = _body();
+    if (_head >= 0) {                            // who leans back still looks ahead
+        const Vec3 face = _skel->world_place().basis * _skel->global(_head).basis.z;
+        _turn(_neck, -body.x, -w * std::atan2(dot(face, body.y), dot(face, body.z)));
+    }
     for (const Side* side : {&_left, &_right}) {
         const size_t i = side->left > 0 ? 0 : 1;
         const Vec3 out = -rt * side->left, out_in_world = body.x * side->left;
