@@ -201,7 +201,7 @@ private:
     void _ride_bar_grip(const Side& side, size_t index), _orient_ride_foot(const Side& side);
 
     // Hands on the steering wheel: wheel.cpp
-    void _t562_wheel_reseat(), _t566_reach_lean(Vec3 forward);
+    void _t562_wheel_reseat(), _grip_rim(const Side& side), _t566_reach_lean(Vec3 forward);
     float _t566_reach_gap() const, _arm_length(const Side& side) const;          // m
     Vec3 _t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const;
 

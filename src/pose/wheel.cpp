@@ -1,6 +1,7 @@
 // Hands on a steering wheel, after everything else has moved the body.
 #include "characters/humanoid.h"
 
+#include "pose/curls.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -10,6 +11,8 @@ namespace {
 
 constexpr float EASY = 0.92f;                    // of an arm's length: as far as one reaches without stretching
 constexpr float BELOW_SHOULDER = 0.12f, MOST_LOWERED = 0.13f;          // m: nobody steers above his shoulders
+
+constexpr Curl ROUND_THE_RIM{{58, 72, 40}, {62, 74, 42}, {64, 76, 42}, {66, 76, 42}};
 
 bool asked_for(const char* name) { return std::getenv(name) != nullptr; }
 
@@ -29,9 +32,26 @@ void PoseMod::_t562_wheel_reseat() {
     if (leans) _t566_reach_lean(body.z);
     for (const Side* side : {&_left, &_right}) {
         _ik_pole_mem.erase(side->arm);           // what bent the arm before has no say here
+        if (car_bar_centres.size() == 2 && riding <= 0 && !as_given) {
+            _grip_rim(*side);
+            continue;
+        }
         const Vec3 given = car_hand_targets[side->left > 0 ? 0 : 1], target = as_given ? given : _t565_wheel_fit(*side, given, body.z);
         _ik(side->arm, side->fore, side->hand, target, -UP - body.x * (0.45f * side->left) - body.z * 0.1f, std::clamp(sit_k, 0.0f, 1.0f));
     }
+}
+
+// Beside the middle of the wheel; lower on its rim where that is too high for the arm.
+void PoseMod::_grip_rim(const Side& side) {
+    constexpr float PALM = 0.08f, THICK = 0.022f;            // m from the wrist to the rim; from the rim to the palm
+    const Basis body = _body();
+    const float w = std::clamp(sit_k, 0.0f, 1.0f);
+    const Vec3 middle = lerp(car_bar_centres[0], car_bar_centres[1], 0.5f), ahead = unit(body.z), out = unit(body.x) * side.left;
+    const float radius = length(car_bar_centres[0] - middle), low = std::clamp(middle.y - (_wpos(side.arm).y - BELOW_SHOULDER), 0.0f, 0.7f * radius);
+    const Vec3 rim = middle + out * std::sqrt(radius * radius - low * low) - UP * low - ahead * (0.35f * low), along = unit(ahead + UP * 0.2f);
+    _ik(side.arm, side.fore, side.hand, rim - along * PALM + out * THICK, -UP + out * 0.35f - ahead * 0.1f, w);
+    _orient_hand(side, along, UP - ahead * 0.2f, w);
+    _t694_curl(side, ROUND_THE_RIM, w);
 }
 
 // By how much the farther hand misses the wheel, in m.

@@ -76,6 +76,7 @@ Solid arched(const Arch& roof) {
 }
 
 // A heel that would sink into the wedge's low floor stands higher: left and right, m.
+constexpr float RIM = 0.16f;                     // m from the middle of a steering wheel
 constexpr struct { std::string_view who; float left, right; } SOLES[] = {{"tb_tolv", 0.01f, 0.014f}, {"tb_swat", 0.019f, 0.021f}};
 
 std::string plain(const std::string& name) { return name.substr(0, name.find('.')); }
@@ -241,6 +242,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
             if (car.kind == "wedge" && body.kind == sole.who) left.y = sole.left, right.y = sole.right;
         pose->car_foot_targets = {model * (foot + left), model * (foot + right)};
         pose->car_hand_targets = {model * (hands + Vec3{0.12f, 0, 0}), model * (hands - Vec3{0.12f, 0, 0})};
+        if (slot == 0) pose->car_bar_centres = {model * (hands + Vec3{RIM, 0, 0}), model * (hands - Vec3{RIM, 0, 0})};
         p.z += slide;
     }
     p.y -= body.marked("hip", 0.95f);
