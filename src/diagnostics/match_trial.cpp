@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float IN_SIGHT = 40, PICKS_UP = 30;    // m
+constexpr float FISTS = 4;                       // m: without a gun he looks for one, unless somebody stands before him
 constexpr float FIRES_EVERY = 0.55f;             // s
 
 Vec2 plan(Vec3 at) { return {at.x, at.z}; }
@@ -106,10 +107,11 @@ bool MatchTrial::_fight(ModeBR& match, float dt) {
     float nearest = IN_SIGHT;
     for (const Fighter* one : alive(match.agents))
         if (const float far = length(one->pos2() - here); !one->dead && one->steps && far < nearest && match.nav.los(here, one->pos2())) nearest = far, foe = one;
-    if (!foe) return false;
+    const bool armed = player.weapon() != "none";
+    if (!foe || (!armed && nearest > FISTS)) return false;
     const Vec2 to = foe->pos2() - here;
     player.cam_yaw = std::atan2(-to.x, -to.y), player.cam_pitch = -0.12f;
-    player.force_aim = true;
+    player.force_aim = armed;
     player.force_inp = {0, 0.85f};
     if ((_fire_t -= dt) <= 0) _fire_t = FIRES_EVERY;
     Hands::hold(Mouse::LEFT, _fire_t > FIRES_EVERY - 0.13f);
