@@ -100,6 +100,7 @@ public:
     BoneHit ray_hit(Vec3 from, Vec3 dir, float max_t) const;
     BoneHit sweep_hit(Vec3 a, Vec3 b, float r) const;
     Vec3 bone_pos(std::string_view bone) const;  // "Head", "RightHand"
+    Vec3 out_of_wall(Vec3 place, float dt) const;            // m that who falls there slides, as clips lay him down as long as he is
     static float ray_capsule(Vec3 ro, Vec3 rd, Vec3 pa, Vec3 pb, float r);       // -1: missed
 
     static void char_layer(Node* n);             // puts it and all below on CHAR_LAYER too

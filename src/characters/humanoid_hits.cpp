@@ -1,6 +1,9 @@
 // Where shots and blows meet a body: thirteen capsules along its bones.
 #include "characters/humanoid.h"
 
+#include "core/constants.h"
+
+#include "platform/body.h"
 #include "platform/geometry.h"
 
 #include "pose/pose_mod.h"
@@ -85,4 +88,13 @@ BoneHit Humanoid::sweep_hit(Vec3 a, Vec3 b, float r) const {
 Vec3 Humanoid::bone_pos(std::string_view bone) const {
     if (!pose || pose->_bone(bone) < 0) return world_place().origin + UP;
     return pose->_wpos(bone);
+}
+
+Vec3 Humanoid::out_of_wall(Vec3 place, float dt) const {
+    constexpr float CLEAR = 0.25f, FASTEST = 7;  // m; m/s
+    const Vec3 from = place + UP * 0.35f, head = bone_pos("Head"), way = level(head - from);
+    if (length(way) < 0.3f) return {};           // he stands
+    const Hit wall = physics::ray(from, from + way + unit(way) * CLEAR, C::L_WORLD | C::L_PANE | C::L_PROP);
+    if (!wall || std::abs(wall.normal.y) > 0.5f) return {};
+    return unit(level(wall.normal)) * std::min(dot(wall.point - head, wall.normal) + CLEAR, FASTEST * dt);
 }

@@ -230,7 +230,7 @@ private:
     bool _m195_try_block(float damage, Vec3 f, std::string_view kind);
     void _live_hit(float damage, Vec3 dir, float push, std::string_view zone, bool heavy);
     void _goes_down(std::string_view clip, float seconds);
-    void _slide_on(float dt), _lie_and_rise(float dt), _out_of_wall(float dt);
+    void _slide_on(float dt), _lie_and_rise(float dt);
 
     // ped_death.cpp
     std::string_view _m195_death_pick(std::string_view zone, bool in_front, float push) const;

@@ -278,7 +278,7 @@ void Ped::_m195_fall(std::string_view clip) {
 bool Ped::_brawl_process(float dt) {
     if (!hum) return true;
     _slide_on(dt);
-    _out_of_wall(dt);
+    if (const Vec3 to = position + hum->out_of_wall(position, dt); _move_ok(to)) position = {to.x, position.y, to.z};
     if (stun_t > 0) {
         stun_t -= dt;
         if (stun_t <= 0 && air_y <= 0) {
@@ -327,18 +327,6 @@ void Ped::_slide_on(float dt) {
     position.y += air_y;
     const bool tips_over = juggle && air_y > 0.1f;           // as he flies he falls onto his back
     rotation.x = approach(rotation.x, tips_over ? -TIPS : 0, (tips_over ? 1.1f : 8) * dt);
-}
-
-// A clip lays him down as long as he is; where a wall is in the way, he slides away from it meanwhile.
-void Ped::_out_of_wall(float dt) {
-    constexpr float CLEAR = 0.25f, FASTEST = 7;  // m; m/s
-    const Vec3 place = position + UP * 0.35f, head = hum->bone_pos("Head"), way = level(head - place);
-    if (length(way) < 0.3f) return;              // he stands
-    const Hit wall = physics::ray(place, place + way + unit(way) * CLEAR, C::L_WORLD | C::L_PANE | C::L_PROP);
-    if (!wall || std::abs(wall.normal.y) > 0.5f) return;
-    const float deep = dot(wall.point - head, wall.normal) + CLEAR;
-    const Vec3 to = position + unit(level(wall.normal)) * std::min(deep, FASTEST * dt);
-    if (_move_ok(to)) position = {to.x, position.y, to.z};
 }
 
 void Ped::_lie_and_rise(float dt) {

@@ -96,6 +96,11 @@ TEST_F(BrawlTest, WhoeverFallsBeforeAWallStaysOutOfIt) {
     wall->moves = Body::NEVER, wall->layer = C::L_WORLD;
     wall->add_shape("", Solid::box({30, 4, 1}));
     wall->position = SQUARE + Vec3{0, 2, 6.5f};
+    const auto how_deep = [&](const Humanoid& body) {        // m that his head gets into it
+        float deepest = -1;
+        for (int frame = 0; frame < 90; ++frame) stage->frame(), deepest = std::max(deepest, body.bone_pos("Head").z - SQUARE.z - 6);
+        return deepest;
+    };
     for (int i = 0; i < 6; ++i) {
         const Vec2 at{SQUARE.x - 5 + 2 * float(i), SQUARE.z + 5.4f};
         Ped* const one = game->add<Ped>()->setup_as(i % 2 ? "tb_business" : "tb_tourist_w", game->world, {at, at}, 0, {.height = 1.75f});
@@ -104,10 +109,16 @@ TEST_F(BrawlTest, WhoeverFallsBeforeAWallStaysOutOfIt) {
         play(0.2f);
         if (i < 3) one->hit(200, {0, 0, 1}, 2.8f, i == 0 ? "upper" : i == 1 ? "head" : "lower");
         else one->brawl_hit(6, {0, 0, 1}, i < 5 ? "finisher" : "sweep", 7.5f, 1.5f);
-        float deepest = -1;
-        for (int frame = 0; frame < 90; ++frame) stage->frame(), deepest = std::max(deepest, one->hum->bone_pos("Head").z - SQUARE.z - 6);
-        EXPECT_LT(deepest, 0.05f) << "his head is in the wall after fall " << i;
+        EXPECT_LT(how_deep(*one->hum), 0.05f) << "his head is in the wall after fall " << i;
         one->retire();
+    }
+    game->mode = "free";
+    for (int death = 0; death < 4; ++death) {
+        put(SQUARE + Vec3{0, 0, 5.4f}, death % 2 ? PI : 0);
+        me().health = 1, me().armor = 0;
+        me().damage(100, {0, 0, 1});
+        EXPECT_LT(how_deep(*me().hum), 0.05f) << "the player's head is in the wall";
+        while (game->death.wasted_t > 0) stage->frame();
     }
     wall->retire();
 }
