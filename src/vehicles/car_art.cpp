@@ -76,7 +76,7 @@ Solid arched(const Arch& roof) {
 }
 
 // A heel that would sink into the wedge's low floor stands higher: left and right, m.
-constexpr float RIM = 0.16f;                     // m from the middle of a steering wheel
+constexpr float RIM = 0.16f, BOAT_RIM = 0.12f;   // m from the middle of a steering wheel
 constexpr struct { std::string_view who; float left, right; } SOLES[] = {{"tb_tolv", 0.01f, 0.014f}, {"tb_swat", 0.019f, 0.021f}};
 
 std::string plain(const std::string& name) { return name.substr(0, name.find('.')); }
@@ -213,6 +213,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         pose->recline = 0;
         pose->car_foot_targets = {model * (foot + apart), model * (foot - apart)};
         pose->car_hand_targets = {model * (hands + apart), model * (hands - apart)};
+        if (slot == 0 && car.kind == "boat") pose->car_bar_centres = {model * (hands + Vec3{BOAT_RIM, 0, 0}), model * (hands - Vec3{BOAT_RIM, 0, 0})};
         for (const auto& stick : STICKS)
             if (slot == 0 && stick.kind == car.kind) pose->car_hand_targets = {model * stick.left, model * stick.right};
         if (car.kind == "glider") pose->sitting = car.position.y > car._heli_floor() + 1;    // he stands below his wing until it carries him
