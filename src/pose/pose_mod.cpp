@@ -116,7 +116,7 @@ void PoseMod::_blend_with_stunt(float dt) {
 // No clip shows a jump, so both hands stay on the gun.
 bool PoseMod::_arms_are_free() const {
     const Node* const item = held.get();
-    return item && item->visible && _holds_gun() && hum->tb && hum->act_t < 0 && sd_lay <= 0.01f && !hum->dead && !LongWay::for_all();
+    return item && item->visible && _holds_gun() && hum->tb && hum->act_t < 0 && (leaps || !acro_on) && sd_lay <= 0.01f && !hum->dead && !LongWay::for_all();
 }
 
 void PoseMod::_keep_hold() {
