@@ -100,6 +100,7 @@ public:
         float round = 0, room = 1e9f, look_t = 0;            // rad past what is in its way; m that are free there; s to the next look
         int crew = 2;                            // officers that it carries
         bool army = false;
+        float sighted = 0;                       // s that the army's gunner has had him before his gun
         std::vector<Handle<Cop>> cops;           // out on foot; then out_n of them left it, and `boarded` are back
         int out_n = 0, boarded = 0;
         float best = 1e9f, np = 0;               // m: how near it has come; s without getting nearer

@@ -4,6 +4,7 @@
 #include "core/sfx.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
+#include "pedestrians/cop.h"
 #include "player/player.h"
 #include "rules/death.h"
 #include "rules/projectiles.h"
@@ -25,6 +26,7 @@ constexpr float LOWEST = -0.12f, HIGHEST = 0.35f;            // rad
 constexpr float SHELL_POWER = 2.8f, SHELL_SPEED = 140;       // m/s
 constexpr const char* ROLLERS[2][2] = {{"Sprocket_L", "Idler_L"}, {"Sprocket_R", "Idler_R"}};
 constexpr float GUNNER_SEES = 85, TOO_NEAR = 18;             // m: nearer than that the army takes the machine gun
+constexpr float TAKES_AIM = 1.4f, SPARES = 18;   // s; m round him within which a shell would kill officers
 
 }  // namespace
 
@@ -112,16 +114,21 @@ void Car::_tank_visual(float dt) {
     if (mode == "police" && game && game->player) _army_gunner(dt);
 }
 
-// The army's tank takes its time to aim, and holds fire where a house lies between.
+// The army's tank takes its time to aim, so that whoever gets behind a house in time is safe, and shells no officers.
 void Car::_army_gunner(float dt) {
     const Vec3 he = game->player_world_pos(), way = he - position;
     const float yaw = std::atan2(way.x, way.z), far = length(level(way));
     tank_aim(yaw, std::atan2(way.y - 2, far), dt);
     const Node* const turret = _tur.get();
     const bool on_target = turret && std::abs(angle_between(turret->rotation.y, yaw - heading)) < 0.08f;
-    if (!on_target || far > GUNNER_SEES || game->death.wasted_t > 0 || !game->nav_los({position.x, position.z}, {he.x, he.z})) return;
-    if (far > TOO_NEAR) tank_fire();
-    else tank_mg(unit(he + UP - position - UP * 3), this);
+    const bool sees = on_target && far <= GUNNER_SEES && game->death.wasted_t <= 0 && game->nav_los({position.x, position.z}, {he.x, he.z});
+    chase.sighted = sees ? chase.sighted + dt : 0;
+    if (chase.sighted < TAKES_AIM) return;
+    if (far <= TOO_NEAR) return tank_mg(unit(he + UP - position - UP * 3), this);
+    if (tank_cd > 0) return;
+    for (const Ped* one : alive(game->peds))
+        if (!one->dead && length(one->position - he) < SPARES && dynamic_cast<const Cop*>(one)) return;
+    tank_fire();
 }
 
 // What lies before its tracks is flattened, and hardly slows it.
