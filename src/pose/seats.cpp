@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Curl ROUND_THE_WHEEL{{48, 62, 34}, {52, 64, 36}, {56, 66, 36}, {58, 66, 36}}, ON_A_THIGH{{14, 16, 8}, {12, 16, 8}, {12, 18, 8}, {14, 20, 8}};
+constexpr Curl ROUND_A_STICK{{48, 62, 34}, {52, 64, 36}, {56, 66, 36}, {58, 66, 36}}, ON_A_THIGH{{14, 16, 8}, {12, 16, 8}, {12, 18, 8}, {14, 20, 8}};
 
 }  // namespace
 
@@ -71,7 +71,7 @@ void PoseMod::_seat_pose(Vec3 fw, Vec3 rt, Vec3 up) {
             _t694_curl(*side, ON_A_THIGH, w);
         } else if (i < car_hand_targets.size()) {
             _ik(side->arm, side->fore, side->hand, car_hand_targets[i], -UP - out_in_world * 0.45f - body.z * 0.1f, w);
-            _t694_curl(*side, ROUND_THE_WHEEL, w);
+            if (car_bar_centres.empty()) _t694_curl(*side, ROUND_A_STICK, w);         // else wheel.cpp does it
         }
     }
 }
