@@ -19,7 +19,9 @@
 #include "vehicles/car.h"
 
 #include "platform/camera.h"
+#include "platform/files.h"
 #include "platform/image.h"
+#include "platform/json.h"
 #include "platform/light.h"
 #include "platform/print.h"
 #include "platform/run.h"
@@ -207,14 +209,25 @@ Task corners(Capture& c) {
     c.ends_in(2);
 }
 
-// The twelve places of which the city is proud: where it was dressed, and what a player passes first.
+// The twelve places of which the city is proud: where it was dressed, and what a player passes first. Or those of a file:
+// [{"p": [x, z], "n": [x, z]}, ...], a place and the way along which it is seen.
 Task spots(Capture& c) {                         // qk_zig
-    constexpr struct { Vec2 at, way; } SPOTS[] = {
+    constexpr const char* OWN = "shots/zig_spots.json";
+    struct Spot { Vec2 at, way; };
+    std::vector<Spot> all = {
         {{42, 25}, {1, 0}},      {{172, -150}, {0, 1}}, {{-287, 0}, {1, 0}},    {{190, 226}, {1, 0}},   {{69, -36}, {1, 0}},   {{228, -124}, {1, 0}},
         {{-543, 130}, {-1, 0}},  {{-594, 18}, {-1, 0}}, {{-131, -581}, {0, 1}}, {{-35, -5}, {0, 1}},    {{69, 549}, {0, 1}},  {{-272, -49}, {1, 0}}};
+    if (files::exists(OWN)) {
+        all.clear();
+        const Json read = files::json(OWN);
+        const auto pair = [](const Json& v) { return v.is_array() && v.size() == 2 && v[0].is_number() && v[1].is_number() ? Vec2{v[0].get<float>(), v[1].get<float>()} : Vec2{}; };
+        for (const Json& one : read.is_array() ? read : Json::array())
+            if (const Spot spot = one.is_object() ? Spot{pair(one.value("p", Json())), pair(one.value("n", Json()))} : Spot(); length(spot.way) > 0) all.push_back({spot.at, unit(spot.way)});
+        c.expect(!all.empty(), "%s names no spot", OWN);
+    }
     c.hour(16.5f);
     int k = 0;
-    for (const auto& spot : SPOTS) {
+    for (const Spot& spot : all) {
         const Vec2 d = spot.way, u{d.y, -d.x};
         const Vec3 g = c.ground(spot.at);
         c.stand(spot.at - d * 40, 0);
