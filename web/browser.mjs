@@ -69,7 +69,7 @@ export class Browser {
             for (const { level, message } of await this.tell("se/log", { type: "browser" })) {
                 const quoted = message.replace(/^\S+ \S+ /, ""), text = quoted.startsWith('"') ? JSON.parse(quoted) : quoted;
                 this.lines.push(text);
-                if (level === "SEVERE" && /Uncaught|abort/i.test(text)) fail(text);
+                if ((level === "SEVERE" && /Uncaught|abort/i.test(text)) || text.startsWith("WebGL: INVALID")) fail(text);
             }
             const found = this.lines.filter((line) => line.includes(what));
             if (found.length >= count) return found[count - 1];

@@ -203,7 +203,7 @@ Task StartUp::_run() {
     if (watched) LazyPrewarm::begin(&game);
     hd_tex_t196::start();
     if (watched) input::capture_mouse(true);
-    if (game.mode == "free" && watched) game.hud->note("Welcome to Calvessa. H shows the controls.", 6);
+    if (game.mode == "free" && watched) game.hud->note(TouchControls::on() ? "Welcome to Calvessa. II leads to the controls." : "Welcome to Calvessa. H shows the controls.", 6);
     if (run::env("ZG_MATCENSUS") == "save") ShaderPrewarmT195::save_kit();
     retire();
 }

@@ -2,6 +2,7 @@
 #include "platform/render.h"
 
 #include "platform/of_scene.h"
+#include "platform/web.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -207,7 +208,7 @@ struct MeshOnCard {
                 glEnableVertexAttribArray(copy);
                 glVertexAttribDivisor(copy, 1);
             }
-            if (!gl::has_card()) wear_in(part);
+            if (!gl::has_card() && !web::here()) wear_in(part);         // browsers refuse to draw with half a setup
             made.push_back(part);
             for (const render::Part& half : {part, windows})
                 if (half.levels[0].count > 0) parts.push_back(half);
