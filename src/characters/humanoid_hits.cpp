@@ -94,7 +94,7 @@ Vec3 Humanoid::out_of_wall(Vec3 place, float dt) const {
     constexpr float CLEAR = 0.25f, FASTEST = 7;  // m; m/s
     const Vec3 from = place + UP * 0.35f, head = bone_pos("Head"), way = level(head - from);
     if (length(way) < 0.3f) return {};           // he stands
-    const Hit wall = physics::ray(from, from + way + unit(way) * CLEAR, C::L_WORLD | C::L_PANE | C::L_PROP);
+    const Hit wall = physics::ray(from, from + way + unit(way) * CLEAR, C::L_WORLD | C::L_PANE | C::L_PROP | C::L_CAR);
     if (!wall || std::abs(wall.normal.y) > 0.5f) return {};
     return unit(level(wall.normal)) * std::min(dot(wall.point - head, wall.normal) + CLEAR, FASTEST * dt);
 }
