@@ -69,7 +69,6 @@ void Death::live_and_die(float dt) {
         return;
     }
     wasted_t -= dt;
-    if (!player->car && player->swim_t < 0) player->position += player->hum->out_of_wall(player->position, dt);
     if (wasted_t > 0) return;
     wasted_t = 0;
     player->exit_car(true);
