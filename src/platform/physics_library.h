@@ -108,6 +108,11 @@ struct World {
         bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override;
         bool asked = false;                      // a query runs: it has chosen the pair itself
     };
+    // What is fast stops at whatever is in its way; looking there a second time, before the step, only costs.
+    struct Dynamics : btDiscreteDynamicsWorld {
+        using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+        void createPredictiveContacts(btScalar) override {}
+    };
     struct Pairs : btOverlapFilterCallback {
         bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
     };
@@ -120,7 +125,7 @@ struct World {
     Pairs pairs;
     btDbvtBroadphase tree;
     btSequentialImpulseConstraintSolver solver;
-    btDiscreteDynamicsWorld dynamics{&dispatcher, &tree, &solver, &settings};
+    Dynamics dynamics{&dispatcher, &tree, &solver, &settings};
 
     std::vector<Entry*> entries;
     std::vector<Entry*> changed;                 // shapes came or went since the last query

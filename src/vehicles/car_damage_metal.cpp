@@ -200,7 +200,7 @@ void CarDamage::_give_way() {
 void CarDamage::_bend(Sheet& sheet, const Transform& place, const std::vector<Dent>& dents) {
     const Transform back = inverse(place);
     const Vec3 heart = middle(_body), high = _body.low + _body.size;
-    const float roof = high.y - 0.2f;
+    const float roof = high.y - 0.2f, reach = DENT_R / length(place.basis.x);
     const Transform model = car.model->world_place();
     const Vec3 out = inverse(model.basis) * car.out_of_wall();
     for (size_t k = 0; k < sheet.now.size(); ++k) {
@@ -208,7 +208,6 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, const std::vector<De
         std::vector<bool> moved;
         const auto bend = [&](size_t i, const Dent& dent) {
             const Vec3 p = place * s.points[i], off = p - dent.at;
-            if (dot(off, off) >= DENT_R * DENT_R) return;
             const float near = 1 - length(off) / DENT_R;
             const Vec3 whole = place * sheet.whole[k][i], inward = level(heart - whole);
             Vec3 way = dent.dir;
@@ -226,8 +225,11 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, const std::vector<De
             moved.resize(s.points.size());
             moved[i] = true;
         };
-        for (const Dent& dent : dents)
-            for (size_t i = 0; i < s.points.size(); ++i) bend(i, dent);
+        for (const Dent& dent : dents) {
+            const Vec3 at = back * dent.at;      // most points are far from it, as the mesh's own space tells
+            for (size_t i = 0; i < s.points.size(); ++i)
+                if (const Vec3 off = s.points[i] - at; dot(off, off) < reach * reach) bend(i, dent);
+        }
         if (moved.empty()) continue;
         _mend_normals(s, moved);
         sheet.changed = true;
