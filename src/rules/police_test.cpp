@@ -28,6 +28,19 @@ TEST_F(PoliceTest, OfficersGetOutAndInAgain) {
     game->police.dismiss();
 }
 
+TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
+    put({-35, 0.2f, 40}, PI);
+    game->crime.add_crime(2, 2, true);
+    Car* const unit = game->police.spawn_police_at({-35, 0, 75}, PI);
+    press(Key::W, true), press(Key::SHIFT, true);
+    for (int tenths = 0; tenths < 150 && unit->chase.out_n == 0; ++tenths) play(0.1f);
+    press(Key::W, false), press(Key::SHIFT, false);
+    EXPECT_EQ(unit->chase.out_n, 2) << "a car that rolls along behind him never lets anybody out";
+    EXPECT_LT(unit->position.z, me().position.z) << "it stands in his way";
+    game->crime.forget();
+    game->police.dismiss();
+}
+
 TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     struct { int cash, left; } const CASES[] = {{1234, 988}, {4, 4}};
     for (const auto& c : CASES) {

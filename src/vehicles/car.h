@@ -182,6 +182,7 @@ private:
     bool _ram(Car& other);
     std::vector<Vec2> _way_to(Vec2 here, Vec2 him) const;
     Vec2 _will_be(Vec2 him, float far) const;
+    float _cut_off(Vec2 him, Vec2 runs, float behind_him, Vec2& goal) const;
     void _find_way_round(float wanted);          // beside that heading, where there is room
     void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
     void _ai_plan(int from);

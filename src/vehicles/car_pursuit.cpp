@@ -24,6 +24,7 @@ constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
+constexpr float RUNS = 3.5f, PASSES = 7, ASIDE = 3.4f, IN_FRONT = 14;     // m/s, m/s more than he runs, m beside him, m before him
 constexpr float CRAWLS_ON = 1.2f;                // m/s: slower, it is stuck
 constexpr float HOLDS = 6.3f;                    // m from who stands at the wheel: near enough, and he has room to drive off
 constexpr float TURNS_ROUND = 0.6f;              // rad
@@ -75,9 +76,14 @@ void Car::_police_step(float dt) {
             if (std::abs(his->spd) < 1 && far < HOLDS + spd * spd / (2 * BRAKES)) wanted = 0;
         }
     }
-    if (!pit && sees && game->player_on_foot()) wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
-    else if (bars) wanted = BARS;
-    else if (!pit && direct && far < 16) wanted = std::min(RAMS, rams);
+    if (!pit && sees && game->player_on_foot()) {
+        wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
+        if (const Vec2 runs{game->player->velocity.x, game->player->velocity.z}; direct && length(runs) > RUNS) wanted = _cut_off(him, runs, wanted, goal);
+    } else if (bars) {
+        wanted = BARS;
+    } else if (!pit && direct && far < 16) {
+        wanted = std::min(RAMS, rams);
+    }
     const float straight = heading_to(goal - here);
     chase.look_t -= dt;
     if (pit) chase.round = 0, chase.room = 1e9f;
@@ -110,6 +116,15 @@ void Car::_police_step(float dt) {
     heading += spd / WHEELBASE * std::tan(steer) * dt;
     _npc_contact_motion(dt);
     _integrate(dt);
+}
+
+// Beside whoever runs from it, past him, and to a stop in front of him: behind him it would only roll along.
+float Car::_cut_off(Vec2 him, Vec2 runs, float behind_him, Vec2& goal) const {
+    const Vec2 f = unit(runs), r{-f.y, f.x}, off = Vec2{position.x, position.z} - him;
+    const float ahead = dot(off, f), beside = dot(off, r);
+    if (ahead > IN_FRONT || (ahead > 3 && spd < length(runs))) return 0;         // once it brakes there, it stands before he is past
+    goal = him + f * (ahead + 9) + r * (beside >= 0 ? ASIDE : -ASIDE);
+    return std::abs(beside) > hull.x + 1 ? length(runs) + PASSES : behind_him;
 }
 
 // Past traffic, poles and corners: the least turn that leaves it room to drive.
