@@ -24,7 +24,7 @@ constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
-constexpr float RUNS = 3.5f, PASSES = 7, ASIDE = 3.4f, IN_FRONT = 14;     // m/s, m/s more than he runs, m beside him, m before him
+constexpr float RUNS = 2.3f, PASSES = 7, ASIDE = 3.4f, IN_FRONT = 14;     // m/s, m/s more than he runs, m beside him, m before him
 constexpr float CRAWLS_ON = 1.2f;                // m/s: slower, it is stuck
 constexpr float HOLDS = 6.3f;                    // m from who stands at the wheel: near enough, and he has room to drive off
 constexpr float TURNS_ROUND = 0.6f;              // rad
