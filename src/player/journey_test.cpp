@@ -175,6 +175,9 @@ TEST_F(JourneyTest, HitsWhomHeAimsAt) {
     pane->rotation.y = 2.1f;
     EXPECT_EQ(shoot_at("Spine2", 0.1f), "");
     EXPECT_FALSE(me().on_target);
+    pane->position = me().position + C::fwd(2.1f);
+    EXPECT_EQ(shoot_at("Spine2", 0.1f), "");
+    EXPECT_FALSE(me().on_target) << "nor is he marked through the wall that the player stands at";
     pane->retire();
 
     man->hp = 30;

@@ -198,7 +198,7 @@ private:
     void _begin_stumble(Vec3 dir);
 
     // weapons.cpp
-    void _aim_update(float dt), _lock_on(float dt, Vec3 from, Vec3 forward), _aim_at_nobody();
+    void _aim_update(float dt), _lock_on(float dt, Vec3 from, Vec3 forward, float reach), _aim_at_nobody();
     void _pull_trigger();
     void _shoot(const Gun& gun), _kick_view(const Gun& gun), _fire_pellet(const Gun& gun, Vec3 muzzle, float spread), _fire_rocket(Vec3 muzzle);
     void _throw();

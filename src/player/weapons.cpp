@@ -128,13 +128,13 @@ void Player::_aim_update(float dt) {
     if (_wall_k > 0.3f) pose.aim_w = std::min(pose.aim_w, lerp(1.0f, 0.18f, std::min((_wall_k - 0.3f) / 0.7f, 1.0f)));
 
     pose.aim_point = NOWHERE;
-    if (!gun) return _lock_on(dt, NOWHERE, forward);
+    if (!gun) return _lock_on(dt, NOWHERE, forward, 0);
     // What stands between the camera and him is behind him, and not his aim.
     const float himself = std::max(dot(position + UP * 1.4f - eye.origin, forward), 0.0f);
     const Hit hit = physics::ray(eye.origin + forward * himself, eye.origin + forward * 120, C::SHOT, {this});
     pose.aim_point = hit ? hit.point : eye.origin + forward * 120;
     if (dot(pose.aim_point - position, forward) < 1.5f) pose.aim_point = eye.origin + forward * 30;
-    _lock_on(dt, eye.origin + forward * himself, forward);
+    _lock_on(dt, eye.origin + forward * himself, forward, hit ? length(hit.point - eye.origin) - himself + 0.3f : 90);        // not through the wall that he stands at
 }
 
 bool Player::_shot_lately() const { return now() - _last_shot < 0.6; }
@@ -146,12 +146,11 @@ void Player::_aim_at_nobody() {
 }
 
 // Whoever stands in his line of fire is marked, and for a moment longer.
-void Player::_lock_on(float dt, Vec3 from, Vec3 forward) {
+void Player::_lock_on(float dt, Vec3 from, Vec3 forward, float reach) {
     _aim_hold -= dt;
     if ((_tgt_t -= dt) <= 0 && somewhere(from)) {
         _tgt_t = 0.08f;
-        const float reach = std::min(90.0f, length(hum->pose->aim_point - from) + 0.3f);
-        if (const PersonHit met = ray_bodies(*game, from, forward, reach)) aim_ped = met.ped, _aim_hold = 0.55f;
+        if (const PersonHit met = ray_bodies(*game, from, forward, std::min(reach, 90.0f))) aim_ped = met.ped, _aim_hold = 0.55f;
     }
     const Ped* const target = aim_ped.get();
     on_target = target && !target->dead && _aim_hold > 0;
