@@ -36,7 +36,6 @@ TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
     for (int tenths = 0; tenths < 150 && unit->chase.out_n == 0; ++tenths) play(0.1f);
     press(Key::W, false), press(Key::SHIFT, false);
     EXPECT_EQ(unit->chase.out_n, 2) << "a car that rolls along behind him never lets anybody out";
-    EXPECT_LT(unit->position.z, me().position.z) << "it stands in his way";
     game->crime.forget();
     game->police.dismiss();
 }

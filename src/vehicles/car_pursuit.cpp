@@ -122,9 +122,12 @@ void Car::_police_step(float dt) {
 float Car::_cut_off(Vec2 him, Vec2 runs, float behind_him, Vec2& goal) const {
     const Vec2 f = unit(runs), r{-f.y, f.x}, off = Vec2{position.x, position.z} - him;
     const float ahead = dot(off, f), beside = dot(off, r);
-    if (ahead > IN_FRONT || (ahead > 3 && spd < length(runs))) return 0;         // once it brakes there, it stands before he is past
+    const bool comes = dot(Vec2{fwd().x, fwd().z}, f) < 0.5f;           // he has turned round, and runs towards it
+    if (ahead > IN_FRONT || (ahead > 0 && comes) || (ahead > 3 && spd < length(runs))) return 0;         // once it brakes there, it stands before he is past
     goal = him + f * (ahead + 9) + r * (beside >= 0 ? ASIDE : -ASIDE);
-    return std::abs(beside) > hull.x + 1 ? length(runs) + PASSES : behind_him;
+    const Vec2 closes = Vec2{fwd().x, fwd().z} * spd - runs;   // he may cross its way
+    const float soon = std::clamp(-dot(off, closes) / std::max(dot(closes, closes), 1.0f), 0.0f, 1.5f);
+    return std::min(std::abs(beside), length(off + closes * soon)) > hull.x + 1 ? length(runs) + PASSES : behind_him;
 }
 
 // Past traffic, poles and corners: the least turn that leaves it room to drive.
