@@ -83,7 +83,7 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
             EXPECT_EQ(wall_around(chest), "") << "blow " << blow << ": " << one->hum->kind << " at " << chest.x << " " << chest.y << " " << chest.z << " over " << one->position.x << " " << one->position.y << " " << one->position.z
                                               << (one->dead ? ", dead " : ", alive ") << one->act << one->hum->act_clip;
         }
-        EXPECT_EQ(wall_around(me().position + UP), "") << "blow " << blow << ": the player";
+        EXPECT_EQ(wall_around(me().position + UP), "") << "blow " << blow << ": the player at " << me().position.x << " " << me().position.y << " " << me().position.z << me().hum->act_clip;
     }
     for (const Key key : {Key::W, Key::SHIFT}) press(key, false);
     play(50);                                    // pools, limbs and smoke last 45 s at most
