@@ -82,6 +82,7 @@ try {
     }
     if (!(await browser.run(`return !dispatchEvent(new Event("beforeunload", { cancelable: true }))`))) fail("a running game can be closed without a question");
     await browser.run("document.exitPointerLock()");
+    await browser.hears("AT ", many("AT ") + 1);             // what he said until now is heard only here
     const paused = many("AT ") + 2, stands = place(await browser.hears("AT ", paused)), still = place(await browser.hears("AT ", paused + 2));
     if (stands.join() !== still.join()) fail("the player runs on once the mouse is gone");
     const picture = await browser.picture();
