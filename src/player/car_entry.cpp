@@ -11,8 +11,9 @@
 #include "rules/car_harm.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/run.h"
+
 #include <algorithm>
-#include <cstdlib>
 
 // Getting in, getting out, and being thrown out.
 
@@ -168,7 +169,7 @@ void Player::_entry_duck_pose(const Car& vehicle) {
 Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
     const float down = step01(k);
     Vec3 at = lerp(sill, seat, down);
-    static const bool plainly = std::getenv("T566_NOENTFIX");
+    static const bool plainly = !run::env("T566_NOENTFIX").empty();
     if (plainly || !hum->pose->sitting || k <= 0) return at;
     const float hips = hum->bone_pos("Hips").y;
     if (_crouch_h == 0) _crouch_h = hips;

@@ -7,8 +7,9 @@
 #include "vehicles/car_art.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/run.h"
+
 #include <algorithm>
-#include <cstdlib>
 
 // Measures a car for one body, and finds the way to its door.
 
@@ -26,7 +27,7 @@ float length_of(const std::vector<Vec3>& path) {
 }  // namespace
 
 bool CarSteps::serves(const Car& car) {
-    static const bool old = std::getenv("T566_OLDENT") != nullptr;
+    static const bool old = !run::env("T566_OLDENT").empty();
     const CarKind* const kind = car_kind(car.kind);
     return !old && kind && kind->family == Family::ROAD && kind->seat_y < HIGHEST_SEAT;
 }

@@ -1,11 +1,12 @@
 // Hands on a steering wheel, after everything else has moved the body.
 #include "characters/humanoid.h"
 
+#include "platform/run.h"
+
 #include "pose/curls.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 
@@ -14,7 +15,7 @@ constexpr float BELOW_SHOULDER = 0.12f, MOST_LOWERED = 0.13f;          // m: nob
 
 constexpr Curl ROUND_THE_RIM{{58, 72, 40}, {62, 74, 42}, {64, 76, 42}, {66, 76, 42}};
 
-bool asked_for(const char* name) { return std::getenv(name) != nullptr; }
+bool asked_for(const char* name) { return !run::env(name).empty(); }
 
 }  // namespace
 

@@ -75,8 +75,9 @@ Solid arched(const Arch& roof) {
     return Solid::hull(corners);
 }
 
-// A heel that would sink into the wedge's low floor stands higher: left and right, m.
 constexpr float RIM = 0.16f, BOAT_RIM = 0.12f;   // m from the middle of a steering wheel
+
+// A heel that would sink into the wedge's low floor stands higher: left and right, m.
 constexpr struct { std::string_view who; float left, right; } SOLES[] = {{"tb_tolv", 0.01f, 0.014f}, {"tb_swat", 0.019f, 0.021f}};
 
 std::string plain(const std::string& name) { return name.substr(0, name.find('.')); }

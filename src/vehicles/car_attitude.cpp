@@ -9,9 +9,9 @@
 
 #include "platform/input.h"
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 // What one sees of weight: the body leans, dives and sags, wheels turn and stay on the ground.
 
@@ -86,7 +86,7 @@ void Car::_attitude(float dt) {
         _pitch = eased(_pitch, 0, 5, dt);
     }
     // People weigh the body down on its springs; sports cars hardly give.
-    static const bool all_soft = std::getenv("T566_OLDSAG") != nullptr;
+    static const bool all_soft = !run::env("T566_OLDSAG").empty();
     const bool stiff = !all_soft && (kind == "sports" || kind == "gt" || kind == "coupe" || kind == "wedge");
     const float target = (mass() - car.mass) * 0.058f / 78 * std::clamp(1450 / std::max(car.mass, 700.0f), 0.5f, 1.4f) * (stiff ? 0.4f : 1.0f);
     _sag_v += (121 * (target - _sag) - 2 * 0.52f * 11 * _sag_v) * dt;

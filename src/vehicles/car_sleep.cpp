@@ -6,9 +6,9 @@
 
 #include "platform/camera.h"
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 // Vehicles that cost next to nothing: those at rest, and those far away.
@@ -47,7 +47,7 @@ float Car::_far_lod(float dt) {
 }
 
 void Car::_shadow_lod(float dt) {
-    static const bool old_timing = std::getenv("T566_OLDLOD") != nullptr;
+    static const bool old_timing = !run::env("T566_OLDLOD").empty();
     static Vec3 last_eye = NOWHERE;
     static int64_t last_camera = -1;
     static int cut = 0;                          // counts sudden jumps of the camera
