@@ -2,7 +2,6 @@
 #include "activities/missions.h"
 #include "city/world.h"
 #include "core/game.h"
-#include "diagnostics/validator.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/ped_route.h"
 #include "player/player.h"
@@ -72,7 +71,7 @@ Vec3 Missions::_radio_position(std::string_view place) {
             if (far >= least || !_world->is_road(v.x, v.z) || !_world->is_walkable(v.x, v.z)) continue;
             const Vec3 at{v.x, _world->ground_base(v.x, v.z), v.z};
             const auto there = physics::overlaps(Solid::sphere(1), {{}, at + UP * 1.1f}, C::L_WORLD | C::L_PROP, 16);
-            if (std::all_of(there.begin(), there.end(), [](const Hit& hit) { return Validator::_is_terrain(hit); })) best = at, least = far;
+            if (std::all_of(there.begin(), there.end(), [](const Hit& hit) { return World::is_terrain(hit); })) best = at, least = far;
         }
     return _radio_positions[std::string(place)] = best;
 }

@@ -141,7 +141,7 @@ Vec3 SideJobs::_street_point(float least, float most) const {
 }
 
 Vec3 SideJobs::_hospital() const {
-    const Layout::Special* const nearest = _game->_nearest_special("hospital", _game->player->position);
+    const SpecialPlace* const nearest = _game->_nearest_special("hospital", _game->player->position);
     return nearest ? nearest->door : _world->start_pos;
 }
 

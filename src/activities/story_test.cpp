@@ -2,7 +2,7 @@
 #include "activities/mission_table.h"
 #include "activities/progress.h"
 
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/gangster.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"

@@ -5,6 +5,7 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "frontend/hud_map.h"
+#include "frontend/hud_pieces.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 

@@ -8,6 +8,7 @@
 #include "core/sfx.h"
 #include "core/ui_kit.h"
 #include "frontend/hud.h"
+#include "frontend/hud_pieces.h"
 #include "player/player.h"
 #include "rules/death.h"
 #include "rules/shots.h"
@@ -46,6 +47,9 @@ template <class List> void shuffle(List& list) {
 }
 
 }  // namespace
+
+ModeBR::ModeBR() = default;
+ModeBR::~ModeBR() = default;
 
 void ModeBR::setup(Game* owner) {
     ModeBase::setup(owner);

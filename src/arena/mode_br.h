@@ -1,11 +1,11 @@
 #pragma once
 #include "arena/mode_base.h"
 
-#include "frontend/hud_pieces.h"
-
 #include "platform/task.h"
 
 class Material; class Mesh; class Visual;
+
+namespace hud { struct Fallen; }
 
 // Battle Royale: a plane crosses the city with everybody aboard, a neon storm closes in, and the last one standing wins.
 //
@@ -14,6 +14,9 @@ class Material; class Mesh; class Visual;
 //   film.cpp     staged for pictures
 class ModeBR : public ModeBase {
 public:
+    ModeBR();
+    ~ModeBR() override;
+
     Vec2 zone_c, next_c;                         // the zone, and what it shrinks to
     float zone_r = 300, next_r = 190;            // m
     int phase = 0;                               // of six; 6: nothing is left of it

@@ -3,7 +3,7 @@
 #include "arena/mode_br.h"
 #include "core/constants.h"
 #include "core/game_mode.h"
-#include "core/whole_program.h"
+#include "game/whole_program.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 

@@ -57,7 +57,7 @@ struct Reader {
     static void read(const Json& f, Layout::Crossing& t) { take(f, "p", t.p), take(f, "u", t.u), take(f, "w", t.w), take(f, "d", t.d); }
     static void read(const Json& f, Layout::Prop& t) { take(f, "kind", t.kind), take(f, "p", t.p), take(f, "h", t.h), take(f, "edge", t.edge), take(f, "node", t.node); }
     static void read(const Json& f, Layout::Place& t) { take(f, "pos", t.pos), take(f, "title", t.title), take(f, "type", t.type); }
-    static void read(const Json& f, Layout::Special& t) {
+    static void read(const Json& f, SpecialPlace& t) {
         take(f, "type", t.type), take(f, "title", t.title), take(f, "pos", t.pos), take(f, "door", t.door), take(f, "pad_h", t.pad_h);
         t.pad = t.pos;
         take(f, "pad", t.pad), take(f, "cars", t.cars);

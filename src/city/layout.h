@@ -5,9 +5,18 @@
 #include <string>
 #include <vector>
 
+// A shop, a station, a hospital or a garage, and where its cars stand.
+struct SpecialPlace {
+    std::string type, title;
+    Vec3 pos, door, pad;
+    float pad_h = 0;
+    std::vector<Vec3> cars;                      // x, z, heading
+};
+
 // What the city's plan says: streets, lots, shops, and every place that the game uses. Read from data/qk/layout.json,
 // which the studio makes. Plan points are (x, z); headings in radians.
 struct Layout {
+    using Special = SpecialPlace;
     struct Lot { Vec2 c; float a = 0, w = 0, d = 0, h = 0; std::string dist, model, name; Color col, accent; bool has_accent = false; };
     struct Edge { int a = 0, b = 0; std::vector<Vec2> pts; float w = 0, len = 0; bool ai = true; std::string name; };
     struct Store { Vec2 p; float a = 0; int b = -1; std::string name; int sign = 0; };       // sign: of its trade, in neon
@@ -17,7 +26,6 @@ struct Layout {
     struct Crossing { Vec2 p, u; float w = 0, d = 0; };      // stop lines: d 0
     struct Prop { std::string kind; Vec2 p; float h = 0; int edge = -1, node = -1; };      // signals: whom they stop, and where
     struct Place { Vec3 pos; std::string title, type; };
-    struct Special { std::string type, title; Vec3 pos, door, pad; float pad_h = 0; std::vector<Vec3> cars; };    // cars: x, z, heading
     struct Icon { Vec3 pos; std::string kind, title; };
     struct Parking { float x = 0, z = 0, h = 0; std::string title; };
     struct Ramp { Vec2 p, d; float len = 0, wid = 0, h = 0; std::string title; };

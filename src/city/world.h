@@ -35,7 +35,7 @@ public:
     std::vector<Layout::Edge> edges;
     std::vector<std::vector<Vec2>> ped_paths;       // closed walks
     std::vector<Layout::Place> spawns, items, br_centres;
-    std::vector<Layout::Special> specials;
+    std::vector<SpecialPlace> specials;
     std::vector<Layout::Icon> icons;
     std::vector<Layout::Parking> park_spots;
     std::vector<Layout::Ramp> ramps;
@@ -104,6 +104,8 @@ public:
     std::string district_at(float x, float z) const;
     bool los(Vec2 a, Vec2 b) const;                 // no house between them
     bool hides(Vec3 eye, Vec3 at) const;            // a wall between them, not just the border of a lot
+    static bool is_terrain(const Body* body, const Shape* shape);         // the ground itself, not something on it
+    static bool is_terrain(const Hit& hit) { return is_terrain(hit.body, hit.shape); }
 
     // Streets: world_roads.cpp. A lane is an edge driven in direction 0 (a to b) or 1.
     int nearest_node(Vec2 point) const;

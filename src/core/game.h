@@ -1,6 +1,4 @@
 #pragma once
-#include "city/layout.h"
-
 #include "platform/node.h"
 
 #include <string>
@@ -10,6 +8,8 @@ class Boom; class Car; class CityLife; class FX; class Hud; class Light; class M
 
 class CarHarm; class Crime; class Death; class DrawRange; class Fleet; class Garages; class Pace; class Pickups; class Police; class Population;
 class Projectiles; class Traffic;
+
+struct SpecialPlace;
 
 // The root of the running game. It owns the city, the player and everything that lives while a game runs, and whoever
 // needs one of them holds a Game* and asks it. What happens by which rule stands in src/rules/.
@@ -59,16 +59,16 @@ public:
     bool shot_mode = false, shot_freeze = false;             // a picture is taken; and nothing moves in it
     float tod_arg = -1;                // hour asked for with --tod=
 
-    // The frame: game_frame.cpp. Keys: game_keys.cpp
+    // The frame: game/frame.cpp. Keys: game/keys.cpp
     void entered() override, step(float dt) override;
     bool hear_first(const Event& event) override, hear(const Event& event) override;
 
-    // Settings: game_settings.cpp
+    // Settings: game/apply_settings.cpp
     std::string quality_name() const;
     void apply_quality(int preset);
     void apply_settings();
 
-    // The pause menu, and the ways out: game_pause.cpp
+    // The pause menu, and the ways out: game/pause.cpp
     void open_pause();
     void restart_mode(), to_menu();
 
@@ -76,9 +76,9 @@ public:
     Vec3 player_world_pos() const;     // of what he drives, while he drives
     bool player_on_foot() const;
     bool nav_los(Vec2 a, Vec2 b) const;          // nothing built between them
-    const Layout::Special* _nearest_special(std::string_view type, Vec3 to) const;        // by its door; null without one
+    const SpecialPlace* _nearest_special(std::string_view type, Vec3 to) const;        // by its door; null without one
 
-    // What is prepared before it is seen: preload.cpp, warm_up.cpp
+    // What is prepared before it is seen: game/preload.cpp, game/warm_up.cpp
     static std::vector<std::string> preload_paths();
     static std::string _warm_mat_key(const Material* material);          // alike for materials that the card draws alike
 };

@@ -6,7 +6,6 @@
 
 #include "core/game.h"
 
-#include "diagnostics/validator.h"
 
 #include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
@@ -172,7 +171,7 @@ void CrowdWatch::step(float dt) {
         ++looks;
         const auto inside = [&](uint32_t layers) {
             const auto met = physics::overlaps(chest, {{}, ped->position + UP * 0.95f}, layers, 4);
-            return std::any_of(met.begin(), met.end(), [](const Hit& hit) { return !Validator::_is_terrain(hit); });
+            return std::any_of(met.begin(), met.end(), [](const Hit& hit) { return !World::is_terrain(hit); });
         };
         if (inside(C::L_WORLD | C::L_PROP)) _note("in a wall", *ped);
         if (inside(C::L_CAR)) _note("in a car", *ped);

@@ -1,5 +1,5 @@
 #pragma once
-#include "rules/way_ahead.h"
+#include "vehicles/way_ahead.h"
 
 #include "platform/task.h"
 

@@ -17,7 +17,7 @@ Vec3 find_first(const Game& game, std::string_view kind) {
         if (item.type == kind) return item.pos;
     for (const Pickups::Cash& one : game.pickups.cash)
         if (kind == "stash" && !one.small) return one.pos;
-    for (const Layout::Special& place : world.specials)
+    for (const SpecialPlace& place : world.specials)
         if (kind == "garage" && place.type == "garage") return on_ground(place.pad.x, place.pad.z);
     if (kind == "elevator") return world.elevator_down;
     if (kind == "ramp" && !world.ramps.empty()) return on_ground(world.ramps[0].p.x, world.ramps[0].p.y);

@@ -334,7 +334,7 @@ Task Hands::lose_police() {
             co_await board(nullptr);
             continue;
         }
-        const Layout::Special* const garage = player.cash >= int(RESPRAY) ? game._nearest_special("garage", player.car.get()->position) : nullptr;
+        const SpecialPlace* const garage = player.cash >= int(RESPRAY) ? game._nearest_special("garage", player.car.get()->position) : nullptr;
         if (garage) {
             co_await drive(garage->pad, true);
         } else {

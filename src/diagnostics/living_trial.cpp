@@ -140,7 +140,7 @@ Task LivingTrial::_finds() {
 Task LivingTrial::_places() {
     Player& player = *game.player;
     World& world = *game.world;
-    for (const Layout::Special& place : world.specials) {
+    for (const SpecialPlace& place : world.specials) {
         if (place.type != "garage") continue;
         co_await _sit("sedan", place.pad + C::fwd(place.pad_h) * 15, place.pad_h);
         co_await seconds(9);                     // a garage has just served somebody

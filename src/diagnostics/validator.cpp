@@ -56,7 +56,7 @@ std::string stuck(const World& world, Vec3 p) {
     const Transform body{{}, {p.x, (raised ? p.y : ground) + 0.97f, p.z}};
     std::string cause;
     for (const Hit& hit : physics::overlaps(Solid::capsule(0.35f, 1.8f), body, SOLID_THINGS, 8)) {
-        if (Validator::_is_terrain(hit)) continue;
+        if (World::is_terrain(hit)) continue;
         const int prop = Validator::_owner_item(hit.shape);
         if (prop >= 0 && Breakables::I) cause = Breakables::I->items[size_t(prop)].kind;
         else cause = format("%s/%s %s at %s", hit.body->name.c_str(), hit.shape ? hit.shape->name.c_str() : "?",
@@ -94,7 +94,7 @@ PropFaults look_at_props(const World& world, const Breakables& props) {
             if (Validator::_bottom(*shape, item.base.y) >= OVERHEAD) continue;
             ++faults.tested;
             for (const Hit& hit : physics::overlaps(shape->solid, shape->world_place(), SOLID_THINGS, 32)) {
-                if (Validator::_is_terrain(hit)) continue;
+                if (World::is_terrain(hit)) continue;
                 const int other = Validator::_owner_item(hit.shape);
                 if (other == i) continue;
                 if (other < 0) faults.walls.push_back(format("  PB %s at %s vs %s", item.kind.c_str(), text(item.base).c_str(), hit.body->name.c_str()));
@@ -118,7 +118,7 @@ std::vector<std::string> look_at_parking(const World& world, int& spots) {
     for (const auto& [x, z, heading] : all) {
         const Vec3 ground{x, world.ground_base(x, z), z};
         const auto met = physics::overlaps(Solid::box({1.95f, 0.95f, 4.5f}), {basis(Vec3{0, heading, 0}), ground + UP * 0.95f}, SOLID_THINGS, 8);
-        if (std::any_of(met.begin(), met.end(), [](const Hit& hit) { return !Validator::_is_terrain(hit); })) bad.push_back("  CAR at " + text(ground));
+        if (std::any_of(met.begin(), met.end(), [](const Hit& hit) { return !World::is_terrain(hit); })) bad.push_back("  CAR at " + text(ground));
     }
     return bad;
 }
@@ -200,7 +200,7 @@ std::vector<Validator::Floating> Validator::floating_cars(Game* game) {
     return found;
 }
 
-bool Validator::_is_terrain(const Body* body, const Shape* shape) { return body && shape && shape->solid.form == Solid::HEIGHTS; }
+bool Validator::_is_terrain(const Body* body, const Shape* shape) { return World::is_terrain(body, shape); }
 
 int Validator::_owner_item(const Shape* shape) { return shape ? shape->marked("brk", -1) : -1; }
 

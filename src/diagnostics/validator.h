@@ -10,8 +10,7 @@ class Game;
 // cars in walls, ramps that lead nowhere, vehicles in mid-air.
 struct Validator {
     static int run(Game* game);                              // prints its report; the number of problems
-    static bool _is_terrain(const Body* body, const Shape* shape);       // the ground itself, not something on it
-    static bool _is_terrain(const Hit& hit) { return _is_terrain(hit.body, hit.shape); }
+    static bool _is_terrain(const Body* body, const Shape* shape);       // as the city says
 
     struct Floating { std::string kind, mode; Vec3 pos; float height; };         // m over the ground or the sea
     static std::vector<Floating> floating_cars(Game* game);

@@ -1,8 +1,8 @@
 #include "diagnostics/validator.h"
 
 #include "city/world.h"
-#include "core/played_game.h"
 #include "effects/breakables.h"
+#include "game/played_game.h"
 #include "vehicles/car.h"
 
 class ValidatorTest : public PlayedGame {};

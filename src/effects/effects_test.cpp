@@ -1,10 +1,10 @@
-#include "core/played_game.h"
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
-#include "vehicles/car.h"
 #include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/light.h"
 #include "platform/random.h"

@@ -2,7 +2,7 @@
 #include "city/bg_load.h"
 
 #include "core/settings.h"
-#include "core/whole_program.h"
+#include "game/whole_program.h"
 
 #include "frontend/login.h"
 #include "frontend/menu.h"

@@ -3,8 +3,8 @@
 
 #include "city/world.h"
 
-#include "core/played_game.h"
 #include "core/settings.h"
+#include "game/played_game.h"
 
 #include "diagnostics/crowd_watch.h"
 

@@ -1,7 +1,7 @@
 // Gangs on their turf, and with one another.
 #include "pedestrians/gangster.h"
 
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/street_life.h"
 
 #include "platform/random.h"

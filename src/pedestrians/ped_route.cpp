@@ -2,7 +2,6 @@
 
 #include "city/world.h"
 
-#include "diagnostics/validator.h"
 
 #include "platform/scene.h"
 
@@ -44,7 +43,7 @@ bool PedRoute::clear(Vec2 at) {
     _asked_in = scene::frames();
     if (!_world.is_walkable(at.x, at.y)) return _answer = false;
     const std::vector<Hit> met = physics::overlaps(walker(), {{}, {at.x, _world.ground_base(at.x, at.y) + 1, at.y}}, IN_WAY, 32);
-    return _answer = std::all_of(met.begin(), met.end(), [](const Hit& hit) { return Validator::_is_terrain(hit); });
+    return _answer = std::all_of(met.begin(), met.end(), [](const Hit& hit) { return World::is_terrain(hit); });
 }
 
 bool PedRoute::_sweep(Vec2 a, Vec2 b) const {

@@ -129,7 +129,7 @@ template <class Roles> auto any_role(Roles& free) {
 
 void Ped::build_spots(const World& world) {
     SPOTS.clear();
-    for (const Layout::Special& shop : world.specials)
+    for (const SpecialPlace& shop : world.specials)
         if (sells(shop.type)) add_shopkeeper(world, flat(shop.door));
     for (const Layout::Icon& shop : world.icons)
         if (sells(shop.kind)) add_shopkeeper(world, flat(shop.pos));

@@ -1,7 +1,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
 
 #include "platform/random.h"

@@ -1,6 +1,6 @@
 #include "characters/humanoid.h"
 #include "core/constants.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "player/combat_moves.h"

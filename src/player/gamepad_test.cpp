@@ -1,6 +1,6 @@
 // The pad and the glass, as hands use them.
 #include "city/world.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "player/gamepad.h"
 #include "player/touch_controls.h"
 #include "vehicles/car.h"

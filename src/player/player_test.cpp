@@ -1,12 +1,12 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
-#include "core/played_game.h"
 #include "frontend/hud.h"
+#include "game/played_game.h"
 #include "player/bullet_time.h"
 #include "pose/pose_mod.h"
-#include "vehicles/car.h"
 #include "rules/death.h"
 #include "rules/traffic.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/print.h"
@@ -141,7 +141,7 @@ TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
     play(4.2f);
     EXPECT_EQ(me().health, 100);
     EXPECT_EQ(me().cash, 734);
-    const Layout::Special* hospital = game->_nearest_special("hospital", me().position);
+    const SpecialPlace* hospital = game->_nearest_special("hospital", me().position);
     play(0.5f);
     EXPECT_NEAR(angle_between(me().heading, me().cam_yaw + PI), 0, 0.01f) << "he looks into the street";
     EXPECT_LT(length(level(me().position - hospital->door)), 1);

@@ -1,8 +1,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/played_game.h"
-#include "diagnostics/validator.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "pose/pose_mod.h"
@@ -34,7 +33,7 @@ protected:
     static std::string wall_around(Vec3 chest) { // its name; empty: he stands free
         static const Solid heart = Solid::sphere(0.08f);
         for (const Hit& hit : physics::overlaps(heart, {{}, chest}, C::L_WORLD, 4))
-            if (!Validator::_is_terrain(hit)) return hit.body->tree_path();
+            if (!World::is_terrain(hit)) return hit.body->tree_path();
         return "";
     }
 };

@@ -1,7 +1,7 @@
 #include "rules/car_harm.h"
 
 #include "core/constants.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/gangster.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"

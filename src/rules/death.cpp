@@ -10,9 +10,9 @@
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
+#include "player/player.h"
 #include "rules/crime.h"
 #include "rules/police.h"
-#include "player/player.h"
 #include "vehicles/car.h"
 
 #include "platform/print.h"
@@ -45,7 +45,7 @@ void Death::wasted() {
     player->start_death_cam();
 }
 
-void Death::put_outside(const Layout::Special& house) {
+void Death::put_outside(const SpecialPlace& house) {
     Player& player = *game.player;
     player.position = house.door + UP * 0.1f;
     if (game.world) player.position.y = std::max(player.position.y, game.world->ground_base(house.door.x, house.door.z) + 0.1f);
@@ -72,7 +72,7 @@ void Death::live_and_die(float dt) {
     if (wasted_t > 0) return;
     wasted_t = 0;
     player->exit_car(true);
-    const Layout::Special* const hospital = game._nearest_special("hospital", game.player_world_pos());
+    const SpecialPlace* const hospital = game._nearest_special("hospital", game.player_world_pos());
     if (hospital) put_outside(*hospital);
     else player->position = {-10, 0.4f, -6.5f};
     if (const Vec3 home = SideContent::I ? SideContent::I->nearest_owned(player->position) : NOWHERE; somewhere(home)) {

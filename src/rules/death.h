@@ -14,7 +14,7 @@ public:
 
     void wasted();                               // in the arena it is the mode's affair
     void live_and_die(float dt);                 // every frame of the campaign
-    void put_outside(const Layout::Special& house);          // before its door, facing the street or along it
+    void put_outside(const SpecialPlace& house);          // before its door, facing the street or along it
 
 private:
     Game& game;

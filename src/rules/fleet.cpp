@@ -157,14 +157,14 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
 }
 
 void Fleet::_spawn_services() {
-    for (const Layout::Special& place : game.world->specials)
+    for (const SpecialPlace& place : game.world->specials)
         if (place.type == "hospital") _service_car("ambulance", place.door);
     for (const Layout::Icon& place : game.world->icons)
         if (place.kind == "fire") _service_car("firetruck", place.pos);
 }
 
 void Fleet::_park_police() {
-    for (const Layout::Special& place : game.world->specials)
+    for (const SpecialPlace& place : game.world->specials)
         if (place.type == "police")
             for (const Vec3 spot : place.cars) {
                 Car* const car = _park("police", {spot.x, game.world->ground_base(spot.x, spot.y), spot.y}, spot.z, {0.95f, 0.95f, 0.96f});

@@ -22,7 +22,7 @@ constexpr int PRICE = 250;                       // dollars
 
 void Garages::_garages(float dt) {
     Car* const car = game.player ? game.player->car.get() : nullptr;
-    const auto on_pad = [&](const Layout::Special& place) { return place.type == "garage" && length(level(place.pad - car->position)) <= PAD; };
+    const auto on_pad = [&](const SpecialPlace& place) { return place.type == "garage" && length(level(place.pad - car->position)) <= PAD; };
     const bool here = car && game.world && std::any_of(game.world->specials.begin(), game.world->specials.end(), on_pad);
     if (!here || garage_cd > dt) garage_cd -= dt;            // who stays parked on the pad pays once
     if (!here || garage_cd > 0 || car->kmh() >= SLOW) return;

@@ -34,7 +34,7 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     if (game.mode_node) return game.mode_node->map_icons();
     std::vector<std::pair<Vec3, std::string>> icons;
     if (game.mode != "free" || !game.world) return icons;
-    for (const Layout::Special& place : game.world->specials) icons.emplace_back(place.pos, place.type);
+    for (const SpecialPlace& place : game.world->specials) icons.emplace_back(place.pos, place.type);
     for (const Layout::Icon& icon : game.world->icons) icons.emplace_back(icon.pos, icon.kind);
     for (const Pickups::Item& item : game.pickups.items) {
         if (item.wait > 0) continue;
@@ -82,7 +82,7 @@ std::string prompt(const Game& game) {
     if (!world || !game.player || game.player->health <= 0) return {};
     const Vec3 at = game.player->position;
     if (const Car* const car = game.player->car.get()) {
-        const bool pad = std::any_of(world->specials.begin(), world->specials.end(), [&](const Layout::Special& place) {
+        const bool pad = std::any_of(world->specials.begin(), world->specials.end(), [&](const SpecialPlace& place) {
             return place.type == "garage" && length(place.pad - car->position) < 12;
         });
         return game.mode == "free" && pad ? "Drive onto the yellow pad: repair + respray + clean record ($250)" : "";

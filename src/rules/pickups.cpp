@@ -38,7 +38,7 @@ void Pickups::_spawn_pickups() {
         cash.push_back({at, 250 + 125 * luck.whole(0, 7), pickup_looks::stash(game, at)});
     }
     for (const Vec3 door : {game.world->elevator_down, game.world->elevator_up}) pickup_looks::elevator_mark(game, door);
-    for (const Layout::Special& place : game.world->specials)
+    for (const SpecialPlace& place : game.world->specials)
         if (place.type == "garage") pickup_looks::garage(game, {place.pad.x, game.world->ground_base(place.pad.x, place.pad.z) + 0.05f, place.pad.z});
 }
 

@@ -3,7 +3,7 @@
 
 #include "activities/missions.h"
 #include "city/world.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "rules/crime.h"
 #include "rules/guide.h"
 #include "vehicles/car.h"

@@ -53,7 +53,7 @@ void Police::_busted() {
     for (const char* gun : {"smg", "shotgun", "rifle"}) player.ammo[gun] = {};
     if (Car* const car = player.car.get()) car->spd = 0;
     player.exit_car(true);
-    if (const Layout::Special* const station = game._nearest_special("police", player.position)) game.death.put_outside(*station);
+    if (const SpecialPlace* const station = game._nearest_special("police", player.position)) game.death.put_outside(*station);
     player.velocity = {};
     game.crime.forget();
     dismiss();

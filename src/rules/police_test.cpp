@@ -3,7 +3,7 @@
 
 #include "activities/missions.h"
 #include "city/world.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/cop.h"
 #include "pedestrians/way_round_houses.h"
 #include "rules/crime.h"
@@ -50,7 +50,7 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
         Missions::I->cur = 2, Missions::I->step_ = 1;            // "Lose the police"
         game->police.spawn_police_at({-33, 0, -52}, 0);
         for (int tenths = 0; tenths < 150 && game->crime.wanted > 0; ++tenths) play(0.1f);
-        const Layout::Special* const station = game->_nearest_special("police", me().position);
+        const SpecialPlace* const station = game->_nearest_special("police", me().position);
         ASSERT_TRUE(station);
         EXPECT_LT(length(me().position - station->door), 3) << "taken to the station";
         EXPECT_EQ(me().cash, c.left);

@@ -7,7 +7,6 @@
 #include "core/game.h"
 #include "core/settings.h"
 
-#include "diagnostics/validator.h"
 
 #include "pedestrians/city_presence.h"
 #include "pedestrians/ped.h"
@@ -42,7 +41,7 @@ constexpr float SPOT = 0.12f;                    // share of people who begin on
 
 bool blocked(const Solid& body, const Transform& at) {
     for (const Hit& hit : physics::overlaps(body, at, C::L_WORLD | C::L_PROP, 8))
-        if (!Validator::_is_terrain(hit)) return true;
+        if (!World::is_terrain(hit)) return true;
     return false;
 }
 
@@ -281,7 +280,7 @@ void Population::_unstick_spawns() {
         return true;
     };
     std::erase_if(world.park_spots, [&](const Layout::Parking& spot) { return in_wall(spot.x, spot.z, spot.h); });
-    for (Layout::Special& special : world.specials) std::erase_if(special.cars, [&](Vec3 spot) { return in_wall(spot.x, spot.y, spot.z); });
+    for (SpecialPlace& special : world.specials) std::erase_if(special.cars, [&](Vec3 spot) { return in_wall(spot.x, spot.y, spot.z); });
     say("SPAWNFIX items moved %d, parking spots in geometry dropped %d", moved, dropped);
 }
 
@@ -312,7 +311,7 @@ void Population::_clip_fix() {
         for (int i = 0; i < 6; ++i) {
             Hit hit = met(against_walls, WALLS);
             if (hit && length(level(hit.normal)) < 0.1f) hit = met(against_walls, WALLS, 0.5f);          // out of a low thing aside, not up
-            if (!hit || Validator::_is_terrain(hit) || length(level(hit.normal)) < 0.1f) break;
+            if (!hit || World::is_terrain(hit) || length(level(hit.normal)) < 0.1f) break;
             ped->position += level(hit.normal) * 0.15f;
         }
         // A car holds him against the wall: he gets out at its nearer end.

@@ -2,7 +2,7 @@
 
 #include "characters/humanoid.h"
 #include "core/constants.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 

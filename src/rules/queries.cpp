@@ -16,11 +16,11 @@ Vec3 Game::player_world_pos() const {
 
 bool Game::player_on_foot() const { return player && !player->car.get(); }
 
-const Layout::Special* Game::_nearest_special(std::string_view type, Vec3 to) const {
-    const Layout::Special* nearest = nullptr;
+const SpecialPlace* Game::_nearest_special(std::string_view type, Vec3 to) const {
+    const SpecialPlace* nearest = nullptr;
     float least = std::numeric_limits<float>::infinity();
     if (!world) return nullptr;
-    for (const Layout::Special& place : world->specials) {
+    for (const SpecialPlace& place : world->specials) {
         if (place.type != type) continue;
         if (const float far = length(place.door - to); far < least) least = far, nearest = &place;
     }

@@ -1,5 +1,5 @@
 #include "city/world.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 

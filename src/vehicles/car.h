@@ -1,6 +1,6 @@
 #pragma once
-#include "rules/way_ahead.h"
 #include "vehicles/driving.h"
+#include "vehicles/way_ahead.h"
 
 #include "platform/body.h"
 #include "platform/visual.h"

@@ -5,9 +5,9 @@
 #include "city/city_life.h"
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/played_game.h"
 #include "effects/breakables.h"
 #include "frontend/hud.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "rules/traffic.h"
 

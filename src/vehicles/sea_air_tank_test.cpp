@@ -2,7 +2,7 @@
 
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "rules/fleet.h"
 #include "rules/traffic.h"

@@ -1,6 +1,6 @@
 // Where land ends, a car stops, and the player gets it away again.
 #include "city/world.h"
-#include "core/played_game.h"
+#include "game/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 

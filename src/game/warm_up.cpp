@@ -4,7 +4,7 @@
 #include "core/loading_screen.h"
 #include "core/settings.h"
 #include "core/sfx.h"
-#include "core/start_up.h"
+#include "game/start_up.h"
 
 #include "city/kerbs.h"
 #include "city/world.h"

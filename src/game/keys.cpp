@@ -1,11 +1,11 @@
 // Keys that belong to the game as a whole, whoever the player is and whatever he does.
 #include "city/city_life.h"
 #include "core/game.h"
-#include "core/pace.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
+#include "game/pace.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 #include "rules/pickups.h"

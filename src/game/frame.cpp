@@ -3,11 +3,11 @@
 #include "city/city_life.h"
 #include "city/world.h"
 
-#include "core/draw_range.h"
 #include "core/game.h"
-#include "core/pace.h"
 #include "core/sfx.h"
-#include "core/start_up.h"
+#include "game/draw_range.h"
+#include "game/pace.h"
+#include "game/start_up.h"
 
 #include "frontend/hud.h"
 

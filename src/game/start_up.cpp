@@ -1,4 +1,4 @@
-#include "core/start_up.h"
+#include "game/start_up.h"
 
 #include "activities/collectibles.h"
 #include "activities/missions.h"
@@ -24,8 +24,8 @@
 #include "core/loading_screen.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-#include "core/shader_prewarm.h"
 #include "core/sfx.h"
+#include "core/shader_prewarm.h"
 #include "core/ui_kit.h"
 #include "core/veg_wind.h"
 #include "core/web_music.h"

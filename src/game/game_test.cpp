@@ -2,7 +2,7 @@
 #include "core/game_mode.h"
 #include "core/settings.h"
 #include "core/settings_menu.h"
-#include "core/whole_program.h"
+#include "game/whole_program.h"
 
 #include "player/bullet_time.h"
 #include "vehicles/car.h"

@@ -1,4 +1,4 @@
-#include "core/draw_range.h"
+#include "game/draw_range.h"
 
 #include "city/world.h"
 #include "core/constants.h"

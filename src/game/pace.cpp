@@ -1,4 +1,4 @@
-#include "core/pace.h"
+#include "game/pace.h"
 
 #include "core/game.h"
 #include "core/settings.h"

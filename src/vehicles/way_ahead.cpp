@@ -1,4 +1,4 @@
-#include "rules/way_ahead.h"
+#include "vehicles/way_ahead.h"
 
 #include "core/constants.h"
 #include "core/game.h"

@@ -1,11 +1,11 @@
 // What the settings mean for the running game.
 #include "characters/gore.h"
-#include "core/draw_range.h"
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/hd_pack.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
+#include "game/draw_range.h"
 
 #include "effects/breakables.h"
 #include "effects/fx.h"
