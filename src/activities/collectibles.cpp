@@ -87,7 +87,7 @@ int Collectibles::_ramp_at(Vec3 place) const {
     int nearest = -1;
     float least = NEAR_RAMP;
     for (size_t i = 0; i < _world->ramps.size(); ++i)
-        if (const float far = length(_world->ramps[i].p - Vec2{place.x, place.z}); far < least) least = far, nearest = int(i);
+        if (const float far = length(_world->ramps[i].p - xz(place)); far < least) least = far, nearest = int(i);
     return nearest;
 }
 

@@ -51,7 +51,7 @@ Vec3 Missions::_out_of_sight(Vec3 point, Vec3 others) const {
             const Vec3 at{x, _world->ground_base(x, z), z};
             if (!_world->is_walkable(x, z) || length(at - _player()) < SURPRISE || !other_side(at) || !unseen(at)) continue;
             const bool hides_all = unseen(at + Vec3{CREW, 0, 0}) && unseen(at - Vec3{CREW, 0, 0}) && unseen(at + Vec3{0, 0, CREW}) && unseen(at - Vec3{0, 0, CREW});
-            if (hides_all && nav.segment({x, z}, {point.x, point.z})) return at;
+            if (hides_all && nav.segment({x, z}, xz(point))) return at;
         }
     }
     return somewhere(others) ? others : point;

@@ -108,7 +108,7 @@ void Missions::_set_up(const MissionStep& s) {
         for (int k = 0; k < s.n; ++k) {
             const auto& squares = _world->br_centres;
             const Vec3 at = _world->free_ground(squares.empty() ? _world->start_pos : squares[size_t(7 * cur + 5 * k) % squares.size()].pos, 14, true);
-            _cps.push_back({at.x, at.z});
+            _cps.push_back(xz(at));
         }
         if (!_cps.empty()) _show_goal({_cps[0].x, _world->ground_base(_cps[0].x, _cps[0].y), _cps[0].y});
     } else if (s.t == "defend" || s.t == "kill" || s.t == "boss") {
@@ -117,7 +117,7 @@ void Missions::_set_up(const MissionStep& s) {
         _show_goal(_kill_at);
     } else if (s.t == "chase" || s.t == "wreck") {
         Car* const car = _bring_car(_player() + Vec3{55, 0, 35}, 40, {0.9f, 0.08f, 0.1f}, "ai", s.kind);
-        const World::Lane lane = _world->random_lane({car->position.x, car->position.z}, 0, 90, 120);
+        const World::Lane lane = _world->random_lane(xz(car->position), 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
         car->hp = Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);

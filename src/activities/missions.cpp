@@ -136,7 +136,7 @@ void Missions::_welcome() {
     const Vec3 way = giver->position - _player();
     Player& player = *_game->player;
     if (length(level(way)) > 20 || player.car.get()) return;
-    player.heading = player.rotation.y = std::atan2(way.x, way.z);
+    player.heading = player.rotation.y = heading_of(way);
     player.cam_yaw = player.heading + PI;
 }
 

@@ -65,12 +65,12 @@ void Passenger::step(float dt) {
     Car* const car = _car.get();
     if (_does == WAITS) {                        // looks who comes
         const Vec3 to = _game->player_world_pos() - position;
-        if (_hum->pose->act == "wave") rotation.y = turned(rotation.y, std::atan2(to.x, to.z), std::min(4 * dt, 1.0f));
+        if (_hum->pose->act == "wave") rotation.y = turned(rotation.y, heading_of(to), std::min(4 * dt, 1.0f));
     } else if (_does == COMES) {
         if (!car) return retire();
         const Vec3 way = level(_way.back() - position);
         const float far = length(way), step = std::min(RUNS * dt, far);
-        if (far > 0.01f) position += way / far * step, rotation.y = turned(rotation.y, std::atan2(way.x, way.z), std::min(10 * dt, 1.0f));
+        if (far > 0.01f) position += way / far * step, rotation.y = turned(rotation.y, heading_of(way), std::min(10 * dt, 1.0f));
         position.y = _game->world->ground_base(position.x, position.z);
         _hum->speed = RUNS;
         if (_way.size() == 1 && far < 1.5f) car->set_door(0.9f, SEAT);
@@ -90,7 +90,7 @@ void Passenger::step(float dt) {
         if (car) car->set_door(k < 1 ? 0.9f * std::sin(PI * k) : 0, 1);
         if (k >= 1) _does = GOES, _t = 0;
     } else {                                     // to the pavement and off, until nobody looks
-        if (const Vec3 way = somewhere(_kerb) ? level(_kerb - position) : Vec3{}; length(way) > 1) rotation.y = turned(rotation.y, std::atan2(way.x, way.z), std::min(4 * dt, 1.0f));
+        if (const Vec3 way = somewhere(_kerb) ? level(_kerb - position) : Vec3{}; length(way) > 1) rotation.y = turned(rotation.y, heading_of(way), std::min(4 * dt, 1.0f));
         else _kerb = NOWHERE;
         const Vec3 next = position + C::fwd(rotation.y) * (1.4f * dt);
         const bool free = _game->world->is_walkable(next.x, next.z) && !_game->world->in_block(next.x, next.z);

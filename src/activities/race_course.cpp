@@ -30,7 +30,7 @@ std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<fl
         if (i + 1 < line.size()) pace[i] = std::min(any, std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i])));
         if (i < 4 || i + 5 >= line.size()) continue;
         const Vec2 in = line[i] - line[i - 4], out = line[i + 4] - line[i];
-        const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y))) / std::max((length(in) + length(out)) / 2, 1.0f);
+        const float bend = std::abs(angle_between(heading_of(in), heading_of(out))) / std::max((length(in) + length(out)) / 2, 1.0f);
         if (bend > 0.006f) pace[i] = std::min(pace[i], std::sqrt(CORNERS / bend));
     }
     return pace;
@@ -114,11 +114,11 @@ Vec2 RaceCourse::slot_point(int slot) const {
     const auto& [point, left] = slots[size_t(slot)];
     const size_t i = std::min(size_t(point), lane.size() - 2);
     const Vec2 way = unit(lane[i + 1] - lane[i]);
-    return lane[size_t(point)] + Vec2{way.y, -way.x} * left;
+    return lane[size_t(point)] + left_of(way) * left;
 }
 
 float RaceCourse::heading_at(int point) const {
     const size_t last = lane.size() - 1, a = std::min(size_t(point), last), b = std::min(size_t(point) + 2, last);
     const Vec2 way = lane[b] - lane[a];
-    return std::atan2(way.x, way.y);
+    return heading_of(way);
 }

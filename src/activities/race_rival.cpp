@@ -23,9 +23,6 @@ constexpr float UNSURE = 0.8f;                   // m a second by which others d
 constexpr float HEADWAY = 0.12f;                 // s behind others
 constexpr float BRAKES_IN = 0.6f;                // s: he keeps his speed while it is early enough to brake after that
 
-Vec2 plan(Vec3 p) { return {p.x, p.z}; }
-Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
-
 // Somebody who follows a line, so many m to its left. His place beside it turns with it, but not at once.
 struct Follower {
     const std::vector<Vec2>& line;
@@ -34,7 +31,7 @@ struct Follower {
     float side;
     Vec2 left;
     Follower(const Car& car, const std::vector<Vec2>& line)
-        : line(line), k(size_t(std::clamp(car.ai.k, 0, int(line.size()) - 1))), here(plan(car.position) - car.ai.offv), way(plan(car.fwd())), side(car.ai.off_c),
+        : line(line), k(size_t(std::clamp(car.ai.k, 0, int(line.size()) - 1))), here(xz(car.position) - car.ai.offv), way(xz(car.fwd())), side(car.ai.off_c),
           left(std::abs(side) > 0.001f ? car.ai.offv / side : left_of(way)) {}
     Follower(const std::vector<Vec2>& line, size_t k, Vec2 at, Vec2 way, float side) : line(line), k(k), here(at - left_of(way) * side), way(way), side(side), left(left_of(way)) {}
 
@@ -75,13 +72,13 @@ std::vector<RaceRival::Other> RaceRival::_others(const Car& car) const {
     std::vector<Other> found;
     const Car* const his = _game->player->car.get();
     const auto add = [&](Vec3 at, Vec2 way, Vec2 hull, float speed, bool player = false) -> Other& {
-        const Vec2 off = plan(at - car.position), ahead = plan(car.fwd());
+        const Vec2 off = xz(at - car.position), ahead = xz(car.fwd());
         const Vec2 wanted{player ? BESIDE_PLAYER : ELBOW, BUMPER + HEADWAY * std::abs(speed)};
-        const auto near = [&](Vec2 room) { return touch(plan(car.position), ahead, car.hull, plan(at), way, hull + room); };
+        const auto near = [&](Vec2 room) { return touch(xz(car.position), ahead, car.hull, xz(at), way, hull + room); };
         Vec2 room{-9, -9};                       // who leans on him doesn't hold him; to anybody else he comes no nearer than he is
         for (const float share : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f})
             if (!near(wanted * share)) room = wanted * share;
-        return found.emplace_back(Other{hull, room, speed, dot(off, ahead) < -0.9f * (hull.y + car.hull.y), {{plan(at), way}}});
+        return found.emplace_back(Other{hull, room, speed, dot(off, ahead) < -0.9f * (hull.y + car.hull.y), {{xz(at), way}}});
     };
     const auto follow = [&](Other& one, Follower him, float goes_to, bool races) {
         for (int i = 0; i < STEPS; ++i) {
@@ -91,29 +88,29 @@ std::vector<RaceRival::Other> RaceRival::_others(const Car& car) const {
     };
     for (const Car* other : alive(_game->cars)) {
         if (other == &car || std::abs(other->position.y - car.position.y) > 3 || length(other->position - car.position) > SEES) continue;
-        Other& one = add(other->position, plan(other->fwd()), other->hull, other->spd, other == his);
+        Other& one = add(other->position, xz(other->fwd()), other->hull, other->spd, other == his);
         if (other->mode == "ai" && other->spd > 0.5f && !other->ai.seg.empty()) {
             follow(one, Follower(*other, other->ai.seg), other->ai.off_t, other->ai.racing);
             continue;
         }
         if (other == his && other->spd > 3) {
             const auto& line = _course->lane;
-            const Vec2 at = plan(other->position);
+            const Vec2 at = xz(other->position);
             const auto nearest = std::min_element(line.begin(), line.end() - 1, [&](Vec2 a, Vec2 b) { return length(a - at) < length(b - at); });
             const Vec2 way = unit(nearest[1] - nearest[0]), off = at - *nearest;
-            if (length(off) < 9 && dot(way, plan(other->fwd())) > 0.8f) {
+            if (length(off) < 9 && dot(way, xz(other->fwd())) > 0.8f) {
                 const float side = dot(off, left_of(way));
                 follow(one, Follower(line, size_t(nearest - line.begin()), at, way, side), side, true);
                 continue;
             }
         }
-        const Vec2 moves = plan(other->fwd() * other->spd + other->right() * other->lat);
+        const Vec2 moves = xz(other->fwd() * other->spd + other->right() * other->lat);
         for (int i = 1; i <= STEPS; ++i) one.then.push_back({one.then[0].at + moves * std::min(float(i) * STEP, 1.5f), one.then[0].way});
     }
     for (const Ped* ped : alive(_game->peds)) {
         const float far = length(ped->position - car.position);
         if (ped->dead || far > SEES / 2 || far < car.hull.y) continue;         // nearer ones ride along
-        Other& one = add(ped->position, plan(C::fwd(ped->heading)), {0.3f, 0.3f}, ped->spd);
+        Other& one = add(ped->position, xz(C::fwd(ped->heading)), {0.3f, 0.3f}, ped->spd);
         for (int i = 1; i <= STEPS; ++i) one.then.push_back({one.then[0].at + one.then[0].way * (ped->spd * float(i) * STEP), one.then[0].way});
     }
     return found;
@@ -125,7 +122,7 @@ RaceRival::Choice RaceRival::_try(const Car& car, float side, float now, float s
     Follower me(car, course.lane);
     const bool swings = std::abs(side - car.ai.off_c) > 0.3f;
     float spd = std::max(car.spd, 0.0f), far = 0, worth = 0;
-    Vec2 before = plan(car.position);
+    Vec2 before = xz(car.position);
     for (int i = 1; i <= STEPS; ++i) {
         const float wanted = std::min(float(i) * STEP > BRAKES_IN ? soon : now, _haste * course.pace[me.k]);
         spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * STEP);

@@ -124,10 +124,10 @@ TEST_F(SideTest, NoJobLeadsRoundHalfTheCity) {
     SideJobs& jobs = *SideJobs::I;
     const Vec3 shore{-359, 0.2f, -620};          // beside a river without a bridge
     Car* const car = take("van", shore);
-    const std::vector<float>& ways = world.graph_dist(world.nearest_node({shore.x, shore.z}));
+    const std::vector<float>& ways = world.graph_dist(world.nearest_node(xz(shore)));
     for (int bag = 0; bag < 30; ++bag) {
         jobs.toggle();
-        EXPECT_LT(ways[size_t(world.nearest_node({jobs.target.x, jobs.target.z}))], 2 * length(level(jobs.target - shore)) + 60);
+        EXPECT_LT(ways[size_t(world.nearest_node(xz(jobs.target)))], 2 * length(level(jobs.target - shore)) + 60);
         jobs.toggle();
     }
     leave(car);

@@ -122,16 +122,16 @@ void SideJobs::toggle() {
 
 Vec3 SideJobs::_street_point(float least, float most) const {
     const Vec3 player = _game->player->position;
-    const std::vector<float>& ways = _world->graph_dist(_world->nearest_node({player.x, player.z}));
+    const std::vector<float>& ways = _world->graph_dist(_world->nearest_node(xz(player)));
     Vec3 behind_a_detour = NOWHERE;
     for (int tries = 0; tries < 40; ++tries) {
         const float turn = luck.uniform(0, 2 * PI), far = luck.uniform(least, most);
         const int node = _world->nearest_node({player.x + std::cos(turn) * far, player.z + std::sin(turn) * far});
         const Vec2 at = _world->nodes[size_t(node)];
         const bool taken = std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& one) {
-            return one && one.get()->mode != "ai" && one.get() != _own_car() && length(Vec2{one.get()->position.x, one.get()->position.z} - at) < ROOM;
+            return one && one.get()->mode != "ai" && one.get() != _own_car() && length(xz(one.get()->position) - at) < ROOM;
         });
-        const float straight = length(at - Vec2{player.x, player.z});
+        const float straight = length(at - xz(player));
         if (taken || straight < 0.6f * least || !_world->is_walkable(at.x, at.y)) continue;
         const Vec3 place{at.x, _world->ground_base(at.x, at.y), at.y};
         if (ways[size_t(node)] <= DETOUR * straight + BLOCK) return place;
@@ -177,7 +177,7 @@ void SideJobs::_next_level() {
     } else {
         target = _street_point(110, 260 + 25 * l);
         Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), loud_paint(), "ai", std::string(CROOKS[L % 4]));
-        const World::Lane lane = _world->random_lane({target.x, target.z}, 0, 90, 120);
+        const World::Lane lane = _world->random_lane(xz(target), 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
         car->mark("keep_crew");

@@ -45,7 +45,7 @@ void SideContent::_clear_grid() {
     for (Car* car : alive(_game->cars)) {
         if (car->mode != "ai" || car->has_mark("race_rival") || car == _game->player->car.get()) continue;
         bool in_way = false;
-        for (int slot = 0; slot < 4; ++slot) in_way |= length(_course().slot_point(slot) - Vec2{car->position.x, car->position.z}) < 7;
+        for (int slot = 0; slot < 4; ++slot) in_way |= length(_course().slot_point(slot) - xz(car->position)) < 7;
         const World::Lane lane = in_way ? _world->random_lane(first, 90, 200, 20) : World::Lane{};
         if (lane) car->clear_occ(), car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
     }
@@ -140,7 +140,7 @@ void SideContent::_follow_player() {
         if (course.cum[i + 1] < _player_prog - 40 || course.cum[i] > _player_prog + 160) continue;
         const Vec2 a = course.path[i], b = course.path[i + 1];
         const Vec3 q = closest_on_segment(level(at), {a.x, 0, a.y}, {b.x, 0, b.y});
-        if (const float far = length(q - level(at)); far < least) least = far, found = course.cum[i] + length(Vec2{q.x, q.z} - a);
+        if (const float far = length(q - level(at)); far < least) least = far, found = course.cum[i] + length(xz(q) - a);
     }
     _player_prog = found;
 }
@@ -199,7 +199,7 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
 // The racing line's point beside him.
 int SideContent::_beside_line(const Car& car) const {
     const auto& lane = _course().lane;
-    const Vec2 here{car.position.x, car.position.z};
+    const Vec2 here = xz(car.position);
     const int from = std::clamp(car.ai.k - 10, 0, int(lane.size()) - 2), to = std::min(car.ai.k + 39, int(lane.size()) - 2);
     return int(std::min_element(lane.begin() + from, lane.begin() + to + 1, [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); }) - lane.begin());
 }
@@ -210,9 +210,9 @@ bool SideContent::_catches(Car& car, float dt) const {
     constexpr int AHEAD = 8;                     // points
     const auto& lane = _course().lane;
     const int beside = _beside_line(car);
-    const Vec2 here{car.position.x, car.position.z}, back = lane[std::min(size_t(beside + AHEAD), lane.size() - 1)] - here;
+    const Vec2 here = xz(car.position), back = lane[std::min(size_t(beside + AHEAD), lane.size() - 1)] - here;
     const bool on_street = _world->is_road(here.x, here.y);
-    const float off = angle_between(car.heading, on_street ? _course().heading_at(beside) : std::atan2(back.x, back.y));
+    const float off = angle_between(car.heading, on_street ? _course().heading_at(beside) : heading_of(back));
     car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
     car.yaw_w = approach(car.yaw_w, 0, 8 * dt);
     return on_street && std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1;
@@ -221,15 +221,15 @@ bool SideContent::_catches(Car& car, float dt) const {
 // From where he has come to stand straight back to the line, by way of the street.
 void SideContent::_rejoin(Rival& rival, Car& car) {
     const auto& lane = _course().lane;
-    const Vec2 here{car.position.x, car.position.z};
+    const Vec2 here = xz(car.position);
     const int to = std::min(car.ai.k + 39, int(lane.size()) - 2);
     int best = _beside_line(car);
     const Vec2 way = unit(lane[size_t(best) + 1] - lane[size_t(best)]);
-    const float left = dot(here - lane[size_t(best)], Vec2{way.y, -way.x});
-    const bool straight = std::abs(angle_between(car.heading, std::atan2(way.x, way.y))) < 0.3f && _world->is_road(here.x, here.y);
+    const float left = dot(here - lane[size_t(best)], left_of(way));
+    const bool straight = std::abs(angle_between(car.heading, heading_of(way))) < 0.3f && _world->is_road(here.x, here.y);
     if (std::abs(left) < (straight ? ACROSS_STREET : BESIDE_LINE)) {
         car.ai.off_c = left;
-        car.ai.offv = Vec2{way.y, -way.x} * left;
+        car.ai.offv = left_of(way) * left;
     } else {
         const auto paved = [&](Vec2 goal) {
             for (float k = 0.2f; k < 1; k += 0.1f)
@@ -297,7 +297,7 @@ std::span<const Vec3> SideContent::checkpoints_ahead() const {
 std::vector<SideContent::Dot> SideContent::rivals_on_map() const {
     std::vector<Dot> dots;
     for (const Rival& rival : _rivals)
-        if (const Car* const car = rival.car.get(); car && !rival.dnf) dots.push_back({{car->position.x, car->position.z}, car->paint});
+        if (const Car* const car = rival.car.get(); car && !rival.dnf) dots.push_back({xz(car->position), car->paint});
     return dots;
 }
 

@@ -81,7 +81,7 @@ void ModeBR::minimap(const HudMap& map) const {
     if (zone_r > 0.5f) map.ring(zone_c, zone_r, {0.3f, 0.6f, 1}, 3.2f * s);
     if (const Node* const plane = _plane.get()) {
         map.way({_plane_a, _plane_b}, {1, 0.85f, 0.3f, 0.8f}, 2);
-        if (const Vec2 at = map.on_map({plane->position.x, plane->position.z}); map.shows(at, 3)) map.pen.canvas.disc(at, 5 * s, {1, 0.85f, 0.3f});
+        if (const Vec2 at = map.on_map(xz(plane->position)); map.shows(at, 3)) map.pen.canvas.disc(at, 5 * s, {1, 0.85f, 0.3f});
     }
     const Vec2 way = map.on_map(zone_c) - map.middle;
     if (length(_player_at() - zone_c) <= zone_r - 5 || length(way) <= 1) return;

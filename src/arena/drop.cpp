@@ -89,7 +89,7 @@ void ModeBR::_make_plane() {
     for (int tries = 0; tries < 40; ++tries) {   // who never jumps isn't put out over the sea
         const float turn = luck.uniform(0, 2 * PI), aside = luck.uniform(-0.35f, 0.35f) * 300;
         way = {std::cos(turn), std::sin(turn)};
-        const Vec2 off = Vec2{-way.y, way.x} * aside;
+        const Vec2 off = right_of(way) * aside;
         _plane_a = zone_c + off - way * 460;
         _plane_b = zone_c + off + way * 460;
         if (const Vec2 lands = lerp(_plane_a, _plane_b, leaves()) + way * DRIFTS; world->is_walkable(lands.x, lands.y)) break;
@@ -101,7 +101,7 @@ void ModeBR::_make_plane() {
         body->scale = Vec3{2.4f, 2.4f, 2.4f};
         for (Visual* shown : body->all<Visual>()) shown->shadow = Visual::NONE;
     }
-    plane->rotation.y = std::atan2(way.x, way.y);
+    plane->rotation.y = heading_of(way);
     _plane = plane;
 }
 
@@ -112,7 +112,7 @@ void ModeBR::_board() {
     player.velocity = {};
     player.cam_pitch = -0.35f;
     const Vec2 way = unit(_plane_b - _plane_a);
-    player.cam_yaw = std::atan2(-way.x, -way.y) + 0.6f;
+    player.cam_yaw = heading_of(-way) + 0.6f;
     _fly(0);
 }
 
@@ -193,7 +193,7 @@ void ModeBR::_fall(float dt) {
     player.slide(level(_fall_v), dt);            // along a house, not into it
     player.position.y += _fall_v.y * dt;
     player.velocity = _fall_v;                   // who moves is harder to hit
-    if (length(flat) > 0.5f) player.heading = turned(player.heading, std::atan2(flat.x, flat.z), std::min(3 * dt, 1.0f));
+    if (length(flat) > 0.5f) player.heading = turned(player.heading, heading_of(flat), std::min(3 * dt, 1.0f));
     player.rotation = {0, player.heading, 0};
     const Vec2 low = world->L.origin + Vec2{5, 5}, most = world->L.origin + world->L.size_m - Vec2{5, 5};
     player.position.x = std::clamp(player.position.x, low.x, most.x);

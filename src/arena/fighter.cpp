@@ -111,7 +111,7 @@ void Fighter::step(float dt) {
         if (!dead) hum->pose->aim_w = hum->pose->peek_k = 0, hum->strafe = _shooting = false;
         const Vec3 was = position;
         Ped::step(dt);
-        if (_car_at(pos2()) && !_car_at({was.x, was.z})) position = was;         // knocked against a car, not into it
+        if (_car_at(pos2()) && !_car_at(xz(was))) position = was;         // knocked against a car, not into it
         return;
     }
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
@@ -178,14 +178,14 @@ void Fighter::_move(float dt) {
         return;
     }
     const Node* const target = _alive(_target.get()) ? _target.get() : nullptr;
-    const Vec2 here = pos2(), to_target = target ? Vec2{target->position.x, target->position.z} - here : Vec2{};
+    const Vec2 here = pos2(), to_target = target ? xz(target->position) - here : Vec2{};
     Vec2 way;
     float speed = 0;
     const bool sidesteps = _atk_t < 0 && _shooting && _route.empty();
     if (sidesteps) {
         if (_strafe_t <= 0) _strafe_t = luck.uniform(0.8f, 2), _strafe = luck.whole(-1, 1);
         const Vec2 ahead = unit(to_target);
-        way = Vec2{-ahead.y, ahead.x} * float(_strafe);
+        way = right_of(ahead) * float(_strafe);
         speed = 1.6f * std::abs(float(_strafe));
     } else if (_atk_t < 0 && !_route.empty()) {
         if (length(_route[0] - here) < 1.1f) _route.erase(_route.begin());
@@ -197,7 +197,7 @@ void Fighter::_move(float dt) {
         if (length(way) > 0) speed = std::max(speed, 0.6f);
     }
     const Car* const in = _car_at(here);         // somebody has knocked him into it: out at its side
-    if (in) way = {in->right().x, in->right().z}, way = way * (dot(way, here - Vec2{in->position.x, in->position.z}) < 0 ? -1.0f : 1.0f), speed = std::max(speed, 2.0f);
+    if (in) way = xz(in->right()), way = way * (dot(way, here - xz(in->position)) < 0 ? -1.0f : 1.0f), speed = std::max(speed, 2.0f);
     else if (const Vec2 out = mode->nav.open_near(here) - here; length(out) > 0 && length(out) < 1.1f && _stuck_t < 1) way = unit(out), speed = std::max(speed, 2.0f);     // or against a wall
     Vec2 at = mode->nav.step(here, way, speed * dt, [&](Vec2 next) { return in || !_car_at(next); });
     const Vec2 off = mode->nav.off_walls(at) - at, clear = at + off * std::min((_squeezes ? 1 : 5) * dt / std::max(length(off), 0.001f), 1.0f);
@@ -217,11 +217,11 @@ void Fighter::_move(float dt) {
 
     const bool faces = target && (sidesteps || _atk_t >= 0);
     const Vec2 look = faces ? to_target : length(v) > 0.3f ? v : Vec2{};
-    if (length(look) > 0) _turn_to(std::atan2(look.x, look.y), faces ? 10 : 6, dt);
+    if (length(look) > 0) _turn_to(heading_of(look), faces ? 10 : 6, dt);
     hum->speed = _cur_spd;
     hum->strafe = sidesteps;
     const Vec2 ahead{std::sin(heading), std::cos(heading)};
-    if (sidesteps) hum->move_local = {dot(v, Vec2{ahead.y, -ahead.x}), dot(v, ahead)};
+    if (sidesteps) hum->move_local = {dot(v, left_of(ahead)), dot(v, ahead)};
 
     PoseMod& pose = *hum->pose;
     const bool aims = gun != "none" && _shooting && target;

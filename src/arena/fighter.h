@@ -29,7 +29,7 @@ public:
     Fighter* spawn(ModeBase* mode, std::string_view kind, Vec2 at, float height);
     void take_gun(std::string_view name);
     static int rank(std::string_view gun), magazine(std::string_view gun);           // 0: no gun; rounds
-    Vec2 pos2() const { return {position.x, position.z}; }
+    Vec2 pos2() const { return xz(position); }
     void provoke(Node* by) { _grudge = _target = by; }
     bool fights() const { return _target.get() || brawling(); }
 

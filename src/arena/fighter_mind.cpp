@@ -22,7 +22,7 @@ constexpr float NEAR_HOME = 9;                   // if it is so few s to the nex
 
 constexpr std::string_view CROUCH = "mx_crouch_idle";
 
-Vec2 plan(const Node* who) { return {who->position.x, who->position.z}; }
+Vec2 plan(const Node* who) { return xz(who->position); }
 
 }  // namespace
 
@@ -188,7 +188,7 @@ Vec2 Fighter::_cover_from(Vec2 him) {
     }
     if (least < 1e9f) return best;
     const Vec2 off = here - him, out = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off);
-    return him + out * 11.5f + Vec2{-out.y, out.x} * (_flank * 4.5f);
+    return him + out * 11.5f + right_of(out) * (_flank * 4.5f);
 }
 
 void Fighter::_set_peek_cover() {

@@ -37,7 +37,7 @@ void ModeBR::_brfilm_tick(float dt) {
     player.force_inp = {};
     const Vec2 to = _stage_at - _player_at();
     const bool steers = length(to) > 2 + dot(level(_fall_v), level(_fall_v)) / 40;           // else he would overshoot
-    if (drop == FALL || drop == CHUTE) player.cam_yaw = turned(player.cam_yaw, std::atan2(-to.x, -to.y), length(to) > 6 ? std::min(2 * dt, 1.0f) : 0);
+    if (drop == FALL || drop == CHUTE) player.cam_yaw = turned(player.cam_yaw, heading_of(-to), length(to) > 6 ? std::min(2 * dt, 1.0f) : 0);
     if (drop == PLANE) {
         player.cam_pitch = -0.48f, player.cam_yaw += 0.08f * dt;
         if (brfilm_t >= JUMPS) _jump_req = true;
@@ -118,7 +118,7 @@ void ModeBR::_brfilm_arm_fight() {
     int k = 0;
     for (Fighter* one : alive(agents)) {
         if (one->dead || !one->steps || k == 5) continue;
-        const Vec2 middle = here + ahead * (9 + 2.2f * float(k)), aside = Vec2{-ahead.y, ahead.x} * ((k % 2 ? -1.0f : 1.0f) * float(3 + k));
+        const Vec2 middle = here + ahead * (9 + 2.2f * float(k)), aside = right_of(ahead) * ((k % 2 ? -1.0f : 1.0f) * float(3 + k));
         const Vec2 at = nav.los(here, middle + aside) ? middle + aside : middle;
         if (one->gun == "none") one->take_gun(std::array{"smg", "pistol", "rifle"}[size_t(k % 3)]);
         _stage(*one, at, 30, 60);
@@ -147,8 +147,8 @@ void ModeBR::_brfilm_fight(float dt) {
         if (const float far = length(one->pos2() - _player_at()); !one->dead && far < least) least = far, nearest = one;
     if (nearest) {
         const Vec2 to = nearest->pos2() - _player_at();
-        player.cam_yaw = turned(player.cam_yaw, std::atan2(-to.x, -to.y), std::min(9 * dt, 1.0f)), player.cam_pitch = -0.12f;
-        player.heading = player.rotation.y = std::atan2(to.x, to.y);
+        player.cam_yaw = turned(player.cam_yaw, heading_of(-to), std::min(9 * dt, 1.0f)), player.cam_pitch = -0.12f;
+        player.heading = player.rotation.y = heading_of(to);
     }
     if ((brfilm_fire -= dt) <= 0) brfilm_fire = 0.55f, player.force_fire = true;
     if (brfilm_t > CLOSES && !shrinking) {
@@ -175,7 +175,7 @@ void ModeBR::_land_rivals() {
     if (Node* const plane = _plane.get()) plane->retire();
     for (const Dropper& dropper : _droppers) {
         if (Visual* const chute = dropper.chute.get()) chute->retire();
-        if (Fighter* const one = dropper.f.get()) _stage(*one, {dropper.b.x, dropper.b.z}, one->mag, one->reserve);
+        if (Fighter* const one = dropper.f.get()) _stage(*one, xz(dropper.b), one->mag, one->reserve);
     }
     _droppers.clear();
 }
@@ -186,7 +186,7 @@ void ModeBR::shot_setup(Vec3 from, Vec3 way) {
     drop = GROUND;
     Player& player = *game->player;
     player.hum->visible = player.fixed_steps = true;
-    zone_c = next_c = {from.x, from.z}, zone_r = 110, next_r = 70, phase_t = 999;
+    zone_c = next_c = xz(from), zone_r = 110, next_r = 70, phase_t = 999;
     player.ammo.find("pistol")->second = {17, 34};
     player.select_weapon(2);
     player.force_aim = true;
@@ -195,9 +195,9 @@ void ModeBR::shot_setup(Vec3 from, Vec3 way) {
     size_t k = 0;
     for (Fighter* one : rivals) {
         if (k == std::size(ASIDE)) break;
-        const Vec3 at = from + way * (7 + 2.6f * float(k)) + Vec3{way.z, 0, -way.x} * ASIDE[k];
+        const Vec3 at = from + way * (7 + 2.6f * float(k)) + left_of(way) * ASIDE[k];
         if (k % 2 == 0) one->take_gun(std::array{"smg", "pistol", "rifle"}[k / 2]);
-        _stage(*one, {at.x, at.z}, 30, 30);
+        _stage(*one, xz(at), 30, 30);
         ++k;
     }
     _update_wall();

@@ -127,7 +127,7 @@ void ModeBase::_loot_tick() {
     const Player& player = *game->player;
     const float reach = player.car ? 2.6f : 1.4f;
     for (const Item& item : loot) {
-        const float far = length(item->p2 - Vec2{player.position.x, player.position.z});
+        const float far = length(item->p2 - xz(player.position));
         Node* const node = item->node.get();
         if (far < SEEN && node) {
             const float size = pickup_looks::looms(far);

@@ -86,7 +86,7 @@ void ModeBR::_choose_zone() {
     for (const Layout::Place& square : world->br_centres)
         if (World::in_bounds(square.pos.x - 200, square.pos.z - 200) && World::in_bounds(square.pos.x + 200, square.pos.z + 200)) whole.push_back(square.pos);
     const Vec3 centre = whole.empty() ? world->start_pos : luck.pick(whole);
-    zone_c = {centre.x, centre.z};
+    zone_c = xz(centre);
     zone_r = _from_r = START_R;
     phase_t = PHASES[0].wait * _ts;
     next_r = PHASES[0].radius;
@@ -131,8 +131,8 @@ void ModeBR::_spread_loot() {
     for (int i = 0; i < (Settings::web() ? 16 : 22); ++i) spawn_loot(draw_loot(), nav.street_point(zone_c, 0.95f * START_R));
     constexpr std::string_view BEST[] = {"rifle", "shotgun", "smg"};
     for (const Layout::Place& square : world->br_centres) {
-        if (length(Vec2{square.pos.x, square.pos.z} - zone_c) >= START_R) continue;
-        const Vec2 at = nav.street_point({square.pos.x, square.pos.z}, 10);
+        if (length(xz(square.pos) - zone_c) >= START_R) continue;
+        const Vec2 at = nav.street_point(xz(square.pos), 10);
         spawn_loot(BEST[luck.whole(0, 2)], at);
         spawn_loot("armor", at + Vec2{1.2f, 0.4f});
     }
@@ -140,7 +140,7 @@ void ModeBR::_spread_loot() {
 
 Vec2 ModeBR::_player_at() const {
     const Vec3 at = game->player_world_pos();
-    return {at.x, at.z};
+    return xz(at);
 }
 
 bool ModeBR::_outside() const { return length(_player_at() - zone_c) > zone_r; }

@@ -71,7 +71,7 @@ void Nav::_take(Vec2 at, float radius) {
 
 void Nav::_park(const ::Car& car) {
     constexpr float BESIDE = 0.5f;               // m of room for whoever goes past
-    const Vec2 middle{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z}, side{-ahead.y, ahead.x};
+    const Vec2 middle = xz(car.position), ahead = xz(car.fwd()), side = right_of(ahead);
     const float reach = length(car.hull) + BESIDE;
     for (float z = std::floor(middle.y - reach) + 0.5f; z < middle.y + reach; ++z)
         for (float x = std::floor(middle.x - reach) + 0.5f; x < middle.x + reach; ++x) {

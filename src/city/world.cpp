@@ -106,7 +106,7 @@ void World::_gather_quays() {
         int wet_right = 0;                       // more places with water on that side than on the other
         const auto right_at = [&](size_t k) {
             const Vec2 way = unit(rail[std::min(k + 1, rail.size() - 1)] - rail[k ? k - 1 : 0]);
-            return Vec2{-way.y, way.x};
+            return right_of(way);
         };
         for (size_t k = 1; k < rail.size(); ++k)
             for (const float part : {0.2f, 0.5f, 0.8f}) {
@@ -150,7 +150,7 @@ void World::_gather_buildings() {
 
     for (int i = 0; i < int(L.lots.size()); ++i) {
         const Layout::Lot& lot = L.lots[i];
-        const Vec2 u{std::sin(lot.a), std::cos(lot.a)}, v{u.y, -u.x};
+        const Vec2 u{std::sin(lot.a), std::cos(lot.a)}, v = left_of(u);
         if (lot.h <= 0 || lot.model.empty()) {
             yard_lots.push_back({{lot.c.x, 0, lot.c.y}, u, v, lot.d, lot.w, i, lot.dist});
             continue;

@@ -85,7 +85,7 @@ World::Wall World::shop_wall(float x, float z, float a) const {
             const bool across = side.name[1] == 'x';
             const Vec2 n = (across ? house.v : house.u) * (side.name[0] == '-' ? -1.0f : 1.0f);
             if (dot(n, out) < 0.97f) continue;
-            const Vec2 middle{house.x, house.z}, t{n.y, -n.x};    // up x n
+            const Vec2 middle{house.x, house.z}, t = left_of(n);    // up x n
             const Vec2 base = middle + n * std::abs(side.d);
             const float gap = dot(Vec2{x, z} - base, n), u = dot(Vec2{x, z} - base, t);
             if (gap < -1.5f || gap > 2.6f) continue;

@@ -92,7 +92,7 @@ std::string World::district_at(float x, float z) const {
 
 bool World::is_terrain(const Body* body, const Shape* shape) { return body && shape && shape->solid.form == Solid::HEIGHTS; }
 
-bool World::hides(Vec3 eye, Vec3 at) const { return !los({eye.x, eye.z}, {at.x, at.z}) && physics::ray(eye, at, C::L_WORLD); }
+bool World::hides(Vec3 eye, Vec3 at) const { return !los(xz(eye), xz(at)) && physics::ray(eye, at, C::L_WORLD); }
 
 bool World::los(Vec2 a, Vec2 b) const {
     const float far = length(b - a);

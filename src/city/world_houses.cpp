@@ -117,7 +117,7 @@ void World::_hide_behind_houses() {
         for (const std::vector<float>& block : inside->at(house.model)) {
             if (block.size() != 5) continue;
             const Vec3 at = house.xf * Vec3{block[0], block[4] - UNDER_THE_ROOF, block[1]}, along = house.xf.basis.x;
-            view::blinds.push_back({{at.x, at.z}, unit(Vec2{along.x, along.z}), Vec2{block[2], block[3]} / 2, at.y});
+            view::blinds.push_back({xz(at), unit(xz(along)), Vec2{block[2], block[3]} / 2, at.y});
         }
     }
 }

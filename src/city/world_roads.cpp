@@ -13,8 +13,6 @@ constexpr float CELL = 32;    // m
 
 std::pair<int, int> cell(Vec2 p) { return {int(std::floor(p.x / CELL)), int(std::floor(p.y / CELL))}; }
 
-Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
-
 float cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 
 // The point that lies so far along a line, and the direction there.
@@ -48,7 +46,7 @@ float World::edge_angle_at(int edge, int node) const {
     const size_t two_on = std::min(size_t(2), pts.size() - 1);
     const bool from_a = edges[edge].a == node;
     const Vec2 way = from_a ? pts[two_on] - pts.front() : pts[pts.size() - 1 - two_on] - pts.back();
-    return std::atan2(way.x, way.y);
+    return heading_of(way);
 }
 
 const std::vector<float>& World::graph_dist(int target) const {

@@ -62,7 +62,7 @@ TEST_F(WorldTest, LanesKeepRightAndOnTheRoad) {
 
     const Layout::Edge& edge = city().edges.front();
     const Vec2 way = unit(edge.pts[1] - edge.pts[0]), out = city().lane(0, 0)[0] - edge.pts[0];
-    EXPECT_GT(dot(out, Vec2{-way.y, way.x}), 0) << "to the right of the way, seen from above with z down";
+    EXPECT_GT(dot(out, right_of(way)), 0) << "to the right of the way, seen from above with z down";
 }
 
 TEST_F(WorldTest, WaysLeadThroughTown) {

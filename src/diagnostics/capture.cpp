@@ -238,7 +238,7 @@ void Capture::seat(Car& car) {
 }
 
 void Capture::clear(Vec2 around, float cars, float people) {
-    const auto within = [&](const Node& one, float far) { return length(Vec2{one.position.x, one.position.z} - around) < far; };
+    const auto within = [&](const Node& one, float far) { return length(xz(one.position) - around) < far; };
     for (Car* car : alive(std::vector(game.cars)))
         if (within(*car, cars)) game.traffic._remove_car(car);
     for (Ped* ped : alive(game.peds))
@@ -257,8 +257,8 @@ Humanoid* Capture::body(const std::string& kind, float height, const std::string
 
 // ---- places
 
-float Capture::Street::heading() const { return std::atan2(way.x, way.y); }
-Vec2 Capture::start() const { return {world->start_pos.x, world->start_pos.z}; }
+float Capture::Street::heading() const { return heading_of(way); }
+Vec2 Capture::start() const { return xz(world->start_pos); }
 
 Vec2 Capture::_district(std::string_view wanted) const {
     for (const auto& [label, at] : world->district_labels)
@@ -275,7 +275,7 @@ Capture::Street Capture::_street_view(Vec2 centre, float radius) const {
             const Vec2 at = edge.pts[i], t = unit(edge.pts[i + 1] - edge.pts[i - 1]);
             if (length(at - centre) > radius) continue;
             for (const Vec2 way : {t, -t}) {
-                const Vec2 right{-way.y, way.x};
+                const Vec2 right = right_of(way);
                 float score = -0.01f * length(at - centre);
                 for (int k = 1; k <= 7; ++k) {
                     const Vec2 there = at + way * float(9 * k);
@@ -307,7 +307,7 @@ Capture::Rig Capture::_shot_road() {
     float most = -1;
     for (const Layout::Edge& edge : world->edges) {
         if (edge.pts.size() < 2) continue;
-        const Vec2 a = edge.pts.front(), way = edge.pts.back() - a, middle = a + way * 0.5f, right = unit(Vec2{-way.y, way.x});
+        const Vec2 a = edge.pts.front(), way = edge.pts.back() - a, middle = a + way * 0.5f, right = unit(right_of(way));
         const float straight = length(way);
         if (length(middle - start()) > 220 || straight < 40 || straight / std::max(1.0f, edge.len) < 0.97f) continue;
         bool dry = true;

@@ -54,7 +54,7 @@ public:
     Humanoid* body(const std::string& kind, float height, const std::string& holds, Vec3 at, float heading);
 
     // Places that suit any city
-    struct Street { Vec2 at, way{0, 1}; float width = 10; Vec2 right() const { return {-way.y, way.x}; } float heading() const; };
+    struct Street { Vec2 at, way{0, 1}; float width = 10; Vec2 right() const { return right_of(way); } float heading() const; };
     Street _street_view(Vec2 centre, float radius = 260) const;          // straight, with houses on both sides
     Street _road_view(Vec2 centre, float least_width = 9) const;
     struct Rig { Vec3 middle, way, side, end; float width = 10; };

@@ -62,7 +62,7 @@ Task still_street(Capture& c) {                  // qk_street1 to 3
     const Capture::Street s = c._street_view(which == '1' ? c.start() : c._district(which == '2' ? "Salsa Quarter" : "Neon Point"));
     const Vec2 from = s.at + s.right() * (s.width / 2 - 1.2f), to = s.at + s.way * 45 + s.right() * (s.width / 2 + 4);
     const Vec3 e = c.ground(from, 1.7f), stands = c.world->free_ground(flat(s.at + s.way * 9 + s.right() * (s.width / 2 + 1.5f)), 6);
-    c.stand({stands.x, stands.z}, s.heading());
+    c.stand(xz(stands), s.heading());
     c.look(e, {to.x, e.y - 1.7f + 4, to.y});
     say("QK shot %s eye (%g, %g, %g) w %g", c.name.c_str(), double(e.x), double(e.y), double(e.z), double(s.width));
     co_return;
@@ -85,9 +85,9 @@ Task beach(Capture& c) {
         }
     }
     c.expect(nearest < 1e8f, "no beach with open sea before it");
-    const Vec2 u{out.y, -out.x}, e = shore - out * 22 + u * 40;
+    const Vec2 u = left_of(out), e = shore - out * 22 + u * 40;
     const Vec3 stands = c.world->free_ground(flat(e - u * 7), 5, true);
-    c.stand({stands.x, stands.z}, std::atan2(-u.x, -u.y));
+    c.stand(xz(stands), heading_of(-u));
     const float g = c.ground(e).y;
     c.look({e.x, g + 1.8f, e.y}, flat(e - u * 60 + out * 50) + UP * (g + 2));
     say("QK shot beach %s sea dir (%g, %g)", unattended::text({e.x, g + 1.8f, e.y}).c_str(), double(out.x), double(out.y));
@@ -104,7 +104,7 @@ Task from_the_sea(Capture& c) {
             break;
         }
     }
-    c.look(flat(at + sea * 330 + Vec2{sea.y, -sea.x} * 120) + UP * 190, flat(at));
+    c.look(flat(at + sea * 330 + left_of(sea) * 120) + UP * 190, flat(at));
     view::air.thick_fog = 0;
     view::air.fog *= 0.25f;
     c.eye().far = 2500;
@@ -118,8 +118,8 @@ Task palm(Capture& c) {
     const Vec2 at = *std::min_element(all.begin(), all.end(), [&](Vec2 a, Vec2 b) { return length(a - c.start()) < length(b - c.start()); });
     const Vec2 d = length(c.start() - at) < 0.5f ? Vec2{1, 0} : unit(c.start() - at);
     const Vec3 stands = c.world->free_ground(flat(at + d * 1.6f), 4, true), foot = c.ground(at);
-    c.stand({stands.x, stands.z}, std::atan2(-d.x, -d.y));
-    c.look(foot + flat(d * 8.5f + Vec2{d.y, -d.x} * 3) + UP * 1.9f, foot + UP * 4.2f);
+    c.stand(xz(stands), heading_of(-d));
+    c.look(foot + flat(d * 8.5f + left_of(d) * 3) + UP * 1.9f, foot + UP * 4.2f);
     say("QK palm (%g, %g) player %s", double(at.x), double(at.y), unattended::text(stands).c_str());
 }
 
@@ -192,7 +192,7 @@ Task corners(Capture& c) {
         if (best < 0) continue;
         std::vector<Way>& here = ways[size_t(best)];
         std::sort(here.begin(), here.end(), [](const Way& a, const Way& b) { return std::atan2(a.dir.y, a.dir.x) < std::atan2(b.dir.y, b.dir.x); });
-        const Vec2 at = c.world->nodes[size_t(best)], a = here[0].dir, b = here[1].dir, sum = a + b, way = length(sum) < 0.1f ? Vec2{-a.y, a.x} : unit(sum);
+        const Vec2 at = c.world->nodes[size_t(best)], a = here[0].dir, b = here[1].dir, sum = a + b, way = length(sum) < 0.1f ? right_of(a) : unit(sum);
         const float phi = std::atan2(a.x * b.y - a.y * b.x, dot(a, b));
         const Vec2 corner = at + way * ((std::max(here[0].width, here[1].width) / 2 + 4) / std::max(std::sin(phi / 2), 0.35f));
         const Vec3 g = c.ground(corner);
@@ -201,7 +201,7 @@ Task corners(Capture& c) {
             const Vec3 up = g + flat(way * 9) + UP * 14;
             const bool within = bool(physics::ray(up + UP * 100, up, C::L_WORLD));     // a tall house: from over the street, then
             if (above) c.look(within ? g - flat(way * 13) + UP * 14 : up, g - flat(way * 2));
-            else c.look(g + flat(way * 7 + Vec2{-way.y, way.x} * 3) + UP * 2.6f, g - flat(way * 4));
+            else c.look(g + flat(way * 7 + right_of(way) * 3) + UP * 2.6f, g - flat(way * 4));
             co_await next_frame(22);
             co_await c.chk_save(format("corner_%d", k++));
         }
@@ -228,7 +228,7 @@ Task spots(Capture& c) {                         // qk_zig
     c.hour(16.5f);
     int k = 0;
     for (const Spot& spot : all) {
-        const Vec2 d = spot.way, u{d.y, -d.x};
+        const Vec2 d = spot.way, u = left_of(d);
         const Vec3 g = c.ground(spot.at);
         c.stand(spot.at - d * 40, 0);
         c.look(g + flat(d * 3 - u * 7) + UP * 3.6f, g + flat(u * 4 - d));

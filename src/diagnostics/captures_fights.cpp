@@ -55,7 +55,7 @@ Task freeze_frame(Capture& c) {
         c.look(eye, p + f * 0.9f + UP * (is("tb_launch") ? 1.5f : 1.05f));
         if (c.game.shot_freeze) continue;
         for (size_t k = 1; k < foes.size(); ++k)         // whoever steps before the lens goes to the far side
-            if (length(level(foes[k]->position - eye)) < 3) foes[k]->_stand_at(Vec2{2 * p.x - eye.x, 2 * p.z - eye.z} + Vec2{f.x, f.z} * (2.0f + float(k)));
+            if (length(level(foes[k]->position - eye)) < 3) foes[k]->_stand_at(Vec2{2 * p.x - eye.x, 2 * p.z - eye.z} + xz(f) * (2.0f + float(k)));
         const std::string_view clip = combat.cur ? combat.cur->clip : "";
         if (c.frame > 8 && c.frame % 3 == 0) {
             if (is("tb_combo")) combat.press('L');
@@ -132,7 +132,7 @@ Task moves(Capture& c) {
         const char* const with = swing < 0 ? "" : swing < 4 ? "bat" : "katana";
         player.select_weapon(swing < 0 ? 0 : swing < 4 ? 1 : 12);
         for (int i = 0; i < 30; ++i) look(), co_await next_frame();          // until it is drawn
-        c.clear({player.position.x, player.position.z}, 0, 8);               // whoever passes by would be struck instead
+        c.clear(xz(player.position), 0, 8);               // whoever passes by would be struck instead
         set_before(c, *foe, 1.15f);
         const float before = foe->hp;
         const Vec3 stood = foe->position;
@@ -189,7 +189,7 @@ Task knocked_back(Capture& c) {
         for (const float far : {1.5f, 3.0f, 4.5f})
             for (int k = 0; k < 8; ++k)
                 if (const Vec2 at = p + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * far; !c.world->is_walkable(at.x, at.y)) return false;
-        return std::none_of(all.begin(), all.end(), [&](const Ped* one) { return length(Vec2{one->position.x, one->position.z} - p) < 10; });
+        return std::none_of(all.begin(), all.end(), [&](const Ped* one) { return length(xz(one->position) - p) < 10; });
     };
     for (float x = -60; x <= 60; x += 4)
         for (float z = -60; z <= 60 && all.size() < 6; z += 4)
@@ -326,7 +326,7 @@ Task bail_out(Capture& c) {
     const auto& edge = c.world->edges[size_t(c.world->adj[size_t(node)].front())];
     const Vec2 from = c.world->nodes[size_t(node)], to = c.world->nodes[size_t(edge.a == node ? edge.b : edge.a)];
     c.clear(from, 60);
-    Car* const car = c.park("sedan", from, std::atan2(to.x - from.x, to.y - from.y), {1, 0.23f, 0.42f});
+    Car* const car = c.park("sedan", from, heading_of(to - from), {1, 0.23f, 0.42f});
     c.seat(*car);
     c.as_player();
     Player& player = *c.game.player;

@@ -78,7 +78,7 @@ Task hold(Capture& c) {                          // qk_hold: idle and aimed, fro
         co_await c.chk_save(format("hold_arm_%d", j));
     }
     player.force_aim = false;
-    c.clear({s.q.x, s.q.z}, 40);                 // nobody brakes for these two
+    c.clear(xz(s.q), 40);                 // nobody brakes for these two
     Humanoid* const who[] = {c.body("tb_police", 1.82f, "rifle", s.q + s.rt * 2.6f + s.fw * 0.6f, s.base), c.body("tb_gang", 1.82f, "smg", s.q - s.rt * 2.6f + s.fw * 0.6f, s.base)};
     for (const bool aimed : {false, true})
         for (int k = 0; k < 2; ++k) {
@@ -108,7 +108,7 @@ Task hold_from_four_sides(Capture& c) {          // qk_hold2
         }
     }
     player.force_aim = false;
-    c.clear({s.q.x, s.q.z}, 40);                 // nobody brakes for these two
+    c.clear(xz(s.q), 40);                 // nobody brakes for these two
     Humanoid* const who[] = {c.body("tb_police", 1.82f, "rifle", s.q + s.rt * 5, s.base), c.body("tb_gang", 1.82f, "smg", s.q - s.rt * 5, s.base)};
     for (int i = 0; i < 20; ++i) {
         for (Humanoid* one : who) aims(*one, s.fw, true, 0.1f);
@@ -188,7 +188,7 @@ Task grips(Capture& c) {                         // qk_grip694
     const auto chars = _g694_list("G694_CHARS", G694_CHARS);
     const auto guns = _g694_list("G694_GUNS", G694_GUNS), states = _g694_list("G694_STATES", G694_STATES);
     const Vec3 aside = s.q - s.fw * 25 - s.rt * 25;
-    c.stand({aside.x, aside.z}, s.base);
+    c.stand(xz(aside), s.base);
     std::vector<Humanoid*> bodies;
     for (const auto& [kind, height] : chars) bodies.push_back(c.body(kind, height, "none", s.q, s.base));
     for (const std::string_view gun : guns)
@@ -198,7 +198,7 @@ Task grips(Capture& c) {                         // qk_grip694
             for (size_t j = 0; j < bodies.size(); ++j) {
                 const Vec3 home = s.q + s.fw * ((float(j) - float(bodies.size() - 1) / 2) * 3.6f) + s.rt;
                 bodies[j]->set_weapon(gun);
-                bodies[j]->position = c.ground({home.x, home.z}, 0.02f);
+                bodies[j]->position = c.ground(xz(home), 0.02f);
                 bodies[j]->pose->aim_w = 0;
             }
             int h = 0;
@@ -213,7 +213,7 @@ Task grips(Capture& c) {                         // qk_grip694
                     body->move_local = {0, body->speed};
                     body->pose->set_speed(body->speed);
                     const Vec3 next = body->position + s.fw * (body->speed / 60);
-                    if (walks) body->position = c.ground({next.x, next.z}, 0.02f);
+                    if (walks) body->position = c.ground(xz(next), 0.02f);
                 }
                 ++h;
             };
@@ -257,7 +257,7 @@ Task line_up(Capture& c) {
         {"tb_swat2", "rifle"}, {"tb_nico", "none"}, {"tb_deacon", "none"}, {"tb_roxy", "none"}, {"tb_tolv", "none"}};
     const Stage s = set_stage(c, 30, 20);
     const Vec3 aside = s.q - s.fw * 30;
-    c.stand({aside.x, aside.z}, s.base);
+    c.stand(xz(aside), s.base);
     int i = 0;
     for (const auto& one : WHO) {
         const std::string_view kind = one.kind;
@@ -272,7 +272,7 @@ Task line_up(Capture& c) {
         co_await c.chk_save(back ? "lineup_back" : "lineup_front");
     }
     for (int k = 0; k < 3; ++k) {
-        c.clear({s.q.x, s.q.z}, 40);             // whoever drives there sees no people in them
+        c.clear(xz(s.q), 40);             // whoever drives there sees no people in them
         const Vec3 a = s.q + s.rt * (7.7f * float(k - 1)) + UP * 1.1f;
         c.look(a + s.fw * 6.2f + UP * 0.3f, a);
         co_await next_frame(29);
@@ -286,7 +286,7 @@ Task head_test(Capture& c) {
                                         "tb_business", "tb_biz_w",  "tb_gang",      "tb_street", "tb_police", "tb_swat",  "tb_swat2",   "tb_tolv"};
     const Vec2 beach = c._district("Coral Beach");
     const Vec3 spot = c.world->free_ground({beach.x, 0, beach.y}, 30, true);
-    const Vec2 at{spot.x, spot.z};
+    const Vec2 at = xz(spot);
     c.stand(at + Vec2{70, 0}, 0);
     auto others = std::exchange(c.game.peds, {});
     std::string report;
@@ -339,7 +339,7 @@ Task walk_round(Capture& c) {                    // qk_roxyvid
     player.select_weapon(0);
     Vec3 o = player.position, eye, look_at;
     for (int f = 1; f <= 720 && c.frame < c.last; ++f) {
-        if (f < 600) c.stand({s.q.x, s.q.z}, s.base);
+        if (f < 600) c.stand(xz(s.q), s.base);
         o = lerp(o, player.position, f == 1 ? 1 : 0.15f);
         Vec3 e, at;
         if (f < 240) {
@@ -371,7 +371,7 @@ Task gait(Capture& c) {                          // qk_walk692: a walk and a run
     const Stage s = set_stage(c, 40, 30);
     Player& player = *c.game.player;
     const Vec3 back = s.q - s.fw * 6;
-    c.stand({back.x, back.z}, s.base);
+    c.stand(xz(back), s.base);
     player.force_inp = {0, 1};
     for (const bool runs : {false, true}) {
         player.force_sprint = runs;

@@ -82,7 +82,7 @@ Task standing(Capture& c) {                      // tb_peds: every second one wa
     ready(c);
     const std::vector<Ped*> all = crowd(c);
     for (size_t i = 1; i < all.size(); i += 2) {
-        const Vec2 p{all[i]->position.x, all[i]->position.z};
+        const Vec2 p = xz(all[i]->position);
         all[i]->path = {p, p + Vec2{0, 30}};
         all[i]->base_spd = all[i]->spd = 1.4f;
         all[i]->pause_t = 0;
@@ -156,9 +156,9 @@ Task lamp(Capture& c) {                          // kicked until it falls and go
     if (which < 0) co_return;
     Player& player = *c.game.player;
     const Breakables::Item& item = Breakables::I->items[size_t(which)];
-    const Vec3 l = item.base, a{-0.7071f, 0, -0.7071f}, s{-a.z, 0, a.x};
-    c.clear({l.x, l.z}, 12, 15);
-    c.stand({l.x - a.x * 1.3f, l.z - a.z * 1.3f}, std::atan2(a.x, a.z));
+    const Vec3 l = item.base, a{-0.7071f, 0, -0.7071f}, s = right_of(a);
+    c.clear(xz(l), 12, 15);
+    c.stand({l.x - a.x * 1.3f, l.z - a.z * 1.3f}, heading_of(a));
     c.look(l + s * 5.5f - a * 2 + UP * 1.8f, l + UP * 1.6f);
     const auto tell = [&] {
         std::string out;
@@ -213,7 +213,7 @@ Task hands(Capture& c) {                         // tb_hands looks his gun over,
     for (; c.frame < c.last; co_await next_frame()) {
         const Node* const gun = player.hum->pose->held.get();
         if (!gun) continue;
-        const Vec3 g = gun->world_place().origin, f = C::fwd(player.heading), r{-f.z, 0, f.x};
+        const Vec3 g = gun->world_place().origin, f = C::fwd(player.heading), r = right_of(f);
         c.look(g + f * 0.6f - r * 0.32f + UP * 0.1f, g - f * 0.05f);
         if (aims ? c.frame >= 30 : player.hum->pose->inspect_t > 1) c.ends_in(1);
     }
@@ -249,7 +249,7 @@ Task down_the_street(Capture& c) {               // tb_street, tb_palm, tb_curb,
     const auto& palms = c.world->palm_pts;
     c.expect(!palms.empty(), "no palm");
     if (palms.empty()) co_return;
-    const Vec2 here{p.x, p.z}, at = *std::min_element(palms.begin(), palms.end(), [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); });
+    const Vec2 here = xz(p), at = *std::min_element(palms.begin(), palms.end(), [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); });
     const Vec2 d = length(here - at) < 0.5f ? Vec2{1, 0} : unit(here - at);
     const Vec3 g = c.ground(at);
     c.look(g + Vec3{7.5f * d.x, 1.8f, 7.5f * d.y}, g + UP * 3.4f);

@@ -30,7 +30,6 @@ namespace {
 constexpr Color PINK{1, 0.23f, 0.42f}, TEAL{0.18f, 0.77f, 0.71f};
 
 Vec3 flat(Vec2 v) { return {v.x, 0, v.y}; }
-Vec2 plan(Vec3 v) { return {v.x, v.z}; }
 
 // The nearest house round a place, and the way to it.
 struct Wall { Vec2 way{0, 1}; float far = -1; };
@@ -86,7 +85,7 @@ Task check(Capture& c) {                         // qk_check
 
     player.exit_car(true);
     const Vec3 stands = c.world->free_ground(flat(p + t * 12 + n * (w / 2 + 2)), 6);
-    c.stand(plan(stands), s.heading());
+    c.stand(xz(stands), s.heading());
     c.game.crime.add_crime(2.5f, 2, true);
     c.game.police._deploy_cops(*unit);
     see(p + t * 2 + n, 2, p + t * 11 - n, 1.1f);
@@ -123,20 +122,20 @@ Task check(Capture& c) {                         // qk_check
     const Vec3 left{std::cos(base), 0, -std::sin(base)}, ahead{std::sin(base), 0, std::cos(base)};
     for (int i = 0; i < 7; ++i) {
         for (int k = 0; k < 13; ++k) {
-            c.stand(plan(q), base + POSES[i].x);
+            c.stand(xz(q), base + POSES[i].x);
             player.cam_pitch = POSES[i].y;
             c.look(q + left * 2.6f + ahead * 1.2f + UP * 1.6f, q + UP * 1.25f + ahead * 0.4f);
             co_await next_frame();
         }
         co_await picture(format("arm_%d", i).c_str());
     }
-    const Wall wall = wall_near(c, plan(q), 59);
+    const Wall wall = wall_near(c, xz(q), 59);
     say("CHK wall dist %g", double(wall.far));
     if (wall.far > 0) {
-        c.stand(plan(q) + wall.way * (wall.far - 0.75f), std::atan2(wall.way.x, wall.way.y));
+        c.stand(xz(q) + wall.way * (wall.far - 0.75f), heading_of(wall.way));
         const Vec3 at = player.position, d = flat(wall.way);
         player.cam_pitch = 0;
-        c.look(at + Vec3{d.z, 0, -d.x} * 2.4f - d * 1.2f + UP * 1.6f, at + UP * 1.3f);
+        c.look(at + left_of(d) * 2.4f - d * 1.2f + UP * 1.6f, at + UP * 1.3f);
         co_await next_frame(15);
         co_await picture("arm_wall");
     }
@@ -200,7 +199,7 @@ Task gun(Capture& c) {                           // qk_gun
     c.expect(wall.far > 0, "no house near the street");
     say("CHK blast wall dist %g", double(wall.far));
     if (wall.far < 0) co_return;
-    const Vec2 house = p + wall.way * wall.far, blast = house - wall.way * 2.5f, aside{wall.way.y, -wall.way.x};
+    const Vec2 house = p + wall.way * wall.far, blast = house - wall.way * 2.5f, aside = left_of(wall.way);
     c.stand(p - t * 30, base);
     int chips = 0;
     for (int k = 0; k < 40 && chips < 6; ++k) {             // some go through windows, or past the corner
@@ -303,7 +302,7 @@ Task touch_test(Capture& c) {
     c.expect(left.loaded < before.loaded, "no shot");
 
     player.select_weapon(0);
-    Car* const car = c.park("sedan", plan(player.position) + Vec2{-2.2f, 0}, 0, PINK);
+    Car* const car = c.park("sedan", xz(player.position) + Vec2{-2.2f, 0}, 0, PINK);
     player.position = car->position + Vec3{2.2f, 0.3f, 0};
     co_await next_frame(5);
     co_await press(c, 3, "enter", 2);
@@ -338,7 +337,7 @@ Task touch_overlay(Capture& c) {                 // qk_touch
     c.hour(16);
     co_await c.until(69);
     co_await c.chk_save("touch_foot");
-    Car* const car = c.park("sedan", plan(c.game.player->position) + Vec2{2, 0}, 0, PINK);
+    Car* const car = c.park("sedan", xz(c.game.player->position) + Vec2{2, 0}, 0, PINK);
     c.seat(*car);
     co_await next_frame(60);
     co_await c.chk_save("touch_car");

@@ -40,7 +40,6 @@ constexpr Color PINK{1, 0.23f, 0.42f}, TEAL{0.18f, 0.77f, 0.71f}, YELLOW{1, 0.82
 
 using unattended::text;
 
-Vec2 plan(Vec3 v) { return {v.x, v.z}; }
 void tap(Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); }
 
 // ---- on foot
@@ -62,10 +61,10 @@ Task on_the_move(Capture& c) {                   // batswing, runbare, walkgun, 
 Task parkour(Capture& c) {
     Player& player = *c.game.player;
     const Vec3 at = c.world->free_ground(c.world->start_pos + Vec3{12, 0, -18}, 20);
-    c.stand(plan(at), PI);
+    c.stand(xz(at), PI);
     player.cam_yaw = 0;
     player.shot_fwd = player.force_sprint = true;
-    const Vec3 foot = c.ground(plan(at) - Vec2{0, 9});
+    const Vec3 foot = c.ground(xz(at) - Vec2{0, 9});
     Body* const wall = c.game.add<Body>("Wall");
     wall->position = foot + UP * 0.5f;
     wall->add_shape("", Solid::box({3, 1, 0.4f}));
@@ -88,7 +87,7 @@ Task runs_by(Capture& c) {                           // --front, --sprint
     c.clear(s.at, 60);
     player.shot_fwd = true, player.force_sprint = run::flag("--sprint");
     player.hum->pose->measure_on = true;
-    const Vec3 d{s.way.x, 0, s.way.y}, r{-d.z, 0, d.x};
+    const Vec3 d{s.way.x, 0, s.way.y}, r = right_of(d);
     struct Legs {                                // m apart
         Vec3 sum;
         float most = 0;
@@ -159,14 +158,14 @@ Task line_up(Capture& c) {                       // aircraft, vehicles, carshow_
 Task kerbside(Capture& c) {
     const Capture::Rig r = c._shot_road();
     const Vec3 k = r.middle + r.side * (r.width / 2 - 1.3f);
-    c.clear(plan(k), 40, 12);
+    c.clear(xz(k), 40, 12);
     Player& player = *c.game.player;
     std::vector<Car*> cars;
     if (c.name != "throw") {
         constexpr std::pair<const char*, Color> ROW[] = {{"convertible", PINK}, {"sedan", TEAL}, {"sports", YELLOW}, {"taxi", YELLOW}, {"police", {0, 0, 0}}, {"van", {0.96f, 0.95f, 0.87f}}};
         for (int i = 0; i < 6; ++i) {
             const Vec3 at = k + r.way * (-15.5f + 6.2f * float(i));
-            cars.push_back(c.park(ROW[i].first, plan(at), std::atan2(-r.way.x, -r.way.z), ROW[i].second));
+            cars.push_back(c.park(ROW[i].first, xz(at), heading_of(-r.way), ROW[i].second));
         }
     }
     if (c.name == "night") {                     // driving, as far as their lamps know
@@ -186,7 +185,7 @@ Task kerbside(Capture& c) {
     if (c.name == "throw") {
         c.look(k - r.way * 14 - r.side * 9 + UP * 3.5f, k + UP);
         arm(c);
-        c.stand(plan(k - r.way * 4), r.way.x == 0 && r.way.z == 0 ? 0 : std::atan2(r.way.x, r.way.z));
+        c.stand(xz(k - r.way * 4), r.way.x == 0 && r.way.z == 0 ? 0 : heading_of(r.way));
         co_await c.until(3);
         player.select_weapon(5);
         c.game.boom->throw_("grenade", player.position + UP * 1.5f, r.way * 7 + UP * 4, &player);
@@ -315,7 +314,7 @@ Task steering(Capture& c) {                      // steertest_KIND: how sharply 
     if (mark == c.world->L.marks.end()) co_return;
     const Vec2 a = mark->pts.front(), way = unit(mark->pts.back() - a);
     c.clear(a + way * 150, 200, 200);
-    Car* const car = c.park(kind, a + way * 30, std::atan2(way.x, way.y), PINK);
+    Car* const car = c.park(kind, a + way * 30, heading_of(way), PINK);
     c.seat(*car);
     const auto go = [&](Pedals pedals) {
         Car::touch_in = pedals;
@@ -324,9 +323,9 @@ Task steering(Capture& c) {                      // steertest_KIND: how sharply 
     Car::legacy_bike_steer = legacy;
     constexpr float TICK = 1 / 60.0f, GRAVITY = 22, ROOM = 90;   // s; m/s²; m for the turn
     for (const float target : {15.0f, 25.0f, 38.0f}) {
-        car->position = c.ground(a + way * 30), car->heading = std::atan2(way.x, way.y);
+        car->position = c.ground(a + way * 30), car->heading = heading_of(way);
         car->spd = car->lat = car->yaw_w = 0;
-        const auto left = [&] { return length(mark->pts.back() - plan(car->position)); };        // m of the runway
+        const auto left = [&] { return length(mark->pts.back() - xz(car->position)); };        // m of the runway
         for (float t = 0; t < 12 && car->spd < target && left() > ROOM; t += TICK) go({1, 0, false}), co_await next_tick();
         std::vector<float> turns;
         for (float t = 0; t < 2; t += TICK) go({0.35f, 1, false}), co_await next_tick(), turns.push_back(std::abs(car->yaw_w));

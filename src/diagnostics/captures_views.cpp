@@ -56,7 +56,6 @@ constexpr View VIEWS[] = {
 };
 
 Vec3 flat(Vec2 v) { return {v.x, 0, v.y}; }
-Vec2 plan(Vec3 v) { return {v.x, v.z}; }
 
 // What a capture does that finds nothing to look at: the start, and a word about it.
 void found_none(Capture& c, const char* what) {
@@ -128,7 +127,7 @@ Task coast(Capture& c) {
     std::vector<float> at = numbers_of(run::option("--at=").value_or(""));
     if (at.size() < 4) at = {-72.67f, 577.84f, 0.9701f, 0.2425f};
     const Vec3 q{at[0], 0, at[1]}, n = unit(Vec3{at[2], 0, at[3]}), t = cross(n, UP);
-    c.stand(plan(q - n * 6), 0);
+    c.stand(xz(q - n * 6), 0);
     if (at.size() >= 6) c.look(q - n * at[5] + t * 4 + UP * at[4], q + n * 6 - t * 6);
     else if (at.size() == 5) c.look(q + UP * at[4], q);
     else c.look(q + n * 16 + t * 10 + UP * 2.2f, q - t * 12 + UP * 0.5f);
@@ -179,8 +178,8 @@ Task vehicle_close(Capture& c) {
     const std::string rest = c.after("vclose_"), kind = rest.substr(0, rest.find('_'));
     const auto flag = [&](const char* word) { return rest.find(std::string("_") + word) != std::string::npos; };
     const Vec3 place = c.world->free_ground(c.world->start_pos + Vec3{9, 0, -14}, 10, true);
-    c.clear(plan(place), 0, 14);
-    Car* const car = c.park(kind, plan(place), 0.6f, kind == "heli" ? Color{0.165f, 0.184f, 0.416f} : Color{0.91f, 0.2f, 0.416f});
+    c.clear(xz(place), 0, 14);
+    Car* const car = c.park(kind, xz(place), 0.6f, kind == "heli" ? Color{0.165f, 0.184f, 0.416f} : Color{0.91f, 0.2f, 0.416f});
     const float far = kind == "heli" ? 11 : kind == "plane" ? 14 : kind == "glider" ? 12 : kind == "boat" ? 10 : 3.6f;
     float a = 0.6f + (flag("side") ? PI / 2 : flag("rear") ? 0.85f * PI : -0.8f);
     if (flag("door")) a = 1.05f;
@@ -234,7 +233,7 @@ Task shore_close(Capture& c) {
     std::sort(edges.begin(), edges.end(), [&](const Edge& a, const Edge& b) { return length(a.at - c.start()) < length(b.at - c.start()); });
     const Edge& one = edges[std::min(size_t(7 * index_of(c)), edges.size() - 1)];
     const Vec2 t = unit(one.next - one.at);
-    Vec2 n{t.y, -t.x};
+    Vec2 n = left_of(t);
     if (!c.world->is_water(one.at.x + 3 * n.x, one.at.y + 3 * n.y)) n = -n;
     c.look(flat(one.at + n * 16 + t * 10) + UP * 5, flat(one.at) + UP * 0.5f, 55);
 }
@@ -261,7 +260,7 @@ Task quay_view(Capture& c) {
 Task store_close(Capture& c) {
     const Layout::Store* const one = least(c.world->L.stores, [&](const Layout::Store& s) { return length(s.p - c.start()); });
     if (!one) co_return found_none(c, "store");
-    const Vec3 n{std::sin(one->a), 0, std::cos(one->a)}, t{n.z, 0, -n.x}, at = c.ground(one->p);
+    const Vec3 n{std::sin(one->a), 0, std::cos(one->a)}, t = left_of(n), at = c.ground(one->p);
     c.look(at + n * 6.5f + t * 2.5f + UP * 1.7f, at + UP * 1.6f, 55);
 }
 
@@ -271,7 +270,7 @@ Task yard(Capture& c) {
         return c.name == "yardbig" ? -area - (y.tag == "open" ? 1000 : 0) : std::abs(area - (c.name == "yardmid" ? 250 : 45));
     });
     if (!one) co_return found_none(c, "yard");
-    const Vec3 at = c.ground(plan(one->centre));
+    const Vec3 at = c.ground(xz(one->centre));
     const float r = std::max(one->w, one->d);
     c.look(at + Vec3{0.8f * r + 4, 0.55f * r + 4, 0.6f * r + 4}, at, 55);
 }
@@ -345,7 +344,7 @@ Task shop(Capture& c) {
     const auto one = std::find_if(all.begin(), all.end(), [&](const Layout::Awning& a) { return a.name == wanted; });
     if (one == all.end() || one->b < 0) co_return found_none(c, wanted.c_str());
     const Vec3 out = flat(unit(one->p - c.world->L.lots[size_t(one->b)].c)), s = cross(UP, out), at = c.ground(one->p);
-    c.stand(one->p + plan(out) * 30, 0);
+    c.stand(one->p + xz(out) * 30, 0);
     c.look(at + out * 17 + s * 3 + UP * 3, at + UP * 7, 55);
 }
 

@@ -62,7 +62,7 @@ float Driver::_bends(const Car& car, float from) const {
         const float allowed = turn > 0.02f ? std::max(std::sqrt(GRIP * std::min(car.hd().mu_f, 1.1f) * APART / turn), SLOWEST) : fastest;
         pace = std::min(pace, std::sqrt(allowed * allowed + 2 * BRAKES * std::max(far - 6, 0.0f)));
     }
-    const float left = length(Vec2{car.position.x, car.position.z} - _end);
+    const float left = length(xz(car.position) - _end);
     return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
 }
 
@@ -81,7 +81,7 @@ bool Driver::_meets_somebody(const Car& car) const {
 void Driver::fixed_step(float dt) {
     Car* const car = game.player ? game.player->car.get() : nullptr;
     if (arrived || !car || !game.world || game.player->enter_t > 0) return;
-    const Vec2 here{car->position.x, car->position.z};
+    const Vec2 here = xz(car->position);
     took += dt;
     way += std::abs(car->spd) * dt;
     if (length(here - _end) < (_stops ? EXACTLY : THERE)) {
@@ -114,7 +114,7 @@ void Driver::fixed_step(float dt) {
     _side = _way.beside(*car, now, side, others) ? now.side - std::copysign(MAKES_ROOM, side - now.side) : side;      // nobody is cut off
 
     const Vec3 f = car->fwd();
-    const Vec2 forward{f.x, f.z}, right{-f.z, f.x};
+    const Vec2 forward = xz(f), right{-f.z, f.x};
     const Vec2 aim = _way.place(now.far + 5 + 0.5f * std::abs(car->spd), _side) - here;
     const float angle = std::atan2(dot(aim, right), dot(aim, forward));      // to the right
     float pace = std::min(_bends(*car, now.far), room);

@@ -11,7 +11,7 @@
 
 Ped* dummy(Capture& c, const std::string& kind, Vec2 at, float heading, float hit_points) {
     const Vec3 free = c.world->free_ground({at.x, 0, at.y}, 6, true);
-    const Vec2 p{free.x, free.z};
+    const Vec2 p = xz(free);
     Ped* const one = c.game.add<Ped>("Dummy")->setup_as(kind, c.world, {p, p}, 0, {.height = kind == "tb_brute" ? 1.95f : 1.8f});
     one->base_spd = one->spd = 0;
     one->pause_t = one->pause_in = one->chat_cd = one->react_cd = 999;
@@ -27,7 +27,7 @@ void set_before(Capture& c, Ped& one, float far) {
     const Player& player = *c.game.player;
     const Vec3 at = player.position + C::fwd(player.heading) * far;
     one.hp = 400, one.stun_t = one.down_t = one.air_y = one.air_v = 0, one.kv = {};
-    one.path = {{at.x, at.z}, {at.x, at.z}};
+    one.path = {xz(at), xz(at)};
     one._stand_at(one.path[0]);
     one._face(one.look_yaw = player.heading + PI);
     one._show_here();

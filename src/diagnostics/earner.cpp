@@ -103,12 +103,12 @@ Task Earner::work(const std::string& vehicle, int tries) {
     for (int k = 0; k < tries; ++k) {
         constexpr float ELSEWHERE = 150;         // m: where nothing burns any more
         const Vec3 last = game.player_world_pos();
-        Vec2 from{last.x, last.z}, to;
-        while (length(from - Vec2{last.x, last.z}) < ELSEWHERE) {
+        Vec2 from = xz(last), to;
+        while (length(from - xz(last)) < ELSEWHERE) {
             const std::vector<Vec2>& street = luck.pick(game.world->edges).pts;
             from = luck.pick(street), to = street.front() == from ? street.back() : street.front();
         }
-        co_await _sit(vehicle, {from.x, 0, from.y}, std::atan2(to.x - from.x, to.y - from.y));
+        co_await _sit(vehicle, {from.x, 0, from.y}, heading_of(to - from));
         const float begun = game.t;
         co_await tap(*this, Key::J);
         int level = 0;

@@ -54,7 +54,7 @@ int before_him(const World& world, Vec2 here, Vec2 ahead) {
 
 Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
     Search search{*game.world, {}};
-    for (const Car* unit : alive(game.police.units)) search.units.push_back({unit->position.x, unit->position.z});
+    for (const Car* unit : alive(game.police.units)) search.units.push_back(xz(unit->position));
     const int first = before_him(*game.world, here, ahead);
     return game.world->nodes[size_t(search.best(first, unit(game.world->nodes[size_t(first)] - here), CROSSINGS).next)];
 }

@@ -31,8 +31,6 @@ constexpr float IN_REACH = 3.3f;                 // m to a car
 constexpr float HURT = 45;                       // hit points: time to look after himself
 constexpr float RESPRAY = 250;                   // dollars
 
-Vec2 flat(Vec3 at) { return {at.x, at.z}; }
-
 struct ForRange { std::string_view gun; Key key; float to; };      // m: the farthest that it is good for
 constexpr ForRange GUNS_BY_RANGE[] = {{"rifle", Key::N9, 90}, {"smg", Key::N4, 35}, {"shotgun", Key::N8, 12}, {"pistol", Key::N3, 60}, {"shotgun", Key::N8, 40}};
 
@@ -64,7 +62,7 @@ bool Hands::_turn_to(Vec3 point) {
     const Player& player = *game.player;
     const Transform eye = player.cam->world_place();
     const Vec3 f = -unit(eye.basis.z), w = unit(point - eye.origin);
-    const float yaw = angle_between(std::atan2(f.x, f.z), std::atan2(w.x, w.z)), pitch = std::asin(w.y) - std::asin(f.y);
+    const float yaw = angle_between(heading_of(f), heading_of(w)), pitch = std::asin(w.y) - std::asin(f.y);
     const float a_pixel = game.mouse_sens * (player.aiming ? 0.55f : 1.0f), most = TURNS / 60;
     input::send({.kind = Event::MOTION, .moved = Vec2{-std::clamp(0.5f * yaw, -most, most), -std::clamp(0.5f * pitch, -most, most)} / a_pixel});
     return std::abs(yaw) < 0.03f && std::abs(pitch) < 0.05f;
@@ -105,11 +103,11 @@ Task Hands::walk(Vec3 to, float within) {
     _plan_t = 0;
     const Player& player = *game.player;
     while (!_stops() && !player.car.get() && length(level(to - player.position)) > within) {
-        const Vec2 here = flat(player.position);
+        const Vec2 here = xz(player.position);
         if ((_plan_t -= 1 / 60.0f) <= 0) {
             _plan_t = 1;
-            _way = length(flat(to) - here) < 12 || MissionRoute::_visible(*game.world, here, flat(to)) ? std::vector{here, flat(to)} : MissionRoute::build(*game.world, here, flat(to));
-            if (_way.size() < 2) _way = {here, flat(to)};
+            _way = length(xz(to) - here) < 12 || MissionRoute::_visible(*game.world, here, xz(to)) ? std::vector{here, xz(to)} : MissionRoute::build(*game.world, here, xz(to));
+            if (_way.size() < 2) _way = {here, xz(to)};
         }
         while (_way.size() > 1 && length(_way[0] - here) < 2.5f) _way.erase(_way.begin());
         _run_to(_way[0], 1 / 60.0f);
@@ -174,11 +172,11 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
     constexpr float CRAWLS = 6, BEYOND = 25;     // m/s; m: who rams drives on through him, until he is out of the traffic
     Driver& driver = _at_wheel();
     driver.fastest = 26;
-    driver.set_out(flat(target.get()->position));
+    driver.set_out(xz(target.get()->position));
     if (rams) driver.rams = target;
     while (!_stops() && target && target.get()->hp > 0 && !game.player_on_foot()) {
         const Car& ahead = *target.get();
-        driver.head_for(flat(ahead.position + unit(ahead.position - game.player_world_pos()) * (rams ? BEYOND : 0.0f)));
+        driver.head_for(xz(ahead.position + unit(ahead.position - game.player_world_pos()) * (rams ? BEYOND : 0.0f)));
         driver.arrived = false;
         const float far = length(ahead.position - game.player_world_pos());
         const bool stuck = far < AGAINST && std::abs(game.player->car.get()->spd) < 0.5f;
@@ -191,14 +189,14 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
 Task Hands::drive(Vec3 to, bool stops) {
     Driver& driver = _at_wheel();
     driver.fastest = pace;
-    if (!driver.set_out(flat(to), stops)) co_return;
+    if (!driver.set_out(xz(to), stops)) co_return;
     while (!_stops() && !driver.arrived && driver.took < 400 && game.player->car.get() && game.player->car.get()->hp > 0) co_await next_tick();
     driver.stop();
 }
 
 Task Hands::go(Vec3 to, float within) {
     while (!_stops() && length(level(to - game.player_world_pos())) > within) {
-        const MissionRoute::Anchor street = MissionRoute::_anchor(*game.world, flat(to));
+        const MissionRoute::Anchor street = MissionRoute::_anchor(*game.world, xz(to));
         const float far = length(level(to - game.player_world_pos()));
         if (game.player_on_foot() && far < RIDES_FROM) {
             co_await walk(to, within);
@@ -207,7 +205,7 @@ Task Hands::go(Vec3 to, float within) {
         } else {
             co_await drive(to, true);
             const float left = length(level(to - game.player_world_pos()));
-            if (!_stops() && left > within && (left < RIDES_FROM / 2 || !street || length(street.p - flat(game.player_world_pos())) < 8)) co_await get_out();
+            if (!_stops() && left > within && (left < RIDES_FROM / 2 || !street || length(street.p - xz(game.player_world_pos())) < 8)) co_await get_out();
         }
         co_await next_tick();
     }
@@ -285,7 +283,7 @@ Task Hands::fight(std::function<std::vector<Ped*>()> foes) {
         }
         if (!seen || far > 70) {
             hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
-            _run_to(flat(chest), 1 / 60.0f);
+            _run_to(xz(chest), 1 / 60.0f);
         } else {
             if (BulletTime::I && !BulletTime::I->slow() && BulletTime::I->energy > 0.6f && left.size() > 1) co_await tap(*this, Key::Z);
             const bool on = new_t > NOTICES && _turn_to(chest + errs), aside = int(burst / 0.9f) % 2 == 0;
@@ -315,7 +313,7 @@ Task Hands::shoot_up(Handle<Car> target) {
             co_await board(nullptr);
         } else if (!_sees(at + UP * TYRES - unit(at - game.player->position) * IN_FRONT, MUZZLE) && far > 5) {
             hold(Mouse::LEFT, false), hold(Mouse::RIGHT, false);
-            _run_to(flat(at), 1 / 60.0f);
+            _run_to(xz(at), 1 / 60.0f);
         } else {
             const bool armed = _take_gun(far), on = _turn_to(at + UP * TYRES + target.get()->fwd() * (target.get()->spd * far / 300));
             hold(Key::W, far > 30), hold(Key::SHIFT, false), hold(Key::A, false), hold(Key::D, false), hold(Key::S, far < 9);
@@ -338,9 +336,9 @@ Task Hands::lose_police() {
         if (garage) {
             co_await drive(garage->pad, true);
         } else {
-            const Vec2 here = flat(game.player_world_pos());
+            const Vec2 here = xz(game.player_world_pos());
             const auto& squares = game.world->br_centres;
-            const auto next = std::find_if(squares.begin(), squares.end(), [&](const Layout::Place& square) { return length(flat(square.pos) - here) > 350; });
+            const auto next = std::find_if(squares.begin(), squares.end(), [&](const Layout::Place& square) { return length(xz(square.pos) - here) > 350; });
             co_await drive(next == squares.end() ? game.world->start_pos : next->pos);
         }
         co_await next_tick();

@@ -172,14 +172,14 @@ Task LivingTrial::_jumps() {
     for (size_t i = 0; i < ramps.size(); ++i) {
         const Layout::Ramp& ramp = ramps[i];
         const Vec2 from = ramp.p - ramp.d * RUN_UP;
-        co_await _sit("sedan", {from.x, 0, from.y}, std::atan2(ramp.d.x, ramp.d.y));
+        co_await _sit("sedan", {from.x, 0, from.y}, heading_of(ramp.d));
         const int before = game.player->cash;
         const float begun = game.t;
         float in_air = 0, fastest = 0, lies = 0;
         while (game.t - begun < 12 && (in_air == 0 || _car.get()->air)) {
             const Car& car = *_car.get();
-            const Vec2 off = Vec2{car.position.x, car.position.z} - ramp.p;
-            const float aside = ramp.d.x * off.y - ramp.d.y * off.x, askew = angle_between(car.heading, std::atan2(ramp.d.x, ramp.d.y));      // to the right; to the left
+            const Vec2 off = xz(car.position) - ramp.p;
+            const float aside = ramp.d.x * off.y - ramp.d.y * off.x, askew = angle_between(car.heading, heading_of(ramp.d));      // to the right; to the left
             const float wanted = askew + std::clamp(0.05f * aside, -0.2f, 0.2f);
             hold(Key::W, true);
             hold(Key::A, !car.air && wanted > 0.02f), hold(Key::D, !car.air && wanted < -0.02f);

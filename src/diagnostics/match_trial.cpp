@@ -18,8 +18,6 @@ constexpr float IN_SIGHT = 40, PICKS_UP = 30;    // m
 constexpr float FISTS = 4;                       // m: without a gun he looks for one, unless somebody stands before him
 constexpr float FIRES_EVERY = 0.55f;             // s
 
-Vec2 plan(Vec3 at) { return {at.x, at.z}; }
-
 }  // namespace
 
 bool MatchTrial::read(const std::string& how) {
@@ -85,24 +83,24 @@ void MatchTrial::_play(ModeBR& match, float dt) {
     Vec2 to = match.next_c;
     float nearest = PICKS_UP;
     for (const auto& item : match.loot)
-        if (const float far = length(item->p2 - plan(player.position)); !item->taken && far < nearest && match.nav.open(item->p2)) nearest = far, to = item->p2;
+        if (const float far = length(item->p2 - xz(player.position)); !item->taken && far < nearest && match.nav.open(item->p2)) nearest = far, to = item->p2;
     _walk(match, to);
 }
 
 void MatchTrial::_walk(ModeBR& match, Vec2 to) {
     Player& player = *game.player;
-    const Vec2 here = plan(player.position);
+    const Vec2 here = xz(player.position);
     if ((_route_t -= 1 / 60.0f) <= 0) _way = match.nav.route(here, to), _route_t = 1;
     while (!_way.empty() && length(_way[0] - here) < 0.9f) _way.erase(_way.begin());
     if (_way.empty()) return;
-    player.cam_yaw = std::atan2(here.x - _way[0].x, here.y - _way[0].y);
+    player.cam_yaw = heading_of(here - _way[0]);
     player.force_inp = {0, 1};
     player.force_sprint = true;
 }
 
 bool MatchTrial::_fight(ModeBR& match, float dt) {
     Player& player = *game.player;
-    const Vec2 here = plan(player.position);
+    const Vec2 here = xz(player.position);
     const Fighter* foe = nullptr;
     float nearest = IN_SIGHT;
     for (const Fighter* one : alive(match.agents))
@@ -110,7 +108,7 @@ bool MatchTrial::_fight(ModeBR& match, float dt) {
     const bool armed = player.weapon() != "none";
     if (!foe || (!armed && nearest > FISTS)) return false;
     const Vec2 to = foe->pos2() - here;
-    player.cam_yaw = std::atan2(-to.x, -to.y), player.cam_pitch = -0.12f;
+    player.cam_yaw = heading_of(-to), player.cam_pitch = -0.12f;
     player.force_aim = armed;
     player.force_inp = {0, 0.85f};
     if ((_fire_t -= dt) <= 0) _fire_t = FIRES_EVERY;

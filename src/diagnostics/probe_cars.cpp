@@ -53,7 +53,7 @@ Task drown_test(Probe& p) {
     Player& player = *game.player;
     const auto spots = game.fleet.boat_spots;
     if (spots.empty()) co_return say("DROWNTEST no boat is moored"), p.expect(false, "no boat"), p.end();
-    const Vec2 e = spots[0].second, boat{spots[0].first.get()->position.x, spots[0].first.get()->position.z}, d = unit(boat - e), n{-d.y, d.x};
+    const Vec2 e = spots[0].second, boat = xz(spots[0].first.get()->position), d = unit(boat - e), n = right_of(d);
     const Vec2 land = e - d * 4, sea = e + d * 12 - n * 6, out = e + d * 14 + n * 6;
     Car* const car = game.traffic._add_car({land.x, 0, land.y}, 0, {0.9f, 0.2f, 0.3f}, "parked", "sedan");
     player.position = car->position + Vec3{2, 0.2f, 0};
@@ -92,12 +92,12 @@ Task boat_test(Probe& p) {
     for (const auto& [handle, e] : spots) {
         Car* const boat = handle.get();
         if (!boat) continue;
-        const Vec2 d = unit(Vec2{boat->position.x, boat->position.z} - e);
+        const Vec2 d = unit(xz(boat->position) - e);
         Vec2 from = e - d * 6;
         if (!game.world->is_walkable(from.x, from.y)) from = e - d * 2;
         player.position = {from.x, game.world->ground_base(from.x, from.y) + 0.3f, from.y};
         player.velocity = {};
-        player.heading = std::atan2(d.x, d.y), player.cam_yaw = player.heading + PI;
+        player.heading = heading_of(d), player.cam_yaw = player.heading + PI;
         player.force_inp = {0, 1};
         float nearest = 1e9f, t = 0;
         for (; t < 7 && nearest >= 3.4f; t += 1 / 60.0f) nearest = std::min(nearest, boat->reach(player.position)), co_await next_tick();

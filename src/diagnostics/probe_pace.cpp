@@ -30,7 +30,6 @@
 
 namespace {
 
-Vec2 plan(Vec3 v) { return {v.x, v.z}; }
 void press(Key key, bool down) { input::send({.kind = Event::KEY, .key = key, .pressed = down}); }
 void click(bool down) { input::send({.kind = Event::BUTTON, .button = Mouse::LEFT, .pressed = down}); }
 
@@ -149,7 +148,7 @@ Task performance_scenario(Probe& p) {
     tell_segment("rot360", frames);
 
     luck = Random(196);
-    const Vec2 start = plan(game.world->start_pos);
+    const Vec2 start = xz(game.world->start_pos);
     auto made = std::make_unique<Car>();
     Car* const car = game.add(std::move(made))->setup(game.world, &game, {}, 0, {0.23f, 0.55f, 1}, "parked", "wedge");
     game.cars.push_back(car);

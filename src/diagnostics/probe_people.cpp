@@ -142,8 +142,8 @@ Task street_life(Probe& p) {
         const Vec3 at = base + r * (1.15f * (float(i) - 4)) + f * (i >= 7 ? 0.6f : 0);
         one._leave_role(), one._clear_act(true);
         one.flee = 0, one.chat_with = {};
-        one._stand_at({at.x, at.z});
-        one._face(one.look_yaw = std::atan2(eye.x - at.x, eye.z - at.z));
+        one._stand_at(xz(at));
+        one._face(one.look_yaw = heading_of(eye - at));
         one._show_here();
         one.pause_in = one.chat_cd = one.react_cd = 999, one.threat = eye;
         const std::string_view act = ACTS[i];

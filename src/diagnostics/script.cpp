@@ -190,7 +190,7 @@ Task Script::_play() {
             player->exit_car(true);
             player->position = in_view_of(*game, thing, number(2)) + UP * 0.1f;
             player->velocity = {};
-            player->heading = std::atan2(thing.x - player->position.x, thing.z - player->position.z);
+            player->heading = heading_of(thing - player->position);
             player->cam_yaw = player->heading + PI;
             _look(player->position + UP * 1.7f + C::fwd(player->heading) * 0.6f, thing + UP * (0.02f * number(2)), 50);
             co_await seconds(1);
@@ -209,7 +209,7 @@ Task Script::_play() {
                 const Vec3 way = car->position - at;
                 player->position = at;
                 player->velocity = {};
-                player->heading = std::atan2(way.x, way.z);
+                player->heading = heading_of(way);
                 player->cam_yaw = player->heading + PI;
                 break;
             }
@@ -227,7 +227,7 @@ Task Script::_play() {
             Target* const one = game->add<Target>("Target");
             const Vec3 at = player->position + C::fwd(player->heading) * (words.size() > 2 ? number(2) : 7);
             one->world = game->world;
-            one->path = {{at.x, at.z}, {at.x, at.z + 1}};
+            one->path = {xz(at), {at.x, at.z + 1}};
             one->hum = one->add<Humanoid>()->setup(name);
             one->_stand_at(one->path[0]);
             one->_face(player->heading + PI);
@@ -304,7 +304,7 @@ Task Script::_play() {
             const Vec3 mark = Missions::I->giver->position;
             player->position = game->world->free_ground(mark - Vec3{0, 0, 6}, 12) + UP * 0.1f;
             player->velocity = {};
-            player->heading = std::atan2(mark.x - player->position.x, mark.z - player->position.z);
+            player->heading = heading_of(mark - player->position);
             player->cam_yaw = player->heading + PI;
             co_await seconds(0.5f);
         } else if (what == "story") {
@@ -365,7 +365,7 @@ Task Script::_play() {
 Ped& Script::_passer(const std::string& kind, float far, float aside) {
     const Player& player = *game->player;
     const Vec3 at = player.position + C::fwd(player.heading) * far + C::right(player.heading) * aside;
-    Ped* const one = game->add<Ped>("Passer")->setup_as(kind, game->world, {{at.x, at.z}, {at.x + 4, at.z}, {at.x, at.z + 4}}, 0, {});
+    Ped* const one = game->add<Ped>("Passer")->setup_as(kind, game->world, {xz(at), {at.x + 4, at.z}, {at.x, at.z + 4}}, 0, {});
     one->civ = true;
     game->peds.push_back(one);
     return *one;
@@ -502,7 +502,7 @@ Task Script::_flee(float patience) {
     float whole = 0;
     for (; took < patience && game->crime.wanted > 0 && player.health > 0 && player.car.get(); took += 1 / 60.0f) {
         const Car& car = *player.car.get();
-        const Vec2 here{car.position.x, car.position.z}, ahead{car.fwd().x, car.fwd().z};
+        const Vec2 here = xz(car.position), ahead = xz(car.fwd());
         const bool turns = length(game->world->nodes[size_t(game->world->nearest_node(here))] - here) < CROSSING;         // and doesn't change his mind
         if (looks -= 1 / 60.0f; driver.arrived || (looks <= 0 && !turns)) {
             looks = 1;
@@ -598,7 +598,7 @@ Task Script::_drives(int many, uint64_t seed, std::string kind, float sees) {
     int arrived = 0;
     for (int k = 0; k < many; ++k) {
         _put_into(kind, chance.pick(chance.pick(game->world->edges).pts), chance);
-        const Vec2 from{_car.get()->position.x, _car.get()->position.z};
+        const Vec2 from = xz(_car.get()->position);
         Vec2 to = from;
         while (length(to - from) < 250) to = chance.pick(chance.pick(game->world->edges).pts);
         const int before = _status;
@@ -621,7 +621,7 @@ void Script::_save(const Image& picture, const std::string& name) {
 
 Task Script::_ride(float metres, float speed) {
     World& world = *game->world;
-    const int node = world.nearest_node({game->player->position.x, game->player->position.z});
+    const int node = world.nearest_node(xz(game->player->position));
     World::Lane lane{world.adj[size_t(node)].front(), 0, 0};
     lane.dir = world.edges[size_t(lane.edge)].a == node ? 0 : 1;
     for (; metres > 0; lane = world.next_lane(lane.edge, lane.dir)) {
@@ -636,7 +636,7 @@ Task Script::_ride(float metres, float speed) {
 
 Task Script::_stroll(float metres, float speed) {
     const Player& player = *game->player;
-    const Vec2 from{player.position.x, player.position.z}, ahead{C::fwd(player.heading).x, C::fwd(player.heading).z};
+    const Vec2 from = xz(player.position), ahead{C::fwd(player.heading).x, C::fwd(player.heading).z};
     std::vector<Vec2> walk;
     size_t k = 0;                                // he is between this point and the next
     float least = 1e9f;
@@ -663,7 +663,7 @@ Task Script::_carry(Vec2 from, Vec2 to, float speed) {
         const Vec2 at = from + step * (on / far);
         player.position = {at.x, game->world->ground_base(at.x, at.y), at.y};
         player.velocity = Vec3{step.x, 0, step.y} * (speed / far);
-        player.heading = turned(player.heading, std::atan2(step.x, step.y), 0.08f);
+        player.heading = turned(player.heading, heading_of(step), 0.08f);
         player.cam_yaw = player.heading + PI;
         co_await next_tick();
     }
@@ -675,7 +675,7 @@ void Script::_tell_people() const {
     int there = 0, near = 0, in_view = 0, close = 0;
     for (const Ped* ped : alive(game->peds)) {
         const float far = length(ped->position - player);
-        const bool seen = eye && far < 100 && eye->sees(ped->position + UP) && game->nav_los({eye->world_place().origin.x, eye->world_place().origin.z}, {ped->position.x, ped->position.z});
+        const bool seen = eye && far < 100 && eye->sees(ped->position + UP) && game->nav_los(xz(eye->world_place().origin), xz(ped->position));
         ++there, near += far < 60, in_view += seen, close += seen && far < 40;
         say("P %.1f %.1f %s %s spd=%.1f pause=%.1f %s%s%s", double(ped->position.x), double(ped->position.z), ped->hum ? ped->hum->kind.c_str() : "-", seen ? "seen" : "-", double(ped->spd),
             double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());

@@ -35,7 +35,7 @@ void soak(Game& game, int frame) {
         const float x = luck.uniform(-1, 1), y = luck.uniform(-0.3f, 1);
         player.force_inp = luck.uniform() < 0.8f ? unit(Vec2{x, y}) : Vec2{};
     }
-    const Vec2 here{player.position.x, player.position.z};
+    const Vec2 here = xz(player.position);
     if (frame % 1200 == 0)
         if (const World::Lane lane = game.world->random_lane(here, 15, 260)) {
             const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
@@ -55,7 +55,7 @@ void soak(Game& game, int frame) {
         player.force_aim = nearest;
         if (nearest) {
             const Vec3 way = nearest->position - player.position;
-            player.heading = std::atan2(way.x, way.z), player.cam_yaw = player.heading + PI, player.cam_pitch = -0.05f;
+            player.heading = heading_of(way), player.cam_yaw = player.heading + PI, player.cam_pitch = -0.05f;
             if (player.weapon() == gun) player.fire_cd = 0, player.force_fire = true;
         }
     }

@@ -48,7 +48,7 @@ void TestDrive::_set_out() {
         if (std::abs(straight - edge.len) < 2 && straight > longest) longest = straight, road = &edge.pts;
     }
     const Vec2 from = road->front(), way = road->back() - from;
-    Car* const car = game.traffic._add_car({from.x, 0, from.y}, std::atan2(way.x, way.y), {0.9f, 0.2f, 0.3f}, "parked", _kind);
+    Car* const car = game.traffic._add_car({from.x, 0, from.y}, heading_of(way), {0.9f, 0.2f, 0.3f}, "parked", _kind);
     if (!car->model) return scene::quit(1);      // it has said why
     _car = car;
     // As on an endless plain, and unseen by traffic: it shall tell how it drives, not who was in its way.

@@ -77,7 +77,7 @@ void TrackMap::_follow(const Node& who, Vec3 at, Color color, float width, bool 
     Track& track = _tracks[who.id];
     if (track.fell) return;
     track.color = color, track.width = width, track.fell = fell;
-    track.way.push_back({at.x, at.z});
+    track.way.push_back(xz(at));
 }
 
 void TrackMap::step(float dt) {

@@ -45,12 +45,12 @@ Task Script::_turfs(int only) {
     he->enough = [&] { return game->t > gives_up || (retreats && length(player.position - his->pos) > BACK); };
     for (StreetLife::Turf& turf : StreetLife::I->turfs) {
         if (++number != only && only > 0) continue;
-        const World::Lane lane = game->world->random_lane({turf.pos.x, turf.pos.z}, FROM, 2 * FROM, 10000);
+        const World::Lane lane = game->world->random_lane(xz(turf.pos), FROM, 2 * FROM, 10000);
         const Vec2 street = game->world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         const Vec3 begin = game->world->free_ground({street.x, 0, street.y}, 12);
         player.exit_car(true);
         player.position = begin + UP * 0.1f, player.velocity = {};
-        player.heading = std::atan2(begin.x - turf.pos.x, begin.z - turf.pos.z), player.cam_yaw = player.heading + PI;       // and looks away
+        player.heading = heading_of(begin - turf.pos), player.cam_yaw = player.heading + PI;       // and looks away
         take(player, "none");
         co_await seconds(3);
         gives_up = game->t + PATIENCE, retreats = false, his = &turf;

@@ -212,19 +212,19 @@ float Validator::_bottom(const Shape& shape, float base) {
 
 float Validator::_xz_radius(const Shape& shape) {
     const Solid& solid = shape.solid;
-    if (solid.form == Solid::BOX) return length(Vec2{solid.size.x, solid.size.z}) / 2;
+    if (solid.form == Solid::BOX) return length(xz(solid.size)) / 2;
     return solid.form <= Solid::CYLINDER ? solid.size.x / 2 : 0.3f;
 }
 
 std::vector<Vec2> Validator::_footprint(const Shape& shape) {
     const Transform place = shape.world_place();
     const Vec3 half = shape.solid.size * 0.5f;
-    std::vector<Vec2> points{{place.origin.x, place.origin.z}};
+    std::vector<Vec2> points{xz(place.origin)};
     if (shape.solid.form == Solid::BOX) {
         for (const float x : {-half.x, 0.0f, half.x})
             for (const float z : {-half.z, 0.0f, half.z}) {
                 const Vec3 p = place * Vec3{x, -half.y, z};
-                points.push_back({p.x, p.z});
+                points.push_back(xz(p));
             }
         return points;
     }

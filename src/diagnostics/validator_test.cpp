@@ -20,7 +20,7 @@ TEST_F(ValidatorTest, FindsWhatPlayersWouldStumbleOver) {
         {"a package on the bottom of the sea", [&] { world.pickups_pos.push_back(at_sea); }, [&] { world.pickups_pos.pop_back(); }, 1},
         {"a car is parked in a wall", [&] { world.park_spots.push_back({in_the_hotel.x, in_the_hotel.z, 0, ""}); }, [&] { world.park_spots.pop_back(); }, 1},
         {"both ends of a ramp are under water",
-         [&] { world.ramps.push_back({{at_sea.x, at_sea.z}, {1, 0}, 12, 5, 2, "Wet"}); }, [&] { world.ramps.pop_back(); }, 2},
+         [&] { world.ramps.push_back({xz(at_sea), {1, 0}, 12, 5, 2, "Wet"}); }, [&] { world.ramps.pop_back(); }, 2},
         {"a car hangs in the air", [&] { car.position.y += 10; }, [&] { car.position.y -= 10; }, 1},
         {"a car that sinks hangs in nothing", [&] { car.position.y += 10, car.drown_t = 1; }, [&] { car.position.y -= 10, car.drown_t = -1; }, 0},
         {"one thing stands in another", [&] { move_onto_the_next(1); }, [&] { move_onto_the_next(-1); }, 1},

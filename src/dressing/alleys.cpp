@@ -34,7 +34,7 @@ std::vector<Patch> foot_of(const Mesh& house, const Side& side) {
             Vec3 least{1e9f, 1e9f, 1e9f}, most = -least;             // along the wall, up, out of it
             for (size_t n = 0; n < 3; ++n) {
                 const Vec3 p = surface.points[surface.indices[k + n]];
-                const Vec2 from = Vec2{p.x, p.z} - side.middle;
+                const Vec2 from = xz(p) - side.middle;
                 const Vec3 at{dot(from, side.along), p.y, dot(from, side.out)};
                 least = {std::min(least.x, at.x), std::min(least.y, at.y), std::min(least.z, at.z)};
                 most = {std::max(most.x, at.x), std::max(most.y, at.y), std::max(most.z, at.z)};
@@ -68,8 +68,8 @@ std::vector<float> gates_of(const Mesh& house, Vec3 place, const Side& side) {
             const size_t a = surface.indices[k], b = surface.indices[k + 1], c = surface.indices[k + 2];
             const Vec4 look = surface.custom[a];
             if (look.x != PIECED || look.w != HALLS) continue;
-            const auto along = [&](size_t n) { return dot(Vec2{surface.points[n].x, surface.points[n].z} - side.middle, side.along); };
-            const auto out = [&](size_t n) { return dot(Vec2{surface.points[n].x, surface.points[n].z} - side.middle, side.out); };
+            const auto along = [&](size_t n) { return dot(xz(surface.points[n]) - side.middle, side.along); };
+            const auto out = [&](size_t n) { return dot(xz(surface.points[n]) - side.middle, side.out); };
             if (std::max({std::abs(out(a)), std::abs(out(b)), std::abs(out(c))}) > 0.05f) continue;
             const size_t other = std::abs(surface.uv[b].x - surface.uv[a].x) > 0.5f ? b : c;
             const float u = surface.uv[a].x, pieces = surface.uv[other].x - u;
@@ -134,7 +134,7 @@ private:
         if (wall.half < SHORTEST) return;
         const auto plan = [&](Vec2 way) {
             const Vec3 turned = house.xf.basis * Vec3{way.x, 0, way.y};
-            return Vec2{turned.x, turned.z};
+            return xz(turned);
         };
         const Vec2 middle = Vec2{house.x, house.z} + plan(wall.middle), out = plan(wall.out), along = plan(wall.along);
         const auto at = [&](float away) { return middle + out * away; };
@@ -145,7 +145,7 @@ private:
         const Vec2 foot = at(1);
         const float ground = std::max(world.ground_base(foot.x, foot.y), house.xf.origin.y);
         if (_graffiti < GRAFFITI && world.L.lots[size_t(house.lot)].dist != GUARDED) _spray(house, wall, (idx * 3 + number) % 8, ground);
-        const Dresser::Foot box{at(1.05f) + along * std::min(2.5f, wall.half / 2), std::atan2(out.x, out.y), {1.9f, 1.2f}};
+        const Dresser::Foot box{at(1.05f) + along * std::min(2.5f, wall.half / 2), heading_of(out), {1.9f, 1.2f}};
         if (int(_boxes.size()) >= DUMPSTERS || (idx + number) % 4 != 3 || !dresser.room(box)) return;
         if (std::any_of(_boxes.begin(), _boxes.end(), [&](Vec2 other) { return length(other - box.at) < 25; })) return;
         const Transform place = dresser.on_ground(box);
@@ -166,7 +166,7 @@ private:
             const Vec2 at = wall.middle + wall.along * aside + wall.out * 0.03f;
             const Vec3 place = house.xf * Vec3{at.x, low + wide / 4, at.y};
             _tile(tile, place, house.xf.basis * Vec3{wall.out.x, 0, wall.out.y}, wide, wide / 2);
-            dresser.count("graffiti", {place.x, place.z});
+            dresser.count("graffiti", xz(place));
             ++_graffiti;
         };
         if (const std::vector<float> gates = gates_of(*model->second, house.xf.origin, wall); !gates.empty()) {

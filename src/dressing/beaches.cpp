@@ -59,7 +59,7 @@ private:
         constexpr float FINE = 1, OFF = 1.2f, ACROSS = 30;       // m: steps; from the paving; to the shore at most
         std::vector<Vec2> lit;
         for (const Dresser::Standing& there : dresser.standing())
-            if (there.kind == "LampPromenade") lit.push_back({there.at.origin.x, there.at.origin.z});
+            if (there.kind == "LampPromenade") lit.push_back(xz(there.at.origin));
         const auto open = [&](Vec2 p) { return world.flag(p.x, p.y) & (World::F_GRASS | World::F_SAND); };
         const auto paved = [&](Vec2 p) { return (world.flag(p.x, p.y) & (World::F_WALK | World::F_ROAD | World::F_GRASS | World::F_SAND)) == World::F_WALK; };
         for (float z = World::OZ + 40; z < World::OZ + World::FH - 40; z += FINE)
@@ -106,7 +106,7 @@ private:
             if (sea == Vec2{}) return std::nullopt;
             for (const float drier : {0.0f, 1.5f, 3.0f}) {
                 const Vec2 q = p + unit(sea) * (length(sea) - DRY - drier), way = q - from.value_or(q);
-                if (_sand(q, 1.5f) && world.is_walkable(q.x, q.y) && dresser.room({q - way * 0.5f, _heading(way), {1.6f, length(way) + 1.6f}})) return q;
+                if (_sand(q, 1.5f) && world.is_walkable(q.x, q.y) && dresser.room({q - way * 0.5f, heading_of(way), {1.6f, length(way) + 1.6f}})) return q;
             }
             return std::nullopt;
         };
@@ -115,8 +115,8 @@ private:
         std::vector<Vec2> line{*first};
         for (int end = 0; end < 2; ++end, std::reverse(line.begin(), line.end())) {
             const Vec2 sea = unit(_to_water(line.back()));
-            Vec2 on = line.size() > 1 ? unit(line.back() - line[line.size() - 2]) : Vec2{-sea.y, sea.x};
-            if (end == 1 && line.size() == 1) on = {sea.y, -sea.x};
+            Vec2 on = line.size() > 1 ? unit(line.back() - line[line.size() - 2]) : right_of(sea);
+            if (end == 1 && line.size() == 1) on = left_of(sea);
             while (line.size() < LONG * size_t(end + 1) / 2) {
                 const auto next = at_the_water(line.back() + on * STRIDE, line.back());
                 if (!next || length(*next - line.back()) > 2 * STRIDE || near_any(_strolls, *next, APART) || near_any(line, *next, STRIDE / 2)) break;
@@ -132,11 +132,9 @@ private:
         world.ped_paths.push_back(std::move(line));
     }
 
-    static float _heading(Vec2 way) { return std::atan2(way.x, way.y); }
-
     bool _tower(Vec2 p) {
         const Vec2 sea = _sea_dir(p);
-        const Dresser::Foot foot{p, _heading(sea), {2.8f, 2.8f}};
+        const Dresser::Foot foot{p, heading_of(sea), {2.8f, 2.8f}};
         if (_towers.size() >= TOWERS || sea == Vec2{} || !_sand(p, 4) || near_any(_towers, p, TOWERS_APART) || !dresser.room(foot)) return false;
         const Transform at = dresser.on_ground(foot);
         world.batch.add("LifeguardTower", at, 520);
@@ -151,7 +149,7 @@ private:
 
     bool _net(Vec2 p) {
         const Vec2 sea = _sea_dir(p);
-        const Dresser::Foot court{p, _heading(sea), {10, 12}};
+        const Dresser::Foot court{p, heading_of(sea), {10, 12}};
         if (_nets.size() >= NETS || sea == Vec2{} || !_sand(p, 9) || near_any(_nets, p, NETS_APART) || near_any(_towers, p, 25) || !dresser.room(court)) return false;
         const Transform at = dresser.on_ground({p, court.heading, {9.7f, 0.1f}});
         world.batch.add_mesh("CD_net", _net_mesh, at, 220);
@@ -166,7 +164,7 @@ private:
     // They break, as those of the city's plan do.
     void _set(Vec2 p) {
         const Vec2 sea = _sea_dir(p);
-        const float heading = _heading(sea);
+        const float heading = heading_of(sea);
         if (_sets.size() >= SETS || sea == Vec2{} || !_sand(p, 3.5f) || _rng.uniform() > 0.7f) return;
         p += Vec2{_rng.uniform(-3, 3), _rng.uniform(-3, 3)};
         const auto spot = [&](float x, float z, float turn, Vec2 size) {

@@ -70,7 +70,7 @@ void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
             if (dice.uniform() > TAKEN) continue;
             const int which = dice.whole(0, int(std::size(CARS)) - 1);
             const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
-            const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, {CAR.x, CAR.z}};
+            const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, xz(CAR)};
             if (!cars[which]) cars[which] = standing_car(which);
             if (!cars[which] || dresser.why_not(foot, false, true)) continue;
             const Transform stands = dresser.on_ground(foot);

@@ -25,7 +25,7 @@ void CityPaint::box(const Transform& middle, Vec3 size, Color color, float glow)
 }
 
 void CityPaint::_paved(size_t from, Paving paving, Color color) {
-    for (size_t k = from; k < painted.points.size(); ++k) painted.uv[k] = Vec2{painted.points[k].x, painted.points[k].z} / TILE;
+    for (size_t k = from; k < painted.points.size(); ++k) painted.uv[k] = xz(painted.points[k]) / TILE;
     painted.colors.resize(painted.points.size(), color);
     painted.custom.resize(painted.points.size(), {float(paving), 0, 0, AS_PAINTED});
 }

@@ -53,7 +53,7 @@ bool meet(const Dresser::Foot& a, const Dresser::Foot& b, float apart) {
     return true;
 }
 
-Dresser::Foot foot_of(const Transform& at, Vec3 size) { return {{at.origin.x, at.origin.z}, std::atan2(at.basis.z.x, at.basis.z.z), {size.x, size.z}}; }
+Dresser::Foot foot_of(const Transform& at, Vec3 size) { return {xz(at.origin), heading_of(at.basis.z), xz(size)}; }
 
 }  // namespace
 
@@ -70,12 +70,12 @@ Dresser::Dresser(World& world) : world(world) {
     for (const std::vector<Vec2>& rail : world.L.rails)
         for (size_t k = 1; k < rail.size(); ++k) {
             const Vec2 way = rail[k] - rail[k - 1];
-            _note(_standing, {lerp(rail[k - 1], rail[k], 0.5f), std::atan2(way.x, way.y), {0.32f, length(way)}});
+            _note(_standing, {lerp(rail[k - 1], rail[k], 0.5f), heading_of(way), {0.32f, length(way)}});
         }
 
     constexpr float DOOR = 1.5f, STEP_OUT = 2;   // m wide and deep
-    for (const Layout::Door& door : world.L.doors) keep_free({door.p + door.n * (STEP_OUT / 2), std::atan2(door.n.x, door.n.y), {DOOR, STEP_OUT}});
-    const auto person = [&](Vec3 p) { keep_free({{p.x, p.z}, 0, {1.6f, 1.6f}}); };
+    for (const Layout::Door& door : world.L.doors) keep_free({door.p + door.n * (STEP_OUT / 2), heading_of(door.n), {DOOR, STEP_OUT}});
+    const auto person = [&](Vec3 p) { keep_free({xz(p), 0, {1.6f, 1.6f}}); };
     const auto car = [&](float x, float z, float heading) { keep_free({{x, z}, heading, {2.6f, 5.6f}}); };
     for (const Vec3 p : world.pickups_pos) person(p);
     for (const Vec3 p : world.zombie_pts) person(p);
@@ -87,9 +87,9 @@ Dresser::Dresser(World& world) : world(world) {
         for (const Vec3 spot : special.cars) car(spot.x, spot.y, spot.z);
     }
     constexpr float FLIGHT = 30;                 // m behind a ramp in which cars come down
-    for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), std::atan2(ramp.d.x, ramp.d.y), {ramp.wid + 2, FLIGHT}});
-    keep_free({{world.start_pos.x, world.start_pos.z}, 0, {8, 8}});
-    for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({{p.x, p.z}, 0, {3, 3}});
+    for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), heading_of(ramp.d), {ramp.wid + 2, FLIGHT}});
+    keep_free({xz(world.start_pos), 0, {8, 8}});
+    for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({xz(p), 0, {3, 3}});
 }
 
 void Dresser::open_walk(const std::vector<Vec2>& path) {
@@ -214,7 +214,7 @@ void Dresser::_claim(std::string_view kind, const Foot& foot, bool too_tall_to_s
 void Dresser::plant(std::string_view kind, const Foot& foot) {
     Breakables::I->plant(world, {std::string(kind), foot.at, foot.heading});
     const Vec3 size = breakable_kind(kind).solid;
-    _note(_standing, {foot.at, foot.heading, {size.x, size.z}});
+    _note(_standing, {foot.at, foot.heading, xz(size)});
     count(kind, foot.at);
 }
 

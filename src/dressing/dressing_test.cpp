@@ -28,7 +28,7 @@ bool near_a_walk(const World& world, Vec3 at, float room) {
     for (const std::vector<Vec2>& path : world.ped_paths)
         for (size_t k = 0; k < path.size(); ++k) {
             const Vec2 a = path[k], b = path[(k + 1) % path.size()];
-            if (std::min(length(a - Vec2{at.x, at.z}), length(b - Vec2{at.x, at.z})) > room + length(b - a)) continue;
+            if (std::min(length(a - xz(at)), length(b - xz(at))) > room + length(b - a)) continue;
             if (length(level(at) - closest_on_segment(level(at), {a.x, 0, a.y}, {b.x, 0, b.y})) < room) return true;
         }
     return false;
@@ -46,10 +46,10 @@ std::string fault(const World& world, const Dresser::Standing& one) {
     for (const float x : {-1.0f, 0.0f, 1.0f})
         for (const float z : {-1.0f, 0.0f, 1.0f}) {
             const Vec3 p = one.at * Vec3{half.x * x, 0, half.z * z};
-            if (world.is_road(p.x, p.z) && !in_a_car_park(world, {p.x, p.z})) return "on the carriageway";
+            if (world.is_road(p.x, p.z) && !in_a_car_park(world, xz(p))) return "on the carriageway";
             if (near_a_walk(world, p, 0.35f)) return "on a walk";
             for (const Layout::Door& door : world.L.doors)
-                if (const Vec2 off = Vec2{p.x, p.z} - door.p; std::abs(off.x * door.n.y - off.y * door.n.x) < 0.6f && dot(off, door.n) > 0 && dot(off, door.n) < 1.6f) return "before a door";
+                if (const Vec2 off = xz(p) - door.p; std::abs(off.x * door.n.y - off.y * door.n.x) < 0.6f && dot(off, door.n) > 0 && dot(off, door.n) < 1.6f) return "before a door";
             ground = std::min(ground, world.ground_base(p.x, p.z));
         }
     if (foot > ground + 0.05f) return format("%.0f cm above its ground", double(foot - ground) * 100);
@@ -67,7 +67,7 @@ std::set<std::string> in_the_way(const World& world, const std::vector<Vec2>& li
     std::set<std::string> found;
     for (size_t k = 1; k < line.size(); ++k) {
         const Vec2 way = line[k] - line[k - 1];
-        const Basis turn = basis(Vec3{0, std::atan2(way.x, way.y), 0});
+        const Basis turn = basis(Vec3{0, heading_of(way), 0});
         for (float along = 0; along < length(way); along += every) {
             const Vec2 p = line[k - 1] + unit(way) * along;
             const Vec3 middle{p.x, world.ground_base(p.x, p.y) + KERB + hull.y / 2, p.y};

@@ -18,7 +18,7 @@ bool Garden::_thing(const char* kind, const Dresser::Foot& foot) {
     return true;
 }
 
-bool Garden::bench(Vec2 at, Vec2 faces) { return _thing("Bench", {at, std::atan2(faces.x, faces.y), {1.7f, 0.6f}}); }
+bool Garden::bench(Vec2 at, Vec2 faces) { return _thing("Bench", {at, heading_of(faces), {1.7f, 0.6f}}); }
 bool Garden::planter(Vec2 at, float heading) { return _thing("Planter", {at, heading, {0.84f, 0.84f}}); }
 
 bool Garden::palm(Vec2 at) {
@@ -32,7 +32,7 @@ bool Garden::kiosk(Vec2 where, float heading, float scale) {
     constexpr Vec3 SIZE{3.6f, 3, 2.4f};
     constexpr float APART = 20, FURTHEST = 40;   // m
     for (const Dresser::Standing& other : dresser.standing())
-        if (other.kind == "kiosks" && length(Vec2{other.at.origin.x, other.at.origin.z} - where) < APART) return false;
+        if (other.kind == "kiosks" && length(xz(other.at.origin) - where) < APART) return false;
     const auto to_the_street = [&](Vec2 way) {
         float away = 0;
         while (away < FURTHEST && !world.is_road(where.x + way.x * away, where.y + way.y * away)) ++away;
@@ -40,7 +40,7 @@ bool Garden::kiosk(Vec2 where, float heading, float scale) {
     };
     const Vec2 front{std::sin(heading), std::cos(heading)};
     if (to_the_street(front * -1) < to_the_street(front)) heading += PI;
-    const Dresser::Foot foot{where, heading, Vec2{SIZE.x, SIZE.z} * scale};
+    const Dresser::Foot foot{where, heading, xz(SIZE) * scale};
     if (!dresser.room(foot)) return false;
     Transform at = dresser.on_ground(foot);
     dresser.solid("kiosks", at, SIZE * scale);

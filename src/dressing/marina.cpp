@@ -62,11 +62,11 @@ private:
 
     bool _try(Vec2 p) {
         for (int k = 0; k < 8; ++k) {
-            const Vec2 out{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)}, side{-out.y, out.x};
+            const Vec2 out{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)}, side = right_of(out);
             bool open = _water(p + out * 3);
             for (const float away : {5.0f, 10.0f, 16.0f, 22.0f, 28.0f})
                 for (const float aside : {-9.0f, 0.0f, 9.0f}) open = open && _water(p + out * away + side * aside);
-            const float heading = std::atan2(out.x, out.y);
+            const float heading = heading_of(out);
             const Dresser::Foot way_in{p - out * 1.5f, heading, {WIDTH, 2.4f}}, start{p + out * 1.5f, heading, {WIDTH, 5}};
             if (open && !dresser.taken(start) && !dresser.why_not(way_in, true)) return _pier(p, out, side), true; // no railing bars it
         }
@@ -101,7 +101,7 @@ private:
         dresser.lantern(ground(a + out * (LENGTH - 1.2f) + side * (HEAD / 2 - 1.2f), top));
         _piers.push_back(p);
         dresser.count("piers", p);
-        dresser.keep_free({p - out * 1.5f, std::atan2(out.x, out.y), {WIDTH + 1, 5}});
+        dresser.keep_free({p - out * 1.5f, heading_of(out), {WIDTH + 1, 5}});
     }
 
     void _yacht(Vec2 middle, const Basis& turn, Vec2 away, Vec2 out) {
@@ -111,7 +111,7 @@ private:
         const Transform at{turn, ground(middle, C::SEA_Y + 0.05f)};
         const float side = dot(turn.x, ground(away)) > 0 ? 1.0f : -1.0f;       // away from the pier
         for (const Vec3 p : {Vec3{4, 0, 0}, {4.5f, 0, -1.2f}, {3.4f, 0, -3.5f}, {5.6f, 0, -1.2f}})          // room for its ladder
-            if (const Vec3 there = at * Vec3{p.x * side, 0, p.z}; !_water({there.x, there.z})) return;
+            if (const Vec3 there = at * Vec3{p.x * side, 0, p.z}; !_water(xz(there))) return;
         for (const auto& [name, mesh] : Kit::meshes())
             if (name.starts_with("yacht:")) world.batch.add(name, at, 450);
         for (const auto& part : YACHT) world._stand("Yacht", Solid::box(part.size), {turn, at * part.at});
@@ -162,7 +162,7 @@ private:
         box(falls, {MIDDLE, 0.35f, -1.225f}, {1.22f, 0.4f, 1.51f});
         for (int i = 0; i < STEPS; ++i) box(falls, {MIDDLE, LAND_Y + RISE * float(i + 1) - 0.2f, -2.05f - RUN * float(i)}, {1.22f, 0.4f, 0.4f});
         box(falls, {MIDDLE, 1.55f, -5}, {1.3f, 0.4f, 3.4f});
-        dresser.count("yacht stairs", {at.origin.x, at.origin.z});
+        dresser.count("yacht stairs", xz(at.origin));
     }
 
     World& world;

@@ -19,7 +19,7 @@ constexpr Vec2 PARKING{20, 18};                  // m
 class Parks {
 public:
     explicit Parks(World& world) : world(world), dresser(*world.dresser), garden(world, 1105) {
-        for (const World::Yard& yard : world.yard_lots) _taken.push_back({yard.centre.x, yard.centre.z});
+        for (const World::Yard& yard : world.yard_lots) _taken.push_back(xz(yard.centre));
     }
 
     void fill_open_ground() {
@@ -96,7 +96,7 @@ private:
         for (float z = World::OZ + 20; z < 820; z += step)
             for (float x = World::OX + 20; x < 708; x += step) {
                 const Vec2 at{x, z};
-                if (!_open(at, apart, ground) || length(at - Vec2{world.start_pos.x, world.start_pos.z}) < FROM_THE_START) continue;
+                if (!_open(at, apart, ground) || length(at - xz(world.start_pos)) < FROM_THE_START) continue;
                 if (std::any_of(_taken.begin(), _taken.end(), [&](Vec2 p) { return length(p - at) < 21; }) || _house_near(at, from_houses)) continue;
                 if (dresser.taken({at, 0, {13, 13}}) || world.district_at(x, z) == MOWN) continue;
                 _taken.push_back(at);
@@ -117,7 +117,7 @@ private:
     }
 
     bool _round_place(Vec2 at, float turn) {
-        const Vec2 u{std::cos(turn), std::sin(turn)}, v{-u.y, u.x};
+        const Vec2 u{std::cos(turn), std::sin(turn)}, v = right_of(u);
         if (!garden.planter(at, turn)) return false;
         if (world.flag(at.x, at.y) & World::F_GRASS) garden.round_place(at, 4.6f);
         for (const Vec2 way : {u, v, u * -1, v * -1})
@@ -129,9 +129,9 @@ private:
     }
 
     bool _kiosk_park(Vec2 at, float turn) {
-        const Vec2 u = _way(turn), v{-u.y, u.x};
-        if (!garden.kiosk(at, std::atan2(v.x, v.y))) return false;
-        garden.bricks(at, std::atan2(v.x, v.y), {9.8f, 9.8f}, 0.4f);
+        const Vec2 u = _way(turn), v = right_of(u);
+        if (!garden.kiosk(at, heading_of(v))) return false;
+        garden.bricks(at, heading_of(v), {9.8f, 9.8f}, 0.4f);
         for (const float side : {-1.0f, 1.0f}) garden.bench(at + v * (4.2f * side), v * -side);
         for (const float a : {-5.9f, 5.9f})
             for (const float b : {-5.9f, 5.9f}) garden.palm(at + u * a + v * b);

@@ -50,7 +50,7 @@ void paving::apply(World& world) {
     Material::everywhere("floors", texture(load_image("data/qk/floors.png"), false));        // smaller steps would mix ways
     Material::everywhere("terrazzo_star", STAR);
     const Vec3 sun = world.start_pos + C::fwd(world.start_h) * AHEAD;
-    world.terrazzo_sun = {sun.x, sun.z};
+    world.terrazzo_sun = xz(sun);
     Material::everywhere("terrazzo_sun", world.terrazzo_sun);
 
     // Without a card all that a floor could show costs each of its pixels. So only triangles by the sea show surf, only those near

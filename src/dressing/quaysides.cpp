@@ -29,7 +29,7 @@ void set(World& world, Vec2 edge, Vec2 out, int number) {
     const auto passes = [&](const std::vector<Vec2>& path) { return std::any_of(path.begin(), path.end(), [&](Vec2 p) { return length(p - at) < WALK; }); };
     if (kind == "Bench" && std::none_of(world.ped_paths.begin(), world.ped_paths.end(), passes)) kind = "Planter";
     const Vec3 size = kind.empty() ? Vec3{0.5f, 0, 0.5f} : breakable_kind(kind).solid;
-    const Dresser::Foot foot{at, std::atan2(out.x, out.y), {size.x, size.z}};
+    const Dresser::Foot foot{at, heading_of(out), xz(size)};
     if (!dresser.room(foot)) return;
     if (kind.empty()) dresser.lantern(dresser.on_ground(foot).origin);
     else dresser.plant(kind, foot);

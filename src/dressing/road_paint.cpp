@@ -32,8 +32,6 @@ std::vector<Line> lines_of(const Layout::Mark& mark) {
     return all;
 }
 
-Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
-
 // Each end lies on the ground there. The uv tells the shader how far the paint reaches to that side.
 void strip(const World& world, Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width, Color color) {
     const auto at = [&](Vec2 middle, Vec2 side) {
@@ -42,7 +40,7 @@ void strip(const World& world, Surface& into, Vec2 p0, Vec2 p1, Vec2 half_width,
     };
     World::_quad(into, at(p0, -half_width), at(p0, half_width), at(p1, half_width), at(p1, -half_width), UP);
     for (size_t k = into.points.size() - 6; k < into.points.size(); ++k) {
-        const Vec2 from_p0 = Vec2{into.points[k].x, into.points[k].z} - p0;
+        const Vec2 from_p0 = xz(into.points[k]) - p0;
         into.uv[k] = dot(from_p0, half_width) > 0 ? half_width : -half_width;
     }
     into.colors.resize(into.points.size(), color);

@@ -116,7 +116,7 @@ private:
 
     void _solid(const std::string& kind, const Transform& at, Vec3 size) {
         world._stand(kind, Solid::box(size), {{unit(at.basis.x), unit(at.basis.y), unit(at.basis.z)}, at.origin + UP * (size.y / 2)});
-        world.dresser->count(kind, {at.origin.x, at.origin.z});
+        world.dresser->count(kind, xz(at.origin));
     }
 
     World& world;

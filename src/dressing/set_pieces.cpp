@@ -87,7 +87,7 @@ public:
 private:
     static Dresser::Foot _foot(const Json& one, Vec3 size) {
         const auto at = value_as<std::vector<float>>(one.value("xz", Json())).value_or(std::vector<float>());
-        return {at.size() == 2 ? Vec2{at[0], at[1]} : Vec2{}, one.value("yaw", 0.0f), {size.x, size.z}};
+        return {at.size() == 2 ? Vec2{at[0], at[1]} : Vec2{}, one.value("yaw", 0.0f), xz(size)};
     }
 
     Json _thinned(const Json& list) const {      // phones get every third
@@ -154,7 +154,7 @@ private:
         dresser.solid(model, at, size);
         if (neon) return dresser.light(at * Vec3{0, 3.4f, 3.4f}, {1, 0.38f, 0.82f}, _lite ? 1.6f : 2.6f, 11);        // a cafe: its tables come here
         const Vec3 door = at * Vec3{0, 0, size.z / 2 + 2};
-        dresser.keep_free({{door.x, door.z}, foot.heading, {size.x, 4}});
+        dresser.keep_free({xz(door), foot.heading, {size.x, 4}});
     }
 
     void _prop(const Json& one) {

@@ -51,7 +51,7 @@ void shop_fronts::apply(World& world) {
         const float at = std::clamp(wall.u + side * (world.L.awnings[k].len / 2 + TO_THE_PILASTER), run.x + EDGE, run.y - EDGE);
         const Vec3 middle = Vec3{wall.base.x, wall.y, wall.base.y} + along * at + out * (OUT + SIGN / 2) + UP * HANGS;
         const auto near = [&](Vec3 other) { return length(other - middle) < APART; };
-        if (std::any_of(signs.begin(), signs.end(), near) || world._bld_hit({middle.x, middle.z}, wall.bi)) continue;
+        if (std::any_of(signs.begin(), signs.end(), near) || world._bld_hit(xz(middle), wall.bi)) continue;
         hang(paint, middle, out, store.sign);
         signs.push_back(middle);
         world.dresser->count("neon sign", store.p);

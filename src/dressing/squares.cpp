@@ -21,7 +21,7 @@ constexpr int TRIES = 5;                         // to either side
 
 Dresser::Foot foot(const char* kind, Vec2 at, float heading) {
     const Vec3 size = breakable_kind(kind).solid;
-    return {at, heading, {size.x, size.z}};
+    return {at, heading, xz(size)};
 }
 
 void ring(Dresser& dresser, Vec2 middle, std::vector<Vec2>& placed) {
@@ -30,7 +30,7 @@ void ring(Dresser& dresser, Vec2 middle, std::vector<Vec2>& placed) {
             const float angle = 2 * PI * float(i) / float(RINGS[k].places) + 0.17f * float(k);
             const Vec2 out{std::cos(angle), std::sin(angle)}, at = middle + out * RINGS[k].radius;
             const char* const kind = (i + k) % 2 ? "Planter" : "Bench";
-            const Dresser::Foot here = foot(kind, at, std::atan2(-out.x, -out.y));
+            const Dresser::Foot here = foot(kind, at, heading_of(-out));
             if (std::any_of(placed.begin(), placed.end(), [&](Vec2 p) { return length(p - at) < APART; }) || !dresser.room(here)) continue;
             dresser.plant(kind, here);
             placed.push_back(at);

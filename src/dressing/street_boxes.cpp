@@ -30,8 +30,8 @@ public:
             const Vec2 a = street.pts[i - 1], b = street.pts[i], way = unit(b - a);
             for (float s = 11 + 2 * float(edge % 7); s < length(b - a); s += EVERY) {
                 const float side = ++k % 2 ? -1.0f : 1.0f;
-                const Vec2 out = Vec2{-way.y, way.x} * side;
-                _at(a + way * s + out * (street.w / 2 + FROM_KERB), std::atan2(-out.x, -out.y), k);
+                const Vec2 out = right_of(way) * side;
+                _at(a + way * s + out * (street.w / 2 + FROM_KERB), heading_of(-out), k);
             }
         }
     }

@@ -81,7 +81,7 @@ public:
             for (const Layout::Door& d : world.L.doors)
                 if (length(d.p - shop) < (door ? length(door->p - shop) : 6)) door = &d;
             if (!door) continue;
-            const Vec2 out = unit(door->n), aside{-out.y, out.x};
+            const Vec2 out = unit(door->n), aside = right_of(out);
             for (const float side : {-1.0f, 1.0f}) {
                 const Dresser::Foot foot{door->p + out * 0.75f + aside * (1.55f * side), _rng.uniform(0, 2 * PI), {0.6f, 0.6f}};
                 const Vec2 before = foot.at + out * 1.5f;
@@ -98,7 +98,7 @@ public:
         for (size_t k = 0; k < items.size(); ++k) {
             if (items[k].kind != "Palm" || items[k].broken) continue;
             const Vec3 base = items[k].base;
-            const Vec2 at{base.x, base.z};
+            const Vec2 at = xz(base);
             if (world.flag(at.x, at.y) & (NOT_HERE | World::F_SAND) || Breakables::I->near(base, 1.1f).size() > 1 || _placed.within(at, 3) || _on_a_crossing(at, 1)) continue;
             if (!_around(at, ROUND * 0.72f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(world.ground_base(p.x, p.y) - base.y) < LEVEL; })) continue;
             const Dresser::Foot foot{at, _rng.uniform(0, 2 * PI), {ROUND, ROUND}};
@@ -135,7 +135,7 @@ private:
 
     // All round its edge people could walk.
     bool _on_the_walk(const Dresser::Foot& foot) const {
-        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z{-x.y, x.x};
+        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z = right_of(x);
         const Vec2 half = foot.size / 2 + Vec2{0.05f, 0.05f};
         for (float part = -1; part <= 1; part += 0.2f)
             for (const float side : {-1.0f, 1.0f})
@@ -147,9 +147,9 @@ private:
     // The palm that stands there keeps its own place; is the rest free?
     bool _free_rim(const Dresser::Foot& foot) const {
         constexpr float RIM = 0.3f;
-        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z{-x.y, x.x};
+        const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z = right_of(x);
         for (const Vec2 side : {x, x * -1, z, z * -1})
-            if (dresser.taken({foot.at + side * ((foot.size.x - RIM) / 2), std::atan2(side.x, side.y), {foot.size.x, RIM}})) return false;
+            if (dresser.taken({foot.at + side * ((foot.size.x - RIM) / 2), heading_of(side), {foot.size.x, RIM}})) return false;
         return _on_the_walk(foot);
     }
 
@@ -173,7 +173,7 @@ private:
             if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
         }
         if (!_around(foot.at, r, [&](Vec2 p) { return std::abs(world.ground_base(p.x, p.y) - ground) <= LEVEL; })) return false;
-        const auto stands_near = [&](Vec3 p) { return length(Vec2{p.x, p.z} - foot.at) < 3.6f + r; };
+        const auto stands_near = [&](Vec3 p) { return length(xz(p) - foot.at) < 3.6f + r; };
         if (std::any_of(world.street_furn_pts.begin(), world.street_furn_pts.end(), stands_near)) return false;
         return _on_the_walk(foot) && !_on_a_crossing(foot.at, r) && dresser.room({foot.at, foot.heading, foot.size + Vec2{0.1f, 0.1f}});
     }
@@ -192,7 +192,7 @@ private:
             for (; k + 1 < street.pts.size() && gone + length(street.pts[k] - street.pts[k - 1]) < s; ++k) gone += length(street.pts[k] - street.pts[k - 1]);
             const Vec2 way = unit(street.pts[k] - street.pts[k - 1]), at = street.pts[k - 1] + way * (s - gone);
             for (const float side : {1.0f, -1.0f}) {
-                const Vec2 out = Vec2{-way.y, way.x} * side;
+                const Vec2 out = right_of(way) * side;
                 if (station % 2) _palm(at + out * (street.w / 2), out);
                 else if ((int(number) + station) % 3 != 2) _flowers(at + out * (street.w / 2), out);
             }
@@ -202,7 +202,7 @@ private:
     void _palm(Vec2 kerb, Vec2 out) {
         if (int(_to_plant.size()) >= most.palms) return;
         const bool square = kind_here(kerb, 4, 7) == 0;
-        const float wide = square ? 1.7f : ROUND, heading = std::atan2(out.x, out.y);
+        const float wide = square ? 1.7f : ROUND, heading = heading_of(out);
         for (const float away : {0.35f, 0.7f, 1.1f}) {
             const Dresser::Foot foot{kerb + out * (wide / 2 + away), heading, {wide, wide}};
             if (!_room(foot, out)) continue;
@@ -216,7 +216,7 @@ private:
     void _flowers(Vec2 kerb, Vec2 out) {
         if (_beds >= most.beds) return;
         for (const float away : {1.0f, 1.35f}) {
-            const Dresser::Foot foot{kerb + out * away, std::atan2(out.x, out.y), {3.2f, 1.2f}};
+            const Dresser::Foot foot{kerb + out * away, heading_of(out), {3.2f, 1.2f}};
             if (!_room(foot, out)) continue;
             _solid("greenery:FlowerBed" + std::to_string(kind_here(foot.at, 2, 3)), foot, 0.32f, most.beds_seen);
             ++_beds;

@@ -20,7 +20,7 @@ public:
         const bool street = garden.street_near(_at(yard), TO_THE_STREET + std::max(yard.w, yard.d) / 2);
         if (area < SMALL) {
             if (garden.rng.uniform() < 0.62f || !street || !_kiosk(yard)) _corner(yard);
-        } else if (area < LARGE || garden.rng.uniform() < 0.35f || !street || !car_park(world, garden.paint, _at(yard), std::atan2(yard.u.x, yard.u.y), {yard.d, yard.w}, garden.rng)) {
+        } else if (area < LARGE || garden.rng.uniform() < 0.35f || !street || !car_park(world, garden.paint, _at(yard), heading_of(yard.u), {yard.d, yard.w}, garden.rng)) {
             _square(yard);
         }
     }
@@ -28,8 +28,8 @@ public:
     Garden& all() { return garden; }
 
 private:
-    static Vec2 _at(const World::Yard& yard, float along_u = 0, float along_v = 0) { return Vec2{yard.centre.x, yard.centre.z} + yard.u * along_u + yard.v * along_v; }
-    static float _heading(const World::Yard& yard) { return std::atan2(yard.v.x, yard.v.y); }
+    static Vec2 _at(const World::Yard& yard, float along_u = 0, float along_v = 0) { return xz(yard.centre) + yard.u * along_u + yard.v * along_v; }
+    static float _heading(const World::Yard& yard) { return heading_of(yard.v); }
 
     void _corner(const World::Yard& yard) {
         garden.bricks(_at(yard), _heading(yard), Vec2{yard.w, yard.d} * 0.86f);

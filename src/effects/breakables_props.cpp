@@ -80,7 +80,7 @@ std::vector<int> Breakables::near(Vec3 at, float radius) const {
 std::vector<std::pair<Vec2, float>> Breakables::footprints() const {
     std::vector<std::pair<Vec2, float>> all;
     for (const Item& item : items)
-        if (!item.broken) all.push_back({{item.base.x, item.base.z}, item.r - 0.2f});
+        if (!item.broken) all.push_back({xz(item.base), item.r - 0.2f});
     return all;
 }
 

@@ -213,19 +213,19 @@ void Hud::_draw_map(const HudPen& pen) {
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const Vec3 at = _game->player_world_pos();
-    const HudMap map{pen, {at.x, at.z}, player.cam_yaw + PI};
+    const HudMap map{pen, xz(at), player.cam_yaw + PI};
     map.ground(*_city);
-    for (const auto& [place, kind] : map_icons(*_game)) map.icon({place.x, place.z}, kind);
-    for (const auto& pickup : _game->pickups.cash) map.cash({pickup.pos.x, pickup.pos.z});
+    for (const auto& [place, kind] : map_icons(*_game)) map.icon(xz(place), kind);
+    for (const auto& pickup : _game->pickups.cash) map.cash(xz(pickup.pos));
     const SideContent* const race = SideContent::I && SideContent::I->busy() ? SideContent::I : nullptr;
     if (race) map.way(race->race_path_ahead(), {1, 0.92f, 0.25f, 0.55f}, 2.4f);
     if (const Vec3 target = mission_target(*_game); somewhere(target) && _game->world) {
-        map.way(gps.update(*_game->world, {at.x, at.z}, {target.x, target.z}), race ? Color{1, 0.55f, 0.12f} : Color{1, 0.82f, 0.18f}, 3.2f);
+        map.way(gps.update(*_game->world, xz(at), xz(target)), race ? Color{1, 0.55f, 0.12f} : Color{1, 0.82f, 0.18f}, 3.2f);
         if (race) {
-            for (const Vec3 checkpoint : race->checkpoints_ahead()) map.checkpoint({checkpoint.x, checkpoint.z});
+            for (const Vec3 checkpoint : race->checkpoints_ahead()) map.checkpoint(xz(checkpoint));
             for (const SideContent::Dot& rival : race->rivals_on_map()) map.rival(rival.at, rival.paint);
         }
-        map.target({target.x, target.z});
+        map.target(xz(target));
     } else gps.clear();
     if (_game->world)
         for (const auto& [name, middle] : _game->world->district_labels) map.name(middle, name);

@@ -57,7 +57,7 @@ void dot(const HudPen& pen, Vec2 at, float radius, Color color, float ring) {
 }  // namespace
 
 Vec2 HudMap::on_map(Vec2 place) const {
-    const Vec2 way = place - player, f = ahead(look), r{-f.y, f.x};
+    const Vec2 way = place - player, f = ahead(look), r = right_of(f);
     return middle + Vec2{dot(way, r), -dot(way, f)} * pixels;
 }
 
@@ -65,7 +65,7 @@ Vec2 HudMap::pinned(Vec2 at, float margin) const { return shows(at, margin) ? at
 
 void HudMap::ground(const Texture& city) const {
     pen.canvas.arc(middle, radius + 2.5f * pen.s, 5 * pen.s, {0, 0, 0, 0.75f});          // what the map covers stays unfilled
-    const Vec2 f = ahead(look), r{-f.y, f.x};
+    const Vec2 f = ahead(look), r = right_of(f);
     std::vector<Vec2> round, places;
     for (int k = 0; k < ROUND; ++k) {
         const Vec2 off = ahead(float(k) * 2 * PI / ROUND) * radius, world = player + r * (off.x / pixels) - f * (off.y / pixels);
@@ -168,7 +168,7 @@ void HudMap::north() const {
 }
 
 void HudMap::arrow(float heading) const {
-    const Vec2 f = ahead(look), r{-f.y, f.x}, h = ahead(heading);
+    const Vec2 f = ahead(look), r = right_of(f), h = ahead(heading);
     const float turn = std::atan2(dot(h, r), dot(h, f)), c = std::cos(turn), n = std::sin(turn);
     std::vector<Vec2> dart;
     for (const Vec2 p : {Vec2{0, -11}, {7, 8}, {0, 4}, {-7, 8}}) dart.push_back(middle + Vec2{p.x * c - p.y * n, p.x * n + p.y * c} * pen.s);

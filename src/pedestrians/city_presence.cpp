@@ -29,8 +29,6 @@ constexpr float STRETCH = 100;                   // m of a walk that carry at mo
 constexpr int TO_A_STRETCH = 5;                  // people at the start
 constexpr float SWEPT = 1.5f;                    // m free before and behind
 
-Vec2 flat(Vec3 v) { return {v.x, v.z}; }
-
 std::optional<float> number(const Json& from, const char* key) {
     const auto found = from.is_object() ? from.find(key) : from.end();
     return from.is_object() && found != from.end() && found->is_number() ? std::optional(found->get<float>()) : std::nullopt;
@@ -60,7 +58,7 @@ Budget read() {
 
 bool walks_there(PedRoute& nav, const Slot& slot) {
     static const Solid beside_cars = Solid::capsule(0.45f, 1.6f);
-    const Vec2 at = flat(slot.pos), way = slot.tangent * SWEPT;
+    const Vec2 at = xz(slot.pos), way = slot.tangent * SWEPT;
     return physics::overlaps(beside_cars, {{}, slot.pos + UP}, C::L_CAR, 1).empty() && nav.clear(at) && nav.segment(at, at + way) && nav.segment(at, at - way);
 }
 
@@ -72,7 +70,7 @@ bool somebody_near(const People& there, Vec3 at, float least) {
 
 // Every few metres of every pavement around.
 template <class Each> void along_walks(World& world, Vec3 centre, float radius, Each each) {
-    const Vec2 c = flat(centre);
+    const Vec2 c = xz(centre);
     for (const std::vector<Vec2>& path : world.ped_paths) {
         float gone = 0;
         for (size_t k = 0; k < path.size(); ++k) {
@@ -111,7 +109,7 @@ float behind_houses(const World& world, const Stroll& stroll, Vec3 at) {
     constexpr int LOOKS = 5;
     constexpr float HIDDEN = 9;                  // m for each look that meets a house
     int hidden = 0;
-    while (hidden < LOOKS && !world.los(flat(stroll.at + stroll.ahead * (soon(stroll) * float(hidden) / (LOOKS - 1))), flat(at))) ++hidden;
+    while (hidden < LOOKS && !world.los(xz(stroll.at + stroll.ahead * (soon(stroll) * float(hidden) / (LOOKS - 1))), xz(at))) ++hidden;
     return HIDDEN * float(hidden);
 }
 
@@ -161,10 +159,10 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
     Random dice{uint64_t(b.seed)};
     std::vector<Vec2> shops;
     for (const auto& [point, out] : world.shop_samples)
-        if (length(point - centre) < 180) shops.push_back(flat(point));
+        if (length(point - centre) < 180) shops.push_back(xz(point));
     if (world.shop_samples.empty())              // no front is dressed yet; the plan knows where shops are
         for (const Layout::Store& store : world.L.stores)
-            if (length(store.p - flat(centre)) < 180) shops.push_back(store.p);
+            if (length(store.p - xz(centre)) < 180) shops.push_back(store.p);
 
     const std::vector<Vec2>* const his = pavement_of(world, centre);
     struct Candidate { Slot slot; int stretch; };
@@ -174,8 +172,8 @@ std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there
         slot.near = away < NEAR;
         slot.coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
         slot.shop_distance = NEAR;
-        for (const Vec2 shop : shops) slot.shop_distance = std::min(slot.shop_distance, length(shop - flat(slot.pos)));
-        const float before_him = world.los(flat(centre), flat(slot.pos)) ? 14 : 0;       // the street that he stands in, rather than those behind its houses
+        for (const Vec2 shop : shops) slot.shop_distance = std::min(slot.shop_distance, length(shop - xz(slot.pos)));
+        const float before_him = world.los(xz(centre), xz(slot.pos)) ? 14 : 0;       // the street that he stands in, rather than those behind its houses
         slot.score = 0.38f * away + 0.7f * slot.shop_distance - (slot.coast ? 8 : 0) - before_him - (slot.path == his ? 10 : 0) + 8 * dice.uniform();
         all.push_back({slot, stretch});
     });
@@ -203,19 +201,19 @@ void place(Ped& person, const Slot& slot) {
     person.idx = person._path_dir > 0 ? (slot.start + 1) % count : slot.start;
     person.mark("city_presence_t358");
     const Vec2 way = slot.tangent * float(person._path_dir);
-    person._face(std::atan2(way.x, way.y));
+    person._face(heading_of(way));
     person._show_here();
     if (person.hum) person.hum->speed = person.base_spd;
 }
 
 const std::vector<Vec2>* pavement_of(const World& world, Vec3 at) {
     for (const std::vector<Vec2>& walk : world.ped_paths)
-        if (length(nearest_on(walk, flat(at)) - flat(at)) < 3) return &walk;
+        if (length(nearest_on(walk, xz(at)) - xz(at)) < 3) return &walk;
     return nullptr;
 }
 
 float missed(const World& world, const Stroll& stroll, Vec3 at) {
-    const bool on_his_side = stroll.walk && length(nearest_on(*stroll.walk, flat(at)) - flat(at)) < 3;
+    const bool on_his_side = stroll.walk && length(nearest_on(*stroll.walk, xz(at)) - xz(at)) < 3;
     return off_his_way(stroll, at) + behind_houses(world, stroll, at) - (on_his_side ? ON_HIS_SIDE : 0);
 }
 
@@ -259,7 +257,7 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
 void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, const Stroll& stroll) {
     constexpr float MEETS_HIM = 0.7f;            // share of those who walk towards the player
     person.respawn(*slot.path);
-    const bool towards = dot(slot.tangent, flat(stroll.at - slot.pos)) > 0;
+    const bool towards = dot(slot.tangent, xz(stroll.at - slot.pos)) > 0;
     person._path_dir = towards == (luck.uniform() < MEETS_HIM) ? 1 : -1;
     place(person, slot);
     const float sits = slot.coast ? 0.55f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar

@@ -76,7 +76,7 @@ void CoastalBirdsT358::_build(Vec3 around) {
     const auto find = [&]() -> std::optional<Vec2> {
         for (const float radius : {28.0f, 42.0f, 60.0f, 82.0f, 110.0f, 155.0f, 200.0f, 250.0f})
             for (int k = 0; k < CORNERS; ++k) {
-                const Vec2 at = Vec2{around.x, around.z} + on_ring(radius, k);
+                const Vec2 at = xz(around) + on_ring(radius, k);
                 if (ready_ok && !city_presence_t358::_off_camera(Camera::current(), {at.x, C::SEA_Y + 13, at.y})) continue;
                 if (_water_loop(at)) return at;
             }
@@ -122,7 +122,7 @@ void CoastalBirdsT358::_fly() {
         const Vec3 at = Vec3{bird.radius * std::cos(a), bird.height + 0.65f * std::sin(0.7f * t + bird.phase), 0.82f * bird.radius * std::sin(a)};
         const Vec3 way = unit(Vec3{-std::sin(a), 0, 0.82f * std::cos(a)});
         const float bank = 0.1f * std::sin(0.45f * t + bird.phase) - 0.12f, wing = wing_angle(bird, t);
-        const Transform body{basis(turn_about(UP, std::atan2(-way.x, -way.z)) * turn_about({0, 0, -1}, bank)), anchor + at};
+        const Transform body{basis(turn_about(UP, heading_of(-way)) * turn_about({0, 0, -1}, bank)), anchor + at};
         _parts[0]->copies[i] = body;
         _parts[1]->copies[i] = body * Transform{basis(turn_about({0, 0, 1}, -wing)), {-0.075f, 0.03f, 0}};
         _parts[2]->copies[i] = body * Transform{basis(turn_about({0, 0, 1}, wing)), {0.075f, 0.03f, 0}};

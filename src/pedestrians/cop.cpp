@@ -100,7 +100,7 @@ void Cop::step(float dt) {
     _stand_at(_beside_cars(_here(), at_door ? car.get() : nullptr));
 
     const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
-    if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 8, dt);
+    if (length(look) > 0.01f) _turn_to(heading_of(look), 8, dt);
     _show_walk(wish.aims);
     if (wish.aims && _aim_off_t <= 0) {
         _aim_off_t = luck.uniform(0.8f, 1.3f);
@@ -118,7 +118,7 @@ bool Cop::_by_car(float) {
     if (state == "exit") {
         const float k = std::clamp((st_t - GETS_UP) / GETS_OUT, 0.0f, 1.0f);
         Vec3 door = door_p();
-        const Vec2 free = _beside_cars({door.x, door.z});        // another one may have stopped right there
+        const Vec2 free = _beside_cars(xz(door));        // another one may have stopped right there
         door.x = free.x, door.z = free.y;
         Transform at = blend(_from, upright(door, his ? his->heading : heading), k);
         at.origin.y = lerp(_from.origin.y, door.y, std::min(3 * k, 1.0f));         // he is up before his feet are on the road
@@ -175,7 +175,7 @@ Cop::Wish Cop::_wish(float far) {
             hum->pose->aim_w = 0, hum->pose->aim_point = NOWHERE;
             hum->strafe = false;
         }
-        return {{door.x, door.z}, 4.6f, false};
+        return {xz(door), 4.6f, false};
     }
     if (wanted == 1) state = "approach";
     const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
@@ -193,16 +193,16 @@ Vec2 Cop::_deploy_point() const {
     if (!his) return _here();
     const float aside = (his->hull.x + luck.uniform(1.3f, 1.8f)) * side, along = his->hull.y * 0.5f * (seat == 0 ? 0.6f : -0.9f);
     const Vec3 at = his->position - his->right() * aside + his->fwd() * along;
-    if (world->is_walkable(at.x, at.z)) return {at.x, at.z};
+    if (world->is_walkable(at.x, at.z)) return xz(at);
     const Vec3 door = door_p();
-    return {door.x, door.z};
+    return xz(door);
 }
 
 // Behind his car, where it stops a bullet, and not where his partner is.
 Vec2 Cop::_cover_point() const {
     const Car* const his = car.get();
     if (!his) return _here();
-    const Vec2 target = _player_at(), middle{his->position.x, his->position.z};
+    const Vec2 target = _player_at(), middle = xz(his->position);
     const Vec3 chest = game->player_world_pos() + UP * 1.1f;
     const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
     Vec2 best = _here();
@@ -210,7 +210,7 @@ Vec2 Cop::_cover_point() const {
     for (const float side : {1.0f, -1.0f})
         for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
             const Vec3 at = his->position - his->right() * place.x + his->fwd() * place.y;
-            const Vec2 q{at.x, at.z};
+            const Vec2 q = xz(at);
             if (!world->is_walkable(q.x, q.y)) continue;
             float score = 0.15f * length(q - _here()) - 0.9f * std::clamp(length(q - target) - length(middle - target), -2.0f, 2.0f);
             const Hit hit = physics::ray({q.x, world->ground_base(q.x, q.y) + 1.45f, q.y}, chest, C::L_WORLD | C::L_CAR);

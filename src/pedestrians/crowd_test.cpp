@@ -101,7 +101,7 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     };
     ASSERT_TRUE(man && man->take_spot(0, 150, SQUARE, [&](Vec3 at) {
         for (const auto& spot : Ped::SPOTS)
-            if (spot->pos == at) return spot->role == "bench" && by_a_walk({at.x, at.z});
+            if (spot->pos == at) return spot->role == "bench" && by_a_walk(xz(at));
         return false;
     }));
     const Vec3 seat = man->position;
@@ -114,7 +114,7 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     EXPECT_TRUE(man->street_role.empty());
     play(4);
     EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
-    const Vec2 bench{seat.x, seat.z};
+    const Vec2 bench = xz(seat);
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
 }
 

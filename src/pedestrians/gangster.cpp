@@ -40,7 +40,7 @@ Gangster* Gangster::spawn_at(Game& owner, Vec3 at, std::string_view kind, const 
     gang = of, gun = weapon;
     _arm(owner, kind, opts, weapon);
     hp = max_hp;
-    home = _wgoal = {at.x, at.z};
+    home = _wgoal = xz(at);
     _stand_at(home);
     _face(luck.uniform(0, 2 * PI));
     path = {home, home};
@@ -83,7 +83,7 @@ void Gangster::step(float dt) {
     _stand_at(_beside_cars(_here()));
 
     const Vec2 look = aims ? _player_at() - _here() : _v;
-    if (length(look) > 0.01f) _turn_to(std::atan2(look.x, look.y), 7, dt);
+    if (length(look) > 0.01f) _turn_to(heading_of(look), 7, dt);
     if (!struck) _crouch(hostile && _has_cover && length(_cover - _here()) < 1.35f, now.peeks, dt);
     _show_walk(aims);
     _aim(aims, {}, dt);
@@ -137,8 +137,8 @@ void Gangster::_escort_step(float dt) {
     if (const Car* const his = player.car.get()) {           // to the free seat
         const Vec3 door = his->exit_point(1);
         const float far = length(level(door - position));
-        _go(_round_cars({door.x, door.z}), std::clamp(far * 1.6f, 1.6f, 6.0f), dt);
-        if (length(_v) > 0.3f) _turn_to(std::atan2(_v.x, _v.y), 6, dt);
+        _go(_round_cars(xz(door)), std::clamp(far * 1.6f, 1.6f, 6.0f), dt);
+        if (length(_v) > 0.3f) _turn_to(heading_of(_v), 6, dt);
         _show_walk(false);
         _aim(false, {}, dt);
         return _follow_place(dt);
@@ -150,10 +150,10 @@ void Gangster::_escort_step(float dt) {
     if (_trail.empty() || length(_player_at() - _trail.back()) > STRIDE) _trail.push_back(_player_at());
     for (size_t k = _trail.size() - 1; k > 0; --k)
         if (length(_trail[k - 1] - _here()) < STRIDE) _trail.erase(_trail.begin(), _trail.begin() + std::ptrdiff_t(k)), k = 1;
-    const Vec2 to = far < SIDE_BY_SIDE ? Vec2{beside.x, beside.z} : _trail.front();
+    const Vec2 to = far < SIDE_BY_SIDE ? xz(beside) : _trail.front();
     _go(_round_cars(to), far < 0.6f ? 0 : std::clamp(far * 1.6f, 1.2f, 7.0f), dt);
     const Vec2 look = length(_v) > 0.3f ? _v : _player_at() - _here();
-    _turn_to(std::atan2(look.x, look.y), 6, dt);
+    _turn_to(heading_of(look), 6, dt);
     _show_walk(false);
     _aim(false, {}, dt);
     _follow_place(dt);
@@ -198,9 +198,9 @@ Vec2 Gangster::_pick_cover() {
     Vec2 best;
     float least = 1e9f;
     for (const Car* car : alive(game->cars)) {
-        const Vec2 at{car->position.x, car->position.z};
+        const Vec2 at = xz(car->position);
         if (car == game->player->car.get() || length(at - me) > 22 || length(at - him) < 0.4f) continue;
-        const Vec2 away = unit(at - him), ahead{car->fwd().x, car->fwd().z};
+        const Vec2 away = unit(at - him), ahead = xz(car->fwd());
         const float along = std::abs(dot(away, ahead)), across = std::abs(away.x * ahead.y - away.y * ahead.x);
         const Vec2 q = at + away * (std::min(car->hull.y / std::max(along, 0.01f), std::max(car->hull.x, 1.0f) / std::max(across, 0.01f)) + 0.55f);
         if (!world->is_walkable(q.x, q.y)) continue;
@@ -214,7 +214,7 @@ Vec2 Gangster::_pick_cover() {
 // Over a low car he shoots where he stands. Behind a van he waits by the corner, from which a step aside is enough.
 Vec2 Gangster::_corner(Vec2 cover) {
     constexpr float ASIDE[] = {0, 0.6f, -0.6f, 1.2f, -1.2f, 1.8f, -1.8f, 2.4f, -2.4f, 3, -3}, STEP = 0.9f;       // m
-    const Vec2 ahead = unit(_player_at() - cover), side{-ahead.y, ahead.x};
+    const Vec2 ahead = unit(_player_at() - cover), side = right_of(ahead);
     const Vec3 chest = game->player_world_pos() + UP * 1.1f;
     _peek_at = cover + ahead * 0.85f;
     for (const float aside : ASIDE) {
@@ -230,7 +230,7 @@ Vec2 Gangster::_corner(Vec2 cover) {
 
 Vec2 Gangster::_flank() {
     const Vec2 him = _player_at(), off = _here() - him;
-    const Vec2 radial = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off), aside = Vec2{-radial.y, radial.x} * _flank_s;
+    const Vec2 radial = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off), aside = right_of(radial) * _flank_s;
     const Vec2 q = him + radial * 12 + aside * 5;
     return world->is_walkable(q.x, q.y) ? q : _here() + aside * 4;
 }

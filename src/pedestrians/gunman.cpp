@@ -25,13 +25,13 @@ constexpr float THROUGH_METAL = 4;               // hit points
 
 // The ground plan as seen from a vehicle: x to its left, y to its nose.
 Vec2 to_car(const Car& car, Vec2 at) {
-    const Vec2 off = at - Vec2{car.position.x, car.position.z}, ahead{std::sin(car.heading), std::cos(car.heading)};
+    const Vec2 off = at - xz(car.position), ahead{std::sin(car.heading), std::cos(car.heading)};
     return {off.x * ahead.y - off.y * ahead.x, dot(off, ahead)};
 }
 
 Vec2 from_car(const Car& car, Vec2 at) {
     const Vec2 ahead{std::sin(car.heading), std::cos(car.heading)};
-    return Vec2{car.position.x, car.position.z} + Vec2{ahead.y, -ahead.x} * at.x + ahead * at.y;
+    return xz(car.position) + left_of(ahead) * at.x + ahead * at.y;
 }
 
 bool inside(const Car& car, Vec2 local, float margin) {
@@ -52,7 +52,7 @@ Vec2 along(PedRoute& route, Vec2 from, Vec2 way, Vec2 went, float pace) {
     Vec2 best;
     float least = 1e9f;
     for (const float turn : {0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f, 1.6f, -1.6f}) {
-        const Vec2 dir = way * std::cos(turn) + Vec2{-way.y, way.x} * std::sin(turn);
+        const Vec2 dir = way * std::cos(turn) + right_of(way) * std::sin(turn);
         const float cost = std::abs(turn) - 1.2f * dot(dir, unit(went));
         if (cost < least && route.segment(from, from + dir * 0.3f)) least = cost, best = dir;
     }
@@ -73,7 +73,7 @@ void Gunman::_arm(Game& owner, std::string_view kind, const CharacterOpts& opts,
 
 Vec2 Gunman::_player_at() const {
     const Vec3 at = game->player_world_pos();
-    return {at.x, at.z};
+    return xz(at);
 }
 
 Vec2 Gunman::_round_cars(Vec2 to) const {
@@ -82,7 +82,7 @@ Vec2 Gunman::_round_cars(Vec2 to) const {
     const Car* in_way = nullptr;
     float first = 1.5f;
     for (const Car* car : alive(game->cars)) {
-        if (length(Vec2{car->position.x, car->position.z} - from) > reach || std::abs(car->position.y - position.y) > 2) continue;
+        if (length(xz(car->position) - from) > reach || std::abs(car->position.y - position.y) > 2) continue;
         if (const float part = meets(*car, from, to, ELBOW_ROOM); part < first) first = part, in_way = car;
     }
     if (!in_way) return to;
@@ -162,7 +162,7 @@ Vec2 Gunman::_apart(Vec2 at) const {
     constexpr float SHOULDERS = 0.6f;            // m
     for (const Ped* one : alive(game->peds)) {
         if (one == this || one->dead || (one->sort != COP && one->sort != GANGSTER)) continue;
-        const Vec2 off = at - Vec2{one->position.x, one->position.z};
+        const Vec2 off = at - xz(one->position);
         const float far = length(off);
         if (far < SHOULDERS) at += (far > 0.01f ? off / far : Vec2{id > one->id ? 1.0f : -1.0f, 0}) * ((SHOULDERS - far) / 2);
     }
@@ -197,7 +197,7 @@ void Gunman::_aim(bool on, Vec3 off, float dt) {
 void Gunman::_show_walk(bool aims) {
     hum->strafe = aims && length(_v) > 0.1f;
     const Vec2 ahead{std::sin(heading), std::cos(heading)};
-    hum->move_local = {dot(_v, Vec2{-ahead.y, ahead.x}), dot(_v, ahead)};
+    hum->move_local = {dot(_v, right_of(ahead)), dot(_v, ahead)};
 }
 
 bool Gunman::_fire(const Fire& with) {

@@ -13,7 +13,7 @@ protected:
     void _arm(Game& game, std::string_view kind, const CharacterOpts& opts, std::string_view weapon);
 
     // Ways, on the ground plan
-    Vec2 _here() const { return {position.x, position.z}; }
+    Vec2 _here() const { return xz(position); }
     Vec2 _player_at() const;
     Vec2 _round_cars(Vec2 to) const;             // the next point on his way there
     WayRoundHouses _yards;

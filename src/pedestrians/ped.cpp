@@ -165,7 +165,7 @@ void Ped::_separate_chars() {
     const float far = length(aside);
     if (far < 0.001f) return;
     const Vec3 to = position + aside * (std::min(far, MOST) / far);
-    const Vec2 from{position.x, position.z}, there{to.x, to.z};
+    const Vec2 from = xz(position), there = xz(to);
     if (!_off_kerb(from, there) && _move_ok(to) && !_car_blocks(from, there)) _stand_at(there);
 }
 
@@ -213,7 +213,7 @@ void Ped::_presence_step(float dt) {
     if ((aggro_t > 0 || insult_t > 0) && _aggro_process(dt)) return;
     if (civ && _civ_process(dt)) return;
     flee = std::max(0.0f, flee - dt);
-    const Vec2 p{position.x, position.z};
+    const Vec2 p = xz(position);
     _social(dt, p);
     _walk_on(dt, p);
 }

@@ -71,7 +71,7 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     air_v = std::max(0.0f, dir.y) * push_ * 0.9f + (push_ > 3 ? 0.6f : 0);
     hum->speed = 0;
     if (!hum->tb) {
-        _face(std::atan2(f.x, f.z));
+        _face(heading_of(f));
         if (Ragdoll::start(hum, this, _thrown_by(dir, push_, big), big ? 4 : 5.5f)) return void(knock = {});
         fall_v = 2.5f + 0.6f * push_;
         twist = luck.uniform(-0.6f, 0.6f);
@@ -88,7 +88,7 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
     const std::string_view calmer = _m195_death_pick(zone, in_front, push_);
     if (!calmer.empty()) clip = calmer;
     const bool faces_it = in_front || clip == "hit_by_car" || clip == "death_flying_back", flies = air_y > 0.15f;
-    if (!flies) _face(faces_it ? std::atan2(-f.x, -f.z) : std::atan2(f.x, f.z));          // in the air he falls as he hangs there
+    if (!flies) _face(faces_it ? heading_of(-f) : heading_of(f));          // in the air he falls as he hangs there
     if (!car && !zone.empty()) knock *= 0.5f;
     if (blow) knock = capped(knock, kb_speed(1.5f, 0, 12)), air_v = std::min(air_v, 1.5f);
 
@@ -112,7 +112,7 @@ void Ped::_die_by_car(Vec3 launch) {
     hum->speed = 0;
     hum->die("hit_by_car");
     if (hum->ragdoll) return hum->drop_held();
-    _face(std::atan2(-f.x, -f.z));
+    _face(heading_of(-f));
     if (Ragdoll::start(hum, this, launch, 4)) return;
     knock = level(launch) * 0.8f;
     air_v = 0.7f * launch.y;
@@ -151,7 +151,7 @@ void Ped::_slide_dead(float dt) {
             if (fall >= 1.12f) fall_v = -0.3f * std::abs(fall_v);
         }
     }
-    _stand_at({position.x, position.z});
+    _stand_at(xz(position));
     position.y += air_y;
     if (clips) return;
     position.y += 0.18f * std::min(fall, 1.0f);

@@ -25,7 +25,7 @@ Handle<Ped> Ped::force_aimed;
 
 namespace {
 
-float yaw_to(Vec3 from, Vec3 to) { return std::atan2(to.x - from.x, to.z - from.z); }
+float yaw_to(Vec3 from, Vec3 to) { return heading_of(to - from); }
 
 // Where the player's gun points: from his eyes, as far as he sees.
 struct Aim { Vec3 eye, dir; };
@@ -98,7 +98,7 @@ void Ped::_flee_from(Vec3 from) {
     if (dot(Vec3{next.x, 0, next.y} - position, position - from) >= 0) return;
     idx = _next(-1);                             // away from it, along his own walk
     _path_dir = -_path_dir;
-    const Vec2 p{position.x, position.z};
+    const Vec2 p = xz(position);
     if (length(nearest_on(path, p) - p) > PedRoute::CORRIDOR) {
         _nav_idx = idx;                          // he is still on his way to it
         return;
@@ -191,7 +191,7 @@ bool Ped::_at_gunpoint(Game& game, float dt) {
         if (act != "hands_up") _set_act("hands_up");
         _turn_to(yaw_to(position, from), 6, dt);
         if (aim_t < 1.4f) {                      // a step back
-            const Vec2 p{position.x, position.z}, back = p - Vec2{std::sin(heading), std::cos(heading)} * (0.45f * dt);
+            const Vec2 p = xz(position), back = p - Vec2{std::sin(heading), std::cos(heading)} * (0.45f * dt);
             if (_route_query().segment(p, back)) _stand_at(back);
         }
         spd = 0;

@@ -64,8 +64,7 @@ const Names IDLES_M{"mx_idle_cool", "mx_idle_breath", "mx_idle_bored", "mx_idle_
     IDLES_TOUGH{"mx_fight_idle", "mx_idle_argue", "mx_idle_bored", "mx_idle_cool"}, WALKS_M{"", "", "mx_walk_strut", "mx_walk_text"},
     WALKS_F{"mx_walk_f", "mx_walk_f", "", "mx_walk_strut"}, WALKS_TOUGH{"", "mx_walk_strut"}, WALKS_DRUNK{"mx_walk_drunk"};
 
-float away_from(Vec3 f) { return std::atan2(-f.x, -f.z); }
-float along(Vec3 f) { return std::atan2(f.x, f.z); }
+float away_from(Vec3 f) { return heading_of(-f); }
 
 void react(Humanoid& hum, std::string_view clip, float start, float rate) {
     if (hum.has_clip(clip)) hum.action(clip, start, rate, -1, 0.04f);
@@ -168,11 +167,11 @@ void Ped::hit(float damage, Vec3 dir, float push_, std::string_view zone, bool h
 
 void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, bool heavy) {
     _m195_hurt_check();
-    const Vec3 ahead{std::sin(heading), 0, std::cos(heading)}, right{-ahead.z, 0, ahead.x};
+    const Vec3 ahead{std::sin(heading), 0, std::cos(heading)}, right = right_of(ahead);
     const Vec3 f = length(level(dir)) < 0.05f ? -ahead : unit(level(dir));
     if (!hum) return;
     if (!hum->tb) {
-        if (const Vec3 to = position + f * 0.15f; _move_ok(to)) _stand_at({to.x, to.z});
+        if (const Vec3 to = position + f * 0.15f; _move_ok(to)) _stand_at(xz(to));
         return;
     }
     _put_phone_away();
@@ -183,7 +182,7 @@ void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, 
         return hum->flinch(f);
     }
     if (heavy || push_ > 4 || damage >= 30) {
-        _face(in_front ? away_from(f) : along(f));
+        _face(in_front ? away_from(f) : heading_of(f));
         if (in_front && luck.uniform() < 0.6f)
             if (const std::string_view clip = luck.uniform() < 0.5f ? "mx_stumble" : "mx_knockdown"; hum->has_clip(clip)) {
                 kv = f * (std::clamp(push_, 2.0f, 6.0f) * 0.35f);
@@ -323,7 +322,7 @@ void Ped::_slide_on(float dt) {
         }
         air_v = 0;
     }
-    _stand_at({position.x, position.z});
+    _stand_at(xz(position));
     position.y += air_y;
     const bool tips_over = juggle && air_y > 0.1f;           // as he flies he falls onto his back
     rotation.x = approach(rotation.x, tips_over ? -TIPS : 0, (tips_over ? 1.1f : 8) * dt);
@@ -365,7 +364,7 @@ bool Ped::_rag_process(float dt) {
 
     const std::string clip = hum->ragdoll->hand_off();
     _face(rotation.y);
-    _stand_at({position.x, position.z});
+    _stand_at(xz(position));
     hum->pose->acro_on = true;
     Ragdoll::Window window{clip, 0, 1.6f};
     for (const Ragdoll::Window& known : Ragdoll::GETUP_WIN)

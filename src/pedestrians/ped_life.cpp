@@ -24,7 +24,6 @@ namespace {
 constexpr float SOCIAL = 3.4f;                   // m: whom he heeds
 constexpr float PUSH = 1.35f;                    // m: as far as he makes room
 
-Vec2 flat(Vec3 v) { return {v.x, v.z}; }
 bool lasts_a_pause(std::string_view act) { return act == "smoke" || act == "crossed" || act == "wave" || act == "phone"; }
 
 void add_box(Node* to, Vec3 size, Vec3 at, Color color, float glow = 0) {
@@ -154,8 +153,8 @@ void Ped::_pick_pause() {
             if (!wall || std::abs(wall.normal.y) > 0.3f) continue;
             const Vec3 out = unit(level(wall.normal)), at = wall.point + out * 0.3f;
             if (!world->is_walkable(at.x, at.z) || world->is_road(at.x, at.z)) continue;
-            _stand_at(flat(at));
-            _face(look_yaw = std::atan2(out.x, out.z));
+            _stand_at(xz(at));
+            _face(look_yaw = heading_of(out));
             lean = -0.09f;
             if (luck.uniform() < 0.6f || _mouth_cigar()) _set_act("crossed");
             else smoke();
@@ -166,7 +165,7 @@ void Ped::_pick_pause() {
         const Game* const game = _game();
         for (const Car* car : alive(game ? game->cars : std::vector<Handle<Car>>())) {
             if (car->mode != "ai" || length(car->position - position) >= 24) continue;
-            look_yaw = std::atan2(car->position.x - position.x, car->position.z - position.z);
+            look_yaw = heading_of(car->position - position);
             _set_act("wave");
             pause_t = luck.uniform(2.5f, 4);
             return;
@@ -182,7 +181,7 @@ bool Ped::_civ_process(float dt) {
     if (game && _at_gunpoint(*game, dt)) return true;
     if (act == "cower" || act == "film") {
         act_t -= dt;
-        if (act == "film") _turn_to(std::atan2(threat.x - position.x, threat.z - position.z), 4, dt);
+        if (act == "film") _turn_to(heading_of(threat - position), 4, dt);
         spd = 0;
         if (act_t > 0) return true;
         const bool runs = act == "cower";
@@ -223,17 +222,17 @@ void Ped::_social(float dt, Vec2 p) {
     if (sep_t > 0) return;
     sep_t = 0.25f + luck.uniform(0, 0.05f);
     if (const Game* const game = _game()) {
-        const Vec2 to_player = flat(game->player_world_pos()) - p;
+        const Vec2 to_player = xz(game->player_world_pos()) - p;
         if (const float far = length(to_player); far > 0.01f && far < 1.8f) {
             push += to_player * (-0.5f / far);
             if (!chat_with && pause_t <= 0 && luck.uniform() < 0.3f) {
                 pause_t = 0.8f;
-                look_yaw = std::atan2(to_player.x, to_player.y);
+                look_yaw = heading_of(to_player);
             }
         }
     }
     for (Ped* other : alive(ALL)) {
-        const Vec2 apart = p - flat(other->position);
+        const Vec2 apart = p - xz(other->position);
         if (other == this || other->dead || std::abs(apart.x) > SOCIAL || std::abs(apart.y) > SOCIAL) continue;
         if (const float far = length(apart); far < SOCIAL) _meet(*other, apart, far);
     }
@@ -245,7 +244,7 @@ void Ped::_meet(Ped& other, Vec2 apart, float far) {
     if (far > 0.001f && far < 2.8f) {
         const Vec2 away = apart / far;
         push += away * ((2.3f - far) * 0.7f);
-        push += Vec2{-away.y, away.x} * (SIDES[id % 3] * 0.5f * std::max(2.2f - far, 0.0f));
+        push += right_of(away) * (SIDES[id % 3] * 0.5f * std::max(2.2f - far, 0.0f));
     }
     const bool free = !chat_with && flee <= 0 && chat_cd <= 0 && _chatty() && !is_double_of(other);
     if (free && far > 1.4f && far < 2.2f && !other.chat_with && other.flee <= 0 && other.chat_cd <= 0 && other._chatty() && luck.uniform() < 0.12f) {

@@ -28,7 +28,7 @@ void Ped::_show_here() {
 
 void Ped::_be_where_seen() {
     if (!_seen || !hum) return;
-    if (length(level(_seen_at - position)) > 0.02f) _stand_at({_seen_at.x, _seen_at.z});
+    if (length(level(_seen_at - position)) > 0.02f) _stand_at(xz(_seen_at));
     _show_here();
 }
 
@@ -68,7 +68,7 @@ void Ped::_follow_place(float dt) {
     const float most = (std::max(spd, 0.8f) + HURRY) * dt, goes = std::min(far * std::min(1.0f, dt / lasts), most);
     if (far > 0.0001f) _seen_at += way * (goes / far);
     const bool catches_up = far > LOOKS_THERE && _last_step < 0.2f;
-    const float yaw = catches_up ? std::atan2(way.x, way.z) : rotation.y;
+    const float yaw = catches_up ? heading_of(way) : rotation.y;
     const float turn = angle_between(_seen_yaw, yaw), most_turn = (flee > 0 || aim_t > 0 ? 10.0f : 4.5f) * dt;
     _seen_yaw += std::clamp(turn * std::min(1.0f, 12 * dt), -most_turn, most_turn);
     _seen_pitch = approach(_seen_pitch, rotation.x, 2.4f * dt);          // up from a lounger

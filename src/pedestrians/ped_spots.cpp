@@ -26,9 +26,7 @@ constexpr int MUSICIANS = 14;
 constexpr int TO_A_DISTRICT = 2;                 // musicians
 constexpr float APART = 70;                      // m between two musicians
 
-Vec2 flat(Vec3 v) { return {v.x, v.z}; }
 Vec3 on_ground(const World& world, Vec2 p) { return {p.x, world.ground_base(p.x, p.y), p.y}; }
-float yaw_of(Vec2 way) { return std::atan2(way.x, way.y); }
 void add_spot(StreetSpot spot) { Ped::SPOTS.push_back(std::make_shared<StreetSpot>(std::move(spot))); }
 
 bool sells(std::string_view kind) { return kind == "robbery" || kind == "clothes" || kind == "gunmart"; }
@@ -49,7 +47,7 @@ void add_shopkeeper(const World& world, Vec2 door) {
         at = c;
         break;
     }
-    add_spot({.role = "shopkeeper", .pos = on_ground(world, at), .yaw = yaw_of(out)});
+    add_spot({.role = "shopkeeper", .pos = on_ground(world, at), .yaw = heading_of(out)});
 }
 
 void add_seats(const Breakables::Item& item, int index) {
@@ -57,15 +55,15 @@ void add_seats(const Breakables::Item& item, int index) {
     if (item.key == "Bench" || item.key == "t549:BenchPark") {
         const bool two = luck.uniform() < 0.3f;
         const float first = two ? -0.45f : luck.uniform(-0.4f, 0.4f);
-        add_spot({.role = "bench", .pos = at + x * first + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
-        if (two) add_spot({.role = "bench", .pos = at + x * 0.45f + f * 0.05f, .yaw = yaw_of(flat(f)), .item = index});
+        add_spot({.role = "bench", .pos = at + x * first + f * 0.05f, .yaw = heading_of(f), .item = index});
+        if (two) add_spot({.role = "bench", .pos = at + x * 0.45f + f * 0.05f, .yaw = heading_of(f), .item = index});
     } else if (item.key == "t549:PatioChair") {  // at a cafe
-        add_spot({.role = "bench", .pos = at + f * 0.03f, .yaw = yaw_of(flat(f)), .item = index});
+        add_spot({.role = "bench", .pos = at + f * 0.03f, .yaw = heading_of(f), .item = index});
     } else if (item.key == "t549:HotDogCart") {  // its owner, behind it
-        add_spot({.role = "shopkeeper", .pos = at - f * 0.95f, .yaw = yaw_of(flat(f)), .fixed = true});
+        add_spot({.role = "shopkeeper", .pos = at - f * 0.95f, .yaw = heading_of(f), .fixed = true});
     } else if (item.kind == "Lounger") {
         const float high = item.ab.low.y + item.ab.size.y, top = high > 0 ? high * scale_of(item.mxf.basis).y * 0.55f : 0.3f;
-        add_spot({.role = "sunbather", .pos = at - f * 0.85f + UP * (top + 0.1f), .yaw = yaw_of(flat(-f)), .item = index});
+        add_spot({.role = "sunbather", .pos = at - f * 0.85f + UP * (top + 0.1f), .yaw = heading_of(-f), .item = index});
     }
 }
 
@@ -90,14 +88,14 @@ void add_musicians(const World& world) {
     };
     for (const std::vector<Vec2>& path : world.ped_paths)
         for (size_t i = size_t(luck.whole(0, 7)); i + 1 < path.size(); i += 8) {
-            const Vec2 a = path[i], b = path[i + 1], way = b - a, n = unit(Vec2{-way.y, way.x});
+            const Vec2 a = path[i], b = path[i + 1], way = b - a, n = unit(right_of(way));
             if (path.size() < 4 || length(way) < 3 || Ped::gangland(world.district_at(a.x, a.y))) continue;
             for (const float s : {1.0f, -1.0f}) {
                 const Vec2 q = lerp(a, b, 0.5f) + n * (s * 1.6f), behind = q + n * (s * 0.5f);
                 if (!world.is_walkable(q.x, q.y) || !world.is_walkable(behind.x, behind.y) || world.is_road(q.x, q.y) || world.is_road(behind.x, behind.y)) continue;
                 const auto here = shops.find(cell(a));
                 const float busy = float(here == shops.end() ? 0 : here->second) + (world.sea_dist(q.x, q.y) < 60 ? 1.5f : 0) + (in_park(world, a) && shops_around(a) ? 3 : 0) + luck.uniform();
-                corners.push_back({{.role = "musician", .pos = on_ground(world, q), .yaw = yaw_of(n * -s)}, busy});
+                corners.push_back({{.role = "musician", .pos = on_ground(world, q), .yaw = heading_of(n * -s)}, busy});
                 break;
             }
         }
@@ -108,7 +106,7 @@ void add_musicians(const World& world) {
     for (const Corner& corner : corners) {
         int& here = there[world.district_at(corner.spot.pos.x, corner.spot.pos.z)];
         const auto hears = [&](Vec3 other) { return length(other - corner.spot.pos) < APART; };
-        if (int(taken.size()) >= MUSICIANS || here >= TO_A_DISTRICT || std::any_of(taken.begin(), taken.end(), hears) || !nav.clear(flat(corner.spot.pos))) continue;
+        if (int(taken.size()) >= MUSICIANS || here >= TO_A_DISTRICT || std::any_of(taken.begin(), taken.end(), hears) || !nav.clear(xz(corner.spot.pos))) continue;
         taken.push_back(corner.spot.pos);
         ++here;
         add_spot(corner.spot);
@@ -130,9 +128,9 @@ template <class Roles> auto any_role(Roles& free) {
 void Ped::build_spots(const World& world) {
     SPOTS.clear();
     for (const SpecialPlace& shop : world.specials)
-        if (sells(shop.type)) add_shopkeeper(world, flat(shop.door));
+        if (sells(shop.type)) add_shopkeeper(world, xz(shop.door));
     for (const Layout::Icon& shop : world.icons)
-        if (sells(shop.kind)) add_shopkeeper(world, flat(shop.pos));
+        if (sells(shop.kind)) add_shopkeeper(world, xz(shop.pos));
     if (Breakables::I)
         for (size_t i = 0; i < Breakables::I->items.size(); ++i)
             if (!Breakables::I->items[i].broken) add_seats(Breakables::I->items[i], int(i));
@@ -185,7 +183,7 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
 // Some benches stand on a pier from which no straight way leads to a pavement: whoever got up would be stuck there.
 bool Ped::_leads_back(StreetSpot& from) {
     if (from.role != "bench" || from.leads_back) return true;
-    const Vec2 p = _beside(flat(from.pos), from.yaw);
+    const Vec2 p = _beside(xz(from.pos), from.yaw);
     const std::vector<WayBack> ways = _ways_back(p);
     return from.leads_back = std::any_of(ways.begin(), ways.end(), [&](const WayBack& way) { return _reaches(p, way); });
 }
@@ -200,8 +198,8 @@ void Ped::_leave_role() {
     spot = nullptr;
     street_role.clear();
     rotation = {0, heading, 0};
-    if (world && seated) _stand_at(_beside(flat(was), heading));
-    else if (world) _stand_at(flat(was));
+    if (world && seated) _stand_at(_beside(xz(was), heading));
+    else if (world) _stand_at(xz(was));
     if (world) _join_nearest_walk();
 }
 
@@ -209,7 +207,7 @@ void Ped::_leave_role() {
 Vec2 Ped::_beside(Vec2 seat, float yaw) {
     for (const float far : {0.75f, 1.0f, 1.3f})
         for (const float by : {0.0f, PI / 2, -PI / 2, PI}) {
-            const Vec2 to = seat + flat(C::fwd(yaw + by)) * far;
+            const Vec2 to = seat + xz(C::fwd(yaw + by)) * far;
             if (_route_query().clear(to)) return to;
         }
     return seat;
@@ -245,7 +243,7 @@ bool Ped::_reaches(Vec2 p, const WayBack& way) {
 
 // He walks on along the nearest pavement that he can reach, and stays on that one.
 void Ped::_join_nearest_walk() {
-    const Vec2 p = flat(position);
+    const Vec2 p = xz(position);
     const std::vector<WayBack> ways = _ways_back(p);
     const auto reached = std::find_if(ways.begin(), ways.end(), [&](const WayBack& way) { return _reaches(p, way); });
     if (ways.empty()) return;
@@ -266,7 +264,7 @@ bool Ped::_hold_role(Game* game, float dt) {
     if (street_role != "shopkeeper" || !spot) return true;
     if (!spot->fixed) _shop_orient();
     const Vec3 to = game ? game->player_world_pos() - position : Vec3{};
-    _turn_to(game && length(to) < 6 ? std::atan2(to.x, to.z) : spot->yaw, 2, dt);
+    _turn_to(game && length(to) < 6 ? heading_of(to) : spot->yaw, 2, dt);
     return true;
 }
 
@@ -284,8 +282,8 @@ void Ped::_shop_orient() {
         if (world->is_walkable(p.x, p.z)) least = far, at = p, out = n;
     }
     if (least < 5) {
-        _stand_at(flat(at));
-        _face(std::atan2(out.x, out.z));
+        _stand_at(xz(at));
+        _face(heading_of(out));
     }
     spot->yaw = heading;
 }

@@ -51,7 +51,7 @@ constexpr Strike JABS[] = {{"x_l1_jab", 0, 0.40f, -1, 1.25f}, {"x_l2_cross", 0, 
 constexpr Strike BORROWED[] = {{"mx_jab", 0, 0.42f, -1, 1.2f}, {"mx_punch", 0, 0.38f, -1, 1.2f}, {"mx_hook", 0, 0.48f, -1, 1.2f}};
 
 Vec3 place(const Node& who) { return who.world_place().origin; }
-float yaw_to(Vec3 from, Vec3 to) { return std::atan2(to.x - from.x, to.z - from.z); }
+float yaw_to(Vec3 from, Vec3 to) { return heading_of(to - from); }
 const Player* as_player(const Node* who) { return dynamic_cast<const Player*>(who); }
 bool looks_again(float before, float left) { return int(before / 1.5f) != int(left / 1.5f); }         // who comes by later stops, too
 bool fallen(const Node* who) {
@@ -93,7 +93,7 @@ void Ped::_drop_aggro() {
 // Wherever the chase has led him, he walks on from there.
 void Ped::_calm_down() {
     _drop_aggro();
-    const Vec2 p{position.x, position.z};
+    const Vec2 p = xz(position);
     if (civ && world && length(nearest_on(path, p) - p) > PedRoute::CORRIDOR) _join_nearest_walk();
 }
 
@@ -220,8 +220,8 @@ bool Ped::_shouts(float dt) {
 
 void Ped::_close_in(Vec3 there, float far, float speed, float dt) {
     const Vec3 to = position + level(there - position) * (std::clamp(far - STANDS_AT, -speed * dt, speed * dt) / std::max(far, 0.05f));
-    const bool leaves_pavement = aggro_t <= 0 && _off_kerb({position.x, position.z}, {to.x, to.z});       // two who fight there stay there
-    if (!leaves_pavement && _move_ok(to)) _stand_at({to.x, to.z});
+    const bool leaves_pavement = aggro_t <= 0 && _off_kerb(xz(position), xz(to));       // two who fight there stay there
+    if (!leaves_pavement && _move_ok(to)) _stand_at(xz(to));
 }
 
 // --- Punches
@@ -362,7 +362,7 @@ void Ped::watch_fight(Ped* a, Ped* b) {
             one->_start_film(middle);
         } else if (far > 4.5f) {
             const Vec3 closer = lerp(one->position, middle + (one->position - middle) * (RING / far), 0.35f);
-            if (one->_move_ok(closer) && !one->_off_kerb({one->position.x, one->position.z}, {closer.x, closer.z})) one->_stand_at({closer.x, closer.z});
+            if (one->_move_ok(closer) && !one->_off_kerb(xz(one->position), xz(closer))) one->_stand_at(xz(closer));
         }
     }
 }

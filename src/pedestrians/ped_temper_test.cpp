@@ -18,7 +18,7 @@ protected:
     static Ped* stand(const char* kind, Vec3 off) {
         Ped* const one = game->add<Ped>("Ped");
         const Vec3 at = SQUARE + off;
-        one->setup_as(kind, game->world, {{at.x, at.z}, {at.x + 3, at.z}, {at.x + 3, at.z + 3}}, 0, {.height = 1.75f});
+        one->setup_as(kind, game->world, {xz(at), {at.x + 3, at.z}, {at.x + 3, at.z + 3}}, 0, {.height = 1.75f});
         one->civ = true;
         one->pause_t = 30;
         one->_show_here();

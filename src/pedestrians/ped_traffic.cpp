@@ -20,9 +20,6 @@ namespace {
 constexpr float LEAP = 6.8f;                     // m/s
 constexpr Vec2 STANDS{std::numeric_limits<float>::infinity(), 0};
 
-Vec2 quarter(Vec2 v) { return {-v.y, v.x}; }
-Vec2 flat(Vec3 v) { return {v.x, v.z}; }
-
 }  // namespace
 
 bool Ped::_car_blocks(Vec2 a, Vec2 b) const {
@@ -33,13 +30,13 @@ bool Ped::_car_blocks(Vec2 a, Vec2 b) const {
 }
 
 bool Ped::_car_dodge(float dt) {
-    const Vec2 p = flat(position);
+    const Vec2 p = xz(position);
     if (_dg_t > 0) {
         _dg_t -= dt;
         const Vec2 next = p + _dg_v * dt;
         if (_route_query().segment(p, next)) _stand_at(next);
         else _dg_t = 0;
-        _turn_to(std::atan2(_dg_v.x, _dg_v.y), 14, dt);
+        _turn_to(heading_of(_dg_v), 14, dt);
         spd = length(_dg_v);
         return true;
     }
@@ -50,10 +47,10 @@ bool Ped::_car_dodge(float dt) {
     for (const Car* car : alive(game->cars)) {
         if (std::abs(car->spd) + std::abs(car->lat) < 4 || car->mode == "wreck" || car->kind == "boat" || car->kind == "heli" || car->kind == "plane" || car->kind == "glider")
             continue;
-        const Vec2 v = flat(C::fwd(car->heading) * car->spd + C::right(car->heading) * car->lat), rel = p - flat(car->position);
+        const Vec2 v = xz(C::fwd(car->heading) * car->spd + C::right(car->heading) * car->lat), rel = p - xz(car->position);
         const float s = length(v);
         if (s < 4 || length(rel) > 1.3f * s + 5) continue;
-        const Vec2 u = v / s, n = quarter(u);
+        const Vec2 u = v / s, n = right_of(u);
         const float along = dot(rel, u), off = dot(rel, n), until = (along - 2.2f) / s;
         if (along < 1 || std::abs(off) > 2.1f || until > 1.2f || (car->mode == "ai" && along > 4 + 0.5f * s)) continue;
         if (until < 0.12f || luck.uniform() < 0.2f) return false;            // too late, or he has not seen it
@@ -77,7 +74,7 @@ bool Ped::_car_dodge(float dt) {
 
 // Past a car that stands or drives in his way. Infinite: he waits.
 Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
-    const Vec2 d = unit(np - p), m = quarter(d);
+    const Vec2 d = unit(np - p), m = right_of(d);
     if (!_car_blocks(p, p + d * (0.9f + 0.25f * spd))) {
         _car_wait = std::max(0.0f, _car_wait - dt);
         if (_car_wait <= 0) _car_side = 0;
@@ -98,7 +95,7 @@ Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
         _car_wait = _car_side = 0;
         _retreat_on_path(p);
     }
-    _turn_to(std::atan2(goal.x - p.x, goal.y - p.y), 4, dt);
+    _turn_to(heading_of(goal - p), 4, dt);
     return STANDS;
 }
 
@@ -108,7 +105,7 @@ bool Ped::_flee_crossing_blocked(Vec2 p, Vec2 t) {
     const Game* const game = _game();
     if (!game || world->is_road(p.x, p.y) || !world->is_road(t.x, t.y)) return false;
     const auto near = [&](const Car* car) {
-        const Vec2 at = flat(car->position), way = t - p;
+        const Vec2 at = xz(car->position), way = t - p;
         const float share = std::clamp(dot(at - p, way) / std::max(dot(way, way), 0.001f), 0.0f, 1.0f);
         return car->visible && length(at - p - way * share) < 9;
     };
@@ -117,10 +114,10 @@ bool Ped::_flee_crossing_blocked(Vec2 p, Vec2 t) {
     if (!busy) return false;
     if (_car_chk > 0) return true;
     _car_chk = 1;
-    const Vec2 back = path[size_t(_next(-1))] - p, away = p - flat(_flee_src);
+    const Vec2 back = path[size_t(_next(-1))] - p, away = p - xz(_flee_src);
     const bool known = somewhere(_flee_src);
     if ((!known || dot(back, away) >= -0.2f * length(back) * length(away)) && _retreat_on_path(p)) return false;
     const Vec2 look = known ? away : t - p;
-    _face(std::atan2(look.x, look.y));
+    _face(heading_of(look));
     return true;
 }

@@ -23,8 +23,6 @@ constexpr float ARRIVED = 0.1f, PASSED = 0.08f;  // m from a point of the walk, 
 constexpr float PASSED_BY = 2.5f;                // m beside a point
 constexpr float NEVER = std::numeric_limits<float>::infinity();
 
-Vec2 quarter(Vec2 v) { return {-v.y, v.x}; }
-
 }  // namespace
 
 int Ped::_next(int steps) const {
@@ -57,7 +55,7 @@ void Ped::_reset_route() {
 bool Ped::_move_ok(Vec3 to) {
     if (!world) return true;
     if (!world->is_walkable(to.x, to.z)) return false;
-    return length(to - position) < 0.0001f || _route_query().segment({position.x, position.z}, {to.x, to.z});
+    return length(to - position) < 0.0001f || _route_query().segment(xz(position), xz(to));
 }
 
 // He stands, or talks, or walks on.
@@ -118,7 +116,7 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
         _nav_retry = 0;
     }
     const Vec2 t = path[size_t(idx)], along = t - path[size_t(_next(-1))];
-    Vec2 t2 = t + unit(quarter(along)) * (flee > 0 ? 0 : lane) + push;
+    Vec2 t2 = t + unit(right_of(along)) * (flee > 0 ? 0 : lane) + push;
     if (!nav.clear(t2) || _off_kerb(t, t2)) t2 = t;
 
     if (_stuck(p, t, dt) && _retreat_on_path(p)) return;
@@ -143,7 +141,7 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
         _find_way(p, t2);
     } else {
         _nav_stall = 0;
-        _turn_to(std::atan2(np.x - p.x, np.y - p.y), 8, dt);
+        _turn_to(heading_of(np - p), 8, dt);
     }
     _stand_at(_player_clear(p, np, nav));
 }
@@ -197,7 +195,7 @@ Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
     const Vec2 w = goal - p;
     const float way = length(w);
     if (way < 0.05f) return goal;
-    const Vec2 u = w / way, m = quarter(u);
+    const Vec2 u = w / way, m = right_of(u);
     float wanted = 0;
     for (const Ped* other : alive(ALL)) {
         const Vec2 rel{other->position.x - p.x, other->position.z - p.y};
@@ -226,7 +224,7 @@ Vec2 Ped::_round_peers(Vec2 p, Vec2 np) {
         const Vec2 to{other->position.x - p.x, other->position.z - p.y};
         if (std::abs(to.x) > 1.2f || std::abs(to.y) > 1.2f || other == this || other->dead) continue;
         if (length(to - (np - p)) >= TOUCH || dot(to, np - p) <= 0) continue;
-        const Vec2 side = quarter(unit(to)), on = (np - p) / far;
+        const Vec2 side = right_of(unit(to)), on = (np - p) / far;
         const float along = dot(side, on);       // the side that brings him on; head-on both take their own right, or their own left
         const float way = std::abs(along) > 0.1f ? (along < 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
         const Vec2 there = p + side * (way * far);
@@ -257,15 +255,15 @@ void Ped::_player_sep() {
     const float far = length(level(to_me));
     if (far >= SEP_R || std::abs(to_me.y) > 1.5f) return;
     const Vec3 out = far < 0.02f ? Vec3{std::cos(heading), 0, -std::sin(heading)} : unit(level(to_me)), c = game->player->position + out * SEP_R;
-    if (world->is_walkable(c.x, c.z) && _route_query().segment({position.x, position.z}, {c.x, c.z})) _stand_at({c.x, c.z});
+    if (world->is_walkable(c.x, c.z) && _route_query().segment(xz(position), xz(c))) _stand_at(xz(c));
 }
 
 Vec2 Ped::_player_clear(Vec2 p, Vec2 np, PedRoute& nav) const {
     const Game* const game = _game();
     if (!game || !game->player || !game->player_on_foot() || std::abs(game->player->position.y - position.y) > 1.5f) return np;
-    const Vec2 player{game->player->position.x, game->player->position.z}, from = np - player;
+    const Vec2 player = xz(game->player->position), from = np - player;
     if (length(from) > PLAYER_R) return np;
-    const Vec2 u = unit(p - player), out = length(from) < 0.02f ? Vec2{u.y, -u.x} : unit(from), c = player + out * PLAYER_R;
+    const Vec2 u = unit(p - player), out = length(from) < 0.02f ? left_of(u) : unit(from), c = player + out * PLAYER_R;
     if (nav.clear(c)) return c;
     return length(p - player) >= 0.55f ? p : np;
 }
@@ -273,7 +271,7 @@ Vec2 Ped::_player_clear(Vec2 p, Vec2 np, PedRoute& nav) const {
 void Ped::prepare_path_spawn() {
     if (dead || !street_role.empty() || path.empty() || !world) return;
     PedRoute& nav = _route_query();
-    const Vec2 p{position.x, position.z};
+    const Vec2 p = xz(position);
     if (nav.clear(p)) return;
     float least = 8;
     Vec2 best;

@@ -31,7 +31,7 @@ bool WayRoundHouses::_free(const World& world, Vec2 at) const {
 bool WayRoundHouses::_straight(const World& world, Vec2 a, Vec2 b) const {
     const float far = length(b - a);
     if (far < STRIDE) return true;
-    const Vec2 way = (b - a) / far, side = Vec2{-way.y, way.x} * SHOULDER;
+    const Vec2 way = (b - a) / far, side = right_of(way) * SHOULDER;
     for (float on = STRIDE; on < far; on += STRIDE)
         for (const Vec2 at : {a + way * on + side, a + way * on - side})
             if (!_free(world, at)) return false;

@@ -295,7 +295,7 @@ TEST_F(Yard, CarsDriveOverHillsAndRampsAndNotThroughTheirBacks) {
     };
     for (const auto& c : CASES) {
         Body* const taxi = car(c.at);
-        taxi->rotation.y = std::atan2(c.velocity.x, c.velocity.z);
+        taxi->rotation.y = heading_of(c.velocity);
         for (int i = 0; i < 90; ++i) {
             const float u = taxi->position.z / 10;
             taxi->position.y = u > 0 && u < 1 && std::abs(taxi->position.x) < 2 ? 2.2f * (0.45f * u + 0.55f * u * u) : 0;

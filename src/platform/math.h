@@ -73,6 +73,13 @@ constexpr Vec3 cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x 
 Vec2 unit(Vec2 v);
 Vec3 unit(Vec3 v);                                       // unit(0) is 0
 constexpr Vec3 level(Vec3 v) { return {v.x, 0, v.z}; }   // the same without height
+constexpr Vec2 xz(Vec3 v) { return {v.x, v.z}; }         // its place or way on the map
+constexpr Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }       // a quarter turn on the map; as long as `way`
+constexpr Vec3 left_of(Vec3 way) { return {way.z, 0, -way.x}; }
+constexpr Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
+constexpr Vec3 right_of(Vec3 way) { return {-way.z, 0, way.x}; }
+inline float heading_of(Vec2 way) { return std::atan2(way.x, way.y); }
+inline float heading_of(Vec3 way) { return std::atan2(way.x, way.z); }
 
 using std::lerp;                                         // never clamps; ours would clash with it in the C header
 constexpr Vec2 lerp(Vec2 a, Vec2 b, float k) { return a + (b - a) * k; }

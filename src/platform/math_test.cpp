@@ -24,6 +24,9 @@ TEST(Math, AnglesThereAndBack) {
 
 TEST(Math, HeadingsAndTurns) {
     expect_near(basis(Vec3{0, 0.7f, 0}).z, {std::sin(0.7f), 0, std::cos(0.7f)}, "a heading looks along (sin h, 0, cos h)");
+    EXPECT_FLOAT_EQ(heading_of(Vec3{std::sin(0.7f), 5, std::cos(0.7f)}), 0.7f);
+    EXPECT_EQ(left_of(Vec3{0, 9, 1}), (Vec3{1, 0, 0})) << "whoever faces +z has +x at his left";
+    EXPECT_EQ(right_of(xz({0, 9, 1})), (Vec2{-1, 0}));
     EXPECT_NEAR(std::cos(turned(3.1f, -3.1f, 0.5f)), -1, 1e-6f);                 // by way of half a turn, not of 0
     EXPECT_EQ(approach(1.0f, -1.0f, 0.75f), 0.25f);
     EXPECT_EQ(approach(0.5f, 1.0f, 3.0f), 1);

@@ -58,7 +58,7 @@ void open_the_view(const View& view) {
 struct Crossed { float in = 0, out = 0; bool hit = false; };
 
 void close_behind(const Blind& blind) {
-    const Vec2 to = blind.at - Vec2{eye.x, eye.z}, u = blind.along, v{-u.y, u.x};
+    const Vec2 to = blind.at - xz(eye), u = blind.along, v = right_of(u);
     const Vec2 from{-dot(to, u), -dot(to, v)};   // the eye, as the blind sees it
     if (length(to) > REACH || (std::abs(from.x) < blind.half.x + 0.3f && std::abs(from.y) < blind.half.y + 0.3f)) return;
     const float middle = sector_of(to.x, to.y), rise = blind.top - eye.y;

@@ -111,7 +111,7 @@ void measure_horizon() {
     const auto angle = [](int k) { return ((float(k) + 0.5f) / COUNT - 0.5f) * 2 * PI; };       // as `sky` in light.glsl
     Vec2 bright;
     for (int k = 0; k < COUNT; ++k) bright += Vec2{std::sin(angle(k)), std::cos(angle(k))} * (seen[size_t(k)].x + seen[size_t(k)].y + seen[size_t(k)].z);
-    const float middle = std::atan2(bright.x, bright.y);
+    const float middle = heading_of(bright);
     Vec3 wave[5];
     for (int w = 0; w < 5; ++w)
         for (int k = 0; k < COUNT; ++k) {

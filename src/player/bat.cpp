@@ -66,7 +66,7 @@ Vec3 Player::_step_to_swing(Vec3 flat, float dt) {
     const float left = (BatMoves::MOVES[_bat_combo].hit - (1 - _swing_t)) / _swing_rate;
     if (!target || _swing_t <= 0 || left <= 0) return flat;
     const Vec3 off = level(target->position - position), way = unit(off);
-    heading = turned(heading, std::atan2(way.x, way.z), std::min(14 * dt, 1.0f));
+    heading = turned(heading, heading_of(way), std::min(14 * dt, 1.0f));
     return way * std::clamp((length(off) - _swing_touch) / std::max(left, dt), -STEP_SPEED, STEP_SPEED);
 }
 

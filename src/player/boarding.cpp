@@ -29,7 +29,7 @@ constexpr Rail RAILS[] = {{"boat", 1.08f, 1.02f, 1.5f}, {"tank", 1.45f, 1.64f, 0
 
 float step01(float v) { return smoothstep(0, 1, v); }
 Transform facing(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
-float toward(Vec3 way, float otherwise) { return length(level(way)) < 0.05f ? otherwise : std::atan2(way.x, way.z); }
+float toward(Vec3 way, float otherwise) { return length(level(way)) < 0.05f ? otherwise : heading_of(way); }
 
 }  // namespace
 

@@ -45,7 +45,7 @@ Leaf leaf_of(const Car& car, int side) {
     const Transform inside = inverse(car.world_place());
     const auto above = [&](float open, Vec3 p) {
         const Vec3 at = inside * door.at(open) * p;
-        return Vec2{at.x, at.z};
+        return xz(at);
     };
     Leaf leaf{above(0, {}), above(1, level(tip)), above(0, level(tip)), -100, true};
     for (int i = 0; i < 8; ++i) leaf.top = std::max(leaf.top, (inside * door.at(1) * door.corner(i)).y);
@@ -121,7 +121,7 @@ Transform Player::_enter_stand_xf(const Car& vehicle, Vec3 seat) const {
     }
     at.y = world->ground_base(at.x, at.z);
     const Vec3 way = level(seat - at);
-    return facing(at, length(way) < 0.05f ? vehicle.heading : std::atan2(way.x, way.z));
+    return facing(at, length(way) < 0.05f ? vehicle.heading : heading_of(way));
 }
 
 Vec3 Player::_enter_waypoint(const Car& vehicle, Vec3 stand) const {
@@ -137,7 +137,7 @@ Vec3 Player::_enter_waypoint(const Car& vehicle, Vec3 stand) const {
     }
     const Leaf leaf = leaf_of(vehicle, door_side);
     if (!leaf.found) return NOWHERE;
-    const Vec2 a{from.x, from.z}, b{to.x, to.z};
+    const Vec2 a = xz(from), b = xz(to);
     bool in_way = cross_each_other(a, b, leaf.hinge, leaf.open) || from_line(a, leaf.hinge, leaf.open) <= 0.35f;
     for (int i = 0; i <= 8 && !in_way; ++i) in_way = from_line(a + (b - a) * (float(i) / 8), leaf.hinge, leaf.open) < 0.3f;
     if (!in_way) return NOWHERE;
@@ -214,7 +214,7 @@ void Player::_enter_step(Car& vehicle, float dt) {
             place = blend(_enter_from, stand, u);
             if (somewhere(corner)) {
                 const Vec3 way = corner - _enter_from.origin;
-                const Transform bend{length(level(way)) > 0.1f ? basis(Vec3{0, std::atan2(way.x, way.z), 0}) : stand.basis, corner};
+                const Transform bend{length(level(way)) > 0.1f ? basis(Vec3{0, heading_of(way), 0}) : stand.basis, corner};
                 place = u < 0.6f ? blend(_enter_from, bend, u / 0.6f) : blend(bend, stand, (u - 0.6f) / 0.4f);
             }
             hum->speed = 2 * (1 - u);
@@ -235,7 +235,7 @@ void Player::_enter_step(Car& vehicle, float dt) {
         }
     }
     set_world(place);
-    heading = std::atan2(place.basis.z.x, place.basis.z.z);
+    heading = heading_of(place.basis.z);
     if (!rides) rotation = {0, heading, 0};
     if (enter_t > 0) return;
     if (!rides) vehicle.set_door(0, door_side);
@@ -251,7 +251,7 @@ void Player::_settle(Car& vehicle) {
     hum->pose->sit_k = 1;
     const Transform seat = vehicle.seat_for(*hum);
     set_world(seat);
-    heading = std::atan2(seat.basis.z.x, seat.basis.z.z);
+    heading = heading_of(seat.basis.z);
 }
 
 void Player::_stand_free() {
@@ -339,7 +339,7 @@ void Player::_exit_step(float dt) {
         if (exit_t > 0) return;
         vehicle->set_door(0);
         hum->set_weapon(weapon());
-        heading = std::atan2(_exit_to.basis.z.x, _exit_to.basis.z.z);
+        heading = heading_of(_exit_to.basis.z);
         return _stand_up();
     }
     const float k = 1 - exit_t / _exit_dur;
@@ -395,7 +395,7 @@ void Player::_bail_out(Car& vehicle) {
     _bail_t = BAIL_T;
     game->car_harm.player_car_cd = BAIL_T;                // the car that he leaves does not run him over
     velocity = _bail_v;
-    heading = std::atan2(_bail_v.x, _bail_v.z);
+    heading = heading_of(_bail_v);
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
     combat->stop();
@@ -413,7 +413,7 @@ void Player::bike_throw(Vec3 at_speed) {
     const Vec3 flat = level(at_speed);
     _bail_v = unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
     velocity = _bail_v;
-    heading = std::atan2(_bail_v.x, _bail_v.z);
+    heading = heading_of(_bail_v);
     position = vehicle->position + UP * 0.4f;
     mask |= C::L_CAR;
     _bail_nocar_t = BAIL_T;

@@ -20,7 +20,6 @@ constexpr float CLOSE = 0.1f;                    // of the room that elbows else
 float smooth(float from, float to, float v) { return smoothstep(from, to, v); }
 float smooth(float v) { return smoothstep(0, 1, v); }
 float arc(float u) { return std::max(std::sin(PI * std::clamp(u, 0.0f, 1.0f)), 0.0f); }      // sin(PI) is a little less than 0
-Vec3 left_of(Vec3 f) { return unit(cross(UP, f)); }
 
 struct OnPath { Vec3 at, way; };
 OnPath along(const std::vector<Vec3>& path, float s) {
@@ -90,7 +89,7 @@ Vec3 CarSteps::_dir(const Now& now, float heading) const { return unit(level(now
 
 Vec3 CarSteps::_stand(const Now& now, Vec3 root, float heading) {
     const Vec3 f = _dir(now, heading);
-    he.heading = std::atan2(f.x, f.z);
+    he.heading = heading_of(f);
     he.set_world({basis(Vec3{0, he.heading, 0}), root});
     return f;
 }
@@ -215,7 +214,7 @@ void CarSteps::_walk_round(Now& now, float since) {
     Vec3 root = now.place * here.at;
     root.y = _ground(root);
     const Vec3 before = he.position;
-    const float from = _plan.far > 0.12f ? std::atan2(here.way.x, here.way.z) : he.heading - now.car.heading;
+    const float from = _plan.far > 0.12f ? heading_of(here.way) : he.heading - now.car.heading;
     _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.8f, 1, u) : u));     // late, or the arm that swings would go through the car
     const float pace = length(level(root - before)) / std::max(now.dt, 0.001f);
     body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);

@@ -133,7 +133,7 @@ bool CarSteps::plan_entry(Car& car) {
     stop();
     _plan = _measure(car);
     const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
-    if (_plan.has_door) _plan.h_handle = std::atan2(handle.x - _plan.handle_p.x, handle.z - _plan.handle_p.z);
+    if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
     _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position));
     if (_plan.path.empty() || !_free(car, _plan.handle_p, _plan.sill_p)) return false;
     _plan.far = length_of(_plan.path);
@@ -148,7 +148,7 @@ bool CarSteps::plan_exit(Car& car, Vec3 spot) {
     stop();
     _plan = _measure(car);
     const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
-    if (_plan.has_door) _plan.h_handle = std::atan2(handle.x - _plan.handle_p.x, handle.z - _plan.handle_p.z);
+    if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
     const Transform place = car.world_place();
     const Vec3 to = level(inverse(place) * spot), at_handle = place * _plan.handle_p;
     if (to.x < _plan.bw + 0.1f || std::abs(to.z - _plan.seat.z) > 2.2f) return false;
@@ -160,7 +160,7 @@ bool CarSteps::plan_exit(Car& car, Vec3 spot) {
     _plan.hand_close = clear && _plan.has_door;
     const Vec3 way = _plan.out_p - _plan.sill_p;
     _plan.t4 = std::clamp(length(way) / 1.4f, 0.45f, 1.4f);
-    _plan.h_out = clear ? _plan.h_handle : length(way) > 0.3f ? std::atan2(way.x, way.z) : PI / 2;
+    _plan.h_out = clear ? _plan.h_handle : length(way) > 0.3f ? heading_of(way) : PI / 2;
     _plan.lasts = OUTSIDE + _plan.t4 + LAST;
     _doing = LEAVES;
     return true;

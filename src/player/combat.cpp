@@ -182,7 +182,7 @@ void Combat::_start(const CombatMove& move) {
 }
 
 void Combat::_face(Vec3 way) {
-    if (length(level(way)) > 0.01f) _me->heading = std::atan2(way.x, way.z);
+    if (length(level(way)) > 0.01f) _me->heading = heading_of(way);
 }
 
 // --- Where it carries him
@@ -209,7 +209,7 @@ Vec3 Combat::_go_to_target(Vec3 root, float dt) {
     const float far = length(off);
     if (far < 0.01f) return root;
     const Vec3 way = off / far;
-    _me->heading = turned(_me->heading, std::atan2(way.x, way.z), std::min(14 * dt, 1.0f));
+    _me->heading = turned(_me->heading, heading_of(way), std::min(14 * dt, 1.0f));
 
     const float left = std::max(cur->until(cur->hit) - t, dt), most = leaps(chain) ? LEAP_SPEED : STEP_SPEED;
     const float touch = target->airborne() && chain != 'A' ? cur->touch - LEGS_HANG : cur->touch;
@@ -234,7 +234,7 @@ void Combat::dodge_start(std::string_view kind) {
         _face(kind == "roll" || kind == "frontflip" ? wish : ahead);
     } else if (kind == "aerial") {               // sideways, to his right
         const Vec3 way = moves ? wish : right;
-        _face({way.z, 0, -way.x});
+        _face(left_of(way));
     } else if (kind == "landroll") {
         _face(me.velocity);
     } else {

@@ -43,7 +43,7 @@ protected:
         const Transform eye = me().cam->world_place();
         const Vec3 want = unit(point - eye.origin), now = -unit(eye.basis.z);
         const float k = game->mouse_sens * (me().aiming ? 0.55f : 1.0f);
-        const float yaw = angle_between(std::atan2(now.x, now.z), std::atan2(want.x, want.z)), pitch = std::asin(want.y) - std::asin(now.y);
+        const float yaw = angle_between(heading_of(now), heading_of(want)), pitch = std::asin(want.y) - std::asin(now.y);
         const auto hand = [&](float off) { return -std::clamp(off / 4, -0.08f, 0.08f) / k; };          // quick, but no whip
         input::send({.kind = Event::MOTION, .moved = {hand(yaw), hand(pitch)}});
     }

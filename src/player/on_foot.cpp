@@ -31,10 +31,6 @@ constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad be
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
 
-Vec3 left_of(Vec3 forward) { return {forward.z, 0, -forward.x}; }
-
-float heading_of(Vec3 way) { return std::atan2(way.x, way.z); }
-
 }  // namespace
 
 void Player::_say_at(std::string_view sound, float height, float db, float spread, float size, float pitch) const {

@@ -57,7 +57,7 @@ void Player::_touch_assist(float dt) {
     const Ped* const target = _assist_target();
     if (!target) return;
     const Vec3 way = target->position + UP * CHEST - cam->world_place().origin;
-    cam_yaw = turned(cam_yaw, std::atan2(way.x, way.z) + PI, std::min(3 * dt, 1.0f));
+    cam_yaw = turned(cam_yaw, heading_of(way) + PI, std::min(3 * dt, 1.0f));
 }
 
 const Ped* Player::_assist_target() {

@@ -81,7 +81,7 @@ void Player::_swim_tick(float dt, const Wish& wish) {
     const Vec3 want = wish.dir * (wish.speed > 0 ? wish.sprint ? 3.0f : 2.2f : 0.0f);
     Vec3 flat = approach(level(velocity), want, 4 * dt);
     if (wish.speed > 0) {
-        const float off = angle_between(heading, std::atan2(wish.dir.x, wish.dir.z)), most = 240 * PI / 180 * dt;
+        const float off = angle_between(heading, heading_of(wish.dir)), most = 240 * PI / 180 * dt;
         heading += std::clamp(off, -most, most);
         if (_climb_out()) return;
     }

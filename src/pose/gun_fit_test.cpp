@@ -60,7 +60,7 @@ TEST(GunFit, HandsAndShoulderMeetTheGun) {
                 for (const auto& [what, value] : body->pose->diag) most[what] = std::max(most[what], std::abs(value));
                 most["inside"] = std::max(most["inside"], inside(LongWay(*body->pose).self_clip_report()));
                 const Vec3 face = body->skel->global(body->pose->_bone("Head")).basis.z;
-                if (c.aim_w > 0) most["looks past it"] = std::max(most["looks past it"], std::abs(std::atan2(face.x, face.z)) * 180 / PI);
+                if (c.aim_w > 0) most["looks past it"] = std::max(most["looks past it"], std::abs(heading_of(face)) * 180 / PI);
             }
             EXPECT_LT(most["r_miss"], 0.02f) << weapon << ", who " << c.does;
             EXPECT_LT(most["l_miss"], 0.02f) << weapon << ", who " << c.does;

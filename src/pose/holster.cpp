@@ -41,7 +41,7 @@ void PoseMod::_holster_visual() {
         return;
     }
     item->visible = true;
-    const Vec3 fw = unit(level(_body().z)), rt{-fw.z, 0, fw.x};
+    const Vec3 fw = unit(level(_body().z)), rt = right_of(fw);
     const Transform carried = _carried(*item, fw, rt), between = _half_carried(*item, stow_from, fw, rt);
     const float u = 1 - std::clamp(holster_k, 0.0f, 1.0f);
     item->set_world(u < 0.5f ? blend(stow_from, between, u / 0.5f) : blend(between, carried, (u - 0.5f) / 0.5f));

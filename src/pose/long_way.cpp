@@ -15,7 +15,7 @@ bool LongWay::for_all() {
 void LongWay::_take_hold() {
     const Vec3 front = level(p._body().z);
     fw = length(front) > 0.05f ? unit(front) : Vec3{0, 0, 1};
-    rt = {-fw.z, 0, fw.x};
+    rt = right_of(fw);
     _ensure_rpg_grips();
     _tb_gun();
     _t531_clip_xf = gun().place;

@@ -50,7 +50,7 @@ void Death::put_outside(const SpecialPlace& house) {
     player.position = house.door + UP * 0.1f;
     if (game.world) player.position.y = std::max(player.position.y, game.world->ground_base(house.door.x, house.door.z) + 0.1f);
     const Vec3 out = house.door - house.pos, eyes = player.position + UP * 1.5f;
-    const float street = std::atan2(out.x, out.z);
+    const float street = heading_of(out);
     float most = 0;
     for (const float turn : {0.0f, PI / 2, -PI / 2}) {       // where the camera has room behind him
         const Vec3 back = C::fwd(street + turn) * -VIEW;

@@ -35,7 +35,7 @@ bool ground(const World& world, Vec2 at) { return world.is_walkable(at.x, at.y);
 
 // How far from the edge a boat fits alongside, with nothing but water below it and away from the quay.
 float moor_t(const World& world, Vec2 edge, Vec2 out) {
-    const Vec2 along{-out.y, out.x};
+    const Vec2 along = right_of(out);
     for (int i = 0; i < 24; ++i) {
         const float t = 1.3f + 0.25f * float(i);
         bool fits = true;
@@ -52,7 +52,7 @@ float moor_t(const World& world, Vec2 edge, Vec2 out) {
 // The one place at this point of the shore where a boat can lie and find its way out.
 bool find_mooring(const World& world, Vec2 shore, Mooring& found) {
     for (int k = 0; k < 16; ++k) {
-        const Vec2 out = around(k, 16), along{-out.y, out.x};
+        const Vec2 out = around(k, 16), along = right_of(out);
         Vec2 edge = shore;
         bool reached = false;
         for (int step = 1; step <= 40 && !reached; ++step) {
@@ -80,7 +80,7 @@ float street_heading(const World& world, Vec2 at) {
         for (size_t i = 1; i < edge.pts.size(); ++i)
             if (const float far = length((edge.pts[i - 1] + edge.pts[i]) / 2 - at); far < least) {
                 const Vec2 way = edge.pts[i] - edge.pts[i - 1];
-                least = far, heading = std::atan2(way.x, way.y);
+                least = far, heading = heading_of(way);
             }
     return heading;
 }
@@ -129,7 +129,7 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
         float least = ROOM;
         for (float z = -half.y; z <= half.y; z += 1) {
             const Vec3 p = middle + C::fwd(heading) * z;
-            for (const std::vector<Vec2>& walk : world.ped_paths) least = std::min(least, length(nearest_on(walk, {p.x, p.z}) - Vec2{p.x, p.z}));
+            for (const std::vector<Vec2>& walk : world.ped_paths) least = std::min(least, length(nearest_on(walk, xz(p)) - xz(p)));
         }
         return least;
     };
@@ -147,13 +147,13 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
     float most = -1;
     for (float far = 5; far < 40 && most < ROOM; far += 1.5f)
         for (int k = 0; k < 24 && most < ROOM; ++k) {
-            const Vec2 at = Vec2{near.x, near.z} + around(k, 24) * far;
+            const Vec2 at = xz(near) + around(k, 24) * far;
             const Vec3 middle{at.x, world.ground_base(at.x, at.y), at.y};
             const float heading = street_heading(world, at);
             if (!free(middle, heading)) continue;
             if (const float off = off_walks(middle, heading); off > most && gets_out(middle)) most = off, best = middle;
         }
-    if (most >= 0) _park(service, best, street_heading(world, {best.x, best.z}), {1, 1, 1})->make_service(service);
+    if (most >= 0) _park(service, best, street_heading(world, xz(best)), {1, 1, 1})->make_service(service);
 }
 
 void Fleet::_spawn_services() {
@@ -179,7 +179,7 @@ void Fleet::_spawn_boats() {
     for (float x = World::OX + 10; x < World::OX + World::FW - 10; x += 24)
         for (float z = World::OZ + 10; z < World::OZ + World::FH - 10; z += 24)
             if (Mooring spot; ground(world, {x, z}) && sees_water(world, {x, z}) && find_mooring(world, {x, z}, spot)) spots.push_back(spot);
-    const Vec2 start{world.start_pos.x, world.start_pos.z};
+    const Vec2 start = xz(world.start_pos);
     std::stable_sort(spots.begin(), spots.end(), [&](const Mooring& a, const Mooring& b) { return length(a.water - start) < length(b.water - start); });
     std::vector<Vec2> taken;
     for (const Mooring& spot : spots) {
@@ -198,7 +198,7 @@ void Fleet::_spawn_aircraft() {
     _park("heli", world.helipad + UP * 0.05f, 0, hex(0xff3b6b));
     int helis = 1;
     for (int k = 0; k < 24 && helis < 2; ++k) {  // the other one near the start, where there is room for its rotor
-        const Vec2 at = Vec2{world.start_pos.x, world.start_pos.z} + around(k, 24) * 30;
+        const Vec2 at = xz(world.start_pos) + around(k, 24) * 30;
         const bool room = [&] {
             for (int side = 0; side < 4; ++side)
                 if (const Vec2 by = at + around(side, 4) * 5; !ground(world, by) || world.in_block(by.x, by.y)) return false;

@@ -59,7 +59,7 @@ void keep_pose(Humanoid& now, const Humanoid& seated) {
 // Beside the car he does what befits the way he came out.
 Ped* put_out(Game& game, const Car& car, const Humanoid& seated, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
     person.position = at;
-    person._face(std::atan2(out.x, out.z));
+    person._face(heading_of(out));
     person._show_here();
     person.mark("dyn", true);
     if (how == "drag") {

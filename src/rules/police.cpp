@@ -121,7 +121,7 @@ Vec3 Police::_comes_from() {
     Vec3 best = NOWHERE;
     float most = -2;
     for (int tries = 0; tries < 24 && places > 0; ++tries) {
-        const World::Lane lane = game.world->random_lane({player.x, player.z}, game.shot_mode ? 60 : COMES_FROM, COMES_TO);
+        const World::Lane lane = game.world->random_lane(xz(player), game.shot_mode ? 60 : COMES_FROM, COMES_TO);
         if (!lane) break;
         const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({p.x, player.y, p.y})) continue;
@@ -136,9 +136,9 @@ Vec3 Police::_comes_from() {
 bool Police::_spawn_police() {
     const Vec3 player = game.player_world_pos(), at = _comes_from();
     if (!somewhere(at)) return false;
-    const MissionRoute::Line way = MissionRoute::build(*game.world, {at.x, at.z}, {player.x, player.z});
+    const MissionRoute::Line way = MissionRoute::build(*game.world, xz(at), xz(player));
     const Vec2 to = way.size() > 2 ? way[2] - way[1] : Vec2{player.x - at.x, player.z - at.z};           // way[1]: the middle of the street
-    const float heading = std::atan2(to.x, to.y);
+    const float heading = heading_of(to);
     if (luck.uniform() >= RESPONSE[game.crime.wanted].swat) return spawn_police_at(at, heading);
     _enlist(at, heading, BLACK, "van")->make_swat();
     return true;

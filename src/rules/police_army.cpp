@@ -25,7 +25,7 @@ constexpr float BEAM = 16 * PI / 180;            // rad
 bool Police::_spawn_army_tank() {
     const Vec3 player = game.player_world_pos();
     for (int tries = 0; tries < 12; ++tries) {
-        const World::Lane lane = game.world->random_lane({player.x, player.z}, 70, 160);
+        const World::Lane lane = game.world->random_lane(xz(player), 70, 160);
         if (!lane) return false;
         const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({at.x, player.y, at.y})) continue;
@@ -45,7 +45,7 @@ bool Police::_ensure_police_heli() {
     const Vec3 back = Camera::current() ? Camera::current()->world_place().basis.z : Vec3{};
     Vec3 off{-22, 0, 16};
     for (int turn = 0; turn < 4; ++turn)
-        if (const Vec3 other{off.z, 0, -off.x}; dot(other, back) > dot(off, back)) off = other;
+        if (const Vec3 other = left_of(off); dot(other, back) > dot(off, back)) off = other;
     const Vec3 at = player + off;
     if (!_unseen({at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z})) return false;
     Car* const heli = _enlist(at, 0, {0.1f, 0.12f, 0.16f}, "heli");
@@ -86,7 +86,7 @@ void Police::_police_heli_tick(float dt) {
     const Vec3 goal{player.x + round.x, game.world->ground_base(player.x, player.z) + ORBIT_HIGH, player.z + round.z};
     heli->position = lerp(heli->position, goal, std::min(0.85f * dt, 1.0f));
     if (const Vec3 to = level(player - heli->position); length(to) > 0.3f) {
-        heli->heading = std::atan2(to.x, to.z);
+        heli->heading = heading_of(to);
         heli->rotation.y = heli->heading;
     }
     if (Light* const beam = heli->child<Light>("Spot")) beam->look_at(player + UP * 0.4f, {0, 0, 1});

@@ -30,7 +30,7 @@ Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> mat
 
 // Lane points of the street that he drives on, as far as it leads on past the crossings.
 std::vector<World::Lane> his_street(const World& world, Vec3 from, float heading) {
-    const MissionRoute::Anchor here = MissionRoute::_anchor(world, {from.x, from.z});
+    const MissionRoute::Anchor here = MissionRoute::_anchor(world, xz(from));
     std::vector<World::Lane> found;
     if (!here) return found;
     const Layout::Edge& first = world.edges[size_t(here.edge)];
@@ -66,13 +66,13 @@ bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
         const Vec3 to = Vec3{at.x, from.y, at.y} - from;
-        const float off = length(at - Vec2{ahead.x, ahead.z});
+        const float off = length(at - xz(ahead));
         if (off >= best.off || dot(to, on) < BLOCK_LEAST || (length(to) < SMALL && !_unseen({at.x, from.y, at.y}))) return;
-        best = {at, length(step) > 0.1f ? std::atan2(step.x, step.y) : heading, off, true};
+        best = {at, length(step) > 0.1f ? heading_of(step) : heading, off, true};
     };
     for (const World::Lane& lane : his_street(*game.world, from, heading)) consider(lane);
     for (int tries = 0; tries < 20 && !best.found; ++tries)
-        if (const World::Lane lane = game.world->random_lane({ahead.x, ahead.z}, 0, BLOCK_SPREAD)) consider(lane);
+        if (const World::Lane lane = game.world->random_lane(xz(ahead), 0, BLOCK_SPREAD)) consider(lane);
     if (!best.found) return false;
     const Vec3 mid{best.at.x, 0, best.at.y}, f = C::fwd(best.heading), r = C::right(best.heading);
     for (const float side : {1.0f, -1.0f}) {

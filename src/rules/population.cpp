@@ -160,7 +160,7 @@ void Population::_bring_along() {
     for (Ped* ped : crowd) {
         const float far = length(ped->position - player);
         const bool gone = far >= LEFT_BEHIND || (ped->dead && ped->dead_t > 25 && far > 40);
-        const bool minds_him = ped->flee > 0 || ped->aggro_t > 0 || game.nav_los({player.x, player.z}, {ped->position.x, ped->position.z});
+        const bool minds_him = ped->flee > 0 || ped->aggro_t > 0 || game.nav_los(xz(player), xz(ped->position));
         if (!gone && (ped->dead || far < (minds_him ? AROUND_HIM : ROUND_THE_CORNER))) continue;
         if (!presence::unseen(*game.world, camera, ped->position)) continue;
         const int crowded = std::max(presence::too_many(game.peds, ped->position), 0);
@@ -224,7 +224,7 @@ void Population::_unstick_ped_paths() {
             ++queries;
             Vec2& v = path[k];
             if (!stuck(narrow, v)) continue;
-            const Vec2 t = path[(k + 1) % count] - path[(k + count - 1) % count], nr = length(t) > 0.01f ? unit(Vec2{-t.y, t.x}) : Vec2{1, 0};
+            const Vec2 t = path[(k + 1) % count] - path[(k + count - 1) % count], nr = length(t) > 0.01f ? unit(right_of(t)) : Vec2{1, 0};
             const auto free = [&]() -> std::optional<Vec2> {
                 for (const Solid* body : {&wide, &narrow})
                     for (const float far : {0.5f, 0.9f, 1.3f, 1.7f, 2.2f, 2.8f})

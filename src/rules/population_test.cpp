@@ -19,7 +19,7 @@ TEST_F(PopulationTest, WhoIsHeldByACarAgainstAWallGetsOut) {
     Body* const wall = game->add<Body>("Wall");
     wall->position = at + Vec3{side + 0.35f + 0.5f, 1.5f, 0};
     wall->add_shape("", Solid::box({1, 3, 3}));
-    Ped* const held = game->add<Ped>("Held")->setup_as("tb_tourist", game->world, {{at.x, at.z}, {at.x, at.z}}, 0, {});
+    Ped* const held = game->add<Ped>("Held")->setup_as("tb_tourist", game->world, {xz(at), xz(at)}, 0, {});
     held->base_spd = held->spd = 0;
     held->pause_t = 99;
     held->position = at + Vec3{side + 0.1f, 0, 0.6f};

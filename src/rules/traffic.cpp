@@ -55,13 +55,13 @@ World::Lane empty_lane(const Game& game) {
     World::Lane best;
     float least = 1e9f;
     for (int tried = 0, found = 0; tried < TRIES && found < ENOUGH; ++tried) {
-        World::Lane lane = game.world->random_lane({he.x, he.z}, COMES, STAYS, 10);
+        World::Lane lane = game.world->random_lane(xz(he), COMES, STAYS, 10);
         if (!lane) continue;
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         lane.at = std::max(std::min(lane.at, int(way.size()) - 8), 0);     // with time to stop before the junction
-        const Vec2 at = way[size_t(lane.at)], leads = way.back() - at, to = Vec2{middle.x, middle.z} - at;
+        const Vec2 at = way[size_t(lane.at)], leads = way.back() - at, to = xz(middle) - at;
         bool taken = false;
-        for (const Car* car : alive(game.cars)) taken |= length(Vec2{car->position.x, car->position.z} - at) < ROOM;
+        for (const Car* car : alive(game.cars)) taken |= length(xz(car->position) - at) < ROOM;
         if (taken || (game.started && game.traffic.in_sight({at.x, game.world->ground_base(at.x, at.y), at.y}))) continue;
         ++found;
         const float worth = length(to) + (dot(leads, to) > 0 ? 0 : 60.0f);
@@ -103,9 +103,9 @@ void Traffic::_ob_build() {
 bool Traffic::obstacle_ahead(Car* asking, Vec3 from, Vec3 dir, float reach) {
     const bool traffic = asking->mode == "ai";
     if (traffic) asking->ai.blk = {};
-    const Vec3 across{dir.z, 0, -dir.x};
+    const Vec3 across = left_of(dir);
     const auto in_way = [&](Vec3 at, Vec3 eye, Vec3 ahead, float far, float half) {
-        const Vec3 way = at - eye, side{ahead.z, 0, -ahead.x};
+        const Vec3 way = at - eye, side = left_of(ahead);
         return dot(way, ahead) > 0 && dot(way, ahead) < far && std::abs(dot(way, side)) < half;
     };
     const auto blocks = [&](Car* other) {

@@ -50,7 +50,7 @@ Vec3 touched(const Hit& hit, const Car& a, const Car& b, Vec3 n) {
     if (hit.patch.empty()) p = hit.point;
     const bool in_line = std::abs(dot(a.fwd(), b.fwd())) > 0.999f && std::max(std::abs(dot(n, a.fwd())), std::abs(dot(n, a.right()))) > 0.97f;
     if (!in_line) return p;
-    const Vec3 along{n.z, 0, -n.x};
+    const Vec3 along = left_of(n);
     float low = -1e9f, high = 1e9f;
     for (const Car* car : {&a, &b}) {
         const float half = std::abs(dot(along, car->fwd())) * car->hull.y + std::abs(dot(along, car->right())) * car->hull.x, middle = dot(car->position, along);

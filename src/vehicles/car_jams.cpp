@@ -15,8 +15,6 @@ namespace {
 constexpr float BACKS = 3;                       // m before it turns round
 constexpr float PATIENCE = 10;                   // s
 
-Vec2 plan(Vec3 p) { return {p.x, p.z}; }
-Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
 bool stands(const Car& car) { return std::abs(car.spd) < 0.3f; }
 
 }  // namespace
@@ -98,13 +96,13 @@ bool Car::_try_uturn() {
     int nearest = -1;
     float least = 9;
     for (int i = 0; i + 1 < int(back.size()); ++i)
-        if (const float far = length(back[size_t(i)] - plan(position)); far < least) least = far, nearest = i;
+        if (const float far = length(back[size_t(i)] - xz(position)); far < least) least = far, nearest = i;
     if (back.size() < 3 || nearest < 0) return false;
     nearest = std::min(nearest + 2, int(back.size()) - 2);       // a wide sweep
     const Vec2 p = back[size_t(nearest)], t = unit(back[size_t(nearest) + 1] - p);
     for (const Car* other : alive(game->cars)) {
         if (other == this || length(other->position - position) > 16) continue;
-        const Vec2 way = plan(other->position) - p;
+        const Vec2 way = xz(other->position) - p;
         if (std::abs(other->spd) > 1 || (dot(way, t) > -1 && dot(way, t) < 9 && std::abs(dot(way, left_of(t))) < 2.6f)) return false;
     }
     // Back a little, if nobody stands there, and round in one sweep.
@@ -116,7 +114,7 @@ bool Car::_try_uturn() {
     ai.back = room ? BACKS : 0;
     ai.dir = 1 - ai.dir;
     _ai_plan(nearest);
-    const Vec2 f = plan(fwd()), from = plan(position) - ai.offv - f * ai.back, swing = f * std::min(0.67f * length(p - from), BACKS + 0.5f);
+    const Vec2 f = xz(fwd()), from = xz(position) - ai.offv - f * ai.back, swing = f * std::min(0.67f * length(p - from), BACKS + 0.5f);
     std::vector<Vec2> sweep;
     for (int i = 0; i < 16; ++i) {
         const float k = float(i) / 16, out = 3 * k * (1 - k);
@@ -145,12 +143,12 @@ void Car::_knock_recover(float dt) {
     int nearest = -1;
     float least = 4.5f;
     for (int i = 0; i + 1 < int(ai.seg.size()); ++i)
-        if (const float far = length(ai.seg[size_t(i)] - plan(position)); far < least) least = far, nearest = i;
+        if (const float far = length(ai.seg[size_t(i)] - xz(position)); far < least) least = far, nearest = i;
     if (nearest >= 0) {
         const Vec2 p = ai.seg[size_t(nearest)], t = unit(ai.seg[size_t(nearest) + 1] - p);
-        if (std::abs(angle_between(heading, std::atan2(t.x, t.y))) < 0.9f) {
+        if (std::abs(angle_between(heading, heading_of(t))) < 0.9f) {
             ai.k = nearest;
-            ai.off_c = dot(plan(position) - p, left_of(t));
+            ai.off_c = dot(xz(position) - p, left_of(t));
             ai.off_t = 0;
             ai.offv = left_of(t) * ai.off_c;
             ai.jam = yaw_w = lat = 0;

@@ -17,8 +17,6 @@ constexpr float NEAR = 70;                       // m: who is farther away is at
 constexpr float PATIENCE = 12;                   // s: then somebody left standing behind the junction is no reason to wait
 constexpr float LONG = 6, COURTESY = 3;          // s: who has waited long is let through by those who have just come
 
-Vec2 plan(Vec3 p) { return {p.x, p.z}; }
-Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
 bool meet(const std::vector<Vec2>& a, const std::vector<Vec2>& b, float apart) {
     return std::any_of(a.begin(), a.end(), [&](Vec2 p) { return std::any_of(b.begin(), b.end(), [&](Vec2 q) { return length(p - q) < apart; }); });
 }
@@ -38,7 +36,7 @@ std::vector<Vec2> way_of_race(const Car& racer) {
 // How far before the end of a lane its middle stands when it waits there: before the painted line, or, where there is none,
 // with its nose in its lane.
 float Car::_line_of(const std::vector<Vec2>& lane) const {
-    const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : plan(fwd());
+    const Vec2 end = lane.back(), on = lane.size() > 1 ? unit(end - lane[lane.size() - 2]) : xz(fwd());
     float before = hull.y;
     for (const Layout::Crossing& line : world->L.stop) {
         const Vec2 way = end - line.p;
@@ -70,13 +68,13 @@ bool Car::_next_is_full() const {
 Car* Car::_met_behind_turn(Vec2 here, float stops_in) const {
     if (ai.crosses != ai.node) return nullptr;
     const std::vector<Vec2>& next = world->lane(ai.next_e, ai.next_dir);
-    const Vec2 on = next.size() > 1 ? unit(next[1] - next[0]) : plan(fwd());
+    const Vec2 on = next.size() > 1 ? unit(next[1] - next[0]) : xz(fwd());
     float left = 0;
     for (size_t i = size_t(ai.k) + 1; i < ai.seg.size(); ++i) left += length(ai.seg[i] - here), here = ai.seg[i];
     left += length(next[0] - here);
     for (Car* other : alive(game->cars)) {
         if (other == this || other->mode != "ai" || other->ai.e != ai.next_e || other->ai.dir != ai.next_dir || other->ai.k > 4) continue;
-        if (left + dot(plan(other->position) - next[0], on) < hull.y + other->hull.y + ROOM + stops_in) return other;
+        if (left + dot(xz(other->position) - next[0], on) < hull.y + other->hull.y + ROOM + stops_in) return other;
     }
     return nullptr;
 }
@@ -109,8 +107,8 @@ std::vector<Vec2> Car::_way_across() const {
     const bool behind = ai.crosses >= 0 && ai.crosses != ai.node;          // it has crossed, but for its tail
     const size_t from = size_t(std::max(ai.k - 2, behind ? 0 : ai.lane_n - 1)), to = behind ? std::min(from + 3, ai.seg.size()) : ai.seg.size();
     std::vector<Vec2> way(ai.seg.begin() + long(std::min(from, to)), ai.seg.begin() + long(to));
-    way.push_back(plan(position));
-    way.push_back(plan(position - fwd() * hull.y));
+    way.push_back(xz(position));
+    way.push_back(xz(position - fwd() * hull.y));
     return way;
 }
 
@@ -130,7 +128,7 @@ bool Car::_gives_way(float dt) {
         const bool goes = other->ai.crosses == ai.node && other->ai.came_from != ai.e * 2 + ai.dir;
         const bool longs_to = other->ai.node == ai.node && other->ai.crosses < 0 && other->ai.waits > LONG && ai.waits < COURTESY;
         if (other->mode == "ai" && (goes || longs_to) && meet(mine, other->_way_across(), apart)) return true;
-        if (ai.waits < PATIENCE && std::abs(other->spd) < 1 && length(plan(other->position) - behind) < hull.y + other->hull.y - 1 &&
+        if (ai.waits < PATIENCE && std::abs(other->spd) < 1 && length(xz(other->position) - behind) < hull.y + other->hull.y - 1 &&
             std::abs(angle_between(other->heading, std::atan2((next.back() - next.front()).x, (next.back() - next.front()).y))) < 1.2f)
             return true;
     }

@@ -32,8 +32,6 @@ constexpr float LOOKS_EVERY = 0.12f;             // s
 constexpr float CRAWLS = 5;                      // m/s, with something right before it
 constexpr float KEEPS_WAY = 1.5f, GOES_ROUND = 7;            // s; the last: by the crossing, since the straight way is barred
 
-float heading_to(Vec2 way) { return std::atan2(way.x, way.y); }
-
 }  // namespace
 
 void Car::_police_step(float dt) {
@@ -47,7 +45,7 @@ void Car::_police_step(float dt) {
         return;
     }
     const Vec3 target = game->player_world_pos();
-    const Vec2 here{position.x, position.z}, him{target.x, target.z};
+    const Vec2 here = xz(position), him = xz(target);
     const float far = length(him - here);
     const bool sees = far < SEES && game->nav_los(here, him), direct = sees && chase.way_t <= KEEPS_WAY;
     Vec2 goal = him;
@@ -66,7 +64,7 @@ void Car::_police_step(float dt) {
     const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
     bool pit = false, bars = false;
     if (his && far > 2.4f) {
-        const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r{-f.y, f.x};
+        const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r = right_of(f);
         const float behind = -dot(here - him, f), beside = dot(here - him, r);
         bars = game->crime.wanted > 1 && his->spd > 8 && far < SEES_COMING && behind < -(direct ? 0.5f : 0.9f) * far && (direct || game->nav_los(here, him));
         pit = direct && !bars && far < 20 && (behind > 0.6f || far < 10);
@@ -78,13 +76,13 @@ void Car::_police_step(float dt) {
     }
     if (!pit && sees && game->player_on_foot()) {
         wanted = std::min({wanted, std::max((far - STOPS_SHORT) * 2, 0.0f), std::sqrt(2 * BRAKES * std::max(far - STOPS_SHORT, 0.0f))});
-        if (const Vec2 runs{game->player->velocity.x, game->player->velocity.z}; direct && length(runs) > RUNS) wanted = _cut_off(him, runs, wanted, goal);
+        if (const Vec2 runs = xz(game->player->velocity); direct && length(runs) > RUNS) wanted = _cut_off(him, runs, wanted, goal);
     } else if (bars) {
         wanted = BARS;
     } else if (!pit && direct && far < 16) {
         wanted = std::min(RAMS, rams);
     }
-    const float straight = heading_to(goal - here);
+    const float straight = heading_of(goal - here);
     chase.look_t -= dt;
     if (pit) chase.round = 0, chase.room = 1e9f;
     else if (chase.look_t <= 0) chase.look_t = LOOKS_EVERY, _find_way_round(straight);
@@ -120,12 +118,12 @@ void Car::_police_step(float dt) {
 
 // Beside whoever runs from it, past him, and to a stop in front of him: behind him it would only roll along.
 float Car::_cut_off(Vec2 him, Vec2 runs, float behind_him, Vec2& goal) const {
-    const Vec2 f = unit(runs), r{-f.y, f.x}, off = Vec2{position.x, position.z} - him;
+    const Vec2 f = unit(runs), r = right_of(f), off = xz(position) - him;
     const float ahead = dot(off, f), beside = dot(off, r);
-    const bool comes = dot(Vec2{fwd().x, fwd().z}, f) < 0.5f;           // he has turned round, and runs towards it
+    const bool comes = dot(xz(fwd()), f) < 0.5f;           // he has turned round, and runs towards it
     if (ahead > IN_FRONT || (ahead > 0 && comes) || (ahead > 3 && spd < length(runs))) return 0;         // once it brakes there, it stands before he is past
     goal = him + f * (ahead + 9) + r * (beside >= 0 ? ASIDE : -ASIDE);
-    const Vec2 closes = Vec2{fwd().x, fwd().z} * spd - runs;   // he may cross its way
+    const Vec2 closes = xz(fwd()) * spd - runs;   // he may cross its way
     const float soon = std::clamp(-dot(off, closes) / std::max(dot(closes, closes), 1.0f), 0.0f, 1.5f);
     return std::min(std::abs(beside), length(off + closes * soon)) > hull.x + 1 ? length(runs) + PASSES : behind_him;
 }
@@ -151,7 +149,7 @@ void Car::_find_way_round(float wanted) {
 Vec2 Car::_will_be(Vec2 him, float far) const {
     const Car* const his = game->player->car.get();
     if (!his || far < 2 * SEES || his->spd < 8) return him;
-    return him + Vec2{his->fwd().x, his->fwd().z} * (his->spd * std::min(far / (FAST + his->spd), 3.0f));
+    return him + xz(his->fwd()) * (his->spd * std::min(far / (FAST + his->spd), 3.0f));
 }
 
 // Along the streets.

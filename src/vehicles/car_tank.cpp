@@ -117,11 +117,11 @@ void Car::_tank_visual(float dt) {
 // The army's tank takes its time to aim, so that whoever gets behind a house in time is safe, and shells no officers.
 void Car::_army_gunner(float dt) {
     const Vec3 he = game->player_world_pos(), way = he - position;
-    const float yaw = std::atan2(way.x, way.z), far = length(level(way));
+    const float yaw = heading_of(way), far = length(level(way));
     tank_aim(yaw, std::atan2(way.y - 2, far), dt);
     const Node* const turret = _tur.get();
     const bool on_target = turret && std::abs(angle_between(turret->rotation.y, yaw - heading)) < 0.08f;
-    const bool sees = on_target && far <= GUNNER_SEES && game->death.wasted_t <= 0 && game->nav_los({position.x, position.z}, {he.x, he.z});
+    const bool sees = on_target && far <= GUNNER_SEES && game->death.wasted_t <= 0 && game->nav_los(xz(position), xz(he));
     chase.sighted = sees ? chase.sighted + dt : 0;
     if (chase.sighted < TAKES_AIM) return;
     if (far <= TOO_NEAR) return tank_mg(unit(he + UP - position - UP * 3), this);

@@ -48,13 +48,12 @@ protected:
     static void tap(Key key) {
         for (const bool pressed : {true, false}) input::send({.kind = Event::KEY, .key = key, .pressed = pressed});
     }
-    static Vec2 plan(Vec3 p) { return {p.x, p.z}; }
 
     // On a lane in the middle of town, with the player beside its door.
     static Car* stand_on(World::Lane lane, const std::string& kind) {
         const std::vector<Vec2>& way = game->world->lane(lane.edge, lane.dir);
         const Vec2 at = way[size_t(lane.at)], on = way[size_t(lane.at) + 1] - at;
-        Car* const car = game->traffic._add_car({at.x, 0, at.y}, std::atan2(on.x, on.y), {0.9f, 0.25f, 0.3f}, "parked", kind);
+        Car* const car = game->traffic._add_car({at.x, 0, at.y}, heading_of(on), {0.9f, 0.25f, 0.3f}, "parked", kind);
         me().position = car->entry_xf().origin - car->right() * 0.6f;
         return car;
     }
@@ -81,12 +80,12 @@ protected:
                 way.insert(way.end(), after.begin(), after.end());
                 lane = next, k = 0, ++streets;
             }
-            const Vec2 at = plan(car.position);
+            const Vec2 at = xz(car.position);
             while (k + 1 < way.size() && length(way[k + 1] - at) < length(way[k] - at)) ++k;
             widest = std::max(widest, length(way[k] - at));
             const auto bend = [&](size_t ahead) {
                 const Vec2 to = way[std::min(k + ahead, way.size() - 1)] - at;
-                return angle_between(car.heading, std::atan2(to.x, to.y));
+                return angle_between(car.heading, heading_of(to));
             };
             waits = std::abs(car.spd) < 0.3f ? waits + 1 / 60.0f : 0;
             if (sees > 0 && waits > 20) waits = 0, backs = 2;
@@ -102,11 +101,11 @@ protected:
         // Bends, lights, cars and people on the next metres of his way.
         float _pace_for_what_he_sees(const Car& car) const {
             float pace = 16, far = 0;
-            Vec2 here = plan(car.position);
+            Vec2 here = xz(car.position);
             for (size_t i = k + 1; i + 1 < way.size() && far < sees; ++i) {
                 const Vec2 in = way[i] - here, out = way[i + 1] - way[i];
                 far += length(in);
-                const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y)));
+                const float bend = std::abs(angle_between(heading_of(in), heading_of(out)));
                 if (length(in) > 0.3f && bend > 0.02f) pace = std::min(pace, std::sqrt(4 * (length(in) + length(out)) / 2 / bend + 2 * 4 * far));
                 const auto stops = [&](float comes) { pace = std::min(pace, std::sqrt(2 * 6 * std::max(far - 3, 0.0f)) + std::max(comes, 0.0f)); };
                 const Vec3 on{unit(out).x, 0, unit(out).y}, at{way[i].x, 0, way[i].y};
@@ -122,7 +121,7 @@ protected:
                 here = way[i];
             }
             // At a red light he stops like everybody else.
-            const float to_end = length(way.back() - plan(car.position)) - 9;
+            const float to_end = length(way.back() - xz(car.position)) - 9;
             if (to_end < sees && game->city->signal_for(lane.edge, game->world->lane_end_node(lane.edge, lane.dir)) > 0) pace = std::min(pace, std::sqrt(2 * 6 * std::max(to_end, 0.0f)));
             return pace;
         }
@@ -132,7 +131,7 @@ protected:
 }  // namespace
 
 TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
-    const Vec2 middle{game->world->start_pos.x, game->world->start_pos.z};
+    const Vec2 middle = xz(game->world->start_pos);
     for (const CarKind& row : CAR_KINDS) {
         if (row.family != Family::ROAD && row.family != Family::TWO_WHEELS) continue;
         const std::string kind(row.kind);
@@ -287,7 +286,7 @@ TEST_F(CarTest, PolesFallPalmsStand) {
                 if (hit && length(level(hit.point - item.base)) < 0.5f) met = &item;
             }
         ASSERT_TRUE(met) << c.meets;
-        Car* const car = game->traffic._add_car(from, std::atan2(way.x, way.z), {0.9f, 0.25f, 0.3f}, "parked", c.kind);
+        Car* const car = game->traffic._add_car(from, heading_of(way), {0.9f, 0.25f, 0.3f}, "parked", c.kind);
         me().position = car->entry_xf().origin;
         me().enter_car(car);
         me().enter_t = 0;
@@ -307,7 +306,7 @@ TEST_F(CarTest, PolesFallPalmsStand) {
 // The street that they turn into is taken: they wait before it or stop behind the last one.
 TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
     const World& city = *game->world;
-    const Vec2 home = plan(game->world->start_pos);
+    const Vec2 home = xz(game->world->start_pos);
     me().position = game->world->start_pos;
     struct Turn { Car *stands, *comes; };
     std::vector<Turn> turns;
@@ -315,7 +314,7 @@ TEST_F(CarTest, NobodyTurnsIntoTheEndOfAQueue) {
         for (const int dir : {0, 1}) {
             const std::vector<Vec2>& lane = city.lane(edge, dir);
             const Vec2 corner = lane.back();
-            const bool apart = std::all_of(turns.begin(), turns.end(), [&](const Turn& turn) { return length(plan(turn.stands->position) - corner) > 75; });
+            const bool apart = std::all_of(turns.begin(), turns.end(), [&](const Turn& turn) { return length(xz(turn.stands->position) - corner) > 75; });
             if (!city.edges[edge].ai || lane.size() < 16 || !apart || length(corner - home) > 200) continue;
             Car* const comes = game->traffic._add_car({corner.x, 0, corner.y}, 0, {0.9f, 0.25f, 0.3f}, "ai", "sedan");
             comes->ai_respawn_lane(edge, dir, int(lane.size()) - 14);
@@ -469,7 +468,7 @@ TEST_F(CarTest, TrafficComesAndGoesUnseen) {
     stage->frame(1 / 60.0f, 60);
     const auto seen = [&](Vec3 at) {
         const Vec3 eye = me().cam->world_place().origin;
-        return me().cam->sees(at + UP) && length(at - eye) < 250 && game->world->los(plan(eye), plan(at));
+        return me().cam->sees(at + UP) && length(at - eye) < 250 && game->world->los(xz(eye), xz(at));
     };
     std::map<Car*, Vec3> was;
     int passed = 0;

@@ -16,9 +16,6 @@ constexpr float BRAKES = 14, SPEEDS_UP = 4;      // m/s²
 constexpr float EASES = 6, LEANS = 5;            // m/s²: how it brakes before a bend, and what it dares in it
 constexpr float SEES_BENDS = 24;                 // m
 
-Vec2 plan(Vec3 p) { return {p.x, p.z}; }
-Vec2 left_of(Vec2 way) { return {way.y, -way.x}; }
-
 }  // namespace
 
 void Car::ai_start_lane(int edge, int dir, int idx) {
@@ -36,7 +33,7 @@ void Car::ai_respawn_lane(int edge, int dir, int idx) {
     ai_start_lane(edge, dir, idx);
     const Vec2 at = ai.seg[0], way = ai.seg[1] - ai.seg[0];
     position = {at.x, world->ground_base(at.x, at.y), at.y};
-    heading = std::atan2(way.x, way.y);
+    heading = heading_of(way);
     rotation = {0, heading, 0};
     _gy_prev = position.y;
     spd = ai.speed * 0.6f;
@@ -69,7 +66,7 @@ float Car::_pace_in_bends(Vec2 here) const {
         const float piece = (length(in) + length(out)) / 2;
         far += length(in);
         if (length(in) > 0.3f) {
-            const float bend = std::abs(angle_between(std::atan2(in.x, in.y), std::atan2(out.x, out.y)));
+            const float bend = std::abs(angle_between(heading_of(in), heading_of(out)));
             if (bend > 0.02f) pace = std::min(pace, std::sqrt(LEANS * piece / bend + 2 * EASES * far));
         }
         here = ai.seg[k];
@@ -107,10 +104,10 @@ void Car::_ai_step(float dt) {
             ai.offv = ai.offv - closer;
             position.x -= closer.x, position.z -= closer.y;
         }
-        if (ai.back <= 0) ai.seg[0] = plan(position), spd = 0;
+        if (ai.back <= 0) ai.seg[0] = xz(position), spd = 0;
         return;
     }
-    Vec2 here = plan(position) - ai.offv;
+    Vec2 here = xz(position) - ai.offv;
     float wanted = ai.racing ? ai.speed : _pace_in_bends(here);
     if (ai.flat_t > 0) wanted = std::min(wanted, 5.0f);
     Vec3 looks = fwd();
@@ -130,7 +127,7 @@ void Car::_ai_step(float dt) {
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (ai.racing ? blocked : _ai_unjam(blocked, dt)) wanted = 0;
     if (ai.back > 0) return;                     // it has just made up its mind to turn round
-    here = plan(position) - ai.offv;             // it may have turned round, or turned up elsewhere
+    here = xz(position) - ai.offv;             // it may have turned round, or turned up elsewhere
     if (ai.pass_car && ai.off_t > 0) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
     wanted = std::min(wanted, _pace_at_junction(here, dt));
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
@@ -150,7 +147,7 @@ void Car::_ai_step(float dt) {
     ai.off_c = approach(ai.off_c, ai.off_t, (ai.racing ? std::min(0.35f * spd, 3.5f) : 1.6f) * dt);
     if (length(look) > 0.05f) {
         const float swings = ai.racing && spd > 1 ? std::atan((ai.off_c - was) / (spd * dt)) : 0;
-        const float goal = std::atan2(look.x, look.y) + swings, off = angle_between(heading, goal);
+        const float goal = heading_of(look) + swings, off = angle_between(heading, goal);
         heading = turned(heading, goal, std::min(8 * dt, 1.0f));
         steer = std::clamp(-2 * off, -0.5f, 0.5f);
         left = left == Vec2{} ? left_of(unit(look)) : unit(lerp(left, left_of(unit(look)), std::min(4 * dt, 1.0f)));

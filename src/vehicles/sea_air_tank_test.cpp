@@ -193,14 +193,14 @@ TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
     for (const Node* ladder : ladders) {
         const Transform yacht = ladder->world_place();
         const Vec3 pad = ladder->marked("pad", NOWHERE), aside = unit(level(pad - yacht * Vec3{0, 0, -1.2f})), up = -yacht.basis.z;
-        boat->position = pad + aside * 2.4f, boat->position.y = C::SEA_Y, boat->heading = std::atan2(up.x, up.z), boat->spd = boat->lat = 0;
+        boat->position = pad + aside * 2.4f, boat->position.y = C::SEA_Y, boat->heading = heading_of(up), boat->spd = boat->lat = 0;
         sit_in(boat);
         play(0.5f);
         press(Key::F, true), press(Key::F, false);
         play(2.5f);
         EXPECT_FALSE(me().car) << "at " << pad.x << " " << pad.z;
         EXPECT_LT(length(me().position - pad), 0.5f) << "he stands on the landing at " << pad.x << " " << pad.z;
-        me().cam_yaw = std::atan2(up.x, up.z) + PI;
+        me().cam_yaw = heading_of(up) + PI;
         press(Key::W, true), play(1.3f), press(Key::W, false);
         EXPECT_GT(me().position.y, pad.y + 1) << "and climbs to the deck at " << pad.x << " " << pad.z;
     }
@@ -300,7 +300,7 @@ TEST_F(SpecialTest, TheTankCrossesAStreetOfParkedCars) {
     Car* const tank = the("tank");
     const std::vector<Vec2>& lane = game->world->lane(61, 0);
     const Vec2 from = lane[10], on = unit(lane[11] - from);
-    tank->position = {from.x, 0.15f, from.y}, tank->heading = std::atan2(on.x, on.y);
+    tank->position = {from.x, 0.15f, from.y}, tank->heading = heading_of(on);
     std::vector<Car*> parked;
     for (const float far : {14.0f, 20.0f, 27.0f}) parked.push_back(game->traffic._add_car(tank->position + tank->fwd() * far, tank->heading + 1.2f, {1, 1, 1}, "parked", "sedan"));
     const Vec3 began = tank->position;

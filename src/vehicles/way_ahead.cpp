@@ -26,7 +26,7 @@ WayAhead::Spot WayAhead::spot(Vec2 place) const {
         const float size = std::max(length(d), 1e-3f), low = k == 1 ? -20.0f : 0.0f;       // who is behind counts, too
         const float on = std::clamp(dot(place - a, d) / size, low, size);
         const Vec2 dir = d / size, off = place - a - dir * on;
-        if (length(off) < least) least = length(off), best = {gone + on, dot(off, Vec2{-dir.y, dir.x}), dir};
+        if (length(off) < least) least = length(off), best = {gone + on, dot(off, right_of(dir)), dir};
         gone += size;
     }
     return best;
@@ -37,15 +37,15 @@ Vec2 WayAhead::place(float far, float side, Vec2* dir) const {
     for (; k + 1 < line.size() && far > length(line[k] - line[k - 1]); ++k) far -= length(line[k] - line[k - 1]);
     const Vec2 d = unit(line[k] - line[k - 1]);
     if (dir) *dir = d;
-    return line[k - 1] + d * std::min(far, length(line[k] - line[k - 1])) + Vec2{-d.y, d.x} * side;
+    return line[k - 1] + d * std::min(far, length(line[k] - line[k - 1])) + right_of(d) * side;
 }
 
 std::vector<WayAhead::Other> WayAhead::others(const Game& game, const Car& car, const Car* but) const {
     std::vector<Other> found;
     const auto add = [&](Vec3 at, Vec3 velocity, Vec3 forward, Vec2 hull) {
         if (length(at - car.position) > sees) return;
-        const Spot on = spot({at.x, at.z});
-        const Vec2 right{-on.dir.y, on.dir.x}, f{forward.x, forward.z}, v{velocity.x, velocity.z};
+        const Spot on = spot(xz(at));
+        const Vec2 right = right_of(on.dir), f = xz(forward), v = xz(velocity);
         const float along = std::abs(dot(f, on.dir)), across = std::abs(dot(f, right));
         found.push_back({on.far, on.side, along * hull.y + across * hull.x, along * hull.x + across * hull.y, dot(v, on.dir), dot(v, right)});
     };

@@ -35,9 +35,9 @@ void roof_sign(Mason& m, const Json& sign, bool far) {
 void roof_deck(Mason& m, float top, bool far) {
     const Json& hotel = plan_json()["hotel"];
     const Vec3 pad = in_model(m.lot, hotel["helipad"]), lift = in_model(m.lot, hotel["elevator_up"]);
-    if (far) return m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.3f, 8, {pad.x, pad.z}), top + 0.1f);
-    m.with(PLAIN, {0.93f, 0.93f, 0.95f}).slab(circle(4.6f, 20, {pad.x, pad.z}), top + 0.015f);
-    m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.1f, 20, {pad.x, pad.z}), top + 0.03f);
+    if (far) return m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.3f, 8, xz(pad)), top + 0.1f);
+    m.with(PLAIN, {0.93f, 0.93f, 0.95f}).slab(circle(4.6f, 20, xz(pad)), top + 0.015f);
+    m.with(PLAIN, {0.88f, 0.25f, 0.28f}).slab(circle(4.1f, 20, xz(pad)), top + 0.03f);
     m.with(PLAIN, {0.97f, 0.97f, 0.97f});
     for (const float side : {-1.0f, 1.0f}) m.box({pad.x + side * 1.1f - 0.25f, top, pad.z - 1.8f}, {pad.x + side * 1.1f + 0.25f, top + 0.045f, pad.z + 1.8f}, "y");
     m.box({pad.x - 0.85f, top, pad.z - 0.25f}, {pad.x + 0.85f, top + 0.045f, pad.z + 0.25f}, "y");
@@ -130,7 +130,7 @@ void kiosk(Mason& m, bool far) {
     const float top = m.lot.height - 1.6f, z = m.z(), canopy = 3.1f;
     const Path ring = rectangle(m.lot.width, m.lot.depth);
     for (size_t k = 0; k < 4; ++k) {
-        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out = right_of(way);
         m.plain(a, b, 0, top);
         m.with(TILES, m.neon_color * 0.6f).moulding({a, b}, {{0.03f, 0}, {0.03f, 0.7f}, {0, 0.72f}}, false);
         const int posters = bays(length(b - a) - 1, 2.6f);
@@ -141,7 +141,7 @@ void kiosk(Mason& m, bool far) {
             if (!far) m.with(METAL, {0.85f, 0.75f, 0.45f}, 0, 210).box({at.x - 0.08f - std::abs(way.x) * 0.72f, 0.85f, at.y - 0.04f - std::abs(way.y) * 0.72f},
                                                                        {at.x + 0.08f + std::abs(way.x) * 0.72f, 2.75f, at.y + 0.04f + std::abs(way.y) * 0.72f});
             const Vec2 face = at + out * (k % 2 ? 0.10f : 0.06f);
-            m.board({face.x, 1.8f, face.y}, std::atan2(out.x, out.y), 1.25f, BUS_AD + (n + int(k)) % BUS_ADS, 70, 1.75f);
+            m.board({face.x, 1.8f, face.y}, heading_of(out), 1.25f, BUS_AD + (n + int(k)) % BUS_ADS, 70, 1.75f);
         }
     }
     m.flat_roof(ring, top, 0.5f, far);

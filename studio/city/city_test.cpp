@@ -112,7 +112,7 @@ TEST(Houses, WallsAreClosedAllRound) {
             };
             constexpr float EYES[] = {1.63f, 3.1f}, EACH = 1.37f;    // m
             for (int side = 0; side < 4; ++side) {
-                const Vec2 out = Vec2{std::sin(float(side) * PI / 2), std::cos(float(side) * PI / 2)}, along{out.y, -out.x};
+                const Vec2 out = Vec2{std::sin(float(side) * PI / 2), std::cos(float(side) * PI / 2)}, along = left_of(out);
                 const float half = side % 2 ? m.z() : m.x();
                 for (const float high : EYES)
                     for (float at = -half + 1.2f; at < half - 1.2f; at += EACH) {
@@ -139,7 +139,7 @@ TEST(Houses, SolidWhereOneSeesThem) {
         const HouseNotes notes = notes_of(lot);
         const Vec3 at{place.at.x * lot.width / 2, place.at.y * lot.height, place.at.z * lot.depth / 2};
         const bool solid = std::any_of(notes.blocks.begin(), notes.blocks.end(), [&](const HouseNotes::Block& b) {
-            const Vec2 off = Vec2{at.x, at.z} - b.middle;
+            const Vec2 off = xz(at) - b.middle;
             return std::abs(off.x) <= b.size.x / 2 && std::abs(off.y) <= b.size.y / 2 && at.y >= b.from && at.y <= b.to;
         });
         EXPECT_EQ(solid, place.solid) << place.family << " at " << at.x << ", " << at.y << ", " << at.z;

@@ -70,7 +70,7 @@ void keep_houses(const CityFiles& city) {
         for (const Json& w : city.windows[model]) {
             const Vec3 at{w[0], w[1], w[2]};
             const Vec2 out{w[3], w[4]};
-            good = good && w.size() == 7 && std::abs(length(out) - 1) < 0.01f && dot(Vec2{at.x, at.z}, out) > 0 && std::abs(at.x) <= lot["w"].get<float>() / 2 + 0.1f &&
+            good = good && w.size() == 7 && std::abs(length(out) - 1) < 0.01f && dot(xz(at), out) > 0 && std::abs(at.x) <= lot["w"].get<float>() / 2 + 0.1f &&
                    std::abs(at.z) <= lot["d"].get<float>() / 2 + 0.1f && at.y > 0 && at.y < lot["h"];
         }
         windows.is(good, model);
@@ -108,7 +108,7 @@ void keep_scenery(const Json& layout, const Pieces& scenery) {
     for (const Json& it : layout["structures"]) {
         const std::string name = it["name"];
         const auto found = scenery.find(name);
-        structures.is(found != scenery.end() && length(Vec2{found->second.at.x, found->second.at.z} - point(it["xz"])) < 0.1f, name);
+        structures.is(found != scenery.end() && length(xz(found->second.at) - point(it["xz"])) < 0.1f, name);
     }
     for (const char* name : {"Skyrail 0", "Skyrail pillars", "Moored boats", "Bridge 0", "Air base fence"}) must(scenery.contains(name), "The scenery lacks \"%s\"", name);
     for (const Json& station : layout["skyrail"]["stations"])

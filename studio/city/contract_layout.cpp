@@ -117,7 +117,7 @@ void keep_street_things(const CityFiles& city) {
 struct Footprint {                                   // of a house
     Vec2 middle, front;
     float width, depth;
-    Vec2 inside(Vec2 p) const { return {dot(p - middle, Vec2{front.y, -front.x}), dot(p - middle, front)}; }
+    Vec2 inside(Vec2 p) const { return {dot(p - middle, left_of(front)), dot(p - middle, front)}; }
     bool holds(Vec2 p, float less = 0) const { return std::abs(inside(p).x) < width / 2 - less && std::abs(inside(p).y) < depth / 2 - less; }
 };
 Footprint footprint(const Json& lot) { return {point(lot["c"]), forward(lot["a"]), lot["w"], lot["d"]}; }
@@ -134,7 +134,7 @@ void keep_shops(const CityFiles& city) {
         const Vec2 p = point(store["p"]), out = forward(store["a"]);
         const Json& lot = layout["lots"][store["b"].get<size_t>()];
         const Footprint house = footprint(lot);
-        const Vec2 at = house.inside(p), looks{dot(out, Vec2{house.front.y, -house.front.x}), dot(out, house.front)};
+        const Vec2 at = house.inside(p), looks{dot(out, left_of(house.front)), dot(out, house.front)};
         const bool front = looks.y > 0.99f, side = std::abs(looks.x) > 0.99f;
         facade.is((front && std::abs(at.y - house.depth / 2) < 0.05f) || (side && std::abs(std::abs(at.x) - house.width / 2) < 0.05f), name);
         const Json& walls = city.floors[lot["model"].get<std::string>()];

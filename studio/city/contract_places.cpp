@@ -42,7 +42,7 @@ void keep_hotel_roof(const CityFiles& city) {
     const Vec2 pad = point(city.layout["helipad"]);
     const float deck = city.layout["hotel_top"];
     for (const Json& lot : city.layout["lots"]) {
-        const Vec2 middle = point(lot["c"]), front = forward(lot["a"]), side{front.y, -front.x};
+        const Vec2 middle = point(lot["c"]), front = forward(lot["a"]), side = left_of(front);
         if (lot["h"] != deck || length(middle - pad) > 20) continue;
         Each free("The hotel's roof is free around the helipad, and behind it to the east");
         for (const Json& b : city.blocks[lot["model"].get<std::string>()]) {
@@ -61,7 +61,7 @@ void keep_lights(const CityFiles& city) {
     Each lights("Lights have a place, a colour and a reach"), lamps("Lights that a thing carries hang over the foot of a lamp");
     const Json& props = city.layout["props"];
     for (const CityFiles::Lamp& l : city.lights) {
-        const Vec2 at{l.at.x, l.at.z};
+        const Vec2 at = xz(l.at);
         lights.is(l.at.y > 0 && l.at.y < 120 && l.color.x + l.color.y + l.color.z > 0.2f && l.energy > 0 && l.reach > 5, at);
         if (l.prop < 0) continue;
         const bool there = size_t(l.prop) < props.size();

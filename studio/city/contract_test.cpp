@@ -47,7 +47,7 @@ TEST(Contract, NamesWhatIsWrongWithAPiece) {
         {"a lens by another name",  [](gltf::Model& kit) { mesh(kit, "StreetLamp").surface("LampHead").material = "SignalRed"; },
                                     "StreetLamp has no material named LampHead"},
         {"an advert slab moved",    [](gltf::Model& kit) { move_points(mesh(kit, "BusStop"), {1.84f, 0.39f, -0.5f}, {1.96f, 2.01f, 0.5f}, {-0.05f, 0, 0}); }, "BusStop has its advert slab's inner face at 1.792"},
-        {"a thick pole",            [](gltf::Model& kit) { for (gltf::Surface& s : mesh(kit, "BeachUmbrella0").surfaces) for (Vec3& p : s.points) if (length(Vec2{p.x, p.z}) < 0.1f) p.x *= 4; },
+        {"a thick pole",            [](gltf::Model& kit) { for (gltf::Surface& s : mesh(kit, "BeachUmbrella0").surfaces) for (Vec3& p : s.points) if (length(xz(p)) < 0.1f) p.x *= 4; },
                                     "BeachUmbrella0: the pole reaches 0.10 m"},
         {"a fence of another size", [](gltf::Model& kit) { node(kit, "Glass").name = "GlassFence"; }, "GlassFence is 2.46 m long"},
         {"a glass turned over",     [](gltf::Model& kit) { for (gltf::Surface& s : mesh(kit, "StreetLamp").surfaces) for (size_t i = 0; i < s.indices.size(); i += 3) std::swap(s.indices[i], s.indices[i + 1]); },

@@ -53,7 +53,7 @@ float sun_of(float width, float band) { return std::min(band * 2.2f, width * 0.2
 
 // Films are made here: a sunset with the stage's number in the sun, or broad stripes that climb to one side. On the wall from a to b.
 void supergraphic(Mason& m, Vec2 a, Vec2 b, bool sunset, float foot, float top, bool far) {
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const Vec2 way = unit(b - a), out = right_of(way);
     const float width = length(b - a), high = (top - foot) / 6;
     const auto at = [&](float s, float y, float before = 0) {
         const Vec2 p = a + way * s + out * (before + (far ? 0.10f : 0.015f));       // from afar a finger's breadth is none
@@ -105,7 +105,7 @@ void warehouse(Mason& m, bool far) {
     for (size_t k = 1; k < 4; ++k) m.pieced(ring[k], ring[(k + 1) % 4], 0, CAST, STAGE_PIECES, 4.8f, int(k) * 20), m.plain(ring[k], ring[(k + 1) % 4], CAST, top);
     for (size_t k = 1; k < 4; ++k)                   // daylight from all sides, adverts where a street runs by
         if (const Vec2 a = ring[k], b = ring[(k + 1) % 4]; m.in_view(a, b)) {
-            const Vec2 way = unit(b - a), out{-way.y, way.x}, from = a + way * 0.8f + out * 0.02f, to = b - way * 0.8f + out * 0.02f;
+            const Vec2 way = unit(b - a), out = right_of(way), from = a + way * 0.8f + out * 0.02f, to = b - way * 0.8f + out * 0.02f;
             m.flat_windows(from, to, top - 1.7f, 1.2f, 1, bays(length(to - from), 2), RIBBON_WINDOW, 40 * int(k));
             m.advert(a, b, 1.6f, std::min({top - 3.8f, m.lot.depth * 0.3f, 4.5f}));
         } else if (top > CAST + 2.5f) m.mural(a, b, CAST + 0.3f, std::min(top - CAST - 0.8f, 5.0f), FISH);
@@ -140,8 +140,8 @@ void warehouse(Mason& m, bool far) {
 // that reads downwards. By night they light the square.
 void flats(Mason& m, Vec2 a, Vec2 b, const std::string& name, bool sunset, float top, bool far) {
     constexpr float PITCH = 2.55f, STOREY = 3.25f, WIDE = 1.55f, HIGH = 1.85f, FIRST = 4.2f, BESIDE = 5.2f;       // m; BESIDE: the name stands there
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
-    const float width = length(b - a), yaw = std::atan2(out.x, out.y);
+    const Vec2 way = unit(b - a), out = right_of(way);
+    const float width = length(b - a), yaw = heading_of(out);
     const auto at = [&](float s, float y, float before) {
         const Vec2 p = a + way * s + out * (before + (far ? 0.2f : 0.03f));
         return Vec3{p.x, y, p.y};
@@ -255,7 +255,7 @@ void control_tower(Mason& m, bool far) {
     m.trim().moulding(base, {{0, 3.7f}, {0.18f, 3.75f}, {0.18f, 4.2f}, {-0.15f, 4.2f}, {-0.15f, 4}}, true), m.with(GRAVEL, {1, 1, 1}).slab(base, 4);
     m.with(CONCRETE, m.wall_color).moulding(shaft, {{0, 4}, {0, cab}}, true);
     for (size_t k = 0; k < 4; ++k) {                 // pilots see it from afar: squares of red and white round its neck, windows on the stairs
-        const Vec2 a = shaft[k], way = unit(shaft[(k + 1) % 4] - a), out{-way.y, way.x};
+        const Vec2 a = shaft[k], way = unit(shaft[(k + 1) % 4] - a), out = right_of(way);
         const auto patch = [&](float s, float y, float wide, float high) {
             const Vec2 p = a + way * s + out * (far ? 0.1f : 0.02f), q = p + way * wide;
             m.quad({p.x, y, p.y}, {q.x, y, q.y}, {q.x, y + high, q.y}, {p.x, y + high, p.y});

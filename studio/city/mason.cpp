@@ -35,7 +35,7 @@ void Mason::plain(Vec2 a, Vec2 b, float from, float to, float open) {
 }
 
 bool Mason::in_view(Vec2 a, Vec2 b) const {
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const Vec2 way = unit(b - a), out = right_of(way);
     constexpr float SQUARE = 24;                     // m without a house
     for (float away = 2; away <= SQUARE; away += 2) {
         const uint8_t ground = cells().at(lot.at((a + b) / 2 + out * away));
@@ -67,17 +67,17 @@ void Mason::pieced(Vec2 a, Vec2 b, float from, float to, int set, float each, in
 }
 
 void Mason::advert(Vec2 a, Vec2 b, float foot, float high) {
-    const Vec2 way = unit(b - a), out{-way.y, way.x}, middle = (a + b) / 2, at = middle + out * 0.06f;
+    const Vec2 way = unit(b - a), out = right_of(way), middle = (a + b) / 2, at = middle + out * 0.06f;
     for (float away = 3; away <= 15; away += 3)      // nobody looks at a wall close by
         if (cells().at(lot.at(middle + out * away)) & Cells::BUILT) return;
-    board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), high * 2, BILLBOARD + int(luck(70 + int(middle.x)) * float(BILLBOARDS)), 30);
+    board({at.x, foot + high / 2, at.y}, heading_of(out), high * 2, BILLBOARD + int(luck(70 + int(middle.x)) * float(BILLBOARDS)), 30);
 }
 
 void Mason::mural(Vec2 a, Vec2 b, float foot, float high, int which) {
-    const Vec2 way = unit(b - a), out{-way.y, way.x}, at = (a + b) / 2 + out * 0.09f;      // before tubes that run there
+    const Vec2 way = unit(b - a), out = right_of(way), at = (a + b) / 2 + out * 0.09f;      // before tubes that run there
     if (cells().at(lot.at((a + b) / 2 + out * 2.5f)) & Cells::BUILT) return;
     const float width = std::min(high * 2, length(b - a) * 0.9f);
-    board({at.x, foot + high / 2, at.y}, std::atan2(out.x, out.y), width, MURAL + which, 14);
+    board({at.x, foot + high / 2, at.y}, heading_of(out), width, MURAL + which, 14);
 }
 
 void Mason::back_wall(Vec2 a, Vec2 b, float top, bool far) {
@@ -100,7 +100,7 @@ void Mason::long_wall(Vec2 a, Vec2 b, float top, bool far) {
 }
 
 void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening o, int first, float open) {
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const Vec2 way = unit(b - a), out = right_of(way);
     const float whole = length(b - a), bay = whole / float(bays), left = (bay - o.width) / 2;
     const auto at = [&](float s, float in, float y) {
         const Vec2 p = a + way * s - out * in;
@@ -351,7 +351,7 @@ void Mason::letters(const Lines& lines, Vec3 o, float yaw, Color c, float thick,
         for (size_t i = 0; i < l.size(); ++i) {
             const Vec2 before = i ? unit(l[i] - l[i - 1]) : unit(l[1] - l[0]), after = i + 1 < l.size() ? unit(l[i + 1] - l[i]) : before;
             const Vec2 middle = unit(before + after), end = i == 0 ? before * -1 : i + 1 == l.size() ? before : Vec2{};
-            const Vec2 side = Vec2{-middle.y, middle.x} * (thick / 2 / std::max(0.5f, dot(middle, after))), p = l[i] + end * (thick * 0.3f);
+            const Vec2 side = right_of(middle) * (thick / 2 / std::max(0.5f, dot(middle, after))), p = l[i] + end * (thick * 0.3f);
             const End a{p + side, side}, b{p - side, side * -1};
             if (i) {
                 smooth_quad({front(low), front(b), front(a), front(high)});

@@ -52,7 +52,7 @@ std::string Lot::model() const { return built() ? format("%s@%d", family.c_str()
 
 Vec2 Lot::out(Vec2 d) const {
     const Vec2 front = forward(facing);
-    return Vec2{front.y, -front.x} * d.x + front * d.y;
+    return left_of(front) * d.x + front * d.y;
 }
 
 Vec2 Lot::at(Vec2 in_model) const { return middle + out(in_model); }

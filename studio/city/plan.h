@@ -12,8 +12,6 @@ using Outline = std::vector<Vec2>;
 
 Color color(const std::string& html);                // "#ff4fa3"
 inline Vec2 forward(float heading) { return {std::sin(heading), std::cos(heading)}; }
-inline Vec2 right_of(Vec2 way) { return {-way.y, way.x}; }
-inline float heading_of(Vec2 way) { return std::atan2(way.x, way.y); }
 
 // A place on a line, counted in metres from its beginning.
 struct Station { Vec2 at, way; };

@@ -301,7 +301,7 @@ void add_skyrail(gltf::Model& model) {
         const std::string name = capitals(station["name"]);
         for (const float side : {-1.0f, 1.0f}) {     // a platform on each side where no house stands
             bool built = false;
-            for (float z = -12; z <= 12; z += 4) built = built || cells().at(at + way * z + Vec2{way.y, -way.x} * (side * (half + 3.4f))) & Cells::BUILT;
+            for (float z = -12; z <= 12; z += 4) built = built || cells().at(at + way * z + left_of(way) * (side * (half + 3.4f))) & Cells::BUILT;
             if (built) continue;
             const float x0 = side > 0 ? half : -half - 3, x1 = x0 + 3;
             s.with(TERRAZZO, CREAM).box({x0, -0.5f, -12}, {x1, 0.9f, 12});

@@ -10,7 +10,7 @@ constexpr float LEAF_CUT = 0.38f, SIGN_CUT = 0.45f;
 
 Vec2 outside(Vec2 a, Vec2 b) {
     const Vec2 way = unit(b - a);
-    return {-way.y, way.x};
+    return right_of(way);
 }
 
 Vec3 up_to(Vec2 p, float y) { return {p.x, y, p.y}; }
@@ -167,7 +167,7 @@ void Shaper::moulding(const Path& path, const Path& profile, bool closed, float 
 void Shaper::turned(Vec3 foot, const Path& profile, int sides, float crease) {
     const auto slope = [&](size_t k) {
         const Vec2 way = unit(profile[k + 1] - profile[k]);
-        return Vec2{way.y, -way.x};
+        return left_of(way);
     };
     for (int s = 0; s < sides; ++s) {
         const float a = float(s) * 2 * PI / float(sides), b = float(s + 1) * 2 * PI / float(sides);

@@ -113,7 +113,7 @@ void table_recipes(OrderBook& book) {
             must(!notes.walls.empty() && !notes.blocks.empty() && !notes.doors.empty(), "%s has no walls, ground plan or door", model.c_str());
             const float pale = (lot.wall.r + lot.wall.g + lot.wall.b) / 3;         // such walls need less light, or their colour is lost
             for (const Light& light : notes.lights) {
-                const Vec2 at = lot.at({light.at.x, light.at.z});
+                const Vec2 at = lot.at(xz(light.at));
                 lights.add({{at.x, light.at.y, at.y}, light.color, light.energy * lerp(1.2f, 0.6f, pale)});
             }
         }

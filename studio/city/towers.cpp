@@ -23,7 +23,7 @@ void shaft(Mason& m, const Path& ring, float foot, float top, Face face, int fir
 
 // From afar the same windows lie flat on the wall.
 void far_lobby(Mason& m, Vec2 a, Vec2 b, float high, float head, int across, int first) {
-    const Vec2 way = unit(b - a), out{-way.y, way.x};
+    const Vec2 way = unit(b - a), out = right_of(way);
     m.plain(a, b, 0, high, 0.9f);
     m.with(LOBBY_WINDOW, m.trim_color);
     for (int k = 0; k < across; ++k) {
@@ -60,7 +60,7 @@ void lobby(Mason& m, float high, bool far) {
 // Slabs on some floors or piers between the windows: depth where light catches it.
 void relief(Mason& m, const Path& ring, float foot, float top, int style) {
     for (size_t k = 0; k < 4; ++k) {
-        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out{-way.y, way.x};
+        const Vec2 a = ring[k], b = ring[(k + 1) % 4], way = unit(b - a), out = right_of(way);
         if (style == 2) {
             const int across = bays(length(b - a), FACES[2].bay);
             for (int pier = 0; pier <= across; pier += 3) {

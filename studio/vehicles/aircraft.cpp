@@ -80,7 +80,7 @@ void helicopter(gltf::Model& model, const Detail& detail) {
     model.add("RotorMain", HUB);
     const Form rotor = [=](Vec3 p) {
         const Vec3 q = p - HUB;
-        return std::min(std::max(blade(q, {0, 0}, 0.26f, 0.020f), std::abs(q.x) - SPAN / 2), std::max(length(Vec2{q.x, q.z}) - 0.17f, std::abs(q.y) - 0.05f));
+        return std::min(std::max(blade(q, {0, 0}, 0.26f, 0.020f), std::abs(q.x) - SPAN / 2), std::max(length(xz(q)) - 0.17f, std::abs(q.y) - 0.05f));
     };
     Detail thin = detail;
     thin.cell = 0.02f, thin.longest = 6;
