@@ -62,12 +62,7 @@ void Collectibles::_save() const {
 
 void Collectibles::step(float dt) {
     if (!_game->player || !_game->started) return;
-    for (const Mask& one : _masks) {
-        const float size = pickup_looks::looms(length(_game->player_world_pos() - one.pos));
-        one.node->scale = {size, size, size};
-        one.node->position.y = one.pos.y + 0.35f * (size - 1);
-        one.node->rotation.y = 1.5f * _game->t;
-    }
+    for (const Mask& one : _masks) one.node->rotation.y = 1.5f * _game->t;
     _jump(dt);
     if (busy()) {
         _mayhem(dt);

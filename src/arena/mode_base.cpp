@@ -43,8 +43,7 @@ constexpr Ring RINGS[] = {
     {"smg",     {1, 0.55f, 0.2f},   "weapons", "SMG",        2.2f},
 };
 
-void part(Node* of, const std::shared_ptr<Mesh>& mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
-    Visual* const shown = of->add<Visual>();
+void part(Visual* shown, const std::shared_ptr<Mesh>& mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
     shown->mesh = mesh, shown->material = std::move(material);
     shown->position = at;
     shown->to = SEEN, shown->fade = FADES;
@@ -104,7 +103,7 @@ ModeBase::Item ModeBase::spawn_loot(std::string_view type, Vec2 at) {
     item->node = thing;
     for (const Ring& ring : RINGS) {
         if (ring.type != type) continue;
-        part(thing, disc, Mats::neon(ring.color * 1.5f), {0, -RING_BELOW, 0});
+        part(pickup_looks::mark(*thing), disc, Mats::neon(ring.color * 1.5f), {0, -RING_BELOW, 0});
         if (!ring.file) break;
         if (const Node* const model = gun_model(ring)) {
             Node* const gun = thing->add(copy_of(*model));
@@ -114,11 +113,11 @@ ModeBase::Item ModeBase::spawn_loot(std::string_view type, Vec2 at) {
         }
     }
     if (type == "health") {
-        part(thing, box, Mats::color({0.95f, 0.95f, 0.95f}, 0.4f));
-        for (const auto& bar : {upright, across}) part(thing, bar, Mats::neon({3, 0.2f, 0.2f}));
+        part(thing->add<Visual>(), box, Mats::color({0.95f, 0.95f, 0.95f}, 0.4f));
+        for (const auto& bar : {upright, across}) part(thing->add<Visual>(), bar, Mats::neon({3, 0.2f, 0.2f}));
     }
-    if (type == "armor") part(thing, vest, Mats::color({0.15f, 0.3f, 0.7f}, 0.35f, 0.5f, {0.2f, 0.4f, 1}));
-    if (type == "grenade") part(thing, ball, Mats::color({0.3f, 0.38f, 0.18f}));
+    if (type == "armor") part(thing->add<Visual>(), vest, Mats::color({0.15f, 0.3f, 0.7f}, 0.35f, 0.5f, {0.2f, 0.4f, 1}));
+    if (type == "grenade") part(thing->add<Visual>(), ball, Mats::color({0.3f, 0.38f, 0.18f}));
     loot.push_back(item);
     return item;
 }
@@ -130,10 +129,8 @@ void ModeBase::_loot_tick() {
         const float far = length(item->p2 - xz(player.position));
         Node* const node = item->node.get();
         if (far < SEEN && node) {
-            const float size = pickup_looks::looms(far);
-            node->scale = {size, size, size};
             node->rotation.y = 1.8f * t;
-            node->position.y = item->y + RING_BELOW * (size - 1) + 0.1f * std::sin(2.5f * t + item->p2.x);
+            node->position.y = item->y + 0.1f * std::sin(2.5f * t + item->p2.x);
         }
         if (!player_dead && far < reach && std::abs(player.position.y - item->y) < 2.5f) take_loot(*item, nullptr);
     }

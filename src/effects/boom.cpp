@@ -145,7 +145,8 @@ void Boom::_show(Vec3 at, float power) {
     if (!game || !game->fx) return;
     FX& fx = *game->fx;
     static const auto smoking = dressed(*fx.smoke_tpl, pictures::smoke(), false);
-    fx.impact_flash(at + UP * 0.6f, UP, {5, 3.8f, 2.4f}, 9 * size);
+    const float flash = 6.5f * size;             // m across. It touches the road: what reached below would end there in a line
+    fx.impact_flash(at + UP * (flash / 2), UP, {5, 3.8f, 2.4f}, flash);
     if (Emitter* const dust = roll(fx, *fx.smoke_tpl, at + UP * 0.3f, UP, 1.5f, 1.1f * size, 30 * size, 22)) {
         dust->colors = DUST;                     // swept along the ground
         dust->scale.z = 0.12f;

@@ -23,13 +23,15 @@ constexpr float RIM_BELOW = 0.33f;             // m
 constexpr float SEEN = 120, FADES = 15;          // m
 constexpr float LIT_TO = 45, LIGHT_FADES = 10;   // m
 
-Visual* show(Node* below, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
-    Visual* const part = below->add<Visual>();
+Visual* show(Visual* part, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
     part->mesh = std::move(mesh);
     part->material = std::move(material);
     part->position = at;
     part->to = SEEN, part->fade = FADES;
     return part;
+}
+Visual* show(Node* below, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at = {}) {
+    return show(below->add<Visual>(), std::move(mesh), std::move(material), at);
 }
 
 void lamp(Node* below, Color color, float energy, float range) {
@@ -39,15 +41,16 @@ void lamp(Node* below, Color color, float energy, float range) {
     light->to = LIT_TO, light->fade = LIGHT_FADES;
 }
 
-// Letters that one reads from across the square. The lower edge stays where it is.
-struct BoardLetters : FloatingText {
+// Grows with the way to it, while the thing that it belongs to keeps its size. Its lower edge stays where it is.
+template <class Shown> struct Looms : Shown {
+    float most = 1, half = 0;                    // times its size; m from its middle down to that edge
     void step(float dt) override {
-        constexpr float HALF = 0.4f;             // m
-        FloatingText::step(dt);
+        constexpr float TRUE_TO = 9;             // m
+        Shown::step(dt);
         const Camera* const eye = Camera::current();
-        const float size = eye ? pickup_looks::looms(length(eye->world_place().origin - world_place().origin)) : 1;
-        position.y += HALF * (size - scale.y);
-        scale = {size, size, size};
+        const float far = eye ? length(eye->world_place().origin - this->world_place().origin) : 0, size = far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, most) : 1;
+        this->position.y += half * (size - this->scale.y);
+        this->scale = {size, size, size};
     }
 };
 
@@ -90,7 +93,7 @@ std::shared_ptr<Material> glow(Color color, bool faces_camera) {
 // On the ground. It stays where it is while the thing above it turns.
 void halo(Node* under, const World* world, Color color) {
     static const auto square = Mesh::quad({1.3f, 1.3f});
-    Visual* const disc = show(under, square, glow(color, false));
+    Visual* const disc = show(pickup_looks::mark(*under), square, glow(color, false));
     disc->name = "PickHalo";
     disc->free_standing = true;
     disc->shadow = Visual::NONE;
@@ -102,7 +105,14 @@ void halo(Node* under, const World* world, Color color) {
 // Behind a thing, so that dark metal stands out from a dark street, too.
 void shine(Node* behind, Color color) {
     static const auto square = Mesh::quad({1.9f, 1.9f});
-    show(behind, square, glow(color * 1.4f, true))->shadow = Visual::NONE;
+    show(pickup_looks::mark(*behind), square, glow(color * 1.4f, true))->shadow = Visual::NONE;
+}
+
+// One word over a thing, to be read from 30 m.
+FloatingText* words(Node& over) {
+    auto* const letters = over.add<Looms<FloatingText>>();
+    letters->most = 3.2f, letters->half = 0.15f;
+    return letters;
 }
 
 // What is left of a thing for a moment when somebody takes it.
@@ -187,11 +197,6 @@ Node* place(Game& game, std::string_view words, Color color, float wide, Vec3 at
 
 }  // namespace
 
-float pickup_looks::looms(float far) {
-    constexpr float TRUE_TO = 9, LARGEST = 3.2f; // m
-    return far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, LARGEST) : 1;
-}
-
 void pickup_looks::flash(Game& game, std::string_view type, Vec3 at) {
     const auto kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind& one) { return one.type == type; });
     Flash* const light = game.add<Flash>("PickFlash");
@@ -201,19 +206,27 @@ void pickup_looks::flash(Game& game, std::string_view type, Vec3 at) {
     light->position = at;
 }
 
-FloatingText* pickup_looks::board(Node& below) { return below.add<BoardLetters>(); }
+FloatingText* pickup_looks::board(Node& below) {
+    auto* const letters = below.add<Looms<FloatingText>>();
+    letters->most = 2, letters->half = 0.4f;     // of long names: they would hide a house
+    return letters;
+}
 
-void pickup_looks::hover(Node& thing, Vec3 at, float far, float t) {
-    const float size = looms(far);
-    thing.scale = {size, size, size};
+Visual* pickup_looks::mark(Node& below) {
+    auto* const shown = below.add<Looms<Visual>>();
+    shown->most = 1.8f;
+    return shown;
+}
+
+void pickup_looks::hover(Node& thing, Vec3 at, float t) {
     thing.rotation.y = 1.8f * t;
-    thing.position.y = at.y + RIM_BELOW * (size - 1) + 0.08f * std::sin(2.5f * t + at.x);
+    thing.position.y = at.y + 0.08f * std::sin(2.5f * t + at.x);
 }
 
 Node* pickup_looks::stash(Game& game, Vec3 at) {
     Node* const thing = stand(game, "Stash", at);
     show(thing, Mesh::box({0.32f, 0.12f, 0.16f}), banknotes());
-    write(thing->add<FloatingText>(), "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
+    write(words(*thing), "$", 0.4f, 96, 0.004f, {0.5f, 3, 0.6f}, 12);
     shine(thing, GREEN);
     lamp(thing, GREEN, 0.8f, 2.5f);
     return thing;
@@ -233,8 +246,8 @@ Node* pickup_looks::item(Game& game, std::string_view type, Vec3 at) {
         kind.build ? kind.build(thing) : place_model(thing, kind);
         halo(thing, game.world, kind.glow);
         shine(thing, kind.glow);
-        show(thing, rim, Mats::neon(kind.glow * 1.5f), -UP * RIM_BELOW)->shadow = Visual::NONE;
-        if (!kind.words.empty()) write(thing->add<FloatingText>(), kind.words, 0.75f + 0.5f * kind.tilted, 64, 0.0045f, kind.glow * 1.6f, 12);
+        show(pickup_looks::mark(*thing), rim, Mats::neon(kind.glow * 1.5f), -UP * RIM_BELOW)->shadow = Visual::NONE;
+        if (!kind.words.empty()) write(words(*thing), kind.words, 0.75f + 0.5f * kind.tilted, 64, 0.0045f, kind.glow * 1.6f, 12);
         if (!type.starts_with("w_")) lamp(thing, kind.glow, 0.9f, 2.8f);
     }
     return thing;
@@ -252,7 +265,7 @@ Node* pickup_looks::mask(Node& below, Vec3 at) {
     head->scale = {1, 0.86f, 1};
     show(head, Mesh::box({0.5f, 0.12f, 0.12f}), Mats::color({0.02f, 0.02f, 0.02f}), {0, 0.05f, 0.3f});
     shine(thing, RED);
-    write(thing->add<FloatingText>(), "MAYHEM", 0.5f, 64, 0.0045f, RED * 2, 12);
+    write(words(*thing), "MAYHEM", 0.5f, 64, 0.0045f, RED * 2, 12);
     return thing;
 }
 

@@ -6,6 +6,7 @@
 class FloatingText;
 class Game;
 class Node;
+class Visual;
 
 // How the things look that lie about to be taken. One should know from 30 m what it is, and want to have it.
 namespace pickup_looks {
@@ -15,9 +16,9 @@ Node* dropped_cash(Game& game, Vec3 at);
 Node* item(Game& game, std::string_view type, Vec3 at);      // "health", "armor", "bribe", "pistol", "smg", "w_uzi" and so on
 Node* shop(Game& game, bool guns, Vec3 at);                  // a gun locker or a hardware store: ring and sign
 Node* mask(Node& below, Vec3 at);             // where a minute of mayhem begins
-float looms(float far);                                      // times its true size: from afar nobody could tell a gun from a vest
-void hover(Node& thing, Vec3 at, float far, float t);        // it turns, and looms, seen from so many m
-FloatingText* board(Node& below);                            // for words that loom, too
+void hover(Node& thing, Vec3 at, float t);    // it turns, and floats up and down
+FloatingText* board(Node& below);             // words that grow with the way to them, so that one reads them from across the square
+Visual* mark(Node& below);                    // the same for a ring or a glow: a thing itself keeps its size
 void flash(Game& game, std::string_view type, Vec3 at);      // when somebody takes it; "" for money
 void elevator_mark(Game& game, Vec3 at), garage(Game& game, Vec3 pad);
 
