@@ -11,8 +11,11 @@
 
 namespace {
 constexpr float SHOULDER = 1.0f;                 // m: an arm so near its parent was set aside from it, to look past a shoulder
+constexpr float ASIDE = 0.3f;                    // m that any arm may bend
 
 std::vector<CameraArm*> arms;
+
+Vec3 across(Vec3 way, Vec3 axis) { return way - axis * dot(way, axis); }
 
 // The vehicle around the driver's head does not stop the camera that looks at it.
 physics::Without ignored(const CameraArm& arm, Vec3 middle) {
@@ -22,30 +25,51 @@ physics::Without ignored(const CameraArm& arm, Vec3 middle) {
     return all;
 }
 
-// The free way of the arm's ball, with the margin kept only before something.
-Vec3 reach(const CameraArm& arm, Vec3 from, Vec3 way, float margin, const physics::Without& without) {
-    const Hit hit = physics::sweep(Solid::sphere(arm.probe), {{}, from}, way, arm.mask, without);
-    return hit ? unit(way) * std::max(length(way) * hit.share - margin, 0.0f) : way;
+// Where the arm's ball gets to. It slides along what it brushes, and keeps the margin before what it runs into.
+// `aside`: m that it may end up beside its way, or it would lose sight of whom it follows.
+Vec3 feel(const CameraArm& arm, Vec3 from, Vec3 way, float aside, const physics::Without& without) {
+    constexpr float SKIN = 0.02f;                // m: a ball that touches a wall could not move along it
+    constexpr int TURNS = 4;
+    const Vec3 back = unit(arm.world_place().basis.z);
+    Vec3 at = from;
+    for (int turn = 0; turn < TURNS && length(way) > 0.001f; ++turn) {
+        const Hit hit = physics::sweep(Solid::sphere(arm.probe), {{}, at}, way, arm.mask, without);
+        if (!hit) return at + way;
+        const Vec3 dir = unit(way), wall = unit(level(hit.normal));
+        const float frontal = std::max(-dot(hit.normal, dir), 0.0f);
+        const Vec3 went = dir * std::max(length(way) * hit.share - arm.margin * frontal * frontal, 0.0f);
+        at += went + hit.normal * (SKIN * (1 - frontal));
+        if (std::abs(hit.normal.y) > 0.7f) break;
+        way = across(way - went, wall);
+        const Vec3 slides = across(way, back);
+        const float beside = length(across(at + way - from, back));
+        if (beside > aside && length(slides) > 0.001f) way = way * std::clamp(1 - (beside - aside) / length(slides), 0.0f, 1.0f);
+    }
+    return at;
 }
 
-// Where the child is held. Beside somebody who leans against a wall the shoulder lies inside it: then the camera looks past it
-// from as far aside as there is room.
+// Where the child is held: past a shoulder, if the arm was set aside from its parent.
 Vec3 end_of(const CameraArm& arm) {
     const Transform at = arm.world_place();
     const Node* const parent = arm.parent();
     const bool at_shoulder = parent && !arm.free_standing && length(arm.position) < SHOULDER;
-    const Vec3 middle = at_shoulder ? parent->world_place().origin : at.origin;
-    const physics::Without without = ignored(arm, middle);
-    const Vec3 start = middle + reach(arm, middle, at.origin - middle, 0, without);
-    return start + reach(arm, start, unit(at.basis.z) * arm.length, arm.margin, without);
+    const Vec3 middle = at_shoulder ? parent->world_place().origin : at.origin, aside = at.origin - middle;
+    return feel(arm, middle, aside + unit(at.basis.z) * arm.length, std::max(length(aside), ASIDE), ignored(arm, middle));
 }
 }
 
-// A wall shortens it at once. Past the wall's end the view moves back instead of leaping.
+// A wall shortens it at once. Past the wall's end the view moves back instead of leaping, and likewise from one side of a post
+// to the other.
 struct CameraArms {
-    static float eased(CameraArm& arm, float free, float dt) {
-        const float k = arm.comes_back > 0 ? 1 - std::exp(-dt / arm.comes_back) : 1;
-        return arm._reached = free < arm._reached ? free : lerp(arm._reached, free, k);
+    static Vec3 eased(CameraArm& arm, Vec3 free, float dt) {
+        if (arm.comes_back <= 0) return free;
+        const float out = 1 - std::exp(-dt / arm.comes_back), sideways = 1 - std::exp(-2 * dt / arm.comes_back);
+        Vec3 held = lerp(arm._held, free, sideways);
+        held.z = free.z < arm._held.z ? free.z : lerp(arm._held.z, free.z, out);
+        const Transform at = arm.world_place();
+        const Vec3 goal = at * free, way = at * held - goal;
+        if (const Hit hit = physics::sweep(Solid::sphere(arm.probe / 2), {{}, goal}, way, arm.mask, ignored(arm, goal))) held = lerp(free, held, hit.share);
+        return arm._held = held;
     }
 };
 
@@ -53,8 +77,7 @@ void frame::place_camera_arms() {
     static int64_t last = 0;
     const float dt = float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f;
     for (CameraArm* arm : arms) {
-        Vec3 held = inverse(arm->world_place()) * end_of(*arm);
-        held.z = CameraArms::eased(*arm, held.z, dt);
+        const Vec3 held = CameraArms::eased(*arm, inverse(arm->world_place()) * end_of(*arm), dt);
         for (Node* child : arm->children()) child->position = held;
     }
 }

@@ -14,5 +14,5 @@ protected:
 
 private:
     friend struct CameraArms;
-    float _reached = 0;
+    Vec3 _held;                                  // where, in its own space
 };
