@@ -31,6 +31,15 @@ constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad be
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
 
+// Whoever walks along `on` sees where it ends on either side: a post, a pot, a parasol. A house doesn't, however near its corner is.
+bool narrow(const Shape& thing, Vec3 on) {
+    constexpr float WIDEST = 1.4f;               // m
+    if (thing.solid.form > Solid::CYLINDER) return false;    // ground, or built of walls
+    const Basis at = thing.world_place().basis;
+    const Vec3 left = left_of(on), size = thing.solid.size;
+    return std::abs(dot(at.x, left)) * size.x + std::abs(dot(at.z, left)) * size.z < WIDEST;
+}
+
 }  // namespace
 
 void Player::_say_at(std::string_view sound, float height, float db, float spread, float size, float pitch) const {
@@ -126,7 +135,7 @@ void Player::_walk(float dt) {
     velocity = moved.velocity / k;
     _on_floor = moved.on_floor;
     _unstick_car_roof(moved);
-    _go_round(ahead, wish.speed, level(moved.real) / k, dt);
+    _go_round(moved, ahead, wish.speed, dt);
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
     hum->position = _still_climbing(dt) + UP * _body_dip;
@@ -142,13 +151,17 @@ void Player::_walk(float dt) {
 
 // A post, a pot or a parasol holds nobody up who runs into it: he steps round it, and back first if he is wedged.
 // Walls and what is wider stop him.
-void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
+void Player::_go_round(const Moved& moved, Vec3 ahead, float speed, float dt) {
     constexpr Vec2 ROUND[] = {{0.4f, 0.05f}, {0.8f, 0.05f}, {1.2f, 0.05f}}, OUT[] = {{0.6f, 0.5f}, {1.2f, 1}, {2, 1.5f}};      // m aside, m back
     constexpr float HELD = 0.25f, BEYOND = 0.9f, OVER_KERBS = 0.15f, LEAST = 1;                             // s, m, m, m/s
+    const Vec3 real = level(moved.real) / hum->time_k;
     if (!_round_by.empty()) {
         Vec3& leg = _round_by.back();
         leg = approach(leg, {}, std::max(length(real), LEAST) * dt);
-        if (length(leg) < 0.01f) _round_by.pop_back();
+        if (length(leg) >= 0.01f) return;
+        _round_by.pop_back();
+        const Vec3 next = _round_by.empty() ? _round_to : unit(_round_by.back());
+        velocity = next * length(level(velocity)) + UP * velocity.y;         // no sideways speed carries him further
         return;
     }
     if (length(real) > 1) _went = unit(real);
@@ -160,7 +173,9 @@ void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
     const Vec3 here = position + UP * OVER_KERBS;
     for (const Vec3 on : {ahead, _went}) {       // or along the wall that he slid along
         const Vec3 left = left_of(on);
-        if (dot(on, ahead) < 0.3f || free(here, on * 0.1f)) continue;
+        const auto stops_him = [&](const Hit& hit) { return dot(hit.normal, on) < -0.3f; };
+        const auto wide = [&](const Hit& hit) { return stops_him(hit) && !narrow(*hit.shape, on); };
+        if (dot(on, ahead) < 0.3f || free(here, on * 0.1f) || std::any_of(moved.hits.begin(), moved.hits.end(), wide)) continue;
         const bool wedged = !free(here, left * 0.3f) && !free(here, left * -0.3f);
         for (const Vec2 far : wedged ? OUT : ROUND)
             for (const Vec3 aside : {left * far.x, left * -far.x})
@@ -169,6 +184,7 @@ void Player::_go_round(Vec3 ahead, float speed, Vec3 real, float dt) {
                     if (!free(here, back) || !free(here + back, aside) || !free(here + back + aside, on * (far.y + BEYOND))) continue;
                     _round_to = ahead;
                     _round_by = {aside, back};
+                    if (on != ahead) _round_by.insert(_round_by.begin(), on * BEYOND);           // or the wall would lead him back
                     return;
                 }
     }

@@ -118,6 +118,8 @@ private:
 
     // player_input.cpp
     void _press(Key key), _click(Mouse button);
+    void _in_or_out();                           // of vehicles
+    double _boarded_at = -10;                    // s on the true clock: the last press that counted
     void _space(), _next_special(), _evade(std::string_view how, bool slides);
     void _look(Vec2 moved, float k), _touch_assist(float dt);
     const Ped* _assist_target();                 // whom a finger is helped to aim at
@@ -134,7 +136,7 @@ private:
     Vec3 _seen_from_camera(Vec2 wish) const;
     Vec3 _speed_up(Vec3 flat, Vec3 want, float dt);
     Vec3 _hold_the_stop(Vec3 flat, float dt);
-    void _go_round(Vec3 ahead, float speed, Vec3 real, float dt);
+    void _go_round(const Moved& moved, Vec3 ahead, float speed, float dt);
     void _turn(const Wish& wish, Vec3 flat, float dt);
     void _jump_and_fall(float dt);
     void _land(float fell_at);

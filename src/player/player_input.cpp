@@ -23,6 +23,7 @@ constexpr float CLICK_LASTS = 0.14f;             // s that a click waits for the
 constexpr float STEEPEST_LOOK = 0.75f, LOWEST_LOOK = -1.25f;     // rad
 constexpr float JUMP_BUF = 0.15f;                // s that a jump waits for the ground
 constexpr float ASSIST_REACH = 40, ASSIST_CONE = 0.985f, CHEST = 1.2f;       // m, cosine of the angle off the view's middle, m
+constexpr double HURRY = 0.7;                    // s: who presses twice within it means it once
 constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found or bought
 
 }  // namespace
@@ -105,11 +106,7 @@ void Player::_press(Key key) {
         case Key::R: return reload();
         default: break;
     }
-    if (key == Key::F || key == Key::ENTER) {
-        if (on_foot && exit_t <= 0) try_enter_car(*game);
-        else if (!on_foot) exit_car();
-        return;
-    }
+    if (key == Key::F || key == Key::ENTER) return _in_or_out();
     if (!on_foot) return;
     if (key >= Key::N1 && key <= Key::N9) select_weapon(int(key) - int(Key::N1));
     if (key == Key::N0) _next_special();
@@ -118,6 +115,14 @@ void Player::_press(Key key) {
     if (key == Key::V) _evade("aerial", false);
     if (key == Key::B) _evade("backflip", false);
     if (key == Key::X) _evade("dive", true);
+}
+
+void Player::_in_or_out() {
+    const double now = double(scene::clock_us()) / 1e6;
+    const bool again = now - _boarded_at < HURRY, rode = bool(car);
+    if (!again && rode) exit_car();
+    if (!again && !rode && exit_t <= 0) try_enter_car(*game);
+    if (again || bool(car) != rode) _boarded_at = now;       // else nothing was there, and he may try again at once
 }
 
 // Out of a sprint he rather slides.

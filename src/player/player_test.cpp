@@ -5,6 +5,7 @@
 #include "player/bullet_time.h"
 #include "pose/pose_mod.h"
 #include "rules/death.h"
+#include "rules/guide.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -57,23 +58,69 @@ TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
 // Straight into things at a run: what is narrow costs him no more than a moment, and a wall stops him.
 TEST_F(PlayerTest, StepsRoundWhatIsNarrow) {
     empty_the_streets();
-    const struct { const char* what; Vec3 from; float heading, metres; } ways[] = {
-        {"a lamp post", {-27.1f, 0.2f, 20}, 0, 12},
-        {"a flower pot at a shop window", {-44.9f, 0.2f, 52}, -0.4f, 14},
-        {"a parasol beside a lounger", {-596, 0, 51}, -PI / 2, 9},
-        {"a parasol between two loungers", {-626.4f, 0, 29.15f}, 1.67f, 14},
+    const struct { const char* what; Vec3 from; float heading, metres, aside; } ways[] = {
+        {"a lamp post", {-27.1f, 0.2f, 20}, 0, 12, 0.7f},
+        {"a flower pot at a shop window", {-44.9f, 0.2f, 52}, -0.4f, 14, 2},
+        {"a parasol beside a lounger", {-596, 0, 51}, -PI / 2, 9, 1.5f},
+        {"a parasol between two loungers", {-626.4f, 0, 29.15f}, 1.67f, 14, 2.5f},
     };
     press(Key::W, true), press(Key::SHIFT, true);
     for (const auto& way : ways) {
         put(way.from, way.heading);
         play(4.5f);
         EXPECT_GT(dot(me().position - way.from, C::fwd(way.heading)), way.metres) << way.what;
+        EXPECT_LT(std::abs(dot(me().position - way.from, left_of(C::fwd(way.heading)))), way.aside) << way.what;
     }
-    put({-6, 0.2f, 0}, 0);                       // the hotel
-    play(1.5f);
-    const Vec3 here = me().position;
-    play(2);
-    EXPECT_LT(length(me().position - here), 0.1f);
+    const struct { const char* what; Vec3 from; float heading; } walls[] = {
+        {"the hotel", {-6, 0.2f, 0}, 0},
+        {"a house, near its corner", {318.1f, 0.2f, -181.5f}, 0.09f},
+        {"another one", {-22.4f, 0.2f, -233.3f}, -3.13f},
+    };
+    for (const auto& wall : walls) {
+        put(wall.from, wall.heading);
+        play(1.5f);
+        const Vec3 here = me().position;
+        play(2);
+        EXPECT_LT(length(me().position - here), 0.1f) << wall.what;
+    }
+}
+
+TEST_F(PlayerTest, TheViewStaysBehindHimAlongAWall) {
+    empty_the_streets();
+    put({-482.7f, 0.1f, 54.6f}, 1.57f);
+    play(0.5f);
+    press(Key::W, true);
+    for (int tick = 0; tick < 180; ++tick) {
+        input::send({.kind = Event::MOTION, .moved = {tick % 90 < 45 ? -1.5f : 1.5f, 0}});       // away from it, and back
+        stage->frame();
+        ASSERT_GT(length(level(me().cam->world_place().origin - me().position)), 1.2f) << "tick " << tick;
+    }
+}
+
+TEST_F(PlayerTest, TwoPressesInAHurryAreOne) {
+    for (const float later : {0.3f, 1.0f}) {
+        Car* const car = game->traffic._add_car(SQUARE + C::right(2.1f) * 2.5f, 2.1f, {}, "parked", "sedan");
+        put(SQUARE, 2.1f);
+        press(Key::F, true), press(Key::F, false);
+        play(later);
+        press(Key::F, true), press(Key::F, false);
+        stage->frame();
+        EXPECT_EQ(me().car.get() == car, later < 0.7f) << later << " s later";
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+        play(1);
+    }
+}
+
+TEST_F(PlayerTest, ThePromptNamesWhatHeCanRide) {
+    struct { const char *kind, *says; } const CASES[] = {{"van", "F – get in the car"}, {"heli", "F – get in the helicopter"}, {"moto", "F – get on the motorbike"}};
+    for (const auto& c : CASES) {
+        Car* const car = game->traffic._add_car(SQUARE + C::right(2.1f) * 2, 2.1f, {}, "parked", c.kind);
+        put(SQUARE, 2.1f);
+        EXPECT_EQ(prompt(*game), c.says);
+        game->traffic._remove_car(car);
+        stage->frame();
+    }
 }
 
 TEST_F(PlayerTest, AHeldJumpGoesHigher) {

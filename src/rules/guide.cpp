@@ -9,9 +9,11 @@
 #include "frontend/phone.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"
+#include "rules/occupants.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/print.h"
 #include "platform/visual.h"
@@ -27,6 +29,17 @@ std::string job_mark(const Car& car) {
     const std::string job = SideJobs::job_for(&car);
     return job.empty() ? "" : job == "ambulance" ? "v_amb" : job == "fire" ? "v_fire" : job == "vigilante" ? "v_cop" : "v_taxi";
 }
+
+// What the prompt calls what he can ride. Whatever has doors on the street is a car.
+std::string called(std::string_view kind) {
+    constexpr std::pair<std::string_view, std::string_view> OTHERS[] = {{"boat", "boat"},   {"heli", "helicopter"}, {"plane", "plane"}, {"glider", "glider"},
+                                                                        {"tank", "tank"},   {"moto", "motorbike"},  {"dirt", "motorbike"}, {"bike", "bike"}};
+    for (const auto& [other, name] : OTHERS)
+        if (other == kind) return std::string(name);
+    return "car";
+}
+
+std::string aboard(std::string_view kind) { return (car_kind(kind)->family == Family::TWO_WHEELS ? "on the " : "in the ") + called(kind); }
 
 }  // namespace
 
@@ -88,9 +101,8 @@ std::string prompt(const Game& game) {
         return game.mode == "free" && pad ? "Drive onto the yellow pad: repair + respray + clean record ($250)" : "";
     }
     if (game.mode == "free" && std::min(length(at - world->elevator_down), length(at - world->elevator_up)) < 2) return "E – take the elevator";
-    for (const Car* car : alive(game.cars))
-        if (car->mode != "wreck" && !car->burnt && car->model && car->reach(at) < 3.6f) return car->mode == "parked" ? "F – get in the car" : "F – steal the car";
-    return {};
+    const Car* const there = car_in_reach(game);
+    return there ? (there->mode == "parked" ? "F – get " + aboard(there->kind) : "F – steal the " + called(there->kind)) : "";
 }
 
 std::string idle_objective(const Game& game) {

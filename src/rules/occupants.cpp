@@ -82,13 +82,18 @@ Ped* put_out(Game& game, const Car& car, const Humanoid& seated, Ped& person, Ve
 
 // --- Getting in
 
-bool try_enter_car(Game& game) {
+Car* car_in_reach(const Game& game) {
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || car->burnt || !car->model || std::abs(car->spd) > TOO_FAST) continue;
         if (const float far = car->reach(game.player->position); far < least) least = far, nearest = car;
     }
+    return nearest;
+}
+
+bool try_enter_car(Game& game) {
+    Car* const nearest = car_in_reach(game);
     if (!nearest) return false;
     eject_all(game, *nearest, "drag");
     for (Cop* const officer : alive(nearest->chase.cops)) officer->state = "cover";

@@ -8,7 +8,8 @@ class Car; class Game; class Humanoid; class Ped; class Player;
 
 // Who sits in a vehicle, and how he comes out of it again.
 
-bool try_enter_car(Game& game);                  // the player takes the nearest one; false: none in reach
+Car* car_in_reach(const Game& game);             // that the player would get into; null: none
+bool try_enter_car(Game& game);                  // false: none in reach
 
 // how: "drag", "flee", "dead", "shot"
 Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how);           // he stays in `occ`: the caller takes him out
