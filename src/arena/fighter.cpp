@@ -221,7 +221,7 @@ void Fighter::_move(float dt) {
     hum->speed = _cur_spd;
     hum->strafe = sidesteps;
     const Vec2 ahead{std::sin(heading), std::cos(heading)};
-    if (sidesteps) hum->move_local = {dot(v, left_of(ahead)), dot(v, ahead)};
+    if (sidesteps) hum->move_local = {dot(v, right_of(ahead)), dot(v, ahead)};
 
     PoseMod& pose = *hum->pose;
     const bool aims = gun != "none" && _shooting && target;

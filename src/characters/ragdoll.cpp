@@ -65,7 +65,7 @@ Ragdoll* Ragdoll::start(Humanoid* body, Node* owner, Vec3 velocity, float spin, 
         });
         Ragdoll* const oldest = live.front().get();
         if (rests != live.end()) rests->get()->freeze();
-        else if (oldest->_age > 2.5f || live.size() >= 12) oldest->freeze();
+        else if (oldest->_age > 2.5f || live.size() >= 12) oldest->_give_way();
         else break;
     }
 
@@ -214,6 +214,7 @@ void Ragdoll::fixed_step(float dt) {
     if (_ramp_t >= 0) return;
     _limit_split();
     _hold_together();
+    _out_of_walls();
     for (Body* body : alive(bodies)) {
         if (body->position.y > C::SEA_Y + 0.1f || !_over_water(body->position)) continue;
         const float left = std::max(0.0f, 1 - WADES * dt);
@@ -322,6 +323,14 @@ void Ragdoll::freeze() {
         if (!part->name.starts_with("GoreCap")) part->retire();
     }
     bodies.clear();
+}
+
+// Whoever is dead and doesn't lie yet falls on by his clip, or he would stand there for ever.
+void Ragdoll::_give_way() {
+    const Humanoid* const hum = _hum.get();
+    const Body* const hips = frozen || bodies.empty() ? nullptr : bodies[PELVIS].get();
+    if (hum && hum->dead && hips && hips->position.y - _floor(hips->position) > 0.4f) release();
+    else freeze();
 }
 
 void Ragdoll::release() {

@@ -50,8 +50,9 @@ private:
 
     void _build(Vec3 velocity, float spin);
     void _join(int part);
+    void _give_way();                                      // to a newer one
     static bool older_hinges();                            // T566_OLDHINGE: no elbow or knee knows its front
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together();    // ragdoll_joints.cpp
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt);

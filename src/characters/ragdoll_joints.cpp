@@ -3,6 +3,8 @@
 
 #include "characters/ragdoll_parts.h"
 
+#include "core/constants.h"
+
 #include "platform/run.h"
 
 #include <algorithm>
@@ -122,6 +124,17 @@ void Ragdoll::_hold_together() {
             body->position += own;
             above->position -= back - own;
         }
+    }
+}
+
+// A joint that is corrected turns a limb through a thin wall, and there it would stay: it comes back to the side of what it hangs on.
+void Ragdoll::_out_of_walls() {
+    for (size_t part = 1; part < RAG_COUNT; ++part) {
+        Body *const above = bodies[size_t(RAG_PARTS[part].parent)].get(), *const body = bodies[part].get();
+        const Hit wall = above && body ? physics::ray(above->position, body->position, C::L_WORLD) : Hit{};
+        if (!wall || std::abs(wall.normal.y) > 0.7f) continue;           // the ground lifts them by itself
+        body->position = wall.point + wall.normal * RAG_PARTS[part].radius;
+        body->velocity -= wall.normal * std::min(dot(body->velocity, wall.normal), 0.0f);
     }
 }
 

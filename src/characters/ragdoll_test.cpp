@@ -90,6 +90,35 @@ TEST(Ragdoll, HoldsTogetherHoweverFastItFlies) {
     }
 }
 
+TEST(Ragdoll, StaysOnItsSideOfAThinWall) {
+    for (int number = 0; number < 8; ++number) {
+        Yard yard;
+        luck = Random(uint64_t(1422 + number));
+        auto wall = std::make_unique<Body>();
+        wall->moves = Body::NEVER;
+        wall->add_shape("Wall", Solid::box({20, 4, 0.2f}), {0, 2, 1.55f});
+        yard.stage.top()->add(std::move(wall));
+        Humanoid* const body = yard.person();
+        body->parent()->rotation.y = float(number) * 0.7f;
+        yard.stage.frame();
+        ASSERT_TRUE(Ragdoll::start(body, body->parent(), {0, 2, 14}));
+        yard.stage.frame(1 / 60.0f, 300);
+        EXPECT_LT(body->bone_pos("Head").z, 1.45f) << "fall " << number;
+    }
+}
+
+TEST(Ragdoll, TheDeadFallOnWhenOthersNeedTheirRoom) {
+    Yard yard;
+    std::vector<Humanoid*> people;
+    for (int i = 0; i < 13; ++i) people.push_back(yard.person({float(i) * 2 - 13, 0, 0}));
+    for (Humanoid* body : people) {              // by one blast
+        body->die("death_fall_forward");
+        ASSERT_TRUE(Ragdoll::start(body, body->parent(), {0, 0, 2}));
+    }
+    yard.stage.frame(1 / 60.0f, 300);
+    for (Humanoid* body : people) EXPECT_LT(body->bone_pos("Head").y, 0.6f);
+}
+
 TEST(Ragdoll, GetsUpWhereItLay) {
     Yard yard;
     Humanoid* const body = yard.person();

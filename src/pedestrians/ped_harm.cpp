@@ -5,6 +5,7 @@
 
 #include "city/world.h"
 
+#include "core/constants.h"
 #include "core/sfx.h"
 
 #include "effects/breakables.h"
@@ -51,6 +52,18 @@ float slides(std::string_view kind, float absent) {
 }
 
 const Names STRUCK_LIGHTLY{"mx_hit_back", "mx_hit_face", "mx_hit_light", "mx_hit_stomach"}, STRUCK_HARD{"mx_hit_head", "mx_hit_kidney", "mx_hit_face"};
+
+// The way to the nearest free ground for somebody who lies on a car; zero elsewhere.
+Vec3 off_the_roof(Vec3 place) {
+    constexpr float STEP = 0.3f, FARTHEST = 3.6f;            // m
+    constexpr int WAYS = 16;
+    const auto taken = [&](Vec3 way, uint32_t by) { return !physics::overlaps(Solid::capsule(0.35f, 1.5f), {{}, place + way + UP * 0.95f}, by, 1).empty(); };
+    if (!taken({}, C::L_CAR)) return {};
+    for (float far = STEP; far < FARTHEST; far += STEP)
+        for (int k = 0; k < WAYS; ++k)
+            if (const Vec3 way = C::fwd(2 * PI * float(k) / WAYS) * far; !taken(way, C::L_CAR | C::L_WORLD | C::L_PROP)) return way;
+    return {};
+}
 
 // s of the clip at which the blow lands
 float lands_at(std::string_view clip) {
@@ -362,9 +375,10 @@ bool Ped::_rag_process(float dt) {
     juggle = false;
     down_clip.clear();
 
-    const std::string clip = hum->ragdoll->hand_off();
+    const Vec3 slides = off_the_roof(position);
+    const std::string clip = hum->ragdoll->hand_off(slides == Vec3{} ? 0.4f : 0.8f);
     _face(rotation.y);
-    _stand_at(xz(position));
+    _stand_at(xz(position + slides));
     hum->pose->acro_on = true;
     Ragdoll::Window window{clip, 0, 1.6f};
     for (const Ragdoll::Window& known : Ragdoll::GETUP_WIN)

@@ -3,6 +3,8 @@
 #include "characters/humanoid.h"
 #include "characters/ragdoll.h"
 
+#include "core/constants.h"
+
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 
@@ -118,6 +120,23 @@ TEST(PedHarm, WhoLiesStaysDownWhenStruck) {
         street.frames(1);
         ASSERT_LT(street.head(), 0.6f) << "frame " << i;
     }
+}
+
+TEST(PedHarm, WhoLiesOnARoofGetsUpBesideTheCar) {
+    Street street;
+    Body* const car = street.stage.top()->add<Body>("Car");
+    car->moves = Body::NEVER;
+    car->layer = C::L_CAR;
+    car->add_shape("Hull", Solid::box({2, 1.4f, 4.4f}), {0, 0.7f, 0});
+    Ped& ped = *street.ped;
+    ped.position.y = 1.5f;
+    street.stage.frame();
+    ASSERT_TRUE(Ragdoll::start(ped.hum, &ped, {0, 0, 0.3f}));
+    ped.rag_up_t = 2.6f;
+    street.frames(60 * 8);
+    EXPECT_FALSE(ped.hum->ragdoll);
+    EXPECT_NEAR(street.head(), 1.6f, 0.2f) << "stands";
+    EXPECT_TRUE(std::abs(ped.position.x) > 1.3f || std::abs(ped.position.z) > 2.5f) << "in the metal at " << ped.position.x << " " << ped.position.z;
 }
 
 TEST(PedHarm, WhoDiesInTheAirFallsFromThere) {
