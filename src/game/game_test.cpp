@@ -70,6 +70,8 @@ struct Visitor : Somebody {
         const Handle<Game> old = game();
         game()->open_pause();
         game()->restart_mode();
+        game()->pause_layer.get()->retire();     // Esc twice more within the same picture
+        game()->open_pause();
         while (old || !game()) co_await next_frame();
         expect(!scene::paused && scene::time_scale == 1, "a new game runs");
         scene::quit(failed);

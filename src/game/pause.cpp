@@ -45,10 +45,13 @@ void open_settings(Game& game) {
     });
 }
 
+// Whatever is still pressed before the old scene has gone, the next one runs.
 template <class Scene> void leave_for() {
-    scene::paused = false;
-    scene::time_scale = 1;
-    scene::change([] { return std::make_unique<Scene>(); });
+    scene::change([] {
+        scene::paused = false;
+        scene::time_scale = 1;
+        return std::make_unique<Scene>();
+    });
 }
 
 }  // namespace
