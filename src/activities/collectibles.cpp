@@ -49,14 +49,14 @@ void Collectibles::leaving() {
 }
 
 void Collectibles::_save() const {
-    progress::write([&](Config& kept) {
-        const auto text = [](const std::map<int, bool>& done) {
-            Json all = Json::object();
-            for (const auto& [i, so] : done) all[std::to_string(i)] = so;
-            return all;
-        };
-        kept.set("side", "jumps", text(jumps_done));
-        kept.set("side", "rampages", text(ramp_done));
+    const auto text = [](const std::map<int, bool>& done) {
+        Json all = Json::object();
+        for (const auto& [i, so] : done) all[std::to_string(i)] = so;
+        return all;
+    };
+    progress::write([jumps = text(jumps_done), rampages = text(ramp_done)](Config& kept) {
+        kept.set("side", "jumps", jumps);
+        kept.set("side", "rampages", rampages);
     });
 }
 
@@ -98,7 +98,7 @@ void Collectibles::_jump(float dt) {
         int bonus = int(200 + 12 * far + 300 * _air_t);
         const bool first = !jumps_done.contains(_air_ramp);
         if (first) jumps_done[_air_ramp] = true, bonus *= 2, _save();
-        _game->player->cash += bonus;
+        _game->player->earn(bonus);
         if (_game->hud) {
             _game->hud->banner(format(first ? "BIG AIR BONUS!  $%d" : "STUNT  $%d", bonus), 3.5f);
             _game->hud->note(format("Airtime %.1f s  •  %.0f m", double(_air_t), double(far)), 3);
@@ -129,7 +129,7 @@ void Collectibles::_mayhem(float dt) {
     if (won) {
         ramp_done[rampage.i] = true;
         _save();
-        _game->player->cash += RAMPAGE_PAYS;
+        _game->player->earn(RAMPAGE_PAYS);
     }
     if (_game->hud) _game->hud->banner(won ? "MAYHEM COMPLETE!  +$2500" : "MAYHEM FAILED", won ? 4 : 3), _game->hud->mission.clear();
     rampage = {};

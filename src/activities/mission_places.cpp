@@ -12,6 +12,16 @@
 
 #include <algorithm>
 
+namespace {
+
+// Nothing but the ground is there.
+bool clear(const Solid& room, const Transform& place, uint32_t of) {
+    const auto there = physics::overlaps(room, place, of, 16);
+    return std::all_of(there.begin(), there.end(), [](const Hit& hit) { return World::is_terrain(hit); });
+}
+
+}  // namespace
+
 Vec3 Missions::_player() const { return _game->player_world_pos(); }
 
 Vec3 Missions::_pos(std::string_view place) const {
@@ -33,7 +43,7 @@ Vec3 Missions::_pos(std::string_view place) const {
         std::vector<Vec3> squares;
         for (const Layout::Place& square : _world->br_centres) squares.push_back(square.pos);
         std::stable_sort(squares.begin(), squares.end(), [&](Vec3 a, Vec3 b) { return length(a - _world->start_pos) < length(b - _world->start_pos); });
-        at = squares[std::min(size_t(3 * (place[4] - '0') + 2), squares.size() - 1)];
+        at = squares[std::min(3 * std::strtoul(std::string(place.substr(4)).c_str(), nullptr, 10) + 2, squares.size() - 1)];
     }
     return _world->free_ground(at, 14, true);
 }
@@ -70,10 +80,29 @@ Vec3 Missions::_radio_position(std::string_view place) {
             const float far = length(level(v - centre));
             if (far >= least || !_world->is_road(v.x, v.z) || !_world->is_walkable(v.x, v.z)) continue;
             const Vec3 at{v.x, _world->ground_base(v.x, v.z), v.z};
-            const auto there = physics::overlaps(Solid::sphere(1), {{}, at + UP * 1.1f}, C::L_WORLD | C::L_PROP, 16);
-            if (std::all_of(there.begin(), there.end(), [](const Hit& hit) { return World::is_terrain(hit); })) best = at, least = far;
+            if (clear(Solid::sphere(1), {{}, at + UP * 1.1f}, C::L_WORLD | C::L_PROP)) best = at, least = far;
         }
     return _radio_positions[std::string(place)] = best;
+}
+
+Missions::Kerb Missions::_kerb_near(Vec3 point) const {
+    constexpr float FAR = 80, FROM_KERB = 1.3f;  // m: its middle
+    static const Solid room = Solid::box({2.3f, 1, 5.5f});
+    std::vector<Kerb> kerbs;
+    for (int edge = 0; edge < int(_world->edges.size()); ++edge)
+        for (const int dir : {0, 1}) {
+            const std::vector<Vec2>& lane = _world->lane(edge, dir);
+            const float aside = std::max(_world->edges[size_t(edge)].w / 2 - _world->lane_offset(edge) - FROM_KERB, 0.0f);
+            for (size_t k = 0; k + 1 < lane.size(); ++k) {
+                const Vec2 way = unit(lane[k + 1] - lane[k]), at = lane[k] + right_of(way) * aside;
+                if (length(at - xz(point)) < FAR && _world->is_road(at.x, at.y)) kerbs.push_back({{at.x, _world->ground_base(at.x, at.y), at.y}, heading_of(way)});
+            }
+        }
+    std::sort(kerbs.begin(), kerbs.end(), [&](const Kerb& a, const Kerb& b) { return length(a.at - point) < length(b.at - point); });
+    const auto found = std::find_if(kerbs.begin(), kerbs.end(), [](const Kerb& kerb) {
+        return clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
+    });
+    return found != kerbs.end() ? *found : Kerb{_world->free_ground(point, 30, true)};
 }
 
 bool Missions::_radio_road_car() const {

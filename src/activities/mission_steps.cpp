@@ -60,9 +60,8 @@ void Missions::_show_goal(Vec3 ground, float above) {
 
 bool Missions::_at_goal(float within) const { return length(level(_player() - goal->position)) < within; }
 
-Car* Missions::_bring_car(Vec3 near, float within, Color paint, const std::string& mode, std::string_view kind) {
-    const Vec3 at = _world->free_ground(near, within, true);
-    Car* const car = _game->traffic._add_car(at, luck.uniform(0, 2 * PI), paint, mode, std::string(kind));
+Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind) {
+    Car* const car = _game->traffic._add_car(at, heading, paint, mode, std::string(kind));
     if (mode == "ai") car->mark("keep_crew");    // traffic that comes and goes leaves it alone
     target_car = car;
     return car;
@@ -78,7 +77,8 @@ void Missions::_set_up(const MissionStep& s) {
             if (car->kind == s.kind && (!nearest || length(car->position - _player()) < length(nearest->position - _player()))) nearest = car;
         if (nearest) _show_goal(nearest->position, 3);
     } else if (s.t == "steal") {
-        Car* const car = _bring_car(_player() + Vec3{25, 0, 18}, 30, s.kind == "sports" ? Color{0.95f, 0.15f, 0.2f} : Color{0.85f, 0.8f, 0.2f}, "parked", s.kind);
+        const Kerb kerb = _kerb_near(_player() + Vec3{25, 0, 18});
+        Car* const car = _bring_car(kerb.at, kerb.heading, s.kind == "sports" ? Color{0.95f, 0.15f, 0.2f} : Color{0.85f, 0.8f, 0.2f}, "parked", s.kind);
         car->mark("mission_steal");
         _show_goal(car->position, 2.5f);
     } else if (s.t == "relay_pickup" || s.t == "relay_deliver") {
@@ -116,7 +116,7 @@ void Missions::_set_up(const MissionStep& s) {
         _kill_at = place.starts_with("safe:") ? _world->free_ground(_pos(place) + Vec3{18, 0, 10}, 14, true) : _world->free_ground(_pos(place), 20);
         _show_goal(_kill_at);
     } else if (s.t == "chase" || s.t == "wreck") {
-        Car* const car = _bring_car(_player() + Vec3{55, 0, 35}, 40, {0.9f, 0.08f, 0.1f}, "ai", s.kind);
+        Car* const car = _bring_car(_world->free_ground(_player() + Vec3{55, 0, 35}, 40, true), luck.uniform(0, 2 * PI), {0.9f, 0.08f, 0.1f}, "ai", s.kind);
         const World::Lane lane = _world->random_lane(xz(car->position), 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
@@ -125,17 +125,7 @@ void Missions::_set_up(const MissionStep& s) {
     }
 }
 
-void Missions::_look_round(float dt) {
-    constexpr float RATE = 0.14f, WAITS = 1, EASES = 2;      // rad/s, s, s
-    Player& player = *_game->player;
-    const bool still = !player.car && length(player.velocity) < 0.1f && !player.aiming && player.cam_yaw == _yaw_was;
-    _still_t = still ? _still_t + dt : 0;
-    player.cam_yaw += RATE * smoothstep(0, 1, std::clamp((_still_t - WAITS) / EASES, 0.0f, 1.0f)) * dt;
-    _yaw_was = player.cam_yaw;
-}
-
 std::string Missions::_say(const MissionStep& s, float dt) {
-    _look_round(dt);
     _say_t -= dt;
     if (_say_t > 0) return "...";
     if (_say_i >= s.lines.size()) return _next(), "...";
@@ -144,21 +134,8 @@ std::string Missions::_say(const MissionStep& s, float dt) {
     return "...";
 }
 
-Car* Missions::_nearest_car() const {
-    Car* nearest = nullptr;
-    float least = 1e9f;
-    for (Car* car : alive(_game->cars)) {
-        const bool his = car->mode == "parked" && car->service.empty() && car->hp > Car::MAX_HP / 2 && car_kind(car->kind)->family == Family::ROAD;
-        if (const float far = length(car->position - _player()); his && far < least) nearest = car, least = far;
-    }
-    return nearest;
-}
-
 std::string Missions::_car(const MissionStep& s, float) {
-    if (_game->player->car && (!s.road_only || _radio_road_car())) return _next(), text_of(s, "Get a car");
-    if (!_stands_near || _stands_near.get()->mode != "parked") _stands_near = _nearest_car();
-    if (const Car* const car = _stands_near.get()) _show_goal(car->position, 2.5f);
-    else goal->visible = false;
+    if (_game->player->car && (!s.road_only || _radio_road_car())) _next();
     return text_of(s, "Get a car");
 }
 

@@ -56,6 +56,7 @@ void Missions::leaving() {
 
 void Missions::_read() {
     const Config kept = progress::read();
+    _anew = std::exchange(progress::anew, false);
     done = std::clamp(kept.get("story", "done", 0), 0, int(M.size()));
     const std::string mark = kept.get("story", "checkpoint_id", std::string());
     if (done == 0 && (mark == FIRST_CHECKPOINT_ID || mark == "last_broadcast_v1") && kept.get("story", "checkpoint_step", -1) == RELAY) checkpoint_step = RELAY;
@@ -65,7 +66,8 @@ void Missions::_read() {
 
 void Missions::_save() {
     if (tested) return;
-    const auto written = progress::write([&](Config& kept) {
+    const auto written = progress::write([anew = _anew, done = done, checkpoint_step = checkpoint_step, reward_checkpoint_cash = reward_checkpoint_cash](Config& kept) {
+        if (!anew && kept.get("story", "done", 0) > done) return;        // another game, begun later, has come farther
         const bool held = done == 0 && checkpoint_step == RELAY;
         kept.set("story", "done", done);
         kept.set("story", "checkpoint_id", held ? std::string(FIRST_CHECKPOINT_ID) : "");
@@ -141,7 +143,7 @@ void Missions::_welcome() {
 }
 
 void Missions::_begin_at_giver() {
-    if (done == 0 && _result_t > 0) return;
+    if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
     if (giver->visible && lives && !tested && length(level(_player() - giver->position)) < BEGINS) _start();
 }
@@ -185,7 +187,7 @@ void Missions::_fail(const std::string& why) {
         _game->hud->note(why + (kept ? " — relay checkpoint kept. Return to Nina's pink loading zone to retry." : " — return to the pink marker to retry"), 6);
         _game->hud->mission.clear();
     }
-    _result_t = FAILED;
+    _result_t = cur == 0 ? FAILED : 0;           // a later one begins again at once
     _clear_step_actors();
     cur = -1;
     _place_giver();
@@ -198,7 +200,7 @@ void Missions::caught() {
 void Missions::_pass() {
     const MissionRecord& mission = M[size_t(cur)];
     Player& player = *_game->player;
-    player.cash += mission.reward;
+    player.earn(mission.reward);
     reward_checkpoint_cash = player.cash;
     checkpoint_step = -1;
     _carry = false;

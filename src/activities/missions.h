@@ -58,15 +58,15 @@ private:
         _relay(const MissionStep& s, float dt), _goto(const MissionStep& s, float dt), _escort(const MissionStep& s, float dt), _checkpoints(const MissionStep& s, float dt),
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
-    Car* _bring_car(Vec3 near, float within, Color paint, const std::string& mode, std::string_view kind);
+    Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
     Vec3 _player() const;
     bool _at_goal(float within) const;
 
     Vec3 _radio_position(std::string_view place);            // a clear piece of road there, to stop on
     bool _radio_road_car() const;
     Vec3 _out_of_sight(Vec3 point, Vec3 others = NOWHERE) const;        // not where the others come from
-    Car* _nearest_car() const;                   // parked, for the road; null: none
-    void _look_round(float dt);                  // the view, while somebody talks to him and he stands there
+    struct Kerb { Vec3 at; float heading = 0; };
+    Kerb _kerb_near(Vec3 point) const;           // room for a car, facing along its street
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
 
@@ -75,13 +75,12 @@ private:
     CaptionBar* _captions = nullptr;
     bool _carry = false;
     size_t _say_i = 0;
-    float _say_t = 0, _result_t = 0, _radio_stop_t = 0, _still_t = 0;     // s
-    float _yaw_was = 0;                          // rad
+    float _say_t = 0, _result_t = 0, _radio_stop_t = 0;      // s
     std::vector<Vec2> _cps;                      // drops still to make, the next first
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
-    Handle<Car> _stands_near;                    // a car that he may take
     Handle<Gangster> _vip;
     int checkpoint_step = -1, reward_checkpoint_cash = -1;
+    bool _anew = false;                          // begun by New Game
 };

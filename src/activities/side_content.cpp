@@ -81,12 +81,12 @@ void SideContent::_label(Property& property) {
 }
 
 void SideContent::_save() const {
-    progress::write([&](Config& kept) {
-        Json owned = Json::object();
-        for (const Property& one : props)
-            if (one.owned) owned[one.name] = true;
+    Json owned = Json::object();
+    for (const Property& one : props)
+        if (one.owned) owned[one.name] = true;
+    progress::write([owned, best = Json(_best)](Config& kept) {
         kept.set("side", "props", owned);
-        kept.set("side", "race_best", Json(_best));
+        kept.set("side", "race_best", best);
     });
 }
 
@@ -123,7 +123,7 @@ void SideContent::_earn(float dt) {
     _inc_t = 60;
     int sum = 0;
     for (const Property& one : props) sum += one.owned ? one.income : 0;
-    _game->player->cash += sum;
+    _game->player->earn(sum);
     if (sum > 0 && _game->hud) _game->hud->note(format("Property income +$%d", sum), 2.5f);
 }
 

@@ -190,7 +190,7 @@ void SideJobs::_next_level() {
 
 void SideJobs::_pay(int base) {
     const int pay = base + 50 * level_;
-    _game->player->cash += pay;
+    _game->player->earn(pay);
     if (_game->hud) _game->hud->note(format("+$%d", pay), 2);
     if (Sfx::I) Sfx::I->play_ui("pickup", -4);
 }
@@ -322,7 +322,7 @@ void SideJobs::step(float dt) {
 
 void SideJobs::_end(const std::string& why) {
     const int bonus = level_ > 1 ? level_ * level_ * 100 : 0;
-    _game->player->cash += bonus;
+    _game->player->earn(bonus);
     if (_game->hud) {
         _game->hud->banner("JOB FAILED", 2.8f);
         const std::string more = bonus ? format("  (+$%d bonus)", bonus) : "";
@@ -331,7 +331,7 @@ void SideJobs::_end(const std::string& why) {
     }
     if (level_ > _best[job]) {
         _best[job] = level_;
-        progress::write([&](Config& kept) { kept.set("jobs", "best", Json(_best)); });
+        progress::write([best = Json(_best)](Config& kept) { kept.set("jobs", "best", best); });
     }
     if (Car* const car = _own_car()) car->siren_on = false;
     _leave_figures();

@@ -1,7 +1,8 @@
 #include "activities/caption_bar.h"
-#include "activities/mission_table.h"
+#include "activities/missions.h"
 #include "activities/progress.h"
 
+#include "city/world.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
 #include "pedestrians/street_life.h"
@@ -11,7 +12,10 @@
 
 #include "platform/files.h"
 #include "platform/json.h"
+#include "platform/visual.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 
 TEST(Story, EveryLineCanBeReadInItsTime) {
@@ -59,6 +63,76 @@ TEST(Progress, ChangesItsOwnKeysAndNeverAFileThatItCannotRead) {
     files::write(progress::FILE, damaged);
     EXPECT_EQ(done(1), progress::Written::UNREADABLE);
     EXPECT_EQ(files::read(progress::FILE), damaged);
+    files::remove(progress::FILE);
+}
+
+TEST(Progress, GetsBackWhatACrashHasCutOff) {
+    const auto done = [](int missions) { progress::write([=](Config& kept) { kept.set("story", "done", missions); }); };
+    files::remove(progress::FILE);
+    done(2);
+    progress::write([](Config& kept) { kept.set("side", "jumps", Json::parse("{\"3\": true}")); });
+    done(3);
+    const std::string whole = *files::read(progress::FILE);
+    struct { const char* left; int missions; } const CASES[] = {{"", 2}, {"[story]\n", 2}, {"[story]\ndone = 3\n", 3}};
+    for (const auto& c : CASES) {
+        files::write(progress::FILE, c.left);
+        const Config kept = progress::read();
+        EXPECT_EQ(kept.get("story", "done", 0), c.missions) << c.left;
+        EXPECT_TRUE(kept.get("side", "jumps", std::map<int, bool>{})[3]) << c.left;
+    }
+    EXPECT_EQ(*files::read(progress::FILE), whole) << "and so has the file";
+
+    files::remove(progress::FILE);
+    EXPECT_EQ(progress::read().get("story", "done", 0), 0) << "a missing one is a new game";
+    progress::begin_anew();
+    files::write(progress::FILE, "");
+    EXPECT_EQ(progress::read().get("story", "done", 0), 0) << "and nothing of the old one comes back";
+    files::remove(progress::FILE);
+}
+
+TEST(Progress, WhatFoundNoRoomIsWrittenWithTheNextSave) {
+    const std::filesystem::path folder = std::getenv("TOLVGAME_USER"), aside = folder.string() + "-aside";
+    files::remove(progress::FILE);
+    std::filesystem::rename(folder, aside);
+    std::ofstream(folder) << "no folder";            // not even root can write into it
+    EXPECT_EQ(progress::write([](Config& kept) { kept.set("story", "done", 4); }), progress::Written::FAILED);
+    std::filesystem::remove(folder);
+    std::filesystem::rename(aside, folder);
+    EXPECT_EQ(progress::read().get("story", "done", 0), 4) << "whoever goes on in this program has it";
+    progress::write([](Config& kept) { kept.set("jobs", "best", Json::parse("{\"taxi\": 2}")); });
+    Config kept;
+    kept.load(progress::FILE);
+    EXPECT_EQ(kept.get("story", "done", 0), 4);
+    files::remove(progress::FILE);
+}
+
+class Mission : public PlayedGame {};
+
+TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
+    Missions& story = *Missions::I;
+    for (const int mission : {6, 1}) {           // a van and a sports car
+        if (Car* const last = story.target_car.get()) game->traffic._remove_car(last), play(0.1f);         // fails it
+        story.begin_with(mission);
+        put(story._pos("giver"), 0);
+        story._start();
+        const Car& car = *story.target_car.get();
+        for (const float side : {-1.0f, 1.0f})
+            for (const float end : {-1.0f, 1.0f}) {
+                const Vec3 corner = car.position + car.right() * (side * car.hull.x) + car.fwd() * (end * car.hull.y);
+                EXPECT_TRUE(game->world->is_road(corner.x, corner.z)) << M[size_t(mission)].name;
+            }
+    }
+    Car& car = *story.target_car.get();
+    me().position = car.position + UP;
+    me().enter_car(&car);
+    for (int guard = 0; story.step_ == 0 && guard < 50; ++guard) play(0.1f);
+    car.position = story.goal->position;
+    play(0.1f);
+    EXPECT_EQ(story.done, 2);
+    play(4);
+    EXPECT_FALSE(story.active()) << "the last line tells the twist";
+    play(1);
+    EXPECT_TRUE(story.active()) << "the next mark stands where he has brought the car";
     files::remove(progress::FILE);
 }
 

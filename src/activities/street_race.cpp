@@ -253,7 +253,7 @@ void SideContent::_finish() {
     const RaceCourse& course = _course();
     _finish_order.push_back("YOU");
     const size_t place = std::min(_finish_order.size(), std::size(PRIZES)) - 1;
-    _game->player->cash += PRIZES[place];
+    _game->player->earn(PRIZES[place]);
     const auto known = _best.find(course.name);
     const bool record = known == _best.end() || _race_t < known->second;
     if (record) _best[course.name] = _race_t, _save();

@@ -1,5 +1,7 @@
 #include "core/cloud_save.h"
 
+#include "activities/progress.h"
+
 #include "core/settings.h"
 
 #include "platform/event.h"
@@ -18,7 +20,6 @@ constexpr float TICK = 3, PUSH_GAP = 8;                    // s
 constexpr float PATIENCE = 30;                             // s for an answer
 constexpr size_t LARGEST = 1 << 20;                        // bytes of a story
 const char* const KIND = "tolvgame-save-1";
-const char* const PROGRESS = "user:progress.cfg";
 const char* const META = "user:cloud_save_meta.cfg";
 const char* const CHOICES[] = {"character", "char_picked"};          // settings that belong to the story
 
@@ -54,7 +55,9 @@ Json copy_in(const Json& answer) {
 CloudSave* CloudSave::ensure() {
     if (!web::here()) return nullptr;
     Node* const known = scene::root()->child("ZGCloudSave");
-    return known ? static_cast<CloudSave*>(known) : scene::root()->add<CloudSave>("ZGCloudSave");
+    if (known) return static_cast<CloudSave*>(known);
+    progress::read();                            // gets back what a crash has cut off, before anybody compares
+    return scene::root()->add<CloudSave>("ZGCloudSave");
 }
 
 Json CloudSave::wallet_session() {
@@ -67,7 +70,7 @@ Json CloudSave::wallet_session() {
 Json CloudSave::snapshot() {
     Json settings = Json::object();
     for (const char* key : CHOICES) settings[key] = choice(key);
-    return {{"format", KIND}, {"game", "TOLVGAME"}, {"saved_at", unix_time()}, {"progress_cfg", files::read(PROGRESS).value_or("")}, {"settings", settings}};
+    return {{"format", KIND}, {"game", "TOLVGAME"}, {"saved_at", unix_time()}, {"progress_cfg", files::read(progress::FILE).value_or("")}, {"settings", settings}};
 }
 
 std::string CloudSave::content_hash(const Json& snapshot) {
@@ -90,9 +93,12 @@ std::string CloudSave::decide(const Sides& s) {
 bool CloudSave::apply_snapshot(const Json& snapshot) {
     const std::string story = text_in(snapshot, "progress_cfg");
     if (story.size() > LARGEST || (!story.empty() && Config().parse(story) != Config::READ)) return warn("cloud save: progress_cfg does not parse, not applied"), false;
-    if (files::exists(PROGRESS) && !files::copy(PROGRESS, "user:progress_backup_cloud_" + run::local_time("%Y-%m-%dT%H-%M-%S") + ".cfg"))
+    if (files::exists(progress::FILE) && !files::copy(progress::FILE, "user:progress_backup_cloud_" + run::local_time("%Y-%m-%dT%H-%M-%S") + ".cfg"))
         return warn("cloud save: could not back up local progress, not applied"), false;
-    if (!story.empty() && !files::write(PROGRESS, story)) return false;
+    if (!story.empty()) {
+        progress::forget();
+        if (!files::write(progress::FILE, story)) return false;
+    }
     const Json settings = snapshot.value("settings", Json());
     for (const char* key : CHOICES) {
         const auto value = value_as<float>(settings.is_object() ? settings.value(key, Json()) : Json());
@@ -115,7 +121,7 @@ void CloudSave::begin_anew() {
 bool CloudSave::waits_for_new_game() {
     Config meta;
     if (meta.load(META) != Config::READ || !meta.get("device", "new_game", false)) return false;
-    if (!files::exists(PROGRESS)) return true;
+    if (!files::exists(progress::FILE)) return true;
     meta.set("device", "new_game", false);
     meta.save(META);
     return false;
@@ -201,7 +207,7 @@ void CloudSave::_pulled(const Json& answer) {
     if (waits_for_new_game()) return;                      // begun while the page was asked
     const Json copy = copy_in(answer);
     Sides sides;
-    sides.local_exists = files::exists(PROGRESS), sides.local_hash = content_hash(snapshot()), sides.local_time = double(files::modified(PROGRESS));
+    sides.local_exists = files::exists(progress::FILE), sides.local_hash = content_hash(snapshot()), sides.local_time = double(files::modified(progress::FILE));
     sides.cloud_exists = copy.is_object(), sides.cloud_hash = content_hash(copy);
     sides.cloud_revision = revision_in(answer, 0), sides.cloud_time = value_as<double>(answer.value("updated_at", Json())).value_or(0);
     sides.synced_hash = synced_hash, sides.known_revision = revision, sides.foreign = _foreign;

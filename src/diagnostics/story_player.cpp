@@ -21,7 +21,7 @@ constexpr float PATIENCE = 420;                  // s for a mission
 Task StoryPlayer::play(int first, int last, int tries) {
     Missions& story = *Missions::I;
     story.begin_with(first - 1);
-    for (int k = 0; k < first - 1; ++k) game.player->cash += M[size_t(k)].reward;
+    for (int k = 0; k < first - 1; ++k) game.player->earn(M[size_t(k)].reward);
     won = true;
     for (int next = first - 1; next < last && won; ++next) {
         won = false;

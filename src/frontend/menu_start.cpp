@@ -3,6 +3,8 @@
 #include "frontend/menu_music.h"
 #include "frontend/title_picture.h"
 
+#include "activities/progress.h"
+
 #include "city/bg_load.h"
 
 #include "core/cloud_save.h"
@@ -30,7 +32,6 @@ namespace {
 constexpr int WAIT_LAYER = 95;                   // above all else
 constexpr float WAIT_FADES_IN = 0.25f;           // s
 constexpr Color WARM{1, 0.88f, 0.55f};
-const char* const PROGRESS = "user:progress.cfg";
 
 // Pink, with a soft glow, in a dark bed.
 void dress(Bar& bar) {
@@ -175,14 +176,15 @@ void Menu::_wait_tick() {
 
 // The second press means it. The old story is kept under the hour of its end.
 void Menu::_new_game(Button* entry) {
-    if (files::exists(PROGRESS)) {
+    if (files::exists(progress::FILE)) {
         if (!std::exchange(_erase_armed, true)) {
             entry->text = "PRESS AGAIN: NEW GAME";
             return _desc("new");
         }
-        if (!files::rename(PROGRESS, "user:progress_backup_" + run::local_time("%Y-%m-%dT%H-%M-%S") + ".cfg"))
+        if (!files::rename(progress::FILE, "user:progress_backup_" + run::local_time("%Y-%m-%dT%H-%M-%S") + ".cfg"))
             return _tell("NEW GAME", "Your old save could not be put aside, so it stays as it is. Is the disk full?");
     }
+    progress::begin_anew();
     CloudSave::begin_anew();
     _char_select("free");
 }

@@ -51,6 +51,14 @@ void Config::set(std::string_view section, std::string_view key, const Json& val
     _put(section, key, value.dump(-1, ' ', false, Json::error_handler_t::replace));
 }
 
+bool Config::complete_with(const Config& other) {
+    bool lacked = false;
+    for (const Section& section : other._sections)
+        for (const Line& line : section.lines)
+            if (!_value(section.name, line.key)) _put(section.name, line.key, line.value), lacked = true;
+    return lacked;
+}
+
 std::string Config::text() const {
     std::string text;
     for (const Section& section : _sections) {

@@ -12,6 +12,7 @@ public:
     State parse(std::string_view text);                       // plain values up to 1 MB: text from outside is safe
     template <class T> T get(std::string_view section, std::string_view key, T absent) const;
     void set(std::string_view section, std::string_view key, const Json& value);
+    bool complete_with(const Config& other);                  // takes the keys that it lacks; true: there were some
     bool save(std::string_view path) const;
     std::string text() const;
 

@@ -3,7 +3,9 @@
 
 #include "platform/body.h"
 
+#include <algorithm>
 #include <array>
+#include <limits>
 #include <map>
 #include <string>
 #include <vector>
@@ -25,6 +27,7 @@ public:
     float heading = 0, cam_yaw = PI, cam_pitch = -0.18f;             // rad
     float health = 100, armor = 50;
     int cash = 0;
+    void earn(int dollars) { cash += std::min(dollars, std::numeric_limits<int>::max() - cash); }        // nobody gets so rich that he is in debt
     int char_id = 0, char_setting = -1;          // row of CHARACTERS; the setting that was last heeded
 
     // What it carries: weapons.cpp

@@ -100,7 +100,7 @@ void Pickups::collect(float) {
             continue;
         }
         if (far >= reach) continue;
-        player->cash += here.val;
+        player->earn(here.val);
         if (game.hud) game.hud->note(format("+$%d", here.val), 2.5f);
         if (Sfx::I) Sfx::I->play_ui("pickup", -4);
         pickup_looks::flash(game, "", here.pos);
@@ -119,7 +119,7 @@ void Pickups::_helipad_bonus() {
         length(level(player.position - world->helipad)) >= 6)
         return;
     mission_stage = 1;
-    player.cash += HELIPAD_BONUS;
+    player.earn(HELIPAD_BONUS);
     player.armor = 100;
     if (game.hud) {
         game.hud->banner("BONUS: HELIPAD!  +$5000", 4.5f);
@@ -131,7 +131,7 @@ void Pickups::_helipad_bonus() {
 void Pickups::_end_the_hunt() {
     if (mission_stage != 1 || _big_left() > 0) return;
     mission_stage = 2;
-    game.player->cash += HUNT_BONUS;
+    game.player->earn(HUNT_BONUS);
     if (!game.hud) return;
     game.hud->banner("ALL STASHES!", 4);
     game.hud->note("Calvessa is yours. Drive, explore, have fun!", 6);
