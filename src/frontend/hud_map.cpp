@@ -54,6 +54,25 @@ void dot(const HudPen& pen, Vec2 at, float radius, Color color, float ring) {
     pen.canvas.disc(at, radius - ring / 2, color);
 }
 
+// What of it lies on the picture, whose places run from 0 to 1.
+void cut_to_picture(std::vector<Vec2>& outline, std::vector<Vec2>& places) {
+    constexpr Vec3 SIDES[] = {{1, 0, 0}, {-1, 0, 1}, {0, 1, 0}, {0, -1, 1}};       // inside: x * u + y * v + z above 0
+    for (const Vec3 side : SIDES) {
+        std::vector<Vec2> outline_inside, places_inside;
+        const auto inside = [&](size_t k) { return side.x * places[k].x + side.y * places[k].y + side.z; };
+        for (size_t k = 0, before = places.size() - 1; k < places.size(); before = k++) {
+            const float was = inside(before), is = inside(k);
+            if ((was < 0) != (is < 0)) {
+                const float crosses = was / (was - is);
+                outline_inside.push_back(lerp(outline[before], outline[k], crosses));
+                places_inside.push_back(lerp(places[before], places[k], crosses));
+            }
+            if (is >= 0) outline_inside.push_back(outline[k]), places_inside.push_back(places[k]);
+        }
+        outline = outline_inside, places = places_inside;
+    }
+}
+
 }  // namespace
 
 Vec2 HudMap::on_map(Vec2 place) const {
@@ -73,7 +92,8 @@ void HudMap::ground(const Texture& city) const {
         places.push_back((world - CORNER) / CITY);
     }
     pen.canvas.polygon(round, {0.22f, 0.55f, 0.78f});
-    pen.canvas.polygon(round, places, city);
+    cut_to_picture(round, places);
+    if (!round.empty()) pen.canvas.polygon(round, places, city);
 }
 
 void HudMap::icon(Vec2 place, std::string_view kind) const {

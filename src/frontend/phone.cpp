@@ -72,7 +72,8 @@ void Phone::next() {
     if (Sfx::I) Sfx::I->play_ui("pickup", -12, 1.6f);
     if (!somewhere(waypoint)) return _say("Phone: GPS cleared", 2.5f);
     const std::string label(CONTACTS[size_t(sel)].label);
-    _say(format("Phone: GPS → %s  (%d m) – follow the gold line on the map", label.c_str(), int(length(waypoint - game.player->position))), 4);
+    const char* const line = mission_target(game) == waypoint ? " – follow the gold line on the map" : "";        // a mission has it first
+    _say(format("Phone: GPS → %s  (%d m)%s", label.c_str(), int(length(waypoint - game.player->position)), line), 4);
 }
 
 // The glass and the pad press the same button as the mouse does.
@@ -85,7 +86,6 @@ bool Phone::hear(const Event& event) {
 
 void Phone::step(float dt) {
     const bool out = phone_out();
-    if (out) _tip_in = 0;                        // he has found it
     if (out && !_was_out) _say("PHONE: LMB / FIRE – call a contact and set the GPS (story, races, shops, hospital)", 5);
     _was_out = out;
     _known_t -= dt;
@@ -98,7 +98,7 @@ void Phone::step(float dt) {
         _say("GPS: you have arrived – " + std::string(sel < 0 ? "" : CONTACTS[size_t(sel)].label), 3);
         waypoint = NOWHERE;
     }
-    // A match has neither jobs nor shops. At first somebody speaks to him, and one thing after the other can be read.
+    // A match has neither jobs nor shops.
     if (_tip_in > 0 && game.started && !game.mode_node && game.player_on_foot() && (_tip_in -= dt) <= 0) {
         _say("Tip: 5 = phone – GPS to jobs, races, shops & hospital", 6);
     }

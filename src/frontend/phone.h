@@ -36,7 +36,7 @@ private:
 
     Game& game;
     bool _was_out = false;
-    float _tip_in = 9;                           // s on foot until he is told of it
+    float _tip_in = 3;                           // s on foot until he is told of it
     std::vector<Vec3> _known;                    // where each contact leads, for the list
     float _known_t = 0;                          // s until they are asked again
 };

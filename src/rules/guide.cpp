@@ -47,7 +47,7 @@ std::vector<std::pair<Vec3, std::string>> map_icons(const Game& game) {
     if (game.mode_node) return game.mode_node->map_icons();
     std::vector<std::pair<Vec3, std::string>> icons;
     if (game.mode != "free" || !game.world) return icons;
-    for (const SpecialPlace& place : game.world->specials) icons.emplace_back(place.pos, place.type);
+    for (const SpecialPlace& place : game.world->specials) icons.emplace_back(place.door, place.type);
     for (const Layout::Icon& icon : game.world->icons) icons.emplace_back(icon.pos, icon.kind);
     for (const Pickups::Item& item : game.pickups.items) {
         if (item.wait > 0) continue;
@@ -83,6 +83,7 @@ Vec3 mission_target(const Game& game) {
     if (somewhere(story) && Missions::I->active()) return story;
     if (Phone::I && somewhere(Phone::I->waypoint)) return Phone::I->waypoint;
     if (somewhere(story)) return story;
+    if (Missions::I && Missions::I->active()) return NOWHERE;            // no line leads away from its work
     if (game.mode != "free" || !game.world) return NOWHERE;
     if (game.pickups.mission_stage == 0)
         return game.player_world_pos().y < game.world->hotel_top - 2 ? game.world->elevator_down : game.world->helipad;
