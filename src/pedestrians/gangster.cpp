@@ -63,17 +63,15 @@ void Gangster::scare(Vec3 from, bool) {
 
 void Gangster::step(float dt) {
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
-    if (dead || brawling()) {
-        if (!dead && !hostile && !struck_by_rival(*this)) alert();
-        return _is_struck(dt);
-    }
+    const float far = length(_player_at() - _here());
+    const bool harmed = !dead && (brawling() || hp < max_hp) && !struck_by_rival(*this);
+    if (harmed && !hostile && (mission || far < LETS_GO)) alert();       // farther off he would calm down at once, and warn again
+    if (dead || brawling()) return _is_struck(dt);
     if (escort && (mission || _ride != WALKS)) return _escort_step(dt);
     _m195_punch_tick(dt);
-    if (hp < max_hp && !hostile && !struck_by_rival(*this)) alert();
     fire_cd -= dt;
     if (!hostile && !mission && !escort && _rival_tick(dt)) return _follow_place(dt);
 
-    const float far = length(_player_at() - _here());
     if (!hostile && far < TOO_NEAR && game->player_on_foot() && armed(*game->player)) alert();
     if (hostile && !mission && far > LETS_GO) hostile = false;
     const bool fights = hostile && far < LETS_GO, aims = fights && far < AIMS, struck = hum->is_hit_reacting();

@@ -1,6 +1,7 @@
 // Gangs on their turf, and with one another.
 #include "pedestrians/gangster.h"
 
+#include "frontend/hud.h"
 #include "game/played_game.h"
 #include "pedestrians/street_life.h"
 
@@ -47,4 +48,17 @@ TEST_F(GangsterTest, LetsPassWhoLeavesHisGunInThePocket) {
         EXPECT_EQ(any_hostile(crew), c.hostile) << c.weapon;
         StreetLife::I->_free(crew);
     }
+}
+
+TEST_F(GangsterTest, WhoWasHurtWarnsOnceWhenThePlayerIsBack) {
+    Crew crew = StreetLife::I->spawn_crew(SQUARE, "Salsa Quarter", 3);
+    crew.front().get()->hp -= 10;
+    game->hud->notes.clear();
+    put(SQUARE + Vec3{0, 0, 85}, 0);
+    play(1);
+    EXPECT_TRUE(game->hud->notes.empty()) << "he is too far away to be warned";
+    put(SQUARE + Vec3{0, 0, 50}, 0);
+    play(1);
+    EXPECT_EQ(game->hud->notes.size(), 1u);
+    StreetLife::I->_free(crew);
 }
