@@ -107,5 +107,5 @@ Missions::Kerb Missions::_kerb_near(Vec3 point) const {
 
 bool Missions::_radio_road_car() const {
     const Car* const car = _game->player->car.get();
-    return car && car_kind(car->kind)->family != Family::BOAT && car_kind(car->kind)->family != Family::AIRCRAFT;
+    return car && drives_on_ground(car->kind);
 }

@@ -40,6 +40,7 @@ namespace {
 constexpr size_t MOST_NOTES = 4;
 constexpr float HIT = 0.28f, HEAD_HIT = 0.45f;   // s that the marker shows
 constexpr float BARS_COME = 0.35f;               // s
+constexpr float COMES_UP = 0.5f;                 // s from black
 constexpr float BITE = 45;                       // points a second by which what a hit took runs out of the bar
 constexpr float BELOW_THE_FALLEN = 292;          // in Battle Royale the corner above belongs to their list
 
@@ -90,6 +91,8 @@ void Hud::banner(std::string_view text, float seconds) {
     _big_age = 0;
 }
 
+void Hud::cut() { _dark_t = COMES_UP; }
+
 void Hud::hit_marker(bool killed, bool head) {
     _hit_t = head ? HEAD_HIT : HIT;
     _hit_kill = killed;
@@ -111,7 +114,7 @@ void Hud::flash_weapon() { _weapon_flash = 1.5f; }
 void Hud::step(float dt) {
     for (hud::Note& note : notes) note.left -= dt, note.age += dt;
     std::erase_if(notes, [](const hud::Note& note) { return note.left <= 0; });
-    for (float* left : {&_big_t, &_weapon_flash, &_hit_t}) *left = std::max(*left - dt, 0.0f);
+    for (float* left : {&_big_t, &_weapon_flash, &_hit_t, &_dark_t}) *left = std::max(*left - dt, 0.0f);
     _big_age += dt;
     _film = std::clamp(_film + (film ? dt : -dt) / BARS_COME, 0.0f, 1.0f);
     _fps += 0.05f * (counters().fps - _fps);
@@ -130,6 +133,7 @@ void Hud::draw(Canvas& canvas) {
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const bool touch = TouchControls::on();
+    if (_dark_t > 0) canvas.rect({{}, pen.screen}, {0, 0, 0, _dark_t / COMES_UP});
     const float bar = hud::film_bars(pen, _film);
     _draw_state(pen, bar);
     _draw_map(pen);

@@ -19,6 +19,7 @@ public:
     Hud* setup(Game* game);
     void note(std::string_view text, float seconds = 4);                 // the oldest of four makes room
     void banner(std::string_view text, float seconds = 3.5f);            // takes the place of the last one
+    void cut();                                  // he is elsewhere: the picture comes up from black, below the banner
     void hit_marker(bool killed, bool head = false);
     void flash_weapon();
     Edges taken(const HudPen& pen) const;        // how wide the lower left and right are in use: by map or stick, by phone or speed
@@ -43,7 +44,7 @@ private:
     Game* _game = nullptr;
     std::map<std::string_view, std::shared_ptr<Texture>> _icons;         // by weapon
     std::shared_ptr<Texture> _city;              // from above
-    float _big_t = 0, _weapon_flash = 0, _hit_t = 0;                     // s left
+    float _big_t = 0, _weapon_flash = 0, _hit_t = 0, _dark_t = 0;        // s left
     float _film = 0;                             // the bars: 0 to 1, fully there
     float _big_age = 0, _health_was = 0, _armor_was = 0;
     bool _hit_kill = false, _hit_head = false;

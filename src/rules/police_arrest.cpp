@@ -46,7 +46,7 @@ void Police::_arrest(float dt) {
 void Police::_busted() {
     Player& player = *game.player;
     if (Missions::I) Missions::I->caught();
-    if (game.hud) game.hud->banner("CUFFED!", 4);
+    if (game.hud) game.hud->banner("CUFFED!", 4), game.hud->cut();
     const int fine = player.cash / 5;
     player.cash -= fine;
     player.ammo["pistol"] = {17, 0};

@@ -10,6 +10,7 @@
 #include "rules/mission_route.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/visual.h"
 
@@ -26,6 +27,12 @@ Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> mat
     shown->mesh = std::move(mesh), shown->material = std::move(material);
     shown->position = at;
     return shown;
+}
+
+// What he drives; null while he walks, flies or is at sea, where nothing can be laid in his way.
+Car* driven(const Game& game) {
+    Car* const his = game.player->car.get();
+    return his && drives_on_ground(his->kind) ? his : nullptr;
 }
 
 // Lane points of the street that he drives on, as far as it leads on past the crossings.
@@ -54,7 +61,7 @@ std::vector<World::Lane> his_street(const World& world, Vec3 from, float heading
 
 // On the street that he drives on, if it goes on that far; else on any that isn't nearer.
 bool Police::_spawn_roadblock() {
-    const Car* const his = game.player->car.get();
+    const Car* const his = driven(game);
     if (!his) return false;
     return _spawn_roadblock_at(his->position + his->fwd() * BLOCK_AHEAD, his->heading);
 }
@@ -88,7 +95,7 @@ bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
 }
 
 bool Police::_spawn_spike_strip() {
-    const Car* const his = game.player->car.get();
+    const Car* const his = driven(game);
     if (!his) return false;
     const Vec3 at = his->position + his->fwd() * SPIKES_AHEAD;
     if (!game.world->is_road(at.x, at.z)) return false;
@@ -105,7 +112,7 @@ bool Police::_spawn_spike_strip() {
 }
 
 void Police::_spike_tick(float dt) {
-    Car* const his = game.player->car.get();
+    Car* const his = driven(game);
     for (Strip& strip : _spikes) {
         Node* const node = strip.node.get();
         strip.life -= dt;

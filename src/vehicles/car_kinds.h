@@ -41,3 +41,5 @@ constexpr const CarKind* car_kind(std::string_view kind) {    // null: there is 
         if (row.kind == kind) return &row;
     return nullptr;
 }
+
+constexpr bool drives_on_ground(std::string_view kind) { return car_kind(kind)->family != Family::BOAT && car_kind(kind)->family != Family::AIRCRAFT; }
