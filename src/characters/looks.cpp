@@ -24,36 +24,62 @@ Palette operator+(Palette a, const Palette& b) {
     return a;
 }
 
-const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf4ec9e), hex(0x9fc7ec), hex(0xf3a59a)};
+const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf6d7a7), hex(0x9fc7ec), hex(0xf3a59a)};
 const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
 const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
 const Palette JEANS{hex(0x4a6fa5), hex(0x6f93c0), hex(0x2f4468), hex(0xd8c39a), hex(0x4b4f57), hex(0xf4f1e8)};
 const Palette SHOE{hex(0xf4f1e8), hex(0xf4f1e8), hex(0x2a2420), hex(0x6b4a33), hex(0xd0d0d0)};
-const Palette SUIT = PASTEL + Palette{hex(0xd8c39a), hex(0x6f93c0), hex(0x2b2f3a), hex(0x8c4f5f), hex(0x3f8f8c), hex(0x7d6a9c)};
-const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a), hex(0x1a1a1e), hex(0x2f7a4a), hex(0xf2b8c6), hex(0x7a4fb0)};
+const Palette HAWAII_BG{hex(0x1f9fa8), hex(0xd9434f), hex(0x1e3f8a), hex(0xf4f1e8), hex(0xf2a33a)};
 constexpr Color CREAM = hex(0xf4f1e8), BLACK = hex(0x1a1a1e);
 
 constexpr std::string_view TOPS[] = {"Shirt", "Hoody", "Suit", "Jacket", "Vest", "Coat"}, BOTTOMS[] = {"Pants", "Bottoms", "Shorts"},
                            SHOES[] = {"Sneakers", "Shoe", "Heels", "Boots"};
 
-// How skin, hair, cloth and gold of the heroes shine.
-constexpr struct Finish {
-    std::string_view materials;                  // by the end of their names
+// How skin, hair, cloth and gold of the heroes shine. What has no row stays as it was painted.
+constexpr struct HeroMat {
+    std::string_view material;
     float rough, shine, rim, skin;
     bool wraps;                                  // light creeps round the edge
-} FINISHES[] = {
-    {"_SkinHead _Skin",           0.66f, 0.34f, 0.20f, 0.24f, true},
-    {"_Jacket",                   0.90f, 0.06f, 0,     0,     false},
-    {"_Shirt _Top _Tee",          0.90f, 0.20f, 0.12f, 0,     false},
-    {"_Pants _Jeans _CuffM",      0.93f, 0.22f, 0,     0,     false},
-    {"_Coif",                     0.50f, 0.45f, 0,     0,     true},
-    {"_Hair _Mustache",           0.88f, 0.10f, 0,     0,     true},
-    {"_M_Eyes",                   0.12f, 0.65f, 0,     0,     false},
-    {"_Lens",                     0.10f, 0.35f, 0,     0,     false},
-    {"_GoldM _AviGold",           0.40f, 0.48f, 0,     0,     false},
+} HERO_MAT[] = {
+    // material          rough  shine  rim    skin   wraps
+    {"nico_SkinHead",    0.60f, 0.40f, 0.20f, 0.26f, true},
+    {"nico_Skin",        0.60f, 0.40f, 0.20f, 0.26f, true},
+    {"nico_Shirt",       0.90f, 0.22f, 0.12f, 0,     false},
+    {"nico_Pants",       0.93f, 0.22f, 0,     0,     false},
+    {"nico_CuffM",       0.93f, 0.22f, 0,     0,     false},
+    {"nico_Hair",        0.78f, 0.30f, 0,     0,     true},
+    {"nico_M_Eyes",      0.12f, 0.65f, 0,     0,     false},
+    {"nico_Lens",        0.10f, 0.35f, 0,     0,     false},
+    {"nico_GoldM",       0.40f, 0.48f, 0,     0,     false},
+    {"nico_AviGold",     0.40f, 0.48f, 0,     0,     false},
+    {"roxy_SkinHead",    0.76f, 0.26f, 0.16f, 0.22f, true},
+    {"roxy_Skin",        0.76f, 0.26f, 0.16f, 0.22f, true},
+    {"roxy_Top",         0.92f, 0.20f, 0.12f, 0,     false},
+    {"roxy_Jeans",       0.93f, 0.22f, 0,     0,     false},
+    {"roxy_Coif",        0.50f, 0.45f, 0,     0,     true},
+    {"roxy_Scrunchie",   0.80f, 0.25f, 0.10f, 0,     false},
+    {"roxy_Hair",        0.88f, 0.10f, 0,     0,     true},
+    {"roxy_M_Eyes",      0.12f, 0.65f, 0,     0,     false},
+    {"roxy_Lens",        0.10f, 0.35f, 0,     0,     false},
+    {"roxy_GoldM",       0.40f, 0.48f, 0,     0,     false},
+    {"roxy2_Head",       0.64f, 0.28f, 0.10f, 0.20f, true},
+    {"roxy2_Skin",       0.64f, 0.28f, 0.10f, 0.20f, true},
+    {"roxy2_Body",       0.80f, 0.22f, 0.06f, 0,     true},
+    {"deacon_SkinHead",  0.72f, 0.32f, 0.25f, 0.22f, true},
+    {"deacon_Skin",      0.72f, 0.32f, 0.25f, 0.22f, true},
+    {"deacon_Jacket",    0.90f, 0.06f, 0,     0,     false},
+    {"deacon_Shirt",     0.70f, 0.35f, 0.10f, 0,     false},
+    {"deacon_Pants",     0.93f, 0.22f, 0,     0,     false},
+    {"deacon_Hair",      0.95f, 0.08f, 0,     0,     true},
+    {"deacon_Mustache",  0.98f, 0.04f, 0,     0,     true},
+    {"deacon_M_Eyes",    0.12f, 0.65f, 0,     0,     false},
+    {"deacon_Lens",      0.10f, 0.35f, 0,     0,     false},
+    {"deacon_GoldM",     0.40f, 0.48f, 0,     0,     false},
+    {"deacon_AviGold",   0.40f, 0.48f, 0,     0,     false},
+    {"marlow_Jacket",    0.92f, 0.04f, 0.10f, 0,     false},
+    {"marlow_Tee",       0.92f, 0.10f, 0.12f, 0,     false},
 };
-constexpr std::string_view HEROES[] = {"nico_", "roxy_", "deacon_"};
 
 // "Hoody_Skin" is skin: only the last word of a name says what a mesh is.
 std::string_view last_word(std::string_view name) { return name.substr(name.rfind('_') + 1); }
@@ -200,7 +226,7 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
         fab.push_back({"Shorts", plain(pick(KHAKI))});
         fab.push_back({"Shoe", plain(pick(SHOE))});
     } else if (kind == "tb_business" || kind == "tb_boss") {
-        const Color suit = pick(SUIT);
+        const Color suit = pick(PASTEL);
         fab = {{"Coat", plain(suit)}, {"Jacket", plain(suit)}};
         fab.push_back({"Pants", plain(often(0.6f) ? suit : pick(KHAKI))});
         fab.push_back({"Shirt", plain(often(0.6f) ? pick(NEON) : CREAM)});
@@ -226,7 +252,7 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     } else if (kind == "tb_gang" || kind == "tb_hoody") {
         const Color track = pick(TRACK + Palette{NEON[0], NEON[1], NEON[2]});
         fab.push_back({"Hoody", {track, often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
-        fab.push_back({"Pants", plain(often(0.5f) ? BLACK : pick(JEANS))});
+        fab.push_back({"Pants", plain(often(0.5f) ? track : BLACK)});
         fab.push_back({"Sneakers", plain(often(0.7f) ? CREAM : pick(NEON))});
     } else if (kind == "female") {
         fab.push_back({"Top", {pick(NEON + PASTEL), often(0.3f) ? Garment::STRIPE : Garment::PLAIN}});
@@ -282,21 +308,26 @@ void Looks::dress(Humanoid& body, const CharacterOpts& opts) {
             else if (has_one(word, BOTTOMS)) color = opts.bottom.value_or(Color{});
             else if (has_one(word, SHOES)) color = opts.shoes.value_or(Color{});
         }
-        if (word == "Hair" && opts.hair_t) color = opts.hair_t;
+        const bool tinted = word == "Hair" && opts.hair_t;
+        if (tinted) color = opts.hair_t;
         if ((!garment && !color) || !worn->mesh) continue;
         const size_t surfaces = worn->mesh->surfaces().size();
         worn->materials.resize(surfaces);
         for (size_t i = 0; i < surfaces; ++i)
-            if (const auto look = worn->in_effect(int(i)))
-                worn->materials[i] = dyed(look, garment ? fabric(*garment) : look->detail, !garment ? as_light(*color) : garment->print == Garment::THROUGH ? as_light(garment->color) : Color{});
+            if (const auto look = worn->in_effect(int(i))) {
+                const Color own = tinted ? look->color : Color{}, dye = !garment ? as_light(*color) : garment->print == Garment::THROUGH ? as_light(garment->color) : Color{};
+                worn->materials[i] = dyed(look, garment ? fabric(*garment) : look->detail, own * dye);
+            }
     }
 }
 
 // Every body of a kind shares these materials, so each is finished once.
 void Looks::finish(Visual& worn) {
     if (!worn.mesh) return;
-    for (const Surface& surface : worn.mesh->surfaces()) {
-        Material* const look = surface.material.get();
+    const std::vector<Surface>& surfaces = worn.mesh->surfaces();
+    for (size_t i = 0; i < surfaces.size(); ++i) {
+        Material* const look = surfaces[i].material.get();
+        if (look && look->name == "roxy_Hair") say("T514_HAIR_LOCK mi=%s si=%d from=Material name=%s", worn.name.c_str(), int(i), look->name.c_str());
         if (!look || look->marked("finished")) continue;
         look->mark("finished");
         if (look->way == Material::BLEND) {      // blended hair would be sorted every frame and cast no shadow
@@ -307,18 +338,14 @@ void Looks::finish(Visual& worn) {
             look->both_sides = look->both_sides || hair;
             look->color.a = 1;
         }
-        if (!std::any_of(std::begin(HEROES), std::end(HEROES), [&](std::string_view hero) { return look->name.starts_with(hero); })) continue;
-        const std::string part = look->name.substr(look->name.find('_'));
-        for (const Finish& finish : FINISHES) {
-            if ((" " + std::string(finish.materials) + " ").find(part + " ") == std::string::npos) continue;
-            look->rough = finish.rough;
-            look->shine = finish.shine;
-            look->rim = finish.rim;
-            look->rim_tint = 0.65f;
-            look->skin = finish.skin;
-            look->wraps_light = finish.wraps;
-            break;
-        }
+        const auto tuned = std::find_if(std::begin(HERO_MAT), std::end(HERO_MAT), [&](const HeroMat& row) { return row.material == look->name; });
+        if (tuned == std::end(HERO_MAT)) continue;
+        look->rough = tuned->rough;
+        look->shine = tuned->shine;
+        look->rim = tuned->rim;
+        look->rim_tint = 0.65f;
+        look->skin = tuned->skin;
+        look->wraps_light = tuned->wraps;
     }
 }
 

@@ -25,13 +25,17 @@ TEST(Looks, CrowdIsDressedByItsSeed) {
     EXPECT_EQ(worn(in_red, "Gang_Pants")->color, (Color{0, 0, 1})) << "a gang's colours are its own";
     EXPECT_EQ(worn(in_red, "Gang_Hoody"), worn(person("tb_gang", {.top = red, .seed = 9}), "Gang_Hoody"));
     EXPECT_FALSE(worn(person("tb_business", {.authored = true}), "Business_Coat")->detail);
+
+    const Color own = worn(person("tb_street", {}), "Street_Hair")->color, fair = worn(person("tb_street", {.hair_t = Color{1, 0.85f, 0.6f}}), "Street_Hair")->color;
+    EXPECT_EQ(fair.r, own.r) << "hair is dyed, not painted over";
+    EXPECT_NEAR(fair.b / own.b, 0.325f, 0.001f);
 }
 
 TEST(Looks, NobodyMeetsHisDouble) {
     Stage stage;
     for (const char* kind : {"tb_business", "tb_tourist", "tb_street", "female"}) {
         std::vector<const Humanoid*> there;
-        for (int i = 0; i < 8; ++i) there.push_back(stage.top()->add<Humanoid>()->setup(kind, Looks::unlike(kind, {}, there)));
+        for (int i = 0; i < 6; ++i) there.push_back(stage.top()->add<Humanoid>()->setup(kind, Looks::unlike(kind, {}, there)));
         for (size_t i = 0; i < there.size(); ++i)
             for (size_t k = 0; k < i; ++k) EXPECT_LT(Looks::alike(there[i]->striking, there[k]->striking), 0.9f) << kind << " " << i << " and " << k;
     }

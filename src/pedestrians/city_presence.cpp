@@ -200,6 +200,7 @@ void place(Ped& person, const Slot& slot) {
     const int count = int(person.path.size());
     person.idx = person._path_dir > 0 ? (slot.start + 1) % count : slot.start;
     person.mark("city_presence_t358");
+    person.mark("presence_spawn_provenance", Provenance{slot.pos, slot.shop_distance, slot.coast});
     const Vec2 way = slot.tangent * float(person._path_dir);
     person._face(heading_of(way));
     person._show_here();
@@ -241,27 +242,30 @@ std::vector<Slot> openings(World& world, const Stroll& stroll, const Camera* cam
     for (Slot& slot : all) slot.score += behind_houses(world, stroll, slot.pos);
     std::sort(all.begin(), all.end(), better);
     PedRoute nav(world);
-    int tried = 0;
+    int looked_at = 0, tried = 0;
     for (const Slot& slot : all) {
         if (int(free.size()) >= count || tried >= 8 * count) break;
+        ++looked_at;
         const auto crowds = [&](const Slot& other) { return length(other.pos - slot.pos) < 3.5f; };
         if (somebody_near(there, slot.pos, 3.5f) || too_many(there, slot.pos) >= 0 || std::any_of(free.begin(), free.end(), crowds) || !unseen(world, camera, slot.pos)) continue;
         ++tried;
         if (!walks_there(nav, slot)) continue;
         free.push_back(slot);
         free.back().coast = world.sea_dist(slot.pos.x, slot.pos.z) < 40;
+        free.back().looked_at = looked_at, free.back().tried = tried;
     }
     return free;
 }
 
 void recycle(Ped& person, const Slot& slot, const World& world, const Camera* camera, const Stroll& stroll) {
     constexpr float MEETS_HIM = 0.7f;            // share of those who walk towards the player
+    constexpr float SITS = 0.2f;                 // share of those who are found on a bench, on a lounger or with a guitar
     person.respawn(*slot.path);
     const bool towards = dot(slot.tangent, xz(stroll.at - slot.pos)) > 0;
     person._path_dir = towards == (luck.uniform() < MEETS_HIM) ? 1 : -1;
     place(person, slot);
-    const float sits = slot.coast ? 0.55f : 0.2f; // share of those who are found on a bench, on a lounger or with a guitar
-    if (!person.civ || luck.uniform() >= sits) return;
+    person.mark("last_presence_recycle", Recycled{slot.looked_at, slot.tried});
+    if (!person.civ || luck.uniform() >= SITS) return;
     for (const float most : {60.0f, 1000.0f})    // rather where the player passes
         if (person.take_spot(camera ? 45 : 6, 140, stroll.at, [&](Vec3 at) { return off_his_way(stroll, at) < most && unseen(world, camera, at); })) return;
 }

@@ -36,7 +36,11 @@ namespace city_presence_t358 {
         float score = 0;                         // lower is better
         bool near = false, coast = false;        // within 55 m; within 40 m of the sea
         float shop_distance = -1;                // m, at most 55; -1: not asked
+        int looked_at = 0, tried = 0;            // places until this one was found; those of them where it was felt for room
     };
+    // What people carry with them for whoever wonders why they are there: the marks "presence_spawn_provenance" and "last_presence_recycle".
+    struct Provenance { Vec3 position; float shop_distance; bool coast; };
+    struct Recycled { int candidate_checks, physics_candidates; bool off_camera = true; };
     using People = std::vector<Handle<Ped>>;
     std::vector<Slot> plan(World& world, Vec3 centre, int limit, const People& there = {}, const Camera* camera = nullptr);
     void place(Ped& person, const Slot& slot);

@@ -19,7 +19,7 @@
 namespace {
 
 constexpr float LEFT_BEHIND = 110;               // m
-constexpr float NO_WAY = 4;                      // s without a shot, though he tried to come closer
+constexpr float PRESSES_ON = 4;                  // s at most that he still comes closer once he could shoot
 constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
 constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
@@ -225,11 +225,9 @@ Vec2 Cop::_cover_point() const {
 void Cop::_shoot(float far) {
     const bool moves = length(_v) > 0.1f;
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
-    const bool walled_in = _no_shot_t >= NO_WAY;             // by wrecks: he fires between them
-    const float through = game->police.storm_his_car() ? 0.8f : 0.3f;        // who sits still is an easy target behind his windows
-    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, through, walled_in})) {
+    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f})) {
         fire_cd = 0.4f, cover_t = 0;
-        _no_shot_t = std::min(_no_shot_t + fire_cd, NO_WAY);
+        _no_shot_t = std::min(_no_shot_t + fire_cd, PRESSES_ON);
         return;
     }
     _no_shot_t = std::max(_no_shot_t - 1, 0.0f);

@@ -28,6 +28,6 @@ protected:
     // Aiming at the player; `off` is how far he errs
     void _aim(bool on, Vec3 off, float dt);
     void _show_walk(bool aims);                  // legs for the way he faces
-    struct Fire { std::string_view gun; float db, chance, car_damage, damage, through = 0; bool past_cars = false; };         // through: part of the hits that reach a driver
+    struct Fire { std::string_view gun; float db, chance, car_damage, damage, through = 0; };          // through: part of the hits on his car that hurt him
     bool _fire(const Fire& with);                // false: something is in the way, and no shot falls
 };

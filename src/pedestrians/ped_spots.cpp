@@ -113,16 +113,6 @@ void add_musicians(const World& world) {
     }
 }
 
-// A rare role is taken more often than a place of it, or nobody would play the guitar beside all those loungers.
-template <class Roles> auto any_role(Roles& free) {
-    float all = 0;
-    for (const auto& [role, places] : free) all += std::sqrt(float(places.size()));
-    float at = luck.uniform(0, all);
-    auto chosen = free.begin();
-    while (std::next(chosen) != free.end() && (at -= std::sqrt(float(chosen->second.size()))) > 0) ++chosen;
-    return chosen;
-}
-
 }  // namespace
 
 void Ped::build_spots(const World& world) {
@@ -151,7 +141,7 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
     std::shared_ptr<StreetSpot> chosen;
     while (!chosen) {
         if (free.empty()) return false;
-        const auto role = any_role(free);
+        const auto role = std::next(free.begin(), luck.whole(0, int(free.size()) - 1));      // each role alike, or nobody would play the guitar beside all those loungers
         chosen = luck.pick(role->second);
         const bool alone = !meets_double(chosen->pos);
         if (alone && _leads_back(*chosen)) break;

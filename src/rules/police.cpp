@@ -32,20 +32,14 @@ constexpr Response RESPONSE[] = {
 };
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
-constexpr float ON_HIS_HEELS = 120;              // m, in a car that can't outrun them
-constexpr int CUTS_OFF_FROM = 2, FROM_ALL_SIDES = 3;         // stars; the last: on whoever can outrun them, too
-constexpr float OUTRUNS = 30, FASTEST = 40;      // m/s: the top speed of a car that leaves them behind, and of one that hardly sees them
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float OUT_OF_SIGHT = 900;              // m: a helicopter is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
-constexpr float FELL_BACK = 15;                  // m
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
-constexpr float AT_HAND = 20, NEARBY = 60;       // m: near enough to be after him at once; while he sits in a yard that no car gets into
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
-constexpr float GIVES_UP = 4;                    // s that he is slow before the only car's crew gets out
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
 }  // namespace
@@ -61,12 +55,8 @@ void Police::_police_update(float dt) {
     if (!game.player || !game.world) return;
     std::erase_if(units, [](const Handle<Car>& unit) { return !unit || unit.get()->mode != "police"; });
     const Vec3 at = game.player_world_pos();
-    const float trail = _catch_up() ? ON_HIS_HEELS : NEAR;
     bool near = false;
-    for (const Car* unit : alive(units)) {
-        near |= length(unit->position - at) < trail;
-        for (const Cop* officer : alive(unit->chase.cops)) near |= !officer->dead && length(officer->position - at) < NEAR;
-    }
+    for (const Car* unit : alive(units)) near |= length(unit->position - at) < NEAR;
     game.crime.cool(dt, near);
 
     _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
@@ -112,25 +102,15 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
-// Who drives a car no faster than theirs meets them where he is going, round a corner. Whoever can outrun them has them behind.
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
-    const Car* const his = game.player->car.get();
-    const bool drives = his && game.crime.wanted >= CUTS_OFF_FROM, behind = his && !_catch_up() && game.crime.wanted < FROM_ALL_SIDES;
-    int places = !drives ? 1 : behind ? 3 : _catch_up() ? 12 : his->hd().top < FASTEST ? 1 : 2;              // to choose from
-    Vec3 best = NOWHERE;
-    float most = -2;
-    for (int tries = 0; tries < 24 && places > 0; ++tries) {
+    for (int tries = 0; tries < 24; ++tries) {
         const World::Lane lane = game.world->random_lane(xz(player), game.shot_mode ? 60 : COMES_FROM, COMES_TO);
         if (!lane) break;
-        const Vec2 p = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-        if (!_unseen({p.x, player.y, p.y})) continue;
-        const Vec3 at{p.x, 0, p.y};
-        const float ahead = his ? dot(unit(level(at - player)), his->fwd()) * (behind ? -1.0f : 1.0f) : 0;
-        if (ahead > most) most = ahead, best = at;
-        --places;
+        const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+        if (_unseen({at.x, player.y, at.y})) return {at.x, 0, at.y};
     }
-    return best;
+    return NOWHERE;
 }
 
 bool Police::_spawn_police() {
@@ -144,28 +124,8 @@ bool Police::_spawn_police() {
     return true;
 }
 
-// He drives a car that can't outrun theirs.
-bool Police::_catch_up() const {
-    const Car* const his = game.player->car.get();
-    return his && his->hd().top <= OUTRUNS;
-}
-
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
 bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
-
-// While he sits at the wheel, one of those around him stays in its car, to be after him as soon as he drives off. Who is sent
-// for one star has nobody to wait for.
-bool Police::_last_ready(const Car& unit) const {
-    if (!_catch_up()) return false;
-    const float at_hand = storm_his_car() ? NEARBY : AT_HAND;
-    bool alone = true;
-    for (const Car* other : alive(units)) {
-        if (other == &unit || other->chase.crew == 0 || length(other->position - game.player_world_pos()) > at_hand) continue;
-        if (other->chase.out_n == 0) return false;
-        alone = false;
-    }
-    return !alone || game.crime.wanted > 1 || _slow_t < GIVES_UP;
-}
 
 // One unit on the hunt: does it get on, should its crew get out, does anybody still want it?
 void Police::_look_after(Car& unit, float dt) {
@@ -173,14 +133,13 @@ void Police::_look_after(Car& unit, float dt) {
     Car::Chase& chase = unit.chase;
     const float far = length(unit.position - game.player_world_pos());
     if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
-    if (_catch_up() && !at_bay()) chase.best = std::max(chase.best, far - FELL_BACK);         // who fell back counts anew
     if (far < chase.best - 3) chase.best = far, chase.np = 0;
-    else if (far > 20 && chase.out_n == 0 && &unit != _pheli.get()) chase.np += dt;        // who circles overhead gets no nearer
+    else if (far > 20 && chase.out_n == 0) chase.np += dt;
     if (chase.np > PATIENCE) return _give_up(unit);
 
     const float gets_out = at_bay() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
     if (chase.out_n > 0) _call_back(unit, far, dt);
-    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && at_bay() && !_last_ready(unit)) _deploy_cops(unit);
+    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && at_bay()) _deploy_cops(unit);
 }
 
 // It hunts no longer, but dissolves before nobody's eyes.

@@ -63,28 +63,6 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     }
 }
 
-TEST_F(PoliceTest, OneCrewStaysReadyForWhoCanDriveOff) {
-    put({-33, 0.2f, -40}, 0);
-    Car* const van = game->traffic._add_car({-33, 0, -40}, 0, {1, 1, 1}, "parked", "van");
-    me().enter_car(van);
-    play(2);
-    game->crime.add_crime(2, 2, true);
-    for (const float z : {-52.0f, -60.0f, -68.0f}) game->police.spawn_police_at({-33, 0, z}, 0);
-    int most_out = 0;
-    for (int tenths = 0; tenths < 50 && game->crime.wanted > 0; ++tenths) {
-        play(0.1f);
-        int out = 0;
-        for (const Car* unit : alive(game->police.units)) out += unit->chase.out_n > 0;
-        most_out = std::max(most_out, out);
-    }
-    EXPECT_GE(most_out, 1);
-    EXPECT_LT(most_out, 3);
-    game->crime.forget();
-    game->police.dismiss();
-    me().exit_car(true);
-    game->traffic._remove_car(van);
-}
-
 TEST_F(PoliceTest, OfficersFindTheirWayIntoAYard) {
     WayRoundHouses way;
     Vec2 at{281, -215};
@@ -113,6 +91,54 @@ TEST_F(PoliceTest, BarsTheStreetThatHeDrivesOn) {
     EXPECT_EQ(there, 2);
     for (Car* car : alive(std::vector(game->cars)))
         if (car->siren_on && car->mode == "parked") game->traffic._remove_car(car);
+}
+
+TEST_F(PoliceTest, HeatCoolsOnceNoPoliceVehicleIsNear) {
+    struct { const char* when; float far; bool cools; } const CASES[] = {{"a car comes down the street", 40, false}, {"it is farther off", 52, true}};
+    for (const auto& c : CASES) {
+        put({-33, 0.2f, -40}, 0);
+        game->crime.add_crime(1, 1, true);
+        game->crime.crime_t = 13;
+        game->police.police_cd = 10;             // nobody else comes
+        game->police.spawn_police_at({-33, 0, -40 - c.far}, 0);
+        play(0.3f);
+        EXPECT_EQ(game->crime.heat < 1, c.cools) << c.when;
+        game->crime.forget();
+        game->police.dismiss();
+    }
+}
+
+TEST_F(PoliceTest, NothingLiesInTheWayOfWhoFlies) {
+    struct { const char* kind; bool barred; } const CASES[] = {{"heli", false}, {"boat", false}, {"sedan", true}};
+    for (const auto& c : CASES) {
+        put({-37, 0.2f, -50}, 0);
+        Car* const his = game->traffic._add_car({-37, 0, -50}, 0, {1, 1, 1}, "parked", c.kind);
+        me().enter_car(his);
+        EXPECT_EQ(game->police._spawn_roadblock(), c.barred) << c.kind;
+        EXPECT_EQ(game->police._spawn_spike_strip(), c.barred) << c.kind;
+        me().exit_car(true);
+        game->traffic._remove_car(his);
+    }
+    for (Car* car : alive(std::vector(game->cars)))
+        if (car->siren_on && car->mode == "parked") game->traffic._remove_car(car);
+}
+
+TEST_F(PoliceTest, TheHelicopterComesAndGoes) {
+    put({-33, 0.2f, -40}, 0);
+    game->crime.add_crime(4, 4, true);
+    std::string seen;                            // h: it is there, -: it isn't; one letter each 2 s
+    for (int k = 0; k < 20; ++k) {
+        me().health = 100, game->police.busted_t = 0, game->police.police_cd = 10;
+        play(2);
+        bool there = false;
+        for (const Car* unit : alive(game->police.units)) there |= unit->has_mark("pheli");
+        seen += there ? 'h' : '-';
+    }
+    const size_t gone = seen.find("h-");
+    EXPECT_NE(gone, seen.npos) << "it gets no nearer, and is given up: " << seen;
+    EXPECT_EQ(seen.find("-h", gone), seen.npos) << "the next one takes its time: " << seen;
+    game->crime.forget();
+    game->police.dismiss();
 }
 
 TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {

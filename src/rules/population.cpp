@@ -37,6 +37,7 @@ constexpr float ROUND_THE_CORNER = 35;           // m, where a house stands betw
 constexpr float WORTH_IT = 30;                   // m by which somebody must be of more use elsewhere
 constexpr float CUT = 30;                        // m in one frame: he has woken up elsewhere
 constexpr int AT_A_TIME = 3, NEW_AT_A_TIME = 10; // people brought along, and new ones, in one pass
+constexpr Color HAIR[] = {{0.55f, 0.45f, 0.4f}, {1, 1, 1}, {1, 0.85f, 0.6f}, {0.3f, 0.28f, 0.27f}};      // what each kind's own colour is multiplied by
 constexpr float SPOT = 0.12f;                    // share of people who begin on a bench, on a lounger, with a guitar or at a shop
 
 bool blocked(const Solid& body, const Transform& at) {
@@ -54,6 +55,7 @@ Ped* Population::_add_ped(const presence::Slot& slot) {
     const bool female = luck.uniform() < 0.4f;
     CharacterOpts opts;
     opts.height = female ? luck.uniform(1.62f, 1.72f) : luck.uniform(1.72f, 1.88f);
+    opts.hair_t = HAIR[luck.whole(0, 3)];
     Ped* const ped = game.add<Ped>("Ped");
     ped->setup(game.world, *slot.path, slot.start, female, opts);
     presence::place(*ped, slot);

@@ -174,7 +174,8 @@ Car* Traffic::_add_car(Vec3 at, float heading, Color paint, const std::string& h
 // Whoever could be seen from the start is there when the picture appears; the others come one a frame while the game runs.
 void Traffic::_spawn_cars() {
     std::vector<const Layout::Parking*> spots;
-    for (const Layout::Parking& spot : game.world->park_spots) spots.push_back(&spot);
+    const size_t every = Settings::web() ? 2 : 1;            // a page carries half as many
+    for (size_t i = 0; i < game.world->park_spots.size(); i += every) spots.push_back(&game.world->park_spots[i]);
     const Vec3 start = game.world->start_pos;
     const auto far = [&](const Layout::Parking* s) { return length(Vec2{s->x - start.x, s->z - start.z}); };
     std::stable_sort(spots.begin(), spots.end(), [&](const auto* a, const auto* b) { return far(a) < far(b); });

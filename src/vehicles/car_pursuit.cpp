@@ -19,8 +19,9 @@
 namespace {
 
 constexpr float SEES = 38, SEES_COMING = 100;    // m; the last: who drives towards it
-constexpr float FAST = 25, RAMS = 27, KEEPS_UP = 32, BARS = 7;           // m/s; the last: in the way of who comes towards it
-constexpr float HARDER = 8, NUDGES = 2;          // m/s more than he drives; the last: who has one star
+constexpr float FAST = 25, BARS = 7;             // m/s; the last: in the way of who comes towards it
+constexpr float RAMS = 24, HARDER = 5;           // m/s at least, from behind, and m/s more than he drives
+constexpr float FROM_AHEAD = 27, NUDGES = 8;     // m/s at most, and m/s more than he drives, who isn't behind him
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
@@ -59,18 +60,17 @@ void Car::_police_step(float dt) {
 
     const bool flat = _dmg && _dmg->flat_count() > 0;
     const Car* const his = game->player->car.get();
-    const float fast = his && his->hd().top < KEEPS_UP ? std::clamp(his->spd + 5, FAST, KEEPS_UP) : FAST;          // nobody outruns them in a van
-    float wanted = flat ? fast * _dmg->top_k * 0.7f : fast;
-    const float rams = his ? std::abs(his->spd) + (game->crime.wanted > 1 ? HARDER : NUDGES) : 0;            // a push for who stands, no wreck
+    float wanted = flat ? FAST * _dmg->top_k * 0.7f : FAST;
+    const float nudges = his ? std::min(std::abs(his->spd) + NUDGES, FROM_AHEAD) : 0;
     bool pit = false, bars = false;
     if (his && far > 2.4f) {
         const Vec2 f{std::sin(his->heading), std::cos(his->heading)}, r = right_of(f);
         const float behind = -dot(here - him, f), beside = dot(here - him, r);
-        bars = game->crime.wanted > 1 && his->spd > 8 && far < SEES_COMING && behind < -(direct ? 0.5f : 0.9f) * far && (direct || game->nav_los(here, him));
+        bars = his->spd > 8 && far < SEES_COMING && behind < -(direct ? 0.5f : 0.9f) * far && (direct || game->nav_los(here, him));
         pit = direct && !bars && far < 20 && (behind > 0.6f || far < 10);
         if (pit) {
             goal = him - f * 2 + r * (beside >= 0 ? 1.85f : -1.85f);
-            wanted = std::min(fast, rams);
+            wanted = behind > 0.6f ? std::max(his->spd + HARDER, RAMS) : nudges;
             if (std::abs(his->spd) < 1 && far < HOLDS + spd * spd / (2 * BRAKES)) wanted = 0;
         }
     }
@@ -80,7 +80,7 @@ void Car::_police_step(float dt) {
     } else if (bars) {
         wanted = BARS;
     } else if (!pit && direct && far < 16) {
-        wanted = std::min(RAMS, rams);
+        wanted = nudges;
     }
     const float straight = heading_of(goal - here);
     chase.look_t -= dt;
