@@ -45,7 +45,7 @@ public:
     Emitter* _emit(const Emitter& tpl, Vec3 at, Vec3 dir, float lasts = 1.6f);      // one burst; s until it is gone
     static std::unique_ptr<Visual> _soft_quad(Color color, float size);             // faces the camera
     static float clings();               // of marks; 0 without a card: one look at the scene's depths halts its driver until all is drawn
-    void _decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach = nullptr);
+    void _decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach = nullptr, bool folds = false);      // folds: over the form of `attach`
 
     FX();
     void entered() override;

@@ -1,5 +1,7 @@
 #include "effects/fx.h"
 
+#include "effects/folded_mark.h"
+
 #include "core/constants.h"
 #include "effects/pictures.h"
 
@@ -125,7 +127,7 @@ static float fitting(Vec3 at, Vec3 normal, float size) {
     return size;
 }
 
-void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach) {
+void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float size, Node* attach, bool folds) {
     if (!somewhere(at) || !somewhere(normal) || !in_scene() || max_decals <= 0) return;
     static std::map<const Texture*, std::shared_ptr<Material>> materials;    // so that equal marks are one draw call
     std::shared_ptr<Material>& material = materials[picture.get()];
@@ -137,17 +139,18 @@ void FX::_decal(Vec3 at, Vec3 normal, std::shared_ptr<Texture> picture, float si
         material->priority = -10;            // under smoke and glass
         material->rough = 0.7f;
     }
+    const Basis on_wall = basis(shortest_turn({0, 0, 1}, normal) * turn_about({0, 0, 1}, luck.uniform(0, 2 * PI)));
     static const auto flat = Mesh::quad({1, 1});
+    const auto folded = folds && attach ? folded_mark(*attach, {on_wall, at}, size) : nullptr;
+    if (folds && !folded) return;
     Visual* const mark = (attach && attach->in_scene() ? attach : this)->add<Visual>("Mark");
-    mark->mesh = flat;
+    mark->mesh = folded ? folded : flat;
     mark->material = material;
     mark->shadow = Visual::NONE;
     mark->to = 60;
     mark->fade = 10;
-    const float turn = luck.uniform(0, 2 * PI);
-    const Basis on_wall = basis(shortest_turn({0, 0, 1}, normal) * turn_about({0, 0, 1}, turn));
     if (!attach && clings() <= 0) size = fitting(at, normal, size);
-    mark->set_world({scaled(on_wall, {size, size, 1}), at + normal * 0.01f});
+    mark->set_world(folded ? Transform{on_wall, at} : Transform{scaled(on_wall, {size, size, 1}), at + normal * 0.01f});
     _decals.push_back(mark);
     while (int(_decals.size()) > max_decals) {
         if (Visual* const oldest = _decals.front().get()) oldest->retire();

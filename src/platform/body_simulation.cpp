@@ -44,6 +44,8 @@ bool apart(const btCollisionObject& tree, const btCollisionObject& thing) {
 
 void look_closer(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& how) {
     const auto &a = *static_cast<btCollisionObject*>(pair.m_pProxy0->m_clientObject), &b = *static_cast<btCollisionObject*>(pair.m_pProxy1->m_clientObject);
+    if (pair.m_algorithm && !dispatcher.needsCollision(&a, &b))      // they pass through each other from now on: where they touched must not hold them together
+        return everything().tree.getOverlappingPairCache()->cleanOverlappingPair(pair, &dispatcher);
     if (pair.m_algorithm || (!apart(a, b) && !apart(b, a))) btCollisionDispatcher::defaultNearCallback(pair, dispatcher, how);
 }
 }

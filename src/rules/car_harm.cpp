@@ -1,6 +1,7 @@
 #include "rules/car_harm.h"
 
 #include "characters/humanoid.h"
+#include "characters/ragdoll.h"
 #include "city/world.h"
 #include "core/after.h"
 #include "core/constants.h"
@@ -74,7 +75,9 @@ void CarHarm::run_over(float dt) {
         if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
         for (Ped* const person : alive(game.peds)) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
-            if (person->dead || rides_along || person->car_cd > 0 || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            if (rides_along || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            if (person->dead) _roll_over(*car, *person, dt);
+            if (person->dead || person->car_cd > 0) continue;
             const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
         }
@@ -143,6 +146,24 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     if (game.hud) game.hud->hit_marker(person.dead);
 }
 
+// Whoever lies dead in the road is felt twice: under the front wheels and under the rear ones. Until he slips under it, it
+// pushes or drags him along for a while.
+void CarHarm::_roll_over(Car& car, Ped& fallen, float dt) {
+    constexpr float AXLES = 2.6f, NOSE = 0.5f, LOW = 0.5f, DRAGS = 0.6f;         // m; m before it; m; s
+    const Vec3 off = fallen.position - car.position;
+    const float before = std::abs(dot(off, car.fwd())) - car.hull.y;
+    if (before > NOSE || std::abs(dot(off, car.right())) > car.hull.x + NOSE || std::abs(off.y) > 0.6f) return;
+    const Ragdoll* const limp = fallen.hum ? fallen.hum->ragdoll : nullptr;
+    if (limp && fallen.hum->bone_pos("Hips").y - fallen.position.y < LOW && luck.uniform() < dt / DRAGS)
+        for (Body* limb : alive(limp->bodies)) limb->pass_through(&car);
+    if (before > -NOSE || fallen.car_cd > 0) return;
+    fallen.car_cd = AXLES / std::abs(car.spd);
+    car.bump(fallen.position);
+    if (game.fx) game.fx->corpse_hit(fallen.position + UP * 0.2f, UP);
+    if (Sfx::I) Sfx::I->play("body_fall", fallen.position, -3, 0.12f, 4);
+    if (car.mode == "player") game.player->shake = std::max(game.player->shake, 0.12f);
+}
+
 void CarHarm::_hit_player(Car& car) {
     Player* const player = game.player;
     const bool touches = player && (player->mask & C::L_CAR);              // not the car that he has just jumped out of
@@ -176,7 +197,7 @@ void CarHarm::_bleed(Car& car, Ped& person, Vec3 at, Vec3 going) {
     _blood_pool_mesh(there, std::clamp(0.5f + 0.05f * speed, 0.5f, 1.2f));
     if (speed >= 4) {
         const auto [metal, out] = _sheet_metal(car, at - UP * 0.35f);
-        fx->_decal(metal, out, pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), &car);
+        fx->_decal(metal, unit(out + UP * 0.3f), pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), car.model, true);       // on the bonnet, too
     }
     if (speed < 5 && !person.dead) return;
     const auto later = [&](float seconds, auto then) {

@@ -33,10 +33,16 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
         EXPECT_NEAR(dot(one->thrown, car->fwd()), c.forward, 0.1f) << c.kind << " " << c.speed;
         EXPECT_NEAR(car->spd, c.speed * (c.harm > 0 ? 0.88f : 1), 0.01f) << "it pays for that";
         if (c.harm > 20) {
-            const auto* const blood = car->child<Visual>("Mark");
+            const auto* const blood = car->model->child<Visual>("Mark");
             ASSERT_TRUE(blood) << c.kind;
             EXPECT_GT(dot(blood->world_place().basis.z, car->fwd()), 0.9f) << "its face shows ahead";
             EXPECT_NEAR(dot(blood->world_place().origin - car->position, car->fwd()), car->hull.y, 0.35f) << c.kind;
+            float steep = 1, flat = 0;           // its folds: how far they face the sky
+            for (const Vec3 n : blood->mesh->surfaces().front().normals) {
+                const float up = (blood->world_place().basis * n).y;
+                steep = std::min(steep, up), flat = std::max(flat, up);
+            }
+            EXPECT_GT(flat - steep, 0.5f) << c.kind << ": it lies on the bonnet as well as on the grille";
         }
         one->retire();
         game->traffic._remove_car(car);

@@ -197,10 +197,10 @@ Node* place(Game& game, std::string_view words, Color color, float wide, Vec3 at
 
 }  // namespace
 
-void pickup_looks::flash(Game& game, std::string_view type, Vec3 at) {
+void pickup_looks::flash(Game& game, std::string_view type, Vec3 at, float size) {
     const auto kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind& one) { return one.type == type; });
     Flash* const light = game.add<Flash>("PickFlash");
-    light->mesh = Mesh::quad({1.9f, 1.9f});
+    light->mesh = Mesh::quad({size, size});
     light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, true);
     light->shadow = Visual::NONE;
     light->position = at;

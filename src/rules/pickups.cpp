@@ -103,7 +103,7 @@ void Pickups::collect(float) {
         player->earn(here.val);
         if (game.hud) game.hud->note(format("+$%d", here.val), 2.5f);
         if (Sfx::I) Sfx::I->play_ui("pickup", -4);
-        pickup_looks::flash(game, "", here.pos);
+        pickup_looks::flash(game, "", here.pos, here.small ? 0.6f : 1.9f);       // who drives through a crowd must still see the road
         if (node) node->retire();
         const bool stash = !here.small;
         cash.erase(cash.begin() + std::ptrdiff_t(i));

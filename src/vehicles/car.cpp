@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 // How a vehicle comes to be, and the order of its step.
 
@@ -100,10 +101,12 @@ void Car::fixed_step(float dt) {
     _skid_tick(heavy);
 
     const Vec3 before = position;
+    const uint32_t stopped_by = std::exchange(mask, mask & ~C::L_RAGDOLL);   // limp bodies are no wall: they fly off its metal, or it rolls over them
     if (mode == "ai") _ai_step(dt);
     else if (mode == "police") _police_step(heavy);
     else if (mode == "player") _drive(heavy);
     else _coast(heavy);
+    mask = stopped_by;
     _push_player(before);
 
     _door_tick(heavy);

@@ -161,6 +161,7 @@ public:
     float past_wall(Vec3 point) const;           // m inside the wall that it has just met; 0 or less: outside
     Vec3 out_of_wall() const { return _wall.normal; }
     void blast_push(Vec3 centre, float k, float power = 1);                  // k: 1 at the centre, 0 at the edge
+    void bump(Vec3 over);                        // the corner above it jumps
 
 private:
     bool _load_model(const std::string& kind, const std::string& tier);

@@ -126,6 +126,14 @@ void Car::blast_push(Vec3 centre, float k, float power) {
     _tum_v += Vec2{7.5f * dot(away, fwd()), 9.5f * dot(away, right())} * tumbles + Vec2{luck.uniform(-1, 1), luck.uniform(-1, 1)} * tumbles;
 }
 
+void Car::bump(Vec3 over) {
+    constexpr float TIPS = 0.045f, HOPS = 0.12f; // rad; m that a light machine rises
+    const Vec3 off = over - position;
+    if (_two_wheels()) _slope.lift = std::max(_slope.lift, HOPS);
+    _kick_p -= std::copysign(TIPS, dot(off, fwd()));
+    _kick_r -= std::copysign(TIPS, dot(off, right()));
+}
+
 // Thrown, it turns freely; on the ground, or after too long in the air, it swings back onto its wheels.
 void Car::_tumble_tick(float dt) {
     if (_tum == Vec2{} && _tum_v == Vec2{}) return;

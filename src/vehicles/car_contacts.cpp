@@ -103,7 +103,7 @@ void Car::_integrate(float dt) {
 
     Car* const other = dynamic_cast<Car*>(hit.body);
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
-    if (_two_wheels() && mode == "player" && closing > (kind == "bike" ? 6.0f : 7.5f)) {
+    if (_two_wheels() && mode == "player" && closing > (kind == "bike" ? 6.0f : 7.5f) && !(hit.body->layer & C::L_DEBRIS)) {
         Player* const rider = driver.get();
         spd *= 0.2f;
         if (rider) rider->bike_throw(vh);
@@ -138,24 +138,29 @@ void Car::_integrate(float dt) {
     set_velocity(*this, vh);
 }
 
-// Who stands in its way is pushed along while he has room. With a wall behind him he stops it.
+// Who stands in its way is pushed along while he has room. With a wall behind him he stops it, and whoever is caught between
+// it and something else gets out on another side.
 void Car::_push_player(Vec3 before) {
     Player* const he = game ? game->player : nullptr;
     if (!he || !game->player_on_foot() || !(he->mask & C::L_CAR) || he->health <= 0 || he->swim_t >= 0 || he->thrown_off.get() == this) return;
     constexpr float ROUND_HIM = 0.33f, LEFT = 0.03f;         // m
-    const auto inside = [&] {                    // how far he must go, by the shorter way
+    const float x = hull.x + ROUND_HIM, z = hull.y + ROUND_HIM;
+    const auto inside = [&] {
         const Vec3 off = he->position - position;
-        const float aside = dot(off, right()), along = dot(off, fwd());
-        const float x = hull.x + ROUND_HIM - std::abs(aside), z = hull.y + ROUND_HIM - std::abs(along);
-        if (x <= 0 || z <= 0 || std::abs(off.y) > 0.6f) return Vec3{};
-        return x < z ? right() * std::copysign(x, aside) : fwd() * std::copysign(z, along);
+        return std::abs(off.y) <= 0.6f && x - std::abs(dot(off, right())) > LEFT && z - std::abs(dot(off, fwd())) > LEFT;
     };
-    const Vec3 out = inside();
-    if (length(out) <= LEFT) return;
-    he->mask &= ~C::L_CAR;
-    he->push(out);
-    he->mask |= C::L_CAR;
-    if (length(inside()) <= LEFT || length(level(position - before)) < 0.0001f) return;
+    if (!inside()) return;
+    const Vec3 off = he->position - position;
+    const float aside = dot(off, right()), along = dot(off, fwd());
+    Vec3 ways[] = {right() * (x - aside), right() * (-x - aside), fwd() * (z - along), fwd() * (-z - along)};
+    std::sort(std::begin(ways), std::end(ways), [](Vec3 a, Vec3 b) { return length(a) < length(b); });
+    const bool rolls = length(level(position - before)) >= 0.0001f;
+    he->pass_through(this);
+    const auto free = [&](Vec3 way) { return !he->blocked(he->world_place(), way); };
+    const Vec3* const open = rolls ? ways : std::find_if(std::begin(ways), std::end(ways), free);
+    he->push(open == std::end(ways) ? ways[0] : *open);
+    he->pass_through(this, false);
+    if (!rolls || !inside()) return;
     position = {before.x, position.y, before.z};
     spd = lat = 0;
 }

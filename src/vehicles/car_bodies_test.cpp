@@ -1,0 +1,145 @@
+#include "vehicles/car.h"
+
+#include "characters/humanoid.h"
+#include "characters/ragdoll.h"
+#include "city/world.h"
+#include "effects/breakables.h"
+#include "game/played_game.h"
+#include "rules/traffic.h"
+
+#include "platform/random.h"
+
+#include <algorithm>
+#include <map>
+
+// Cars among people, on the longest straight street: over those who stand, and over those who lie.
+
+namespace {
+
+class CarBodiesTest : public PlayedGame {
+protected:
+    void SetUp() override {
+        PlayedGame::SetUp();
+        empty_the_streets();
+        for (Car* car : alive(game->cars)) car->retire();
+        game->cars.clear();
+        luck = Random(5);
+        float longest = 0;
+        for (const Layout::Edge& edge : game->world->edges) {
+            const Vec2 a = edge.pts.front(), way = edge.pts.back() - a;
+            if (std::abs(length(way) - edge.len) > 2 || length(way) < longest) continue;
+            longest = length(way);
+            ahead = unit(Vec3{way.x, 0, way.y});
+            from = Vec3{a.x, 0, a.y} + ahead * 12;
+        }
+    }
+    void TearDown() override {
+        if (me().car) me().exit_car(true);
+        for (Car* car : alive(game->cars)) car->retire();
+        game->cars.clear();
+        Car::touch_in = {};
+        PlayedGame::TearDown();
+    }
+
+    static Car* stand(const char* kind, float far, float turned = 0) {
+        return game->traffic._add_car(from + ahead * far, std::atan2(ahead.x, ahead.z) + turned, {1, 0, 0}, "parked", kind);
+    }
+    static Car* sit_in(const char* kind) {
+        Car* const car = stand(kind, 0);
+        put(car->position + UP, car->heading);
+        me().enter_car(car), me().enter_t = 0;
+        stage->frame();
+        return car;
+    }
+    // Nine who don't leap aside, three in a row.
+    static void crowd(const Car& car, float rows) {
+        struct Dreamer : Ped {
+            void step(float dt) override {
+                if (dead || car_cd > 0 || hum->ragdoll) Ped::step(dt);
+            }
+        };
+        game->peds.clear();
+        for (int i = 0; i < 9; ++i) {
+            const Vec3 at = car.position + ahead * (12 + float(i / 3) * rows) + car.right() * (float(i % 3 - 1) * 0.7f);
+            Ped* const one = game->add<Dreamer>("Dreamer");
+            one->world = game->world;
+            one->path = {{at.x, at.z}, {at.x, at.z + 1}};
+            one->hum = one->add<Humanoid>()->setup("tb_street");
+            one->_stand_at(one->path[0]);
+            game->peds.push_back(one);
+        }
+    }
+
+    static inline Vec3 from, ahead;
+};
+
+}  // namespace
+
+TEST_F(CarBodiesTest, PeopleAreNoWall) {
+    struct { const char* kind; float speed; bool lying; float keeps; } const CASES[] = {       // m/s; part of its speed, at least
+        {"sedan", 12, false, 0.3f}, {"sedan", 28, false, 0.3f}, {"firetruck", 20, false, 0.3f}, {"moto", 20, false, 0.6f}, {"tank", 12, false, 0.3f},
+        {"sedan", 8, true, 0.95f},  {"van", 20, true, 0.95f},   {"moto", 12, true, 0.95f},
+    };
+    for (const auto& c : CASES) {
+        Car* const car = sit_in(c.kind);
+        crowd(*car, c.lying ? 4 : 1.2f);
+        if (c.lying) {
+            for (Ped* one : alive(game->peds)) one->hit(999, {luck.uniform(-1, 1), 0.3f, luck.uniform(-1, 1)}, 3);
+            play(2);
+        }
+        car->spd = c.speed;
+        float least = c.speed, fastest = 0, longest = 0;
+        std::map<const Ragdoll*, float> dragged;             // s
+        for (int frame = 0; frame < 300; ++frame) {
+            Car::touch_in.throttle = car->spd < c.speed ? 1 : 0;
+            stage->frame();
+            least = std::min(least, car->spd);
+            for (const Ragdoll* limp : alive(Ragdoll::live)) {
+                for (const Body* limb : alive(limp->bodies)) fastest = std::max(fastest, length(limb->velocity));
+                const Body* const hips = limp->bodies.front().get();
+                const bool along = hips->position.y < car->position.y + 0.5f && length(hips->position - car->position) < car->hull.y + 1 && length(hips->velocity) > 0.7f * car->spd;
+                longest = std::max(longest, dragged[limp] = along ? dragged[limp] + 1 / 60.0f : 0);
+            }
+        }
+        const std::string what = std::string(c.kind) + " at " + std::to_string(int(c.speed)) + (c.lying ? " over the fallen" : " through a crowd");
+        ASSERT_EQ(me().car.get(), car) << what;
+        EXPECT_GE(least, c.keeps * c.speed) << what;
+        EXPECT_GT(car->hp, 0.9f * Car::MAX_HP) << what;
+        EXPECT_LT(fastest, 1.6f * c.speed + 8) << what << ": nobody is shot off";
+        EXPECT_LT(longest, 3) << what << ": nobody is dragged along for ever";
+        for (Ped* one : alive(game->peds)) one->retire();
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+    }
+}
+
+TEST_F(CarBodiesTest, LooseThingsThrowNoRiderOff) {
+    Car* const bike = sit_in("moto");
+    const Vec3 size{1.7f, 0.3f, 0.2f};           // a bumper across the road
+    Breakables::I->spawn_debris(Mesh::box(size), size, 14, {basis(Vec3{0, bike->heading, 0}), bike->position + ahead * 12 + UP * 0.3f}, {}, {});
+    bike->spd = 20;
+    Car::touch_in.throttle = 1;
+    play(2);
+    EXPECT_EQ(me().car.get(), bike);
+    EXPECT_GT(bike->spd, 20);
+}
+
+TEST_F(CarBodiesTest, WhoIsThrownAtAVanWalksAwayFromIt) {
+    struct { const char* kind; float speed; } const CASES[] = {{"moto", 35}, {"dirt", 25}};        // each machine comes to lie against the van
+    for (const auto& c : CASES) {
+        Car* const bike = sit_in(c.kind);
+        Car* const van = stand("van", 10, PI / 2);
+        bike->spd = c.speed;
+        play(5);
+        ASSERT_FALSE(me().car) << c.kind;
+        const Vec3 there = me().position;
+        float went = 0;
+        for (const Key key : {Key::S, Key::A}) {
+            press(key, true), play(1.5f), press(key, false);
+            went = std::max(went, length(level(me().position - there)));
+        }
+        EXPECT_GT(went, 1) << c.kind;
+        me().health = 100;
+        game->traffic._remove_car(bike), game->traffic._remove_car(van);
+    }
+}
