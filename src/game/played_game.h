@@ -1,10 +1,12 @@
 #pragma once
+#include "city/world.h"
 #include "core/game.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/death.h"
 
 #include "platform/input.h"
+#include "platform/random.h"
 #include "platform/run.h"
 #include "platform/stage.h"
 
@@ -19,6 +21,7 @@ protected:
     static void SetUpTestSuite() {
         start("--blind");                        // without a window the mouse is always the game's
         stage = new Stage;
+        chances();
         game = stage->top()->add<Game>("Game");
         // Frames that wait for another thread to read the city pass in no time.
         const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
@@ -32,6 +35,7 @@ protected:
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
+        chances();
         while (game->death.wasted_t > 0) stage->frame();     // whoever died in the test before wakes up first
         put(SQUARE, 2.1f);
         me().health = 100, me().armor = 50, me().weapon_idx = 0;
@@ -42,6 +46,13 @@ protected:
     void TearDown() override {
         for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SPACE, Key::SHIFT}) press(key, false);
         stage->frame();
+    }
+
+    // Alone and in company every test meets the same chances. Others: --gtest_random_seed=7
+    static void chances() {
+        const auto other = uint64_t(GTEST_FLAG_GET(random_seed));
+        luck = Random(196 + other);
+        if (game && game->world) game->world->rng = Random(1986 + other);
     }
 
     static Player& me() { return *game->player; }

@@ -5,7 +5,6 @@
 #include "game/played_game.h"
 #include "pedestrians/street_life.h"
 
-#include "platform/random.h"
 
 #include <algorithm>
 
@@ -15,7 +14,6 @@ protected:
         PlayedGame::SetUp();
         empty_the_streets();
         game->mode = "free";
-        luck = Random(4);
         Ped::FIGHTS = 0, Ped::FIGHT_CD = 0;
     }
     using Crew = std::vector<Handle<Gangster>>;

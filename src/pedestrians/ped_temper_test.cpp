@@ -4,14 +4,12 @@
 #include "game/played_game.h"
 #include "pedestrians/ped.h"
 
-#include "platform/random.h"
 
 class TemperTest : public PlayedGame {
 protected:
     void SetUp() override {
         PlayedGame::SetUp();
         empty_the_streets();
-        luck = Random(4);
         Ped::FIGHTS = 0, Ped::FIGHT_CD = 0;
     }
     // A passer-by on the square.

@@ -7,7 +7,6 @@
 #include "vehicles/car.h"
 
 #include "platform/geometry.h"
-#include "platform/random.h"
 
 #include <algorithm>
 
@@ -67,7 +66,6 @@ protected:
 }  // namespace
 
 TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
-    luck = Random(196);                          // how he flinches from a shot is chance
     empty_the_streets();                         // nobody pushes him into the door
     constexpr float GRAZES = 0.03f;              // m
     struct { const char* kind; Vec3 at; } cases[] = {

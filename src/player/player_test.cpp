@@ -17,6 +17,7 @@
 class PlayerTest : public PlayedGame {};
 
 TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
+    empty_the_streets();                         // nobody to run into
     const Vec3 from = me().position;
     press(Key::W, true);
     play(2);
@@ -29,7 +30,7 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
 }
 
 TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
-    empty_the_streets();                         // nobody to run into
+    empty_the_streets();
     put(SQUARE, 2.1f);
     press(Key::S, true), press(Key::SHIFT, true);
     play(2);

@@ -41,7 +41,6 @@ protected:
 TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
     const char* const asked = std::getenv("TOLVGAME_BLOWS");
     const int blows = asked ? std::atoi(asked) : 150;
-    luck = Random(21 + uint64_t(GTEST_FLAG_GET(random_seed)));
     for (auto& [weapon, has] : me().owned) has = true;
     auto before = things();
     const auto tap = [](Key key) { press(key, true), stage->frame(), press(key, false); };

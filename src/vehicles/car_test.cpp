@@ -33,8 +33,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
         game->mode = "free";                     // the test before may have emptied the streets
-        luck = Random(196);                      // alone and in company every test meets the same chances
-        game->world->rng = Random(1986);
+        chances();
         game->traffic._defer_ai = 0;
         for (Car* car : alive(game->cars)) car->retire();
         game->cars.clear();

@@ -30,7 +30,6 @@ protected:
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
-        luck = Random(196);
         for (Ped* person : alive(game->peds)) person->retire();
         game->peds.clear();
         game->traffic._defer_ai = 0;
