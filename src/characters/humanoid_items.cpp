@@ -3,6 +3,7 @@
 
 #include "core/constants.h"
 #include "core/kit.h"
+#include "core/weapons.h"
 
 #include "platform/assets.h"
 #include "platform/body.h"
@@ -19,24 +20,6 @@
 
 namespace {
 
-// Which nodes of which file are things in hand. Guns are drawn brighter than their pictures.
-constexpr struct Source {
-    const char *file, *node, *weapon;
-    bool gun, must;                              // must: without it something is wrong with the assets
-} ITEMS[] = {
-    {"tb_guns", "TB_Pistol",  "pistol",  true,  true},
-    {"tb_guns", "TB_SMG",     "smg",     true,  true},
-    {"tb_guns", "TB_Rifle",   "rifle",   true,  true},
-    {"tb_guns", "TB_Shotgun", "shotgun", true,  true},
-    {"weapons", "Bat",        "bat",     false, true},
-    {"weapons", "Phone",      "phone",   false, true},
-    {"zg_guns", "ZG_Uzi",     "uzi",     true,  false},
-    {"zg_guns", "ZG_Sniper",  "sniper",  true,  false},
-    {"zg_guns", "ZG_RPG",     "rpg",     true,  false},
-    {"zg_guns", "ZG_Katana",  "katana",  false, false},
-    {"zg_guns", "ZG_Machete", "machete", false, false},
-};
-
 constexpr float HQ_PISTOL_NATIVE_LEN = 0.2362f, HQ_PISTOL_TARGET_LEN = 0.19f;        // m
 
 // Finer models that take the place of others where their files exist.
@@ -45,11 +28,6 @@ constexpr struct { const char *weapon, *file, *node; } HQ_WEAPONS[] = {
     {"rifle",   "wpn_rifle_hq",   "ZG_RifleHQ"},
     {"bat",     "wpn_bat_hq",     "ZG_BatHQ"},
     {"grenade", "wpn_grenade_hq", "ZG_GrenadeHQ"},
-};
-
-// Items that are held like another.
-constexpr struct { std::string_view weapon, held_as; } POSE_ALIAS[] = {
-    {"uzi", "smg"}, {"sniper", "rifle"}, {"rpg", "rifle"}, {"katana", "bat"}, {"machete", "bat"},
 };
 
 constexpr float PHONE_SEEN = 30;                 // m
@@ -70,6 +48,7 @@ std::shared_ptr<Material> brightened(const std::shared_ptr<Material>& look) {
     return entry.second;
 }
 
+// Guns are drawn brighter than their pictures.
 void gun_mats(Node& gun) {
     for (Visual* part : gun.all<Visual>()) {
         if (!part->mesh) continue;
@@ -164,20 +143,21 @@ void Humanoid::give_weapons() {
         weapons[std::string(weapon)] = carried->add(std::move(item));
     };
     std::map<std::string_view, std::unique_ptr<Node>> open;
-    for (const Source& source : ITEMS) {
-        if (!open.contains(source.file)) open[source.file] = source.must || on_disk(source.file) ? Kit::load_glb(source.file) : nullptr;
-        Node* const file = open[source.file].get();
-        Node* const found = file ? file->find(source.node) : nullptr;
+    for (const Weapon& weapon : WEAPONS) {
+        if (!weapon.file) continue;
+        if (!open.contains(weapon.file)) open[weapon.file] = Kit::load_glb(weapon.file);
+        Node* const file = open[weapon.file].get();
+        Node* const found = file ? file->find(weapon.node) : nullptr;
         if (!found) {
-            if (file && source.must) warn("%s lacks %s", source.file, source.node);
+            if (file) warn("%s lacks %s", weapon.file, weapon.node);
             continue;
         }
         std::unique_ptr<Node> item = found->take_out();
         item->position = {};
-        if (source.gun) gun_mats(*item);
-        if (source.weapon == std::string_view("phone"))
+        if (weapon.kind == Weapon::SHOT) gun_mats(*item);
+        if (weapon.name == "phone")
             for (Visual* part : item->all<Visual>()) part->to = PHONE_SEEN;
-        put(source.weapon, source.node, std::move(item));
+        put(weapon.name, weapon.node, std::move(item));
     }
     put("grenade", "Grenade", make_grenade());
     put("molotov", "Molotov", make_molotov());
@@ -206,9 +186,8 @@ void Humanoid::set_weapon(std::string_view name) {
         item->visible = weapon == name;
         if (item->visible) in_hand = item;
     }
-    std::string_view held_as = name;
-    for (const auto& alias : POSE_ALIAS)
-        if (alias.weapon == name) held_as = alias.held_as;
+    const Weapon* const row = weapon_of(name);
+    const std::string_view held_as = row ? row->held_as : name;
     stance = held_as == "pistol" ? "pistol" : held_as == "smg" || held_as == "rifle" || held_as == "shotgun" ? "rifle" : "un";
     if (!pose) return;
     if (Node* const second = pose->held2.get()) second->visible = false;

@@ -7,6 +7,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/weapons.h"
 #include "diagnostics/dummies.h"
 #include "diagnostics/unattended.h"
 #include "effects/breakables.h"
@@ -15,7 +16,6 @@
 #include "player/bullet_time.h"
 #include "player/combat.h"
 #include "player/combat_moves.h"
-#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 

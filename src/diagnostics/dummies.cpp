@@ -4,9 +4,9 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/weapons.h"
 #include "effects/breakables.h"
 #include "pedestrians/ped.h"
-#include "player/guns.h"
 #include "player/player.h"
 
 Ped* dummy(Capture& c, const std::string& kind, Vec2 at, float heading, float hit_points) {

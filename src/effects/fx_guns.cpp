@@ -1,4 +1,5 @@
 #include "core/settings.h"
+#include "core/weapons.h"
 #include "effects/fx.h"
 #include "effects/pictures.h"
 
@@ -16,14 +17,16 @@ constexpr Streak STREAKS[] = {
     {"",        {2.4f, 1.7f, 0.8f}, 0.014f, 5.0f, 260},
     {"pistol",  {2.4f, 1.7f, 0.8f}, 0.013f, 4.5f, 240},
     {"smg",     {2.6f, 1.5f, 0.6f}, 0.012f, 4.0f, 260},
-    {"uzi",     {2.6f, 1.5f, 0.6f}, 0.012f, 4.0f, 260},
     {"shotgun", {2.2f, 1.5f, 0.8f}, 0.009f, 2.5f, 220},
     {"rifle",   {2.8f, 2.0f, 1.0f}, 0.015f, 7.0f, 340},
     {"sniper",  {2.2f, 2.6f, 3.0f}, 0.020f, 12.0f, 480},
 };
 
+// Its own, or else that of guns that sound alike.
 const Streak& streak_of(std::string_view gun) {
-    const auto found = std::find_if(std::begin(STREAKS), std::end(STREAKS), [&](const Streak& s) { return s.gun == gun; });
+    const auto of = [](std::string_view name) { return std::find_if(std::begin(STREAKS), std::end(STREAKS), [&](const Streak& s) { return s.gun == name; }); };
+    const Gun* const row = gun_of(gun);
+    const auto own = of(gun), found = own == std::end(STREAKS) && row ? of(row->sfx) : own;
     return found == std::end(STREAKS) ? STREAKS[0] : *found;
 }
 

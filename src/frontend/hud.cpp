@@ -1,5 +1,6 @@
 #include "frontend/hud.h"
 
+#include "core/weapons.h"
 #include "frontend/hud_map.h"
 #include "frontend/phone.h"
 #include "frontend/weapon_icons.h"
@@ -15,7 +16,6 @@
 #include "core/settings.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
-#include "player/guns.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 #include "rules/crime.h"
@@ -44,13 +44,6 @@ constexpr float COMES_UP = 0.5f;                 // s from black
 constexpr float BITE = 45;                       // points a second by which what a hit took runs out of the bar
 constexpr float BELOW_THE_FALLEN = 292;          // in Battle Royale the corner above belongs to their list
 
-struct Name { std::string_view weapon, shown; };
-constexpr Name NAMES[] = {
-    {"none", "Fists"},      {"bat", "Baseball Bat"},        {"pistol", "Pistol"},         {"smg", "SMG"},           {"phone", "Phone"},
-    {"grenade", "Grenade"}, {"molotov", "Molotov Cocktail"}, {"shotgun", "Pump Shotgun"}, {"rifle", "Assault Rifle"}, {"uzi", "Micro SMG"},
-    {"sniper", "Sniper Rifle"}, {"rpg", "Rocket Launcher"}, {"katana", "Katana"},         {"machete", "Machete"},
-};
-
 constexpr float SPEED_FROM = 380, ABOVE_STICK = 252;         // units of the buttons
 constexpr Color RED{1, 0.22f, 0.18f};
 
@@ -67,8 +60,8 @@ void ring(Canvas& canvas, Vec2 middle, float radius, Color color, float width) {
 }  // namespace
 
 std::string_view Hud::name_of(std::string_view weapon) {
-    const auto found = std::find_if(std::begin(NAMES), std::end(NAMES), [&](const Name& row) { return row.weapon == weapon; });
-    return found == std::end(NAMES) ? weapon : found->shown;
+    const Weapon* const row = weapon_of(weapon);
+    return row ? row->shown : weapon;
 }
 
 Hud* Hud::setup(Game* game) {
@@ -196,7 +189,7 @@ void Hud::_draw_state(const HudPen& pen, float below) const {
     state.weapon = icon == _icons.end() ? nullptr : icon->second.get();
     state.weapon_name = name_of(player.weapon());
     if (const auto held = player.ammo.find(player.weapon()); held != player.ammo.end()) {
-        const bool thrown = player.weapon() == "grenade" || player.weapon() == "molotov";
+        const bool thrown = player.weapon_kind() == Weapon::THROWN;
         state.rounds = thrown ? format("x%d", held->second.loaded) : format("%d-%d", held->second.loaded, held->second.reserve);
     }
     state.clock = _game->city ? _game->city->clock_text() : "";
@@ -244,7 +237,7 @@ void Hud::_draw_crosshair(const HudPen& pen) const {
     const Player& player = *_game->player;
     const float s = pen.s;
     const Vec2 middle = pen.screen * 0.5f;
-    const bool gun = gun_of(player.weapon()), thrown = player.weapon() == "grenade" || player.weapon() == "molotov";
+    const bool gun = gun_of(player.weapon()), thrown = player.weapon_kind() == Weapon::THROWN;
     const bool ready = (gun || thrown) && !player.car.get() && input::held(Mouse::LEFT);
     if (!player.aiming && !ready) return;
     const float gap = (4 + 5 * (gun ? player.spread_now() : 1)) * s + 4 * s * player.recoil + 12 * s * _hit_t;

@@ -3,11 +3,14 @@
 #include "core/game.h"
 #include "core/settings.h"
 #include "core/sfx.h"
+#include "core/weapons.h"
 #include "pedestrians/ped.h"
 #include "player/characters.h"
 
 #include "platform/files.h"
 #include "platform/print.h"
+
+#include <set>
 
 // As much as is there.
 std::vector<std::string> Game::preload_paths() {
@@ -31,8 +34,11 @@ std::vector<std::string> Game::preload_paths() {
         if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
     }
     for (const MxClip& clip : MX_CLIPS) add("assets/anim/mx_" + std::string(clip.name) + ".glb");
-    for (const char* sound : {"gun_pistol", "gun_smg", "gun_shotgun", "gun_rifle", "gunfar_pistol", "gunfar_smg", "gunfar_shotgun", "gunfar_rifle", "thump_pistol",
-                              "thump_smg", "thump_uzi", "thump_shotgun", "thump_rifle", "thump_sniper", "thump_rpg", "pump", "reload_in", "reload_out", "reload_slide",
+    std::set<std::string> sounds;
+    for (const Gun& gun : GUNS) sounds.insert({"gun_" + std::string(gun.sfx), "gunfar_" + std::string(gun.sfx), "thump_" + std::string(gun.name)});
+    for (const std::string& sound : sounds)
+        for (const std::string& file : Sfx::files_of(sound)) paths.push_back(file);
+    for (const char* sound : {"pump", "reload_in", "reload_out", "reload_slide",
                               "empty_click", "imp_concrete", "imp_flesh", "imp_glass", "imp_metal", "imp_wood", "boom", "bump", "crash", "car_bump", "car_crunch",
                               "fire_loop", "siren", "engine_car", "engine_bike", "engine_boat", "engine_heli", "engine_plane", "engine_tank", "melee_slap", "melee_thud",
                               "whoosh", "body_fall", "bone_crack", "headshot", "gore", "splash", "step_hard", "step_sand", "step_wood", "pickup", "slowmo_in", "slowmo_out"})

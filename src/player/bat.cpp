@@ -41,8 +41,6 @@ SwingClip pick(bool blade, std::string_view move) {
 
 }  // namespace
 
-bool Player::_holds_blade_or_bat() const { return weapon() == "bat" || weapon() == "katana" || weapon() == "machete"; }
-
 // A click always swings; a button held down goes on as long as there is somebody to hit.
 void Player::_swing_on() {
     if (!_melee_was_down || _melee_target()) _melee_swing();
@@ -105,11 +103,10 @@ void Player::_swing_step(float dt) {
     const float before = 1 - _swing_t;
     _swing_t = std::max(_swing_t - dt * _swing_rate, 0.0f);
     hum->pose->swing = _swing_t > 0 ? 1 - _swing_t : 0;
-    if (before >= 1 || !_holds_blade_or_bat()) return;
+    if (before >= 1 || weapon_kind() != Weapon::SWUNG) return;
     const bool finisher = _bat_combo == FINISHER;
     const float hit = BatMoves::MOVES[_bat_combo].hit, now = 1 - _swing_t;
     const auto passes = [&](float moment) { return before < moment && now >= moment; };
     if (passes(0.7f * hit)) _say_at("whoosh", 1.3f, finisher ? -5.0f : -10.0f, 0.1f, 3, finisher ? 0.9f : 1.4f);
-    const float sharp = weapon() == "katana" ? 1.7f : weapon() == "machete" ? 1.4f : 1;
-    if (passes(hit)) melee(*this, (finisher ? 62 : 30) * sharp, finisher);
+    if (passes(hit)) melee(*this, (finisher ? 62 : 30) * WEAPONS[weapon_idx].hits, finisher);
 }

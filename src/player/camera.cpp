@@ -2,9 +2,9 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "core/weapons.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
-#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -203,7 +203,7 @@ void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
         _acc_f = lerp(_acc_f, raw, eased(9, dt));
         forward = std::clamp(_acc_f / 16, -0.4f, 1.0f) * 0.14f + 0.025f * sprint;
         if (aiming) forward *= 0.3f;
-        else if (weapon() != "none" && weapon() != "phone") forward *= 0.35f;
+        else if (weapon_kind() != Weapon::HAND) forward *= 0.35f;
         const float steer = length(move_dir) > 0.15f && speed > 0.8f ? angle_between(heading, heading_of(move_dir)) : 0;
         const auto within = [](float v) { return std::clamp(v, -0.14f, 0.14f); };
         side = within(within(-steer * sprint * 0.62f) + within(-turn * sprint * 0.22f));

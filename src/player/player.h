@@ -1,4 +1,5 @@
 #pragma once
+#include "core/weapons.h"
 #include "player/car_steps.h"
 
 #include "platform/body.h"
@@ -10,7 +11,7 @@
 #include <string>
 #include <vector>
 
-struct Gun; class AimMarker; class Camera; class CameraArm; class Car; class Combat; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
+class AimMarker; class Camera; class CameraArm; class Car; class Combat; class Game; class Humanoid; class Light; class Ped; class Visual; class World;
 
 // The one character that a person plays. It stands at its feet and faces `heading`; the camera looks along cam_yaw + PI.
 // Everything that it does happens in fixed_step, in three kinds of time: the world's, its own (faster in slow motion), and
@@ -31,14 +32,17 @@ public:
     int char_id = 0, char_setting = -1;          // row of CHARACTERS; the setting that was last heeded
 
     // What it carries: weapons.cpp
-    static constexpr std::array<std::string_view, 14> weapon_list{"none",    "bat",   "pistol", "smg",    "phone", "grenade", "molotov",
-                                                                  "shotgun", "rifle", "uzi",    "sniper", "rpg",   "katana",  "machete"};
+    static constexpr auto weapon_list = [] {
+        std::array<std::string_view, std::size(WEAPONS)> names;
+        for (size_t i = 0; i < names.size(); ++i) names[i] = WEAPONS[i].name;
+        return names;
+    }();
     int weapon_idx = 0;
-    std::map<std::string, bool, std::less<>> owned{{"uzi", false}, {"sniper", false}, {"rpg", false}, {"katana", false}, {"machete", false}};
+    std::map<std::string, bool, std::less<>> owned = _to_be_found();
     struct Rounds { int loaded = 0, reserve = 0; };
-    std::map<std::string, Rounds, std::less<>> ammo{{"pistol", {17, 85}}, {"smg", {}},         {"grenade", {6, 0}}, {"molotov", {4, 0}}, {"shotgun", {6, 24}},
-                                                    {"rifle", {30, 60}},  {"uzi", {}},         {"sniper", {}},      {"rpg", {}}};
+    std::map<std::string, Rounds, std::less<>> ammo = _first_rounds();
     std::string_view weapon() const { return weapon_list[size_t(weapon_idx)]; }
+    Weapon::Kind weapon_kind() const { return WEAPONS[weapon_idx].kind; }
     bool has_weapon(std::string_view name) const;
     void select_weapon(int slot, int direction = 0);         // direction: a wheel skips what is not owned
     void reload();
@@ -203,6 +207,8 @@ private:
     void _begin_stumble(Vec3 dir);
 
     // weapons.cpp
+    static std::map<std::string, bool, std::less<>> _to_be_found();
+    static std::map<std::string, Rounds, std::less<>> _first_rounds();
     void _aim_update(float dt), _lock_on(float dt, Vec3 from, Vec3 forward, float reach), _aim_at_nobody();
     void _pull_trigger();
     void _shoot(const Gun& gun), _kick_view(const Gun& gun), _fire_pellet(const Gun& gun, Vec3 muzzle, float spread), _fire_rocket(Vec3 muzzle);
@@ -216,7 +222,6 @@ private:
     int _burst_n = 0;
 
     // bat.cpp
-    bool _holds_blade_or_bat() const;
     Ped* _melee_target() const;
     void _swing_on(), _melee_swing(), _swing_step(float dt);
     Vec3 _step_to_swing(Vec3 flat, float dt);

@@ -1,10 +1,10 @@
 #include "core/game.h"
 #include "core/settings.h"
+#include "core/weapons.h"
 #include "pedestrians/ped.h"
 #include "player/bullet_time.h"
 #include "player/combat.h"
 #include "player/gamepad.h"
-#include "player/guns.h"
 #include "player/player.h"
 #include "rules/occupants.h"
 

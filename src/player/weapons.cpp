@@ -4,12 +4,12 @@
 #include "core/game.h"
 #include "core/screen_filter.h"
 #include "core/sfx.h"
+#include "core/weapons.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "pedestrians/ped.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
-#include "player/guns.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/projectiles.h"
@@ -40,17 +40,31 @@ const Gun& row_of(std::string_view weapon) {
 
 // How the view climbs and sways from shot to shot; n is the shot's number in its burst.
 struct Pattern { float pitch, yaw; };
-Pattern pattern_of(std::string_view gun, int n) {
+Pattern pattern_of(const Gun& gun, int n) {
     const float to_and_fro = n % 2 == 0 ? 1.0f : -1.0f;
-    if (gun == "pistol") return {1 + 0.22f * float(std::min(n, 3)), n == 1 ? 0.45f : n % 2 == 0 ? 1.15f : -0.75f};
-    if (gun == "smg" || gun == "uzi") return {0.72f + 0.11f * float(std::min(n, 8)), 1.65f * std::sin(0.92f * float(n))};
-    if (gun == "rifle") return {1.08f, 0.85f * to_and_fro};
-    if (gun == "shotgun") return {1.48f, luck.uniform(-1.25f, 1.25f)};
-    if (gun == "sniper") return {1.65f, luck.uniform(-0.35f, 0.35f)};
-    return {1.4f, luck.uniform(-0.8f, 0.8f)};
+    if (gun.name == "sniper") return {1.65f, luck.uniform(-0.35f, 0.35f)};
+    if (gun.rocket) return {1.4f, luck.uniform(-0.8f, 0.8f)};
+    if (gun.sfx == "pistol") return {1 + 0.22f * float(std::min(n, 3)), n == 1 ? 0.45f : n % 2 == 0 ? 1.15f : -0.75f};
+    if (gun.sfx == "smg") return {0.72f + 0.11f * float(std::min(n, 8)), 1.65f * std::sin(0.92f * float(n))};
+    if (gun.sfx == "shotgun") return {1.48f, luck.uniform(-1.25f, 1.25f)};
+    return {1.08f, 0.85f * to_and_fro};
 }
 
 }  // namespace
+
+std::map<std::string, bool, std::less<>> Player::_to_be_found() {
+    std::map<std::string, bool, std::less<>> all;
+    for (const Weapon& weapon : WEAPONS)
+        if (weapon.price > 0) all.emplace(weapon.name, false);
+    return all;
+}
+
+std::map<std::string, Player::Rounds, std::less<>> Player::_first_rounds() {
+    std::map<std::string, Rounds, std::less<>> all;
+    for (const Weapon& weapon : WEAPONS)
+        if (weapon.kind == Weapon::SHOT || weapon.kind == Weapon::THROWN) all[std::string(weapon.name)] = {weapon.loaded, weapon.reserve};
+    return all;
+}
 
 bool Player::has_weapon(std::string_view name) const {
     const auto found = owned.find(name);
@@ -84,7 +98,7 @@ void Player::select_weapon(int slot, int direction) {
         const float whole = hum->ap->find(DRAW_CLIP)->second->length;
         hum->action(DRAW_CLIP, 0.15f * whole, 1.6f, 0.85f * whole, 0.1f);
     }
-    if (weapon() != "none" && weapon() != "phone") _say_at("whoosh", 1.3f, -10, 0.08f);
+    if (weapon_kind() != Weapon::HAND) _say_at("whoosh", 1.3f, -10, 0.08f);
 }
 
 void Player::reload() {
@@ -169,9 +183,9 @@ bool Player::_trigger_pulled() const { return force_fire || _trigger_left > 0 ||
 void Player::_pull_trigger() {
     force_fire = false;
     _trigger_left = 0;
-    if (_holds_blade_or_bat()) return _swing_on();
+    if (weapon_kind() == Weapon::SWUNG) return _swing_on();
     const auto rounds = ammo.find(weapon());
-    if (weapon() == "grenade" || weapon() == "molotov") {
+    if (weapon_kind() == Weapon::THROWN) {
         if (rounds->second.loaded > 0) _throw();
         return;
     }
@@ -197,7 +211,7 @@ void Player::_shoot(const Gun& gun) {
     const bool first_aimed = gun.pellets == 1 && aiming && bloom < gun.bloom + 0.4f;
 
     const Transform muzzle = _muzzle_frame();
-    if (game->fx) game->fx->muzzle(muzzle, gun.name != "pistol", gun.mk);
+    if (game->fx) game->fx->muzzle(muzzle, gun.sfx != "pistol", gun.mk);
     if (Sfx::I) Sfx::I->gun(gun.sfx, muzzle.origin, gun.vol), Sfx::I->thump(gun.name);
     if (gun.rocket) return _fire_rocket(muzzle.origin);
 
@@ -216,7 +230,7 @@ void Player::_shoot(const Gun& gun) {
 
 // Part of the climb stays, the rest comes back by itself.
 void Player::_kick_view(const Gun& gun) {
-    const auto [pitch, yaw] = pattern_of(gun.name, _burst_n);
+    const auto [pitch, yaw] = pattern_of(gun, _burst_n);
     recoil = 1;
     cam_kick += gun.kick * (aiming ? 0.32f : 0.52f) * 0.055f * pitch;
     cam_pitch = std::min(cam_pitch + gun.kick * 0.0046f * pitch, 0.75f);

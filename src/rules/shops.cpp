@@ -1,23 +1,28 @@
 #include "rules/shops.h"
 
 #include "core/game.h"
+#include "core/weapons.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
-#include "player/guns.h"
 #include "player/player.h"
 
 #include "platform/print.h"
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace {
 
-struct Offer { std::string_view weapon; int price; };
-constexpr Offer SHOP_PRICES[] = {{"uzi", 1500}, {"sniper", 4000}, {"rpg", 8000}};
-constexpr Offer BLADES[] = {{"machete", 250}, {"katana", 500}};
 constexpr int REFILL = 600;                      // dollars
-struct Rounds { std::string_view weapon; int count; };
-constexpr Rounds IN_A_REFILL[] = {{"pistol", 51}, {"shotgun", 12}, {"rifle", 60}, {"smg", 90}};
+
+// The cheapest first.
+std::vector<Weapon> for_sale(Weapon::Kind kind) {
+    std::vector<Weapon> all;
+    std::copy_if(std::begin(WEAPONS), std::end(WEAPONS), std::back_inserter(all), [&](const Weapon& one) { return one.kind == kind && one.price > 0; });
+    std::sort(all.begin(), all.end(), [](const Weapon& a, const Weapon& b) { return a.price < b.price; });
+    return all;
+}
 
 std::string shown(std::string_view weapon) { return std::string(Hud::name_of(weapon)); }
 
@@ -60,36 +65,37 @@ bool shops::take_weapon(Game& game, std::string_view weapon) {
 
 bool shops::gun_locker(Game& game) {
     Player& player = *game.player;
-    for (const Offer& offer : SHOP_PRICES) {
-        if (player.has_weapon(offer.weapon) || player.cash < offer.price) continue;
-        player.cash -= offer.price;
-        take_weapon(game, offer.weapon);
-        note(game, format("Bought: %s for $%d", shown(offer.weapon).c_str(), offer.price), 3);
+    std::string prices = format("Gun Locker: ammo $%d", REFILL);
+    for (const Weapon& gun : for_sale(Weapon::SHOT)) {
+        prices += format(", %s $%d", shown(gun.name).c_str(), gun.price);
+        if (player.has_weapon(gun.name) || player.cash < gun.price) continue;
+        player.cash -= gun.price;
+        take_weapon(game, gun.name);
+        note(game, format("Bought: %s for $%d", shown(gun.name).c_str(), gun.price), 3);
         return true;
     }
     if (player.cash < REFILL) {
-        note(game, "Gun Locker: ammo $600, Micro SMG $1500, Sniper Rifle $4000, Rocket Launcher $8000", 3.5f);
+        note(game, prices, 3.5f);
         return false;
     }
     player.cash -= REFILL;
-    for (const Rounds& box : IN_A_REFILL) player.ammo[std::string(box.weapon)].reserve += box.count;
-    for (const Offer& special : SHOP_PRICES)
-        if (player.has_weapon(special.weapon)) add_magazines(player, special.weapon, 2);
+    for (const Weapon& gun : WEAPONS)
+        if (gun.refill > 0 && player.has_weapon(gun.name)) player.ammo.find(gun.name)->second.reserve += gun.refill;
     note(game, "Gun Locker: ammo refilled for $600", 3);
     return true;
 }
 
 bool shops::hardware_store(Game& game) {
     Player& player = *game.player;
-    for (const Offer& blade : BLADES) {
-        if (player.has_weapon(blade.weapon)) continue;
+    for (const Weapon& blade : for_sale(Weapon::SWUNG)) {
+        if (player.has_weapon(blade.name)) continue;
         if (player.cash < blade.price) {
-            note(game, format("%s: $%d - not enough cash", shown(blade.weapon).c_str(), blade.price), 2.5f);
+            note(game, format("%s: $%d - not enough cash", shown(blade.name).c_str(), blade.price), 2.5f);
             return false;
         }
         player.cash -= blade.price;
-        player.owned[std::string(blade.weapon)] = true;
-        note(game, format("Bought a %s for $%d (key 0)", shown(blade.weapon).c_str(), blade.price), 3);
+        player.owned[std::string(blade.name)] = true;
+        note(game, format("Bought a %s for $%d (key 0)", shown(blade.name).c_str(), blade.price), 3);
         return true;
     }
     note(game, "Hardware store: nothing else you need", 2);

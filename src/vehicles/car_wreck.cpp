@@ -1,5 +1,6 @@
 #include "core/game.h"
 #include "core/sfx.h"
+#include "core/weapons.h"
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
@@ -25,17 +26,12 @@ constexpr float BURNS_BELOW = 0.25f;             // of MAX_HP
 constexpr float WALL_KNOWN = 2.8f;               // s
 constexpr float SMALL_DENT = 0.05f, SMALL_DENT_PAUSE = 0.09f;    // m, s: scraping along a wall doesn't bend the body in every step
 
-constexpr struct { std::string_view weapon; float factor; } BULLETS[] = {
-    {"pistol", 0.22f}, {"uzi", 0.28f}, {"smg", 0.3f}, {"rifle", 0.45f}, {"shotgun", 0.6f}, {"sniper", 1.2f},
-};
-
 float hit_points(float amount, std::string_view cause, std::string_view weapon) {
     if (cause == "blast") return 3.2f * amount;
     if (cause == "crash") return 3.6f * amount;
     if (cause != "bullet") return amount;
-    for (const auto& row : BULLETS)
-        if (row.weapon == weapon) return row.factor * amount;
-    return 0.3f * amount;
+    const Weapon* const gun = weapon_of(weapon);
+    return (gun ? gun->hits : 0.3f) * amount;
 }
 
 // What a fire leaves of a car's materials.

@@ -71,6 +71,9 @@ void make(const SoundRow& row, Shelf& shelf) {
 }  // namespace
 
 void sound_effects(OrderBook& book) {
-    for (const SoundRow& row : sound_table())
-        book.add({"sound/" + row.name, SOUND_SOURCES, [&row](Shelf& shelf) { make(row, shelf); }, true});
+    for (const SoundRow& row : sound_table()) {
+        std::vector<std::string> from = SOUND_SOURCES;
+        if (row.name.starts_with("thump_")) from.push_back("src/core/weapons.h");        // tells which guns sound alike
+        book.add({"sound/" + row.name, from, [&row](Shelf& shelf) { make(row, shelf); }, true});
+    }
 }

@@ -1,5 +1,7 @@
 #include "studio/sound/sounds.h"
 
+#include "core/weapons.h"
+
 #include <map>
 
 namespace synth {
@@ -60,12 +62,10 @@ const std::vector<SoundRow>& sound_table() {
             t.push_back({"gunfar_" + name, 3, SHOT, -14, [g = gun](Random& rnd) { return Stereo{gun_far(rnd, *g), {}}; }});
         }
         // The shooter's own gun is felt too, also where it borrows its shot from another.
-        const std::map<std::string, std::string> FELT{{"pistol", "pistol"}, {"smg", "smg"},      {"uzi", "smg"},    {"rifle", "rifle"},
-                                                      {"sniper", "rifle"},  {"shotgun", "shotgun"}, {"rpg", "shotgun"}};
-        for (const auto& [name, like] : FELT)
+        for (const ::Gun& row : GUNS)
             for (const auto& [family, gun] : guns())
-                if (family == like)
-                    t.push_back({"thump_" + name, 1, SHOT, -22, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
+                if (family == row.sfx)
+                    t.push_back({"thump_" + std::string(row.name), 1, SHOT, -22, [g = gun](Random&) { return Stereo{gun_thump(*g), {}}; }});
         return t;
     }();
     return ALL;
