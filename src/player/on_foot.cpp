@@ -26,7 +26,7 @@ constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
 constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher
 constexpr float DIVE_G = 11.5f;                                        // m/s²: a shoot-dodge flies long
 constexpr float COYOTE = 0.12f;                                        // s after the edge in which a jump still counts
-constexpr float SKID = 30;                                              // m/s² out of a sprint, on his heels
+constexpr float STOPS = 0.12f, SKID = SPRINT / STOPS;                  // s into its clip, m/s²: he stands, on his heels
 constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
@@ -221,7 +221,8 @@ Vec3 Player::_hold_the_stop(Vec3 flat, float dt) {
     }
     hum->root_k = 0;
     flat = approach(level(velocity), {}, SKID * dt);
-    _stop_lock_on = hum->act_t >= 0.12f && length(flat) == 0;
+    _stop_lock_on = hum->act_t >= STOPS;
+    if (_stop_lock_on) return {};
     return flat;
 }
 
@@ -314,7 +315,9 @@ void Player::_feed_body(Vec3 real) {
     hum->pose->leaps = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming && !clip_owns && sd_t <= 0;
     hum->pose->acro_on = hum->act_clip != STOP_CLIP && (clip_owns || hum->pose->leaps || (!aiming && (sd_t > 0 || sd_land > 0)));
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;
-    if (_stop_lock_on) velocity = {0, velocity.y, 0};
+    if (_stop_lock_on) velocity = {0, velocity.y, 0}, hum->pose->_stop_follow_root();
+    if (hum->act_clip == STOP_CLIP && int(hum->act_t * 20) % 5 == 0)
+        say("T529_PHYS_STOP t=%.2f has_hold=true acro_k=%.2f", double(hum->act_t), double(hum->pose->acro_k));
 }
 
 // Nobody stays on the roof of a car: he gets down at the first free place around it.
@@ -343,7 +346,7 @@ void Player::_unstick_car_roof(const Moved& moved) {
 void Player::_t529_stop_hold() {
     constexpr const char* LEGS[] = {"Hips", "LeftUpLeg", "LeftLeg", "LeftFoot", "LeftToeBase", "RightUpLeg", "RightLeg", "RightFoot", "RightToeBase"};
     Skeleton* const bones = hum ? hum->skel : nullptr;
-    if (!bones || hum->act_clip != STOP_CLIP || hum->act_t < 0.12f) {
+    if (!bones || hum->act_clip != STOP_CLIP || hum->act_t < STOPS) {
         if (bones && !_leg_hold.empty()) bones->release_holds();
         _leg_hold.clear();
         return;

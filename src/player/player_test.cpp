@@ -47,9 +47,10 @@ TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
         press(Key::W, false), press(Key::SHIFT, false);
         play(0.2f);
         EXPECT_EQ(me().hum->act_clip, "mx_run_to_stop");
-        const Vec3 here = me().position;
+        const Vec3 here = me().position, foot = me().hum->bone_pos("LeftToeBase");
         press(Key::S, goes_on);
         play(0.5f);
+        EXPECT_TRUE(goes_on || length(me().hum->bone_pos("LeftToeBase") - foot) < 0.01f) << "his feet stand";
         EXPECT_NEAR(dot(here - me().position, C::fwd(2.1f)), goes_on ? 0.9f : 0.0f, 0.3f);
         press(Key::S, false);
         play(1);

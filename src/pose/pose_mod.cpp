@@ -80,7 +80,9 @@ void PoseMod::_frame(float dt) {
         _t696_spread_both();
     }
     if (struck) _hit_neck_clamp();
+    _stop_hold_bones(dt), _stop_upright_ik();
     _loco_plant_ik(dt);
+    _stop_plant_ik(), _stop_upright_ik();
     _t721_relaxed_idle_arms(dt);
     const bool armed = std::exchange(_late_gun, false), the_long_way = armed && (!hum->tb || LongWay::for_all());
     if (armed && !the_long_way) _c436_tb_gun(), _gun_over_cover();

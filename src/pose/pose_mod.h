@@ -101,6 +101,7 @@ public:
     bool pass(float dt) override;
     void start_switch(Node* previous);           // carries what was in hand to the hip or the back
     void keep_in_hand();                         // while something else moves the body
+    void _stop_follow_root();                    // while he stops out of a run: brings his owner back to where his feet stand
     Vec3 bore_dir() const;                       // along the barrel of the held gun
 
     // Bones, by names without the rig's prefix: "Head", "LeftHandIndex1". Also for others, at any time.
@@ -227,6 +228,12 @@ private:
     } _plants[2];
     Vec3 _body_was;
     float _toe_rest = 0.022f;                    // m above the floor, of the model
+
+    // A run that ends at once: run_to_stop.cpp
+    void _stop_hold_bones(float dt), _stop_let_go(float dt), _stop_plant_ik(), _stop_forget(), _stop_upright_ik();
+    std::vector<std::pair<int, Transform>> _stop_hold;
+    float _stop_gone = 0;                        // s since they were let go
+    Vec3 _stop_plant[2]{NOWHERE, NOWHERE};
 
     // The gun: gun_hold.cpp, gun_hands.cpp, recoil.cpp
     struct Hold;                                 // what one frame of it works out
