@@ -80,10 +80,7 @@ void Humanoid::hit_react(std::string_view zone, bool heavy, Vec3 hit_dir) {
     pose->hit_away = push;
     pose->hit_k = heavy ? 1.0f : 0.88f;
     pose->hit_stun_t = heavy ? 0.6f : 0.55f;
-    if (heavy) {
-        pose->stumble_k = 1;
-        pose->stumble_dir = push;
-    }
+    if (heavy) pose->stumble(push);
 
     const float along = dot(push, flat(body.z, {0, 0, -1})), across = dot(push, flat(-body.x, {1, 0, 0}));
     const bool from_behind = std::abs(along) >= std::abs(across) && along > 0.25f;

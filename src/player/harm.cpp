@@ -6,6 +6,7 @@
 #include "player/combat.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
+#include "pose/pose_mod.h"
 #include "rules/death.h"
 #include "rules/zone_harm.h"
 
@@ -32,7 +33,7 @@ void Player::damage(float amount, Vec3 hit_dir) {
     if (amount > 0.5f) TouchControls::haptic(int(std::clamp(30 + 4 * amount, 30.0f, 160.0f)));
     if (!car.get() && amount > FELT && hum) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
-        if (amount > HEAVY) _begin_stumble(hit_dir);
+        if (amount > HEAVY) _begin_stumble();
     }
     if (health > 0) return;
     _end_stunts();
@@ -55,11 +56,10 @@ std::string Player::bullet_hit(Vec3 shooter, float amount) {
     return zone;
 }
 
-void Player::_begin_stumble(Vec3 dir) {
-    if (car.get() || enter_t > 0 || vault_t >= 0 || slide_t > 0 || health <= 0) return;
-    const Vec3 way = length(level(dir)) < 0.05f ? -C::fwd(heading) : unit(level(dir));
-    _stumble_v = way * 1.15f;
-    _stumble_t = 0.32f;
+void Player::_begin_stumble() {
+    _stumble_from = position;
+    _was_fast = false;
+    if (enter_t > 0 || vault_t >= 0 || slide_t > 0 || health <= 0) hum->pose->stumble_k = 0;
 }
 
 void Player::start_death_cam() {

@@ -101,11 +101,6 @@ void Player::_walk(float dt) {
     else if (length(want) > 1.2f) _was_fast = false;
 
     flat = goes_round ? approach(flat, want, SKID * dt) : _speed_up(flat, want, dt);
-    if (_stumble_t > 0) {
-        flat += _stumble_v * std::min(_stumble_t / 0.32f, 1.0f);
-        _stumble_t -= dt;
-        _stumble_v = approach(_stumble_v, {}, 9 * dt);
-    }
     if (hum->act_clip == STOP_CLIP && wish.speed > 0) hum->action_stop();      // whoever wants to go on is not held back
     flat = _hold_the_stop(flat, dt);
     if (_land_dip > 0) {
@@ -121,6 +116,7 @@ void Player::_walk(float dt) {
         _bail_t -= dt;
         flat = _bail_v * std::clamp(_bail_t / 1.35f, 0.0f, 1.0f);
     }
+    flat = _stumbles_back(flat, dt);
     _turn(wish, flat, dt);
     _vault_cd = std::max(_vault_cd - dt, 0.0f);
     _try_vault(flat);
@@ -226,13 +222,26 @@ Vec3 Player::_hold_the_stop(Vec3 flat, float dt) {
     return flat;
 }
 
+// While his feet catch a heavy blow, he stays with them. Whoever dodges, jumps or falls has other feet to think of.
+Vec3 Player::_stumbles_back(Vec3 flat, float dt) {
+    constexpr float FAR = 0.16f, WITHIN = 0.16f, FASTEST = 2;            // m, s, m/s
+    PoseMod& pose = *hum->pose;
+    if (!pose.stumbles()) return flat;
+    if (!_on_floor || _jump_buf > 0 || _bail_t > 0 || combat->busy() || pose.acro_on) {
+        pose.stumble_k = 0;
+        return flat;
+    }
+    const Vec3 there = _stumble_from + unit(level(pose.stumble_dir)) * (FAR * std::min(pose.stumble_age / WITHIN, 1.0f));
+    return approach({}, level(there - position) / dt, FASTEST);
+}
+
 void Player::_turn(const Wish& wish, Vec3 flat, float dt) {
     const float camera = cam_yaw + PI;
     const auto within_twist = [&] {              // the body never twists further than a spine does
         const float off = angle_between(heading, camera);
         if (std::abs(off) > TWIST) heading = turned(heading, camera - std::copysign(TWIST, off), std::min(20 * dt, 1.0f));
     };
-    if (combat->busy() || (_swing_t > 0 && _swing_at)) {     // his blow knows where it goes
+    if (combat->busy() || (_swing_t > 0 && _swing_at) || hum->pose->stumbles()) {          // a blow knows where it goes
     } else if (aiming) {
         if (wish.speed > 0) heading = turned(heading, camera, std::min(6 * dt, 1.0f));
         else within_twist();

@@ -154,8 +154,9 @@ private:
     void _unstick_car_roof(const Moved& moved);
     void _say_at(std::string_view sound, float height, float db, float spread = 0.05f, float size = 2, float pitch = 1) const;
     bool _on_floor = false, _was_fast = false, _stop_lock_on = false, _air_flip = false;         // he has flipped in this jump
-    float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _stumble_t = 0, _body_dip = 0;
-    Vec3 _stumble_v;
+    float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _body_dip = 0;
+    Vec3 _stumble_from;                          // where he stood when the blow came
+    Vec3 _stumbles_back(Vec3 flat, float dt);
     std::vector<Vec3> _round_by;                 // the ways round what holds him, the next one last
     Vec3 _round_to, _went;                       // where he wants to go meanwhile; where he last got on
     float _held_t = 0;                           // s that he has got nowhere
@@ -204,7 +205,7 @@ private:
     void _leave_water();
 
     // harm.cpp
-    void _begin_stumble(Vec3 dir);
+    void _begin_stumble();
 
     // weapons.cpp
     static std::map<std::string, bool, std::less<>> _to_be_found();

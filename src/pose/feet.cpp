@@ -17,7 +17,7 @@ constexpr float RESTS = 0.35f;                   // m/s: slower than this a foot
 constexpr float DRAGS = 0.12f;                   // m: a low foot that the clip moves further than that is on its way
 constexpr float STRETCHED = 0.99f;               // of a leg's length: then the foot must come along
 constexpr float CLEARS = 0.02f;                  // m that a foot on its way keeps above the ground
-constexpr float SHUFFLES = 0.6f;                 // m/s at which feet slide back to where the clip has them
+constexpr float SHUFFLES = 0.6f, HURRIES = 4;    // m/s at which feet slide back to where the clip has them; in a leap
 
 // Clips that step, slide or jump by themselves.
 bool steps_by_itself(std::string_view clip) {
@@ -53,28 +53,39 @@ void PoseMod::_curb_feet(float dt) {
     }
 }
 
-Vec3 PoseMod::_stumbles_to() const { return unit(length(level(stumble_dir)) < 0.05f ? level(hit_away) : level(stumble_dir)); }
+void PoseMod::stumble(Vec3 way) {
+    stumble_k = 1;
+    stumble_dir = way;
+    stumble_age = 0;
+    _stumble = {};
+}
+
+void PoseMod::_hips_world_shift(Vec3 by) {
+    if (_hips < 0) return;
+    const Basis at = _skel->world_place().basis;         // evenly scaled
+    BonePose hips = _skel->pose(_hips);
+    hips.position += Vec3{dot(at.x, by), dot(at.y, by), dot(at.z, by)} / dot(at.x, at.x);
+    _skel->set_pose(_hips, hips);
+}
 
 // After a heavy blow one foot takes a quick step back while the other stays. People of the crowd are driven by the blow
 // itself, and slide.
 void PoseMod::_stumble_step_ik() {
     static const bool all_step = !run::env("T566_OLDSTUMBLE").empty();
-    const Vec3 away = _stumbles_to();
-    if (stumble_k < 0.05f || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !(all_step || dynamic_cast<Body*>(hum->parent()))) {
-        _stumble.known = false;
-        return;
-    }
-    constexpr float FAR = 0.24f, HIGH = 0.09f, HALF = 0.1f;  // m, m, s
-    const Basis body = _body();
-    const bool to_right = dot(away, -body.x) >= 0;
-    const Side &steps = to_right ? _right : _left, &stands = to_right ? _left : _right;
-    if (!_stumble.known) _stumble = {_wpos(steps.foot), _wpos(stands.foot), true};
+    const Vec3 away = unit(length(level(stumble_dir)) < 0.05f ? level(hit_away) : level(stumble_dir));
+    if (!stumbles() || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !(all_step || dynamic_cast<Body*>(hum->parent()))) return;
+    constexpr float FAR = 0.24f, HIGH = 0.09f, HALF = 0.1f, HIPS = 0.02f, KNEES = 0.035f;      // m, m, s, m, m
+    if (!_stumble.steps && stumble_age > HALF) return;       // nobody has seen it begin
     const float up = std::min(stumble_age / HALF, 1.0f), down = std::clamp(stumble_age / HALF - 1, 0.0f, 1.0f);
-    const Vec3 lands = _stumble.step + away * (FAR * 0.5f * (up + down)) + UP * (HIGH * std::sin(up * PI / 2) * (1 - down));
-    const auto bend = [&](const Side& side, float ahead, float out, float high) { return body.z * ahead + body.x * (side.left * out) + UP * high; };
-    _ik(steps.up_leg, steps.leg, steps.foot, lands, bend(steps, 0.35f, 0.4f, 0.25f), 1);
-    const Vec3 stays{_stumble.stand.x, _wpos(stands.foot).y, _stumble.stand.z};
-    _ik(stands.up_leg, stands.leg, stands.foot, stays, bend(stands, 0.3f, 0.45f, 0.2f), 0.95f);
+    const Vec3 step = away * (FAR * 0.5f * (up + down)) + UP * (HIGH * std::sin(up * PI / 2) * (1 - down));
+    const Vec3 clip[] = {_wpos(_left.foot), _wpos(_right.foot)};
+    if (!_stumble.steps) _stumble = {{clip[0] + _plants[0].slid, clip[1] + _plants[1].slid}, dot(away, _body().x) <= 0 ? &_right : &_left};
+    _hips_world_shift((away * HIPS - UP * KNEES) * stumble_k);
+    for (const Side* side : {&_left, &_right}) {
+        const int i = side == &_right;
+        _t558_leg_ik(*side, level(_stumble.feet[i]) + UP * clip[i].y + (side == _stumble.steps ? step : Vec3{}));
+        _plants[i] = {.slid = level(_wpos(side->foot) - clip[i])};
+    }
 }
 
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
@@ -84,11 +95,9 @@ void PoseMod::_loco_plant_ik(float dt) {
     const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
     constexpr float LONG = 0.25f;                // s that nobody has seen him: his feet are elsewhere by now
     const bool carried = dt > LONG || length(level(moved)) > (speed + 1.5f) * dt + 0.01f;        // by a boat, a lift, a blow
-    if (carried || sitting || riding > 0 || swimming || airborne || steps_by_itself(hum->act_clip) || _m195_attack() || stumble_k > 0.05f ||
-        hit_stun_t > 0 || hit_k > 0.03f) {
-        _plants[0] = _plants[1] = {};
-        return;
-    }
+    if (carried || sitting || riding > 0 || swimming) _plants[0] = _plants[1] = {};
+    if (carried || sitting || riding > 0 || swimming || (stumbles() && _stumble.steps)) return;
+    if (airborne || steps_by_itself(hum->act_clip) || _m195_attack() || hit_stun_t > 0 || hit_k > 0.03f) return _let_feet_go(dt);
     const float sole = _toe_rest * _skel->world_place().basis.y.y, sunk = sunk_by(*hum);
     for (const Side* side : {&_left, &_right}) {
         if (side->foot < 0 || side->toe < 0) continue;
@@ -112,6 +121,16 @@ void PoseMod::_loco_plant_ik(float dt) {
         plant.lift = approach(plant.lift, plant.down ? 0 : CLEARS, 0.3f * dt);
         const Vec3 up = UP * std::max(0.0f, floor + sunk + sole + plant.lift - toe.y);
         if (length(plant.slid + up) > 0.001f) _t558_leg_ik(*side, _wpos(side->foot) + plant.slid + up);
+    }
+}
+
+// No foot jumps back to where its clip has it.
+void PoseMod::_let_feet_go(float dt) {
+    const float most = (_in_stunt() || hit_k > 0.2f ? HURRIES : SHUFFLES) * dt;
+    for (const Side* side : {&_left, &_right}) {
+        Plant& plant = _plants[side == &_right];
+        plant = {.slid = approach(plant.slid, {}, most)};
+        if (length(plant.slid) > 0.001f && side->foot >= 0) _t558_leg_ik(*side, _wpos(side->foot) + plant.slid);
     }
 }
 

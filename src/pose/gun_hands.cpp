@@ -17,6 +17,7 @@ namespace {
 constexpr Curl GUARD_CURL{.index = {38, 62, 35}, .middle = {45, 70, 38}, .ring = {52, 74, 38}, .pinky = {60, 76, 36}};     // below a fore-end
 constexpr float CHEEK_WELD = 0.45f;              // how far the head follows the sights
 constexpr float HEAD_ROLL_MAX = 0.24f, HEAD_PITCH_MAX = 0.3f;    // rad
+constexpr float FASTEST_HAND = 4.5f;             // m/s of the left one, seen from the gun
 
 // Where the left hand is on its way from the gun to its magazine, the belt and back. k: 0 to 1 through a reload.
 Vec3 on_the_way(Vec3 gun, Vec3 magazine, Vec3 belt, float k) {
@@ -43,87 +44,91 @@ void PoseMod::_c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, fl
 }
 
 void PoseMod::_hold_arms(Hold& hold) {
-    const GunGrip& grip = hold.grip;
-    const Transform gun = hold.gun;
-    const Vec3 gl = gun.basis.x, gy = gun.basis.y, gz = gun.basis.z, fw = hold.fw, rt = hold.rt;
-    const auto bent_as_in_clip = [&](Vec3 pole, Vec3 elbow, float down) {
-        return hold.by_clip && length(elbow) > 0.01f ? lerp(unit(pole), unit(unit(elbow) - UP * down), hold.aw) : pole;
-    };
-
-    // The right hand takes the grip.
-    Vec3 right_pole = hold.pistol ? -UP + rt * 0.45f - fw * 0.1f : -UP + rt * 0.75f - fw * 0.15f;
-    if (hold.pistol) right_pole = lerp(fw + rt * 0.5f - UP * 0.3f, right_pole, hold.drawn);      // to the other hip, before the belly
-    const float rw = smoothstep(0, 1, hold.reached);
-    _c436_ik(_right.arm, _right.fore, _right.hand, gun * hold.wrist, bent_as_in_clip(right_pole, hold.right_elbow, hold.pistol ? 0 : 0.5f), rw);
-    if (rw < 0.5f) {}                            // on its way there
-    else _weapon_orient_palm(_right, gz * 0.94f + gy * 0.34f, gy * 0.95f + gl * 0.15f);
-
-    // The left hand supports it, reloads it, cradles it, or has a pistol of its own.
-    const bool two = dual && hold.pistol && !hold.busy();
-    const bool cradled = hold.inspected && hold.pistol && !hold.reloads;
-    float lw = smoothstep(0.4f, 1, hold.drawn);  // it waits for the gun to come up
-    Vec3 left = gun * (hold.pistol ? PISTOL_SUPPORT : grip.fore);
-    if (hold.reloads) {
-        const Vec3 belt = _wpos(_hips) + fw * 0.12f - rt * 0.12f + UP * 0.05f;
-        const float trip = 4 * reload_k - std::floor(4 * reload_k);              // a shotgun takes its shells one by one
-        if (weapon == "shotgun") left = lerp(gun.origin + gz * 0.1f - gy * 0.06f, belt, std::sin(PI * trip));
-        else left = on_the_way(left, gun.origin + gz * (hold.pistol ? 0 : 0.07f) - gy * 0.13f, belt, reload_k);
-        left -= gz * 0.04f + gy * 0.035f + gl * 0.03f;
-    } else if (cradled) {
-        lw = std::max(lw, smoothstep(0, 1, inspect_k));
-        left = lerp(left - gz * 0.04f - gy * 0.035f - gl * 0.03f, gun.origin - UP * 0.085f - rt * 0.06f - fw * 0.03f, smoothstep(0, 1, inspect_k));
-    } else if (two) {
-        if (!held2) {
-            held2 = held.get()->parent()->add(copy_of(*held.get()));
-        }
-        held2.get()->visible = true;
-        const Vec3 at = gun.origin + gl * 0.34f - gy * 0.02f;
-        held2.get()->set_world({gun.basis, at});
-        left = at - gz * 0.055f - gy * 0.035f - gl * 0.012f;
-    } else if (hold.inspected) {
-        left -= gz * 0.04f + gy * 0.035f + gl * 0.03f;
-    } else if (grip.support == GunGrip::OVAL) {
-        left += gl * grip.support_x - gz * 0.045f - gy * 0.041f;
-    } else if (grip.support == GunGrip::VERTICAL) {
-        left += gl * 0.025f - gz * 0.095f - gy * 0.045f;
-    } else {
-        left = gun * PISTOL_SUPPORT;
-    }
-    const Vec3 in_gun = inverse(gun) * left;
-    _left_was = hold.first || hold.dt <= 0 ? in_gun : approach(_left_was, in_gun, 4.5f * hold.dt);
-    left = hold.left_wrist = gun * _left_was;
-    const bool hangs = lw < 1 && !cradled && !hold.reloads;
-    if (hangs) left = lerp(_wpos(_hips) - rt * 0.28f + fw * 0.1f - UP * 0.02f, left, lw);
-
-    const Vec3 ls = _wpos(_left.arm);
-    const float arm = length(_wpos(_left.fore) - ls) + length(_wpos(_left.hand) - _wpos(_left.fore));
-    const float beyond = length(left - ls) - 0.955f * arm;
-    if (!hold.pistol && !hold.busy() && beyond > 0.005f)
-        _point(_left.shoulder, _left.arm, ls + unit(left - ls) * std::min(1.15f * beyond, 0.13f) - _wpos(_left.shoulder));
-    const Vec3 left_pole = two ? -UP - rt * 0.75f - fw * 0.1f
-                               : bent_as_in_clip(hold.pistol ? -UP - rt * 0.45f - fw * 0.1f : -UP - rt * 0.3f - fw * 0.05f, hold.left_elbow, 0);
-    _c436_ik(_left.arm, _left.fore, _left.hand, left, left_pole, hangs ? 1 : lw);
-
-    if (two) _orient_hand(_left, gz * 0.85f + gy * 0.35f, gy * 0.6f - gl * 0.8f);
-    else if (cradled) _orient_hand(_left, rt * 0.85f + fw * 0.35f, fw * 0.6f + UP * 0.8f, lw);
-    else if (hold.reloads) {}                    // turns as it reaches
-    else if (hold.inspected) _orient_hand(_left, gz * 0.35f - gl * 0.8f + gy * 0.25f, gz * 0.8f + gy * 0.4f, lw);
-    else if (lw < 0.5f) {}
-    else if (grip.support == GunGrip::OVAL) _weapon_orient_palm(_left, gz * 0.55f - gl * 0.83f + gy * 0.05f, gz * 0.83f + gl * 0.55f);
-    else _weapon_orient_palm(_left, gz * 0.94f + gy * 0.34f, gy * 0.95f - gl * 0.15f);
-
+    _take_grip(hold);
+    _left_at_work(hold);
     for (const Side* side : {&_right, &_left}) _t694_unwrap(*side), _t696_spread_forearm(*side);
+    _close_on_gun(hold);
+}
 
-    const char* const closed = hold.pistol ? "pistol_aim" : "rifle_aim";
-    if (!hold.reloads) {
-        _set_fingers(closed, _right, 1);
-        _set_fingers(closed, _left, lw);
+// Elbows bend where they hang by themselves, or, under an aim clip, as it has them.
+Vec3 PoseMod::_elbow_pole(const Hold& hold, Vec3 hangs, Vec3 clip, float lower) const {
+    return hold.by_clip && length(clip) > 0.01f ? lerp(unit(hangs), unit(unit(clip) - UP * lower), hold.aw) : hangs;
+}
+
+void PoseMod::_take_grip(const Hold& hold) {
+    const Vec3 hangs = hold.pistol ? -UP + hold.rt * 0.45f - hold.fw * 0.1f : -UP + hold.rt * 0.75f - hold.fw * 0.15f;
+    _c436_ik(_right.arm, _right.fore, _right.hand, hold.at(hold.wrist), _elbow_pole(hold, hangs, hold.right_elbow, hold.pistol ? 0 : 0.5f), 1);
+    _weapon_orient_palm(_right, hold.along({0, 0.34f, 0.94f}), hold.along({0.15f, 0.95f, 0}));
+}
+
+void PoseMod::_left_at_work(Hold& hold) {
+    const Vec3 in_gun = inverse(hold.gun) * _left_wrist(hold);
+    _left_was = hold.first || hold.dt <= 0 ? in_gun : approach(_left_was, in_gun, FASTEST_HAND * hold.dt);
+    const Vec3 wrist = hold.left_wrist = hold.at(_left_was), fw = hold.fw, rt = hold.rt;
+
+    const Vec3 shoulder = _wpos(_left.arm);
+    const float beyond = length(wrist - shoulder) - 0.955f * _arm_length(_left);
+    if (!hold.pistol && !hold.busy() && beyond > 0.005f)     // the shoulder comes forward for what the arm lacks
+        _point(_left.shoulder, _left.arm, shoulder + unit(wrist - shoulder) * std::min(1.15f * beyond, 0.13f) - _wpos(_left.shoulder));
+    const Vec3 hangs = hold.pistol ? -UP - rt * 0.45f - fw * 0.1f : -UP - rt * 0.3f - fw * 0.05f;
+    const Vec3 pole = hold.left == Hold::HAS_ITS_OWN ? -UP - rt * 0.75f - fw * 0.1f : _elbow_pole(hold, hangs, hold.left_elbow, 0);
+    _c436_ik(_left.arm, _left.fore, _left.hand, wrist, pole, 1);
+    _turn_left_hand(hold);
+    if (hold.left == Hold::HAS_ITS_OWN) _second_pistol(hold);
+}
+
+// Where the left wrist belongs, whatever it does.
+Vec3 PoseMod::_left_wrist(const Hold& hold) {
+    const GunGrip& grip = hold.grip;
+    const Vec3 off = hold.along({0.03f, 0.035f, 0.04f}), support = hold.at(hold.pistol ? PISTOL_SUPPORT : grip.fore);
+    switch (hold.left) {
+        case Hold::RELOADS: return _reloading_hand(hold, support) - off;
+        case Hold::INSPECTS: return support - off;
+        case Hold::CRADLES: return lerp(support - off, hold.gun.origin - UP * 0.085f - hold.rt * 0.06f - hold.fw * 0.03f, smoothstep(0, 1, inspect_k));
+        case Hold::HAS_ITS_OWN: return hold.at({0.328f, -0.055f, -0.055f});
+        case Hold::SUPPORTS: break;
     }
-    _weapon_fingers(_right, gl, true);
-    if (hold.reloads || hold.inspected || two || lw < 0.5f) return;
-    const bool oval = grip.support == GunGrip::OVAL;
-    _weapon_fingers(_left, oval ? gy : -gl, false, oval);
-    if (oval) _t694_curl(_left, GUARD_CURL, lw);
+    if (grip.support == GunGrip::OVAL) return support + hold.along({grip.support_x, -0.041f, -0.045f});
+    if (grip.support == GunGrip::VERTICAL) return support + hold.along({0.025f, -0.045f, -0.095f});
+    return hold.at(PISTOL_SUPPORT);
+}
+
+// To the magazine, to the belt, and back. A shotgun takes its shells one by one.
+Vec3 PoseMod::_reloading_hand(const Hold& hold, Vec3 support) const {
+    const Vec3 belt = _wpos(_hips) + hold.fw * 0.12f - hold.rt * 0.12f + UP * 0.05f;
+    if (weapon == "shotgun") return lerp(hold.at({0, -0.06f, 0.1f}), belt, std::sin(PI * std::fmod(4 * reload_k, 1.0f)));
+    return on_the_way(support, hold.at({0, -0.13f, hold.pistol ? 0 : 0.07f}), belt, reload_k);
+}
+
+// Only a left hand that holds it shows it.
+void PoseMod::_second_pistol(const Hold& hold) {
+    if (!held2) held2 = held.get()->parent()->add(copy_of(*held.get()));
+    held2.get()->visible = true;
+    held2.get()->set_world({hold.gun.basis, _wpos(_left.hand) + hold.along({0.012f, 0.035f, 0.055f})});
+}
+
+void PoseMod::_turn_left_hand(const Hold& hold) {
+    const Vec3 fw = hold.fw, rt = hold.rt;
+    switch (hold.left) {
+        case Hold::RELOADS: return;              // turns as it reaches
+        case Hold::INSPECTS: return _orient_hand(_left, hold.along({-0.8f, 0.25f, 0.35f}), hold.along({0, 0.4f, 0.8f}));
+        case Hold::CRADLES: return _orient_hand(_left, rt * 0.85f + fw * 0.35f, fw * 0.6f + UP * 0.8f);
+        case Hold::HAS_ITS_OWN: return _orient_hand(_left, hold.along({0, 0.35f, 0.85f}), hold.along({-0.8f, 0.6f, 0}));
+        case Hold::SUPPORTS: break;
+    }
+    if (hold.grip.support == GunGrip::OVAL) _weapon_orient_palm(_left, hold.along({-0.83f, 0.05f, 0.55f}), hold.along({0.55f, 0, 0.83f}));
+    else _weapon_orient_palm(_left, hold.along({0, 0.34f, 0.94f}), hold.along({-0.15f, 0.95f, 0}));
+}
+
+void PoseMod::_close_on_gun(const Hold& hold) {
+    const char* const closed = hold.pistol ? "pistol_aim" : "rifle_aim";
+    if (hold.left != Hold::RELOADS)
+        for (const Side* side : {&_right, &_left}) _set_fingers(closed, *side, 1);
+    _weapon_fingers(_right, hold.gun.basis.x, true);
+    if (hold.left != Hold::SUPPORTS) return;
+    const bool from_below = hold.grip.support == GunGrip::OVAL;
+    _weapon_fingers(_left, from_below ? hold.gun.basis.y : -hold.gun.basis.x, false, from_below);
+    if (from_below) _t694_curl(_left, GUARD_CURL, 1);
 }
 
 // Wherever the chest has turned it, the face is on the target.

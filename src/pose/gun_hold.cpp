@@ -17,7 +17,6 @@ constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behin
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
 constexpr float SWINGS = 14;                     // rad/s that the aim follows
 constexpr float COVERS = 8;                      // 1/s at which the aim clip gives way to another
-constexpr float REACHES = 0.25f;                 // part of a draw in which the hand goes to the gun
 constexpr float FASTEST = 4.5f, FASTEST_TURN = 16;               // m/s and rad/s of a gun and the left hand, seen from the body
 constexpr float SPINE_W[] = {0.3f, 0.3f, 0.25f, 0.15f};          // shares of Spine, Spine1, Spine2, Neck
 
@@ -100,6 +99,9 @@ PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
     hold.wrist = hold.grip.wrist;
+    if (hold.reloads) hold.left = Hold::RELOADS;
+    else if (hold.inspected) hold.left = hold.pistol ? Hold::CRADLES : Hold::INSPECTS;
+    else if (dual && hold.pistol) hold.left = Hold::HAS_ITS_OWN;
     return hold;
 }
 
@@ -127,10 +129,6 @@ void PoseMod::_c436_tb_gun() {
     if (hold.pistol && !hold.inspected && !dual && !one_sided) {
         hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
         _tilt_gun(hold);
-    }
-    if (draw_k > 0.001f && !hold.busy()) {
-        _draw_gun(hold);
-        within_reach();
     }
     _steady(hold);
     gun->set_world(hold.gun);
@@ -309,16 +307,6 @@ void PoseMod::_tilt_gun(Hold& hold) {
     gun.basis = turned_about(gun.basis, gun.basis.x, 18 * PI_DEG * hold.rk);
     if (!hold.pistol) gun.origin += stays - gun * butt;
     gun.origin += hold.fw * (0.02f * hold.rk) - UP * (0.06f * hold.rk);
-}
-
-// Up from the hip or the back, in a bow around the body; first the hand reaches for it.
-void PoseMod::_draw_gun(Hold& hold) {
-    hold.reached = std::min((1 - std::min(draw_k, 1.0f)) / REACHES, 1.0f);
-    hold.drawn = std::max(1 - draw_k - REACHES, 0.0f) / (1 - REACHES);
-    Transform from = _carried(*held.get(), hold.fw, hold.rt);
-    if (hold.pistol) from.origin += hold.fw * 0.08f;             // room for the hand
-    const Transform to = hold.gun, between = _half_carried(*held.get(), to, hold.fw, hold.rt);
-    hold.gun = hold.drawn < 0.5f ? blend(from, between, hold.drawn / 0.5f) : blend(between, to, (hold.drawn - 0.5f) / 0.5f);
 }
 
 // Held up before the eyes, turned over and back.

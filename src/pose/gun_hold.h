@@ -11,18 +11,19 @@ struct PoseMod::Hold {
     bool pistol, inspected, reloads;
     bool by_clip;                                // an aim clip has brought the arms up, and the hold only corrects it
     float aw = 0, rk = 0;                        // 0 to 1: aimed; tilted for a reload
-    float reached = 1, drawn = 1;                // 0 to 1: the hand goes to the gun on the body; the gun from there into both hands
     Vec3 target, way;                            // aimed at; from the neck to there
     Vec3 fw, rt;                                 // forward and right of the turned chest
     Vec3 right_elbow, left_elbow;                // from the shoulders to where the clip had them
     const Recoil* recoil = nullptr;
     float dt = 0;                                // s on the true clock
     bool first = false;                          // of this gun: it comes from nowhere
+    enum Left { SUPPORTS, RELOADS, INSPECTS, CRADLES, HAS_ITS_OWN } left = SUPPORTS;     // what the left hand does
     Vec3 wrist, left_wrist;                      // the right one in the gun's space; the left one in the world
     Transform gun;
 
     bool busy() const { return inspected || reloads; }
     Vec3 at(Vec3 in_gun) const { return gun * in_gun; }
+    Vec3 along(Vec3 in_gun) const { return gun.basis * in_gun; }
 };
 
 // The gun's axes when its barrel lies along `way`, top up.

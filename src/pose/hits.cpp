@@ -109,7 +109,7 @@ void PoseMod::_hit_arms_ik() {
             if (length(aside) < 0.01f) continue;
             const Vec3 out = unit(aside);
             const float wide = dot(hand - chest, out), high = dot(hand - shoulder, up);
-            const float bad = std::max(std::clamp((wide - 0.3f) / 0.18f, 0.0f, 1.0f), std::clamp((high + 0.05f) / 0.22f, 0.0f, 1.0f));
+            const float bad = _braced * std::max(std::clamp((wide - 0.3f) / 0.18f, 0.0f, 1.0f), std::clamp((high + 0.05f) / 0.22f, 0.0f, 1.0f));
             if (told) say("T566ARM %s %s lat=%.2f high=%.2f upc=%.2f bad=%.2f", hum->act_clip.c_str(), side->name.data(), double(wide), double(high), double(up.y), double(bad));
             if (bad < 0.02f) continue;
             if (side->shoulder >= 0) _point(side->shoulder, side->arm, out - up * 0.12f, 0.7f * bad);

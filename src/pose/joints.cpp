@@ -56,6 +56,7 @@ void PoseMod::_sanitize_body() {
         _clamp_neck();
         _loco_head_stab();
     }
+    _t572_upright_torso();
 }
 
 float PoseMod::_flexion(int a, int b, int c) const {

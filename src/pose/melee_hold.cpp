@@ -74,6 +74,8 @@ void PoseMod::_hold_bat(bool clip) {
     if (w > 0.5f) _close_round(_left, weapon, hilt.radius, hilt.left);
 }
 
+void PoseMod::_melee_support() { _hold_bat(false); }
+
 // Where a hilt lies in a hand: x along the palm, z along the hilt, its origin in the middle of the fist.
 Transform PoseMod::_hilt_in(const Side& side, float radius, Vec3 shaft) const {
     const Vec3 hand = _wpos(side.hand), knuckle = _wpos(side.finger[MIDDLE][0]), palm = unit(knuckle - hand);

@@ -57,10 +57,10 @@ void PoseMod::modify(Skeleton&, float dt) {
 }
 
 void PoseMod::_frame(float dt) {
-    if (Node* const second = held2.get(); second && !dual) second->visible = false;
+    if (Node* const second = held2.get()) second->visible = false;           // until a hand holds it
     if (b.empty()) return;
 
-    if (_in_stunt() && _hit_falls()) _hit_neck_clamp(), _hit_arms_ik();
+    if (_in_stunt() && _hit_falls()) _braced = 1, _hit_neck_clamp(), _hit_arms_ik();
     if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _keep_hold();
     if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
@@ -69,11 +69,13 @@ void PoseMod::_frame(float dt) {
     _late_gun = item && item->visible && _holds_gun() && _neck >= 0 && _right.hand >= 0;      // its hold comes last, on top of everything else
     _body_mods(dt);
     _curb_feet(dt);
-    const bool struck = _hit_owns();
-    if (struck) _hit_neck_clamp(), _hit_arms_ik();
     _duck_through_door();
     _peek_from_cover();
     _hit_lean_ik(dt);
+    const bool struck = _hit_owns();
+    _braced = approach(_braced, struck, 8 * dt);
+    if (struck) _hit_neck_clamp();
+    if (_braced > 0) _hit_arms_ik();
     _stumble_step_ik();
     if (!_late_gun) {
         _sanitize_body();
@@ -89,6 +91,8 @@ void PoseMod::_frame(float dt) {
     if (the_long_way && !long_way) long_way = std::make_shared<LongWay>(*this);
     if (the_long_way) long_way->_take_hold();
     else if (long_way) long_way->_let_go();
+    if (!armed && weapon == "bat" && !sitting && riding <= 0 && !swimming) _melee_support();
+    else if (!armed) _attach();                  // what he holds follows his hand
     _ws_hands_final();
     _t562_wheel_reseat();
     _holster_visual();
@@ -111,6 +115,7 @@ void PoseMod::_blend_with_stunt(float dt) {
     }
     _sanitize_body();
     _t696_spread_both();
+    _let_feet_go(dt);
     _draw_up_legs(), _land_on_feet();
     _keep_hold();
 }
@@ -145,9 +150,7 @@ void PoseMod::_count_shot(float dt) {
 void PoseMod::_decay(float dt) {
     hit_k = approach(hit_k, 0, 1.45f * dt);
     hit_stun_t = std::max(0.0f, hit_stun_t - dt);
-    const bool stumbles_anew = stumble_k > 0.55f && _stumble_was < 0.3f;
-    stumble_age = stumble_k > 0.05f && !stumbles_anew ? stumble_age + dt : 0;
-    _stumble_was = stumble_k;
+    stumble_age = stumbles() ? stumble_age + dt : 0;
     stumble_k = approach(stumble_k, 0, 1.55f * dt);
     _wish = approach(_wish, speed, 8 * dt);
 }

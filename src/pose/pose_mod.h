@@ -38,7 +38,7 @@ public:
     struct Feel { float slide = 0.05f, flip = 12, roll = 3; } feel;  // m, degrees, degrees
 
     // Weapon changes
-    float draw_k = 0, holster_k = 0;             // 0 to 1, and 1 down to 0
+    float draw_k = 0, holster_k = 0;             // 1 down to 0
     float reload_k = -1;                         // 0 to 1; -1: not reloading
     float inspect_k = 0, inspect_t = 0;          // weight; s
 
@@ -70,8 +70,12 @@ public:
     bool leaps = false;                          // ... or none does, for he has jumped
 
     // Struck
-    float hit_k = 0, hit_stun_t = 0, stumble_k = 0;                  // fade here; hit_stun_t: s
-    Vec3 hit_away{0, 0, -1}, stumble_dir{0, 0, -1};
+    float hit_k = 0, hit_stun_t = 0;             // fade here; hit_stun_t: s
+    Vec3 hit_away{0, 0, -1};
+    void stumble(Vec3 way);                      // a step back after a heavy blow; a new one forgets the last
+    bool stumbles() const { return stumble_k > 0.05f; }
+    float stumble_k = 0, stumble_age = 0;        // fades here, and 0 ends it; s
+    Vec3 stumble_dir{0, 0, -1};
     static constexpr float JERKS_FOR = 0.3f;     // s
     float jerk_t = 0;                            // s left: struck while a clip owns the body
     Vec3 jerk_away;
@@ -163,7 +167,6 @@ private:
     float _dt = 0;                               // s of this frame on the true clock: aims follow the mouse in slow motion too
     float fire_t = -1, _kick_prev = 0;           // s since the last shot; -1 before the first
     int _turns = 0;                              // how often anything was turned: who limits joints stops when nothing moves
-    float _stumble_was = 0, stumble_age = 0;
     float _wish = 0;                             // m/s
     bool _late_gun = false;
 
@@ -194,7 +197,7 @@ private:
     // The body below everything else: body_pose.cpp, seats.cpp
     void _body_mods(float dt);
     void _cap_lean(Vec3 fw, Vec3 bu), _narrow_gait(Vec3 up);
-    void _air_pose(), _t572_upright_torso(bool head_only = false), _t572_posture(Vec3 fw), _level_aim_head();     // posture.cpp
+    void _air_pose(), _t572_upright_torso(bool head_only = false), _t572_posture(Vec3 fw, float w), _level_aim_head();     // posture.cpp
     void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
     void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
     void _act_pose(), _place_act_prop();         // acts.cpp
@@ -211,14 +214,14 @@ private:
     void _hit_lean_ik(float dt), _jerk();
     void _hit_neck_clamp(), _hit_arms_ik();
     void _bind_clamp(int parent, int child, int tip, float swing_most, float twist_most, std::initializer_list<int> bones);
-    float _hit_lean = 0;                         // 0 to 1
+    float _hit_lean = 0, _braced = 0;            // 0 to 1: how much chest and arms heed it
 
     // Feet on the ground: feet.cpp
     void _curb_feet(float dt), _stumble_step_ik();
-    void _loco_plant_ik(float dt), _draw_up_legs(), _land_on_feet();
+    void _loco_plant_ik(float dt), _let_feet_go(float dt), _draw_up_legs(), _land_on_feet();
     float _kerb_lift[2] = {};                    // m
-    struct { Vec3 step, stand; bool known = false; } _stumble;       // where the feet were when it began
-    Vec3 _stumbles_to() const;
+    struct { Vec3 feet[2]; const Side* steps = nullptr; } _stumble;  // where they were when it began, and which one steps
+    void _hips_world_shift(Vec3 by);
     float _jumps = 0;                            // 0 to 1
     void _t558_leg_ik(const Side& side, Vec3 target);
     struct Plant {                               // one foot
@@ -246,9 +249,12 @@ private:
     float _aim_yaw = 0;                          // and to which side of the body it aimed
     float _covered = 0;                          // 0 to 1: something else that he does hides the aim clip
     void _turn_torso(Hold& hold);
-    void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _tilt_gun(Hold& hold), _inspect_gun(Hold& hold), _draw_gun(Hold& hold);
-    void _hold_arms(Hold& hold), _face_target(const Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;
+    void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _tilt_gun(Hold& hold), _inspect_gun(Hold& hold);
+    void _face_target(const Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;
     void _c436_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w);
+    void _hold_arms(Hold& hold), _take_grip(const Hold& hold), _left_at_work(Hold& hold), _turn_left_hand(const Hold& hold), _second_pistol(const Hold& hold), _close_on_gun(const Hold& hold);
+    Vec3 _elbow_pole(const Hold& hold, Vec3 hangs, Vec3 clip, float lower) const;
+    Vec3 _left_wrist(const Hold& hold), _reloading_hand(const Hold& hold, Vec3 support) const;
     const Recoil* _recoil_take() const;
     void _recoil_spine(const Recoil& recoil);
     Transform _recoil_hand(const Recoil& recoil) const;
@@ -277,6 +283,7 @@ private:
 
     // Bats and blades: melee_hold.cpp
     void _hold_bat(bool clip);                   // clip: one moves the arms
+    void _melee_support();                       // once more, after what a blow has done to the arms
     Transform _hilt_in(const Side& side, float radius, Vec3 shaft) const;
     void _close_round(const Side& side, const Transform& weapon, float radius, float at);
 

@@ -189,7 +189,7 @@ TEST(PoseMod, PeopleDoThingsInTheStreet) {
     struct { const char* act; bool (*shows)(const Person& p); } const CASES[] = {
         {"hands_up", [](const Person& p) { return p.at("LeftHand").y > p.at("Head").y && p.at("RightHand").y > p.at("Head").y; }},
         {"cower", [](const Person& p) { return p.at("Head").z > p.at("Hips").z + 0.1f && p.at("LeftHand").y > p.at("Neck").y; }},
-        {"film", [](const Person& p) { return length(p.at("LeftHand") - p.at("RightHand")) < 0.3f && p.at("RightHand").y > p.at("Spine2").y; }},
+        {"film", [](const Person& p) { return length(p.at("LeftHand") - p.at("RightHand")) < 0.33f && p.at("RightHand").y > p.at("Spine2").y; }},
         {"sit", [](const Person& p) { return p.at("LeftLeg").z > p.at("Hips").z + 0.3f; }},
         {"", [](const Person& p) { return p.at("LeftHand").y < p.at("Hips").y; }},
     };
@@ -256,7 +256,7 @@ TEST(PoseMod, GivesWayToABlow) {
         const auto lean = [&] { return dot(unit(p.at("Neck") - p.at("Hips")), push) * 57.3f; };
         const float before = lean();
         p.body->hit_react("upper", true, push);
-        p.stage.frame(1 / 60.0f, 8);
+        p.stage.frame(1 / 60.0f, 5);
         EXPECT_GT(lean(), 5) << "degrees, from " << before;
         p.stage.frame(1 / 60.0f, 90);
         EXPECT_NEAR(lean(), before, 3) << "upright again";

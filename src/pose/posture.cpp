@@ -3,6 +3,7 @@
 
 #include "platform/run.h"
 
+#include "pose/directions.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -37,7 +38,7 @@ void PoseMod::_air_pose() {
     }
 }
 
-// ---- on the ground, with a gun held the long way
+// ---- on the ground
 
 namespace {
 
@@ -48,37 +49,40 @@ float leans(Vec3 v, Vec3 fw) { return std::atan2(dot(v, fw), v.y); }
 
 }  // namespace
 
-// Chest and head stand upright, and the feet stay where they are.
+// Chest and head stand upright, and the feet stay where they are. Whoever gives way to a blow, cowers, or gets up
+// from a lounger is let alone.
 void PoseMod::_t572_upright_torso(bool head_only) {
     const Vec3 front = level(_body().z);
     if (_m195_attack() || sitting || riding > 0 || swimming || sd_lay > 0.01f || door_duck || skydiving > 0.15f || canopy > 0.15f || _hips < 0 || _neck < 0 ||
         length(front) < 0.05f || _hit_falls())
         return;
     const Vec3 fw = unit(front), hinge = cross(UP, fw);          // a positive turn bows
+    const float w = (1 - _hit_lean) * (act == "cower" || act == "lie" ? 1 - act_w : 1);
+    if (w < 0.01f) return;
     const Feet feet = airborne || head_only ? Feet{} : _feet_capture();
     const auto straighten = [&](float last) {
-        const float lean = leans(_wpos(_neck) - _wpos(_hips), fw), extra = lean - std::clamp(lean, -COLUMN_MOST, COLUMN_MOST);
+        const float extra = w * beyond(leans(_wpos(_neck) - _wpos(_hips), fw), COLUMN_MOST);
         if (extra == 0) return;
         _turn(_spine, hinge, -0.55f * extra), _turn(_spine1, hinge, -0.35f * extra), _turn(_spine2, hinge, -last * extra);
     };
     if (!head_only) straighten(0.15f);
     if (_head >= 0 && _head_top >= 0) {
-        const float extra = leans(_wpos(_head_top) - _wpos(_head), fw) - HEAD_MOST;
+        const float extra = w * (leans(_wpos(_head_top) - _wpos(_head), fw) - HEAD_MOST);
         if (extra > 0) _turn(_neck, hinge, -0.55f * extra), _turn(_head, hinge, -0.45f * extra);
     }
     if (!head_only && aim_w < 0.25f && !airborne && zombie <= 0.01f) {
         const Vec3 stands = UP - fw * std::tan(CHEST_BACK);
         const struct { int bone, child; float w; } PARTS[] = {{_spine, _spine1, 0.8f}, {_spine1, _spine2, 0.8f}, {_spine2, _neck, 0.7f}};
         for (const auto& part : PARTS)
-            if (part.bone >= 0 && part.child >= 0 && leans(_wpos(part.child) - _wpos(part.bone), fw) > -CHEST_BACK) _point(part.bone, part.child, stands, part.w);
-        _t572_posture(fw);
+            if (part.bone >= 0 && part.child >= 0 && leans(_wpos(part.child) - _wpos(part.bone), fw) > -CHEST_BACK) _point(part.bone, part.child, stands, w * part.w);
+        _t572_posture(fw, w);
         straighten(0);
     }
     _feet_restore(feet);
 }
 
-// Neck and head go back to how the body was built, the neck a little further.
-void PoseMod::_t572_posture(Vec3 fw) {
+// Neck, head and shoulders go back to how the body was built, the neck a little further.
+void PoseMod::_t572_posture(Vec3 fw, float w) {
     if (_head < 0 || _head_top < 0 || _spine2 < 0) return;
     const Vec3 hinge = cross(UP, fw);
     const auto at_rest = [&](int from, int to) {
@@ -86,8 +90,15 @@ void PoseMod::_t572_posture(Vec3 fw) {
         return std::atan2(dot(up, _to_skel(fw)), dot(up, _to_skel(UP)));
     };
     const float neck = leans(_wpos(_head) - _wpos(_neck), fw) - (at_rest(_neck, _head) - NECK_UP);
-    if (neck > 0) _turn(_neck, hinge, -0.9f * neck);
-    _turn(_head, hinge, -0.9f * (leans(_wpos(_head_top) - _wpos(_head), fw) - at_rest(_head, _head_top)));
+    if (neck > 0) _turn(_neck, hinge, -0.9f * w * neck);
+    _turn(_head, hinge, -0.9f * w * (leans(_wpos(_head_top) - _wpos(_head), fw) - at_rest(_head, _head_top)));
+    if (const Node* const item = held.get(); item && item->visible) return;
+    for (const Side* side : {&_left, &_right}) {
+        if (side->shoulder < 0 || side->arm < 0) continue;
+        const float ahead = dot(_wpos(side->arm) - _wpos(_spine2), fw) - dot(_at_rest(side->arm).origin - _at_rest(_spine2).origin, _to_skel(fw));
+        const Vec3 across = _wpos(side->arm) - _wpos(side->shoulder);
+        if (ahead > 0) _turn(side->shoulder, cross(across, -fw), 0.85f * w * std::min(ahead / length(across), 0.35f));
+    }
 }
 
 // The eyes follow the barrel.
