@@ -181,10 +181,7 @@ private:
     void _tank_nodes(), _tank_visual(float dt), _army_gunner(float dt);
     Vec3 _bore() const;
     bool _ram(Car& other);
-    std::vector<Vec2> _way_to(Vec2 here, Vec2 him) const;
-    Vec2 _will_be(Vec2 him, float far) const;
-    float _cut_off(Vec2 him, Vec2 runs, float behind_him, Vec2& goal) const;
-    void _find_way_round(float wanted);          // beside that heading, where there is room
+    struct Pursuit;                              // a police car's mind: car_pursuit.cpp
     void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
     void _ai_plan(int from);
     float _pace_in_bends(Vec2 here) const;
