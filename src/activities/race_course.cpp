@@ -3,13 +3,16 @@
 #include "city/world.h"
 #include "rules/mission_route.h"
 
+#include "platform/print.h"
+#include "platform/run.h"
+
 #include <algorithm>
 
 namespace {
 
 constexpr float SHORTEST = 420;                  // m
 constexpr float CORNERS = 10, BRAKES = 11;       // m/s² that rivals dare in bends, and before them
-constexpr float FASTEST[] = {22, 27, 26, 22.5f}; // m/s on the straights, by race: a fast car wins each, a van none
+constexpr float ROLLS_OUT = 65;                  // m behind the finish
 
 std::vector<float> distances(const RaceCourse::Line& line) {
     std::vector<float> far{0};
@@ -23,11 +26,11 @@ Vec2 point_at(const RaceCourse::Line& line, const std::vector<float>& cum, float
     return lerp(line[next - 1], line[next], piece > 0 ? std::clamp((far - cum[next - 1]) / piece, 0.0f, 1.0f) : 0);
 }
 
-// Slow enough for each bend by the time one is there.
-std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum, float any) {
-    std::vector<float> pace(line.size(), any);
+// Slow enough for each bend by the time one is there, and at the end one stands.
+std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum) {
+    std::vector<float> pace(line.size());
     for (size_t i = line.size(); i-- > 0;) {
-        if (i + 1 < line.size()) pace[i] = std::min(any, std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i])));
+        if (i + 1 < line.size()) pace[i] = std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i]));
         if (i < 4 || i + 5 >= line.size()) continue;
         const Vec2 in = line[i] - line[i - 4], out = line[i + 4] - line[i];
         const float bend = std::abs(angle_between(heading_of(in), heading_of(out))) / std::max((length(in) + length(out)) / 2, 1.0f);
@@ -36,16 +39,19 @@ std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<fl
     return pace;
 }
 
-std::vector<float> clock_along(const std::vector<float>& pace, const std::vector<float>& cum, int grid) {
-    constexpr float SPEEDS_UP = 6;               // m/s²
-    std::vector<float> clock(pace.size());
-    float speed = 0;
-    for (size_t i = size_t(grid) + 1; i < pace.size(); ++i) {
-        const float piece = cum[i] - cum[i - 1], before = speed;
-        speed = std::min(pace[i], std::sqrt(before * before + 2 * SPEEDS_UP * piece));
-        clock[i] = clock[i - 1] + 2 * piece / std::max(before + speed, 0.1f);
+// The street that goes straightest on.
+std::pair<int, int> straight_on(const World& world, std::pair<int, int> from) {
+    const int node = world.lane_end_node(from.first, from.second);
+    const RaceCourse::Line& in = world.lane(from.first, from.second);
+    std::pair<int, int> best{from.first, 1 - from.second};
+    float least = PI;                            // rad
+    for (const int edge : world.adj[size_t(node)]) {
+        const int dir = world.edges[size_t(edge)].a == node ? 0 : 1;
+        const RaceCourse::Line& out = world.lane(edge, dir);
+        const float turn = std::abs(angle_between(heading_of(in.back() - in[in.size() - 2]), heading_of(out[1] - out[0])));
+        if (edge != from.first && turn < least) least = turn, best = {edge, dir};
     }
-    return clock;
+    return best;
 }
 
 // Streets and directions from the start to the most promising end.
@@ -75,22 +81,30 @@ bool RaceCourse::lay(World& world, int k) {
     const float turn = PI / 2 * float(k) + 0.4f, out = 140 + 60 * float(k);
     const std::vector<std::pair<int, int>> streets = chain(world, world.nearest_node({world.start_pos.x + std::cos(turn) * out, world.start_pos.z + std::sin(turn) * out}), turn);
     if (streets.size() < 2) return false;
-    for (const auto& [edge, dir] : streets) {
-        Line middle = world.edges[size_t(edge)].pts;
-        if (dir == 1) std::reverse(middle.begin(), middle.end());
-        for (const Vec2 point : middle)
-            if (path.empty() || length(point - path.back()) > 0.5f) path.push_back(point);
-        const Line& next = world.lane(edge, dir);
+    const auto join = [&](const Line& next) {
         if (!lane.empty()) {
             const Line round = World::turn_curve(lane, next);
             lane.insert(lane.end(), round.begin(), round.end());
         }
         lane.insert(lane.end(), next.begin(), next.end());
+    };
+    for (const auto& [edge, dir] : streets) {
+        Line middle = world.edges[size_t(edge)].pts;
+        if (dir == 1) std::reverse(middle.begin(), middle.end());
+        for (const Vec2 point : middle)
+            if (path.empty() || length(point - path.back()) > 0.5f) path.push_back(point);
+        join(world.lane(edge, dir));
     }
-    cum = distances(path), lcum = distances(lane);
-    pace = pace_along(lane, lcum, FASTEST[size_t(k) % std::size(FASTEST)]);
+    cum = distances(path);
     len = cum.back();
+    if (run::flag("--sidetest")) say("STEST race cand %d edges=%d len=%.1f pts=%d", k, int(streets.size()), double(len), int(path.size()));
     if (path.size() < 2 || len < SHORTEST) return false;
+    home = int(lane.size()) - 3;
+    end_e = straight_on(world, streets.back());
+    join(world.lane(end_e.first, end_e.second));
+    lcum = distances(lane);
+    lane.resize(size_t(at(lcum[size_t(home)] + ROLLS_OUT)) + 1), lcum.resize(lane.size());
+    pace = pace_along(lane, lcum);
     const auto ground = [&](Vec2 p) { return Vec3{p.x, world.ground_base(p.x, p.y), p.y}; };
     const int count = std::clamp(int(std::lround(len / 110)), 5, 12);
     for (int i = 1; i <= count; ++i) {
@@ -98,10 +112,8 @@ bool RaceCourse::lay(World& world, int k) {
         cps.push_back(ground(point_at(path, cum, cpd.back())));
     }
     const float beside = 2 * world.lane_offset(streets[0].first);
-    clock = clock_along(pace, lcum, at(16));
     slots = {{at(16), beside}, {at(16), 0}, {at(7), 0}, {at(7), beside}};
     pos = ground(slot_point(0));
-    end_e = streets.back();
     par = len * 1.25f / 20 + 6;
     return true;
 }

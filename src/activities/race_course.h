@@ -13,14 +13,14 @@ struct RaceCourse {
 
     std::string name;
     Vec3 pos;                                    // the player's place on the grid
-    Line path, lane;                             // the middle of the road; the racing line
+    Line path, lane;                             // the middle of the road; the racing line, and on behind the finish, to brake on
     std::vector<float> cum, lcum;                // m along each, by point
     std::vector<float> pace;                     // m/s that the bends ahead allow, by point of the racing line
-    std::vector<float> clock;                    // s after the start by which a rival is there, if nobody holds him up
+    int home = 0;                                // the racing line's point at the finish
     std::vector<Vec3> cps;                       // checkpoints; the last one is the finish
     std::vector<float> cpd;                      // m along the path
     float len = 0, par = 0;                      // m, s
-    std::pair<int, int> end_e;                   // the last street, and which way it is driven
+    std::pair<int, int> end_e;                   // the street behind the finish, and which way it is driven
     std::vector<std::pair<int, float>> slots;    // points of the racing line, and m to its left; the first is the player's
 
     bool lay(World& world, int k);               // the k-th of the city's races; false: its streets don't give one

@@ -124,7 +124,7 @@ RaceRival::Choice RaceRival::_try(const Car& car, float side, float now, float s
     float spd = std::max(car.spd, 0.0f), far = 0, worth = 0;
     Vec2 before = xz(car.position);
     for (int i = 1; i <= STEPS; ++i) {
-        const float wanted = std::min(float(i) * STEP > BRAKES_IN ? soon : now, _haste * course.pace[me.k]);
+        const float wanted = std::min(float(i) * STEP > BRAKES_IN ? soon : now, course.pace[me.k]);
         spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * STEP);
         const Vec2 at = me.next(spd, side), way = spd > 1 ? unit(at - before) : me.way;
         before = at;
@@ -159,11 +159,10 @@ void RaceRival::_choose(const Car& car, float fastest, bool keeps_lane) {
     for (const float side : LANES) look(side);
 }
 
-void RaceRival::drive(Car& car, float fastest, float haste, bool keeps_lane, float dt) {
-    _haste = haste;
+void RaceRival::drive(Car& car, float fastest, bool keeps_lane, float dt) {
     _thinks_t -= dt;
     if (_thinks_t <= 0) _thinks_t = THINKS, _choose(car, fastest, keeps_lane);
     car.ai.off_t = _now.side;
-    car.ai.speed = std::min(_now.speed, haste * _course->pace[size_t(std::clamp(car.ai.k, 0, int(_course->lane.size()) - 1))]);
+    car.ai.speed = std::min(_now.speed, _course->pace[size_t(std::clamp(car.ai.k, 0, int(_course->lane.size()) - 1))]);
     if (car.ai.back <= 0 && car.spd < car.ai.speed - 0.5f) car.spd = std::min(car.spd + 2 * dt, car.ai.speed);       // traffic is in less of a hurry
 }

@@ -10,7 +10,7 @@ class Car; class Game; struct RaceCourse;
 class RaceRival {
 public:
     RaceRival(const Game& game, const RaceCourse& course) : _game(&game), _course(&course) {}
-    void drive(Car& car, float fastest, float haste, bool keeps_lane, float dt);     // m/s that he allows himself; times the pace that bends allow
+    void drive(Car& car, float fastest, bool keeps_lane, float dt);      // m/s that he allows himself where no bend holds him back
 
 private:
     static constexpr int STEPS = 20;             // that he thinks ahead
@@ -25,6 +25,5 @@ private:
     const Game* _game;
     const RaceCourse* _course;
     Choice _now;
-    float _haste = 1;
     float _thinks_t = 0;                         // s until he thinks again
 };

@@ -102,6 +102,7 @@ void SideContent::step(float dt) {
     if (!_game->player || !_game->started) return;
     _heal_cd -= dt;
     _earn(dt);
+    _roll_out(dt);
     const Vec3 at = _game->player_world_pos();
     if (_game->player_on_foot())
         for (Property& one : props)

@@ -36,7 +36,6 @@ constexpr Job JOBS[] = {
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
 constexpr float DETOUR = 1.5f, BLOCK = 60;       // times as far by street as straight on, and m more: the clock knows only the latter
-constexpr float NEAR_HOSPITAL = 300;             // m: whoever is picked up farther away brings time with him
 constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
 
@@ -240,7 +239,7 @@ void SideJobs::_ambulance() {
         if (Passenger* const patient = _waits.get()) patient->board(*_own_car()), _aboard.push_back(patient), _waits = {};
         ++_carried;
         if (_carried < _need) _wait_there(_street_point(60, 220), PATIENT, true);
-        else _stage = 1, target = _hospital(), t_left += std::max(length(target - _game->player->position) - NEAR_HOSPITAL, 0.0f) / 12;
+        else _stage = 1, target = _hospital();
         _once_aboard = {_stage == 1 ? "Rush to the hospital!" : format("Patient %d/%d aboard", _carried, _need), 2};
     } else if (_stage == 1 && _at(10)) {
         _leave_figures();
@@ -282,6 +281,7 @@ void SideJobs::_fire(float dt) {
         const float x = luck.uniform(-1, 1), z = luck.uniform(-1, 1), along = luck.uniform();
         fx->tyre_smoke(burning->position + Vec3{x, 1.2f, z});
         fx->sparks(lerp(nozzle, at, along), unit(at - nozzle), 0.2f, false);
+        fx->jet(nozzle, at);
     }
     if (_spray_t <= 2.5f + 0.3f * float(level_)) return;
     burning->put_out();

@@ -26,7 +26,7 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
-constexpr float ROLLS_OUT = 11;                  // m/s behind the finish
+constexpr float HOMEWARD = 11;                   // m/s: who races no more, as the player has won or given up
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
 constexpr float REJOINS = 9;                     // m/s
 constexpr float BESIDE_LINE = 3.5f, ACROSS_STREET = 8;       // m: whoever stands askew, or farther from it, drives back to it first
@@ -72,7 +72,7 @@ void SideContent::_start_race(int which) {
     player.set_world(his.seat_for(*player.hum));
     player.cam_yaw = his.heading + PI;           // he sees the road that he is about to race on
     _clear_grid();
-    _rivals.clear();
+    _rivals.clear(), _home.clear();
     for (int k = 0; k < 3; ++k) {
         const RivalDef& def = RIVALS[k];
         const auto& [point, left] = course.slots[size_t(k) + 1];
@@ -155,7 +155,7 @@ bool SideContent::_free_behind(const Car& car) const {
 
 void SideContent::_drive_rivals(float dt) {
     const RaceCourse& course = _course();
-    const float scale = course.len / std::max(course.lcum.back(), 1.0f);
+    const float scale = course.len / course.lcum[size_t(course.home)];
     for (Rival& rival : _rivals) {
         if (rival.done || rival.dnf) continue;
         Car* const car = rival.car.get();
@@ -176,11 +176,11 @@ void SideContent::_drive_rivals(float dt) {
         if ((parked || car->reels()) && (stands ? parked && (!car->has_mark("knocked") || rival.stop_t > 1.2f) : _catches(*car, dt))) _rejoin(rival, *car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
-        if (k >= int(course.lane.size()) - 3) {
+        if (k >= course.home) {
             rival.done = true;
             _finish_order.push_back(rival.name);
-            car->ai.speed = ROLLS_OUT;           // and drives on into town
             _let_go(*car);
+            _home.push_back(rival);
             if (_finish_order.size() == 1 && _game->hud) _game->hud->note(rival.name + " crossed the line first!", 3);
         } else if (car->mode == "ai") {
             _drive(rival, *car, dt);
@@ -188,12 +188,24 @@ void SideContent::_drive_rivals(float dt) {
     }
 }
 
-// He waits a little for a player behind him, and makes up for what traffic has cost him when he is behind.
+// He waits a little for a player behind him, and hurries after one who is ahead.
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
-    const float lead = rival.prog - _player_prog, late = std::max(_race_t - _course().clock[size_t(car.ai.k)], 0.0f);
-    const float haste = lead > 0 ? 1 - std::min(lead / 450, 0.22f) : 1 + std::min(late / 8, 0.25f);
+    const float lead = rival.prog - _player_prog;
+    const float haste = lead > 0 ? 1 - std::min(lead / 450, 0.22f) : 1 + std::min(-lead / 300, 0.25f);
     const bool joins = car.ai.k < rival.joins;
-    rival.mind.drive(car, joins ? REJOINS : std::max(6.0f, rival.top * haste), haste, joins || _race_t < GRID_HOLDS, dt);
+    rival.mind.drive(car, joins ? REJOINS : rival.top * haste, joins || _race_t < GRID_HOLDS, dt);
+}
+
+// Whoever has crossed the line brakes on the street behind it, and stays there.
+void SideContent::_roll_out(float dt) {
+    std::erase_if(_home, [&](Rival& rival) {
+        Car* const car = rival.car.get();
+        if (!car || car->mode != "ai" || !car->ai.racing) return true;
+        rival.mind.drive(*car, rival.top, false, dt);
+        const bool stands = car->spd < 0.5f || car->ai.k >= int(car->ai.seg.size()) - 3;
+        if (stands) car->mode = "parked";
+        return stands;
+    });
 }
 
 // The racing line's point beside him.
@@ -272,9 +284,10 @@ void SideContent::_over(const std::string& why) {
     _marker->visible = false;
     for (const Rival& rival : _rivals) {
         Car* const car = rival.car.get();
-        if (!car) continue;
+        if (!car || rival.done) continue;
         _let_go(*car);
-        if (car->mode == "parked" && !rival.done) car->coast_t = 1;
+        if (car->mode == "parked") car->coast_t = 1;
+        car->ai.racing = false, car->ai.speed = HOMEWARD, car->ai.off_t = 0;
     }
     _rivals.clear();
 }

@@ -20,7 +20,7 @@ constexpr float THERE = 14, EXACTLY = 3;         // m
 constexpr float REPLAN = 1;                      // s
 constexpr float MINDS = 55, FORESEES = 2.5f;     // m ahead, or s if that is farther: who is on the way
 constexpr float SLOWEST = 4.5f;                  // m/s in the tightest bend
-constexpr float GRIP = 10, BRAKES = 8;           // m/s² that he uses in bends, and before them
+constexpr float GRIP = 10;                       // m/s² that he uses in bends
 constexpr float LANE = 2.3f;                     // m to the right of the line, which runs in the middle of the street
 constexpr float LANES[] = {LANE, 1.2f, 3.4f, 0, -1.2f, -LANE, -3.4f};
 constexpr float PATIENCE = 2, BACKS = 1.3f;      // s that he waits, and backs out
@@ -60,10 +60,10 @@ float Driver::_bends(const Car& car, float from) const {
         const float turn = std::acos(std::clamp(dot(before, dir), -1.0f, 1.0f));
         before = dir;
         const float allowed = turn > 0.02f ? std::max(std::sqrt(GRIP * std::min(car.hd().mu_f, 1.1f) * APART / turn), SLOWEST) : fastest;
-        pace = std::min(pace, std::sqrt(allowed * allowed + 2 * BRAKES * std::max(far - 6, 0.0f)));
+        pace = std::min(pace, std::sqrt(allowed * allowed + 2 * brakes * std::max(far - 6, 0.0f)));
     }
     const float left = length(xz(car.position) - _end);
-    return std::min(pace, std::max(std::sqrt(2 * BRAKES * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
+    return std::min(pace, std::max(std::sqrt(2 * brakes * std::max(left - (_stops ? 2 : 8), 0.0f)), _stops ? 2.5f : SLOWEST));
 }
 
 // Whoever turns round in a chase has people on the pavement before him, and behind him.

@@ -12,6 +12,7 @@ class Driver : public Node {
 public:
     explicit Driver(Game& game) : game(game) {}
     float fastest = 20;                          // m/s that he allows himself
+    float brakes = 8;                            // m/s² that he uses before bends
     float sees = 160;                            // m of the way ahead
     bool pushes = false;                         // stops for nobody
     bool set_out(Vec2 goal, bool stops = false); // as near as a street leads; stops: exactly there. false: none does

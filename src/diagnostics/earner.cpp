@@ -57,8 +57,8 @@ public:
 private:
     struct Seen { Vec3 was = NOWHERE; float time = 0, off = 0, stands = 0, calm = 9, left = 0; int touches = 0, puts = 0; bool touches_now = false; };
     float _left(const Car& car) const {
-        const std::vector<float>& far = SideContent::I->races[size_t(SideContent::I->race)].lcum;
-        return far.back() - far[std::min(size_t(car.ai.k), far.size() - 1)];
+        const RaceCourse& course = SideContent::I->races[size_t(SideContent::I->race)];
+        return course.lcum[size_t(course.home)] - course.lcum[std::min(size_t(car.ai.k), course.lcum.size() - 1)];
     }
     const Car* _touched(const Car& car) const {
         constexpr float NEAR = 0.06f;            // m
@@ -278,12 +278,11 @@ Task Earner::race(int which, const std::string& vehicle) {
     co_await _sit(vehicle, course.pos, course.heading_at(course.slots[0].first));
     for (int k = 0; k < 300 && !side.busy(); ++k) co_await next_tick();
     const float begun = game.t;
-    pace = 45;
+    pace = 45, brakes = 18;
     constexpr float LOOKS_ON = 100, LOST = 12;   // m behind the next checkpoint, for which he doesn't brake; s
-    const World::Lane on = game.world->next_lane(course.end_e.first, course.end_e.second);
     const auto beyond = [&](int next) {
         const float far = course.cpd[size_t(next)] + LOOKS_ON;
-        const Vec2 p = far < course.len ? MissionRoute::_slice(course.path, 0, far).back() : game.world->lane(on.edge, on.dir).back();
+        const Vec2 p = far < course.len ? MissionRoute::_slice(course.path, 0, far).back() : course.lane.back();
         return Vec3{p.x, 0, p.y};
     };
     RivalWatch rivals(game);
@@ -298,7 +297,7 @@ Task Earner::race(int which, const std::string& vehicle) {
         co_await next_tick();
     }
     enough = {};
-    pace = 20;
+    pace = 20, brakes = 8;
     say("RACE %s in the %s: %.0f s, par %.0f, +$%d", course.name.c_str(), vehicle.c_str(), double(game.t - begun), double(course.par), game.player->cash - before);
     rivals.tell();
 }

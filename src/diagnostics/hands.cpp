@@ -188,7 +188,7 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
 
 Task Hands::drive(Vec3 to, bool stops) {
     Driver& driver = _at_wheel();
-    driver.fastest = pace;
+    driver.fastest = pace, driver.brakes = brakes;
     if (!driver.set_out(xz(to), stops)) co_return;
     while (!_stops() && !driver.arrived && driver.took < 400 && game.player->car.get() && game.player->car.get()->hp > 0) co_await next_tick();
     driver.stop();

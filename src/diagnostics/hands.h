@@ -14,7 +14,7 @@ class Hands : public Node {
 public:
     explicit Hands(Game& game) : game(game) {}
     std::function<bool()> enough;
-    float pace = 20;                             // m/s at the wheel
+    float pace = 20, brakes = 8;                 // at the wheel: m/s, and m/s² before bends
 
     Task walk(Vec3 to, float within);            // runs there along streets and squares
     Task board(Car* wanted);                     // gets in; null: the nearest car that suits him

@@ -23,6 +23,7 @@
 #include "rules/crime.h"
 #include "rules/death.h"
 #include "rules/fleet.h"
+#include "rules/guide.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
@@ -717,6 +718,7 @@ void Script::_tell() const {
     say("AT %.2f %.2f %.2f heading=%.2f speed=%.2f up=%.2f health=%.0f armor=%.0f cash=%d weapon=%s swim=%.1f t=%.2f", double(at.x), double(at.y), double(at.z),
         double(p.heading), double(length(level(p.velocity))), double(p.velocity.y), double(p.health), double(p.armor), p.cash, std::string(p.weapon()).c_str(),
         double(p.swim_t), double(game->t));
+    if (const Vec3 goal = mission_target(*game); somewhere(goal)) say("GOAL %.1f %.1f", double(goal.x), double(goal.z));
     std::string rounds;
     for (const auto& [gun, left] : p.ammo)
         if (left.loaded + left.reserve > 0) rounds += format(" %s %d+%d", gun.c_str(), left.loaded, left.reserve);

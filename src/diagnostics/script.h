@@ -62,7 +62,8 @@ class Game;
 //   besieged 3       from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car
 //   watch            from here on counts what is odd about people;  watched  tells
 //   ride 2000 15     carries the player so many metres along the streets, at that many m/s;  stroll 90 5  along his pavement
-//   tell             prints where he is, how fast, what he has left and is armed with, and how much the last frame held
+//   tell             prints where he is, how fast, where the gold line leads, what he has left and is armed with, and how much
+//                    the last frame held
 class Script : public Node {
 public:
     Script();

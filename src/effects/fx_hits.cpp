@@ -163,6 +163,31 @@ void FX::fountain(Vec3 at, float seconds) {
     source->after(seconds + 4, [source] { source->retire(); });
 }
 
+void FX::jet(Vec3 from, Vec3 to) {
+    constexpr float FLIES = 0.45f;               // s
+    constexpr Vec3 FALL{0, -9.8f, 0};
+    const Vec3 way = (to - from) / FLIES - FALL * (FLIES / 2);
+    const float speed = length(way);
+    if (Emitter* const drops = _emit(*spray_tpl, from, way / speed, 2 * FLIES)) {
+        drops->burst = 0;
+        drops->life = FLIES;
+        drops->spread = 0.035f, drops->drag = 0;
+        drops->speed = {0.95f * speed, 1.03f * speed};
+        drops->size = {0.012f, 0.022f};
+    }
+    if (Emitter* const mist = _emit(*smoke_tpl, from, way / speed, 2 * FLIES)) {
+        mist->amount = 3;
+        mist->burst = 0;
+        mist->life = FLIES;
+        mist->spread = 0.03f, mist->drag = 0;
+        mist->gravity = FALL;
+        mist->speed = {0.9f * speed, speed};
+        mist->size = {0.12f, 0.2f};
+        mist->sizes = {0.5f, 1.5f, 3.5f};
+        mist->colors = {{1.3f, 1.35f, 1.4f, 0.55f}, {1.3f, 1.35f, 1.4f, 0.4f}, {1.3f, 1.35f, 1.4f, 0}};
+    }
+}
+
 void FX::impact_flash(Vec3 at, Vec3 normal, Color color, float size) {
     if (!somewhere(at) || !somewhere(normal) || _flashes.empty()) return;
     Flash& flash = _light_up(_flashes, at + normal * 0.05f, color, size, 0.8f, 0.07f);
