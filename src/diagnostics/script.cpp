@@ -243,7 +243,9 @@ Task Script::_play() {
             game->traffic._defer_ai += int(number(1));
             co_await seconds(number(1) / 60 + 0.1f);
         } else if (what == "wall" || what == "roll" || what == "put" || what == "left" || what == "wreck" || what == "siren" || what == "paint" || what == "shot" || what == "beside") {
-            if (Car* const newest = _car.get()) _try(*newest, what, {number(1), number(2), number(3)}, {number(4), number(5), number(6)}, number(7));
+            const Vec3 goal = name == "goal" ? mission_target(*game) : NOWHERE;
+            const Vec3 first = somewhere(goal) ? Vec3{goal.x, goal.z - 7, 0} : Vec3{number(1), number(2), number(3)};
+            if (Car* const newest = _car.get()) _try(*newest, what, first, {number(4), number(5), number(6)}, number(7));
             co_await next_tick();
         } else if (what == "boom") {
             const Vec3 there{number(1), player->position.y + 0.5f, number(2)};

@@ -20,7 +20,7 @@ class Game;
 //   car KIND 2       stands one to his right, with so many people in it;  traffic N adds cars that follow lanes
 //   by boat 2        puts the player beside the third boat that waits somewhere, which is the newest car from now on
 //   wall 12          a wall across the newest car's way, so many m ahead;  wall 12 1  1 m high;  roll 15  lets it go at 15 m/s;  siren  on or off (a van turns into SWAT's)
-//   put X Z H        puts the newest car there, facing H
+//   put X Z H        puts the newest car there, facing H;  put goal  7 m before where the gold line leads
 //   left 80          leaves the newest car 80 hit points;  wreck  burns it out;  paint 0.2 0.4 0.9  mends it
 //   shot X Y Z  X Y Z  fires a rifle from the first place at the second, seen from the newest car: x to its left, z ahead
 //   beside X Y Z  X Y Z  looks from there to there, likewise; a seventh number is the angle of view

@@ -164,7 +164,7 @@ void FX::fountain(Vec3 at, float seconds) {
 }
 
 void FX::jet(Vec3 from, Vec3 to) {
-    constexpr float FLIES = 0.45f;               // s
+    constexpr float FLIES = 0.9f;                // s: in an arc over whatever carries the nozzle
     constexpr Vec3 FALL{0, -9.8f, 0};
     const Vec3 way = (to - from) / FLIES - FALL * (FLIES / 2);
     const float speed = length(way);
@@ -173,10 +173,10 @@ void FX::jet(Vec3 from, Vec3 to) {
         drops->life = FLIES;
         drops->spread = 0.035f, drops->drag = 0;
         drops->speed = {0.95f * speed, 1.03f * speed};
-        drops->size = {0.012f, 0.022f};
+        drops->size = {0.012f, 0.024f};
     }
     if (Emitter* const mist = _emit(*smoke_tpl, from, way / speed, 2 * FLIES)) {
-        mist->amount = 3;
+        mist->amount = 5;
         mist->burst = 0;
         mist->life = FLIES;
         mist->spread = 0.03f, mist->drag = 0;
