@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
@@ -75,6 +76,7 @@ void Bench::tell(const char* name, double figure, double budget, Good good) {
 }
 
 int main(int count, char** words) {
+    setenv("ALSOFT_DRIVERS", "null", 0);         // players hear what they see, so its cost counts
     run::start(count, words);
     if (const auto name = run::option(SCENE))
         for (const Line& line : lines())

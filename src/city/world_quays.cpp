@@ -6,6 +6,8 @@
 #include "platform/print.h"
 #include "platform/visual.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr float TOP_WIDTH = 6.2f;                // m of ground that belongs to the quay; the terrain begins below it

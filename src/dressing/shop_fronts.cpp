@@ -8,6 +8,7 @@
 
 #include "platform/print.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {

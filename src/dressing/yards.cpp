@@ -5,6 +5,8 @@
 
 #include "city/world.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr float NARROWEST = 3, SMALL = 70, LARGE = 420;      // m, m²

@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/math.h"
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 

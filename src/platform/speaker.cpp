@@ -116,7 +116,9 @@ bool Speaker::is_open() { return the_speaker; }
 Speaker::Speaker() {
     if (!run::draws()) return;                 // blind runs are faster without, and voices keep their own time
 #ifndef __EMSCRIPTEN__
-    if (run::headless()) setenv("ALSOFT_DRIVERS", "null", 0);
+    // Its silent driver waits for ever once the clock is set back, so it serves only whoever names it, to measure.
+    if (run::headless() && !std::getenv("ALSOFT_DRIVERS")) return;
+    setenv("ALSOFT_DRIVERS", "-null,", 0);
 #endif
     ALCdevice* const device = alcOpenDevice(nullptr);
     if (!device) {

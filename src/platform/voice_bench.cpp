@@ -3,12 +3,9 @@
 #include "platform/stage.h"
 #include "platform/voice.h"
 
-#include <cstdlib>
-
 namespace {
 
 Bench street("sound of 100 voices", 0.2f, [] {
-    setenv("ALSOFT_DRIVERS", "null", 1);
     const auto stage = std::make_shared<Stage>();
     const auto hum = std::make_shared<Sound>(std::vector<int16_t>(44100, 1000), 44100);
     for (int i = 0; i < 100; ++i) {

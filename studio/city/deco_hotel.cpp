@@ -1,6 +1,8 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include <algorithm>
+
 // Beach hotel of the thirties, painted in the eighties: rounded corners, ledges above the windows, something proud in the
 // middle, neon along the edges. Shops left and right of the lobby.
 

@@ -1,6 +1,8 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include <algorithm>
+
 // Homes with a garden gate: bungalow, porch house, flat-roofed cube and beach villa.
 
 namespace {

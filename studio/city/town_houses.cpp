@@ -1,6 +1,7 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include <algorithm>
 #include <utility>
 
 // Shops below, homes above: what most streets are made of. Port Lumiere has shutters and mansards, the Salsa Quarter

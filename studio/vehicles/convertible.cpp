@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // Last of the big open ones: chrome by the yard, white walls, and a roof that lies folded behind the bench.
 
 namespace {

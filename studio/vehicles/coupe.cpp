@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // A ruler-drawn two-door with black trim: four square lamps, a rubber lip on the trunk, and no chrome at all.
 
 namespace {

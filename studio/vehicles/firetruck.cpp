@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // Six and a half metres of engine: a flat-faced cab, lockers with shutters, a ladder on top.
 
 namespace {

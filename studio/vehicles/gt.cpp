@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // The long one: a hood that never ends, wide hips, and a glass back that runs down to the tail.
 
 namespace {

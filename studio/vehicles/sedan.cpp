@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // The car that everybody drives: three boxes with soft edges, chrome around the windows, and a bumper to lean on.
 // The taxi and the police car are made from it.
 

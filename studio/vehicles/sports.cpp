@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // Small, flat, engine behind the seats: dark glass between two buttresses, and hips over the rear wheels.
 
 namespace {

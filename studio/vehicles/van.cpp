@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // A box with a short nose. As a van it carries parcels, or, with its kit on, a squad; the ambulance is the same van,
 // 30 cm longer in front and with a high roof.
 

@@ -1,6 +1,8 @@
 #include "studio/vehicles/coach.h"
 #include "studio/vehicles/vehicles.h"
 
+#include <algorithm>
+
 // The poster: one straight line from the bumper to the roof, black slats behind the doors, and a wing that nobody needs.
 
 namespace {
