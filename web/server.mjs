@@ -1,39 +1,20 @@
 // Gives out the page and keeps the progress of players who signed in with a wallet:
 //   node web/server.mjs [FOLDER SAVES PORT SITE]
 // It listens to this machine alone. A public server passes visitors on to it; SITE is then the name that they see.
-import { createPublicKey, randomBytes, verify } from "node:crypto";
-import { copyFileSync, createReadStream, existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
+import { copyFileSync, createReadStream, existsSync, readFileSync, renameSync, statSync, statfsSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { extname, join, normalize } from "node:path";
 import { pipeline } from "node:stream";
 import { pathToFileURL } from "node:url";
 
+import { Doorkeeper } from "./doorkeeper.mjs";
+
 const MIME = { ".html": "text/html", ".js": "text/javascript", ".ogg": "audio/ogg" };
 const LARGEST = 1 << 20;                         // bytes of a saved game
 const PATIENCE = 20_000;                         // ms for a whole request
 const MOST_SILENT = 200;                         // connections
-const LOGIN_TIME = 300_000, SIGNED_IN = 30 * 86_400_000;    // ms
 const KEPT = 5;                                  // older copies of each player's progress
-const MOST = 10_000;                             // words and sign-ins that are remembered; then the oldest go
-const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
-
-// A wallet's address is its public key in base 58.
-function key_of(address) {
-    let number = 0n;
-    for (const letter of address) number = number * 58n + BigInt(LETTERS.indexOf(letter));
-    return createPublicKey({ format: "jwk", key: { kty: "OKP", crv: "Ed25519", x: Buffer.from(number.toString(16).padStart(64, "0"), "hex").toString("base64url") } });
-}
-
-// It names the site, so that no other one can have it signed and use it here.
-export const sentence = (site, address, word) => `Sign in to Calvessa at ${site} with ${address}. This costs nothing. ${word}`;
-
-function signed(site, address, word, signature) {
-    try {
-        return /^[1-9A-HJ-NP-Za-km-z]{32,44}$/.test(address) && verify(null, Buffer.from(sentence(site, address, word)), key_of(address), Buffer.from(signature, "base64"));
-    } catch {
-        return false;                            // no key, or no signature
-    }
-}
+const RESERVED = 500e6;                          // bytes of the disk that are left to players who have a save already
 
 async function body_of(request) {
     const parts = [];
@@ -53,12 +34,6 @@ function parsed(text) {
     }
 }
 
-const still = (entry) => entry && entry.until > Date.now();
-function remember(list, key, entry) {
-    for (const [old, known] of list) if (!still(known) || list.size >= MOST) list.delete(old);
-    list.set(key, entry);
-}
-
 // The part of a file that was asked for, as [first, last] byte; null: all of it, or a wish that makes no sense.
 function part_of(size, range) {
     const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? "") ?? [];
@@ -67,9 +42,8 @@ function part_of(size, range) {
     return first <= last ? [first, last] : null;
 }
 
-export function serve(folder, saves, { site = "localhost", on_sent = () => {} } = {}) {
-    const words = new Map(), players = new Map();            // given to sign, by when; by cookie: address and until when
-    const cookie_of = (request) => /(?:^|; )player=(\w+)/.exec(request.headers.cookie ?? "")?.[1];
+export function serve(folder, saves, { site = "localhost", on_sent = () => {}, room = () => { const { bavail, bsize } = statfsSync(saves); return bavail * bsize; } } = {}) {
+    const door = new Doorkeeper(saves, site);
 
     // What is damaged counts as nothing, and stays beside the next save for whoever wants to mend it.
     function kept(address) {
@@ -80,11 +54,11 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
     }
 
     function keep(address, { data, revision, force }) {
-        if (typeof data !== "string") return { ok: false };
-        const stored = kept(address), file = join(saves, `${address}.json`);
+        const stored = kept(address);
+        if (typeof data !== "string" || (!stored && room() < RESERVED)) return { ok: false };
+        const file = join(saves, `${address}.json`);
         if (stored && stored.revision !== revision && !force) return { ok: false, conflict: true, revision: stored.revision };
         const next = Math.max(stored?.revision ?? 0, Number.isInteger(revision) ? revision : 0) + 1;
-        mkdirSync(saves, { recursive: true });
         writeFileSync(`${file}.part`, JSON.stringify({ data, revision: next, updated_at: Date.now() / 1000 }));
         // What it takes the place of may be another story: the last ones stay beside it, the newest as number 1.
         const older = (number) => join(saves, `${address}.${number}.json`);
@@ -94,31 +68,26 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
         return { ok: true, revision: next };
     }
 
+    // Our own page's address; some servers in front of this one don't pass on what the visitor called it.
+    const ours = (origin, host) => !origin || (URL.canParse(origin) && [host, site].includes(new URL(origin).host));
+
     async function cloud(what, request, answer) {
-        const cookie = cookie_of(request), player = still(players.get(cookie)) ? players.get(cookie) : null;
-        const tell = (value) => answer.setHeader("Content-Type", "application/json").end(JSON.stringify(value));
-        if (what === "session") return tell({ address: player?.address ?? "" });
-        if (what === "word") {
-            const word = randomBytes(16).toString("hex");
-            remember(words, word, { until: Date.now() + LOGIN_TIME });
-            return tell({ word, site });
-        }
+        const player = door.who(request), tell = (value) => answer.setHeader("Content-Type", "application/json").end(JSON.stringify(value));
+        if (what === "session") return tell({ address: player ?? "" });
+        if (what === "word") return tell({ word: door.word(), site });
         if (what === "load") {
             if (!player) return tell({ ok: false, guest: true });
-            const stored = kept(player.address);
+            const stored = kept(player);
             return tell(stored ? { ok: true, exists: true, ...stored, now: Date.now() / 1000 } : { ok: true, exists: false, revision: 0 });
         }
         // What changes something comes from our own page alone.
-        const origin = request.headers.origin, given = request.method === "POST" && (!origin || new URL(origin).host === request.headers.host) ? await body_of(request) : null;
+        const given = request.method === "POST" && ours(request.headers.origin, request.headers.host) ? await body_of(request) : null;
         if (!given) return answer.writeHead(400).end();
-        if (what === "save") return tell(player ? keep(player.address, given) : { ok: false, guest: true });
-        if (what === "out") return players.delete(cookie), tell({ ok: true });
-        const { address, word, signature } = given, asked = words.get(word);
-        words.delete(word);                      // good for one try
-        if (what !== "in" || !still(asked) || !signed(site, String(address), word, String(signature))) return answer.writeHead(403).end();
-        const fresh = randomBytes(32).toString("hex");
-        remember(players, fresh, { address, until: Date.now() + SIGNED_IN });
-        answer.setHeader("Set-Cookie", `player=${fresh}; Path=/; Max-Age=${SIGNED_IN / 1000}; HttpOnly; SameSite=Strict`);
+        if (what === "save") return tell(player ? keep(player, given) : { ok: false, guest: true });
+        if (what === "out") return door.let_out(request), tell({ ok: true });
+        const cookie = what === "in" && door.let_in(given);
+        if (!cookie) return answer.writeHead(403).end();
+        answer.setHeader("Set-Cookie", cookie);
         return tell({ ok: true });
     }
 
@@ -132,9 +101,15 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
         answer.writeHead(part ? 206 : 200, { ...about, "Content-Length": last - first + 1 });
         on_sent(last - first + 1);
         if (size === 0 || request.method === "HEAD") return answer.end();
-        pipeline(createReadStream(path, { start: first, end: last }), answer, () => {});     // closes the file, however it ends
+        // However it ends, the file is closed: with its connection, too, which may have asked for hundreds and heard of none.
+        const open = files.get(request.socket);
+        if (!open) return answer.destroy();
+        const file = createReadStream(path, { start: first, end: last });
+        open.add(file);
+        pipeline(file, answer, () => open.delete(file));
     }
 
+    const files = new Map();                     // that are being sent, by connection
     const silent = new Set();                    // connections that have asked for nothing yet, the oldest first
     const server = createServer({ headersTimeout: PATIENCE, requestTimeout: PATIENCE, connectionsCheckingInterval: PATIENCE / 4 }, (request, answer) => {
         silent.delete(request.socket);
@@ -153,7 +128,11 @@ export function serve(folder, saves, { site = "localhost", on_sent = () => {} } 
     });
     return server.on("connection", (socket) => {
         silent.add(socket);
-        socket.on("close", () => silent.delete(socket));
+        files.set(socket, new Set());
+        socket.on("close", () => {
+            for (const file of files.get(socket)) file.destroy();
+            files.delete(socket), silent.delete(socket);
+        });
         if (silent.size > MOST_SILENT) [...silent][0].destroy();      // whoever says nothing makes room for others
     });
 }

@@ -1,19 +1,21 @@
 // Signing in and keeping progress:  node --test web/server_test.mjs
 import assert from "node:assert/strict";
 import { generateKeyPairSync, sign } from "node:crypto";
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { get as ask } from "node:http";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, before, test } from "node:test";
 
-import { sentence, serve } from "./server.mjs";
+import { Doorkeeper, sentence } from "./doorkeeper.mjs";
+import { serve } from "./server.mjs";
 
 const LETTERS = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
 const saves = mkdtempSync(join(tmpdir(), "tolvgame-saves-"));
 const SITE = "play.example";
-const server = serve("web", saves, { site: SITE });
+let room = 1e12;
+const server = serve("web", saves, { site: SITE, room: () => room });
 let home = "";
 before(() => new Promise((ready) => server.listen(0, "127.0.0.1", () => { home = `http://127.0.0.1:${server.address().port}`; ready(); })));
 after(() => { server.close(); rmSync(saves, { recursive: true }); });
@@ -66,6 +68,31 @@ test("nobody gets in without the wallet's own signature on a fresh word", async 
     assert.equal((await post("in", { address: me.address, word, signature: signature(me, word) })).status, 403, "a word is good for one try");
 });
 
+test("no stranger signs anybody out, nor does a restart, and who has left stays out", () => {
+    const folder = mkdtempSync(join(saves, "door-")), door = new Doorkeeper(folder, SITE), me = wallet(), stranger = wallet();
+    const sign_in = (one, word = door.word()) => door.let_in({ address: one.address, word, signature: signature(one, word) });
+    const visit = (cookie) => ({ headers: { cookie: cookie.split(";")[0] } }), word = door.word(), used = door.word();
+    const mine = visit(sign_in(me, used)), left = visit(sign_in(me));
+    for (let tries = 0; tries < 10_001; ++tries) sign_in(stranger);
+    door.let_out(left);
+    for (const now of [door, new Doorkeeper(folder, SITE)]) {
+        assert.deepEqual([now.who(mine), now.who(left)], [me.address, undefined]);
+        assert.equal(now.let_in({ address: me.address, word: used, signature: signature(me, used) }), null, "a word counts once");
+    }
+    assert.ok(sign_in(me, word), "a word from before counts still");
+    assert.equal(new Doorkeeper(mkdtempSync(join(saves, "door-")), SITE).who(mine), undefined, "another server's cookie");
+    assert.equal(statSync(join(folder, "key")).mode & 0o077, 0);
+});
+
+test("the last of the disk is for those who have a save", async () => {
+    const sign_in = async (one) => { const { word } = await get("word"); return (await post("in", { address: one.address, word, signature: signature(one, word) }, { origin: `https://${SITE}` })).cookie; };
+    const [old, fresh] = [await sign_in(wallet()), await sign_in(wallet())], save = async (cookie) => (await post("save", { data: "story", revision: 0, force: true }, { cookie })).ok;
+    assert.equal(await save(old), true);
+    room = 1e6;
+    assert.deepEqual([await save(old), await save(fresh)], [true, false]);
+    room = 1e12;
+});
+
 test("a damaged save keeps nobody from playing on, and letters of several bytes stay whole", async () => {
     const me = wallet(), { word } = await get("word");
     const { cookie } = await post("in", { address: me.address, word, signature: signature(me, word) });
@@ -84,6 +111,10 @@ test("a broken-off download closes its file", async () => {
     await new Promise((ready) => other.listen(0, "127.0.0.1", ready));
     const broken = () => new Promise((done) => ask(`http://127.0.0.1:${other.address().port}/large`, (answer) => answer.once("data", () => (answer.destroy(), done()))));
     await Promise.all(Array.from({ length: 40 }, broken));
+    const hasty = connect(other.address().port, "127.0.0.1").on("error", () => {});
+    hasty.write("GET /large HTTP/1.1\r\nHost: x\r\n\r\n".repeat(500));          // all at once, and reads nothing
+    await new Promise((later) => setTimeout(later, 300));
+    hasty.destroy();
     await new Promise((later) => setTimeout(later, 300));
     other.close();
     assert.ok(open_files() < before + 10, `${open_files()} files are open, ${before} were`);
