@@ -2,19 +2,22 @@
 #include "platform/canvas.h"
 #include "platform/font.h"
 
+#include <algorithm>
 #include <string_view>
 
 // With what every piece of the HUD is drawn, so that all of them look like one thing: letters that can be read on white
-// sand, dark ground under them, slanted bars, a neon line. Places are canvas units; `s` is a 900th of the screen's height.
+// sand, dark ground under them, slanted bars, a neon line. Places are canvas units; `s` is a 900th of the height of the screen,
+// or less where that is too narrow for it.
 struct HudPen {
     Canvas& canvas;
     Vec2 screen;
     float now = 0;                               // s of the clock, for what blinks
     const Font *bold, *plain, *title;
-    float s = screen.y / 900;
+    float s = unit_of(screen);
 
     static constexpr Color WHITE{1, 1, 1}, GOLD{1, 0.8f, 0.25f}, PINK{1, 0.25f, 0.65f}, CYAN{0.2f, 0.95f, 1}, INK{0.04f, 0, 0.06f};
 
+    static float unit_of(Vec2 screen) { return std::min(screen.y / 900, screen.x / 960); }
     int size(float units) const { return std::max(int(units * s), 6); }
     float width(std::string_view text, float units, const Font* font = nullptr) const;
     void text(Vec2 at, std::string_view text, float units, Color color, Align align = Align::LEFT, float width = 0,

@@ -3,6 +3,7 @@
 #include "core/game.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
+#include "frontend/hud_pen.h"
 
 #include "platform/scene.h"
 #include "platform/view.h"
@@ -150,7 +151,7 @@ void BulletTime::step(float) {
     }
     if (Bar* const meter = _meter.get()) {
         const Vec2 screen = view::size();
-        const float k = screen.y / 900;
+        const float k = HudPen::unit_of(screen);
         meter->share = {{0, 0}, {0, 0}};
         meter->inset = {30 * k, screen.y - 318 * k, 0, 0};
         meter->least = {170 * k, std::max(6.0f, 9 * k)};
