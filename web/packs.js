@@ -3,13 +3,24 @@
 
 // Each by a worker of its own, so that unpacking holds up neither the game nor the other packs.
 function fetched(name, heard) {
-    return new Promise((done, failed) => {
+    return new Promise((done, failed) => (function begin() {
         const worker = new Worker("unpack.js");
+        let begun = false;
         const end = (then, what) => (worker.terminate(), then(what));
-        worker.onmessage = ({ data: { size, bytes, error } }) => bytes ? end(done, bytes) : error ? end(failed, new Error(error)) : heard(size);
-        worker.onerror = () => end(failed, new Error(`${name} could not be unpacked`));
+        worker.onmessage = ({ data: { bytes, error, ...news } }) => {
+            begun = true;
+            if (bytes) return end(done, bytes);
+            if (error) return end(failed, new Error(error));
+            tell_line(news);
+            if (news.unpacked) heard(news.unpacked);
+        };
+        worker.onerror = () => {
+            if (begun) return end(failed, new Error(`${name} could not be unpacked`));
+            tell_line({ name, broken: true });           // not even the worker itself has come
+            setTimeout(begin, SOON);
+        };
         worker.postMessage(name);
-    });
+    })());
 }
 
 {

@@ -41,6 +41,7 @@ Vec2 canvas(double x, double y) { return Vec2{float(x), float(y)} * (float(emscr
 
 EM_BOOL on_key(int type, const EmscriptenKeyboardEvent* event, void*) {
     const Key key = key_of(event->code);
+    if (type == EMSCRIPTEN_EVENT_KEYDOWN && !holds_mouse && (event->ctrlKey || event->metaKey)) return false;     // reload, zoom and the like
     if (key != Key::NONE) input::send({.kind = Event::KEY, .key = key, .pressed = type == EMSCRIPTEN_EVENT_KEYDOWN, .repeat = bool(event->repeat)});
     const bool letter = !(event->key[0] & 0x80) ? event->key[0] && !event->key[1] : std::strlen(event->key) <= 4;    // others have names
     if (type == EMSCRIPTEN_EVENT_KEYDOWN && letter && !event->ctrlKey && !event->metaKey) input::send({.kind = Event::TYPED, .typed = event->key});
