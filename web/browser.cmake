@@ -1,7 +1,10 @@
 # The game as a page: build-web/game.js, to be served beside web/index.html. web/libraries has unpacked the sources.
 enable_language(C)
 set(FROM ${CMAKE_BINARY_DIR}/libraries)
-add_compile_options(-fwasm-exceptions -isystem ${FROM}/include "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-nostdinc++ -isystem ${FROM}/c++ -D_LIBCPP_ENABLE_EXPERIMENTAL>")
+add_compile_options(-fwasm-exceptions -isystem ${FROM}/include $<$<COMPILE_LANGUAGE:CXX>:-D_LIBCPP_ENABLE_EXPERIMENTAL>)
+if(EXISTS ${FROM}/c++)    # the compiler's own are too old
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-nostdinc++> "$<$<COMPILE_LANGUAGE:CXX>:-isystem${FROM}/c++>")
+endif()
 
 set(BULLET ${FROM}/bullet/src)
 add_library(bullet STATIC ${BULLET}/btLinearMathAll.cpp ${BULLET}/btBulletCollisionAll.cpp ${BULLET}/btBulletDynamicsAll.cpp)
