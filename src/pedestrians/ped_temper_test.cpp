@@ -77,6 +77,6 @@ TEST_F(TemperTest, ToughOnesHitBackAndTouristsRun) {
         }
         EXPECT_GE(rage, c.least) << c.kind;
         EXPECT_LE(rage, c.most) << c.kind;
-        if (c.most == 0) EXPECT_GE(fled, 4) << c.kind;
+        if (c.most == 0) { EXPECT_GE(fled, 4) << c.kind; }
     }
 }

@@ -43,7 +43,7 @@ TEST_F(PickupsTest, NobodyTakesWhatHeCannotUse) {
         EXPECT_EQ(item->wait > 0, c.taken) << c.what;
         EXPECT_EQ(me().cash, c.cash) << c.what;
         EXPECT_EQ(game->crime.wanted, c.wanted) << c.what;
-        if (*c.new_weapon) EXPECT_TRUE(me().has_weapon(c.new_weapon)) << c.what;
+        if (*c.new_weapon) { EXPECT_TRUE(me().has_weapon(c.new_weapon)) << c.what; }
     }
     game->crime.forget();
 }

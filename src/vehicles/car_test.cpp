@@ -440,7 +440,7 @@ TEST_F(CarTest, EveryCrashCounts) {
                 stage->frame(), shakes[blow] = std::max(shakes[blow], me().shake);
                 if (van) parts = std::max(parts, dot(van->fwd() * van->spd - car->fwd() * car->spd, way));
             }
-            if (van) EXPECT_NEAR(parts, 5, 2.5f) << "metal gives way: they hardly bounce";
+            if (van) { EXPECT_NEAR(parts, 5, 2.5f) << "metal gives way: they hardly bounce"; }
             harms[blow] = sound - car->hp;
             if (van) its_harms[blow] = Car::MAX_HP - van->hp;
             EXPECT_LT(std::abs(car->spd), c.left) << c.into;
@@ -450,7 +450,7 @@ TEST_F(CarTest, EveryCrashCounts) {
         EXPECT_LT(harms[0], c.most) << c.into;
         EXPECT_NEAR(harms[1], harms[0], 0.2f * harms[0]) << c.into;
         EXPECT_GT(std::min(shakes[0], shakes[1]), 0.1f) << c.into;
-        if (!wall) EXPECT_GT(std::min(its_harms[0], its_harms[1]), 0.4f * harms[0]) << "whoever is rammed suffers, too";
+        if (!wall) { EXPECT_GT(std::min(its_harms[0], its_harms[1]), 0.4f * harms[0]) << "whoever is rammed suffers, too"; }
         me().exit_car(true);
         if (wall) wall->retire();
         car->retire();
@@ -572,7 +572,7 @@ TEST_F(CarTest, WhoeverOpensADoorStopsTheCar) {
         stage->frame();
         EXPECT_EQ(bool(me().car), speed < 12) << "at " << speed << " m/s";
         play(1);
-        if (me().car) EXPECT_LT(length(me().position - from), 5) << "he isn't dragged along";
+        if (me().car) { EXPECT_LT(length(me().position - from), 5) << "he isn't dragged along"; }
         me().exit_car(true);
         car->retire();
     }
