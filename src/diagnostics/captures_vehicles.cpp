@@ -257,6 +257,7 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
     co_await next_frame(2);
     if (is("heli")) car->position.y += 25, car->spd = 25;
     if (heli) car->rotor = 1;
+    Car::kind_dbg = is("planefly") || is("glidefly");
     if (is("glidefly")) car->position.y += 30, car->spd = 12;
     const float tank_yaw = car->heading + PI - 0.7f;
     float highest = 0, far = 0;

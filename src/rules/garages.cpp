@@ -33,6 +33,7 @@ void Garages::_garages(float dt) {
     }
     game.player->cash -= PRICE;
     car->hp = Car::MAX_HP;
+    car->put_out();
     car->repaint(Traffic::CAR_COLS[luck.whole(0, 9)]);
     const bool hunted = game.crime.wanted > 0;
     game.crime.forget();

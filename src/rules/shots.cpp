@@ -222,7 +222,7 @@ void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float dama
         if (pane) car->crack_glass();
         else car->dent(surface.point, dir, 0.035f);
         car->damage(damage, "bullet", shooter.weapon());
-        if (car->mode == "ai") car->ai.speed = 16;             // its driver gets away from here
+        if (car->mode == "ai" && !car->fire_node) car->ai.speed = 16;             // its driver gets away from here
         return told_car(game, *car);
     }
     const std::string made_of = FX::surface_of(surface.body);

@@ -31,6 +31,7 @@ std::string_view kind_at(Vec3 at) {
 Pedals Car::touch_in;
 bool Car::legacy_bike_steer = false;
 float Car::draw_range = 0;
+bool Car::kind_dbg = false;
 
 Car::Car() = default;
 Car::~Car() = default;

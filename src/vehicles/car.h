@@ -31,6 +31,7 @@ public:
     static Pedals touch_in;                      // the pedals of the glass, and of scripted drives
     static bool legacy_bike_steer;               // two-wheelers steer like cars, for who compares the two
     static float draw_range;                     // m; 0: seen from everywhere
+    static bool kind_dbg;                        // tells of every hit, for who looks for harm that should not be
 
     World* world = nullptr;
     Game* game = nullptr;
@@ -116,6 +117,7 @@ public:
     Vec3 fwd() const, right() const;
     bool reels() const { return _contact_yaw_t > 0; }        // somebody has just hit it
     float kmh() const { return std::abs(spd) * 3.6f; }
+    bool is_police() const;                      // whatever it does: a patrol car, a SWAT van, the army's tank
     float mass() const;                          // kg, with everybody aboard
     const Handling& hd() const;
     float reach(Vec3 from) const;                // m to get in

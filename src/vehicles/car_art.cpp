@@ -6,6 +6,7 @@
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/visual.h"
 
@@ -90,6 +91,8 @@ void light_up(Material& lamp, Color color) {
 // Its own copy of a material, finished by its name.
 void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& name) {
     if (name == "Paint" || name == "PoliceWhite" || name == "PoliceBlack" || name == "TaxiYellow") {
+        static const bool matt = !run::env("T566_OLDVIS").empty();
+        if (matt && car.kind != "wedge") m->metal = m->coat = 0, m->rough = 0.62f;
         if (name == "Paint") m->color = car.paint;
         m->mark("c0", m->color), m->mark("r0", m->rough);
         car.paint_mats.push_back(m);

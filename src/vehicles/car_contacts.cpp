@@ -133,7 +133,7 @@ void Car::_integrate(float dt) {
         _remember_wall(hit.point, n);
     }
     if (other && impact > LIGHT_HIT && other->_dent_cd <= 0) other->dent(hit.point, -n, bend_of(impact, true));
-    if (other && mode == "player" && _crash_cd <= 0) other->hp -= harm_of(*other, impact);       // whoever rams hurts both
+    if (other && mode == "player" && _crash_cd <= 0 && !other->is_police()) other->hp -= harm_of(*other, impact);      // whoever rams hurts both; police cars are built for it
     _crash(hit, n, impact, other);
     set_velocity(*this, vh);
 }
@@ -194,6 +194,7 @@ void Car::_run_into(Car& other) {
     float impact = 0;
     _meet_car(other, hit, hit.normal, vh, impact);
     _crash(hit, hit.normal, impact, &other);
+    other._crash(hit, -hit.normal, impact, this);
     set_velocity(*this, vh);
     if (impact > 5) mode = "parked", mark("knocked", 0.0f);
 }
@@ -248,7 +249,7 @@ void Car::_crash(const Hit& hit, Vec3 n, float impact, Car* other) {
         _kick_r = std::clamp(_kick_r + dot(n, right()) * k * 1.05f, -1.1f * most, 1.1f * most);
         _kick_imp = std::max(_kick_imp, impact);
     }
-    if (_crash_cd > 0 || impact <= LIGHT_HIT) return;
+    if (_crash_cd > 0 || impact <= LIGHT_HIT || car_kind(kind)->family == Family::AIRCRAFT) return;      // aircraft come to harm when they come down hard
     _crash_cd = impact <= CRASH_MIN ? 0.4f : 0.5f;
     dent(at, n, bend_of(impact, other));
     if (impact <= CRASH_MIN) return;

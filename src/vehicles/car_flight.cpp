@@ -18,6 +18,8 @@ constexpr float EDGE = 2600;                     // m from the middle of the map
 constexpr float HELI_TOP = 320, WING_TOP = 420;  // m above the sea
 constexpr float VR = 24, GLIDES_FROM = 8;        // m/s: plane and glider leave the ground
 constexpr float GLIDER_LEAST = 12;               // m/s in the air
+constexpr float LANDED = 0.3f;                   // m above the floor
+constexpr float SCRAPES = 40;                    // m/s²: what a wall takes from whoever flies against it
 constexpr float RUNS = 9;                        // m/s that a glider's pilot runs, after three seconds
 constexpr float HELI_MAIN_DIAM = 8.4f, HELI_AUTH_DIAM = 10.28f;      // m: its rotor in the game, and as it was made
 
@@ -102,7 +104,7 @@ void Car::_fly(Pedals stick, float dt) {
 void Car::_fly_wing(Pedals stick, float dt) {
     const bool glides = kind == "glider", ready = _at_controls();
     const float floor = _heli_floor();
-    const bool grounded = position.y <= floor + 0.3f;
+    const bool grounded = position.y <= floor + LANDED;
     float nose = 0;
     if (ready) {
         if (stick.handbrake) nose += 1;
@@ -133,20 +135,23 @@ void Car::_fly_wing(Pedals stick, float dt) {
     const float height = position.y;
     _blown_into(slide(way + UP * climbs, dt), way);
     _feel_for_hold(climbs, height, dt);
-    if (length(way) < 0.9f * level_speed) spd = std::max(dot(way, fwd()), 0.0f);
+    if (length(way) < 0.99f * level_speed) {     // along a wall its nose comes round; into it the speed goes
+        spd = approach(spd, std::max(dot(way, fwd()), 0.0f), SCRAPES * dt);
+        if (length(way) > 0.2f * level_speed) heading = turned(heading, heading_of(way), std::min(4 * dt, 1.0f));
+    }
 
+    if (!grounded && position.y <= floor + LANDED && (climbs < -6 || pitch_a < -0.25f) && game) {
+        hp = std::max(hp - 8 * std::abs(climbs), 0.0f);
+        game->car_harm.on_crash(this, 2 * std::abs(climbs) + 10);
+    }
     if (position.y < floor) {
         position.y = floor;
-        if (!grounded && (climbs < -6 || pitch_a < -0.25f) && game) {
-            hp = std::max(hp - 8 * std::abs(climbs), 0.0f);
-            game->car_harm.on_crash(this, 2 * std::abs(climbs) + 10);
-        }
         pitch_a = spd >= VR ? std::max(pitch_a, 0.0f) : 0;
     }
     _stay_on_the_map(WING_TOP);
 }
 
-// What stood in its way takes its speed, and harms it like a car.
+// It slides along what stands in its way.
 void Car::_blown_into(const Moved& moved, Vec3& drift) {
     for (const Hit& hit : moved.hits) {
         const Vec3 n = level(hit.normal);

@@ -140,6 +140,7 @@ void Car::repaint(Color color) {
 void Car::mend() {
     if (burnt) return;
     hp = MAX_HP;
+    put_out();
     if (damaged()) _repair();
 }
 

@@ -27,6 +27,11 @@ constexpr Field PLATE{{{144, 32}, {224, 64}}, {250 / 255.0f, 250 / 255.0f, 245 /
 struct Sources { Image livery = load_image(LIVERY), glyphs = load_image(GLYPHS); };
 const Sources& sources() {
     static const Sources loaded;
+    [[maybe_unused]] static const bool told = [] {
+        if (loaded.livery.width() == 0) warn("T511 police_plates: missing livery %s", LIVERY);
+        else if (loaded.glyphs.width() == 0) warn("T511 police_plates: atlas or livery failed to load");
+        return true;
+    }();
     return loaded;
 }
 

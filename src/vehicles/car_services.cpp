@@ -27,6 +27,8 @@ void Car::make_service(const std::string& what) {
     ensure_road_detail();
 }
 
+bool Car::is_police() const { return kind == "police" || mode == "police" || chase.army || has_mark("swat"); }
+
 void Car::make_police() {
     mode = "police";
     chase = {};

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr float RELOADS = 2.6f, MG_PAUSE = 0.09f;            // s
+constexpr float ARMY_MG = 6;                     // hit points a bullet
 constexpr float TRAVERSE = 0.9f, ELEVATES = 0.5f;            // rad/s
 constexpr float LOWEST = -0.12f, HIGHEST = 0.35f;            // rad
 constexpr float SHELL_POWER = 2.8f, SHELL_SPEED = 140;       // m/s
@@ -91,7 +92,8 @@ void Car::tank_mg(Vec3 way, Node* shooter) {
     if (game->fx) game->fx->tracer(from, to);
     if (Sfx::I) Sfx::I->play("gun_rifle", from, -2, 0.05f, 25, 0.4f);
     if (Player* const he = dynamic_cast<Player*>(shooter)) on_shot(*he, from, to, hit, 14, person, 0, way);
-    else if (game->player && (hit.body == game->player || (hit.body && hit.body == game->player->car.get()))) game->player->damage(6, way);
+    else if (game->player && hit.body == game->player) game->player->damage(ARMY_MG, way);
+    else if (Car* const shields = dynamic_cast<Car*>(hit.body)) Car::shoot_ray({shields}, from, way, 160, ARMY_MG, "rifle");
 }
 
 void Car::_tank_visual(float dt) {
@@ -134,7 +136,7 @@ void Car::_army_gunner(float dt) {
 // What lies before its tracks is flattened, and hardly slows it.
 bool Car::_ram(Car& other) {
     if (car_kind(kind)->family != Family::TANK || car_kind(other.kind)->family == Family::TANK || std::abs(spd) <= 1.5f) return false;
-    if (mode == "police") return false;          // on the hunt it pushes cars aside: they would blow up among officers
+    if (mode == "police" && other.is_police()) return false;           // its own side it pushes out of its way
     if (!other.driver) {
         other.damage(400, "crash");
         other.spd *= 0.2f;

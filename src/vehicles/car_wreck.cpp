@@ -14,6 +14,7 @@
 #include "vehicles/car_damage.h"
 
 #include "platform/light.h"
+#include "platform/print.h"
 #include "platform/random.h"
 
 #include <algorithm>
@@ -102,6 +103,7 @@ bool Car::damaged() const { return glass_broken || (_dmg && _dmg->touched); }
 void Car::damage(float amount, std::string_view cause, std::string_view weapon) {
     const float armour = kind != "tank" ? 1 : cause == "bullet" ? 0.03f : 0.18f;
     hp -= hit_points(amount, cause, weapon) * armour;
+    if (kind_dbg) say("CARDMG %s %.1f %s", kind.c_str(), double(amount), std::string(cause).c_str());
 }
 
 Car::Shot Car::shoot_ray(const std::vector<Handle<Car>>& cars, Vec3 from, Vec3 dir, float max_d, float dmg, std::string_view weapon, const Player* shooter) {
@@ -118,7 +120,8 @@ Car::Shot Car::shoot_ray(const std::vector<Handle<Car>>& cars, Vec3 from, Vec3 d
 }
 
 void Car::bullet_hit(std::string_view part, Vec3 at, Vec3 dir, float dmg, std::string_view weapon) {
-    if (_has_parts()) dmg_model().hit_part(part, dmg * (weapon == "shotgun" ? 1.6f : 1.0f), dir, "bullet");
+    const std::string_view came = _has_parts() ? dmg_model().hit_part(part, dmg * (weapon == "shotgun" ? 1.6f : 1.0f), dir, "bullet") : "";
+    if (kind_dbg) say("CARHIT %s %s %s", kind.c_str(), std::string(part).c_str(), std::string(came).c_str());
     const bool pane = part.starts_with("glass"), lamp = part.starts_with("head") || part.starts_with("tail"), tyre = part.starts_with("tyre");
     if (FX* const fx = game ? game->fx : nullptr) {
         if (tyre) fx->tyre_smoke(at);
@@ -126,7 +129,7 @@ void Car::bullet_hit(std::string_view part, Vec3 at, Vec3 dir, float dmg, std::s
     }
     if (!pane && !lamp && !tyre && !part.starts_with("mirror")) dent(at, dir, 0.035f);
     damage(dmg, "bullet", weapon);
-    if (mode == "ai") ai.speed = 16;             // its driver gets away from here
+    if (mode == "ai" && !fire_node) ai.speed = 16;           // its driver gets away from here
 }
 
 void Car::dent(Vec3 at, Vec3 dir, float amount) {
@@ -355,5 +358,6 @@ void Car::burn_out() {
 void Car::put_out() {
     if (Node* const fire = fire_node.get()) fire->retire();
     fire_node = {};
-    fire_t = 0;
+    fire_t = _ext_t = 0;
+    _burn_driven = false;
 }

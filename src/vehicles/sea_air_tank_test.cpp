@@ -150,6 +150,31 @@ TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
     EXPECT_EQ(tank->model->find("Turret")->rotation.y, aimed) << "from afar, too";
 }
 
+TEST_F(SpecialTest, AircraftSlideAlongWallsAndBreakOnTheGround) {
+    for (const auto& [kind, speed] : {std::pair{"glider", 14.0f}, {"plane", 45.0f}, {"heli", 30.0f}}) {
+        Car* const car = over_the_bay(kind, 60);
+        Body* const wall = game->add<Body>("Wall");
+        wall->moves = Body::NEVER;
+        wall->add_shape("", Solid::box({120, 200, 4}));
+        wall->position = car->position + car->fwd() * 40;
+        wall->rotation.y = car->heading + 0.9f;
+        car->spd = speed, car->thr_set = 1, car->rotor = 1;
+        const Vec3 from = car->position;
+        drive({1, 0, false}, 6);
+        EXPECT_EQ(car->hp, Car::MAX_HP) << kind;
+        EXPECT_GT(length(level(car->position - from)), 60) << kind << " flies on along it";
+        wall->retire();
+        if (kind == std::string_view("plane")) {             // without a motor it falls at 21.6 m/s
+            car->position = game->world->free_ground(SQUARE, 20) + UP * 30;
+            car->spd = car->thr_set = 0;
+            drive({}, 4);
+            EXPECT_NEAR(car->hp, Car::MAX_HP - 173, 5);
+        }
+        me().exit_car(true);
+        stage->frame();
+    }
+}
+
 // From the quay, from the water, on the roof: in by F, out by F, and he stands where he should.
 TEST_F(SpecialTest, EveryoneGetsInAndOut) {
     struct { const char* kind; int number; bool swims; } const CASES[] = {{"boat", 0, false}, {"boat", 1, true}, {"heli", 0, false}, {"glider", 0, false}, {"plane", 0, false}, {"tank", 0, false}};

@@ -5,6 +5,8 @@
 #include "city/world.h"
 #include "effects/breakables.h"
 #include "game/played_game.h"
+#include "rules/garages.h"
+#include "rules/police.h"
 #include "rules/traffic.h"
 
 #include "platform/random.h"
@@ -12,11 +14,11 @@
 #include <algorithm>
 #include <map>
 
-// Cars among people, on the longest straight street: over those who stand, and over those who lie.
+// What cars meet on the longest straight street: people who stand and lie, other cars, bullets.
 
 namespace {
 
-class CarBodiesTest : public PlayedGame {
+class CarMeetsTest : public PlayedGame {
 protected:
     void SetUp() override {
         PlayedGame::SetUp();
@@ -75,7 +77,7 @@ protected:
 
 }  // namespace
 
-TEST_F(CarBodiesTest, PeopleAreNoWall) {
+TEST_F(CarMeetsTest, PeopleAreNoWall) {
     struct { const char* kind; float speed; bool lying; float keeps; } const CASES[] = {       // m/s; part of its speed, at least
         {"sedan", 12, false, 0.3f}, {"sedan", 28, false, 0.3f}, {"firetruck", 20, false, 0.3f}, {"moto", 20, false, 0.6f}, {"tank", 12, false, 0.3f},
         {"sedan", 8, true, 0.95f},  {"van", 20, true, 0.95f},   {"moto", 12, true, 0.95f},
@@ -113,7 +115,7 @@ TEST_F(CarBodiesTest, PeopleAreNoWall) {
     }
 }
 
-TEST_F(CarBodiesTest, LooseThingsThrowNoRiderOff) {
+TEST_F(CarMeetsTest, LooseThingsThrowNoRiderOff) {
     Car* const bike = sit_in("moto");
     const Vec3 size{1.7f, 0.3f, 0.2f};           // a bumper across the road
     Breakables::I->spawn_debris(Mesh::box(size), size, 14, {basis(Vec3{0, bike->heading, 0}), bike->position + ahead * 12 + UP * 0.3f}, {}, {});
@@ -124,7 +126,7 @@ TEST_F(CarBodiesTest, LooseThingsThrowNoRiderOff) {
     EXPECT_GT(bike->spd, 20);
 }
 
-TEST_F(CarBodiesTest, WhoIsThrownAtAVanWalksAwayFromIt) {
+TEST_F(CarMeetsTest, WhoIsThrownAtAVanWalksAwayFromIt) {
     struct { const char* kind; float speed; } const CASES[] = {{"moto", 35}, {"dirt", 25}};        // each machine comes to lie against the van
     for (const auto& c : CASES) {
         Car* const bike = sit_in(c.kind);
@@ -141,5 +143,82 @@ TEST_F(CarBodiesTest, WhoIsThrownAtAVanWalksAwayFromIt) {
         EXPECT_GT(went, 1) << c.kind;
         me().health = 100;
         game->traffic._remove_car(bike), game->traffic._remove_car(van);
+    }
+}
+
+TEST_F(CarMeetsTest, WhoeverRamsHurtsBothAndPoliceCarsLess) {
+    struct { const char* met; float turned, least, most; } const CASES[] = {{"sedan", 0, 60, 200}, {"police", 0, 8, 25}, {"police", PI, 8, 25}};    // hit points
+    for (const char* mode : {"parked", "police"}) {
+        for (const auto& c : CASES) {
+            if (std::string_view(c.met) == "sedan" && std::string_view(mode) == "police") continue;
+            Car* const car = sit_in("sedan");
+            Car* const met = stand(c.met, 12, c.turned);
+            met->mode = mode, met->chase.out_n = 1;          // its officers are out, so it stands
+            if (met->mode == "police") game->police.units = {met};
+            car->spd = 21;
+            play(1.5f);
+            const float lost = Car::MAX_HP - met->hp;
+            if (met->mode == "police" || c.least > 30) EXPECT_GT(lost, c.least) << mode << " " << c.met;
+            EXPECT_LT(lost, c.most) << mode << " " << c.met;
+            EXPECT_LT(car->hp, 300) << c.met;
+            game->police.units.clear();
+            me().exit_car(true);
+            game->traffic._remove_car(car), game->traffic._remove_car(met);
+        }
+    }
+}
+
+TEST_F(CarMeetsTest, TrafficThatRunsIntoHimHurtsHisCar) {
+    Car* const his = sit_in("sedan");
+    Car* const traffic = stand("sedan", 10, PI);
+    const Vec3 to = his->position;
+    traffic->mode = "ai";
+    traffic->ai.seg = {{traffic->position.x, traffic->position.z}, {to.x, to.z}, {to.x - 50 * ahead.x, to.z - 50 * ahead.z}};
+    traffic->ai.speed = traffic->spd = 14;
+    traffic->ai.racing = true;                   // it doesn't look ahead
+    me().shake = 0;
+    float shaken = 0;
+    for (int frame = 0; frame < 60; ++frame) stage->frame(), shaken = std::max(shaken, me().shake);
+    EXPECT_LT(his->hp, 330);
+    EXPECT_GT(shaken, 0.3f);
+}
+
+TEST_F(CarMeetsTest, ABurningCarStaysWhereItIsAndAGaragePutsItOut) {
+    Car* const traffic = stand("sedan", 30);
+    traffic->mode = "ai";
+    traffic->hp = 60;
+    play(0.2f);
+    ASSERT_TRUE(traffic->fire_node);
+    traffic->bullet_hit("door_l", traffic->position + UP, traffic->right(), 10);
+    EXPECT_EQ(traffic->ai.speed, 0);
+
+    Car* const his = sit_in("sedan");
+    his->hp = 60;
+    play(0.2f);
+    ASSERT_TRUE(his->fire_node);
+    const auto& places = game->world->specials;
+    const auto garage = std::find_if(places.begin(), places.end(), [](const auto& place) { return place.type == "garage"; });
+    ASSERT_NE(garage, places.end());
+    his->position = garage->pad, his->spd = 0;
+    me().cash = 1000;
+    game->garages._garages(1 / 60.0f);
+    play(12);
+    EXPECT_EQ(me().cash, 750);
+    EXPECT_FALSE(his->fire_node || his->burnt);
+    EXPECT_EQ(his->hp, Car::MAX_HP);
+}
+
+TEST_F(CarMeetsTest, MetalShieldsHimFromTheArmysMachineGun) {
+    Car* const tank = stand("tank", 20);
+    for (const bool sits : {true, false}) {
+        Car* const car = sit_in("sedan");
+        if (!sits) me().exit_car(true), put(car->position + car->right() * 4, 0), play(0.2f);
+        const float health = me().health + me().armor;
+        const Vec3 from = tank->position + UP * 3, to = game->player_world_pos() + UP * (sits ? 0.6f : 1.0f);
+        for (int shot = 0; shot < 12; ++shot) tank->mg_cd = 0, tank->tank_mg(unit(to - from), tank);
+        EXPECT_EQ(me().health + me().armor < health, !sits);
+        EXPECT_EQ(car->hp < Car::MAX_HP, sits);
+        if (sits) me().exit_car(true);
+        game->traffic._remove_car(car);
     }
 }
