@@ -85,11 +85,24 @@ Dresser::Dresser(World& world) : world(world) {
     for (const auto& special : world.specials) {
         person(special.door);
         for (const Vec3 spot : special.cars) car(spot.x, spot.y, spot.z);
+        if (special.type == "garage") _keep_drive_free(special);
     }
+    constexpr float MARK = 4;                    // m: the story's marks, which are placed as missions place them
+    for (const auto& [district, middle] : world.district_labels) keep_free({xz(world.free_ground({middle.x, 0, middle.y}, 40, true)), 0, {MARK, MARK}});
+    for (const auto& square : world.br_centres) keep_free({xz(world.free_ground(square.pos, 14, true)), 0, {MARK, MARK}});
     constexpr float FLIGHT = 30;                 // m behind a ramp in which cars come down
     for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), heading_of(ramp.d), {ramp.wid + 2, FLIGHT}});
     keep_free({xz(world.start_pos), 0, {8, 8}});
     for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({xz(p), 0, {3, 3}});
+}
+
+// From the street to its pad, and as far beyond as a car's nose reaches.
+void Dresser::_keep_drive_free(const SpecialPlace& garage) {
+    constexpr float WIDE = 5, NOSE = 3, LONGEST = 30;        // m
+    const Vec2 pad = xz(garage.pad), to_street = -xz(C::fwd(garage.pad_h));
+    float far = 0;
+    while (far < LONGEST && !world.is_road(pad.x + to_street.x * far, pad.y + to_street.y * far)) ++far;
+    keep_free({pad + to_street * ((far - NOSE) / 2), garage.pad_h, {WIDE, far + NOSE}});
 }
 
 void Dresser::open_walk(const std::vector<Vec2>& path) {

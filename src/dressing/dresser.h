@@ -10,6 +10,7 @@
 #include <vector>
 
 class World;
+struct SpecialPlace;
 
 // What all passes that furnish the city share: where there is room for a thing, what stands there already, and how many of
 // each kind every district has got. World::dresser is there from the first pass to the last.
@@ -62,6 +63,7 @@ private:
     static void _note(Cells& cells, const Foot& foot);
     static bool _meets(const Cells& cells, const Foot& foot, float apart);
     const std::string& _district(Vec2 at);
+    void _keep_drive_free(const SpecialPlace& garage);
     void _claim(std::string_view kind, const Foot& foot, bool too_tall_to_step_on);
 
     World& world;

@@ -81,6 +81,17 @@ std::set<std::string> in_the_way(const World& world, const std::vector<Vec2>& li
     return found;
 }
 
+// What stands within so many metres of a place, however low it is; empty: nothing.
+std::string stands_at(Vec2 place, float room) {
+    for (const Dresser::Standing& one : standing) {
+        const Vec3 off = inverse(one.at) * Vec3{place.x, one.at.origin.y, place.y}, half = one.solid.size * 0.5f;
+        if (one.solid.form == Solid::BOX && length(Vec2{std::max(std::abs(off.x) - half.x, 0.0f), std::max(std::abs(off.z) - half.z, 0.0f)}) < room) return one.kind;
+    }
+    for (const Breakables::Item& item : Breakables::I->items)
+        if (length(xz(item.base) - place) < room) return item.kind;
+    return "";
+}
+
 // Somebody who walks straight on from there, for so many metres; where he ends.
 Vec3 walk(Stage& stage, Vec3 from, Vec3 way, float far) {
     Body* const somebody = stage.top()->add<Body>("Somebody");
@@ -130,6 +141,14 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
         blocked.merge(in_the_way(*world, path, {0.55f, 1.4f, 0.3f}, 0.4f));
     }
     for (const std::string& what : blocked) ADD_FAILURE() << "a walk leads into " << what;
+
+    for (const auto& garage : world->specials) {
+        if (garage.type != "garage") continue;
+        for (Vec2 at = xz(garage.pad), back = -xz(C::fwd(garage.pad_h)); !world->is_road(at.x, at.y); at += back)
+            EXPECT_EQ(stands_at(at, 1.3f), "") << "nobody drives into " << garage.title;
+    }
+    for (const auto& [district, middle] : world->district_labels)
+        EXPECT_EQ(stands_at(xz(world->free_ground({middle.x, 0, middle.y}, 40, true)), 1.3f), "") << "where missions begin in " << district;
 
     int piers = 0, yachts = 0;
     for (const Shape* shape : world->all<Shape>()) {
