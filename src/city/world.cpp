@@ -86,6 +86,12 @@ void World::_gather_places() {
 
 // Where land ends upright: quays, and the long sides of bridges. The height field has a sample every 2 m, too coarse for
 // such an edge, so the land behind a quay is raised cell by cell.
+bool World::_beach_at(Vec2 end_of_a_quay) const {
+    constexpr float BESIDE = 4;                  // m
+    const auto sand = [&](float x, float z) { return is_sand(end_of_a_quay.x + x, end_of_a_quay.y + z); };
+    return sand(BESIDE, 0) || sand(-BESIDE, 0) || sand(0, BESIDE) || sand(0, -BESIDE);
+}
+
 void World::_gather_quays() {
     constexpr float APRON = 3;    // m
     quay_h.clear(), _shores.clear();
@@ -126,7 +132,9 @@ void World::_gather_quays() {
                 for (int z = int(std::floor(around.low.z - APRON)); float(z) <= around.low.z + around.size.z + APRON; ++z) {
                     const Vec3 cell{float(x) + 0.5f, 0, float(z) + 0.5f};
                     if (is_water(cell.x, cell.z) || !in_bounds(cell.x, cell.z)) continue;
-                    if (length(cell - closest_on_segment(cell, a, b)) <= APRON) quay_h[(z - OZ) * FW + x - OX] = QUAY_TOP;
+                    const Vec3 nearest = closest_on_segment(cell, a, b);
+                    const bool beside_its_end = (k == 1 && nearest == a && _beach_at(shore.line.front())) || (k + 1 == shore.line.size() && nearest == b && _beach_at(shore.line.back()));
+                    if (!beside_its_end && length(cell - nearest) <= APRON) quay_h[(z - OZ) * FW + x - OX] = QUAY_TOP;
                 }
         }
 }

@@ -156,6 +156,7 @@ private:
     void _terrain(), _ocean(), _quay(), _buildings(), _bld3d(), _scenery(), _hotel();   // world_terrain.cpp, world_quays.cpp, world_houses.cpp
     std::vector<float> _ground_without_shores() const;
     float _room_behind(Vec2 shore, Vec2 out) const;
+    bool _beach_at(Vec2 end_of_a_quay) const;
     void _finish();
     auto _noted();                                            // what the passes may add to or change: saved with the city
     void _find_house_cells(), _show_houses(Vec3 eye), _hide_behind_houses(), _hang_awnings();

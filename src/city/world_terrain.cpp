@@ -24,7 +24,9 @@ std::vector<float> World::_ground_without_shores() const {
     constexpr float BACK = 2.9f;                 // m: more than the distance between two samples across
     std::vector<float> ground = heights;
     for (const Shore& shore : _shores) {
-        const bool open = shore.line.front() != shore.line.back();       // a beach may go on where it ends
+        const Vec2 first = shore.line.front(), last = shore.line.back();
+        // Where a beach goes on, the ground runs up to the wall's end, or one would fall in between.
+        const auto past = [&](Vec2 end, Vec3 nearest) { return first != last && length(xz(nearest) - end) < (_beach_at(end) ? 2.0f : 0.001f); };
         for (size_t k = 1; k < shore.line.size(); ++k) {
             const Vec3 a{shore.line[k - 1].x, 0, shore.line[k - 1].y}, b{shore.line[k].x, 0, shore.line[k].y};
             const Box around = box_around(a, b);
@@ -34,7 +36,7 @@ std::vector<float> World::_ground_without_shores() const {
                 for (int i = column(around.low.x - 4); i <= column(around.low.x + around.size.x + 4); ++i) {
                     const Vec3 sample{float(OX + i * 2), 0, float(OZ + j * 2)};
                     const Vec3 nearest = closest_on_segment(sample, a, b);
-                    const bool past_the_end = open && ((k == 1 && nearest == a) || (k + 1 == shore.line.size() && nearest == b));
+                    const bool past_the_end = (k == 1 && past(first, nearest)) || (k + 1 == shore.line.size() && past(last, nearest));
                     if (!past_the_end && length(sample - nearest) < BACK) ground[size_t(j * COLUMNS + i)] = BED;
                 }
         }

@@ -138,7 +138,7 @@ private:
         if (_towers.size() >= TOWERS || sea == Vec2{} || !_sand(p, 4) || near_any(_towers, p, TOWERS_APART) || !dresser.room(foot)) return false;
         const Transform at = dresser.on_ground(foot);
         world.batch.add("LifeguardTower", at, 520);
-        dresser.solid("lifeguard towers", at, {2.8f, 4.5f, 2.8f});
+        dresser.solid("lifeguard towers", at, {2.8f, 2.6f, 2.8f}, 1.9f);     // one walks below
         _towers.push_back(p);
         for (const float side : {-5.0f, 5.0f}) _lantern({(at * Vec3{side, 0, -1}).x, (at * Vec3{side, 0, -1}).z});
         world.lg_pts.push_back(at.origin);

@@ -119,7 +119,7 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     ASSERT_GT(standing.size(), 500u);
     int faults = 0;
     for (const Dresser::Standing& one : standing) {
-        if (one.solid.form != Solid::BOX) continue;
+        if (one.solid.form != Solid::BOX || one.kind == "lifeguard towers") continue;        // those stand on legs
         const std::string why = fault(*world, one);
         if (!why.empty() && ++faults <= 30) ADD_FAILURE() << one.kind << " at " << one.at.origin.x << ", " << one.at.origin.z << " stands " << why;
     }
@@ -149,6 +149,14 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     }
     for (const auto& [district, middle] : world->district_labels)
         EXPECT_EQ(stands_at(xz(world->free_ground({middle.x, 0, middle.y}, 40, true)), 1.3f), "") << "where missions begin in " << district;
+
+    for (const Layout::Ramp& ramp : world->ramps)
+        for (const float along : {0.1f, 0.35f, 0.6f, 0.85f})
+            for (const float across : {-0.45f, 0.0f, 0.45f}) {
+                const Vec2 p = ramp.p + ramp.d * ((along - 0.5f) * ramp.len) + right_of(ramp.d) * (across * ramp.wid);
+                const Hit planks = physics::ray({p.x, 5, p.y}, {p.x, -2, p.y}, C::L_WORLD);
+                EXPECT_NEAR(planks.point.y, world->ground_base(p.x, p.y), 0.03f) << "wheels hang above " << ramp.title;
+            }
 
     int piers = 0, yachts = 0;
     for (const Shape* shape : world->all<Shape>()) {

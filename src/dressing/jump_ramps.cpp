@@ -36,7 +36,7 @@ struct Ramp {
 
 class Carpenter {
 public:
-    Surface deck, sides, arrows, yellow, black, white;
+    Surface deck, sides, wood, arrows, yellow, black, white;
 
     void build(World& world, const Layout::Ramp& plan) {
         const Ramp ramp{world, plan};
@@ -51,6 +51,7 @@ public:
             _face(ramp, sides, solid, ramp.below(u, half), r0, r1, ramp.below(next, half), ramp.side);
         }
         _face(ramp, sides, solid, ramp.below(1, -half), ramp.below(1, half), ramp.at(1, half), ramp.at(1, -half), ramp.d);
+        _frame(ramp, half);
         for (Vec3& corner : solid) corner -= ramp.foot;
         world._stand("Ramp", Solid::mesh(std::move(solid), true), {{}, ramp.foot});
         _paint(ramp, half);
@@ -66,6 +67,31 @@ private:
             const Vec3 p = into.points[k] - ramp.foot;
             into.uv[k] = Vec2{dot(p, ramp.side), dot(p, ramp.d)} * 0.5f;
             solid.push_back(into.points[k]);
+        }
+    }
+
+    // What carries the planks, on both sides and below the edge: posts, a brace between each two, and a striped board along the top.
+    void _frame(const Ramp& ramp, float half) {
+        constexpr float OUT = 0.04f, POST = 0.09f, BOARD = 0.34f;    // m: before the planks; half as wide; high
+        const auto bar = [&](Vec3 from, Vec3 to, Vec3 out, float wide) {
+            const Vec3 aside = unit(cross(to - from, out)) * wide;
+            World::_quad(wood, from - aside + out * OUT, from + aside + out * OUT, to + aside + out * OUT, to - aside + out * OUT, out);
+        };
+        const auto panel = [&](Vec3 low0, Vec3 high0, Vec3 low1, Vec3 high1, Vec3 out, bool braced) {
+            if (braced) bar(low0, high1, out, POST * 0.7f), bar(low1, high0, out, POST * 0.7f);
+            bar(low0, high0, out, POST), bar(low1, high1, out, POST);
+        };
+        constexpr int BAYS = 4;
+        for (int k = 1; k < BAYS; ++k)
+            for (const float side : {-1.0f, 1.0f}) {
+                const float u = float(k) / BAYS, next = float(k + 1) / BAYS;
+                panel(ramp.below(u, side * half), ramp.at(u, side * half), ramp.below(next, side * half), ramp.at(next, side * half), ramp.side * side, k > 1);
+            }
+        for (const float side : {-1.0f, 1.0f}) panel(ramp.below(1, 0), ramp.at(1, 0), ramp.below(1, side * half), ramp.at(1, side * half), ramp.d, true);
+        for (int k = 0; k < STRIPES; ++k) {
+            const float left = lerp(-half, half, float(k) / STRIPES), right = lerp(-half, half, float(k + 1) / STRIPES);
+            const Vec3 out = ramp.d * (OUT * 1.5f);
+            World::_quad(k % 2 ? black : yellow, ramp.at(1, left, -BOARD) + out, ramp.at(1, right, -BOARD) + out, ramp.at(1, right) + out, ramp.at(1, left) + out, ramp.d);
         }
     }
 
@@ -105,7 +131,8 @@ void jump_ramps::apply(World& world) {
     glowing->glow_energy = 2;
     constexpr float PIECE = 100, SEEN = 700, PAINT_SEEN = 300;       // m
     world._show_pieces("RampDeck", &world, all.deck, Mats::pbr("brown_planks_03", {0.9f, 0.85f, 0.8f}, 0.6f), PIECE, SEEN, Visual::CASTS);
-    world._show_pieces("RampSides", &world, all.sides, Mats::color({0.16f, 0.17f, 0.2f}, 0.7f), PIECE, SEEN, Visual::CASTS);
+    world._show_pieces("RampSides", &world, all.sides, Mats::pbr("brown_planks_03", {0.62f, 0.56f, 0.52f}, 0.6f), PIECE, SEEN, Visual::CASTS);
+    world._show_pieces("RampFrame", &world, all.wood, Mats::color({0.86f, 0.74f, 0.56f}, 0.8f), PIECE, SEEN);
     const struct { const char* name; const Surface& surface; std::shared_ptr<Material> material; } PAINT[] = {
         {"RampArrows", all.arrows, glowing},
         {"RampYellow", all.yellow, Mats::color({0.98f, 0.78f, 0.08f}, 0.5f)},

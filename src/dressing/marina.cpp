@@ -154,7 +154,11 @@ private:
         box(ladder, {2.45f, 1.65f, -5}, {1.26f, 0.22f, 3.4f});
         box(ladder, {2.92f, 1.95f, -4.25f}, {0.08f, 2.4f, 4.7f});
         const Vec3 low{MIDDLE * side, LAND_Y, -1.9f}, high{MIDDLE * side, HULL_DECK, -3.4f}, way = unit(high - low), right = unit(cross(UP, way)), up = cross(way, right);
-        ladder->add_shape("", Solid::box({1.26f, 0.28f, length(high - low) + 0.16f}))->set_local({{right, up, way}, (low + high) * 0.5f - up * 0.08f - up * 0.14f});
+        ladder->add_shape("", Solid::box({1.26f, 0.28f, length(high - low) + 0.16f}))->set_local({{right, up, way}, (low + high) * 0.5f - up * 0.08f});
+        for (int i = 0; i < STEPS; ++i) {
+            const float y = LAND_Y + RISE * float(i), z = -2.05f - RUN * float(i);
+            box(ladder, {MIDDLE, y + RISE - 0.08f, z}, {1.1f, 0.18f, 0.36f}), box(ladder, {MIDDLE, y + 0.1f, z}, {1.06f, 0.24f, 0.34f});
+        }
         ladder->mark("yacht_boarding");
         ladder->mark("pad", at * Vec3{MIDDLE * side, LAND_Y, -1.225f});
 

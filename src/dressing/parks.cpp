@@ -119,9 +119,14 @@ private:
     bool _round_place(Vec2 at, float turn) {
         const Vec2 u{std::cos(turn), std::sin(turn)}, v = right_of(u);
         if (!garden.planter(at, turn)) return false;
-        if (world.flag(at.x, at.y) & World::F_GRASS) garden.round_place(at, 4.6f);
-        for (const Vec2 way : {u, v, u * -1, v * -1})
-            if (garden.rng.uniform() < 0.75f) garden.bench(at + way * 3.5f, way * -1);
+        if (world.flag(at.x, at.y) & World::F_GRASS) {
+            constexpr Vec2 PATH{2.2f, 18};       // m: two of them cross
+            garden.bricks(at, heading_of(u), PATH), garden.bricks(at, heading_of(v), PATH);
+            for (const float side : {-1.0f, 1.0f}) garden.bench(at + (v * 2.4f + u * 4) * side, v * -side);
+        } else {
+            for (const Vec2 way : {u, v, u * -1, v * -1})
+                if (garden.rng.uniform() < 0.75f) garden.bench(at + way * 3.5f, way * -1);
+        }
         const int palms = garden.rng.whole(4, 6);
         for (int k = 0; k < palms; ++k) garden.palm(at + _way(float(k) * PI / 3 + garden.rng.uniform(-0.3f, 0.3f)) * garden.rng.uniform(6, 9));
         dresser.count("parks", at);

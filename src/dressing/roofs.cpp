@@ -7,6 +7,7 @@
 
 #include "core/settings.h"
 
+#include "platform/assets.h"
 #include "platform/json.h"
 #include "platform/visual.h"
 
@@ -50,6 +51,8 @@ public:
     explicit Roofer(World& world) : world(world), _frame(billboard_frame()) {
         if (const std::unique_ptr<Node> file = Kit::load_glb("kit_detail_t436"))
             for (const Visual* piece : file->all<Visual>()) _details[piece->name] = piece->mesh;
+        if (const std::unique_ptr<Node> file = load_model("art/hq_t404/kit/kit_rooftop_tank_lod0.glb"))
+            for (const Visual* piece : file->all<Visual>()) _fine_tank = piece->mesh;
     }
 
     void furnish(const World::Building& house, const Roof& roof, int number) {
@@ -70,6 +73,7 @@ public:
                 else for (const float side : {-1.0f, 1.0f}) _put("roof_hvac", at * Transform{scaled(Basis{}, {LARGE, LARGE, LARGE}), {0, 0, side * 1.3f}}, Vec3{2.2f, 1.4f, 1.4f} * LARGE, 420);
             } else if (k < needs) {
                 if (lot < 6) _put("ACUnit", at, {1.4f, 1.2f, 1}, 220);
+                else if (lot < 8 && spot.z >= 2.6f && _fine_tank) _large_tank(at);
                 else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 260);
                 else _put("Antenna", at, {0.3f, 3, 0.3f}, 300);
             } else if (sells || k >= needs + 2 || (Settings::compat() && (number * 37 + 11) % 100 >= 36)) {
@@ -107,6 +111,11 @@ private:
         return true;
     }
 
+    void _large_tank(const Transform& at) {      // of wood, on six legs; its model stands beside its middle
+        world.batch.add_mesh("CD_hq_tank", _fine_tank, at * Transform{{}, {-1.87f, 0, 0.47f}}, 260);
+        _solid("large tanks", at, {3.6f, 6.2f, 3.6f});
+    }
+
     void _put(const std::string& model, const Transform& at, Vec3 size, float range) {
         const auto detail = _details.find(model);
         if (detail != _details.end()) world.batch.add_mesh(model, detail->second, at, range, false);
@@ -120,7 +129,7 @@ private:
     }
 
     World& world;
-    std::shared_ptr<Mesh> _frame;
+    std::shared_ptr<Mesh> _frame, _fine_tank;
     std::map<std::string, std::shared_ptr<Mesh>> _details;
     std::map<int, std::shared_ptr<Mesh>> _pictures;
     std::vector<Vec3> _boards;

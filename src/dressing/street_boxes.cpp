@@ -58,7 +58,14 @@ private:
     bool _meters(Vec2 p, float heading) {
         const Vec2 along{std::cos(heading), -std::sin(heading)};
         bool any = false;
-        for (const float off : {0.0f, -6.0f, 6.0f}) any |= _box("meter", _meter, {p + along * off, heading, {0.22f, 0.18f}}, 1.45f);
+        for (const float off : {0.0f, -6.0f, 6.0f}) {
+            const Dresser::Foot foot{p + along * off, heading, {0.22f, 0.18f}};
+            if (!dresser.room(foot)) continue;
+            world.batch.add_mesh("CD_meter", _meter, dresser.on_ground(foot), SEEN, false);
+            dresser.keep_free(foot);             // too thin to stop anybody
+            dresser.count("meter", foot.at);
+            any = true;
+        }
         return any;
     }
 

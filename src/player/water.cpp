@@ -18,7 +18,6 @@
 namespace {
 
 constexpr float SWIM_DEPTH = 1.3f;               // m: deeper than this he swims
-constexpr float WADES = 0.5f;                    // m: from here on a quay is too high for a step
 constexpr float STEP = 0.45f;                    // m that he just walks up
 constexpr float SWIM_FLOAT = 1.42f;              // m that his feet hang below the surface
 constexpr float SWIM_CRAWL_LIFT = 0.3f;          // m that the body rises when he crawls
@@ -38,7 +37,7 @@ bool Player::_swim_check() {
         _leave_water();
         return false;
     }
-    if (!deep && health > 0 && _water_depth(position.x, position.z) > WADES && length(_move_input()) > 0.1f) _climb_out();
+    if (!deep && health > 0 && _water_depth(position.x, position.z) > 0 && length(_move_input()) > 0.1f) _climb_out();
     if (!deep || position.y >= C::SEA_Y - 0.35f || health <= 0) return false;
     _begin_to_swim("You fell in the water – swim to the shore, a pier or a boat!", 4);
     return true;

@@ -73,7 +73,7 @@ void pave_run_up(Cells& cells, const Json& ramp) {
 }  // namespace
 
 // Later shapes cover earlier ones: land is street until a beach, a block or a building says otherwise.
-Cells cells_of_plan(int fine) {
+Cells cells_of_plan(int fine, bool run_ups) {
     const Json& json = plan_json();
     Cells c(fine);
     for (const Json& land : json["land"]) c.fill({outline(land["pts"])}, Cells::STREET);
@@ -93,7 +93,8 @@ Cells cells_of_plan(int fine) {
         if (lot.built())
             c.fill({{lot.at({-half.x, -half.y}), lot.at({half.x, -half.y}), lot.at(half), lot.at({-half.x, half.y})}}, Cells::BUILT);
     }
-    for (const Json& ramp : json["ramps"]) pave_run_up(c, ramp);
+    if (run_ups)
+        for (const Json& ramp : json["ramps"]) pave_run_up(c, ramp);
     return c;
 }
 

@@ -28,4 +28,4 @@ public:
 constexpr float RAMP_RUN_UP = 46;                    // m from a jump ramp's middle back to where its paved way begins
 
 const Cells& cells();            // of the plan
-Cells cells_of_plan(int fine);   // the same, with so many cells along a metre
+Cells cells_of_plan(int fine, bool run_ups = true);      // the same, with so many cells along a metre; the beach also below what is paved for ramps

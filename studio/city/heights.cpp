@@ -71,12 +71,13 @@ Heights shape() {
         if (area["ground"] == "water") lake.add(outline(area["pts"]), true);
     }
 
+    const Cells ground = cells_of_plan(1, false);    // a paved way over the beach slopes with it, or ramps stand on a dam
     Heights field;
     for (int j = 0; j < Heights::HEIGHT; ++j)
         for (int i = 0; i < Heights::WIDTH; ++i) {
             const Vec2 p{Cells::X0 + float(i) * 2, Cells::Z0 + float(j) * 2};
             uint8_t any = 0;
-            for (const Vec2 corner : {Vec2{-0.5f, -0.5f}, {0.5f, -0.5f}, {-0.5f, 0.5f}, {0.5f, 0.5f}}) any |= cells().at(p + corner);
+            for (const Vec2 corner : {Vec2{-0.5f, -0.5f}, {0.5f, -0.5f}, {-0.5f, 0.5f}, {0.5f, 0.5f}}) any |= ground.at(p + corner);
             const float edge = decks.open(p) ? 0 : std::min(quay(i, j), bridge(i, j));
             float h = lerp(QUAY, LAND, std::clamp((edge - APRON) / (RISE - APRON), 0.0f, 1.0f));
             if (any & Cells::WATER || !dry.open(p)) {

@@ -288,6 +288,7 @@ void Mason::note_roof(float y, float inset) {
     const float half_x = x() - inset, half_z = z() - inset, room = std::min({2.6f, half_x * 0.32f, half_z * 0.32f});
     notes.roof = y;
     solid({-x(), -z()}, {x(), z() - porch}, y);
+    std::rotate(notes.blocks.begin(), notes.blocks.end() - 1, notes.blocks.end());           // awnings come after the house
     if (_hut.y > -z()) solid(_hut - Vec2{1.5f, 1.3f}, _hut + Vec2{1.5f, 1.3f}, y + 2.45f, y);
     constexpr size_t WANTED = 5;
     for (const Vec2 part : {Vec2{-0.62f, -0.58f}, {0.6f, -0.6f}, {0.62f, 0.5f}, {-0.62f, 0.5f}, {0, 0.1f}, {-0.62f, 0}, {0.62f, -0.05f}, {0, 0.6f}}) {

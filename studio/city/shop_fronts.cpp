@@ -123,6 +123,8 @@ bool has_awning(const Lot& lot, const Shop& shop) { return chance(lot.number, nu
 
 void awning(Mason& m, float from, float to, float y, Color c) {
     const float back = m.z() + 0.02f, front = m.z() + OUT, low = y - DROP;
+    constexpr float CARRIES = 0.125f;            // m above and below its middle: whoever falls on it
+    m.solid({from, back}, {to, front}, (low + y) / 2 + CARRIES, (low + y) / 2 - CARRIES);
     m.with(CANVAS, c).open(1);
     m.quad({from, low, front}, {to, low, front}, {to, y, back}, {from, y, back});
     m.quad({from, low - SKIRT, front}, {to, low - SKIRT, front}, {to, low, front}, {from, low, front});
@@ -229,9 +231,14 @@ float Mason::round_the_corner(int side, float height, bool far) {
     Shop shop = side > 0 ? shops.back() : shops.front();
     shop.x = 99;                                     // its door is at the front
     const Mark before = mark();
-    const float from = side > 0 ? -z() : z() - wide;
+    const size_t solids = notes.blocks.size();
+    const float from = side > 0 ? -z() : z() - wide, turn = float(side);
     far ? far_shop(shop, from, from + wide, height) : shop_front(shop, from, from + wide, height);
-    place(before, {float(side) * (x() - z()), 0, 0}, float(side) * PI / 2);
+    place(before, {turn * (x() - z()), 0, 0}, turn * PI / 2);
+    for (size_t k = solids; k < notes.blocks.size(); ++k) {          // its awning
+        HouseNotes::Block& b = notes.blocks[k];
+        b.middle = {turn * (x() - z() + b.middle.y), -turn * b.middle.x}, std::swap(b.size.x, b.size.y);
+    }
     return wide;
 }
 
