@@ -30,6 +30,7 @@ std::vector<World::Pass> World::passes = {
     {"set pieces", set_pieces::apply},           // first, as their places are fixed
     {"marina", marina::apply},
     {"quaysides", quaysides::apply},
+    {"air base", air_base::apply},
     {"squares", squares::apply},
     {"yards", yards::apply},
     {"bus stops", bus_stops::apply},

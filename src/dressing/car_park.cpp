@@ -91,6 +91,8 @@ bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
     return true;
 }
 
+void stalls(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice) { mark_out(world, paint, at, heading, size, STALL, dice); }
+
 void public_car_parks(World& world, CityPaint& paint, Random& dice) {
     constexpr float WIDER = 3, FENCE = 3, BEHIND = 0.3f;         // m: a stall, a piece of fence, its way from the cars
     Dresser& dresser = *world.dresser;

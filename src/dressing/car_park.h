@@ -9,4 +9,7 @@ class World;
 // where it doesn't fit in.
 bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice);
 
+// The lines and the cars alone, on asphalt that is there.
+void stalls(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice);
+
 void public_car_parks(World& world, CityPaint& paint, Random& dice);             // those of the city's plan, with a fence behind

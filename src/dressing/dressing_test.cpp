@@ -46,7 +46,8 @@ std::string fault(const World& world, const Dresser::Standing& one) {
     for (const float x : {-1.0f, 0.0f, 1.0f})
         for (const float z : {-1.0f, 0.0f, 1.0f}) {
             const Vec3 p = one.at * Vec3{half.x * x, 0, half.z * z};
-            if (world.is_road(p.x, p.z) && !in_a_car_park(world, xz(p))) return "on the carriageway";
+            constexpr float APRON = 5;           // m from any street: where aircraft stand
+            if (world.is_road(p.x, p.z) && world.road_edge_dist(p.x, p.z) < APRON && !in_a_car_park(world, xz(p))) return "on the carriageway";
             if (near_a_walk(world, p, 0.35f)) return "on a walk";
             for (const Layout::Door& door : world.L.doors)
                 if (const Vec2 off = xz(p) - door.p; std::abs(off.x * door.n.y - off.y * door.n.x) < 0.6f && dot(off, door.n) > 0 && dot(off, door.n) < 1.6f) return "before a door";

@@ -88,6 +88,30 @@ public:
         }
     }
 
+    // Wide paved places get palms with a seat in their shade, planters between benches, and lanterns.
+    void fill_bare_paving() {
+        constexpr float STEP = 4, BARE = 8;
+        const int most = Settings::phone_lite() ? 90 : 520;
+        std::vector<Vec2> places;
+        for (float z = World::OZ + 20; z < 820; z += STEP)
+            for (float x = World::OX + 20; x < 708; x += STEP)
+                if (_open({x, z}, 1.7f, World::F_WALK | World::F_PAVED) && world.district_at(x, z) != MOWN) places.push_back({x, z});
+        int groups = 0;
+        for (const int k : Dresser::mixed(int(places.size()))) {
+            const Vec2 at = places[size_t(k)];
+            if (groups == most) break;
+            if (dresser.taken({at, 0, {BARE, BARE}}) || std::any_of(_groups.begin(), _groups.end(), [&](Vec2 p) { return length(p - at) < BARE; })) continue;
+            const Vec2 u = garden.rng.whole(0, 1) ? Vec2{1, 0} : Vec2{0, 1};
+            bool any = false;
+            if (groups % 4 == 3) any = _lantern(at);
+            else if (groups % 2) any = garden.planter(at, heading_of(u)) && (garden.bench(at + u * 2.1f, right_of(u)), garden.bench(at - u * 2.1f, right_of(u)), true);
+            else any = garden.palm(at) && (garden.bench(at + u * 2.6f, u), true);
+            if (!any) continue;
+            _groups.push_back(at), ++groups;
+            dresser.count("groups on bare paving", at);
+        }
+    }
+
     void finish() { garden.finish("Parks"); }
 
 private:
@@ -157,12 +181,17 @@ private:
         return true;
     }
 
+    bool _lantern(Vec2 at) {
+        const Dresser::Foot foot{at, 0, {0.5f, 0.5f}};
+        return dresser.room(foot) && (dresser.lantern(dresser.on_ground(foot).origin), true);
+    }
+
     static Vec2 _way(float angle) { return {std::cos(angle), std::sin(angle)}; }
 
     World& world;
     Dresser& dresser;
     Garden garden;
-    std::vector<Vec2> _taken;
+    std::vector<Vec2> _taken, _groups;
 };
 
 }  // namespace
@@ -173,5 +202,6 @@ void parks::apply(World& world) {
     parks.dress_lawns();
     parks.line_beaches();
     parks.plant_bare_lawns();
+    parks.fill_bare_paving();
     parks.finish();
 }

@@ -21,6 +21,7 @@ namespace bus_stops { void apply(World& world); }
 namespace beaches { void apply(World& world); }
 namespace marina { void apply(World& world); }
 namespace quaysides { void apply(World& world); }
+namespace air_base { void apply(World& world); }
 namespace squares { void apply(World& world); }
 namespace undergrowth { void apply(World& world); }
 namespace set_pieces { void apply(World& world); }

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr std::string_view WITH_BILLBOARDS[] = {"shop_row", "diner", "motel", "town_shop", "narrow_shop", "warehouse", "town_wide", "house_3"};
+constexpr std::string_view LIVED_IN[] = {"apartment", "deco_hotel", "town_shop", "narrow_shop", "town_wide", "motel"};       // people sunbathe up there
 constexpr float BOARDS_APART = 70, BOARD = 7;    // m
 constexpr Vec3 BOARD_SOLID{7.3f, 4.9f, 0.8f};
 
@@ -58,37 +59,43 @@ public:
     void furnish(const World::Building& house, const Roof& roof, int number) {
         const std::string_view family = std::string_view(house.model).substr(0, house.model.find('@'));
         const bool sells = roof.size.x > 0 && number % 3 == 1 && std::count(std::begin(WITH_BILLBOARDS), std::end(WITH_BILLBOARDS), family);
-        if (sells && _billboard(house, roof, number)) return;
+        const bool board = sells && _billboard(house, roof, number), lived_in = std::count(std::begin(LIVED_IN), std::end(LIVED_IN), family);
 
         // The first spots get what every house needs, the others what some have.
         const bool tower = house.h > 24 && house.w * house.d > 380;      // machines for a thousand people, on all sides of the roof
         const int needs = tower ? int(roof.spots.size()) : number % 3 == 0 ? 2 : 1;
+        const auto sunbathe = [&](int k) { return lived_in && !tower && roof.spots[size_t(k)].z >= 2 && (number + k) % 3 == 0; };
         for (int k = 0; k < int(roof.spots.size()); ++k) {
             const Vec3 spot = roof.spots[size_t(k)];
+            if (board && _below_board(roof, {spot.x, spot.y}, spot.z)) continue;
             const int lot = (number * 13 + k * 7) % 10, other = (number * 11 + k * 5) % 7;
             const Transform at = house.xf * Transform{basis(Vec3{0, lot % 2 ? PI / 2 : 0, 0}), {spot.x, roof.y, spot.y}};
             if (tower) {
                 constexpr float LARGE = 1.6f;
                 if (k % 3 == 2) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 420);
                 else for (const float side : {-1.0f, 1.0f}) _put("roof_hvac", at * Transform{scaled(Basis{}, {LARGE, LARGE, LARGE}), {0, 0, side * 1.3f}}, Vec3{2.2f, 1.4f, 1.4f} * LARGE, 420);
-            } else if (k < needs) {
+            } else if (k < needs && !board) {
                 if (lot < 6) _put("ACUnit", at, {1.4f, 1.2f, 1}, 220);
                 else if (lot < 8 && spot.z >= 2.6f && _fine_tank) _large_tank(at);
                 else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 260);
                 else _put("Antenna", at, {0.3f, 3, 0.3f}, 300);
-            } else if (sells || k >= needs + 2 || (Settings::compat() && (number * 37 + 11) % 100 >= 36)) {
+            } else if (Settings::compat() && (number * 37 + 11) % 100 >= 36) {
                 continue;
+            } else if (sunbathe(k)) {
+                _terrace(at);
             } else if (spot.z >= 1.4f && other < 4) {
                 _put("roof_hvac", at, {2.2f, 1.4f, 1.4f}, 200);
             } else {
                 for (const float side : {-0.5f, 0.5f}) _put("roof_vent", at * Transform{{}, {side * std::min(1.4f, 0.8f * spot.z), 0, 0}}, {0.46f, 0.8f, 0.46f}, 140);
             }
         }
-        if (number % 4 == 2 && int(roof.spots.size()) > needs + 2) {
+        if (number % 4 == 2 && !board && int(roof.spots.size()) > needs + 2 && !sunbathe(int(roof.spots.size()) - 1)) {
             const Vec3 spot = roof.spots.back();
             _put("sat_dish", house.xf * Transform{basis(Vec3{0, PI, 0}), {spot.x, roof.y, spot.y + spot.z / 2}}, {1.2f, 1.6f, 0.8f}, 220);
         }
     }
+
+    void finish() { _rugs.show(world, "RoofRugs", 160, 160); }
 
 private:
     bool _billboard(const World::Building& house, const Roof& roof, int number) {
@@ -109,6 +116,20 @@ private:
         world.batch.add_mesh("billboard" + std::to_string(which), picture, at * Transform{{}, {0, 3, 0}}, 600, false);
         _solid("billboard", at, BOARD_SOLID);
         return true;
+    }
+
+    static bool _below_board(const Roof& roof, Vec2 spot, float room) {
+        const bool turned = roof.size.y > roof.size.x;
+        const Vec2 off = spot - roof.free;
+        return std::abs(turned ? off.y : off.x) < BOARD / 2 + room && std::abs(turned ? off.x : off.y) < room + 0.5f;
+    }
+
+    // A green rug, an umbrella and two loungers.
+    void _terrace(const Transform& at) {
+        constexpr Color RUG{0.28f, 0.52f, 0.34f};
+        _rugs.floor(at * Transform{{}, UP * 0.03f}, {3.6f, 3}, CityPaint::CONCRETE, RUG);
+        _put(_terraces++ % 2 ? "BeachUmbrella0" : "BeachUmbrella1", at, {0.1f, 2.4f, 0.1f}, 160);
+        for (const float side : {-1.0f, 1.0f}) _put("Lounger", at * Transform{{}, {side, 0, 0.2f}}, {0.62f, 0.45f, 1.85f}, 110);
     }
 
     void _large_tank(const Transform& at) {      // of wood, on six legs; its model stands beside its middle
@@ -133,6 +154,8 @@ private:
     std::map<std::string, std::shared_ptr<Mesh>> _details;
     std::map<int, std::shared_ptr<Mesh>> _pictures;
     std::vector<Vec3> _boards;
+    CityPaint _rugs;
+    int _terraces = 0;
 };
 
 }  // namespace
@@ -143,4 +166,5 @@ void roofs::apply(World& world) {
     Roofer roofer(world);
     for (size_t k = 0; k < world.buildings.size(); ++k)
         if (const auto found = all.find(world.buildings[k].model); found != all.end()) roofer.furnish(world.buildings[k], Roof(*found), int(k) + 1);
+    roofer.finish();
 }

@@ -269,7 +269,7 @@ Node* pickup_looks::mask(Node& below, Vec3 at) {
     return thing;
 }
 
-void pickup_looks::garage(Game& game, Vec3 at) { place(game, "RESPRAY\n$250", {1.8f, 0.6f, 0.1f}, 2.6f, at); }
+void pickup_looks::garage(Game& game, Vec3 at) { place(game, "$250", {1.8f, 0.6f, 0.1f}, 2.6f, at); }
 
 void pickup_looks::elevator_mark(Game& game, Vec3 at) {
     Node* const mark = stand(game, "ElevatorMark", at);

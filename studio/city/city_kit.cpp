@@ -166,6 +166,16 @@ void cinema(gltf::Model& kit, const char* node, const char* name, const char* fi
     for (const float side : {-0.5f, 0.5f}) s.coat(std::string("sgn_") + node, glow, glow, 4).box({side - 0.06f, 7.4f, z - 0.7f}, {side + 0.06f, 10.8f, z - 0.62f});
     for (const float y : {2.6f, 6.9f}) s.with(STUCCO, CREAM).moulding({{x, z - 1.6f}, {x, -z}, {-x, -z}, {-x, z - 1.6f}}, {{0, y}, {0.05f, y}, {0.05f, y + 0.22f}, {0, y + 0.22f}}, false);
     picture(s, MURAL + FILM, {x + 0.02f, 4.85f, -1.5f}, PI / 2, 7), picture(s, MURAL + FILM, {-x - 0.02f, 4.85f, -1.5f}, -PI / 2, 7), picture(s, MURAL + DANCE, {0, 4.85f, -z - 0.02f}, PI, 7);
+    for (const float side : {-1.0f, 1.0f}) {             // what runs next week, in lit cases round the house
+        for (int k = 0; k < 4; ++k) {
+            const float at = -5.6f + 2.9f * float(k), out = side * (x + 0.03f);
+            s.with(METAL, CREAM).box({std::min(out, side * x), 0.7f, at - 1.25f}, {std::max(out, side * x), 2.1f, at + 1.25f}, "y");
+            picture(s, MURAL + (k % 2 ? DANCE : FILM), {out + side * 0.01f, 1.4f, at}, side * PI / 2, 2.36f, 70);
+        }
+        s.coat(std::string("sgn_") + node, glow, glow, 4).box({side * x - 0.04f, 6.75f, -z}, {side * x + 0.04f, 6.85f, z - 1.7f});
+    }
+    s.box({-x, 6.75f, -z - 0.04f}, {x, 6.85f, -z + 0.04f});
+    for (int k = 0; k < 4; ++k) picture(s, MURAL + (k % 2 ? FILM : DANCE), {-4.5f + 3 * float(k), 1.4f, -z - 0.03f}, PI, 2.36f, 70);
     lit(s).quad({-6, 3.49f, z - 1.4f}, {6, 3.49f, z - 1.4f}, {6, 3.49f, z - 0.2f}, {-6, 3.49f, z - 0.2f});
 }
 

@@ -106,7 +106,12 @@ void hospital(Mason& m, bool far) {
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
     m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + OUT}, "z");
     m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + OUT}, {wide / 2, 3.6f, z + OUT + 0.05f}, "z");
-    red_cross(m, {0, std::max(5.6f, s.top() - 1.6f), z + 0.25f}, 2.2f);
+    const float cross = std::max(5.6f, s.top() - 1.6f);
+    red_cross(m, {0, cross, z + 0.25f}, 2.2f);
+    constexpr Color RED{0.80f, 0.16f, 0.16f};
+    m.with(PLAIN, RED, 10);
+    for (const float y : {s.ground - 0.16f, s.top() + 0.3f}) m.box({-m.x(), y, z}, {m.x(), y + 0.22f, z + 0.06f}, "z");
+    fascia(m, "HOSPITAL", s.ground + 0.55f, 1.05f, RED, {1, 0.96f, 0.92f}, far);
     if (!far) {
         for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + OUT - 0.3f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + OUT - 0.1f}, "yY");
         m.solid({-wide / 2, z}, {wide / 2, z + OUT}, 3.7f, 3.3f);

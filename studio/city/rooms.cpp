@@ -69,12 +69,14 @@ Color shop(Room room, float x, float y) {
     const float from_lamp = std::remainder(x, 0.25f);
     Color c = tone * (0.24f + 0.30f * y + 0.55f * std::exp(-40 * from_lamp * from_lamp - 30 * (y - 0.80f) * (y - 0.80f)));
 
-    const int shelf = int(y * 8), item = int(x * 18 + chance(shelf, room.number, 3) * 3);
-    const float above = y * 8 - float(shelf), tall = 0.35f + 0.5f * chance(item, shelf, room.number);
+    constexpr float SHELVES = 11, ITEMS = 30;
+    const int shelf = int(y * SHELVES), item = int(x * ITEMS + chance(shelf, room.number, 3) * 3);
+    const float above = y * SHELVES - float(shelf), tall = 0.35f + 0.5f * chance(item, shelf, room.number);
     const bool stocked = room.number == BOUTIQUE ? x < 0.30f : room.number == BAR ? y > 0.45f && x > 0.2f && x < 0.8f : true;
-    if (stocked && shelf >= 1 && shelf <= 4) {
+    if (stocked && shelf >= 1 && shelf <= 6) {
         const float hue = chance(item, shelf, room.number + 50) * 6.28f;
-        const Color goods{0.5f + 0.4f * std::cos(hue), 0.45f + 0.3f * std::cos(hue + 2.1f), 0.45f + 0.35f * std::cos(hue + 4.2f)};
+        const bool label = above > tall * 0.35f && above < tall * 0.6f;
+        const Color paper{0.78f, 0.72f, 0.62f}, goods = lerp(Color{0.5f + 0.4f * std::cos(hue), 0.45f + 0.3f * std::cos(hue + 2.1f), 0.45f + 0.35f * std::cos(hue + 4.2f)}, paper, label ? 0.9f : 0.45f);
         c = above < 0.12f ? tone * 0.16f : above < tall ? lerp(tone * 0.45f, goods, 0.55f) * (0.55f + 0.4f * y) : c * 0.6f;
     }
     if (room.number == BOUTIQUE) {

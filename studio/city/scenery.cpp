@@ -318,29 +318,57 @@ void add_skyrail(gltf::Model& model) {
 
 // ---- boats and bridges
 
+// Half a sailing boat's deck: how wide and how high it is from stern to bow.
+struct Frame { float z, wide, high; };
+constexpr Frame FRAMES[] = {{-3.6f, 0.86f, 0.82f}, {-2.3f, 1.12f, 0.76f}, {-0.7f, 1.22f, 0.74f}, {0.9f, 1.08f, 0.79f}, {2.3f, 0.74f, 0.89f}, {3.4f, 0.3f, 1.02f}, {4.05f, 0.03f, 1.12f}};
+
+void sailing_boat(Shaper& s, Color paint, float mast) {
+    // Of its cross-section, from the keel up: parts of the deck's width and height. The dark line lies at the water.
+    constexpr struct { Vec2 from, to; int coat; } STRAKES[] = {{{0.30f, -0.5f}, {0.78f, 0.10f}, 0}, {{0.78f, 0.10f}, {0.84f, 0.24f}, 1}, {{0.84f, 0.24f}, {0.97f, 0.84f}, 2}, {{0.97f, 0.84f}, {1.0f, 1.0f}, 0}};
+    const Color coats[] = {WHITE, DARK, paint};
+    const auto rim = [](const Frame& f, float side, Vec2 part) { return Vec3{side * f.wide * part.x, f.high * part.y, f.z}; };
+    for (size_t k = 0; k + 1 < std::size(FRAMES); ++k) {
+        const Frame &a = FRAMES[k], &b = FRAMES[k + 1];
+        for (const auto& strake : STRAKES) {
+            s.with(PLAIN, coats[strake.coat], 0, 210).quad(rim(b, 1, strake.from), rim(a, 1, strake.from), rim(a, 1, strake.to), rim(b, 1, strake.to));
+            s.quad(rim(a, -1, strake.from), rim(b, -1, strake.from), rim(b, -1, strake.to), rim(a, -1, strake.to));
+        }
+        s.with(WOOD, TEAK).quad(rim(a, -1, {1, 1}), rim(b, -1, {1, 1}), rim(b, 1, {1, 1}), rim(a, 1, {1, 1}));
+    }
+    const Frame& stern = FRAMES[0];
+    for (const auto& strake : STRAKES) s.with(PLAIN, coats[strake.coat], 0, 210).quad(rim(stern, 1, strake.from), rim(stern, -1, strake.from), rim(stern, -1, strake.to), rim(stern, 1, strake.to));
+
+    // A cabin that slopes towards the bow, with windows; behind it one sits between two benches.
+    constexpr float ROOF = 1.34f, LOW = 0.74f;
+    const auto side_of = [&](float side, float z, float y) { return Vec3{side * lerp(0.78f, 0.62f, (y - LOW) / (ROOF - LOW)) * (z > 1 ? 0.62f : 1.0f), y, z}; };
+    for (const float side : {-1.0f, 1.0f}) {
+        const auto wall = [&](float from, float to, float low, float high, float out) {
+            const Vec3 more{side * out, 0, 0}, a = side_of(side, from, low) + more, b = side_of(side, to, low) + more, c = side_of(side, to, high) + more, d = side_of(side, from, high) + more;
+            side > 0 ? s.quad(b, a, d, c) : s.quad(a, b, c, d);
+        };
+        s.with(PLAIN, WHITE, 0, 210), wall(-0.9f, 2.3f, LOW, ROOF, 0);
+        s.with(PLAIN, {0.10f, 0.14f, 0.20f}, 0, 250), wall(-0.6f, 1.8f, 1.02f, 1.2f, 0.012f);
+        s.with(PLAIN, WHITE * 0.9f, 0, 210).box({side * 0.72f - 0.16f, LOW, -3.1f}, {side * 0.72f + 0.16f, 1.06f, -0.9f}, "y");
+    }
+    s.with(PLAIN, WHITE, 0, 210).quad(side_of(-1, -0.9f, ROOF), side_of(-1, 2.3f, ROOF), side_of(1, 2.3f, ROOF), side_of(1, -0.9f, ROOF));
+    s.quad(side_of(-1, 2.3f, LOW), side_of(1, 2.3f, LOW), side_of(1, 2.3f, ROOF), side_of(-1, 2.3f, ROOF));
+    s.with(WOOD, TEAK * 0.6f).quad(side_of(1, -0.9f, LOW), side_of(-1, -0.9f, LOW), side_of(-1, -0.9f, ROOF), side_of(1, -0.9f, ROOF));
+
+    s.with(METAL, CREAM).beam({0, 0.9f, 0.9f}, {0, mast, 0.9f}, 0.09f), s.beam({0, 1.9f, 0.9f}, {0, 1.9f, -3}, 0.08f), s.beam({-0.7f, mast * 0.62f, 0.9f}, {0.7f, mast * 0.62f, 0.9f}, 0.05f);
+    s.with(CANVAS, paint).box({-0.1f, 1.92f, -2.9f}, {0.1f, 2.15f, 0.8f}, "y");
+    s.coat("Stay", {0.16f, 0.17f, 0.2f, 0.4f});      // a broad faint line stays whole from afar, a thin dark one falls into dots
+    s.model.material("Stay").way = gltf::Material::BLEND;
+    for (const float foot : {3.9f, -3.5f}) s.beam({0, mast, 0.9f}, {0, 0.95f, foot}, 0.045f);
+}
+
 void add_sailing_boats(gltf::Model& model) {
+    constexpr Color HULLS[] = {{0.97f, 0.96f, 0.94f}, {0.20f, 0.62f, 0.68f}, {0.95f, 0.45f, 0.52f}, {0.14f, 0.22f, 0.42f}};
     Shaper s(model, "Moored boats");
     int number = 0;
     for (const Json& berth : plan_json()["berths"]) {
-        constexpr Color HULLS[] = {{0.97f, 0.96f, 0.94f}, {0.20f, 0.62f, 0.68f}, {0.95f, 0.45f, 0.52f}, {0.14f, 0.22f, 0.42f}};
-        const Color paint = HULLS[number * 7 % 4];
-        const float mast = 8 + float(number * 5 % 4);
         const Vec2 at = point(berth["p"]);
         const auto before = s.mark();
-        constexpr Vec2 RING[] = {{0, 4}, {1.0f, 1.8f}, {1.2f, -0.8f}, {0.95f, -3.6f}};       // half the deck: x, z
-        for (int k = 0; k < 3; ++k) {
-            const Vec2 a = RING[k + 1], b = RING[k];
-            s.with(PLAIN, paint, 0, 210).quad({b.x * 0.5f, -0.2f, b.y}, {a.x * 0.5f, -0.2f, a.y}, {a.x, 0.9f, a.y}, {b.x, 0.9f, b.y});
-            s.quad({-a.x * 0.5f, -0.2f, a.y}, {-b.x * 0.5f, -0.2f, b.y}, {-b.x, 0.9f, b.y}, {-a.x, 0.9f, a.y});
-            s.with(WOOD, TEAK).quad({-a.x, 0.9f, a.y}, {-b.x, 0.9f, b.y}, {b.x, 0.9f, b.y}, {a.x, 0.9f, a.y});
-        }
-        s.with(PLAIN, WHITE, 0, 210).quad({0.48f, -0.2f, -3.6f}, {-0.48f, -0.2f, -3.6f}, {-0.95f, 0.9f, -3.6f}, {0.95f, 0.9f, -3.6f});
-        s.box({-0.6f, 0.9f, -0.6f}, {0.6f, 1.35f, 1.6f}, "y");
-        s.with(METAL, CREAM).beam({0, 0.9f, 0.9f}, {0, mast, 0.9f}, 0.09f), s.beam({0, 1.9f, 0.9f}, {0, 1.9f, -3}, 0.08f);
-        s.with(CANVAS, paint).box({-0.1f, 1.92f, -2.9f}, {0.1f, 2.15f, 0.8f}, "y");
-        s.coat("Stay", {0.16f, 0.17f, 0.2f, 0.4f});  // a broad faint line stays whole from afar, a thin dark one falls into dots
-        model.material("Stay").way = gltf::Material::BLEND;
-        for (const float foot : {3.9f, -3.5f}) s.beam({0, mast, 0.9f}, {0, 0.95f, foot}, 0.045f);
+        sailing_boat(s, HULLS[number * 7 % 4], 8 + float(number * 5 % 4));
         s.place(before, {at.x, SEA, at.y}, berth["h"].get<float>() + PI);
         ++number;
     }

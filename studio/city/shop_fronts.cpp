@@ -81,11 +81,15 @@ private:
         const float z = back + before;
         m.with(PLAIN, bright(k, seed), LIT).quad({x - HALF, foot, z}, {x + HALF, foot, z}, {x + HALF, foot + HALF * 2, z - 0.12f}, {x - HALF, foot + HALF * 2, z - 0.12f});
     }
-    void _box(float x, int k) {
-        const float half = 0.14f + 0.10f * chance(k, seed, 1), high = SILL + 0.18f + 0.5f * chance(k, seed, 2);
-        const float front = back + 0.12f + half * 1.6f, label = (high - SILL) * 0.3f;
-        m.with(PLAIN, bright(k, seed), LIT).box({x - half, SILL, back + 0.12f}, {x + half, high, front}, "yz");
-        m.with(PLAIN, bright(k, seed + 1), LIT), face(m, {x - half, SILL + label}, {x + half, high - label}, front + 0.01f);
+    void _box(float x, int k) {                          // two packages, the smaller one on top, with a label in the colour of the brand
+        float low = SILL;
+        for (const float size : {1.0f, 0.7f}) {
+            const float half = (0.11f + 0.05f * chance(k, seed, 1)) * size, high = low + (0.16f + 0.12f * chance(k, seed, 2)) * size, label = (high - low) * 0.28f, front = back + 0.2f + half * 1.4f;
+            const Color brand = bright(k, seed + int(size * 10));
+            m.with(PLAIN, lerp(brand, {0.90f, 0.86f, 0.78f}, 0.72f), LIT).box({x - half, low, back + 0.2f}, {x + half, high, front}, "yz");
+            m.with(PLAIN, brand * 0.85f, LIT), face(m, {x - half, low + label}, {x + half * 0.9f, high - label}, front + 0.01f);
+            low = high;
+        }
     }
     void _screen(float x, int k) {
         const float z = back + 0.46f;
