@@ -185,7 +185,7 @@ void Player::_death_camera(float dt) {
     pivot->position.y = std::max(pivot->position.y, C::SEA_Y + OVER_WAVES);
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
     _from_above = lerp(_from_above, _hidden_by_people() ? 1 : 0, share(1.5f * dt));
-    cam_pitch = lerp(cam_pitch, lerp(-0.62f, -1.15f, _from_above), share(2.5f * dt));
+    cam_pitch = lerp(cam_pitch, lerp(-0.62f, -1.15f, _from_above), share(1.8f * dt));
     arm->length = lerp(arm->length, 2.6f + 0.9f * std::min(death_t, 3.5f), share(2.5f * dt));
     arm->position.x = lerp(arm->position.x, 0.0f, share(4 * dt));
     pivot->rotation = {cam_pitch, cam_yaw, 0};

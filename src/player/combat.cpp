@@ -248,6 +248,6 @@ void Combat::dodge_start(std::string_view kind) {
     iframes = dodge->inv;
     _landed_at = kind == "landroll" ? length(level(me.velocity)) : 0;
     me.hum->action(dodge->clip, dodge->start, dodge->rate, dodge->end, 0.05f);
-    if (BulletTime::I && kind != "landroll") BulletTime::I->auto_(dodge->flips ? 0.85f : 0.6f);
+    if (BulletTime::I) BulletTime::I->auto_(dodge->flips ? 0.85f : 0.6f);
     if (Sfx::I) Sfx::I->play("whoosh", me.position + UP, -3, 0.2f, 3);
 }

@@ -135,6 +135,7 @@ void Player::_walk(float dt) {
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
     hum->position = _still_climbing(dt) + UP * _body_dip;
+    _lean_into_slide();
     _lie(real_dt);
     _stay_in_town(before);
     _feed_body(moved.real / k);

@@ -57,7 +57,7 @@ void Player::_build_body() {
     hum = add<Humanoid>("Body");
     hum->setup(who.kind, {.height = who.height});
     hum->give_weapons();
-    hum->set_weapon(weapon());
+    hum->set_weapon(car.get() || swim_t >= 0 ? "none" : weapon());
     _skin_pistol();
     for (Visual* part : hum->all<Visual>()) part->detail = 8;          // always seen, and from nearby: never a plainer mesh
 }

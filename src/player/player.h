@@ -169,7 +169,9 @@ private:
     Vec3 _slides(Vec3 flat, float dt), _dive_on(Vec3 flat, bool wants_up, float dt);
     bool _dives() const;                         // in the air, or on his back and still shooting
     void _lie(float dt), _end_stunts();          // end: he dies, or falls into the sea
+    void _lean_into_slide();
     float _vault_cd = 0, _vault_speed = 0, _sd_k = 0;        // s, m/s; 0 to 1: how far he lies
+    float _vault_top = 0, _vault_side = 1;       // m in the world; -1 or 1
     bool _vault_wide = false;                    // over a car, not a wall
 
     // car_entry.cpp, exit_spot.cpp

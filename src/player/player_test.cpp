@@ -172,7 +172,10 @@ TEST_F(PlayerTest, WhatIsOutOfRangeIsClamped) {
     EXPECT_EQ(me().char_id, 6);
     EXPECT_FALSE(me().hum->visible) << "hidden as the old body was";
     EXPECT_EQ(me().hum->pose->weapon, "pistol");
+    me().swim_t = 0;
     me().set_character(who);
+    EXPECT_EQ(me().hum->pose->weapon, "none") << "a swimmer needs his hands";
+    me().swim_t = -1;
     me().hum->visible = true;
 }
 

@@ -141,20 +141,33 @@ bool TouchControls::hear(const Event& event) {
 }
 
 bool TouchControls::hear_first(const Event& event) {
-    const bool glass = event.kind == Event::TOUCH || event.kind == Event::DRAG;
+    const bool glass = event.kind == Event::TOUCH || event.kind == Event::DRAG, playing = game && !scene::paused && game->started && game->player;
     if (glass) {
         shown = _seen_touch = true;
         if (event.kind == Event::TOUCH && !event.pressed) _points.erase(event.finger);
         else if (_debug) _points[event.finger] = event.at;
-        if (!game || scene::paused || !game->started || !game->player) return false;
-        return _touch(event);
+        return playing && _touch(event);
     }
+    if (playing && on() && Settings::mobile() && !_seen_touch && event.device == 0 && _mouse_touches(event)) return true;
     const bool by_hand = event.device != DEV && event.device != -1;
     if (shown && !Settings::mobile() && by_hand && ((event.kind == Event::KEY && event.pressed) || (event.kind == Event::MOTION && length(event.moved) > 2))) {
         shown = false;
         release_all();
     }
     return false;
+}
+
+// Browsers may call the first finger a mouse. Its button is let go at once, or he would shoot wherever he is touched.
+bool TouchControls::_mouse_touches(const Event& event) {
+    if (event.kind == Event::MOTION) return _mouse_ups == 0 || _touch({.kind = Event::DRAG, .pressed = true, .at = event.at});
+    if (event.kind != Event::BUTTON || event.button != Mouse::LEFT) return false;
+    if (event.pressed) {
+        _mouse_ups = 2;
+        input::send({.kind = Event::BUTTON, .button = Mouse::LEFT});
+    } else if (_mouse_ups == 0 || --_mouse_ups > 0) {
+        return true;
+    }
+    return _touch({.kind = Event::TOUCH, .pressed = event.pressed, .at = event.at});
 }
 
 bool TouchControls::_touch(const Event& event) {

@@ -33,7 +33,7 @@ public:
 
 private:
     static constexpr int DEV = 77;
-    bool _touch(const Event& event);
+    bool _touch(const Event& event), _mouse_touches(const Event& event);
     void _press(const std::string& id, bool down);
     void _key(Key key, bool down), _tap(Key key), _mouse(Mouse button, bool down);
     void release_all();
@@ -48,6 +48,7 @@ private:
     std::set<Mouse> _clicks;
     int _stick = -1, _look = -1, _pinch = -1;    // fingers; -1: none
     Vec2 _stick_at, _stick_v, _look_at, _pinch_at;
+    int _mouse_ups = 0;                          // of a mouse that is a finger: ours, then its own; 0: it doesn't touch
     bool _drove = false, _was_on = false;
     Control* _notice = nullptr;                  // "ROTATE YOUR DEVICE"
     const bool _debug;

@@ -5,6 +5,8 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
+#include "platform/random.h"
+
 #include <algorithm>
 
 // Over what stands in a runner's way, and below it: vaults and slides.
@@ -16,6 +18,7 @@ constexpr float LOWEST = 0.55f, HIGHEST = 1.65f;           // m: lower ones are 
 constexpr float LEAST_WAY = 1.9f, MOST_WAY = 2.8f;         // m from the obstacle's edge to where he lands
 constexpr float SLOW = 1;                                  // m/s
 constexpr float SLIDE_T = 0.8f;                            // s
+constexpr const char *VAULT = "mx_vault", *SLIDE = "mx_slide";       // bodies without them only lean
 
 }  // namespace
 
@@ -45,9 +48,11 @@ void Player::_try_vault(Vec3 flat) {
         vault_to = ground.point;
         vault_dur = std::max(std::clamp(0.36f + 0.12f * high, 0.4f, 0.58f), length(level(vault_to - here)) / (1.1f * length(flat)));
         vault_t = 0;
+        _vault_top = top.point.y;
+        _vault_side = luck.uniform() < 0.5f ? -1.0f : 1.0f;
         _vault_speed = length(flat);
         mask = 0;
-        hum->action("mx_vault", 0.5f, 1.2f / vault_dur, 1.7f, 0.06f);
+        hum->action(VAULT, 0.5f, 1.2f / vault_dur, 1.7f, 0.06f);
         hum->pose->acro_on = true;
         return _say_at("whoosh", 1, -12, 0.1f, 2, 1.2f);
     }
@@ -59,9 +64,16 @@ bool Player::_vaults(float dt) {
     vault_t += dt;
     // He keeps his pace; only his height changes gently.
     const float k = std::min(vault_t / vault_dur, 1.0f), high = lerp(vault_from.y, vault_to.y, smoothstep(0, 1, k));
-    const float over = 0.12f * std::sin(PI * std::min(1.15f * k, 1.0f)) + (_vault_wide ? 0.55f * std::sin(PI * std::max(k - 0.4f, 0.0f) / 0.6f) : 0);     // a bonnet is wider than a wall
+    const bool shown = hum->has_clip(VAULT);
+    const float arc = shown ? 0.12f : std::max(_vault_top - high - 0.3f, 0.0f) + 0.25f;
+    const float over = arc * std::sin(PI * std::min(1.15f * k, 1.0f)) + (_vault_wide ? 0.55f * std::sin(PI * std::max(k - 0.4f, 0.0f) / 0.6f) : 0);     // a bonnet is wider than a wall
     position = level(lerp(vault_from, vault_to, k)) + UP * (high + over);
     hum->position = {}, hum->rotation = {};
+    if (!shown) {                                // head first, and turned aside
+        const float turns = std::sin(PI * k), dives = lerp(_lean_x, 0.75f, std::min(vault_t / 0.18f, 1.0f));
+        hum->rotation = {dives * (1 - k) + 0.15f * k, 0, _vault_side * 0.95f * turns};
+        hum->position.y = -0.25f * turns;
+    }
     hum->speed = 0;
     hum->pose->acro_on = true;
     if (k < 1) return true;
@@ -88,7 +100,7 @@ bool Player::start_slide() {
     slide_t = SLIDE_T;
     slide_dir = unit(flat);
     slide_v = 1.15f * length(flat);
-    hum->action("mx_slide", 0.1f, 1.3f / SLIDE_T, 1.45f, 0.06f);
+    hum->action(SLIDE, 0.1f, 1.3f / SLIDE_T, 1.45f, 0.06f);
     _say_at("whoosh", 0, -14, 0.1f, 2, 0.8f);
     return true;
 }
@@ -98,4 +110,11 @@ Vec3 Player::_slides(Vec3 flat, float dt) {
     if (slide_t <= 0) return flat;
     slide_t -= dt;
     return slide_dir * (slide_v * lerp(0.45f, 1.05f, std::max(slide_t, 0.0f) / SLIDE_T));
+}
+
+void Player::_lean_into_slide() {
+    if (slide_t <= 0 || hum->has_clip(SLIDE)) return;
+    const float k = std::clamp(std::min(slide_t / 0.15f, (SLIDE_T - slide_t) / 0.12f), 0.0f, 1.0f);
+    hum->rotation = {-1.05f * k, 0, 0};
+    hum->position.y -= 0.62f * k;
 }
