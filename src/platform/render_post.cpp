@@ -12,6 +12,7 @@ using namespace render;
 
 namespace {
 constexpr int MOST_STEPS = 5;                    // of the bloom: the first a quarter as wide as the scene, each next one half of that
+constexpr float GLOWS_BY_DAY = 1.8f;             // times white: pale paint in the sun is no lamp
 
 std::vector<gl::Target> bloom;
 gl::Target before_edges;
@@ -37,9 +38,10 @@ void make_bloom(const gl::Target& scene) {
         fit(bloom[size_t(steps)], w, h, GL_RGBA16F);
     }
     const gl::Program &smaller = screen_pass("smaller"), &wider = screen_pass("wider");
+    const float glows = lerp(GLOWS_BY_DAY, 1.0f, view::air.lamps) / view::air.exposure;
     smaller.use();
     for (int k = 0; k < steps; ++k) {
-        smaller.set("white", k ? 0.0f : 1 / view::air.exposure);
+        smaller.set("white", k ? 0.0f : glows);
         run(smaller, k ? bloom[size_t(k - 1)] : scene, bloom[size_t(k)]);
     }
     wider.use();

@@ -58,7 +58,7 @@ bool Police::_ensure_police_heli() {
     beam->kind = Light::SPOT;
     beam->position = {0, -1.2f, 0};
     beam->color = {1, 0.96f, 0.82f};
-    beam->energy = 30, beam->range = 55, beam->angle = BEAM, beam->falloff = 0;         // as bright on the street as up there
+    beam->energy = 8, beam->range = 55, beam->angle = BEAM, beam->falloff = 0;         // as bright on the street as up there
     _pheli = heli;
     if (game.hud) game.hud->note("Helicopter in pursuit!", 3);
     return true;
