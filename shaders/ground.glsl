@@ -9,7 +9,7 @@ uniform sampler2DArray grounds = "assets/tex/grounds/";              // 0 asphal
 uniform sampler2DArray ground_details = "assets/tex/ground_details/";        // normal x y, rough, puddles
 uniform float wet = 0.0;
 uniform sampler2D stones;                    // what each district paves its walks with
-uniform sampler2D floors;                    // 1 m a pixel: the way of the slabs, how near kerb and rim are; alpha: 1 a square, else its pattern, in quarters
+uniform sampler2D floors;                    // 1 m a pixel: the way of slabs and lanes, how near kerb and rim are: studio/city/floors.h
 uniform vec2 terrazzo_sun = vec2(1e6);       // the middles of two that lie in squares
 uniform vec2 terrazzo_star = vec2(1e6);
 
@@ -33,26 +33,27 @@ void lay_sun(inout Surface s, vec2 from) {
     s.glow = (vec3(3.0, 0.35, 1.3) * within(outer, 0.04, sharp) + vec3(0.3, 2.0, 2.4) * within(inner, 0.04, sharp)) * lamps;
 }
 
-// What is paved follows the kerb, or the square it lies in.
-struct Floor { mat2 along; float kerb, rim, pattern; bool square; };           // m to kerb and rim
+// Slabs follow their block, streets themselves. Kerb, rim: m to them; lane: lanes to the right of the street's middle; stop: 0 where
+// nobody drives, 0.1 where they do, up to 0.45 where they stop.
+struct Floor { mat2 along; float kerb, rim, pattern, lane, stop; bool square, poured; };
 Floor floor_here() {
     vec4 own = texelFetch(floors, ivec2(world.xz + vec2(728.0, 840.0)), 0), near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
     vec2 turn = vec2(1.0 - own.r, own.r), t = turn * turn;                     // cosine and sine of a part of a quarter
     turn *= 1.5707963 - t * (0.6459641 - t * (0.0796926 - t * 0.0046818));
-    return Floor(mat2(turn.x, turn.y, -turn.y, turn.x), near.g * 3.0, near.b * 3.0, floor(own.a * 4.0 + 0.5), own.a > 0.9);
+    return Floor(mat2(turn.x, turn.y, -turn.y, turn.x), near.g * 3.0, near.b * 3.0, floor(own.a * 4.0 + 0.5), near.b * 8.0 - 4.0, near.a, own.a > 0.95, near.a > 0.46 && near.g > 0.35);
 }
 
 // Slabs lie behind a border, in their district's pattern. Returns how much of the dark stone lies there. Patterns end where they
 // would flicker.
 float lay_slabs(Floor f, vec2 at, float pixel) {
     float sharp = 0.5 / (0.012 + 0.7 * pixel), far = clamp(1.5 - 1.67 * pixel, 0.0, 1.0);
-    float dark = within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp);
+    float dark = max(within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp), 0.8 * within(f.rim, 0.42, sharp));
     if (f.square) {                                  // a band round it, and panels of 8 m with a diamond in each
         vec2 panel = abs(fract(at / 8.0) - 0.5) * 8.0;
         float joint = 1.0 - within(max(panel.x, panel.y), 3.72, sharp), across = panel.x + panel.y;
         dark = max(dark, max(joint, within(abs(f.rim - 1.5), 0.3, sharp)) * step(0.9, f.rim));
         dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
-    } else if (f.kerb > 1.05) {
+    } else if (f.kerb > 1.05 && f.rim > 0.42) {
         vec2 p = abs(fract(at * 0.5 + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
         float wave = abs(fract((at.y + 0.34 * swing(at.x * 0.302)) / 1.7) - 0.5) * 1.7;
         vec2 stone = vec2(0.0);                      // how far it is to the dark one, and how dark that is
@@ -64,15 +65,32 @@ float lay_slabs(Floor f, vec2 at, float pixel) {
     return min(dark, 1.0);
 }
 
-// Streets have been mended and driven on: patches along the kerb's way with seams of tar, drops of oil, cracks, and a dirty gutter.
+// Concrete: slabs of 6 m, each of its own tone, with joints of tar.
+float lay_tarmac(vec2 p, float pixel) {
+    vec2 slab = floor(p / 6.0), joint = 3.0 - abs(fract(p / 6.0) - 0.5) * 6.0;
+    float far = clamp(1.4 - 1.2 * pixel, 0.0, 1.0), sharp = 0.5 / (0.015 + 0.7 * pixel), lot = chance(vec3(slab, 4.0));
+    float stain = length(joint - vec2(1.0 + lot, 1.5)) + 0.25 * swing(p.x * 0.6) * swing(p.y * 0.7);
+    return (1.62 + 0.34 * lot * far) * (1.0 - 0.55 * far * within(min(joint.x, joint.y), 0.035, sharp)) * (1.0 - 0.16 * step(0.55, lot) * smoothstep(1.1, 0.3, stain));
+}
+
+// Streets have been mended and driven on: patches along their way with seams of tar, drops of oil, cracks, and a dirty gutter. Tyres
+// polish two tracks in each lane, engines drip between them, and where all brake the tracks are black.
 // Returns how much light is left of the asphalt's.
 float lay_street(Floor f, vec2 p, float pixel) {
+    if (f.poured) return lay_tarmac(p, pixel);
     const vec2 PLOT = vec2(8.0, 3.3);                // m
     vec2 plot = floor(p / PLOT), in_plot = (fract(p / PLOT) - 0.5) * PLOT;
     float lot = chance(vec3(plot, 9.0)), other = fract(lot * 53.0), sharp = 0.5 / (0.02 + 0.7 * pixel), far = clamp(1.4 - 2.0 * pixel, 0.0, 1.0);
     vec2 off = abs(in_plot - vec2(other - 0.5, 0.4 * fract(lot * 17.0) - 0.2)) - vec2(0.7 + 1.9 * other, 0.45 + 0.6 * fract(lot * 31.0));
     float rim = max(off.x, off.y), mended = step(0.78, lot);
     float light = 1.0 - mended * far * (0.20 * within(rim, 0.0, sharp) + 0.30 * within(abs(rim), 0.045, sharp));
+
+    // A trench was dug here and there, and closed again in a strip.
+    float dug = floor(p.x / 34.0), trench = chance(vec3(dug, 3.0, floor(p.y / 40.0))), beside = abs(f.lane - 3.2 * fract(trench * 29.0) + 1.6) - 0.16;
+    float aside = abs(abs(f.lane) - 1.0), driven = smoothstep(0.03, 0.09, f.stop), more = 0.7 + 0.3 * swing(world.x * 0.011 + world.z * 0.007);
+    light *= 1.0 - driven * far * step(0.5, trench) * (0.15 * within(beside, 0.0, sharp * 2.7) + 0.30 * within(abs(beside), 0.014, sharp * 2.7));
+    float tracks = smoothstep(0.17, 0.05, abs(aside - 0.30)), brakes = smoothstep(0.15, 0.42, f.stop);
+    light *= 1.0 + driven * ((0.13 * more - 0.60 * brakes) * tracks - 0.26 * more * smoothstep(0.26, 0.02, aside));
 #ifndef LEAN
     float spot = length(in_plot - vec2(5.0 * other - 2.5, 0.6 - 1.2 * fract(lot * 23.0)));
     light *= 1.0 - 0.34 * far * step(lot, 0.22) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
@@ -186,7 +204,10 @@ void surface(inout Surface s) {
         vec2 trodden = world.xz * 2.2, speck = floor(trodden);               // chewing gum, years of it
         float lot = chance(vec3(speck, 11.0)), off = length(fract(trodden) - 0.3 - 0.4 * vec2(fract(lot * 37.0), fract(lot * 91.0)));
         s.color *= 1.0 - 0.28 * step(0.80, lot) * smoothstep(0.09, 0.05, off) * smoothstep(18.0, 7.0, away);
-        s.color *= stone * (0.86 + 0.24 * chance(vec3(floor(at * tile), 5.0)));
+        vec2 slab = floor(at * tile), in_slab = abs(fract(at * tile) - 0.5);
+        float tone = chance(vec3(slab, 5.0)), lid = max(in_slab.x - 0.30, in_slab.y - 0.21), near_by = smoothstep(26.0, 12.0, away);
+        s.color *= stone * (0.86 + 0.24 * tone - 0.16 * step(0.93, fract(tone * 7.0)));
+        s.color *= 1.0 - step(fract(tone * 31.0), 0.012) * near_by * (0.45 * step(lid, 0.0) + 0.4 * step(abs(lid), 0.012));          // where water and wires run
 #ifdef TERRAZZO
         if (dot(from, from) < 110.0) lay_sun(s, from);
 #endif

@@ -121,7 +121,7 @@ Body* fling(Node& beside, std::unique_ptr<Node> model, const Cut& cut, const Tra
     made->name = "GoreLimb";
     made->moves = Body::BY_PHYSICS;
     made->layer = C::L_DEBRIS;
-    made->mask = C::L_WORLD | C::L_CAR;
+    made->mask = C::GROUND | C::L_CAR;
     made->fast = true;
     made->kg = cut.kg * 0.4f;
     made->drag = 0.1f, made->spin_drag = 1.2f, made->friction = 0.9f, made->roll_friction = 0.03f, made->bounce = 0.15f;

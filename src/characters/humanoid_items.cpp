@@ -209,7 +209,7 @@ void Humanoid::drop_held() {
     copy->set_local(item->world_place());
     Node* const falling = scene::current()->add(std::move(copy));
     const Vec3 from = falling->position, turned_from = falling->rotation;
-    const Hit ground = physics::ray(from + UP * 0.2f, from - UP * 3, C::L_WORLD);
+    const Hit ground = physics::ray(from + UP * 0.2f, from - UP * 3, C::GROUND);
     const float floor = ground ? ground.point.y + 0.04f : from.y - 1;
     const float lasts = std::max(0.12f, std::sqrt(2 * std::max(0.0f, from.y - floor) / 9.8f));
     const Vec3 turned_to{0, turned_from.y + luck.uniform(-0.6f, 0.6f), PI / 2};

@@ -114,7 +114,7 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
         made->name = part.from;
         made->moves = Body::BY_PHYSICS;
         made->layer = C::L_RAGDOLL;
-        made->mask = C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP | C::L_RAGDOLL;
+        made->mask = C::SOLID | C::L_RAGDOLL;
         made->kg = part.kg;
         made->friction = 0.9f;
         made->bounce = 0.05f;
@@ -402,12 +402,12 @@ Ragdoll::StartPose Ragdoll::clip_t0(const Humanoid& body, std::string_view clip)
 float Ragdoll::_ground(Vec3 below) const {
     const Game* const game = above<Game>();
     if (game && game->world) return game->world->ground_base(below.x, below.z);
-    const Hit floor = physics::ray(below + UP * 0.5f, below - UP * 2, C::L_WORLD);
+    const Hit floor = physics::ray(below + UP * 0.5f, below - UP * 2, C::GROUND);
     return floor ? floor.point.y : below.y - 1;
 }
 
 float Ragdoll::_floor(Vec3 below) const {
-    const float ground = _ground(below) + kerb_height(below.x, below.z);
+    const float ground = _ground(below) + std::max(0.0f, kerb_height(below.x, below.z) - paving_height(below.x, below.z));
     return _over_water(below) ? std::max(ground, C::SEA_Y - AWASH) : ground;
 }
 
@@ -437,7 +437,7 @@ void Ragdoll::_lift_out() {
     for (const Body* body : alive(bodies)) {
         const Vec3 at = place_of(*body).origin;
         float floor = _floor(at);
-        const Hit hit = physics::ray({at.x, std::max(at.y, floor) + 0.6f, at.z}, {at.x, floor - 0.6f, at.z}, C::L_WORLD | C::L_PROP, own);
+        const Hit hit = physics::ray({at.x, std::max(at.y, floor) + 0.6f, at.z}, {at.x, floor - 0.6f, at.z}, C::GROUND | C::L_PROP, own);
         if (hit && hit.normal.y > 0.6f) floor = std::max(hit.point.y, floor);
         above_floor = std::min(above_floor, _lowest(*body) - floor);
     }

@@ -93,7 +93,7 @@ public:
     bool in_block(float x, float z) const { return flag(x, z) & F_BLDG; }
     static bool in_bounds(float x, float z);
     float terrain_h(float x, float z) const;
-    float ground_base(float x, float z) const;      // with ramps and quays: where things stand
+    float ground_base(float x, float z) const;      // with ramps, quays and the paving at kerbs: where things stand
     static float ramp_curve(float u);
     struct OnRamp { int i = -1; float u = 0; Vec2 d; float h = 0, len = 0; explicit operator bool() const { return i >= 0; } };
     OnRamp ramp_at(float x, float z, float pad = 0) const;

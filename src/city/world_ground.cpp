@@ -1,3 +1,4 @@
+#include "city/kerbs.h"
 #include "city/world.h"
 
 #include <algorithm>
@@ -28,7 +29,7 @@ float World::ground_base(float x, float z) const {
         const float along = dot(from, r.d), across = r.d.x * from.y - r.d.y * from.x;
         if (std::abs(along) <= r.len / 2 && std::abs(across) <= r.wid / 2) ramp = std::max(ramp, r.h * ramp_curve(along / r.len + 0.5f));
     }
-    const float ground = terrain_h(x, z) + ramp;
+    const float ground = terrain_h(x, z) + std::max(ramp, paving_height(x, z));
     const auto quay = quay_h.find((int(std::floor(z)) - OZ) * FW + int(std::floor(x)) - OX);
     return quay == quay_h.end() ? ground : std::max(ground, quay->second);
 }

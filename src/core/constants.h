@@ -9,8 +9,10 @@ struct C {
 
     // What a body is, and what stops it (platform/body.h).
     static constexpr uint32_t L_WORLD = 1, L_CAR = 2, L_CHAR = 4, L_DEBRIS = 8, L_PANE = 16, L_PROP = 64, L_CAMERA = 128,
-                              L_RAGDOLL = 256;
-    static constexpr uint32_t SHOT = L_WORLD | L_CAR | L_PANE | L_PROP;    // what shots and aim rays meet
+                              L_RAGDOLL = 256, L_PAVING = 512;          // what rises to the kerbs: it carries, and is in nobody's way
+    static constexpr uint32_t GROUND = L_WORLD | L_PAVING;                 // what carries things, seen from above
+    static constexpr uint32_t SHOT = GROUND | L_CAR | L_PANE | L_PROP;     // what shots and aim rays meet
+    static constexpr uint32_t SOLID = GROUND | L_CAR | L_CHAR | L_PROP;    // what stops a man, and carries him
 
     static constexpr const char* LAYOUT = "data/qk/layout.json";
 

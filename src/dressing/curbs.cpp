@@ -1,34 +1,42 @@
-// Kerbs: a bevelled strip of stone along every pavement. It has no bottom and no ends, which nobody sees.
+// Kerbs: a bevelled strip of stone along every pavement, which rises to its top behind it.
 #include "dressing/passes.h"
 
+#include "city/kerbs.h"
 #include "city/world.h"
 
-#include "platform/files.h"
-#include "platform/json.h"
+#include "core/constants.h"
+
+#include "platform/assets.h"
+#include "platform/image.h"
 #include "platform/print.h"
+#include "platform/random.h"
 #include "platform/visual.h"
+
+#include <algorithm>
+#include <map>
 
 namespace {
 
-// Of the cut through a kerb: m along the normal, towards the street, and above the ground. From the face inwards.
+// Cuts through it: m along the way to the street, and above the ground. From the face inwards.
 // Its foot stands in the ground: above it a line of bright pavement would shine through.
-constexpr Vec2 PROFILE[] = {{0, -0.04f}, {0, 0.1f}, {-0.03f, 0.13f}, {-0.3f, 0.13f}, {-0.3f, -0.04f}};
+constexpr Vec2 STONE[] = {{0, -0.04f}, {0, KERB_HIGH - KERB_BEVEL}, {-KERB_BEVEL, KERB_HIGH}, {-KERB_WIDE, KERB_HIGH}};
+constexpr Vec2 PAVING[] = {{-KERB_WIDE + 0.02f, KERB_HIGH - 0.004f}, {-PAVING_RISES, -0.01f}};       // just under the stone; ends in the ground
+constexpr Vec2 CARRIES[] = {{0, 0}, {-KERB_WIDE, KERB_HIGH}, {-PAVING_RISES, 0}};        // as paving_height has it
 
 constexpr float PIECE = 128, SEEN = 300;         // m: of kerbs in one draw; from where they are thinner than a pixel
 
-struct Stone { Vec3 at, out; };                  // a point of the line on the ground; the way to the street
+struct Station { Vec3 at, out; float high; };    // a point of the line on the ground
 
-void lay(Surface& into, const Stone& a, const Stone& b) {
-    const Vec3 out = unit(a.out + b.out);
-    const float far = length(b.at - a.at);
-    for (size_t q = 0; q + 1 < std::size(PROFILE); ++q) {
-        const Vec2 from = PROFILE[q], to = PROFILE[q + 1];
-        const auto corner = [](const Stone& s, Vec2 p) { return s.at + s.out * p.x + UP * p.y; };
-        const Vec3 a0 = corner(a, from), a1 = corner(a, to), b0 = corner(b, from), b1 = corner(b, to);
-        const Vec3 normal = unit(out * (to.y - from.y) - UP * (to.x - from.x));
+void lay(Surface& into, const Station& a, const Station& b, const Vec2* cut, size_t points) {
+    const float stones = std::max(1.0f, std::round(length(b.at - a.at) / 2));
+    for (size_t q = 0; q + 1 < points; ++q) {
+        const auto corner = [](const Station& s, Vec2 p) { return s.at + s.out * p.x + UP * (p.y > 0 ? p.y * s.high : p.y); };
+        const Vec3 a0 = corner(a, cut[q]), a1 = corner(a, cut[q + 1]), b0 = corner(b, cut[q]), b1 = corner(b, cut[q + 1]);
+        const Vec3 out = unit(a.out + b.out);
+        const Vec3 normal = unit(out * (cut[q + 1].y - cut[q].y) * std::max(a.high, b.high) - UP * (cut[q + 1].x - cut[q].x));
         const float v = float(q) * 0.25f;
         using Corner = std::pair<Vec3, float>;
-        Corner corners[] = {{a0, 0}, {b0, far / 2}, {b1, far / 2}, {a0, 0}, {b1, far / 2}, {a1, 0}};
+        Corner corners[] = {{a0, 0}, {b0, stones}, {b1, stones}, {a0, 0}, {b1, stones}, {a1, 0}};
         if (!World::_cw(a0, b0, b1, normal)) std::swap(corners[1], corners[2]), std::swap(corners[4], corners[5]);
         for (const auto& [point, u] : corners) {
             into.points.push_back(point);
@@ -38,32 +46,63 @@ void lay(Surface& into, const Stone& a, const Stone& b) {
     }
 }
 
+// Old concrete, a stone of it every 2 m.
+std::shared_ptr<Texture> concrete() {
+    constexpr int WIDE = 256, HIGH = 64;
+    Random grain(7);
+    Image picture(WIDE, HIGH);
+    for (int y = 0; y < HIGH; ++y)
+        for (int x = 0; x < WIDE; ++x) {
+            const float joint = std::min(x, WIDE - 1 - x) < 1 ? 0.45f : 1, stain = 0.05f * std::sin(float(x) * 0.09f) * std::sin(float(x) * 0.031f + float(y) * 0.1f);
+            const float v = joint * (0.88f + stain + grain.uniform(-0.045f, 0.045f));
+            picture.set(x, y, {v, v, 0.985f * v});
+        }
+    return texture(picture);
+}
+
+// Limbs, wheels, what is thrown and who walks: all stand on it as it is drawn.
+void make_solid(World& world, const Surface& form) {
+    std::map<std::pair<int, int>, std::vector<Vec3>> parts;
+    for (size_t k = 0; k < form.points.size(); ++k) {
+        const Vec3 first = form.points[k - k % 3];
+        parts[{int(std::floor(first.x / PIECE)), int(std::floor(first.z / PIECE))}].push_back(form.points[k]);
+    }
+    for (auto& [cell, triangles] : parts) {
+        Body* const body = world.add<Body>("Paving");
+        body->moves = Body::NEVER;
+        body->layer = C::L_PAVING;
+        body->mask = 0;
+        body->position = {(float(cell.first) + 0.5f) * PIECE, 0, (float(cell.second) + 0.5f) * PIECE};
+        for (Vec3& p : triangles) p -= body->position;
+        body->add_shape("Paving", Solid::mesh(std::move(triangles)));
+    }
+}
+
 }  // namespace
 
 void curbs::apply(World& world) {
-    const Json file = files::json("data/qk/curbs.json");
-    if (!file.is_object()) return;
-    const auto points = [](const Json& run, const char* key) {
-        return value_as<std::vector<std::vector<float>>>(run.value(key, Json::array())).value_or(std::vector<std::vector<float>>());
-    };
-    Surface kerbs;
-    int runs = 0;
-    for (const Json& run : file.value("runs", Json::array())) {
-        const auto line = points(run, "p"), normals = points(run, "n");
-        ++runs;
-        std::vector<Stone> stones;
-        for (size_t k = 0; k < std::min(line.size(), normals.size()); ++k) {
-            if (line[k].size() != 2 || normals[k].size() != 2) continue;
-            const float x = line[k][0], z = line[k][1];
-            stones.push_back({{x, world.terrain_h(x, z), z}, {normals[k][0], 0, normals[k][1]}});
+    Surface stones, paving, form;
+    for (const Kerb& kerb : kerbs()) {
+        std::vector<Station> stations;
+        for (size_t k = 0; k < kerb.line.size(); ++k) {
+            const Vec2 p = kerb.line[k], out = kerb.out[k];
+            stations.push_back({{p.x, world.terrain_h(p.x, p.y), p.y}, {out.x, 0, out.y}, kerb.high[k]});
         }
-        for (size_t k = 1; k < stones.size(); ++k) lay(kerbs, stones[k - 1], stones[k]);
+        for (size_t k = 1; k < stations.size(); ++k) {
+            lay(stones, stations[k - 1], stations[k], STONE, std::size(STONE));
+            lay(paving, stations[k - 1], stations[k], PAVING, std::size(PAVING));
+            lay(form, stations[k - 1], stations[k], CARRIES, std::size(CARRIES));
+        }
     }
+    make_solid(world, form);
 
     const auto stone = std::make_shared<Material>();
     stone->name = "kerb";
-    stone->color = {0.76f, 0.75f, 0.72f};
+    stone->color = {0.84f, 0.83f, 0.80f};
+    stone->picture = concrete();
     stone->rough = 0.85f;
     stone->both_sides = true;
-    say("curbs: %d runs in %d chunks", runs, world._show_pieces("Curbs", &world, kerbs, stone, PIECE, SEEN));
+    const int chunks = world._show_pieces("Curbs", &world, stones, stone, PIECE, SEEN);
+    world._show_pieces("Rises", &world, paving, world.ground_mat, PIECE, SEEN);
+    say("curbs: %zu runs in %d chunks", kerbs().size(), chunks);
 }

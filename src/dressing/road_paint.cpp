@@ -1,6 +1,7 @@
-// Lines, crossings and stop lines on the streets, and the covers of the manholes.
+// Lines, crossings and stop lines on the streets, the covers of the manholes, and the drains along the kerbs.
 #include "dressing/passes.h"
 
+#include "city/kerbs.h"
 #include "city/world.h"
 
 #include "core/mats.h"
@@ -71,7 +72,16 @@ void ribbon(const World& world, Surface& into, const std::vector<Vec2>& points, 
     }
 }
 
-// Cast iron: a rim, a ring, and squares that give tyres a hold.
+std::shared_ptr<Material> cast_iron(const char* name, const Image& picture) {
+    const auto material = std::make_shared<Material>();
+    material->name = name;
+    material->picture = texture(picture);
+    material->metal = 0.6f;
+    material->rough = 0.55f;
+    return material;
+}
+
+// A rim, a ring, and squares that give tyres a hold.
 std::shared_ptr<Material> manhole_mat() {
     Image iron(128, 128);
     for (int y = 0; y < 128; ++y)
@@ -83,12 +93,45 @@ std::shared_ptr<Material> manhole_mat() {
             if (std::abs(r - 30) < 2) v = 0.22f;
             iron.set(x, y, {v, 0.95f * v, 0.9f * v});
         }
-    const auto material = std::make_shared<Material>();
-    material->name = "manhole";
-    material->picture = texture(iron);
-    material->metal = 0.6f;
-    material->rough = 0.55f;
-    return material;
+    return cast_iron("manhole", iron);
+}
+
+// A grate in the gutter, and the mouth in the kerb behind it: x runs along the kerb, z to the street.
+std::shared_ptr<Mesh> drain() {
+    constexpr float HALF = 0.45f, DEEP = 0.42f, MOUTH = 0.08f;           // m
+    Image grate(128, 64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 128; ++x) {
+            const bool rim = x < 7 || x > 120 || y < 6 || y > 57, slot = x % 12 > 4 && std::abs(y - 32) > 2;
+            const float v = rim ? 0.2f : slot ? 0.012f : 0.17f;
+            grate.set(x, y, {v, 0.95f * v, 0.9f * v});
+        }
+    const auto dark = std::make_shared<Material>();
+    dark->name = "drain";
+    dark->color = {0.02f, 0.02f, 0.02f};
+    dark->rough = 1;
+    std::vector<Surface> both(2);
+    World::_quad(both[0], {-HALF, 0.022f, 0.02f}, {HALF, 0.022f, 0.02f}, {HALF, 0.022f, DEEP}, {-HALF, 0.022f, DEEP}, UP);
+    World::_quad(both[1], {-HALF, 0.015f, 0.006f}, {HALF, 0.015f, 0.006f}, {HALF, MOUTH, 0.006f}, {-HALF, MOUTH, 0.006f}, {0, 0, 1});
+    both[0].material = cast_iron("grate", grate);
+    both[1].material = dark;
+    return std::make_shared<Mesh>(std::move(both));
+}
+
+void put_drains(World& world) {
+    constexpr float FIRST = 5, EVERY = 38, SEEN = 90;        // m
+    const auto mesh = drain();
+    for (const Kerb& kerb : kerbs()) {
+        float next = FIRST;
+        for (size_t k = 1; k < kerb.line.size(); ++k) {
+            const Vec2 way = kerb.line[k] - kerb.line[k - 1];
+            const float far = length(way);
+            if ((next -= far) > 0 || std::min(kerb.high[k], kerb.high[k - 1]) < 1 || far < 1.5f) continue;        // not in a bend
+            next = EVERY;
+            const Vec2 at = lerp(kerb.line[k - 1], kerb.line[k], 0.5f), out = unit(kerb.out[k] + kerb.out[k - 1]), gutter = at + out * 0.2f;
+            world.batch.add_mesh("drain", mesh, {basis(Vec3{0, heading_of(out), 0}), {at.x, world.terrain_h(gutter.x, gutter.y), at.y}}, SEEN, false);
+        }
+    }
 }
 
 }  // namespace
@@ -116,6 +159,7 @@ void road_paint::apply(World& world) {
     material->shader = load_shader("paint");
     world._show_pieces("Paint", world.add("RoadPaint"), paint, material, PIECE, SEEN);
 
+    put_drains(world);
     if (world.L.manholes.empty()) return;
     Surface cover = Mesh::tube(0.4f, 0.42f, 0.04f, 20)->surfaces().front();
     cover.material = manhole_mat();

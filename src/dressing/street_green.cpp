@@ -2,6 +2,7 @@
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
 
+#include "city/kerbs.h"
 #include "city/world.h"
 
 #include "core/settings.h"
@@ -100,7 +101,7 @@ public:
             const Vec3 base = items[k].base;
             const Vec2 at = xz(base);
             if (world.flag(at.x, at.y) & (NOT_HERE | World::F_SAND) || Breakables::I->near(base, 1.1f).size() > 1 || _placed.within(at, 3) || _on_a_crossing(at, 1)) continue;
-            if (!_around(at, ROUND * 0.72f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(world.ground_base(p.x, p.y) - base.y) < LEVEL; })) continue;
+            if (!_around(at, ROUND * 0.72f, [&](Vec2 p) { return world.is_walkable(p.x, p.y) && !(world.flag(p.x, p.y) & NOT_HERE) && std::abs(_natural(p) - _natural(at)) < LEVEL; })) continue;
             const Dresser::Foot foot{at, _rng.uniform(0, 2 * PI), {ROUND, ROUND}};
             const bool lawn = world.flag(at.x, at.y) & World::F_GRASS, raised = !lawn && dresser._ped_clear(at.x, at.y, ROUND * 0.72f + 0.45f) && world.road_edge_dist(at.x, at.y) > 1.2f;
             if (raised && _free_rim(foot)) _bed_for_palm(_bed(at), foot);
@@ -110,6 +111,8 @@ public:
 
 private:
     struct Crossing { Vec2 a, b; float room; };
+
+    float _natural(Vec2 at) const { return world.ground_base(at.x, at.y) - paving_height(at.x, at.y); }        // beds may stand where it rises to a kerb
 
     static std::string _bed(Vec2 at) { return "greenery:PalmBed" + std::to_string(kind_here(at, 3, 1)); }
 
@@ -166,13 +169,13 @@ private:
     // Close to the kerb, with the walk free behind it.
     bool _room(const Dresser::Foot& foot, Vec2 behind) const {
         if (_placed.within(foot.at, APART) || _palms_at.within(foot.at, BETWEEN_PALMS)) return false;
-        const float r = std::max(foot.size.x, foot.size.y) / 2, edge = world.road_edge_dist(foot.at.x, foot.at.y), ground = world.ground_base(foot.at.x, foot.at.y);
+        const float r = std::max(foot.size.x, foot.size.y) / 2, edge = world.road_edge_dist(foot.at.x, foot.at.y), ground = _natural(foot.at);
         if (edge < foot.size.y / 2 + 0.25f || edge > foot.size.y / 2 + 1.6f || world.sea_dist(foot.at.x, foot.at.y) < 6) return false;
         for (const float away : {0.5f, 1.0f, 1.5f}) {
             const Vec2 p = foot.at + behind * (foot.size.y / 2 + away);
             if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
         }
-        if (!_around(foot.at, r, [&](Vec2 p) { return std::abs(world.ground_base(p.x, p.y) - ground) <= LEVEL; })) return false;
+        if (!_around(foot.at, r, [&](Vec2 p) { return std::abs(_natural(p) - ground) <= LEVEL; })) return false;
         const auto stands_near = [&](Vec3 p) { return length(xz(p) - foot.at) < 3.6f + r; };
         if (std::any_of(world.street_furn_pts.begin(), world.street_furn_pts.end(), stands_near)) return false;
         return _on_the_walk(foot) && !_on_a_crossing(foot.at, r) && dresser.room({foot.at, foot.heading, foot.size + Vec2{0.1f, 0.1f}});

@@ -174,7 +174,7 @@ void Boom::_show(Vec3 at, float power) {
         chips->life = 1.4f;
         chips->spread = 1.2f;
     }
-    const Hit ground = physics::ray(at + UP * 0.5f, at - UP * 3, C::L_WORLD);
+    const Hit ground = physics::ray(at + UP * 0.5f, at - UP * 3, C::GROUND);
     if (ground) fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(5, 6.5f) * size);
 }
 

@@ -33,7 +33,7 @@ Body* Breakables::_debris(Node* model, const Box& box, float mass, Vec3 velocity
     Body* const body = add<Body>(model->name);
     body->moves = Body::BY_PHYSICS;
     body->layer = C::L_DEBRIS;
-    body->mask = C::L_WORLD | C::L_CAR | C::L_DEBRIS;
+    body->mask = C::GROUND | C::L_CAR | C::L_DEBRIS;
     body->kg = mass;
     body->drag = 0.1f, body->spin_drag = 0.4f;
     body->set_world({basis(quat(place.basis)), place * middle(box)});

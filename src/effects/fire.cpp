@@ -1,3 +1,4 @@
+#include "core/constants.h"
 #include "core/game.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
@@ -152,7 +153,7 @@ void Boom::_molotov(Vec3 at) {
     for (int i = 0; i < 5; ++i) {
         const float angle = luck.uniform(0, 2 * PI), far = i == 0 ? 0 : luck.uniform(0.7f, 2.2f);
         const Vec3 place = at + Vec3{std::cos(angle), 0, std::sin(angle)} * far;
-        const Hit ground = physics::ray(place + UP, place - UP * 2, 1);
+        const Hit ground = physics::ray(place + UP, place - UP * 2, C::GROUND);
         make_fire(this, ground ? ground.point : place, i == 0 ? 1.5f : 1.15f, 7, 1.6f, 14);
     }
     if (game && game->fx) game->fx->impact_surface(at + UP * 0.05f, UP, "glass");

@@ -79,7 +79,7 @@ void FX::corpse_hit(Vec3 at, Vec3 normal) {
     _emit(*blood_tpl, at, normal);
     if (_pool_t > 0 || !somewhere(at)) return;
     _pool_t = 0.35f;
-    const Hit ground = physics::ray(at + UP * 0.2f, at - UP * 2.4f, C::L_WORLD);
+    const Hit ground = physics::ray(at + UP * 0.2f, at - UP * 2.4f, C::GROUND);
     if (!ground) return;
     _decal(ground.point, ground.normal, pictures::blood(), 0.3f);
     if (Visual* const pool = _decals.empty() ? nullptr : _decals.back().get()) {

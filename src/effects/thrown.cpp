@@ -49,7 +49,7 @@ void Boom::throw_(std::string_view kind, Vec3 from, Vec3 velocity, Node* thrower
     thing->left = thing->bottle ? BOTTLE_LASTS : FUSE;
     thing->moves = Body::BY_PHYSICS;
     thing->layer = C::L_DEBRIS;
-    thing->mask = C::L_WORLD | C::L_CAR;
+    thing->mask = C::GROUND | C::L_CAR;
     thing->kg = 0.5f;
     thing->bounce = 0.35f;
     thing->friction = 0.8f;

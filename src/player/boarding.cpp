@@ -73,7 +73,7 @@ void Player::_command(Car& vehicle, float dt) {
 // Beside an aircraft he steps onto what that stands on, be it a roof. NOWHERE: there is nothing but water or air.
 Vec3 Player::_beside_aircraft(const Car& vehicle) const {
     const auto stand = [&](Vec3 q) {
-        const Hit floor = physics::ray({q.x, vehicle.position.y + 1.5f, q.z}, {q.x, vehicle.position.y - 2, q.z}, C::L_WORLD, {this, &vehicle});
+        const Hit floor = physics::ray({q.x, vehicle.position.y + 1.5f, q.z}, {q.x, vehicle.position.y - 2, q.z}, C::GROUND, {this, &vehicle});
         const bool street = world->is_walkable(q.x, q.z) && std::abs(world->ground_base(q.x, q.z) - vehicle.position.y) < 2;
         if (!street && !(floor && floor.normal.y > 0.7f)) return NOWHERE;
         q.y = std::max(floor ? floor.point.y : -1000.0f, street ? world->ground_base(q.x, q.z) : -1000.0f);

@@ -67,7 +67,7 @@ bool cross_each_other(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
 
 void Player::_solid(bool on) {
     layer = on ? C::L_CHAR : 0;
-    mask = on ? C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP : 0;
+    mask = on ? C::SOLID : 0;
 }
 
 void Player::enter_car(Car* vehicle) {

@@ -49,7 +49,7 @@ bool clear_of_door(const Door& door, Vec3 q) {
 // The ground's height where a man can stand; infinite where he can't.
 float Player::_exit_clear(Vec3 q, const Car& vehicle) const {
     constexpr float NO = std::numeric_limits<float>::infinity();
-    const Hit floor = physics::ray({q.x, std::max(q.y, vehicle.position.y) + 2.2f, q.z}, {q.x, q.y - 3.8f, q.z}, C::L_WORLD | C::L_CAR, {this});
+    const Hit floor = physics::ray({q.x, std::max(q.y, vehicle.position.y) + 2.2f, q.z}, {q.x, q.y - 3.8f, q.z}, C::GROUND | C::L_CAR, {this});
     if (!floor || (floor.body->layer & C::L_CAR) || std::abs(floor.point.y - vehicle.position.y) > 1.6f) return NO;
     const Transform stands{{}, {q.x, floor.point.y + 0.92f, q.z}};
     return physics::overlaps(Solid::capsule(0.34f, 1.7f), stands, IN_THE_WAY, 1, {this}).empty() ? floor.point.y : NO;

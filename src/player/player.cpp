@@ -39,7 +39,7 @@ Player* Player::setup(Game* owner, World* city, Vec3 at, float facing) {
     cam_yaw = heading + PI;
     name = "Player";
     layer = C::L_CHAR;
-    mask = C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP;
+    mask = C::SOLID;
     add_shape("Capsule", Solid::capsule(RADIUS, TALL), {0, TALL / 2, 0});
 
     if (Settings::get_v("char_picked") == 0 && Settings::get_v("character") == 3) Settings::set_v("character", 0);

@@ -79,7 +79,7 @@ bool Player::_vaults(float dt) {
     if (k < 1) return true;
     vault_t = -1;
     _vault_cd = 0.25f;
-    mask = C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP;
+    mask = C::SOLID;
     velocity = unit(level(vault_to - vault_from)) * std::max(_vault_speed, 5.5f);
     _land_dip = 0.12f;
     _lean_x = 0.15f, _lean_z = 0;
@@ -87,7 +87,7 @@ bool Player::_vaults(float dt) {
 }
 
 void Player::_end_stunts() {
-    if (vault_t >= 0) mask = C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP;
+    if (vault_t >= 0) mask = C::SOLID;
     vault_t = -1;
     slide_t = sd_t = sd_land = _sd_k = 0;
     hum->pose->sd_lay = 0, hum->pose->dual = false;

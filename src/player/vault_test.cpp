@@ -18,7 +18,7 @@ protected:
         bool vaulted = false;
         for (int tick = 0; tick < 120; ++tick) stage->frame(), vaulted |= me().vault_t >= 0;
         press(Key::W, false), press(Key::SHIFT, false);
-        EXPECT_EQ(me().mask, C::L_WORLD | C::L_CAR | C::L_CHAR | C::L_PROP) << "everything stops him again";
+        EXPECT_EQ(me().mask, C::SOLID) << "everything stops him again";
         return vaulted ? me().position.z - SQUARE.z : 0;
     }
 };

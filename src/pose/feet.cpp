@@ -32,11 +32,12 @@ float sunk_by(const Humanoid& body) { return length(level(body.position)) < 0.01
 
 }  // namespace
 
-// Kerbs carry nobody: whoever stands on one lifts his feet onto it.
+// Nobody climbs a kerb as he would a step: whoever stands on one lifts his feet onto it.
 void PoseMod::_curb_feet(float dt) {
     if (_m195_attack() || sitting || swimming || riding > 0 || airborne || sd_lay > 0.01f || acro_k > 0.5f || hum->dead) return;
     constexpr float MOST = 0.16f, RISES = 2.5f, SINKS = 1.2f;            // m, m/s
-    const float ground = hum->world_place().origin.y - hum->position.y, size = _skel->world_place().basis.y.y;
+    const Vec3 body = hum->world_place().origin;
+    const float ground = body.y - hum->position.y - paving_height(body.x, body.z), size = _skel->world_place().basis.y.y;
     for (const Side* side : {&_left, &_right}) {
         if (side->foot < 0 || side->leg < 0) continue;
         float need = 0;

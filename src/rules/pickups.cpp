@@ -76,7 +76,7 @@ void Pickups::_spawn_arsenal() {
 void Pickups::_drop_cash(Vec3 beside) {
     if (game.mode != "free") return;
     const Vec3 over = beside + Vec3{0.6f, 0, 0};
-    const Hit ground = physics::ray(over + UP * 1.6f, over - UP * 3, C::L_WORLD);
+    const Hit ground = physics::ray(over + UP * 1.6f, over - UP * 3, C::GROUND);
     const Vec3 at{over.x, (ground ? ground.point.y : beside.y) + 0.3f, over.z};
     cash.push_back({at, luck.whole(20, 99), pickup_looks::dropped_cash(game, at), true});
 }

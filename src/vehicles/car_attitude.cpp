@@ -1,4 +1,5 @@
 #include "characters/humanoid.h"
+#include "city/kerbs.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "player/player.h"
@@ -159,9 +160,10 @@ float Car::_ground_below(Wheel& wheel, Vec3 hub) {
     if (mode != "player" && mode != "parked" && _cam_d >= 45) return known;
     if (length(level(hub - wheel.felt_at)) < same) return wheel.felt;
     wheel.felt_at = hub;
-    const Hit hit = physics::ray({hub.x, std::max(hub.y, known) + 0.5f, hub.z}, {hub.x, hub.y - wheel.radius - 0.6f, hub.z}, C::L_WORLD | C::L_PROP, {this});
+    const Hit hit = physics::ray({hub.x, std::max(hub.y, known) + 0.5f, hub.z}, {hub.x, hub.y - wheel.radius - 0.6f, hub.z}, C::GROUND | C::L_PROP, {this});
     const bool floor = hit && hit.normal.y > 0.7f && hit.point.y > known - 0.25f && hit.point.y < known + 0.5f;
-    return wheel.felt = floor ? hit.point.y : known;
+    const float kerb = world->terrain_h(hub.x, hub.z) + kerb_height(hub.x, hub.z);
+    return wheel.felt = std::max(floor ? hit.point.y : known, kerb);
 }
 
 // What lies under two wheels in a row: how steep, and how much higher in the middle than the ground there.

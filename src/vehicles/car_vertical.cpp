@@ -94,7 +94,7 @@ Car::Plane Car::_road_plane(float ground) {
         if (wheel == _wheel_of.end()) return _plane = {};
         const Vec3 at = position + turn * wheel->second.rest;
         const float e = world->ground_base(at.x, at.z);
-        const Hit hit = physics::ray({at.x, e + 0.45f, at.z}, {at.x, e - 0.35f, at.z}, C::L_WORLD | C::L_PROP, {this});
+        const Hit hit = physics::ray({at.x, e + 0.45f, at.z}, {at.x, e - 0.35f, at.z}, C::GROUND | C::L_PROP, {this});
         if (!hit || hit.normal.y < 0.94f || std::abs(hit.point.y - e) > 0.08f) return _plane = {};
         p[i] = hit.point;
     }

@@ -58,7 +58,7 @@ void keep_kerbs(const CityFiles& city) {
         deep("Sidewalks are 6 m deep", 0.03f);
     for (const Json& run : city.kerbs["runs"]) {
         must(run["p"].size() == run["n"].size() && run["p"].size() > 1, "A kerb has %zu points and %zu normals", run["p"].size(), run["n"].size());
-        for (size_t k = 1; k + 1 < std::min(run["p"].size(), run["n"].size()); ++k) {         // both ends turn back into the kerb
+        for (size_t k = 0; k < std::min(run["p"].size(), run["n"].size()); ++k) {
             const Vec2 p = point(run["p"][k]), n = point(run["n"][k]);
             sides.is(std::abs(length(n) - 1) < 0.01f && city.cells.road(p + n * 0.9f) && !city.cells.road(p - n * 0.9f), p);
             level_.is(slope_around(city, p - n * 1.6f, 1.1f) <= 0.06f, p);
@@ -67,17 +67,18 @@ void keep_kerbs(const CityFiles& city) {
     }
 }
 
-// Walks through the cells: where a street ends at a sidewalk a kerb stands, but for zebras, driveways and doors of garages.
+// Walks through the cells: where a street ends at a sidewalk a kerb stands, lowered or not, but for doors of garages.
 void keep_all_kerbs(const CityFiles& city) {
     std::set<std::pair<int, int>> near;              // squares of 2 m with a kerb
-    for (const Json& run : city.kerbs["runs"])
-        for (size_t k = 1; k < run["p"].size(); ++k) {
-            const Vec2 a = point(run["p"][k - 1]), b = point(run["p"][k]);
-            for (float s = 0; s <= length(b - a); s += 0.5f) {
-                const Vec2 p = a + unit(b - a) * s;
-                near.insert({int(std::floor(p.x / 2)), int(std::floor(p.y / 2))});
+    for (const char* kind : {"runs", "lowered"})
+        for (const Json& run : city.kerbs[kind])
+            for (size_t k = 1; k < run["p"].size(); ++k) {
+                const Vec2 a = point(run["p"][k - 1]), b = point(run["p"][k]);
+                for (float s = 0; s <= length(b - a); s += 0.5f) {
+                    const Vec2 p = a + unit(b - a) * s;
+                    near.insert({int(std::floor(p.x / 2)), int(std::floor(p.y / 2))});
+                }
             }
-        }
     Each kerbs("Between street and sidewalk runs a kerb", 0.05f);
     for (int z = Cells::Z0 + 1; z < Cells::Z0 + Cells::HEIGHT - 1; z += 3)
         for (int x = Cells::X0 + 1; x < Cells::X0 + Cells::WIDTH - 1; ++x) {

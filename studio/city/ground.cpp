@@ -14,9 +14,10 @@
 namespace {
 
 constexpr float KERB_STEP = 0.5f;                    // m between two looks over the kerb
-constexpr float SHORTEST_KERB = 3;                   // m; less between two lowered places is lowered as well
+constexpr float SHORTEST_KERB = 4;                   // m; less between two lowered places is lowered as well
 constexpr float GAP_BESIDE_ZEBRA = 1.5f;             // m that a lowered kerb is longer than the zebra is deep
-constexpr float KERB_DEPTH = 0.3f;                   // m
+constexpr float KERB_SINKS = 1;                      // m along a kerb in which it comes down
+constexpr float KERB_LIP = 0.13f;                    // share of its height that a lowered kerb keeps
 
 struct Run { Outline line, normals; };
 
@@ -32,14 +33,16 @@ Outline normals_of(const Outline& line, float side) {
     return normals;
 }
 
-// Nobody may look into a kerb where it is lowered: at both ends it turns back into itself. All that the game lays between the
-// last two points then stands in one plane across the end.
-void close_ends(Run& kerb) {
-    constexpr float ASIDE = 0.01f;                   // so that the plane knows its outside
-    const Vec2 begin = unit(kerb.line[0] - kerb.line[1]), end = unit(kerb.line.back() - kerb.line[kerb.line.size() - 2]);
-    const Vec2 first = kerb.normals.front(), last = kerb.normals.back();
-    kerb.line.insert(kerb.line.begin(), kerb.line.front() - first * KERB_DEPTH), kerb.line.push_back(kerb.line.back() - last * KERB_DEPTH);
-    kerb.normals.insert(kerb.normals.begin(), unit(begin * ASIDE - first)), kerb.normals.push_back(unit(end * ASIDE - last));
+// Long straight kerbs in pieces, so that they follow the ground.
+Run kerb_between(const Outline& ring, float from, float to, float side) {
+    constexpr float LONGEST = 8;                     // m
+    const Outline bends = part_of(ring, from, to);
+    Outline line{bends[0]};
+    for (size_t k = 1; k < bends.size(); ++k) {
+        const float pieces = std::ceil(length(bends[k] - bends[k - 1]) / LONGEST);
+        for (float i = 1; i <= pieces; ++i) line.push_back(lerp(bends[k - 1], bends[k], i / pieces));
+    }
+    return {line, normals_of(line, side)};
 }
 
 struct Gap { Vec2 middle, way; float half_length, half_width; };
@@ -56,8 +59,16 @@ std::vector<Gap> gaps() {
     return all;
 }
 
-// Every stretch of a block's outline that has a street outside.
-void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs) {
+// Wherever a block has a street outside. "runs" are kerbs of full height; "lowered" is all between them, with its height at each
+// point as a share of that.
+struct Kerbs {
+    Json runs = Json::array(), lowered = Json::array();
+    std::vector<Gap> gaps = ::gaps();
+
+    void add(Outline ring, bool hole);
+};
+
+void Kerbs::add(Outline ring, bool hole) {
     float area = 0;
     for (size_t i = 0; i < ring.size(); ++i) {
         const Vec2 a = ring[i], b = ring[(i + 1) % ring.size()];
@@ -68,41 +79,67 @@ void add_kerbs(Outline ring, bool hole, const std::vector<Gap>& gaps, Json& runs
     ring.insert(ring.end(), ring.begin(), ring.end());       // round twice, for a kerb may run over the place where the ring begins
     ring.push_back(ring.front());
 
-    const auto has_kerb = [&](float metres) {
+    const auto by_street = [&](float metres) {
         const Station s = along(ring, metres);
         const Vec2 out = right_of(s.way) * side;
-        if (!cells().road(s.at + out * 0.8f) || !cells().open(s.at - out * 0.8f) || cells().road(s.at - out * 0.8f)) return false;
-        return std::none_of(gaps.begin(), gaps.end(), [&](const Gap& gap) {
-            const Vec2 off = s.at - gap.middle;
+        return cells().road(s.at + out * 0.8f) && cells().open(s.at - out * 0.8f) && !cells().road(s.at - out * 0.8f);
+    };
+    const auto is_high = [&](float metres) {
+        const Vec2 at = along(ring, metres).at;
+        return by_street(metres) && std::none_of(gaps.begin(), gaps.end(), [&](const Gap& gap) {
+            const Vec2 off = at - gap.middle;
             return std::abs(dot(off, gap.way)) < gap.half_length && std::abs(dot(off, right_of(gap.way))) < gap.half_width;
         });
     };
+    const auto lower = [&](float from, float to, float high_from, float high_to) {
+        const Run kerb = kerb_between(ring, from, to, side);
+        Json high = Json::array();
+        float gone = 0;
+        for (size_t k = 0; k < kerb.line.size(); ++k) {
+            if (k) gone += length(kerb.line[k] - kerb.line[k - 1]);
+            high.push_back(json_of(lerp(high_from, high_to, std::min(gone / (to - from), 1.0f))));
+        }
+        Json piece = entry(kerb);
+        piece["h"] = high;
+        lowered.push_back(piece);
+    };
+
     float begin = 0;
-    while (begin < whole && has_kerb(begin)) begin += KERB_STEP;
-    if (begin >= whole) begin = 0;
+    while (begin < whole && is_high(begin)) begin += KERB_STEP;
+    if (begin >= whole) return runs.push_back(entry(kerb_between(ring, 0, whole, side)));        // an island that nobody drives or rolls onto
+    float low_from = begin;                                  // up to here all is laid
+    const auto lay_lip = [&](float to) {
+        for (float from = low_from; from < to; from += KERB_STEP) {
+            if (!by_street(from)) continue;
+            float end = from;
+            while (end < to && by_street(end)) end = std::min(end + KERB_STEP, to);
+            if (end > from) lower(from, end, KERB_LIP, KERB_LIP);
+            from = end;
+        }
+    };
     for (float from = begin; from < begin + whole; from += KERB_STEP) {
-        if (!has_kerb(from)) continue;
+        if (!is_high(from)) continue;
         float to = from;
-        while (to < begin + whole && has_kerb(to + KERB_STEP)) to = std::min(to + KERB_STEP, begin + whole);
+        while (to < begin + whole && is_high(to + KERB_STEP)) to = std::min(to + KERB_STEP, begin + whole);
         if (to - from > SHORTEST_KERB) {
-            const Outline line = part_of(ring, from, to);
-            Run kerb{line, normals_of(line, side)};
-            if (to - from < whole - KERB_STEP) close_ends(kerb);
-            runs.push_back(entry(kerb));
+            lay_lip(from);
+            lower(from, from + KERB_SINKS, KERB_LIP, 1);
+            runs.push_back(entry(kerb_between(ring, from + KERB_SINKS, to - KERB_SINKS, side)));
+            lower(to - KERB_SINKS, to, 1, KERB_LIP);
+            low_from = to;
         }
         from = to;
     }
+    lay_lip(begin + whole);
 }
 
 Json kerbs() {
-    Json runs = Json::array();
-    const std::vector<Gap> lowered = gaps();
+    Kerbs all;
     for (const Json& block : plan_json()["blocks"]) {
-        add_kerbs(outline(block["kerb"]), false, lowered, runs);
-        if (block.contains("holes"))
-            for (const Json& hole : block["holes"]) add_kerbs(outline(hole), true, lowered, runs);
+        all.add(outline(block["kerb"]), false);
+        for (const Json& hole : block.value("holes", Json::array())) all.add(outline(hole), true);
     }
-    return {{"runs", runs}};
+    return {{"runs", all.runs}, {"lowered", all.lowered}};
 }
 
 Json quays() {
@@ -350,7 +387,8 @@ Image patterned_floors() {
         for (int i = 0; i < Cells::WIDTH; ++i) {
             const int stone = stones[size_t(j / STONE_CELL) * WIDE + size_t(i / STONE_CELL)];
             Color floor = picture.at(i, j);
-            if (floor.a < 1) floor.a = stone ? float(STONES[stone - 1].pattern) / 4 : 0;
+            if (floor.a == 1 || cells().flags[size_t(j) * Cells::WIDTH + size_t(i)] & Cells::ROAD) continue;
+            floor.a = stone ? float(STONES[stone - 1].pattern) / 4 : 0;
             picture.set(i, j, floor);
         }
     return picture;

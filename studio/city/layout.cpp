@@ -61,7 +61,7 @@ Json marks() {
     for (const Street& street : plan().streets) {
         const float from = unpainted(street, street.from), to = length(street.line) - unpainted(street, street.to);
         if (to - from < 6) continue;
-        list.push_back({{"k", street.width >= WIDE_STREET ? "center" : "dash"}, {"pts", json_of(part_of(street.line, from, to))}, {"w", street.width}});
+        list.push_back({{"k", street.width >= WIDE_STREET ? "center" : "dash"}, {"pts", json_of(in_a_curve(part_of(street.line, from, to)))}, {"w", street.width}});
     }
     return list;
 }

@@ -38,6 +38,23 @@ Outline part_of(const Outline& line, float from, float to) {
     return part;
 }
 
+// Each piece leaves a point as the way from the last to the next point runs.
+Outline in_a_curve(const Outline& line) {
+    constexpr float STEP = 2;                        // m
+    Outline curve{line.front()};
+    for (size_t i = 1; i < line.size(); ++i) {
+        const Vec2 a = line[i - 1], b = line[i], before = i > 1 ? line[i - 2] : a - (b - a), after = i + 1 < line.size() ? line[i + 1] : b + (b - a);
+        const float far = length(b - a), straight = dot(unit(b - a), unit(a - before)) * dot(unit(b - a), unit(after - b));
+        const Vec2 out = unit(b - before) * far, in = unit(after - a) * far;
+        const float pieces = straight > 0.9999f ? 1 : std::max(1.0f, std::ceil(far / STEP));
+        for (float k = 1; k <= pieces; ++k) {
+            const float t = k / pieces, u = 1 - t;
+            curve.push_back(a * (u * u * (1 + 2 * t)) + b * (t * t * (3 - 2 * t)) + out * (t * u * u) - in * (t * t * u));
+        }
+    }
+    return curve;
+}
+
 float distance(const Outline& line, Vec2 point, bool closed) {
     float best = 1e9f;
     for (size_t i = closed ? 0 : 1; i < line.size(); ++i) {

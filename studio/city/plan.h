@@ -19,6 +19,7 @@ float length(const Outline& line);
 Station along(const Outline& line, float metres);
 Outline part_of(const Outline& line, float from, float to);
 float distance(const Outline& line, Vec2 point, bool closed = false);
+Outline in_a_curve(const Outline& line);             // through the same points, without corners
 
 // Ground with a building on it, or an open square (height 0). The house looks along `facing`; its model has the front at
 // +z and its middle at the origin.
