@@ -16,7 +16,7 @@ namespace {
 // No test of this program may touch what the player himself has saved.
 struct OwnFolder {
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("tolvgame-tests-" + std::to_string(getpid()));
-    OwnFolder() { setenv("TOLVGAME_USER", path.c_str(), 0); }
+    OwnFolder() { setenv("TOLVGAME_USER", path.c_str(), 1); }
     ~OwnFolder() {
         std::error_code none;
         std::filesystem::remove_all(path, none);

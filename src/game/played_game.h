@@ -1,10 +1,13 @@
 #pragma once
+#include "activities/progress.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/settings.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/death.h"
 
+#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/random.h"
 #include "platform/run.h"
@@ -13,7 +16,7 @@
 #include <chrono>
 #include <gtest/gtest.h>
 
-// The whole game without a screen, played by its own keys; each suite of tests starts it once.
+// The whole game without a screen, played by its own keys; each suite of tests starts it once, as on the first day.
 class PlayedGame : public testing::Test {
 protected:
     static constexpr Vec3 SQUARE{-10, 0.2f, -6.5f};
@@ -21,6 +24,8 @@ protected:
     static void SetUpTestSuite() {
         start("--blind");                        // without a window the mouse is always the game's
         stage = new Stage;
+        for (const char* kept : {"user:settings.cfg", progress::FILE, progress::LAST}) files::remove(kept);
+        Settings::forget(), progress::forget();
         chances();
         game = stage->top()->add<Game>("Game");
         // Frames that wait for another thread to read the city pass in no time.
