@@ -4,6 +4,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "pedestrians/gangster.h"
@@ -62,7 +63,7 @@ bool Missions::_at_goal(float within) const { return length(level(_player() - go
 
 Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind) {
     Car* const car = _game->traffic._add_car(at, heading, paint, mode, std::string(kind));
-    if (mode == "ai") car->mark("keep_crew");    // traffic that comes and goes leaves it alone
+    if (mode == "ai") car->mark(marks::KEEP_CREW);    // traffic that comes and goes leaves it alone
     target_car = car;
     return car;
 }
@@ -79,7 +80,7 @@ void Missions::_set_up(const MissionStep& s) {
     } else if (s.t == "steal") {
         const Kerb kerb = _kerb_near(_player() + Vec3{25, 0, 18});
         Car* const car = _bring_car(kerb.at, kerb.heading, s.kind == "sports" ? Color{0.95f, 0.15f, 0.2f} : Color{0.85f, 0.8f, 0.2f}, "parked", s.kind);
-        car->mark("mission_steal");
+        car->mark(marks::MISSION_STEAL);
         _show_goal(car->position, 2.5f);
     } else if (s.t == "relay_pickup" || s.t == "relay_deliver") {
         _show_goal(_radio_position(s.at));

@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "core/light_column.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "pedestrians/gangster.h"
@@ -169,11 +170,11 @@ void Missions::_next() {
 void Missions::_clear_step_actors() {
     goal->visible = false;
     timer = _radio_stop_t = 0;
-    if (Car* const car = target_car.get()) car->mark("dyn"), car->unmark("keep_crew");
+    if (Car* const car = target_car.get()) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
     target_car = {};
     _sent = false;
     _cps.clear();
-    if (Gangster* const client = _vip.get()) client->mission = false, client->mark("dyn");         // he gets out, and stays there
+    if (Gangster* const client = _vip.get()) client->mission = false, client->mark(marks::DYN);         // he gets out, and stays there
     _vip = {};
     for (Gangster* one : alive(_crew)) one->mission = one->hostile = false;
     _crew.clear();

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float SHORTEST = 420;                  // m
-constexpr float CORNERS = 10, BRAKES = 11;       // m/s² that rivals dare in bends, and before them
+constexpr float CORNERS = 10;                    // m/s² that rivals dare in bends
 constexpr float ROLLS_OUT = 65;                  // m behind the finish
 
 std::vector<float> distances(const RaceCourse::Line& line) {
@@ -30,7 +30,7 @@ Vec2 point_at(const RaceCourse::Line& line, const std::vector<float>& cum, float
 std::vector<float> pace_along(const RaceCourse::Line& line, const std::vector<float>& cum) {
     std::vector<float> pace(line.size());
     for (size_t i = line.size(); i-- > 0;) {
-        if (i + 1 < line.size()) pace[i] = std::sqrt(pace[i + 1] * pace[i + 1] + 2 * BRAKES * (cum[i + 1] - cum[i]));
+        if (i + 1 < line.size()) pace[i] = std::sqrt(pace[i + 1] * pace[i + 1] + 2 * RaceCourse::BRAKES * (cum[i + 1] - cum[i]));
         if (i < 4 || i + 5 >= line.size()) continue;
         const Vec2 in = line[i] - line[i - 4], out = line[i + 4] - line[i];
         const float bend = std::abs(angle_between(heading_of(in), heading_of(out))) / std::max((length(in) + length(out)) / 2, 1.0f);

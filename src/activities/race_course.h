@@ -10,6 +10,7 @@ class World;
 // A race through the streets: its way, what one drives along it, and where everybody lines up.
 struct RaceCourse {
     using Line = std::vector<Vec2>;
+    static constexpr float BRAKES = 11;          // m/s² that rivals dare
 
     std::string name;
     Vec3 pos;                                    // the player's place on the grid

@@ -14,7 +14,7 @@ namespace {
 
 constexpr float STEP = 0.2f, THINKS = 0.1f;      // s
 constexpr float SEES = 110;                      // m
-constexpr float SPEEDS_UP = 6, BRAKES = 11;      // m/s²
+constexpr float SPEEDS_UP = 6;                   // m/s²
 constexpr float LANES[] = {0, -1, 1.3f, 2.6f, 3.6f, 4.6f, 5.6f};         // m to the left of the racing line
 constexpr float PACES[] = {1, 0.8f, 0.62f, 0.48f, 0.36f, 0.26f, 0.17f, 0.08f, 0};       // times the fastest
 constexpr float ELBOW = 0.3f, BUMPER = 0.8f;     // m that he leaves beside others, and before them
@@ -125,7 +125,7 @@ RaceRival::Choice RaceRival::_try(const Car& car, float side, float now, float s
     Vec2 before = xz(car.position);
     for (int i = 1; i <= STEPS; ++i) {
         const float wanted = std::min(float(i) * STEP > BRAKES_IN ? soon : now, course.pace[me.k]);
-        spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * STEP);
+        spd = approach(spd, wanted, (wanted < spd ? RaceCourse::BRAKES : SPEEDS_UP) * STEP);
         const Vec2 at = me.next(spd, side), way = spd > 1 ? unit(at - before) : me.way;
         before = at;
         far += spd * STEP;

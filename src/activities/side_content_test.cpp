@@ -6,6 +6,7 @@
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
 #include "city/world.h"
+#include "core/marks.h"
 #include "frontend/hud.h"
 #include "game/played_game.h"
 #include "rules/crime.h"
@@ -64,9 +65,9 @@ TEST_F(SideTest, AKnockedRivalKeepsToTheStreetAndRacesOn) {
     play(16);                                    // on the long straight
     std::vector<Car*> rivals;
     for (Car* one : alive(game->cars))
-        if (one->has_mark("race_rival") && one->spd > 10) rivals.push_back(one);
+        if (one->has_mark(marks::RACE_RIVAL) && one->spd > 10) rivals.push_back(one);
     ASSERT_GE(rivals.size(), 2u) << "one may still stand behind the player";
-    for (Car* one : rivals) one->mode = "parked", one->mark("knocked", 0.0f), one->heading += 0.5f, one->yaw_w = 2, one->spd = 25;
+    for (Car* one : rivals) one->mode = "parked", one->mark(marks::KNOCKED, 0.0f), one->heading += 0.5f, one->yaw_w = 2, one->spd = 25;
     float off = 0;                               // m
     for (int k = 0; k < 240; ++k) {
         play(1 / 60.0f);

@@ -6,6 +6,7 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "core/light_column.h"
+#include "core/marks.h"
 #include "core/mats.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
@@ -170,7 +171,7 @@ void SideJobs::_next_level() {
         const Color paint = lerp(Traffic::CAR_COLS[luck.whole(0, 9)], Color{}, 0.2f);
         Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), paint, "parked", "");
         car->hp = 0.24f * Car::MAX_HP;           // below a quarter it burns by itself
-        car->mark("job_fire");
+        car->mark(marks::JOB_FIRE);
         _fire_car = car;
         t_left += 50 + 3 * l;
     } else {
@@ -179,7 +180,7 @@ void SideJobs::_next_level() {
         const World::Lane lane = _world->random_lane(xz(target), 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
-        car->mark("keep_crew");
+        car->mark(marks::KEEP_CREW);
         car->hp = Car::MAX_HP * std::clamp(0.5f + 0.1f * l, 0.5f, 1.0f);
         _crook = car;
         t_left += 70 + 4 * l;
@@ -255,7 +256,7 @@ void SideJobs::_vigilante() {
         target = crook->position;
         return;
     }
-    if (Car* const wreck = _crook.get()) wreck->mark("dyn"), wreck->unmark("keep_crew");
+    if (Car* const wreck = _crook.get()) wreck->mark(marks::DYN), wreck->unmark(marks::KEEP_CREW);
     _crook = {};
     _stopped_at = target, _stopped_t = 0;
     _pay(400);
@@ -286,7 +287,7 @@ void SideJobs::_fire(float dt) {
     if (_spray_t <= 2.5f + 0.3f * float(level_)) return;
     burning->put_out();
     burning->hp = 0.4f * Car::MAX_HP;
-    burning->unmark("job_fire"), burning->mark("dyn");
+    burning->unmark(marks::JOB_FIRE), burning->mark(marks::DYN);
     _fire_car = {};
     _pay(300);
     _next_level();
@@ -335,8 +336,8 @@ void SideJobs::_end(const std::string& why) {
     }
     if (Car* const car = _own_car()) car->siren_on = false;
     _leave_figures();
-    if (Car* const car = _fire_car.get()) car->unmark("job_fire"), car->mark("dyn");
-    if (Car* const car = _crook.get()) car->unmark("keep_crew"), car->mark("dyn");
+    if (Car* const car = _fire_car.get()) car->unmark(marks::JOB_FIRE), car->mark(marks::DYN);
+    if (Car* const car = _crook.get()) car->unmark(marks::KEEP_CREW), car->mark(marks::DYN);
     _fire_car = _crook = {};
     _once_aboard = {};
     job.clear();

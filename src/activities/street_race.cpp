@@ -3,6 +3,7 @@
 #include "activities/side_content.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "frontend/hud_pen.h"
@@ -35,15 +36,15 @@ constexpr float GRID_HOLDS = 2.5f;               // s after the start in which n
 }  // namespace
 
 void SideContent::_let_go(Car& car) {
-    car.unmark("race_rival"), car.unmark("keep_crew");
-    car.mark("dyn");
+    car.unmark(marks::RACE_RIVAL), car.unmark(marks::KEEP_CREW);
+    car.mark(marks::DYN);
 }
 
 // Whoever drives where they will line up goes round the block.
 void SideContent::_clear_grid() {
     const Vec2 first = _course().slot_point(0);
     for (Car* car : alive(_game->cars)) {
-        if (car->mode != "ai" || car->has_mark("race_rival") || car == _game->player->car.get()) continue;
+        if (car->mode != "ai" || car->has_mark(marks::RACE_RIVAL) || car == _game->player->car.get()) continue;
         bool in_way = false;
         for (int slot = 0; slot < 4; ++slot) in_way |= length(_course().slot_point(slot) - xz(car->position)) < 7;
         const World::Lane lane = in_way ? _world->random_lane(first, 90, 200, 20) : World::Lane{};
@@ -77,7 +78,7 @@ void SideContent::_start_race(int which) {
         const RivalDef& def = RIVALS[k];
         const auto& [point, left] = course.slots[size_t(k) + 1];
         Car* const car = _game->traffic._add_car(on_grid(k + 1), course.heading_at(point), def.paint, "parked", def.kind);
-        car->mark("race_rival"), car->mark("keep_crew");
+        car->mark(marks::RACE_RIVAL), car->mark(marks::KEEP_CREW);
         car->ai = {};
         car->ai.seg = course.lane, car->ai.lane_n = int(course.lane.size()), car->ai.k = point;
         car->ai.speed = 0;
@@ -173,7 +174,7 @@ void SideContent::_drive_rivals(float dt) {
         rival.stop_t = stands ? rival.stop_t + dt : 0;
         if (car->mode == "ai" && rival.stop_t > PATIENCE && _free_behind(*car)) car->ai.back = BACKS, rival.stop_t = 0;
         const bool parked = car->mode == "parked";
-        if ((parked || car->reels()) && (stands ? parked && (!car->has_mark("knocked") || rival.stop_t > 1.2f) : _catches(*car, dt))) _rejoin(rival, *car), rival.stop_t = 0;
+        if ((parked || car->reels()) && (stands ? parked && (!car->has_mark(marks::KNOCKED) || rival.stop_t > 1.2f) : _catches(*car, dt))) _rejoin(rival, *car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= course.home) {
@@ -256,7 +257,7 @@ void SideContent::_rejoin(Rival& rival, Car& car) {
     car.ai.k = best;
     car.ai.jam = car.ai.pass = car.ai.flat_t = 0;
     car.ai.pass_car = {};
-    car.unmark("knocked");
+    car.unmark(marks::KNOCKED);
     car.yaw_w = car.lat = 0;
     car.mode = "ai";
 }

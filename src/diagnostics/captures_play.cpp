@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 #include "diagnostics/dummies.h"
@@ -70,7 +71,7 @@ Task check(Capture& c) {                         // qk_check
     c.hour(15.5f);
     c.clear(p, 16);
     Car* const open = c.park("convertible", p + t * 4 - n * 2.5f, s.heading(), TEAL);
-    open->mark("keep_crew"), open->spawn_crew(1);
+    open->mark(marks::KEEP_CREW), open->spawn_crew(1);
     Car* const own = c.park("convertible", p - t * 3.5f - n * 2.5f, s.heading(), PINK);
     c.seat(*own);
     see(p + t * 6 + n * 3.2f, 2.3f, p + t * 3 - n * 2.5f, 0.9f);
@@ -78,7 +79,7 @@ Task check(Capture& c) {                         // qk_check
     co_await picture("driver");
     c.expect(!open->occ.empty(), "nobody sits in the convertible");
     Car* const unit = c.game.police.spawn_police_at(c.ground(p + t * 11 - n * 2.5f), s.heading());
-    unit->mark("keep_crew");
+    unit->mark(marks::KEEP_CREW);
     see(p + t * 14 + n * 3.2f, 2, p + t * 10 - n * 2.5f, 1);
     co_await next_frame(19);
     co_await picture("driver_police");
@@ -230,7 +231,7 @@ Task crews(Capture& c) {                         // qk_cars: from the side, and 
     std::vector<Car*> cars;
     for (int i = 0; i < 6; ++i) {
         Car* const car = c.park(KINDS[i], s.at + s.way * (9.0f * float(i) - 20), s.heading(), {0.85f, 0.2f, 0.25f});
-        car->mark("keep_crew"), car->spawn_crew(2);
+        car->mark(marks::KEEP_CREW), car->spawn_crew(2);
         cars.push_back(car);
     }
     co_await next_frame(30);

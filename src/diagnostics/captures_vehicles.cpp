@@ -9,6 +9,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "diagnostics/cost.h"
 #include "diagnostics/dummies.h"
 #include "diagnostics/unattended.h"
@@ -178,7 +179,7 @@ Task kerbside(Capture& c) {
         c.look(k - r.way * 20 - r.side * 6 + UP * 2.2f, k + r.way * 3 + UP * 2);
         co_await c.until(c.last - 2);
         cars[3]->hp = 0;
-        cars[3]->mark("instant");
+        cars[3]->mark(marks::INSTANT);
         co_await next_frame(2);
         c.expect(cars[3]->mode == "wreck", "the taxi is no wreck but \"%s\"", cars[3]->mode.c_str());
     }

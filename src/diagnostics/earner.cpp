@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "diagnostics/driver.h"
 #include "player/player.h"
 #include "rules/crime.h"
@@ -31,7 +32,7 @@ public:
     explicit RivalWatch(Game& game) : _game(game) {}
     void look() {
         for (Car* car : alive(_game.cars)) {
-            if (!car->has_mark("race_rival")) continue;
+            if (!car->has_mark(marks::RACE_RIVAL)) continue;
             Seen& seen = _seen[car->kind];
             const Vec3 at = car->position;
             seen.time += 1 / 60.0f;

@@ -7,6 +7,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/weapons.h"
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
@@ -197,7 +198,7 @@ Task Script::_play() {
             co_await seconds(1);
         } else if (what == "car") {
             _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
-            if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark("keep_crew"), car->spawn_crew(int(number(2)));
+            if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark(marks::KEEP_CREW), car->spawn_crew(int(number(2)));
             co_await next_tick(2);
         } else if (what == "by") {
             int left = int(number(2));

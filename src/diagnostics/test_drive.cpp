@@ -2,6 +2,7 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -54,7 +55,7 @@ void TestDrive::_set_out() {
     // As on an endless plain, and unseen by traffic: it shall tell how it drives, not who was in its way.
     car->world = nullptr, car->layer = car->mask = 0;
     game.cars.pop_back();
-    car->mark("test_drive");                     // its pedals answer before he sits
+    car->mark(marks::TEST_DRIVE);                     // its pedals answer before he sits
     game.player->position = car->position + Vec3{2, 0, 0};
     game.player->enter_car(car);
     say("CARTEST %s road %.0f m", _kind.c_str(), double(longest));

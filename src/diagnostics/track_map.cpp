@@ -3,6 +3,7 @@
 #include "arena/fighter.h"
 #include "arena/mode_br.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
@@ -84,7 +85,7 @@ void TrackMap::step(float dt) {
     if (!game.started || (_wait -= dt) > 0) return;
     _wait = EVERY;
     for (const Car* unit : alive(game.police.units))
-        _follow(*unit, unit->position, unit->kind == "heli" ? HELICOPTER : unit->kind == "tank" ? TANK : unit->has_mark("swat") ? SWAT : UNIT, 2);
+        _follow(*unit, unit->position, unit->kind == "heli" ? HELICOPTER : unit->kind == "tank" ? TANK : unit->has_mark(marks::SWAT) ? SWAT : UNIT, 2);
     for (const Car* car : alive(game.cars))
         if (car->kind == "police" && car->mode == "parked" && car->siren_on) _follow(*car, car->position, ROADBLOCK, 1, true);
     for (const Node* strip : game.children())

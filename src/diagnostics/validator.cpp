@@ -4,6 +4,7 @@
 
 #include "core/game.h"
 
+#include "core/marks.h"
 #include "diagnostics/unattended.h"
 
 #include "effects/breakables.h"
@@ -202,7 +203,7 @@ std::vector<Validator::Floating> Validator::floating_cars(Game* game) {
 
 bool Validator::_is_terrain(const Body* body, const Shape* shape) { return World::is_terrain(body, shape); }
 
-int Validator::_owner_item(const Shape* shape) { return shape ? shape->marked("brk", -1) : -1; }
+int Validator::_owner_item(const Shape* shape) { return shape ? shape->marked(marks::BRK, -1) : -1; }
 
 float Validator::_bottom(const Shape& shape, float base) {
     const Solid& solid = shape.solid;

@@ -4,6 +4,7 @@
 #include "diagnostics/sheet.h"
 
 #include "characters/humanoid.h"
+#include "core/marks.h"
 #include "diagnostics/yard.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -124,7 +125,7 @@ void Sheet::_tell_seats(const std::string& kind, const Aboard& in) {
                        std::isinf(room.seat) ? "none" : format("%+.2f", double(hips.y - room.seat)).c_str());
     }
     say("%s", line.c_str());
-    if (!in.crew.empty()) say("REACH %-11s hands %+.2f m short of what they hold, seat %.2f m ahead", kind.c_str(), double(in.crew[0]->marked("t566_gap", 0.0f)), double(in.crew[0]->marked("t566_dz", 0.0f)));
+    if (!in.crew.empty()) say("REACH %-11s hands %+.2f m short of what they hold, seat %.2f m ahead", kind.c_str(), double(in.crew[0]->marked(marks::REACH_GAP, 0.0f)), double(in.crew[0]->marked(marks::SEAT_SLIDE, 0.0f)));
 }
 
 Task Sheet::_seats(std::string asked) {

@@ -1,3 +1,4 @@
+#include "core/marks.h"
 #include "dressing/dresser.h"
 #include "dressing/ferris_t558.h"
 
@@ -168,9 +169,9 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
         EXPECT_NEAR(world->ground_base(head.x, head.z), head.y, 0.08f) << "people know how high it is";
         ++piers;
     }
-    for (const Node* stair : scene::all_marked("yacht_boarding")) {
+    for (const Node* stair : scene::all_marked(marks::YACHT_BOARDING)) {
         const Transform yacht = stair->world_place();
-        const Vec3 pad = stair->marked("pad", NOWHERE), deck = walk(stage, pad + UP * 0.05f, -yacht.basis.z, 4.8f);
+        const Vec3 pad = stair->marked(marks::PAD, NOWHERE), deck = walk(stage, pad + UP * 0.05f, -yacht.basis.z, 4.8f);
         EXPECT_NEAR(deck.y - yacht.origin.y, 1.78f, 0.1f) << "nobody gets aboard the yacht at " << pad.x << ", " << pad.z;
         ++yachts;
     }

@@ -1,4 +1,5 @@
 // Wooden piers in the harbour districts, with yachts beside them and a stair down to the water on each yacht's open side.
+#include "core/marks.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
 
@@ -159,8 +160,8 @@ private:
             const float y = LAND_Y + RISE * float(i), z = -2.05f - RUN * float(i);
             box(ladder, {MIDDLE, y + RISE - 0.08f, z}, {1.1f, 0.18f, 0.36f}), box(ladder, {MIDDLE, y + 0.1f, z}, {1.06f, 0.24f, 0.34f});
         }
-        ladder->mark("yacht_boarding");
-        ladder->mark("pad", at * Vec3{MIDDLE * side, LAND_Y, -1.225f});
+        ladder->mark(marks::YACHT_BOARDING);
+        ladder->mark(marks::PAD, at * Vec3{MIDDLE * side, LAND_Y, -1.225f});
 
         Body* const falls = body("YachtLadderRag", C::L_RAGDOLL, C::L_RAGDOLL);          // whoever tumbles down it
         box(falls, {MIDDLE, 0.35f, -1.225f}, {1.22f, 0.4f, 1.51f});

@@ -1,4 +1,5 @@
 #include "city/world.h"
+#include "core/marks.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
 
@@ -103,14 +104,14 @@ Shape* Breakables::_add_shape(Vec3 base, uint32_t layer, const Solid& solid, con
 
 int Breakables::_register(Item item) {
     const int index = int(items.size());
-    for (Shape* shape : alive(item.shapes)) shape->mark("brk", index);
+    for (Shape* shape : alive(item.shapes)) shape->mark(marks::BRK, index);
     _grid[cell(item.base, 8)].push_back(index);
     items.push_back(std::move(item));
     return index;
 }
 
 int Breakables::item_of(const Body* body, const Shape* shape, Vec3 at) const {
-    if (shape && shape->has_mark("brk")) return shape->marked("brk", -1);
+    if (shape && shape->has_mark(marks::BRK)) return shape->marked(marks::BRK, -1);
     if (!body || !body->marked("brk_body") || !somewhere(at)) return -1;
     int nearest = -1;
     float least = 2;

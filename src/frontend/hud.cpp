@@ -149,11 +149,10 @@ void Hud::draw(Canvas& canvas) {
 }
 
 void Hud::_draw_tank_sight(const HudPen& pen, const Car& tank) const {
-    constexpr float RELOADS = 2.6f;              // s
     const Camera* const eye = _game->player->cam;
     const Vec3 there = tank.tank_impact(), from = eye->world_place().origin;
     if (dot(there - from, -eye->world_place().basis.z) <= 0) return;
-    hud::tank_sight(pen, eye->on_screen(there), 1 - std::clamp(tank.tank_cd / RELOADS, 0.0f, 1.0f), int(length(there - tank.tank_muzzle().origin)));
+    hud::tank_sight(pen, eye->on_screen(there), 1 - std::clamp(tank.tank_cd / Car::TANK_RELOADS, 0.0f, 1.0f), int(length(there - tank.tank_muzzle().origin)));
 }
 
 // The controls, or how to find them; and who has the mouse.

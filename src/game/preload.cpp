@@ -6,6 +6,7 @@
 #include "core/weapons.h"
 #include "pedestrians/ped.h"
 #include "player/characters.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/files.h"
 #include "platform/print.h"
@@ -27,11 +28,10 @@ std::vector<std::string> Game::preload_paths() {
     for (const std::string& kind : Ped::crowd_kinds()) model(kind);
     for (const char* officer : {"tb_police", "tb_swat", "tb_swat2"}) model(officer);
     for (const char* things : {"tb_tolv", "tb_guns", "zg_guns", "weapons", "kit"}) model(things);
-    for (const char* kind : {"sedan", "taxi", "coupe", "van", "convertible", "sports", "gt", "wedge", "police", "ambulance",
-                             "firetruck", "moto", "dirt", "bike", "boat", "heli", "plane", "glider", "tank"}) {
-        model(format("car_%s", kind));
-        model(format("car_%s.far", kind));
-        if (!Settings::web() && !Settings::mobile()) model(format("car_%s.near", kind));
+    for (const CarKind& row : CAR_KINDS) {
+        const std::string name = "car_" + std::string(row.kind);
+        model(name), model(name + ".far");
+        if (!Settings::web() && !Settings::mobile()) model(name + ".near");
     }
     for (const MxClip& clip : MX_CLIPS) add("assets/anim/mx_" + std::string(clip.name) + ".glb");
     std::set<std::string> sounds;

@@ -5,6 +5,7 @@
 #include "city/world.h"
 
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
 
@@ -199,7 +200,7 @@ void place(Ped& person, const Slot& slot) {
     person.position = slot.pos;
     const int count = int(person.path.size());
     person.idx = person._path_dir > 0 ? (slot.start + 1) % count : slot.start;
-    person.mark("city_presence_t358");
+    person.mark(marks::CITY_PRESENCE);
     person.mark("presence_spawn_provenance", Provenance{slot.pos, slot.shop_distance, slot.coast});
     const Vec2 way = slot.tangent * float(person._path_dir);
     person._face(heading_of(way));
@@ -291,6 +292,6 @@ void DynamicCityPresenceT358::step(float dt) {
     for (const auto& [far, ped] : by_distance) {
         const bool full = left > 0 && far < city_presence_t358::cfg().full_rate_distance;
         left -= full;
-        ped->mark("presence_full_rate", full);
+        ped->mark(marks::PRESENCE_FULL_RATE, full);
     }
 }

@@ -3,6 +3,7 @@
 
 #include "city/world.h"
 
+#include "core/marks.h"
 #include "core/settings.h"
 #include "game/played_game.h"
 
@@ -27,7 +28,7 @@ class Crowd : public PlayedGame {
 protected:
     static int there() {
         int count = 0;
-        for (const Ped* ped : alive(game->peds)) count += ped->marked("city_presence_t358");
+        for (const Ped* ped : alive(game->peds)) count += ped->marked(marks::CITY_PRESENCE);
         return count;
     }
     // Somebody calm, on the pavement, near the player.

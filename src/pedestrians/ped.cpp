@@ -5,6 +5,7 @@
 
 #include "core/game.h"
 
+#include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 #include "pose/pose_mod.h"
@@ -169,7 +170,7 @@ void Ped::_separate_chars() {
     if (!_off_kerb(from, there) && _move_ok(to) && !_car_blocks(from, there)) _stand_at(there);
 }
 
-bool Ped::_managed(const Game* game) const { return civ && game && game->started && marked("city_presence_t358"); }
+bool Ped::_managed(const Game* game) const { return civ && game && game->started && marked(marks::CITY_PRESENCE); }
 
 bool Ped::_urgent() const {
     return dead || flee > 0 || brawling() || rag_up_t > 0 || act_t > 0 || aim_t > 0 || aggro_t > 0 || fight_t > 0 || insult_t > 0 || _m195_punch_t > 0 ||
@@ -188,7 +189,7 @@ void Ped::step(float dt) {
     } else {
         _presence_accum += dt;
         _presence_clock += dt;
-        const bool waits = _managed(game) && !marked("presence_full_rate", true);
+        const bool waits = _managed(game) && !marked(marks::PRESENCE_FULL_RATE, true);
         if (!waits || _presence_clock + 0.000001f >= SLOW_STEP) {
             _presence_clock = waits ? std::max(0.0f, std::fmod(_presence_clock + 0.000001f, SLOW_STEP)) : 0;
             _presence_step(std::exchange(_presence_accum, 0.0f));

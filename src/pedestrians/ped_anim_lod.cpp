@@ -4,6 +4,7 @@
 
 #include "core/game.h"
 
+#include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 
@@ -40,7 +41,7 @@ int PedAnimLodT436::rate_at(float away, bool in_view) {
 void PedAnimLodT436::_refresh() {
     const Game* const game = dynamic_cast<const Game*>(parent());
     const Camera* const camera = Camera::current();
-    const bool on = game && game->started && camera && !game->marked("ped_anim_lod_off");
+    const bool on = game && game->started && camera && !game->marked(marks::PED_ANIM_LOD_OFF);
     const Vec3 eye = camera ? camera->world_place().origin : Vec3{};
     for (auto& [id, entry] : _managed) entry.kept = false;
     for (const Ped* ped : alive(game ? game->peds : std::vector<Handle<Ped>>())) {

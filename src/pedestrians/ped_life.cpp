@@ -5,6 +5,7 @@
 
 #include "core/game.h"
 
+#include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 
@@ -108,10 +109,10 @@ void Ped::_act_tick(float dt) {
 
 void Ped::_ensure_prop(std::string_view kind) {
     Node* thing = prop.get();
-    if (!thing || thing->marked<std::string>("kind") != kind) {
+    if (!thing || thing->marked<std::string>(marks::KIND) != kind) {
         if (thing) thing->retire();
         thing = add<Node>("Prop");
-        thing->mark("kind", std::string(kind));
+        thing->mark(marks::KIND, std::string(kind));
         kind == "guitar" ? build_guitar(thing) : build_cigarette(thing);
         prop = thing;
     }

@@ -4,6 +4,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/settings.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/gangster.h"
@@ -135,7 +136,7 @@ bool StreetLife::_add_stroller(Vec3 player) {
     Ped* const one = _game->add<Ped>("Ped");
     one->setup(_game->world, walk, 0, woman, {.height = woman ? luck.uniform(1.6f, 1.7f) : luck.uniform(1.72f, 1.88f)});
     one->base_spd = luck.uniform(0.7f, 1.1f);
-    one->mark("dyn");
+    one->mark(marks::DYN);
     _game->peds.push_back(one);
     beach.push_back(one);
     return true;

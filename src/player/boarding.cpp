@@ -2,6 +2,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "frontend/hud.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -58,7 +59,7 @@ void Player::_climb_in(Car& vehicle, float k) {
     if (k >= OVER_RAIL && hum->act_clip == "mx_vault") hum->action_stop();
     pose.sitting = !stands && k >= OVER_RAIL;
     pose.sit_k = stands ? 0 : sits;
-    if (enter_t <= 0) hum->unmark("t566_entering");
+    if (enter_t <= 0) hum->unmark(marks::ENTERING);
 }
 
 // What he rides asks for more than a seat: the tank's gun follows his eyes, and a glider's pilot stands until he flies.
@@ -98,7 +99,7 @@ void Player::_jump_overboard(Car& vehicle, Vec3 at) {
     _exit_to = facing(at, toward(at - vehicle.position, vehicle.heading));
     heading = toward(at - vehicle.position, vehicle.heading);
     velocity = {};
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     _stand_free();
     hum->pose->riding = 0;
     hum->set_weapon(weapon());
@@ -133,7 +134,7 @@ void Player::_leave_boat(Car& vehicle, bool forced) {
     door_car = car = {};
     enter_t = 0;
     velocity = {};
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     hum->set_weapon(weapon());
     hum->action_stop();
     if (exit_t > 0) return _solid(false), set_world(_exit_from);

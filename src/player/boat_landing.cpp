@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "player/player.h"
 
 #include "platform/scene.h"
@@ -19,8 +20,8 @@ Vec3 around(int k) { return {std::cos(float(k) * PI / 12), 0, std::sin(float(k) 
 Vec3 yacht_pad(Vec3 boat) {
     Vec3 best = NOWHERE;
     float least = 3.4f;
-    for (const Node* ladder : scene::all_marked("yacht_boarding")) {
-        const Vec3 pad = ladder->marked("pad", NOWHERE);
+    for (const Node* ladder : scene::all_marked(marks::YACHT_BOARDING)) {
+        const Vec3 pad = ladder->marked(marks::PAD, NOWHERE);
         if (!somewhere(pad)) continue;
         if (const float far = length(level(pad - boat)); far < least) least = far, best = pad;
     }

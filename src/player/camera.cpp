@@ -29,7 +29,6 @@ constexpr float FIGHT = 3.0f, FIGHT_ASIDE = -0.75f;      // m: from there he doe
 constexpr float ROUND = -0.7f;                   // rad that the view swings round him while his blow has somebody in the air
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
-constexpr float SPRINT = 6.7f;                   // m/s
 constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him

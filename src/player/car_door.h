@@ -1,11 +1,11 @@
 #pragma once
 #include "platform/visual.h"
 
+#include "core/marks.h"
 #include "vehicles/car.h"
 
 // One of a vehicle's front doors: its box in its own space, and where it stands at an angle.
 struct Door {
-    static constexpr float SWING = 1.18f;        // rad
 
     const Node* node = nullptr;                  // null: it has none
     Box box;
@@ -13,7 +13,7 @@ struct Door {
 
     Door(const Car& car, int side) : node(car.model ? car.model->child(side == 0 ? "DoorL" : "DoorR") : nullptr), outwards(side == 0 ? -1.0f : 1.0f) {
         if (!node) return;
-        closed = node->marked("r0", node->rotation.y);
+        closed = node->marked(marks::R0, node->rotation.y);
         const Transform inside = inverse(node->world_place());
         bool any = false;
         for (const Visual* part : node->all<Visual>()) {
@@ -24,7 +24,7 @@ struct Door {
         if (!any) node = nullptr;
     }
     Transform at(float open) const {             // 0 to 1
-        const float yaw = closed + outwards * SWING * open;
+        const float yaw = closed + outwards * Car::DOOR_SWING * open;
         return node->parent()->world_place() * Transform{basis(Vec3{node->rotation.x, yaw, node->rotation.z}), node->position};
     }
     Vec3 corner(int i) const { return box.low + box.size * Vec3{i & 1 ? 1.0f : 0.0f, i & 2 ? 1.0f : 0.0f, i & 4 ? 1.0f : 0.0f}; }       // of 8

@@ -2,6 +2,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "player/car_door.h"
@@ -77,7 +78,7 @@ void Player::enter_car(Car* vehicle) {
     _end_stunts();                               // or a leap goes on where it began once he gets out
     car = vehicle;
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
-    hum->unmark("t566_dz");                      // another car, another seat
+    hum->unmark(marks::SEAT_SLIDE);                      // another car, another seat
     door_side = 0;
     if (!game->shot_mode && CarSteps::serves(*vehicle)) {
         if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
@@ -180,7 +181,7 @@ Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
 
 void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
-    hum->mark("t566_entering");
+    hum->mark(marks::ENTERING);
     if (_steps.entering()) {
         _steps.enter(vehicle, enter_dur - enter_t, dt);
         if (enter_t <= 0) _settle(vehicle);
@@ -239,14 +240,14 @@ void Player::_enter_step(Car& vehicle, float dt) {
     if (!rides) rotation = {0, heading, 0};
     if (enter_t > 0) return;
     if (!rides) vehicle.set_door(0, door_side);
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
 }
 
 // The last step has brought him onto the seat.
 void Player::_settle(Car& vehicle) {
     _steps.stop();
     vehicle.set_door(0);
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     hum->pose->sitting = true;
     hum->pose->sit_k = 1;
     const Transform seat = vehicle.seat_for(*hum);
@@ -313,7 +314,7 @@ void Player::exit_car(bool forced) {
     enter_t = 0;
     heading = vehicle->heading;
     velocity = {};
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     _stand_free();
     hum->pose->riding = 0;
     if (!steps) hum->set_weapon(weapon());       // else once his hands are free
@@ -387,7 +388,7 @@ void Player::_bail_out(Car& vehicle) {
     _exit_to = facing({door.x, spot.y + 0.05f, door.z}, vehicle.heading);
     _stand_up();
     _stand_free();
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     mask &= ~C::L_CAR;
     _bail_nocar_t = 0.3f;
     _bail_v = speed * 0.55f + side * 3;

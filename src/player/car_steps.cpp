@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -62,11 +63,11 @@ EntryRig* CarSteps::_rig_on() {
 // Asking for the seat also tells the pose where wheel and pedals are. It must not learn from a body that isn't seated yet.
 Vec3 CarSteps::_seat_of(Car& car) const {
     Humanoid& body = *he.hum;
-    const bool known = body.has_mark("hdx");
-    const float was = body.marked("hdx", 0.0f);
+    const bool known = body.has_mark(marks::HDX);
+    const float was = body.marked(marks::HDX, 0.0f);
     const Vec3 seat = car.seat_for(body).origin;
-    if (known) body.mark("hdx", was);
-    else body.unmark("hdx");
+    if (known) body.mark(marks::HDX, was);
+    else body.unmark(marks::HDX);
     return seat;
 }
 
@@ -220,15 +221,15 @@ void CarSteps::_walk_round(Now& now, float since) {
     body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);
     body.pose->sitting = false;
     body.pose->sit_k = 0;
-    if (!body.has_mark("t566_spine_l")) body.mark("t566_spine_l", std::clamp(length(body.bone_pos("Head") - body.bone_pos("Hips")), 0.45f, 0.75f));
+    if (!body.has_mark(marks::SPINE)) body.mark(marks::SPINE, std::clamp(length(body.bone_pos("Head") - body.bone_pos("Hips")), 0.45f, 0.75f));
 }
 
 void CarSteps::_open_door(Now& now, float t) {
     Humanoid& body = *he.hum;
     EntryRig& rig = now.rig;
     if (_feet.empty()) {
-        if (!body.has_mark("t566_hip_stand"))
-            body.mark("t566_hip_stand", somewhere(rig.in_hips) ? std::clamp(rig.in_hips.y - he.position.y, 0.75f, 1.15f) : Car::hip_h(body));
+        if (!body.has_mark(marks::HIP_STAND))
+            body.mark(marks::HIP_STAND, somewhere(rig.in_hips) ? std::clamp(rig.in_hips.y - he.position.y, 0.75f, 1.15f) : Car::hip_h(body));
         _feet_init(rig, _dir(now, _plan.h_handle));
     }
     body.pose->sitting = false;

@@ -1,6 +1,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "player/car_door.h"
 #include "player/car_steps.h"
 #include "player/player.h"
@@ -44,9 +45,9 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
     Humanoid& body = *he.hum;
     const Transform inside = inverse(car.world_place());
     p.seat = inside * _seat_of(car);
-    const float hip = body.marked("hip", Car::hip_h(body)), seat_hy = p.seat.y + hip - 0.06f;
+    const float hip = body.marked(marks::HIP, Car::hip_h(body)), seat_hy = p.seat.y + hip - 0.06f;
     const bool tall = seat_hy > 0.6f;
-    p.hip_stand = body.marked("t566_hip_stand", hip);
+    p.hip_stand = body.marked(marks::HIP_STAND, hip);
     p.seat_hips = {p.seat.x, seat_hy + 0.025f, p.seat.z + 0.02f};
 
     const Door door(car, 0);
@@ -73,7 +74,7 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
     p.edge = {std::min(p.seat.x + 0.24f, p.bw - 0.3f), seat_hy + (tall ? 0.14f : 0.06f), (p.seat.z + middle) / 2};
     p.foot_out[0] = {foot_x, 0, middle - 0.12f}, p.foot_out[1] = {foot_x, 0, middle + 0.12f};
 
-    const float spine = body.marked("t566_spine_l", 0.62f) + 0.2f, room = p.top - seat_hy - spine;
+    const float spine = body.marked(marks::SPINE, 0.62f) + 0.2f, room = p.top - seat_hy - spine;
     const float upright = std::clamp((p.top - 0.09f - seat_hy) / spine, -1.0f, 1.0f);
     if (upright < 1) p.lean_duck = std::clamp(std::acos(upright) + 0.22f, 0.25f, 0.85f);
     p.curl = std::clamp(0.75f - 1.6f * room, 0.1f, 0.6f);
@@ -84,7 +85,7 @@ CarSteps::Plan CarSteps::_measure(Car& car) const {
 
 // `along` from the hinge to the far edge, `off` m out of the metal, with the door open from 0 to 1.
 Vec3 CarSteps::_on_door(float open, float along, float y, float off) const {
-    const Vec3 leaf = basis(Vec3{0, -Door::SWING * std::clamp(open, 0.0f, 1.0f), 0}) * level(_plan.shut - _plan.hinge);
+    const Vec3 leaf = basis(Vec3{0, -Car::DOOR_SWING * std::clamp(open, 0.0f, 1.0f), 0}) * level(_plan.shut - _plan.hinge);
     Vec3 n = unit(cross(UP, leaf));
     if (n.x * (_plan.hinge.x < -0.01f ? -1.0f : 1.0f) < 0) n = -n;
     const Vec3 at = _plan.hinge + leaf * along + n * off;

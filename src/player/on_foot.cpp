@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr float JOG = 4.4f, SPRINT = 6.7f, STROLL = 1.6f;              // m/s
+constexpr float JOG = 4.4f, STROLL = 1.6f;              // m/s
 constexpr float AIM_WALK = 2.4f, AIM_WALK_LONG = 1.9f;                 // with a pistol; with anything longer
 constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
 constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher

@@ -80,6 +80,7 @@ public:
     // On foot: on_foot.cpp, water.cpp
     Vec3 input_dir() const;                      // seen from the camera, length 1 or 0
     static constexpr float SWIM_BREATH = 12;     // s
+    static constexpr float SPRINT = 6.7f;        // m/s
     bool sprints() const;                        // he wants to
     float swim_t = -1;                           // s in the water; -1: dry
     float flies_for() const { return _air_t; }               // s since he has left the ground

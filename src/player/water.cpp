@@ -2,6 +2,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
@@ -108,7 +109,7 @@ void Player::drown_out() {
     car = door_car = {};
     enter_t = exit_t = 0;
     _solid(true);
-    hum->unmark("t566_entering");
+    hum->unmark(marks::ENTERING);
     hum->pose->sitting = false;
     hum->pose->riding = 0;
     hum->visible = false;

@@ -3,6 +3,7 @@
 
 #include "platform/run.h"
 
+#include "core/marks.h"
 #include "pose/curls.h"
 #include "pose/pose_mod.h"
 
@@ -27,7 +28,7 @@ void PoseMod::_t562_wheel_reseat() {
     static const bool leans = asked_for("T566_REACHLEAN"), as_given = asked_for("T565_NOWHEELFIT");
     const Node* const item = held.get();
     if (!sitting || passenger || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
-    hum->mark("t566_gap", _t566_reach_gap());    // by this the driver's seat slides forward
+    hum->mark(marks::REACH_GAP, _t566_reach_gap());    // by this the driver's seat slides forward
 
     const Basis body = _body();
     if (leans) _t566_reach_lean(body.z);

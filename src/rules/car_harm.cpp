@@ -6,6 +6,7 @@
 #include "core/after.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
@@ -270,7 +271,7 @@ void CarHarm::on_car_fire(Car* car) {
 void CarHarm::_wrecks() {
     const std::vector<Handle<Car>> cars = game.cars;
     for (Car* const car : alive(cars)) {
-        if (car->hp > 0 || car->mode == "wreck" || (car->fire_t < Car::BURN_TIME && !car->has_mark("instant"))) continue;
+        if (car->hp > 0 || car->mode == "wreck" || (car->fire_t < Car::BURN_TIME && !car->has_mark(marks::INSTANT))) continue;
         Player* const player = game.player;
         const bool his = player && player->car.get() == car;
         if (!car->occ.empty()) eject_all(game, *car, "dead");

@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/ped_route.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -190,7 +191,7 @@ void Fleet::_spawn_boats() {
         boat_spots.push_back({_park("boat", {at.x, C::SEA_Y - 0.15f, at.y}, spot.heading, BOAT_PAINT[taken.size() % std::size(BOAT_PAINT)]), spot.edge});
     }
     say("BOATS placed %d", int(boat_spots.size()));
-    say("YACHT_LADDERS %d", int(scene::all_marked("yacht_boarding").size()));
+    say("YACHT_LADDERS %d", int(scene::all_marked(marks::YACHT_BOARDING).size()));
 }
 
 void Fleet::_spawn_aircraft() {

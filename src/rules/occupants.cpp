@@ -4,6 +4,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
@@ -45,7 +46,7 @@ Way nearest_pavement(const World& world, Vec3 from, Vec3 out) {
 // Who gets out no longer keeps the others' numbers in order: each knows his own seat.
 void remember_seats(const Car& car) {
     for (size_t i = 0; i < car.occ.size(); ++i)
-        if (Humanoid* const body = car.occ[i].get(); body && !body->has_mark("seat_slot")) body->mark("seat_slot", int(i));
+        if (Humanoid* const body = car.occ[i].get(); body && !body->has_mark(marks::SEAT_SLOT)) body->mark(marks::SEAT_SLOT, int(i));
 }
 
 // Whoever is killed in his seat goes limp as he sat there.
@@ -61,7 +62,7 @@ Ped* put_out(Game& game, const Car& car, const Humanoid& seated, Ped& person, Ve
     person.position = at;
     person._face(heading_of(out));
     person._show_here();
-    person.mark("dyn", true);
+    person.mark(marks::DYN, true);
     if (how == "drag") {
         person.last_hurt_by = game.player;
         person.car_hit(3, out * 3 + UP * 1.6f);
@@ -107,7 +108,7 @@ bool try_enter_car(Game& game) {
         for (Ped* ped : alive(game.peds))
             if (length(ped->position - nearest->position) < WITNESSES) ped->scare(nearest->position);
     }
-    nearest->unmark("knocked");
+    nearest->unmark(marks::KNOCKED);
     game.player->enter_car(nearest);
     return true;
 }
@@ -117,8 +118,8 @@ bool try_enter_car(Game& game) {
 Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     Humanoid* const seated = index < car.occ.size() ? car.occ[index].get() : nullptr;
     if (!seated || !game.world) return nullptr;
-    const std::string kind = seated->marked<std::string>("kind", "tb_business");
-    int side = seated->marked("seat_slot", int(index)) == 0 ? 0 : 1;
+    const std::string kind = seated->marked<std::string>(marks::KIND, "tb_business");
+    int side = seated->marked(marks::SEAT_SLOT, int(index)) == 0 ? 0 : 1;
     Vec3 at = car.exit_point(side);
     if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
     const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);
@@ -137,7 +138,7 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     if (!way.path) return nullptr;
     const bool woman = kind.ends_with("_w") || kind == "tb_woman";
     Ped* const person = game.add<Ped>("Ped");
-    person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f, .seed = seated->marked("outfit", -1)});       // in what he wore at the wheel
+    person->setup_as(kind, game.world, *way.path, way.at, {.height = woman ? 1.66f : 1.8f, .seed = seated->marked(marks::OUTFIT, -1)});       // in what he wore at the wheel
     person->idx = way.at;
     person->civ = true;
     person->base_spd = person->spd = 1.4f;
@@ -201,7 +202,7 @@ void hit_seated_occupant(Player& shooter, const OccupantHit& hit, float amount, 
     game.crime.add_crime(police ? 0.9f : 0.4f, police ? 2 : 0);
     if (health > 0) return;
 
-    const bool drove = hit.occupant->marked("seat_slot", 0) == 0;
+    const bool drove = hit.occupant->marked(marks::SEAT_SLOT, 0) == 0;
     eject_occupant(game, car, size_t(place - car.occ.begin()), "shot");
     car.occ.erase(place);
     car.chase.crew = int(car.occ.size());
@@ -209,8 +210,8 @@ void hit_seated_occupant(Player& shooter, const OccupantHit& hit, float amount, 
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == &car; });
         car.mode = "parked";
         car.coast_t = COASTS;
-        car.unmark("knocked");
+        car.unmark(marks::KNOCKED);
     }
-    if (car.occ.empty()) car.unmark("keep_crew");
-    else car.mark("keep_crew", true);
+    if (car.occ.empty()) car.unmark(marks::KEEP_CREW);
+    else car.mark(marks::KEEP_CREW, true);
 }

@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "game/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -16,7 +17,7 @@ protected:
     }
     Car* crewed(std::string_view kind, Vec3 at, int crew) {
         Car* const car = game->traffic._add_car(at, 2.1f, {1, 1, 1}, "parked", std::string(kind));
-        car->mark("keep_crew");
+        car->mark(marks::KEEP_CREW);
         car->spawn_crew(crew);
         play(0.2f);
         return car;

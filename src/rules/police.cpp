@@ -3,6 +3,7 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/cop.h"
 #include "player/player.h"
@@ -91,7 +92,7 @@ void Police::_reinforce(float dt) {
 
 Car* Police::_enlist(Vec3 at, float heading, Color paint, const char* kind) {
     Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, paint, "parked", kind);
-    car->mark("dyn");
+    car->mark(marks::DYN);
     units.push_back(car);
     return car;
 }

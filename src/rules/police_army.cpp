@@ -3,6 +3,7 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "frontend/hud.h"
 #include "player/player.h"
 #include "rules/crime.h"
@@ -52,7 +53,7 @@ bool Police::_ensure_police_heli() {
     if (!heli->model) return game.traffic._remove_car(heli), false;
     heli->mode = "police";
     heli->chase = {.crew = 0};
-    heli->mark("pheli");
+    heli->mark(marks::PHELI);
     heli->position = {at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z};
     Light* const beam = heli->add<Light>("Spot");
     beam->kind = Light::SPOT;
@@ -72,7 +73,7 @@ void Police::_fly_off(Car& heli, float dt) {
 void Police::_police_heli_tick(float dt) {
     Car* const heli = _pheli.get();
     if (!heli || heli->mode != "police") {
-        if (heli) heli->unmark("pheli");         // somebody else flies it now, or nobody
+        if (heli) heli->unmark(marks::PHELI);         // somebody else flies it now, or nobody
         _pheli = {};
         return;
     }

@@ -4,6 +4,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/cop.h"
 #include "player/player.h"
 #include "rules/crime.h"
@@ -27,7 +28,7 @@ void Police::_deploy_cops(Car& unit) {
         const Vec3 door = unit.position - unit.right() * (seat == 0 ? 1.45f : -1.45f) - unit.fwd() * 0.15f;
         if (!game.world->is_walkable(door.x, door.z) && unit.chase.crew > 1) continue;
         const Humanoid* const seated = size_t(seat) < unit.occ.size() ? unit.occ[size_t(seat)].get() : nullptr;
-        const std::string kind = seated ? seated->marked<std::string>("kind", "tb_police") : unit.has_mark("swat") ? (seat % 2 ? "tb_swat2" : "tb_swat") : "tb_police";
+        const std::string kind = seated ? seated->marked<std::string>(marks::KIND, "tb_police") : unit.has_mark(marks::SWAT) ? (seat % 2 ? "tb_swat2" : "tb_swat") : "tb_police";
         Cop* const officer = game.add<Cop>("Cop")->spawn_from(game, unit, seat, kind);
         officer->st_t = -0.25f * float(seat);    // one after the other
         game.peds.push_back(officer);

@@ -3,6 +3,7 @@
 
 #include "activities/missions.h"
 #include "city/world.h"
+#include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/cop.h"
 #include "pedestrians/way_round_houses.h"
@@ -131,7 +132,7 @@ TEST_F(PoliceTest, TheHelicopterComesAndGoes) {
         me().health = 100, game->police.busted_t = 0, game->police.police_cd = 10;
         play(2);
         bool there = false;
-        for (const Car* unit : alive(game->police.units)) there |= unit->has_mark("pheli");
+        for (const Car* unit : alive(game->police.units)) there |= unit->has_mark(marks::PHELI);
         seen += there ? 'h' : '-';
     }
     const size_t gone = seen.find("h-");
@@ -153,7 +154,7 @@ TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {
         for (const Car* unit : alive(game->police.units)) {
             if (std::find(known.begin(), known.end(), unit) != known.end()) continue;
             known.push_back(unit);
-            if (!unit->has_mark("pheli")) {
+            if (!unit->has_mark(marks::PHELI)) {
                 EXPECT_GT(length(unit->position - me().position), 60) << "it comes from afar";
             }
         }

@@ -3,6 +3,7 @@
 
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/mats.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
@@ -88,7 +89,7 @@ bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
         car->mode = "parked";
         car->spd = 0;
         car->siren_on = true;
-        car->mark("keep_crew");
+        car->mark(marks::KEEP_CREW);
     }
     if (game.hud) game.hud->note("ROADBLOCK AHEAD", 2.2f);
     return true;

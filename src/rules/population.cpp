@@ -5,6 +5,7 @@
 #include "city/world.h"
 
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/settings.h"
 
 
@@ -98,7 +99,7 @@ bool Population::_pump_deferred_spawns() {
 std::vector<Ped*> Population::_crowd() const {
     std::vector<Ped*> all;
     for (Ped* ped : alive(game.peds))
-        if (ped->sort == Ped::PLAIN && ped->marked("city_presence_t358")) all.push_back(ped);
+        if (ped->sort == Ped::PLAIN && ped->marked(marks::CITY_PRESENCE)) all.push_back(ped);
     return all;
 }
 
@@ -204,7 +205,7 @@ void Population::_gc() {
     int count = 0;
     const std::vector<Handle<Ped>> people = game.peds;
     for (Ped* ped : alive(people)) {
-        if (ped->sort == Ped::COP || ped->sort == Ped::FIGHTER || !ped->marked("dyn")) continue;
+        if (ped->sort == Ped::COP || ped->sort == Ped::FIGHTER || !ped->marked(marks::DYN)) continue;
         ++count;
         if (length(ped->position - player) <= GONE && !(ped->dead && count > KEPT)) continue;
         std::erase_if(game.peds, [&](const Handle<Ped>& one) { return one.get() == ped; });

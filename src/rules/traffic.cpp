@@ -4,6 +4,7 @@
 #include "city/world.h"
 
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/settings.h"
 
 #include "pedestrians/cop.h"
@@ -191,7 +192,7 @@ void Traffic::_apply_density() {
     if (game.mode != "free" || !game.player) return;
     std::vector<Car*> driving;
     for (Car* car : alive(game.cars))
-        if (car->mode == "ai" && car != game.player->car.get() && !car->driver && !car->has_mark("keep_crew")) driving.push_back(car);
+        if (car->mode == "ai" && car != game.player->car.get() && !car->driver && !car->has_mark(marks::KEEP_CREW)) driving.push_back(car);
     const long wanted = std::lround(TRAFFIC * Settings::get_v("traffic") / 100);
     _defer_ai = std::max(wanted - long(driving.size()), 0L);
     if (long(driving.size()) <= wanted) return;
@@ -244,13 +245,13 @@ void Traffic::_stream(float dt) {
         };
         _replace(*car);
         const bool burnt_out = car->mode == "wreck", his = game.player && game.player->car.get() == car;
-        if ((burnt_out || car->marked("dyn")) && car->mode != "police" && !his && length(car->position - he) > (burnt_out ? WRECK_GOES : LET_GO) && !in_sight(car->position)) {
+        if ((burnt_out || car->marked(marks::DYN)) && car->mode != "police" && !his && length(car->position - he) > (burnt_out ? WRECK_GOES : LET_GO) && !in_sight(car->position)) {
             gone.push_back(car);
             continue;
         }
         if (burnt_out) look(wreck);
         const bool knocked = car->mode == "parked" && car->has_mark("drives") && !car->driver;              // and can't get back onto its lane
-        if ((car->mode == "ai" || knocked) && !car->has_mark("race_rival") && !car->has_mark("keep_crew")) look(behind);
+        if ((car->mode == "ai" || knocked) && !car->has_mark(marks::RACE_RIVAL) && !car->has_mark(marks::KEEP_CREW)) look(behind);
         if (car->mode != "parked" || car->driver) continue;
         if (car->has_mark("left")) look(left);
         else if (car->damaged()) look(dented);
@@ -264,8 +265,8 @@ void Traffic::_stream(float dt) {
 
 // Stolen, burnt out or without its driver: another one takes its place on the road.
 void Traffic::_replace(Car& car) {
-    if (car.mode == "ai" && !car.has_mark("race_rival")) return car.mark("drives");
-    if (!car.has_mark("drives") || car.has_mark("knocked")) return;
+    if (car.mode == "ai" && !car.has_mark(marks::RACE_RIVAL)) return car.mark("drives");
+    if (!car.has_mark("drives") || car.has_mark(marks::KNOCKED)) return;
     car.unmark("drives");
     car.mark("left");
     ++_defer_ai;

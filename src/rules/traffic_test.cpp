@@ -1,4 +1,5 @@
 #include "city/world.h"
+#include "core/marks.h"
 #include "game/played_game.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -39,7 +40,7 @@ TEST_F(TrafficTest, StreetsStayBusyHoweverManyCarsLoseTheirDrivers) {
     for (int round = 0; round < 3; ++round) {
         for (Car* car : in_mode("ai")) {
             car->mode = "parked";
-            if (round == 1) car->mark("knocked", 0.0f), car->ai.seg.clear(), car->hp = 20;           // off the road by a crash
+            if (round == 1) car->mark(marks::KNOCKED, 0.0f), car->ai.seg.clear(), car->hp = 20;           // off the road by a crash
         }
         play(20);
         EXPECT_GT(in_mode("ai").size(), before.size() / 2) << "round " << round;

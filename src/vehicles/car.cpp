@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "vehicles/car_art.h"
 #include "vehicles/car_damage.h"
 #include "vehicles/car_handling.h"
@@ -134,5 +135,5 @@ void Car::_coast(float dt) {
     yaw_w = approach(yaw_w, 0, (turned_by_blow ? 1.65f : 3.0f) * dt);
     lat = approach(lat, 0, (turned_by_blow ? 2.2f : 8.0f) * dt);
     if (std::abs(spd) > 0.05f || std::abs(lat) > 0.05f || std::abs(yaw_w) > 0.01f) _integrate(dt);
-    if (has_mark("knocked")) _knock_recover(dt);
+    if (has_mark(marks::KNOCKED)) _knock_recover(dt);
 }

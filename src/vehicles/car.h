@@ -28,6 +28,8 @@ class Car : public Body {
 public:
     static constexpr float MAX_HP = 350, MAX_SPD = 34, CRASH_MIN = 9.5f;     // hit points; m/s
     static constexpr float BURN_TIME = 9;        // s from the first flame to the explosion
+    static constexpr float DOOR_SWING = 1.18f;   // rad
+    static constexpr float TANK_RELOADS = 2.6f;  // s
     static Pedals touch_in;                      // the pedals of the glass, and of scripted drives
     static bool legacy_bike_steer;               // two-wheelers steer like cars, for who compares the two
     static float draw_range;                     // m; 0: seen from everywhere

@@ -1,6 +1,7 @@
 #include "vehicles/car_art.h"
 
 #include "characters/humanoid.h"
+#include "core/marks.h"
 #include "core/settings.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -94,7 +95,7 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         static const bool matt = !run::env("T566_OLDVIS").empty();
         if (matt && car.kind != "wedge") m->metal = m->coat = 0, m->rough = 0.62f;
         if (name == "Paint") m->color = car.paint;
-        m->mark("c0", m->color), m->mark("r0", m->rough);
+        m->mark(marks::C0, m->color), m->mark(marks::R0, m->rough);
         car.paint_mats.push_back(m);
     } else if (name == "Glass") {
         const bool canopy = car.kind == "heli", dark = car.kind == "sports";
@@ -180,7 +181,7 @@ void car_art_of::refit(Car& car) {
         if (dynamic_cast<Shape*>(child)) child->retire();
     for (const CarHull& hull : car_hulls(car.kind)) car.add_shape(hull.name, hull.solid, hull.at);
     car.hull = {art->width / 2, art->length / 2};
-    car.mark("road_has_colliders");
+    car.mark(marks::ROAD_HAS_COLLIDERS);
 }
 
 Transform car_art_of::entry(const Car& car, int side) {
@@ -202,7 +203,7 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
     const Transform model = car.world_place() * car.model->local_place();
     const float side = slot == 0 ? 1.0f : -1.0f;
     Vec3 p = art.seat * Vec3{side, 1, 1};
-    if (!body.has_mark("hip")) body.mark("hip", Car::hip_h(body));
+    if (!body.has_mark(marks::HIP)) body.mark(marks::HIP, Car::hip_h(body));
     if (body.pose) body.pose->passenger = slot != 0;
     if (PoseMod* const pose = body.pose; pose && art.hand.x > 0) {
         const Vec3 grip = art.hand + Vec3{0, -0.025f, 0.055f}, mirrored{-1, 1, 1}, crank{0, 0, art.crank};
@@ -225,20 +226,20 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         // Where his bones are costs a whole pose of whoever is out of sight: there he is asked now and then.
         const bool asked = !body.skel || !body.skel->waits() || (scene::ticks() + body.id) % 8 == 0;
         // The seat slides forward, a little a step, until both hands reach the wheel.
-        float slide = slot == 0 ? body.marked("t566_dz", 0.0f) : 0;
-        if (asked && slot == 0 && !body.has_mark("t566_entering") && pose->sit_k >= 0.999f) {
-            const float gap = body.marked("t566_gap", 0.0f);
+        float slide = slot == 0 ? body.marked(marks::SEAT_SLIDE, 0.0f) : 0;
+        if (asked && slot == 0 && !body.has_mark(marks::ENTERING) && pose->sit_k >= 0.999f) {
+            const float gap = body.marked(marks::REACH_GAP, 0.0f);
             if (gap > 0.005f) slide = std::min(slide + 0.25f * gap, 0.22f);
             else if (gap < -0.06f) slide = std::max(slide - 0.004f, 0.0f);
-            body.mark("t566_dz", slide);
+            body.mark(marks::SEAT_SLIDE, slide);
         }
         pose->car_bar_centres.clear();
         pose->recline = car_kind(car.kind)->recline * (1 - std::clamp(slide / 0.12f, 0.0f, 1.0f));
-        float straighten = body.marked("hdx", 0.0f);
+        float straighten = body.marked(marks::HDX, 0.0f);
         const float off = asked ? (inverse(car.world_place()) * body.bone_pos("Hips")).x - p.x : 0;
         if (asked && std::abs(off + straighten) < 0.3f) {
             straighten = std::clamp(straighten + 0.15f * off, -0.2f, 0.2f);
-            body.mark("hdx", straighten);
+            body.mark(marks::HDX, straighten);
         }
         p.x -= straighten;
         const Vec3 foot = art.foot * Vec3{side, 1, 1}, hands = slot == 0 ? art.wheel : p + Vec3{0, 0.19f, 0.2f};
@@ -250,14 +251,14 @@ Transform car_art_of::seated(Car& car, Humanoid& body, int slot) {
         if (slot == 0) pose->car_bar_centres = {model * (hands + Vec3{RIM, 0, 0}), model * (hands - Vec3{RIM, 0, 0})};
         p.z += slide;
     }
-    p.y -= body.marked("hip", 0.95f);
+    p.y -= body.marked(marks::HIP, 0.95f);
     return model * Transform{{}, p};
 }
 
 void car_art_of::update_lod(Car& car, float distance) {
     if (car.burnt || car.damaged() || car.fire_node) return;         // another model would be whole
     const bool light = Settings::web() || Settings::android();
-    const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark("keep_crew") || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
+    const bool in_use = car.mode == "player" || car.driver || !car.occ.empty() || car.has_mark(marks::KEEP_CREW) || car.door_k[0] > 0.001f || car.door_k[1] > 0.001f;
     const bool on_duty = (car.kind == "police" || !car.service.empty()) && (car.mode == "police" || car.siren_on);
     std::string tier = car.art_tier;
     if (in_use) tier = car.mode == "player" && !light ? "near" : "base";

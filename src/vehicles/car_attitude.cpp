@@ -2,6 +2,7 @@
 #include "city/kerbs.h"
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -68,7 +69,7 @@ void Car::_attitude(float dt) {
     const Handling& car = hd();
     if (_two_wheels()) {
         const float w = spd * std::tan(steer) / std::max(car.L, 0.5f);
-        const float most = kind == "moto" ? 0.7f : kind == "dirt" ? 0.6f : 0.45f;
+        const float most = car_kind(kind)->leans;
         _roll = eased(_roll, std::clamp(-std::atan(spd * w / 9.8f) * 0.85f, -most, most), 5, dt);
         const bool wheelie = kind != "bike" && mode == "player" && input::held(Key::W) && input::held(Key::SHIFT) && spd > 2 && spd < 20;
         _pitch = eased(_pitch, wheelie ? -0.35f : 0.0f, wheelie ? 3 : 6, dt);
@@ -86,10 +87,9 @@ void Car::_attitude(float dt) {
         _roll = eased(_roll, -steer * std::clamp(spd / 22, -1.0f, 1.0f) * 0.09f, 5, dt);
         _pitch = eased(_pitch, 0, 5, dt);
     }
-    // People weigh the body down on its springs; sports cars hardly give.
+    // People weigh the body down on its springs.
     static const bool all_soft = !run::env("T566_OLDSAG").empty();
-    const bool stiff = !all_soft && (kind == "sports" || kind == "gt" || kind == "coupe" || kind == "wedge");
-    const float target = (mass() - car.mass) * 0.058f / 78 * std::clamp(1450 / std::max(car.mass, 700.0f), 0.5f, 1.4f) * (stiff ? 0.4f : 1.0f);
+    const float target = (mass() - car.mass) * 0.058f / 78 * std::clamp(1450 / std::max(car.mass, 700.0f), 0.5f, 1.4f) * (all_soft ? 1 : car_kind(kind)->soft);
     _sag_v += (121 * (target - _sag) - 2 * 0.52f * 11 * _sag_v) * dt;
     _sag = std::clamp(_sag + _sag_v * dt, -0.012f, 0.14f);
 
@@ -114,7 +114,7 @@ void Car::blast_push(Vec3 centre, float k, float power) {
     away = unit(away);
     power = std::min(power, 2.6f);
     const float light = std::sqrt(1500 / std::max(mass(), 200.0f));
-    if (mode == "ai") mode = "parked", mark("knocked", 0.0f);
+    if (mode == "ai") mode = "parked", mark(marks::KNOCKED, 0.0f);
     if (mode == "parked") coast_t = std::max(coast_t, 0.5f);
     const Vec3 shove = away * (17 * k * power * light);
     spd += dot(shove, fwd()), lat += dot(shove, right());

@@ -1,6 +1,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
@@ -84,7 +85,7 @@ void Car::_integrate(float dt) {
         if (car_kind(kind)->family == Family::BOAT) return _boat_blocked();
         return !world->is_walkable(position.x, position.z) && position.y < world->ground_base(position.x, position.z) + 0.4f;
     };
-    if (world && !has_mark("harness_drive") && off_limits()) {
+    if (world && !has_mark(marks::HARNESS_DRIVE) && off_limits()) {
         const Vec3 past = position;
         // Along the water's edge it gets on, though slowly. Held both ways, it would be lost in a corner of the shore.
         const auto gets_on = [&](float x, float z) { return position = {x, past.y, z}, !off_limits(); };
@@ -182,7 +183,7 @@ void Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact)
             other.yaw_w += std::clamp(0.08f * dot(cross(its, UP), other.position - hit.point), -2.5f, 2.5f);
         }
     }
-    if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark("knocked", 0.0f);
+    if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark(marks::KNOCKED, 0.0f);
 }
 
 // A traffic car that could not brake in time: now it has weight, too.
@@ -196,7 +197,7 @@ void Car::_run_into(Car& other) {
     _crash(hit, hit.normal, impact, &other);
     other._crash(hit, -hit.normal, impact, this);
     set_velocity(*this, vh);
-    if (impact > 5) mode = "parked", mark("knocked", 0.0f);
+    if (impact > 5) mode = "parked", mark(marks::KNOCKED, 0.0f);
 }
 
 // Two cars share their momentum, and whoever is hit off his middle spins.

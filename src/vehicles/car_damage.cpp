@@ -1,5 +1,6 @@
 #include "vehicles/car_damage.h"
 
+#include "core/marks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
@@ -35,8 +36,8 @@ constexpr float SPARED = 0.42f;                  // of its hit points, which sof
 // As it stands in the model with its doors shut and its wheels at rest.
 Transform at_rest(const Node& node) {
     if (node.name.starts_with("Wheel")) return {{}, node.position};
-    if (!node.has_mark("r0")) return node.local_place();
-    return {basis(Vec3{node.rotation.x, node.marked("r0", 0.0f), node.rotation.z}), node.position};
+    if (!node.has_mark(marks::R0)) return node.local_place();
+    return {basis(Vec3{node.rotation.x, node.marked(marks::R0, 0.0f), node.rotation.z}), node.position};
 }
 
 std::string wheel_suffix(std::string_view wheel) {       // "WheelFL": "fl"

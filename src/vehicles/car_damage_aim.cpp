@@ -1,5 +1,6 @@
 #include "vehicles/car_damage.h"
 
+#include "core/marks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
 
@@ -48,8 +49,8 @@ Box grown(const Box& box, float by) { return {box.low - Vec3{by, by, by}, box.si
 
 // How a door now stands against how it hangs when it is shut.
 Transform opened(const Node& door) {
-    if (!door.has_mark("r0")) return {};
-    const Transform shut{basis(Vec3{door.rotation.x, door.marked("r0", 0.0f), door.rotation.z}), door.position};
+    if (!door.has_mark(marks::R0)) return {};
+    const Transform shut{basis(Vec3{door.rotation.x, door.marked(marks::R0, 0.0f), door.rotation.z}), door.position};
     return door.local_place() * inverse(shut);
 }
 
@@ -74,7 +75,7 @@ const std::vector<Box>& hulls_of(const std::string& kind) {
 Ray seen_from_node(const Car& car, const std::string& name, Vec3 from, Vec3 dir) {
     const Transform model = car.model->world_place();
     const Node* const node = name.starts_with("Door") ? car.model->child(name) : nullptr;
-    return seen_from(node && node->has_mark("r0") ? model * opened(*node) : model, from, dir);
+    return seen_from(node && node->has_mark(marks::R0) ? model * opened(*node) : model, from, dir);
 }
 
 float way_to(const Car& car, const CarPart::Glass& glass, Vec3 from, Vec3 dir) {

@@ -1,6 +1,7 @@
 #include "vehicles/car_damage.h"
 
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/mats.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
@@ -16,7 +17,6 @@
 namespace {
 
 constexpr float HOOD_OPEN = -0.32f, TRUNK_OPEN = 0.38f, BUMPER_HANGS = 0.16f;        // rad
-constexpr float DOOR_SWING = 1.18f;              // rad
 constexpr float DOOR_AJAR = 0.12f;               // of that
 
 bool lid(const CarPart& part) { return part.name == "hood" || part.name == "trunk"; }
@@ -162,11 +162,11 @@ void CarDamage::_swing_doors() {
         const CarPart* const part = _part(side == 0 ? "door_l" : "door_r");
         Node* const door = part && part->st == 2 ? car.model->child(part->nodes.front()) : nullptr;
         if (!door) continue;
-        if (!door->has_mark("r0")) door->mark("r0", door->rotation.y);
+        if (!door->has_mark(marks::R0)) door->mark(marks::R0, door->rotation.y);
         const float outwards = side == 0 ? -1.0f : 1.0f;
         const float flap = 0.06f * std::sin(9 * _t + float(side)) * std::clamp(std::abs(car.spd) / 10, 0.2f, 1.0f) + car.yaw_w * 0.08f * outwards;
         const float open = std::clamp(std::max(car.door_k[side], DOOR_AJAR) + flap, 0.05f, 1.0f);
-        door->rotation.y = door->marked("r0", 0.0f) + outwards * DOOR_SWING * open;
+        door->rotation.y = door->marked(marks::R0, 0.0f) + outwards * Car::DOOR_SWING * open;
     }
 }
 

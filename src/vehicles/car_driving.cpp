@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
@@ -26,7 +27,7 @@ void Car::_drive(float dt) {
     Motion& m = _motion;
     m.vx = spd, m.vy = -lat, m.w = yaw_w, m.steer = steer, m.contact_yaw = _contact_yaw_t;
     const bool floats = car_kind(kind)->family == Family::BOAT;
-    if (const Player* const who = driver.get(); who && who->enter_t > 0 && spd > 0.5f && !floats && !has_mark("test_drive")) pedals.throttle = -1;      // it stops for whoever opens its door
+    if (const Player* const who = driver.get(); who && who->enter_t > 0 && spd > 0.5f && !floats && !has_mark(marks::TEST_DRIVE)) pedals.throttle = -1;      // it stops for whoever opens its door
     Circumstances now{.two_wheels = _two_wheels() && !legacy_bike_steer, .airborne = air, .sand = !floats && world && world->is_sand(position.x, position.z), .beached = _boat_beached(),
                             .ramp_top = _boost_t > 0 ? 27.0f : 0.0f};
     if (_dmg && _dmg->flat_count() > 0) _dmg->hinder(now);

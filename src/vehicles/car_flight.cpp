@@ -1,6 +1,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "player/player.h"
 #include "rules/car_harm.h"
 #include "vehicles/car.h"
@@ -59,7 +60,7 @@ float Car::_heli_floor() const {
 
 bool Car::_at_controls() const {
     const Player* const pilot = driver.get();
-    return has_mark("test_drive") || !pilot || (pilot->enter_t <= 0 && pilot->health > 0);
+    return has_mark(marks::TEST_DRIVE) || !pilot || (pilot->enter_t <= 0 && pilot->health > 0);
 }
 
 void Car::_fly(Pedals stick, float dt) {
@@ -176,7 +177,7 @@ void Car::_stay_on_the_map(float top) {
 
 // Nobody flies it: it comes down, but for one that its own rules move.
 void Car::_settle(float dt) {
-    if (mode == "player" || has_mark("pheli")) return;
+    if (mode == "player" || has_mark(marks::PHELI)) return;
     _drift = {}, alt_v = pitch_a = thr_set = 0;
     position.y = std::max(_heli_floor(), position.y - 12 * dt);
     rotation = {0, heading, 0};
@@ -208,7 +209,7 @@ void Car::_heli_setup_rotors() {
 }
 
 void Car::_heli_visual(float dt) {
-    if (mode != "player" && !has_mark("pheli")) rotor = approach(rotor, 0, 0.3f * dt);
+    if (mode != "player" && !has_mark(marks::PHELI)) rotor = approach(rotor, 0, 0.3f * dt);
     const float spin = 40 * rotor, blur = std::clamp((spin - 8) / 24, 0.0f, 1.0f);
     if (Visual* const main = model->find<Visual>("RotorMain")) {
         main->rotation.y = std::remainder(main->rotation.y + spin * dt, 2 * PI);

@@ -1,5 +1,6 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "rules/occupants.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -56,7 +57,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
         return false;
     }
     if (left_there && ai.jam > 5 && !ai.pass_car && ai.uturn_cd <= 0 && _try_uturn()) return false;
-    return !(ai.jam > 14 && !has_mark("keep_crew") && !game->traffic.in_sight(position) && _respawn_out_of_sight());
+    return !(ai.jam > 14 && !has_mark(marks::KEEP_CREW) && !game->traffic.in_sight(position) && _respawn_out_of_sight());
 }
 
 bool Car::_respawn_out_of_sight() {
@@ -133,11 +134,11 @@ bool Car::_try_uturn() {
 
 // Knocked out of traffic: once it stands, it finds back into its lane, or vanishes where nobody looks.
 void Car::_knock_recover(float dt) {
-    float rest = marked("knocked", 0.0f) + dt;
+    float rest = marked(marks::KNOCKED, 0.0f) + dt;
     if (std::abs(spd) > 0.4f || std::abs(lat) > 0.4f) rest = 0;
-    mark("knocked", rest);
+    mark(marks::KNOCKED, rest);
     if (rest < 2.5f) return;
-    mark("knocked", 2.0f);
+    mark(marks::KNOCKED, 2.0f);
     const bool drives_on = !burnt && !fire_node && hp >= 0.28f * MAX_HP && !(_dmg && _dmg->flat_count() > 0) && ai.seg.size() >= 2;
     if (!drives_on || driver) return _give_up();
     int nearest = -1;
@@ -153,18 +154,18 @@ void Car::_knock_recover(float dt) {
             ai.offv = left_of(t) * ai.off_c;
             ai.jam = yaw_w = lat = 0;
             ai.pass_car = {};
-            unmark("knocked");
+            unmark(marks::KNOCKED);
             mode = "ai";
             return;
         }
     }
-    if (has_mark("keep_crew")) return;
+    if (has_mark(marks::KEEP_CREW)) return;
     if (!game->traffic.in_sight(position) && length(game->player_world_pos() - position) > 45) _respawn_out_of_sight();
     else if ((ai.jam += 0.5f) > PATIENCE) _give_up();
 }
 
 // Nobody sits for long in what no longer drives.
 void Car::_give_up() {
-    unmark("knocked");
-    if (!driver && !has_mark("keep_crew")) eject_all(*game, *this, "flee");
+    unmark(marks::KNOCKED);
+    if (!driver && !has_mark(marks::KEEP_CREW)) eject_all(*game, *this, "flee");
 }

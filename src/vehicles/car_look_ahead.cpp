@@ -1,4 +1,5 @@
 #include "core/constants.h"
+#include "core/marks.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
 #include "vehicles/car.h"
@@ -57,7 +58,7 @@ bool Car::_motion_sweep(float dt, Vec3 vh) {
         if (closing > 2.5f) _crash(hit, n, closing, other), other->_crash(hit, -n, closing, this);
         if (closing > 5)
             for (Car* car : {this, other})
-                if (car->mode == "ai") car->mode = "parked", car->mark("knocked", 0.0f);
+                if (car->mode == "ai") car->mode = "parked", car->mark(marks::KNOCKED, 0.0f);
         position += n * 0.08f;
         other->position -= n * 0.08f;
         return true;

@@ -1,5 +1,6 @@
 #include "core/constants.h"
 #include "core/kit.h"
+#include "core/marks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
 #include "vehicles/car_damage.h"
@@ -45,7 +46,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
     _dmg = nullptr;                              // whatever broke, broke on the old one
     glass_broken = false;
     _lost = 0;
-    unmark("flattened");
+    unmark(marks::FLATTENED);
     if (model) model->retire();
     model = add(std::move(loaded));
     car_art_of::configure(*this);
@@ -60,7 +61,7 @@ bool Car::_load_model(const std::string& what, const std::string& tier) {
         known.flat = 0;
         known.radius = std::clamp(std::max(size.y, size.z) / 2, 0.2f, 0.7f);
     }
-    if (has_mark("road_has_colliders")) car_art_of::refit(*this);
+    if (has_mark(marks::ROAD_HAS_COLLIDERS)) car_art_of::refit(*this);
     for (const int side : {0, 1}) set_door(door_k[side], side);
     if (kind == "heli") _heli_setup_rotors();
     return true;
@@ -134,7 +135,7 @@ void Car::repaint(Color color) {
     paint = color;
     if (damaged() && !burnt && service.empty() && kind != "police") _repair();
     for (const auto& material : paint_mats)
-        if (material->name.starts_with("Paint")) material->color = color, material->mark("c0", color);
+        if (material->name.starts_with("Paint")) material->color = color, material->mark(marks::C0, color);
 }
 
 void Car::mend() {

@@ -1,6 +1,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
@@ -18,7 +19,6 @@ namespace {
 
 constexpr float CREW_NEAR = 45;                  // m: traffic nearer than this has people in it
 constexpr float CREW_FAR = CREW_NEAR + 13;       // m: the gap stops them flickering at the edge
-constexpr float DOOR_SWING = 1.18f;              // rad
 
 // Whoever walks a district drives there, too. The same place always has the same.
 std::string driver_at(const World* world, Vec3 at, int hash) {
@@ -41,7 +41,7 @@ Transform Car::entry_xf(int side) const { return car_art_of::entry(*this, side);
 
 Transform Car::seat_for(Humanoid& body, int slot) {
     if (art_tier == "far") swap_tier("base");
-    return car_art_of::seated(*this, body, body.marked("seat_slot", slot));
+    return car_art_of::seated(*this, body, body.marked(marks::SEAT_SLOT, slot));
 }
 
 void Car::set_door(float k, int side) {
@@ -50,8 +50,8 @@ void Car::set_door(float k, int side) {
     door_k[side] = k;
     Node* const door = model->child(side == 0 ? "DoorL" : "DoorR");
     if (!door) return;
-    if (!door->has_mark("r0")) door->mark("r0", door->rotation.y);
-    door->rotation.y = door->marked("r0", 0.0f) + (side == 0 ? -DOOR_SWING : DOOR_SWING) * std::clamp(k, 0.0f, 1.0f);
+    if (!door->has_mark(marks::R0)) door->mark(marks::R0, door->rotation.y);
+    door->rotation.y = door->marked(marks::R0, 0.0f) + (side == 0 ? -DOOR_SWING : DOOR_SWING) * std::clamp(k, 0.0f, 1.0f);
 }
 
 // Doors that nobody holds fall shut.
@@ -68,24 +68,24 @@ void Car::_occ_update(float dt) {
     _occ_t = luck.uniform(0.5f, 0.7f);
     const float far = game ? length(game->player_world_pos() - position) : 0;
     const bool pursuer = mode == "police" && chase.crew > 0 && chase.out_n == 0;
-    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || (has_mark("keep_crew") && chase.out_n == 0) || has_mark("knocked"));
-    if (wanted && occ.empty() && (far < CREW_NEAR || has_mark("keep_crew"))) spawn_crew(pursuer ? chase.crew : 1);
-    else if (!occ.empty() && (!wanted || (far > CREW_FAR && !has_mark("keep_crew")))) clear_occ();
+    const bool wanted = !driver && !burnt && !fire_node && (mode == "ai" || pursuer || (has_mark(marks::KEEP_CREW) && chase.out_n == 0) || has_mark(marks::KNOCKED));
+    if (wanted && occ.empty() && (far < CREW_NEAR || has_mark(marks::KEEP_CREW))) spawn_crew(pursuer ? chase.crew : 1);
+    else if (!occ.empty() && (!wanted || (far > CREW_FAR && !has_mark(marks::KEEP_CREW)))) clear_occ();
 }
 
 void Car::spawn_crew(int n) {
     clear_occ();
     for (int seat = 0; seat < n; ++seat) {
         const int hash = std::abs(int(position.x * 3 + position.z * 5) + 7 * seat);
-        const std::string who = mode != "police" ? driver_at(world, position, hash) : !has_mark("swat") ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
+        const std::string who = mode != "police" ? driver_at(world, position, hash) : !has_mark(marks::SWAT) ? "tb_police" : seat % 2 == 0 ? "tb_swat" : "tb_swat2";
         const int outfit = luck.whole(0, 1 << 30);           // he keeps it when he gets out
         Humanoid* const body = add<Humanoid>("Occupant");
         body->setup(who, {.height = who.ends_with("_w") ? 1.6f : 1.72f, .seed = outfit});
         body->pose->sitting = true;
         body->pose->riding = car_kind(kind)->family == Family::TWO_WHEELS;
-        body->mark("kind", who);
-        body->mark("outfit", outfit);
-        body->mark("seat_slot", seat);
+        body->mark(marks::KIND, who);
+        body->mark(marks::OUTFIT, outfit);
+        body->mark(marks::SEAT_SLOT, seat);
         occ.push_back(body);
     }
     _reseat();

@@ -1,3 +1,4 @@
+#include "core/marks.h"
 #include "core/settings.h"
 #include "vehicles/car.h"
 #include "vehicles/car_plates.h"
@@ -27,7 +28,7 @@ void Car::make_service(const std::string& what) {
     ensure_road_detail();
 }
 
-bool Car::is_police() const { return kind == "police" || mode == "police" || chase.army || has_mark("swat"); }
+bool Car::is_police() const { return kind == "police" || mode == "police" || chase.army || has_mark(marks::SWAT); }
 
 void Car::make_police() {
     mode = "police";
@@ -37,7 +38,7 @@ void Car::make_police() {
 }
 
 void Car::make_swat() {
-    mark("swat");                                // first: the model asks for it
+    mark(marks::SWAT);                                // first: the model asks for it
     mode = "police";
     chase = {};
     if (kind != "van") _load_model("van", "base");
@@ -56,8 +57,8 @@ void Car::make_army() {
 // What only some cars of a kind wear.
 void Car::_apply_kits() {
     for (Node* part : model->all<Node>()) {
-        if (part->name.starts_with("KitSWAT")) part->visible = has_mark("swat");
-        if (part->name.starts_with("LiveryDelivery")) part->visible = !has_mark("swat");
+        if (part->name.starts_with("KitSWAT")) part->visible = has_mark(marks::SWAT);
+        if (part->name.starts_with("LiveryDelivery")) part->visible = !has_mark(marks::SWAT);
     }
     if (kind == "police") PolicePlates::apply(*this);
 }
@@ -71,7 +72,7 @@ void Car::_unbind_sirens() {
 // Each lens has a light of its own, which stays dark until the siren runs.
 void Car::_bind_sirens() {
     _unbind_sirens();
-    if (kind != "police" && kind != "ambulance" && kind != "firetruck" && !(kind == "van" && has_mark("swat"))) return;
+    if (kind != "police" && kind != "ambulance" && kind != "firetruck" && !(kind == "van" && has_mark(marks::SWAT))) return;
     for (const char* name : {"LightbarRed", kind == "firetruck" ? "LightbarRedR" : "LightbarBlue"}) {
         Visual* const lens = model->find<Visual>(name);
         if (!lens || !lens->mesh) continue;

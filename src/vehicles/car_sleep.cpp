@@ -1,4 +1,5 @@
 #include "core/game.h"
+#include "core/marks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 #include "vehicles/car_art.h"
@@ -17,7 +18,7 @@ bool Car::_rest_sleep(float dt) {
     const Vec3 way = position - _rest_pos, moved = car_kind(kind)->family == Family::BOAT ? level(way) : way;    // the swell is no journey
     const bool disturbed = (mode != "parked" && mode != "wreck") || std::abs(spd) > 0.01f || std::abs(lat) > 0.01f || std::abs(yaw_w) > 0.005f ||
                            std::abs(y_vel) > 0.05f || coast_t > 0 || rotor > 0 || drown_t >= 0 || hp != _rest_hp || std::abs(heading - _rest_h) > 0.0005f ||
-                           !(length(moved) < 0.01f) || !occ.empty() || has_mark("knocked") || has_mark("keep_crew") || air || door_k[0] > 0 ||
+                           !(length(moved) < 0.01f) || !occ.empty() || has_mark(marks::KNOCKED) || has_mark(marks::KEEP_CREW) || air || door_k[0] > 0 ||
                            door_k[1] > 0 || driver || _tum != Vec2{} || _tum_v != Vec2{} || fire_node || siren_on || (_dmg && _dmg->active);
     if (disturbed) {
         _rest_t = 0;

@@ -1,6 +1,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "effects/boom.h"
 #include "effects/fx.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-constexpr float RELOADS = 2.6f, MG_PAUSE = 0.09f;            // s
+constexpr float MG_PAUSE = 0.09f;                // s
 constexpr float ARMY_MG = 6;                     // hit points a bullet
 constexpr float TRAVERSE = 0.9f, ELEVATES = 0.5f;            // rad/s
 constexpr float LOWEST = -0.12f, HIGHEST = 0.35f;            // rad
@@ -68,7 +69,7 @@ void Car::tank_aim(float yaw, float elevation, float dt) {
 
 bool Car::tank_fire() {
     if (tank_cd > 0 || !game) return false;
-    tank_cd = RELOADS;
+    tank_cd = TANK_RELOADS;
     const Vec3 way = _bore(), from = tank_muzzle().origin;
     game->projectiles.fire_rocket(this, from + way * 0.3f, way, SHELL_POWER, SHELL_SPEED);
     if (game->fx) game->fx->sparks(from, way, 2);
@@ -140,8 +141,8 @@ bool Car::_ram(Car& other) {
     if (!other.driver) {
         other.damage(400, "crash");
         other.spd *= 0.2f;
-        if (other.model && !other.has_mark("flattened")) {
-            other.mark("flattened");
+        if (other.model && !other.has_mark(marks::FLATTENED)) {
+            other.mark(marks::FLATTENED);
             other.model->scale = {1.06f, 0.45f, 1.04f};
         }
         pass_through(&other);

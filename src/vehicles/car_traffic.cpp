@@ -1,7 +1,9 @@
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 #include "vehicles/car_handling.h"
 
 #include "platform/random.h"
@@ -20,9 +22,7 @@ constexpr float SEES_BENDS = 24;                 // m
 
 void Car::ai_start_lane(int edge, int dir, int idx) {
     mode = "ai";
-    float cruise = 7 + luck.uniform(0, 5);
-    if (kind == "sports" || kind == "gt" || kind == "coupe" || kind == "wedge") cruise = 11 + luck.uniform(0, 7);
-    if (kind == "van" || kind == "taxi") cruise = 6 + luck.uniform(0, 3.5f);
+    float cruise = luck.uniform(car_kind(kind)->slow, car_kind(kind)->fast);
     if (luck.uniform() < 0.12f) cruise += 6;     // somebody is always in a hurry
     ai = {};
     ai.e = edge, ai.dir = dir, ai.speed = cruise;
@@ -38,7 +38,7 @@ void Car::ai_respawn_lane(int edge, int dir, int idx) {
     _gy_prev = position.y;
     spd = ai.speed * 0.6f;
     lat = yaw_w = 0;
-    unmark("knocked");
+    unmark(marks::KNOCKED);
     moved();
 }
 

@@ -1,4 +1,5 @@
 #include "core/game.h"
+#include "core/marks.h"
 #include "core/sfx.h"
 #include "core/weapons.h"
 #include "effects/boom.h"
@@ -189,12 +190,12 @@ void Car::_wear(float dt) {
     _wear_hp = hp;
     const float k = std::clamp(1 - hp / MAX_HP, 0.0f, 1.0f);
     for (const auto& paint : paint_mats) {
-        if (!paint->has_mark("c0")) paint->mark("c0", paint->color);
-        if (!paint->has_mark("r0")) paint->mark("r0", paint->rough);
+        if (!paint->has_mark(marks::C0)) paint->mark(marks::C0, paint->color);
+        if (!paint->has_mark(marks::R0)) paint->mark(marks::R0, paint->rough);
         if (!paint->has_mark("coat0")) paint->mark("coat0", paint->coat);
-        const Color fresh = paint->marked("c0", paint->color);
+        const Color fresh = paint->marked(marks::C0, paint->color);
         paint->color = lerp(fresh, lerp(fresh * 0.7f, Color{0.3f, 0.28f, 0.25f, fresh.a}, 0.2f), 0.7f * k);
-        paint->rough = lerp(paint->marked("r0", 0.6f), 0.7f, k);
+        paint->rough = lerp(paint->marked(marks::R0, 0.6f), 0.7f, k);
         paint->coat = paint->marked("coat0", 0.0f) * lerp(1.0f, 0.15f, k);
     }
 }
@@ -217,7 +218,7 @@ void Car::_burn_tick(float dt) {
         fire_node = game->boom->make_fire(this, _two_wheels() ? Vec3{0, 0.6f, 0.1f} : Vec3{0, 0.95f, 1.55f}, size * (_two_wheels() ? 0.5f : 1.0f), 9999);
         game->car_harm.on_car_fire(this);
     };
-    if (!fire_node && game->boom && hp <= 0 && !has_mark("instant")) {    // one blow took all of it: it won't burn for long
+    if (!fire_node && game->boom && hp <= 0 && !has_mark(marks::INSTANT)) {    // one blow took all of it: it won't burn for long
         hp = 1;
         catch_fire(0.9f);
         fire_t = BURN_TIME - (mode == "player" ? 3.5f : luck.uniform(0.9f, 2.0f));

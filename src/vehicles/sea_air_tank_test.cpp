@@ -2,6 +2,7 @@
 
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "rules/fleet.h"
@@ -139,7 +140,7 @@ TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
     Car* const tank = the("tank");
     sit_in(tank);
     tank->heading = PI / 2;
-    tank->mark("harness_drive");
+    tank->mark(marks::HARNESS_DRIVE);
     drive({1, 0, false}, 0.1f);
     int shells = 0;
     for (int i = 0; i < 60 * 26; ++i) stage->frame(), shells += tank->tank_fire();
@@ -211,12 +212,12 @@ TEST_F(SpecialTest, EveryoneGetsInAndOut) {
 
 // Out of the boat onto the yacht's landing, and up its stair.
 TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
-    const auto ladders = scene::all_marked("yacht_boarding");
+    const auto ladders = scene::all_marked(marks::YACHT_BOARDING);
     ASSERT_FALSE(ladders.empty());
     Car* const boat = game->fleet.boat_spots[0].first.get();
     for (const Node* ladder : ladders) {
         const Transform yacht = ladder->world_place();
-        const Vec3 pad = ladder->marked("pad", NOWHERE), aside = unit(level(pad - yacht * Vec3{0, 0, -1.2f})), up = -yacht.basis.z;
+        const Vec3 pad = ladder->marked(marks::PAD, NOWHERE), aside = unit(level(pad - yacht * Vec3{0, 0, -1.2f})), up = -yacht.basis.z;
         boat->position = pad + aside * 2.4f, boat->position.y = C::SEA_Y, boat->heading = heading_of(up), boat->spd = boat->lat = 0;
         sit_in(boat);
         play(0.5f);
