@@ -26,7 +26,7 @@ constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
 constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher
 constexpr float DIVE_G = 11.5f;                                        // m/s²: a shoot-dodge flies long
 constexpr float COYOTE = 0.12f;                                        // s after the edge in which a jump still counts
-constexpr float STOPS = 0.12f, SKID = SPRINT / STOPS;                  // s into its clip, m/s²: he stands, on his heels
+constexpr float STOPS = 0.12f, SKID = Player::SPRINT / STOPS;                  // s into its clip, m/s²: he stands, on his heels
 constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
 constexpr float HARD_LANDING = -16, FALL_HARM = 6;                     // m/s; hit points for each m/s beyond
 const char* const STOP_CLIP = "mx_run_to_stop";
