@@ -128,7 +128,7 @@ void Missions::step(float dt) {
     if (_game->player->health <= 0) return _fail("You flatlined");
     const MissionStep& s = _now();
     const std::string says = (this->*_rule(s.t))(s, dt);
-    if (!active() || !_game->hud) return;
+    if (!active() || &s != &_now() || !_game->hud) return;   // what the next step says comes with the next frame
     _game->hud->mission = std::string(M[size_t(cur)].name) + ": " + says;
     if (timer > 0) _game->hud->mission += format("   %d s", int(timer));
 }

@@ -2,11 +2,12 @@
 #include "activities/missions.h"
 #include "activities/progress.h"
 
-#include "city/world.h"
+#include "frontend/phone.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"
+#include "rules/guide.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -106,7 +107,16 @@ TEST(Progress, WhatFoundNoRoomIsWrittenWithTheNextSave) {
     files::remove(progress::FILE);
 }
 
-class Mission : public PlayedGame {};
+struct Mission : PlayedGame {
+    void TearDown() override {
+        me().exit_car(true);
+        me().health = 0;                         // so it ends
+        play(0.1f);
+        EXPECT_FALSE(Missions::I->active());
+        files::remove(progress::FILE);
+        PlayedGame::TearDown();
+    }
+};
 
 TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
     Missions& story = *Missions::I;
@@ -133,7 +143,24 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
     EXPECT_FALSE(story.active()) << "the last line tells the twist";
     play(1);
     EXPECT_TRUE(story.active()) << "the next mark stands where he has brought the car";
-    files::remove(progress::FILE);
+}
+
+TEST_F(Mission, ThePhoneLeadsToDoorsAndWorkHasTheLineFirst) {
+    constexpr int HOSPITAL = 3;
+    Phone& phone = *Phone::I;
+    for (const SpecialPlace& place : game->world->specials) {
+        if (place.type != "hospital") continue;
+        put(place.door + Vec3{20, 0, 0}, 0);
+        phone.waypoint = phone.find_(HOSPITAL);
+        ASSERT_TRUE(somewhere(phone.waypoint));
+        put(place.door, 0);
+        play(0.1f);
+        EXPECT_FALSE(somewhere(phone.waypoint)) << "he has arrived at " << place.title;
+    }
+    Missions& story = *Missions::I;
+    story.begin_with(0);
+    story._start();
+    EXPECT_FALSE(somewhere(mission_target(*game))) << "no bonus distracts him while he listens, or looks for a car";
 }
 
 class Escort : public PlayedGame {};

@@ -14,6 +14,7 @@
 #include "diagnostics/earner.h"
 #include "diagnostics/finds.h"
 #include "diagnostics/getaway.h"
+#include "diagnostics/reader.h"
 #include "diagnostics/story_player.h"
 #include "diagnostics/unattended.h"
 #include "effects/boom.h"
@@ -342,6 +343,8 @@ Task Script::_play() {
             _watch = game->add(std::move(watch));
         } else if (what == "watched") {
             if (_watch) _watch.get()->tell();
+        } else if (what == "texts") {
+            game->add(std::make_unique<Reader>(*game));
         } else if (what == "ride") {
             co_await _ride(number(1), number(2));
         } else if (what == "stroll") {

@@ -55,6 +55,7 @@ class Game;
 //   hides foot 10 2 7   stands still in ten back yards, two minutes each, and counts how often level 2 loses him;  hides van 10 2 7  at the wheel
 //   turfs            walks through every gang's turf, unarmed and then with a drawn gun;  turfs 3  only the third
 //   crews            stands three men each of two gangs before him, side by side
+//   texts            from here on prints whatever the screen says, and for how long
 //   people           prints where everybody is and what he does, and how many are in view
 //   near 60          prints where each vehicle and each person is within so many metres, where it faces, and how fast it is
 //   wanted 3         so many stars;  hunt  prints who is after him

@@ -26,6 +26,7 @@ public:
 
     std::vector<hud::Note> notes;                // the oldest first
     std::string big;                             // the banner
+    std::string shown_banner() const { return _big_t > 0 ? big : ""; }
     std::string mission;                         // the objective; empty hides it
     bool show_help = false;
     bool film = false;                           // somebody speaks, between black bars
