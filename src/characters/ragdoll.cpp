@@ -161,7 +161,7 @@ void Ragdoll::_join(int part) {
     _joints[size_t(part)] = made;
     if (RAG_PARTS[part].swing > 0) {
         const Vec3 second = unit(std::abs(yb.z) < 0.9f ? cross(yb, {0, 0, -1}) : cross(yb, {1, 0, 0}));
-        return made->cone(a, b, {{yb, second, cross(yb, second)}, joint}, RAG_PARTS[part].swing, RAG_PARTS[part].twist, 0.4f, 0.9f);
+        return made->cone(a, b, {{yb, second, cross(yb, second)}, joint}, _swing(part), RAG_PARTS[part].twist, 0.4f, 0.9f);
     }
 
     // Elbows bend to the front, knees to the back.

@@ -28,6 +28,8 @@ bool Ragdoll::older_hinges() {
     return asked;
 }
 
+float Ragdoll::_swing(int part) { return older_hinges() && (part == LEFT_ARM || part == RIGHT_ARM) ? 1.15f : RAG_PARTS[part].swing; }
+
 // It turns about its joint, or each correction would tear the joint open.
 void Ragdoll::_set_turn(int part, Quat to) {
     Body& body = *bodies[size_t(part)].get();
@@ -82,7 +84,7 @@ void Ragdoll::_limit_cone(int part) {
         rest = unit(a.basis.y * -0.88f + (length(out) < 0.01f ? Vec3{} : unit(out) * 0.42f));
     }
     const Vec3 hinge = cross(rest, bone);
-    const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - RAG_PARTS[part].swing;
+    const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - _swing(part);
     if (too_far <= 0.02f || length(hinge) < 0.04f) return;
     const Vec3 axis = unit(hinge);
     _turn(part, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));

@@ -91,6 +91,8 @@ constexpr Act ACTS[] = {
     {"act_reload", "rifle", {}, 2.4f, [](Humanoid& body, float k) { body.pose->reload_k = std::min(k / 2.4f, 0.99f); }},
     {"act_inspect", "pistol", {}, 2.8f, [](Humanoid& body, float k) { body.pose->inspect_k = std::min(3.5f * k, 1.0f), body.pose->inspect_t = k; }},
     {"act_bolt", "sniper", {}, 1, [](Humanoid& body, float k) { shoots(body, k + 1.3f, 1.3f, 2.2f); }},
+    {"act_swing", "bat", {}, 0.56f, [](Humanoid& body, float k) { body.pose->swing = std::min(k / 0.56f, 1.0f); }},
+    {"act_throw", "grenade", {}, 0.82f, [](Humanoid& body, float k) { body.pose->swing = std::min(k / 0.82f, 1.0f); }},
     {"act_sit", "none", {}, 1, [](Humanoid& body, float) { body.pose->sitting = true, body.pose->sit_k = 1; }},
     {"act_tread", "none", {}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},
     {"act_swim", "none", {0, 2.2f}, 1.5f, [](Humanoid& body, float) { body.swim_hold = 0.2f; }},

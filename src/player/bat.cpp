@@ -29,7 +29,7 @@ constexpr SwingClip M195_MELEE[] = {
     {true,  "heavy", "mx_melee_down",     0.80f, 1.60f}, {true,  "heavy", "mx_melee_horiz", 0.87f, 1.58f},
 };
 constexpr float STRIKE_TOUCH = 0.82f, HIT_TOUCH = 1.35f;             // m: the plain swings
-constexpr float SHORTER = 0.27f;                 // m that a machete is than a katana
+constexpr float MACHETE_TOUCH = 1.065f;          // m: its arm has one swing, whatever the clip
 constexpr float STEPS = 0.85f, STEP_SPEED = 3.5f; // m, m/s: on his way to whom he hits
 
 SwingClip pick(bool blade, std::string_view move) {
@@ -80,7 +80,7 @@ void Player::_melee_swing() {
 
     const float hits = move.hit * move.dur;
     const SwingClip shown = pick(blade, move.name);
-    _swing_touch = !shown.clip.empty() ? shown.touch - (weapon() == "machete" ? SHORTER : 0) : move.name == "low" ? HIT_TOUCH : STRIKE_TOUCH;
+    _swing_touch = weapon() == "machete" ? MACHETE_TOUCH : !shown.clip.empty() ? shown.touch : move.name == "low" ? HIT_TOUCH : STRIKE_TOUCH;
     _swing_at = _melee_target();
     if (_swing_at && length(_swing_at.get()->position - position) > _swing_touch + STEPS) _swing_at = {};
     if (!shown.clip.empty() && hum->has_clip(shown.clip)) {

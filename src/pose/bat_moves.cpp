@@ -20,3 +20,22 @@ std::pair<Vec3, Vec3> BatMoves::sample(std::string_view name, float phase) {
     const Vec3 from = unit(a->axis);
     return {lerp(a->hand, b.hand, k), slerp({}, shortest_turn(from, unit(b.axis)), k) * from};
 }
+
+std::pair<Vec3, Vec3> BatMoves::machete(std::string_view name, float phase) {
+    const Key keys[] = {{0, {0.23f, 1.23f, 0.24f}, {0.25f, 0.8f, 0.48f}},
+                        {0.28f, {0.3f, 1.48f, 0.02f}, {0.45f, 0.72f, -0.5f}},
+                        {move(name).hit, {0.02f, 1.23f, 0.43f}, {-0.3f, -0.2f, 0.93f}},
+                        {0.78f, {-0.25f, 1.12f, 0.24f}, {-0.82f, -0.25f, 0.28f}},
+                        {1, {0.23f, 1.23f, 0.24f}, {0.25f, 0.8f, 0.48f}}};
+    const Key* a = keys;
+    while (a + 2 < std::end(keys) && phase > a[1].phase) ++a;
+    const float k = smoothstep(a->phase, a[1].phase, phase);
+    const Vec3 from = unit(a->axis);
+    Vec3 hand = lerp(a->hand, a[1].hand, k), points = slerp({}, shortest_turn(from, unit(a[1].axis)), k) * from;
+    if (name == "back") {                        // from the other side, which it first has to reach
+        const float side = 1 - 2 * smoothstep(0, 0.28f, phase) * (1 - smoothstep(0.78f, 1, phase));
+        hand.x *= side, points.x *= side;
+    }
+    if (name == "heavy") hand.y += 0.2f * std::sin(PI * phase);
+    return {hand, unit(points)};
+}

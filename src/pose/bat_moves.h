@@ -47,4 +47,5 @@ struct BatMoves {
 
     static const Move& move(std::string_view name);                              // unknown: the first one
     static std::pair<Vec3, Vec3> sample(std::string_view name, float phase);     // hand, and where the bat points
+    static std::pair<Vec3, Vec3> machete(std::string_view name, float phase);    // one hand has one swing of its own
 };

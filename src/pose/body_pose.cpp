@@ -11,7 +11,6 @@
 namespace {
 
 constexpr float LEAN_MOST = 0.17453f;            // rad forward of upright: 10 degrees
-constexpr float LEAVES_HAND = 0.34f / 0.82f;     // of a throw without a clip
 
 }  // namespace
 
@@ -77,6 +76,7 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
     if (weapon == "grenade" || weapon == "molotov") {
         if (Node* const item = held.get()) item->visible = swing <= 0 || swing < throw_release;
         if (swing > 0 && mocap_throw) throw_socket = lerp(_wpos(_right.hand), _wpos(_right.finger[MIDDLE][0]), 0.7f);
+        else if (swing > 0) _throw_pose();
     } else if (weapon == "phone") {
         _phone_pose(fw, rt, up);
     } else if (weapon == "bat") {
@@ -157,10 +157,13 @@ void PoseMod::_single_arms(Vec3 fw, Vec3 rt, Vec3 up) {
         }
         _aim(_neck, _head, up + aim * 0.25f, w * 0.6f);
     } else if (weapon == "grenade" || weapon == "molotov") {
-        if (Node* const item = held.get()) item->visible = swing <= 0 || swing < LEAVES_HAND;
-        if (swing <= 0) hang(_right);
+        if (Node* const item = held.get()) item->visible = swing <= 0 || swing < throw_release;
+        if (swing > 0) _throw_pose();
+        else hang(_right);
     } else if (weapon == "phone") {
         _phone_pose(fw, rt, up);
+    } else if (weapon == "bat") {
+        _hold_bat(false);
     } else if (swing > 0) {
         _punch(fw, rt, up);
     } else {

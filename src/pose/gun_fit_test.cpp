@@ -2,6 +2,7 @@
 
 #include "characters/humanoid.h"
 
+#include "platform/json.h"
 #include "platform/stage.h"
 
 #include <gtest/gtest.h>
@@ -87,8 +88,8 @@ TEST(GunFit, TheLongWayLeadsThereToo) {
                 if (frame < 70) continue;
                 const auto hands = body->pose->long_way->grip_report();
                 const auto clips = body->pose->long_way->self_clip_report();
-                most["right"] = std::max(most["right"], hands.at("rh_grip"));
-                most["left"] = std::max(most["left"], hands.at(weapon == "pistol" ? "palm_fist" : "lh_fore"));
+                most["right"] = std::max(most["right"], hands.at("rh_grip").get<float>());
+                most["left"] = std::max(most["left"], hands.at(weapon == "pistol" ? "palm_fist" : "lh_fore").get<float>());
                 most["inside"] = std::max(most["inside"], inside(clips));
             }
             EXPECT_LE(most["right"], 0.03f) << weapon << ", who " << c.does;
@@ -116,9 +117,9 @@ TEST(GunFit, TheBoltIsWorkedAfterEachShot) {
             body->pose->kick = 0;
             const Vec3 gun = body->pose->held.get()->world_place().origin;
             EXPECT_LT(length(level(gun - body->position)), 0.7f);
-            const float off = body->pose->long_way->grip_report().at("rh_to_bolt");
+            const float off = body->pose->long_way->grip_report().at("rh_to_bolt_live").get<float>();
             worked += off >= 0;
-            if (off >= 0 && body->pose->long_way->grip_report().at("fire_t") < 0.8f) { EXPECT_LT(off, 0.1f) << frame; }
+            if (off >= 0 && body->pose->long_way->grip_report().at("fire_t").get<float>() < 0.8f) { EXPECT_LT(off, 0.1f) << frame; }
             if (const Node* const casing = body->child("T528_Casing")) casings.insert(casing->id);
         }
     };

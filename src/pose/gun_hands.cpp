@@ -185,7 +185,7 @@ void PoseMod::_say_hold(const Hold& hold) const {
     static const bool told = !run::env("HOLD_DBG").empty();
     if (!told || hold.pistol || hold.aw <= 0.95f) return;
     const Vec3 rs = _wpos(_right.arm), butt = hold.at({0, hold.grip.butt_y, -hold.grip.stock}) - rs;
-    say("HOLD %s ahead=%.3f butt-sh fw=%.3f up=%.3f rt=%.3f eye-up=%.3f sp2-sh fw=%.3f", weapon.c_str(),
+    say("HOLD %s over=%.3f ahead=%.3f butt-sh fw=%.3f up=%.3f rt=%.3f eye-up=%.3f sp2-sh fw=%.3f", weapon.c_str(), double(hold.over),
         double(dot(hold.gun.origin - _wpos(_spine2), hold.fw)), double(dot(butt, hold.fw)), double(butt.y), double(dot(butt, hold.rt)),
         double(_wpos(_head).y - rs.y), double(dot(_wpos(_spine2) - rs, hold.fw)));
 }

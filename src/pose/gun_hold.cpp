@@ -115,12 +115,9 @@ void PoseMod::_c436_tb_gun() {
     _kick_gun(hold);
     if (hold.inspected) _inspect_gun(hold);
 
-    const auto within_reach = [&] {
-        const Vec3 shoulder = _wpos(_right.arm), away = hold.at(hold.wrist) - shoulder;
-        const float arm = length(_wpos(_right.fore) - shoulder) + length(_wpos(_right.hand) - _wpos(_right.fore));
-        hold.gun.origin -= unit(away) * std::max(0.0f, length(away) - 0.92f * arm);
-    };
-    within_reach();
+    const Vec3 away = hold.at(hold.wrist) - _wpos(_right.arm);
+    hold.over = length(away) - 0.92f * _arm_length(_right);
+    hold.gun.origin -= unit(away) * std::max(0.0f, hold.over);
     if (gun->name == "ZG_RPG") hold.gun.origin += hold.rt * (0.05f * hold.aw * std::max(0.0f, -hold.way.y));      // its end clears his back
     const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);          // nor inside the chest
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);

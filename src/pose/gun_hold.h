@@ -20,6 +20,7 @@ struct PoseMod::Hold {
     enum Left { SUPPORTS, RELOADS, INSPECTS, CRADLES, HAS_ITS_OWN } left = SUPPORTS;     // what the left hand does
     Vec3 wrist, left_wrist;                      // the right one in the gun's space; the left one in the world
     Transform gun;
+    float over = 0;                              // m that the arm was too short for it
 
     bool busy() const { return inspected || reloads; }
     Vec3 at(Vec3 in_gun) const { return gun * in_gun; }

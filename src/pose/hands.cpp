@@ -66,11 +66,11 @@ void PoseMod::_pull_trigger(const Side& side, const Transform& gun, Vec3 trigger
 // The last word on hands: loose ones hang loosely, and a single pistol sits exactly in both.
 void PoseMod::_ws_hands_final() {
     static const bool off = !run::env("ZG_NO_WS_HANDS").empty();
-    if (off || _socket < 0 || sitting || riding > 0 || swimming || acro_k > 0.01f || hum->dead) return;
     Node* const item = held.get();
     static const bool told = !run::env("ZG_WS_DBG").empty();
-    if (told) say("WS call has=1 held=%d w=%s sit=%d acro=%.2f reload=%.2f insp=%.2f draw=%.2f dual=%d", item && item->visible, weapon.c_str(), sitting,
-                  double(acro_k), double(reload_k), double(inspect_k), double(draw_k), dual);
+    if (told) say("WS call has=%d held=%d w=%s sit=%d acro=%.2f reload=%.2f insp=%.2f draw=%.2f dual=%d", !off && _socket >= 0, item && item->visible,
+                  weapon.c_str(), sitting, double(acro_k), double(reload_k), double(inspect_k), double(draw_k), dual);
+    if (off || _socket < 0 || sitting || riding > 0 || swimming || acro_k > 0.01f || hum->dead) return;
     if (!item || !item->visible) {
         for (const Side* side : {&_right, &_left}) _ws_reset_fingers(*side), _ws_relax(*side);
         return;
@@ -142,7 +142,11 @@ void PoseMod::_ws_pistol_hands(Node* item) {
         _point(thumb[2], thumb[3], gz);
     };
     static const bool told = !run::env("ZG_WS_DBG").empty();
-    if (told) say("WSPOS miss_cm=%.2f reach_cm=%.2f", double(100 * length(_wpos(_socket) - socket.origin)), double(100 * length(_wpos(_right.hand) - hand.origin)));
+    if (told) {
+        const Basis in_palm = (_skel->world_place() * _skel->global(_socket)).basis;
+        say("WSPOS miss_cm=%.2f ydotz=%.3f zdoty=%.3f reach_cm=%.2f", double(100 * length(_wpos(_socket) - socket.origin)), double(dot(unit(in_palm.y), gz)),
+            double(dot(unit(in_palm.z), gy)), double(100 * length(_wpos(_right.hand) - hand.origin)));
+    }
     _ws_reset_fingers(_right);
     _t694_curl(_right, ROUND_THE_GRIP, 1);
     _pull_trigger(_right, gun, weapon_profile(item).trigger);

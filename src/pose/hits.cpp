@@ -3,6 +3,7 @@
 
 #include "platform/print.h"
 #include "platform/run.h"
+#include "platform/scene.h"
 
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
@@ -116,5 +117,7 @@ void PoseMod::_hit_arms_ik() {
             _point(side->arm, side->fore, ahead * 0.35f - up * 0.8f + out * 0.12f, bad);
             const Vec3 upper = unit(_wpos(side->fore) - _wpos(side->arm)), inwards = without(ahead * 0.9f + up * 0.25f - out * 0.3f, upper);
             if (length(inwards) > 0.05f) _point(side->fore, side->hand, upper * 0.34f + unit(inwards) * 0.94f, 0.85f * bad);
+            if (told) say("T566ARM2 f%lld %s lat_after=%.2f sh=%.2f", static_cast<long long>(scene::frames()), side->name.data(),
+                          double(dot(_wpos(side->hand) - chest, out)), double(dot(_wpos(side->arm) - chest, out)));
         }
 }

@@ -1,6 +1,7 @@
 // Keeps every joint within what a person can do.
 #include "characters/humanoid.h"
 
+#include "platform/json.h"
 #include "platform/run.h"
 
 #include "pose/directions.h"
@@ -174,10 +175,62 @@ void PoseMod::_loco_head_stab() {
     if (k <= 0.001f || length(front) < 0.1f) return;
     const Vec3 f = unit(front);
     const float roll = _head_tilt(f).first;
+    static const bool told = !run::env("ZG_POSE_DIAG").empty();
+    if (told) diag["head_stab_k"] = k, diag["head_stab_roll_deg"] = roll * 180 / PI;
     for (const int bone : {_neck, _head}) _turn(bone, f, -roll * k * 0.5f);
     const Vec3 face = level(_skel->world_place().basis * _skel->global(_head).basis.z);
     if (length(face) <= 0.1f) return;
     const float yaw = angle_about(UP, f, unit(face));
     if (std::abs(yaw) < 1.2f)
         for (const int bone : {_neck, _head}) _turn(bone, UP, -yaw * k * 0.5f);
+}
+
+// ---- for measuring tools
+
+namespace {
+
+double rounded(float value, double step) { return std::round(double(value) / step) * step; }
+double degrees(float rad) { return rounded(rad * 180 / PI, 0.1); }
+
+}  // namespace
+
+// Joints that are beyond what a person can do.
+Json PoseMod::_collect_violations() const {
+    const struct { const char* joint; int Side::*a, Side::*b, Side::*c; float low, high; } BENDS[] = {
+        {"knee", &Side::up_leg, &Side::leg, &Side::foot, KNEE_MIN, KNEE_MAX}, {"elbow", &Side::arm, &Side::fore, &Side::hand, ELBOW_MIN, ELBOW_MAX}};
+    const struct { const char* joint; int Side::*upper, Side::*lower; float most; } TWISTS[] = {
+        {"fore_twist", &Side::arm, &Side::fore, TWIST_FORE}, {"wrist_twist", &Side::fore, &Side::hand, TWIST_WRIST},
+        {"shin_twist", &Side::up_leg, &Side::leg, TWIST_SHIN}, {"sh_twist", &Side::shoulder, &Side::arm, TWIST_SHOULDER}};
+    Json found = Json::array();
+    const auto tell = [&](const Side& side, const char* joint, const char* kind, float rad) -> Json& {
+        found.push_back({{"joint", (side.left > 0 ? "L_" : "R_") + std::string(joint)}, {"kind", kind}, {"rad", rounded(rad, 0.001)}, {"deg", degrees(rad)}});
+        return found.back();
+    };
+    for (const auto& row : BENDS)
+        for (const Side* side : {&_left, &_right}) {
+            if (side->*row.a < 0) continue;
+            const float bent = _flexion(side->*row.a, side->*row.b, side->*row.c);
+            if (bent >= row.low - 0.03f && bent <= row.high + 0.03f) continue;
+            Json& told = tell(*side, row.joint, "flexion", bent);
+            told["lo"] = degrees(row.low), told["hi"] = degrees(row.high);
+        }
+    for (const auto& row : TWISTS)
+        for (const Side* side : {&_left, &_right}) {
+            if (side->*row.upper < 0 || side->*row.lower < 0) continue;
+            const float twist = _rel_twist(side->*row.upper, side->*row.lower);
+            if (std::abs(twist) > row.most + 0.04f) tell(*side, row.joint, "twist", twist)["lim"] = degrees(row.most);
+        }
+    return found;
+}
+
+Json PoseMod::joint_report() const {
+    Json report{{"violations", _collect_violations()}};
+    for (const Side* side : {&_left, &_right}) {
+        const std::string of = side->left > 0 ? "L_" : "R_";
+        report[of + "knee_deg"] = side->leg < 0 ? -1 : degrees(_flexion(side->up_leg, side->leg, side->foot));
+        report[of + "elbow_deg"] = side->arm < 0 ? -1 : degrees(_flexion(side->arm, side->fore, side->hand));
+        report[of + "fore_twist_deg"] = side->arm < 0 ? -1 : degrees(_rel_twist(side->arm, side->fore));
+    }
+    report["spine_tilt_deg"] = _hips < 0 || _neck < 0 ? 0 : degrees(angle(_wpos(_neck) - _wpos(_hips), _body().y));
+    return report;
 }

@@ -34,7 +34,9 @@ void PoseMod::_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w
     pn = length(pn) < 0.0001f ? Vec3{0, -1, 0} : unit(pn);
 
     const bool arm = upper == _left.arm || upper == _right.arm;
-    Vec3& bent_before = _ik_pole_mem[upper];
+    const Quat body = quat(_body());
+    Vec3& remembered = _ik_pole_mem[upper];
+    const Vec3 bent_before = body * remembered;
     if (length(bent_before) > 0.01f && dot(pn, bent_before) < 0 && (!arm || _t565_elbow_ok(upper, bent_before, dn))) pn = bent_before;
     if (arm && (!held || _hit_owns()) && !_t565_elbow_ok(upper, pn, dn)) {
         const Vec3 natural = without(_t565_elbow_anat(upper), dn);
@@ -45,7 +47,7 @@ void PoseMod::_ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w
         const Vec3 front = without(unit(level(_body().z)), dn);
         if (length(front) > 0.08f && dot(pn, unit(front)) < 0.3f) pn = unit(without(unit(front) * 0.85f + pn * 0.15f, dn));
     }
-    bent_before = pn;
+    remembered = inverse(body) * pn;
 
     const Vec3 joint = a + dn * (cosine * l1) + pn * (std::sqrt(std::max(0.0f, 1 - cosine * cosine)) * l1);
     _point(upper, lower, joint - a, w);

@@ -89,8 +89,8 @@ void LongWay::_sniper_bolt() {
         add_part(made, Mesh::box({0.042f, 0.012f, 0.012f}), brass({0.85f, 0.74f, 0.22f}, 0.7f, 0.3f), {0.022f, 0, 0});
         _bolt = made;
     }
-    _bolt.get()->visible = true;
-    _bolt.get()->set_world({g.place.basis, knob});
+    _bolt.get()->visible = t < LETS_GO;          // his hand carries it
+    _bolt.get()->set_world({g.place.basis, palm_of(right) - g.z * (0.04f * drawn) - g.x * 0.022f});
     if (t >= THROWS && !std::exchange(_t528_casing_fired, true)) _t528_spawn_casing(bolt.chamber);
     static const bool diagnosed = !run::env("ZG_POSE_DIAG").empty();
     if (diagnosed) _t538_dump(knob);

@@ -3,6 +3,7 @@
 
 #include "characters/humanoid.h"
 
+#include "platform/json.h"
 #include "platform/print.h"
 #include "platform/run.h"
 
@@ -122,12 +123,32 @@ void LongWay::_t687_support_reach() {
 
 void LongWay::_t687_report(float aw) {
     static const bool told = !run::env("ZG_T687_DIAG").empty();
-    static int count = 0;
-    if (!told || ++count % 30) return;
+    if (!told) return;
     const Gun g = gun();
     const GunGrip grip = weapon_profile(p.held.get());
-    say("T687 %s w=%s aw=%.2f rh_grip=%.3f lh_fore=%.3f palm_fist=%.3f butt_sh=%.3f gun_eye_dy=%.3f blade_deg=%.1f gun_yaw_deg=%.1f", p.hum->name.c_str(),
-        p.weapon.c_str(), double(aw), double(length(at(right.hand) - g * grip.wrist)), double(length(palm_of(left) - g * _support_fore_local())),
-        double(length(palm_of(left) - palm_of(right))), p.weapon == "pistol" ? -1.0 : double(length(g * Vec3{0, grip.butt_y, -grip.stock} - at(right.arm))),
-        double(g.place.origin.y - at(p._head).y), double(_blade() / PI_DEG), double(yaw_between(fw, g.z) / PI_DEG));
+    const auto mm = [](float metres) { return std::round(double(metres) * 1000) / 1000; };
+    const auto degrees = [](float rad) { return std::round(double(rad / PI_DEG) * 10) / 10; };
+    const Vec3 column = at(p._neck) - at(p._hips), butt = g * Vec3{0, grip.butt_y, -grip.stock}, sight = Humanoid::socket(p.held.get(), "Sight");
+    const double fore = mm(length(palm_of(left) - g * _support_fore_local()));
+    t687_metrics = std::make_shared<Json>(Json{
+        {"w", p.weapon}, {"aw", std::round(double(aw) * 100) / 100}, {"rh_grip", mm(length(at(right.hand) - g * grip.wrist))}, {"lh_fore", fore},
+        {"palm_fist", mm(length(palm_of(left) - palm_of(right)))}, {"lh_fit", fore}, {"butt_sh", p.weapon == "pistol" ? -1.0 : mm(length(butt - at(right.arm)))},
+        {"gun_eye_dy", mm(g.place.origin.y - at(p._head).y)}, {"spine_tilt_deg", degrees(angle(column, UP))}, {"blade_deg", degrees(_blade())},
+        {"gun_yaw_deg", degrees(yaw_between(fw, g.z))}});
+    Json& metrics = *t687_metrics;
+    if (somewhere(p.aim_point)) {
+        const Vec3 way = p.aim_point - at(p._head);
+        metrics["aim_yaw_deg"] = degrees(yaw_between(fw, way)), metrics["aim_dist"] = std::round(double(length(way)) * 10) / 10;
+    }
+    if (somewhere(sight)) metrics["sight_eye_dy"] = mm((g * sight).y - _eye().y);
+    if (++_t687_n % 30 == 0) say("T687 %s %s", p.hum->name.c_str(), metrics.dump().c_str());
+    if (_t687_n % 60) return;
+    Json lay;                                    // as seen from the hips
+    const auto seen = [&](const char* what, Vec3 place) {
+        const Vec3 off = place - at(p._hips);
+        for (const float along : {dot(off, rt), off.y, dot(off, fw)}) lay[what].push_back(std::round(double(along) * 100) / 100);
+    };
+    for (const char* bone : {"RightArm", "LeftArm", "RightHand", "LeftHand", "RightForeArm", "LeftForeArm", "Head"}) seen(bone, p._wpos(bone));
+    seen("gun", g.place.origin), seen("butt", butt);
+    say("T687LAY %s (x=rt,y,z=fw) %s", p.weapon.c_str(), lay.dump().c_str());
 }

@@ -3,6 +3,8 @@
 
 #include "characters/humanoid.h"
 
+#include "platform/json.h"
+
 #include "pose/directions.h"
 
 #include <algorithm>
@@ -206,11 +208,20 @@ Vec3 LongWay::grip_pos(std::string_view name) const {
     return found == _grip_snap.end() ? NOWHERE : found->second;
 }
 
-std::map<std::string, float, std::less<>> LongWay::grip_report() const {
+Json LongWay::grip_report() const {
     const auto apart = [&](const char* a, const char* b) { return _grip_snap.empty() ? 0 : to_step(length(grip_pos(a) - grip_pos(b)), 0.005f); };
-    return {{"palm_fist", apart("LeftHandMiddle1", "RightHandMiddle1")}, {"lh_fore", apart("LeftHandMiddle1", "__fore")},
-            {"rh_grip", apart("RightHand", "__grip")}, {"lh_grip", apart("LeftHand", "__grip")}, {"lh_palm_grip", apart("LeftHandMiddle1", "__grip")},
-            {"lh_to_rh", apart("LeftHand", "RightHand")}, {"aim_w", to_step(p.aim_w, 0.01f)}, {"speed", to_step(p.speed, 0.01f)},
-            {"fire_t", to_step(p.fire_t, 0.01f)}, {"wall_k", to_step(p.wall_k, 0.01f)}, {"gap_max", to_step(_t530_gap_max, 0.005f)},
-            {"bolt_on", _bolt_active()}, {"rh_to_bolt", _bolt_active() && _bolt ? to_step(length(palm_of(right) - _bolt.get()->world_place().origin), 0.005f) : -1}};
+    const auto high = [&](const char* what) { return _grip_snap.empty() ? 0 : to_step(grip_pos(what).y, 0.01f); };
+    const float palms = apart("LeftHandMiddle1", "RightHandMiddle1"), fore = apart("LeftHandMiddle1", "__fore"), grip = apart("RightHand", "__grip");
+    const Node *const item = p.held.get(), *const casing = _t528_casing.get(), *const bolt = _bolt_active() ? _bolt.get() : nullptr;
+    const Vec3 knob = bolt ? bolt->world_place().origin : Vec3{};
+    const auto to_knob = [&](Vec3 from) { return bolt ? to_step(length(from - knob), 0.005f) : -1; };
+    return {{"palm_fist", palms}, {"lh_fore", fore}, {"rh_grip", grip}, {"lh_grip", apart("LeftHand", "__grip")},
+            {"lh_palm_grip", apart("LeftHandMiddle1", "__grip")}, {"lh_to_rh", apart("LeftHand", "RightHand")},
+            {"dbg_palm_fist", palms}, {"dbg_lh_fore", fore}, {"dbg_rh_grip", grip}, {"dbg_l_miss", fore}, {"dbg_r_miss", grip},
+            {"head_y", high("Head")}, {"gun_y", high("__gun")},
+            {"weapon", p.weapon}, {"held", item != nullptr}, {"held_name", item ? item->name : ""},
+            {"aim_w", to_step(p.aim_w, 0.01f)}, {"speed", to_step(p.speed, 0.01f)}, {"fire_t", to_step(p.fire_t, 0.01f)}, {"wall_k", to_step(p.wall_k, 0.01f)},
+            {"bolt_on", _bolt_active()}, {"rh_to_bolt", to_knob(at(right.hand))}, {"rh_to_bolt_live", to_knob(palm_of(right))},
+            {"casing_d", casing && item ? to_step(length(casing->world_place().origin - item->world_place().origin), 0.01f) : -1},
+            {"gap_max", to_step(_t530_gap_max, 0.005f)}, {"gap_which", _t530_gap_which}};
 }

@@ -27,7 +27,8 @@ void LongWay::_tb_gun() {
     if (hold.inspected) p._inspect_gun(hold);
 
     const Vec3 to_wrist = hold.at(hold.wrist) - at(right.arm);
-    hold.gun.origin -= unit(to_wrist) * std::max(0.0f, length(to_wrist) - 0.92f * arm_of(right));
+    hold.over = length(to_wrist) - 0.92f * arm_of(right);
+    hold.gun.origin -= unit(to_wrist) * std::max(0.0f, hold.over);
     const float ahead = dot(hold.gun.origin - at(p._spine2), hold.fw);
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f) && p.wall_k < 0.25f) hold.gun.origin += hold.fw * (0.18f - ahead);
     if (!hold.pistol && hold.aw > 0.5f && !hold.inspected && !older("T568_OLDPOSTURE")) _level_sights(hold);

@@ -6,6 +6,9 @@
 
 #include "platform/body.h"
 #include "platform/geometry.h"
+#include "platform/json.h"
+#include "platform/print.h"
+#include "platform/run.h"
 
 #include <algorithm>
 
@@ -31,8 +34,10 @@ void LongWay::_t530_idle_motion_grips() {
     }
     if (named("ZG_Sniper") && p.aim_w < 0.35f) {
         if (fore.z < 0.32f) fore.z = 0.34f;
-        shift(at(left.arm) + fw * 0.32f - rt * 0.04f - UP * 0.12f - gun() * fore, 0.28f);
-        _t530_right_to_grip();
+        if (length(at(left.arm) - gun() * fore) > 0.78f) {
+            shift(at(left.arm) + fw * 0.32f - rt * 0.04f - UP * 0.12f - gun() * fore, 0.28f);
+            _t530_right_to_grip();
+        }
         left_misses(fore, false);
     }
     if (moves && p.weapon != "pistol") {
@@ -46,7 +51,10 @@ void LongWay::_t530_idle_motion_grips() {
 void LongWay::_t530_record_gaps() {
     const Gun g = gun();
     const Vec3 on = p.weapon == "pistol" ? palm_of(right) : g * _support_fore_local();
-    _t530_gap_max = std::max({_t530_gap_max, length(at(right.hand) - g * weapon_profile(p.held.get()).wrist), length(palm_of(left) - on)});
+    const float off_right = length(at(right.hand) - g * weapon_profile(p.held.get()).wrist), off_left = length(palm_of(left) - on);
+    if (std::max(off_right, off_left) <= _t530_gap_max) return;
+    _t530_gap_max = std::max(off_right, off_left);
+    _t530_gap_which = format("%s rh=%.3f lh=%.3f spd=%.2f", p.weapon.c_str(), double(off_right), double(off_left), double(p.speed));
 }
 
 // The muzzle rises before a wall, and the gun comes back a little.
@@ -99,21 +107,61 @@ void LongWay::_t536_sniper_walk() {
     _t533_seat_left(fore, false);
 }
 
+const char* LongWay::_no_run_grip() const {
+    if (p.reload_k >= 0 || p.inspect_k > 0.001f || p.dual) return "reload_inspect_dual";
+    if (busy()) return "sit_ride_swim";
+    if (_bolt_active() || p.wall_k >= 0.2f) return "bolt_or_wall";
+    if (std::max(p.speed, p._wish) <= 2.5f && !runs_by_clip(p.hum->act_clip)) return "speed_le_25";
+    return p.weapon == "pistol" || named("ZG_Sniper") || named("ZG_RPG") ? "name_filter" : "";
+}
+
 // Who runs, or has just run, keeps the left hand on the fore-end.
 void LongWay::_t541_run_grip() {
-    if (busy() || p.wall_k >= 0.2f || p.weapon == "pistol" || named("ZG_Sniper") || named("ZG_RPG")) return;
-    if (std::max(p.speed, p._wish) <= 2.5f && !runs_by_clip(p.hum->act_clip)) return;
     const Vec3 fore = _support_fore_local();
-    if (_t533_seat_left(fore, upright_grip(), true) > 0.015f) {
-        shift(palm_of(left) - gun() * fore, 0.08f);
+    const auto misses = [&] { return length(palm_of(left) - gun() * fore); };
+    const char* const skips = _no_run_grip();
+    const float before = misses();
+    Vec3 slid;
+    if (!*skips) {
+        if (_t533_seat_left(fore, upright_grip(), true) > 0.015f) {
+            slid = palm_of(left) - gun() * fore;
+            shift(slid, 0.08f);
+            _t531_seat_right();
+            _t533_seat_left(fore, upright_grip());
+        }
         _t531_seat_right();
+        _t543_run_elbow();
         _t533_seat_left(fore, upright_grip());
+        _t531_seat_right();
+        _t545_rifle_close();
     }
-    _t531_seat_right();
-    _t543_run_elbow();
-    _t533_seat_left(fore, upright_grip());
-    _t531_seat_right();
-    _t545_rifle_close();
+    if (!told()) return;
+    _t543_rg = std::make_shared<Json>(_t543_base("run_grip"));
+    Json& record = *_t543_rg;
+    record["skip"] = skips, record["ran"] = !*skips;
+    if (!*skips) record["miss_before"] = before, record["miss_after"] = misses(), record["slid"] = std::min(length(slid), 0.08f);
+}
+
+bool LongWay::told() {
+    static const bool asked = !run::env("ZG_POSE_DIAG").empty();
+    return asked;
+}
+
+Json LongWay::_t543_base(const char* tag) const {
+    const Vec3 fore = _support_fore_local();
+    return {{"tag", tag}, {"ran", false}, {"skip", ""}, {"speed", p.speed}, {"wish", p._wish}, {"hum_speed", p.hum->speed}, {"sm_speed", p.hum->sm_speed},
+            {"clip", p.hum->act_clip}, {"weapon", p.weapon}, {"hname", p.held.get()->name}, {"reload_k", p.reload_k}, {"wall_k", p.wall_k},
+            {"fire_t", p.fire_t}, {"kick", p.kick}, {"sitting", p.sitting}, {"miss", length(palm_of(left) - gun() * fore)}, {"sock_l", {fore.x, fore.y, fore.z}}};
+}
+
+void LongWay::_t543_capture_end() {
+    if (!told()) return;
+    _t543_end = std::make_shared<Json>(_t543_base("end"));
+    Json& record = *_t543_end;
+    record["ran"] = true;
+    record["snap_lh"] = length(grip_pos("LeftHandMiddle1") - grip_pos("__fore"));
+    record["live_lh"] = record["miss"];
+    if (_t543_rg) record["rg"] = *_t543_rg;
 }
 
 void LongWay::_t545_rifle_close() {

@@ -47,6 +47,7 @@ void LongWay::_take_hold() {
     p._steady(last);
     if (last.gun != gun().place) place(last.gun), _gun_support();
     _snap_grip();
+    _t543_capture_end();
     _held_before = true;
 }
 

@@ -2,6 +2,7 @@
 #include "pose/gun_hold.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 // The long way to bring a gun into two hands: for the single model "female", and with ZG_NO_T689 set for everybody. Each step
@@ -27,7 +28,10 @@ public:
 
     // Where hands and gun were at the end of the last frame; m
     Vec3 grip_pos(std::string_view name) const;  // "LeftHand", "__gun"; NOWHERE without
-    std::map<std::string, float, std::less<>> grip_report() const;
+    Json grip_report() const;
+
+    // With ZG_POSE_DIAG and ZG_T687_DIAG: how well he held it. Null until told.
+    std::shared_ptr<Json> t687_metrics, _t543_rg, _t543_end;         // the aimed hold; the grip at a run; the end of a frame
 
 private:
     using Side = PoseMod::Side;
@@ -79,6 +83,10 @@ private:
     void _t530_idle_motion_grips(), _t530_wall_muzzle(), _t530_record_gaps();
     void _t531_motion_lock(), _t537_left_last(), _seat_in_motion(bool last), _t536_sniper_walk();
     void _t541_run_grip(), _t545_rifle_close(), _t543_run_elbow(), _t541_reload_hands(), _t541_recoil_hands();
+    const char* _no_run_grip() const;            // why not; empty: he runs
+    static bool told();                          // ZG_POSE_DIAG
+    Json _t543_base(const char* tag) const;
+    void _t543_capture_end();
 
     // Out of the own body: long_clearance.cpp
     static float _seg_pen(Vec3 p, Vec3 a, Vec3 b, float radius);
@@ -107,4 +115,6 @@ private:
     Handle<Node> _loose_mag, _bolt, _t528_casing;
     std::map<std::string, Vec3, std::less<>> _grip_snap;
     float _t530_gap_max = 0;                     // m
+    std::string _t530_gap_which;
+    int _t687_n = 0;                             // reports so far
 };

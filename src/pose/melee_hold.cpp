@@ -6,7 +6,6 @@
 #include "pose/pose_mod.h"
 
 #include <algorithm>
-#include <tuple>
 
 namespace {
 
@@ -22,14 +21,13 @@ const Hilt& hilt_of(const Node& item) {
     return *std::find_if(std::begin(HILTS), std::end(HILTS) - 1, [&](const Hilt& row) { return row.item == item.name; });
 }
 
-constexpr std::pair<Vec3, Vec3> MACHETE_READY{{0.23f, 1.23f, 0.24f}, {0.25f, 0.8f, 0.48f}};        // hand and where it points, of the body's frame
-
 constexpr float PADS[] = {0, 0.011f, 0.012f, 0.011f, 0.009f};        // m: how thick a finger is, thumb to little finger
 constexpr float CURLS = 75, STRETCHED = -8.6f, TOO_FAR = 105;        // degrees that a finger bends: liked best, least, most
 
 }  // namespace
 
-// A clip moves the arm, and the weapon lies in the hand as the clip holds it. Without one the arm follows the swing.
+// A clip moves the arm, and the weapon lies in the hand as the clip holds it. Without one, and always with a machete, the arm
+// follows the swing.
 void PoseMod::_hold_bat(bool clip) {
     Node* const item = held.get();
     if (!item || !item->visible || _right.hand < 0 || _right.finger[MIDDLE][0] < 0) return;
@@ -40,41 +38,57 @@ void PoseMod::_hold_bat(bool clip) {
 
     const auto row = [&](const Side& side) { return _wpos(side.finger[INDEX][0]) - _wpos(side.finger[PINKY][0]); };
     Vec3 shaft = row(_right);
-    if (!clip) {
-        auto [hand, points] = swing > 0 ? BatMoves::sample(bat_move, swing) : std::pair{BatMoves::READY[0], BatMoves::READY[1]};
+    if (!clip || !hilt.two_handed) {
+        auto [hand, points] = !hilt.two_handed ? BatMoves::machete(bat_move, swing) : swing > 0 ? BatMoves::sample(bat_move, swing) : std::pair{BatMoves::READY[0], BatMoves::READY[1]};
         if (item->name == "ZG_Katana") hand += Vec3{0, 0.06f, 0.04f};
-        if (item->name == "ZG_Machete" && swing <= 0) std::tie(hand, points) = MACHETE_READY;
         _ik(_right.arm, _right.fore, _right.hand, here + seen(hand), -UP + rt * 0.45f, 1);
         shaft = unit(seen(points));
         _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), shaft), shaft);
     }
-    if (clip && hum->act_clip == "mx_knife_stab") {          // the point goes first
+    else if (hum->act_clip == "mx_knife_stab") {          // the point goes first
         shaft = unit(fw + UP * 0.1f);
         _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), shaft), shaft);
     }
+    weapon_contact_diagnostics = {item->name, !hilt.two_handed, hilt.radius, {}};
     const Transform grip = _hilt_in(_right, hilt.radius, shaft);
     Transform weapon = grip;
     weapon.origin -= grip.basis.z * hilt.right;
     item->set_world(weapon);
     _close_round(_right, weapon, hilt.radius, hilt.right);
-    if (!hilt.two_handed) return;
-
-    // Who runs lets go with his left hand.
-    const float w = clip ? 1 : 1 - smoothstep(1.8f, 3.2f, speed);
-    if (w < 0.01f || _left.hand < 0 || _left.finger[MIDDLE][0] < 0) return;
+    if (_left.hand < 0 || _left.finger[MIDDLE][0] < 0) return;
+    if (!hilt.two_handed) {                      // the free hand keeps him in balance
+        const float out = std::sin(PI * swing);
+        _ik(_left.arm, _left.fore, _left.hand, here + seen({-0.25f, 1.16f + 0.1f * out, 0.05f - 0.1f * out}), -UP - rt * 0.45f, 1);
+        _orient_hand(_left, _wpos(_left.hand) - _wpos(_left.fore), UP);
+        return _ws_relax(_left);
+    }
     const Vec3 along = weapon.basis.z, there = weapon * Vec3{0, 0, hilt.left};
     const float palm = length(_wpos(_left.finger[MIDDLE][0]) - _wpos(_left.hand)) - 0.026f;
     Vec3 ahead = unit(without(there - _wpos(_left.arm), along));
     for (int round = 0; round < 2; ++round) {
         const Vec3 inside = unit(cross(along, ahead));
-        _ik(_left.arm, _left.fore, _left.hand, there - ahead * palm + inside * (hilt.radius + 0.016f), -UP - rt * 0.3f, w);
+        const Vec3 wrist = there - ahead * palm + inside * (hilt.radius + 0.016f);
+        _ik(_left.arm, _left.fore, _left.hand, wrist, _weapon_shaft_elbow_pole(wrist, along, -UP - rt * 0.3f), 1);
         ahead = unit(without(_wpos(_left.hand) - _wpos(_left.fore), along));
-        if (w > 0.5f) _weapon_orient_palm(_left, ahead, along);
+        _weapon_orient_palm(_left, ahead, along);
     }
-    if (w > 0.5f) _close_round(_left, weapon, hilt.radius, hilt.left);
+    _close_round(_left, weapon, hilt.radius, hilt.left);
 }
 
 void PoseMod::_melee_support() { _hold_bat(false); }
+
+// Where the left elbow has to go so that the forearm meets a shaft squarely.
+Vec3 PoseMod::_weapon_shaft_elbow_pole(Vec3 wrist, Vec3 shaft, Vec3 preferred) const {
+    const Vec3 shoulder = _wpos(_left.arm), elbow = _wpos(_left.fore), n = unit(wrist - shoulder);
+    const float upper = length(elbow - shoulder), fore = length(_wpos(_left.hand) - elbow);
+    const float far = std::clamp(length(wrist - shoulder), std::max(std::abs(upper - fore) + 0.03f, 0.05f), 0.965f * (upper + fore));
+    const float along = (upper * upper - fore * fore + far * far) / (2 * far), aside = std::sqrt(std::max(1e-6f, upper * upper - along * along));
+    const Vec3 across = without(shaft, n);
+    if (length(across) < 0.0001f) return preferred;
+    const Vec3 u = unit(across), v = unit(cross(n, u));
+    const float cosine = std::clamp(dot(n, shaft) * (far - along) / (aside * length(across)), -1.0f, 1.0f);
+    return u * cosine + v * std::copysign(std::sqrt(1 - cosine * cosine), dot(preferred, v));
+}
 
 // Where a hilt lies in a hand: x along the palm, z along the hilt, its origin in the middle of the fist.
 Transform PoseMod::_hilt_in(const Side& side, float radius, Vec3 shaft) const {
@@ -96,15 +110,19 @@ void PoseMod::_close_round(const Side& side, const Transform& weapon, float radi
         const float bone = length(_wpos(joints[1]) - _wpos(joints[0])), skin = radius + PADS[finger], far = length(a);
         if (far < 0.0001f) continue;
         const float along = (far * far + skin * skin - bone * bone) / (2 * far), aside = skin * skin - along * along;
-        if (aside < 0) continue;                 // it doesn't reach: it stays as it is
         Vec2 best;
         float least = 1e9f;
         for (const float turn : {-1.0f, 1.0f}) {
+            if (aside < 0) break;
             const Vec2 u = a / far, q = u * along + Vec2{-u.y, u.x} * (turn * std::sqrt(aside)), dir = unit(q - a);
             const float bends = std::atan2(dir.y * way, dir.x) * 180 / PI;
             if (bends > STRETCHED && bends < TOO_FAR && std::abs(bends - CURLS) < least) least = std::abs(bends - CURLS), best = q;
         }
-        if (least > 1e8f) continue;
+        if (least > 1e8f) {                      // it doesn't reach: it stays as it is
+            constexpr const char* NAMES[FINGERS] = {"Thumb", "Index", "Middle", "Ring", "Pinky"};
+            weapon_contact_diagnostics.unreachable.push_back(std::string(side.name) + NAMES[finger]);
+            continue;
+        }
         _point(joints[0], joints[1], weapon * Vec3{best.x, best.y, knuckle.z} - _wpos(joints[0]));
         for (int j = 1; j < 3; ++j) {
             const Vec3 p = inside * _wpos(joints[j]);

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/files.h"
 #include "platform/skeleton.h"
 
 #include <map>
@@ -46,7 +47,7 @@ public:
     float swing = 0;                             // 0 to 1 along the swing
     std::string bat_move = "fore";               // fore, back, low, heavy
     bool mocap_throw = false;                    // a clip throws
-    float throw_release = 0.34f;                 // of `swing`: there it leaves the hand
+    float throw_release = 0.34f / 0.82f;         // of `swing`: there it leaves the hand
     Vec3 throw_socket = NOWHERE;                 // read: where the thrown thing is
 
     // Sitting and riding
@@ -99,6 +100,8 @@ public:
     std::map<std::string, float, std::less<>> diag;                  // with ZG_POSE_DIAG: how well hands and gun meet
     bool measure_on = false;
     Vec3 legs_w;                                 // m between ankles, knees, hips
+    struct { std::string physical; bool one_handed = false; float radius = 0; std::vector<std::string> unreachable; } weapon_contact_diagnostics;
+    Json joint_report() const;                   // degrees; also which joints are beyond what a person can do
 
     void setup(Skeleton* skeleton);              // once, by the body
     void modify(Skeleton& skeleton, float dt) override;
@@ -126,7 +129,7 @@ public:
     void _rot_local(int bone, Vec3 axis, float angle);                           // about an axis in the skeleton's space
     void _ik(int upper, int lower, int end, Vec3 target, Vec3 pole, float w, float reach = 0.94f);    // target, pole: in the world
 
-    std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last
+    std::unordered_map<int, Vec3> _ik_pole_mem;                                  // by the upper bone: where the limb bent last, seen from the body
 
     std::shared_ptr<LongWay> long_way;           // how he holds a gun if not the short way; null until he does
 
@@ -192,6 +195,7 @@ private:
     void _spread_arm_chain(const Side& side);
     void _clamp_flexion(int a, int b, int c, float low, float high);
     void _clamp_spine(), _clamp_neck(), _loco_head_stab();
+    Json _collect_violations() const;
     mutable std::unordered_map<int, float> _rest_twists;                         // by the lower bone
 
     // The body below everything else: body_pose.cpp, seats.cpp
@@ -201,6 +205,7 @@ private:
     void _tb_pose(Vec3 fw, Vec3 rt, Vec3 up), _single_arms(Vec3 fw, Vec3 rt, Vec3 up);
     void _phone_pose(Vec3 fw, Vec3 rt, Vec3 up), _punch(Vec3 fw, Vec3 rt, Vec3 up), _shamble(Vec3 fw, Vec3 rt, Vec3 up);
     void _act_pose(), _place_act_prop();         // acts.cpp
+    void _throw_pose();                          // throws.cpp
     void _ride_pose(Vec3 fw, Vec3 rt, Vec3 up), _seat_pose(Vec3 fw, Vec3 rt, Vec3 up);
     void _ride_bar_grip(const Side& side, size_t index), _orient_ride_foot(const Side& side);
 
@@ -283,6 +288,7 @@ private:
 
     // Bats and blades: melee_hold.cpp
     void _hold_bat(bool clip);                   // clip: one moves the arms
+    Vec3 _weapon_shaft_elbow_pole(Vec3 wrist, Vec3 shaft, Vec3 preferred) const;
     void _melee_support();                       // once more, after what a blow has done to the arms
     Transform _hilt_in(const Side& side, float radius, Vec3 shaft) const;
     void _close_round(const Side& side, const Transform& weapon, float radius, float at);

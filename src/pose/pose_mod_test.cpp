@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 
 #include "platform/body.h"
+#include "platform/json.h"
 #include "platform/stage.h"
 
 #include "pose/gun_grips.h"
@@ -87,6 +88,7 @@ TEST(PoseMod, JointsStayHuman) {
         p.stage.frame();
         EXPECT_GE(p.bent(c.a, c.b, c.c), c.low) << c.what;
         EXPECT_LE(p.bent(c.a, c.b, c.c), c.high) << c.what;
+        EXPECT_TRUE(p.pose->joint_report().at("violations").empty()) << c.what;
     }
 }
 
@@ -114,6 +116,21 @@ TEST(PoseMod, SitsWithHandsOnTheWheel) {
     EXPECT_LT(length(p.at("RightHand") - p.pose->car_hand_targets[1]), 0.02f);
     EXPECT_LT(length(p.at("LeftFoot") - p.pose->car_foot_targets[0]), 0.02f);
     EXPECT_GT(p.at("LeftLeg").y, p.at("LeftFoot").y) << "knees up";
+}
+
+// A knee remembers where it bent, but not to which point of the compass.
+TEST(PoseMod, RidersTurnRoundWithTheirKnees) {
+    Person p;
+    for (const float heading : {0.0f, PI, PI / 2}) {
+        p.body->rotation.y = heading;
+        const Transform at = p.body->world_place();
+        p.pose->sitting = true, p.pose->riding = 1;
+        p.pose->car_foot_targets = {at * Vec3{0.25f, 0.45f, 0.06f}, at * Vec3{-0.25f, 0.45f, 0.06f}};
+        p.stage.frame(1 / 60.0f, 5);
+        for (const char* knee : {"LeftLeg", "RightLeg"}) EXPECT_GT((inverse(at) * p.at(knee)).z, 0.2f) << knee << " at " << heading;
+        p.pose->sitting = false, p.pose->riding = 0;         // gets off and turns round
+        p.stage.frame(1 / 60.0f, 5);
+    }
 }
 
 TEST(PoseMod, ShotsShakeTheShooter) {
@@ -150,6 +167,29 @@ TEST(PoseMod, PutsAwayWhatWasInHand) {
     p.stage.frame();
     EXPECT_FALSE(before->visible);
     EXPECT_TRUE(p.pose->held.get()->visible);
+}
+
+TEST(PoseMod, WhoHasNoClipForItThrowsAllTheSame) {
+    for (const char* kind : {"tb_tolv", "female"}) {
+        Stage stage;
+        Humanoid* const body = stage.top()->add<Humanoid>()->setup(kind);
+        body->give_weapons();
+        body->set_weapon("grenade");
+        stage.frame(1 / 60.0f, 10);
+        float furthest_back = 0, released = 0, step = 0;
+        for (int frame = 1; frame < 50; ++frame) {
+            body->pose->swing = float(frame) / 50;
+            stage.frame();
+            const float hand = body->pose->_wpos("RightHand").z - body->pose->_wpos("RightArm").z;
+            furthest_back = std::min(furthest_back, hand);
+            if (body->pose->held.get()->visible) released = hand;
+            step = std::max(step, body->pose->_wpos("LeftFoot").z - body->pose->_wpos("RightFoot").z);
+        }
+        EXPECT_LT(furthest_back, -0.25f) << kind;
+        EXPECT_GT(released, 0.3f) << kind;
+        EXPECT_GT(step, 0.25f) << kind;
+        EXPECT_GT(body->pose->throw_socket.z, 0) << kind;
+    }
 }
 
 // However suddenly somebody is told to walk, stop, aim behind himself or reload: no hand or foot may leap.
