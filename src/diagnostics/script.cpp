@@ -14,6 +14,7 @@
 #include "diagnostics/earner.h"
 #include "diagnostics/finds.h"
 #include "diagnostics/getaway.h"
+#include "diagnostics/hands.h"
 #include "diagnostics/reader.h"
 #include "diagnostics/story_player.h"
 #include "diagnostics/unattended.h"
@@ -297,7 +298,7 @@ Task Script::_play() {
         } else if (what == "flee") {
             co_await _flee(number(1));
         } else if (what == "getaways") {
-            co_await _getaways(name, int(number(2)), int(number(3)), uint64_t(number(4)));
+            co_await _getaways(name, int(number(2)), int(number(3)), uint64_t(number(4)), int(number(5)));
         } else if (what == "hides") {
             co_await _hides(name, int(number(2)), int(number(3)), uint64_t(number(4)));
         } else if (what == "drives") {
@@ -498,12 +499,14 @@ Task Script::_drive(Vec2 goal, float fastest) {
 
 Task Script::_flee(float patience) {
     constexpr float CROSSING = 22;               // m
+    constexpr int RESPRAY = 250;                 // dollars
     if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
     Driver& driver = *_driver.get();
     driver.fastest = 34, driver.arrived = driver.pushes = true;
     const Player& player = *game->player;
     float took = 0, near = 0, looks = 0;         // s
     const Handle<Car> his = player.car;
+    const SpecialPlace* const garage = player.cash >= RESPRAY ? game->_nearest_special("garage", player.position) : nullptr;
     std::set<int64_t> met;                       // units, as they first came near
     int ahead_of = 0, behind = 0;
     float whole = 0;
@@ -511,7 +514,9 @@ Task Script::_flee(float patience) {
         const Car& car = *player.car.get();
         const Vec2 here = xz(car.position), ahead = xz(car.fwd());
         const bool turns = length(game->world->nodes[size_t(game->world->nearest_node(here))] - here) < CROSSING;         // and doesn't change his mind
-        if (looks -= 1 / 60.0f; driver.arrived || (looks <= 0 && !turns)) {
+        if (garage) {
+            if (driver.arrived) driver.set_out(xz(garage->pad), true);
+        } else if (looks -= 1 / 60.0f; driver.arrived || (looks <= 0 && !turns)) {
             looks = 1;
             const Vec2 goal = way_out(*game, here, ahead);
             if (driver.arrived) driver.set_out(goal);
@@ -535,18 +540,27 @@ Task Script::_flee(float patience) {
         double(player.health), game->crime.wanted, int(met.size()), ahead_of, behind, double(100 * whole / std::max(float(met.size()), 1.0f)));
 }
 
-Task Script::_getaways(std::string kind, int many, int level, uint64_t seed) {
+Task Script::_getaways(std::string kind, int many, int level, uint64_t seed, int cash) {
     Random chance(seed);
     int free = 0;
     for (Pickups::Item& item : game->pickups.items)
         if (item.type == "bribe") item.wait = 1e9f;          // he has to do it by driving
-    game->player->cash = 0;
     for (int k = 0; k < many; ++k) {
-        _put_into(kind, chance.pick(chance.pick(game->world->edges).pts), chance);
+        const bool walks = kind == "foot";
+        _put_into(walks ? "bike" : kind, chance.pick(chance.pick(game->world->edges).pts), chance);
+        if (walks) game->player->exit_car(true), game->traffic._remove_car(_car.get());
+        game->player->cash = cash, game->player->health = 100;
         co_await seconds(2);
         game->crime.forget(), game->police.dismiss();
         game->crime.add_crime(float(level), level, true);
-        co_await _flee(120);
+        if (walks) {
+            Hands* const he = game->add(std::make_unique<Hands>(*game));
+            he->enough = [this] { return game->crime.wanted == 0 || game->death.wasted_t > 0; };
+            co_await he->board(nullptr);
+            he->retire();
+            say("FLEE %s", game->player->car ? "has found a car" : "was caught on foot");
+        }
+        if (game->player->car.get()) co_await _flee(120);
         free += game->crime.wanted == 0 && game->player->car.get();
         while (game->death.wasted_t > 0) co_await next_tick();
     }

@@ -52,6 +52,7 @@ class Game;
 //   luck 7           from here on chance falls as this number has it
 //   flee 120         drives from the police for so many seconds at most, and tells whether they have lost him
 //   getaways van 10 2 7  flees ten times from level 2, each time in a van and from somewhere else, and counts how often he gets away
+//                        getaways foot 10 3 7 500  on foot until he has found a car, and with $500, which he takes to a garage
 //   hides foot 10 2 7   stands still in ten back yards, two minutes each, and counts how often level 2 loses him;  hides van 10 2 7  at the wheel
 //   turfs            walks through every gang's turf, unarmed and then with a drawn gun;  turfs 3  only the third
 //   crews            stands three men each of two gangs before him, side by side
@@ -87,7 +88,7 @@ private:
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
     Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed, std::string kind, float sees), _flee(float patience);
-    Task _getaways(std::string kind, int many, int level, uint64_t seed), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level), _turfs(int only);
+    Task _getaways(std::string kind, int many, int level, uint64_t seed, int cash), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level), _turfs(int only);
     void _put_into(const std::string& kind, Vec2 at, class Random& chance);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;

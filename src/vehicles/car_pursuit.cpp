@@ -18,7 +18,7 @@
 namespace {
 
 constexpr float SEES = 38, SEES_COMING = 100;    // m; the last: who drives towards it
-constexpr float FAST = 25, BARS = 7;             // m/s; the last: in the way of who comes towards it
+constexpr float FAST = 25, COMES = 8, BARS = 7;  // m/s; the last: in the way of who comes towards it that fast
 constexpr float TOUCHES = 2.4f, BESIDE = 10, RAMS_FROM = 20, NEAR = 16;   // m
 constexpr float RAMS = 24, HARDER = 5;           // m/s at least, and m/s more than he drives
 constexpr float NUDGES = 8, NUDGES_AT_MOST = 27;             // m/s more than he drives who hasn't got it behind him; m/s
@@ -101,13 +101,14 @@ Car::Pursuit::Move Car::Pursuit::next_move() const {
 
 bool Car::Pursuit::meets_him() const {
     const float before = (direct ? 0.5f : 0.9f) * far;       // m
-    return his->spd > 8 && far > TOUCHES && far < SEES_COMING && behind < -before && (direct || game.nav_los(here, him));
+    const float from = his->spd > COMES ? SEES_COMING : his->spd > 1 ? SEES : 0;           // for who only crawls it slows down late
+    return far > TOUCHES && far < from && behind < -before && (direct || game.nav_los(here, him));
 }
 
 bool Car::Pursuit::at_his_wheels() const { return direct && far > TOUCHES && far < RAMS_FROM && (behind > 0.6f || far < BESIDE); }
 
-// Slowly, and on a straight line: there is a way past.
-Car::Pursuit::Move Car::Pursuit::bar_his_way() const { return {follow().to, BARS, direct ? Move::HOLDS_ITS_LINE : Move::FINDS_A_WAY}; }
+// Slowly, and before who is fast on a straight line: there is a way past.
+Car::Pursuit::Move Car::Pursuit::bar_his_way() const { return {follow().to, BARS, direct && his->spd > COMES ? Move::HOLDS_ITS_LINE : Move::FINDS_A_WAY}; }
 
 // Into the rear corner on its side, so that he spins.
 Car::Pursuit::Move Car::Pursuit::ram() const {
