@@ -126,7 +126,7 @@ void Hud::draw(Canvas& canvas) {
     const Player& player = *_game->player;
     const Car* const car = player.car.get();
     const bool touch = TouchControls::on();
-    if (_dark_t > 0) canvas.rect({{}, pen.screen}, {0, 0, 0, _dark_t / COMES_UP});
+    if (_dark_t > 0) canvas.rect({{}, pen.screen}, {0, 0, 0, std::min(1.5f * _dark_t / COMES_UP, 1.0f)});         // black for a moment, then up
     const float bar = hud::film_bars(pen, _film);
     _draw_state(pen, bar);
     _draw_map(pen);
