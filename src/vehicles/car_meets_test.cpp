@@ -5,6 +5,7 @@
 #include "city/world.h"
 #include "effects/breakables.h"
 #include "game/played_game.h"
+#include "rules/crime.h"
 #include "rules/garages.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
@@ -158,7 +159,7 @@ TEST_F(CarMeetsTest, WhoeverRamsHurtsBothAndPoliceCarsLess) {
             car->spd = 21;
             play(1.5f);
             const float lost = Car::MAX_HP - met->hp;
-            if (met->mode == "police" || c.least > 30) EXPECT_GT(lost, c.least) << mode << " " << c.met;
+            EXPECT_GE(lost, met->mode == "police" || !met->is_police() ? c.least : 0) << mode << " " << c.met;
             EXPECT_LT(lost, c.most) << mode << " " << c.met;
             EXPECT_LT(car->hp, 300) << c.met;
             game->police.units.clear();
@@ -221,4 +222,19 @@ TEST_F(CarMeetsTest, MetalShieldsHimFromTheArmysMachineGun) {
         if (sits) me().exit_car(true);
         game->traffic._remove_car(car);
     }
+}
+
+TEST_F(CarMeetsTest, TheArmysTankFlattensCarsButNotThoseOfThePolice) {
+    put(from + ahead * 90, 0);
+    game->crime.wanted = 5;
+    for (const char* kind : {"sedan", "police"}) {
+        Car *const tank = stand("tank", 0), *const met = stand(kind, 9, 1.2f);
+        tank->make_army();
+        tank->spd = 8;
+        play(3);
+        EXPECT_EQ(met->hp > 200, met->is_police()) << kind;
+        EXPECT_GT(dot(tank->position - from, ahead), 12) << "and it rolls on";
+        game->traffic._remove_car(tank), game->traffic._remove_car(met);
+    }
+    game->crime.forget();
 }

@@ -137,7 +137,7 @@ void Car::_army_gunner(float dt) {
 // What lies before its tracks is flattened, and hardly slows it.
 bool Car::_ram(Car& other) {
     if (car_kind(kind)->family != Family::TANK || car_kind(other.kind)->family == Family::TANK || std::abs(spd) <= 1.5f) return false;
-    if (mode == "police" && other.is_police()) return false;           // its own side it pushes out of its way
+    if (mode == "police" && (other.is_police() || other.driver)) return false;             // its own side, and him, it pushes along
     if (!other.driver) {
         other.damage(400, "crash");
         other.spd *= 0.2f;
