@@ -120,16 +120,13 @@ Person in_tracksuit(const std::string& kind, const std::string& name, Body body,
     Box box = TOP_BOX;
     if (hood) {
         const Field below = jacket;
-        box.size.y = 1.20f;
-        jacket = [=](Vec3 point) {
+        box.size.y = 0.84f;
+        jacket = [=](Vec3 point) {               // its hood hangs open behind the neck: it's warm
             const Vec3 q = body->in_face(point);
-            float shell = ball(q - Vec3{0, 1.6f, -2.4f}, {10.4f, 13.2f, 12.4f});
-            shell = join(shell, ball(q - Vec3{0, -9.5f, -3.0f}, {9.6f, 8.0f, 9.6f}), 3);
-            shell += 0.25f * (creases(point, unit(Vec3{0.3f, 0.5f, 1}), 0.035f, 0.09f) - 0.5f);
-            const float face = ball(q - Vec3{0, -2.6f, 9.5f}, {7.3f, 11.8f, 11.5f});
-            float d = without(shell, face, 0.8f);
-            d = std::max(d, -12.5f - q.y - 0.5f * std::max(0.0f, q.z));
-            return join(below(point), d * body->cm, 0.012f);
+            float bag = ball(q - Vec3{0, -15.5f, -9.5f}, {11.5f, 6.5f, 6.0f});
+            bag += 0.25f * (creases(point, unit(Vec3{0.3f, 0.5f, 1}), 0.035f, 0.09f) - 0.5f);
+            bag = without(bag, ball(q - Vec3{0, -9.5f, -7.5f}, {8.6f, 5.6f, 5.2f}), 0.8f);
+            return join(below(point), bag * body->cm, 0.012f);
         };
     }
     p.parts.push_back(dyed(name + "_Hoody", jacket, box, hood ? 0.32f : 0.26f));
