@@ -167,10 +167,22 @@ void lay_out(Skinned& shape, const std::vector<Chart*>& charts, int number, floa
     for (const Chart* c : charts) {
         if (c->shape != number) continue;
         std::unordered_map<uint32_t, uint32_t> known;
-        // Stripes stay level all round. Only what lies flat, as shoulders do, has a piece of cloth of its own.
+        // Stripes stay level all round, and run on over the shoulders from the front to the back. Only what else lies flat has a
+        // piece of cloth of its own.
         const Vec3 middle = shape.form.points[shape.form.indices[c->triangles[c->triangles.size() / 2] * 3]];
         const bool flat = std::abs(c->v.y) < 0.6f;
         const bool arm = frame_of(shape.form.points[shape.form.indices[c->triangles[0] * 3]]).w < 0.999f;
+        constexpr float STRIPES = CLOTH_UNIT / 4;        // m apart: the seam of a sleeve lies between two of them, or they would break there
+        static const Vec3 armhole = sculpting_pose().at[rig_bone("LeftArm")];
+        const bool shoulder = flat && c->v.z < 0 && middle.y > 1.2f;
+        float front = -1e9f, back = 1e9f;
+        for (int t : c->triangles)
+            for (int k = 0; k < 3; ++k) front = std::max(front, shape.form.points[shape.form.indices[t * 3 + k]].z), back = std::min(back, shape.form.points[shape.form.indices[t * 3 + k]].z);
+        const auto down = [&](Vec3 p) {
+            if (arm) return dot(p - Vec3{middle.x > 0 ? armhole.x : -armhole.x, armhole.y, armhole.z}, c->v) + STRIPES / 2;
+            if (shoulder) return p.y + std::max(0.0f, (front - back) * 0.45f - std::abs(p.z - (front + back) / 2));
+            return flat ? dot(p - middle, c->v) + middle.y : p.y;
+        };
         for (int t : c->triangles)
             for (int k = 0; k < 3; ++k) {
                 const uint32_t old = shape.form.indices[t * 3 + k];
@@ -183,7 +195,7 @@ void lay_out(Skinned& shape, const std::vector<Chart*>& charts, int number, floa
                 out.points.push_back(p);
                 out.normals.push_back(n), shape.light.push_back(light[old]);
                 shape.uv.push_back({x / size, y / size});
-                shape.cloth.push_back(Vec2{dot(p, c->u), -(arm ? dot(p, c->v) : flat ? dot(p - middle, c->v) + middle.y : p.y)} / CLOTH_UNIT);
+                shape.cloth.push_back(Vec2{dot(p, c->u), -down(p)} / CLOTH_UNIT);
                 const Vec3 right = unit(c->u - n * dot(c->u, n));
                 shape.tangents.push_back({right.x, right.y, right.z, dot(cross(n, right), c->v) > 0 ? 1.0f : -1.0f});
                 shape.chart.push_back(c->number);
