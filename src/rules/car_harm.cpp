@@ -153,9 +153,9 @@ void CarHarm::_roll_over(Car& car, Ped& fallen, float dt) {
     constexpr float AXLES = 2.6f, NOSE = 0.5f, LOW = 0.5f, DRAGS = 0.6f;         // m; m before it; m; s
     const Vec3 off = fallen.position - car.position;
     const float before = std::abs(dot(off, car.fwd())) - car.hull.y;
-    if (before > NOSE || std::abs(dot(off, car.right())) > car.hull.x + NOSE || std::abs(off.y) > 0.6f) return;
-    const Ragdoll* const limp = fallen.hum ? fallen.hum->ragdoll : nullptr;
-    if (limp && fallen.hum->bone_pos("Hips").y - fallen.position.y < LOW && luck.uniform() < dt / DRAGS)
+    if (!fallen.hum || before > NOSE || std::abs(dot(off, car.right())) > car.hull.x + NOSE || std::abs(off.y) > 0.6f) return;
+    if (fallen.hum->bone_pos("Hips").y - fallen.position.y > LOW) return;        // he flies, or rides on the bonnet
+    if (const Ragdoll* const limp = fallen.hum->ragdoll; limp && luck.uniform() < dt / DRAGS)
         for (Body* limb : alive(limp->bodies)) limb->pass_through(&car);
     if (before > -NOSE || fallen.car_cd > 0) return;
     fallen.car_cd = AXLES / std::abs(car.spd);
