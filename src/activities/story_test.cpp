@@ -136,9 +136,13 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
     me().position = car.position + UP;
     me().enter_car(&car);
     for (int guard = 0; story.step_ == 0 && guard < 50; ++guard) play(0.1f);
+    progress::write([](Config& kept) { kept.set("story", "done", 6); });           // by another game that runs meanwhile
+    me().cash = std::numeric_limits<int>::max() - 1;
     car.position = story.goal->position;
     play(0.1f);
     EXPECT_EQ(story.done, 2);
+    EXPECT_EQ(progress::read().get("story", "done", 0), 6) << "nobody's story is taken back";
+    EXPECT_EQ(me().cash, std::numeric_limits<int>::max()) << "nor does a reward make him poor";
     play(4);
     EXPECT_FALSE(story.active()) << "the last line tells the twist";
     play(1);
