@@ -95,6 +95,13 @@ Task Earner::_sit(const std::string& vehicle, Vec3 at, float heading) {
     while (player.enter_t > 0) co_await next_tick();
 }
 
+// Where ambulances stand.
+bool Earner::_at_hospital(Vec2 street) const {
+    constexpr float NEAR = 110;                  // m
+    const SpecialPlace* const hospital = game._nearest_special("hospital", {street.x, 0, street.y});
+    return hospital && length(xz(hospital->door) - street) < NEAR;
+}
+
 Task Earner::work(const std::string& vehicle, int tries) {
     SideJobs& jobs = *SideJobs::I;
     int reached = 0;
@@ -105,7 +112,7 @@ Task Earner::work(const std::string& vehicle, int tries) {
         constexpr float ELSEWHERE = 150;         // m: where nothing burns any more
         const Vec3 last = game.player_world_pos();
         Vec2 from = xz(last), to;
-        while (length(from - xz(last)) < ELSEWHERE) {
+        while (length(from - xz(last)) < ELSEWHERE || (vehicle == "ambulance" && !_at_hospital(from))) {
             const std::vector<Vec2>& street = luck.pick(game.world->edges).pts;
             from = luck.pick(street), to = street.front() == from ? street.back() : street.front();
         }

@@ -9,6 +9,7 @@ public:
     Task race(int which, const std::string& vehicle);
 
 private:
+    bool _at_hospital(Vec2 street) const;
     Task _sit(const std::string& vehicle, Vec3 at, float heading);
     Task _stop_crook(), _shoot_from_car(Handle<Car> target), _put_out(Vec3 at);
     Vec3 _place_to_shoot(Vec3 door, Vec3 here, const Car& target) const;
