@@ -36,7 +36,7 @@ constexpr float NEAR = 45;                       // m within which the heat does
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
 constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
-constexpr float OUT_OF_SIGHT = 900;              // m: a helicopter is a speck there
+constexpr float LIGHTS_HIM_UP = 120, OUT_OF_SIGHT = 900;     // m: a helicopter's beam is missed by who doesn't look up; it is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
@@ -157,7 +157,8 @@ void Police::_clear_the_given_up(float dt) {
             const bool flies = car->kind == "heli";          // and is seen from afar
             if (flies) _fly_off(*car, dt);
             const Camera* const eye = Camera::current();
-            bool seen = flies ? eye && eye->sees(car->position) && length(car->position - eye->world_place().origin) < OUT_OF_SIGHT : !_unseen(car->position);
+            const float far = eye ? length(car->position - eye->world_place().origin) : OUT_OF_SIGHT;
+            bool seen = flies ? far < LIGHTS_HIM_UP || (far < OUT_OF_SIGHT && eye->sees(car->position)) : !_unseen(car->position);
             for (const Cop* officer : alive(car->chase.cops)) seen |= !city_presence_t358::unseen(*game.world, Camera::current(), officer->position);
             if (seen) continue;
             game.traffic._remove_car(car);

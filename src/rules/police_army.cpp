@@ -65,9 +65,14 @@ bool Police::_ensure_police_heli() {
     return true;
 }
 
+// It turns away from him, and is gone within seconds.
 void Police::_fly_off(Car& heli, float dt) {
+    constexpr float LEAVES_AT = 55, GATHERS = 14;            // m/s, m/s²
+    const Vec3 away = unit(Vec3{29, 14, 50});
     heli.rotor = 1;
-    heli.position += Vec3{29, 14, 50} * dt;
+    heli.spd = approach(heli.spd, LEAVES_AT, GATHERS * dt);
+    heli.heading = heli.rotation.y = turned(heli.heading, heading_of(xz(away)), std::min(1.5f * dt, 1.0f));
+    heli.position += away * (heli.spd * dt);
 }
 
 void Police::_police_heli_tick(float dt) {
@@ -82,7 +87,7 @@ void Police::_police_heli_tick(float dt) {
         if (game.crime.wanted <= 1) _give_up(*heli);
         return;
     }
-    heli->rotor = 1;
+    heli->rotor = 1, heli->spd = 0;
     const Vec3 player = game.player_world_pos(), round{ORBIT * std::sin(0.35f * game.t), 0, ORBIT * std::cos(0.35f * game.t)};
     const Vec3 goal{player.x + round.x, game.world->ground_base(player.x, player.z) + ORBIT_HIGH, player.z + round.z};
     heli->position = lerp(heli->position, goal, std::min(0.85f * dt, 1.0f));
