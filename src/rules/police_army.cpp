@@ -45,8 +45,8 @@ bool Police::_ensure_police_heli() {
     const Vec3 player = game.player_world_pos();
     const Vec3 back = Camera::current() ? Camera::current()->world_place().basis.z : Vec3{};
     Vec3 off{-22, 0, 16};
-    for (int turn = 0; turn < 4; ++turn)
-        if (const Vec3 other = left_of(off); dot(other, back) > dot(off, back)) off = other;
+    for (const Vec3 other : {left_of(off), -off, right_of(off)})
+        if (dot(other, back) > dot(off, back)) off = other;
     const Vec3 at = player + off;
     if (!_unseen({at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z})) return false;
     Car* const heli = _enlist(at, 0, {0.1f, 0.12f, 0.16f}, "heli");

@@ -124,6 +124,15 @@ TEST_F(PoliceTest, NothingLiesInTheWayOfWhoFlies) {
         if (car->siren_on && car->mode == "parked") game->traffic._remove_car(car);
 }
 
+TEST_F(PoliceTest, TheHelicopterComesFromBehindWhereverHeLooks) {
+    for (const float heading : {0.0f, PI / 2, PI, -PI / 2}) {
+        put({-33, 0.2f, -40}, heading);
+        play(0.5f);
+        EXPECT_TRUE(game->police._ensure_police_heli()) << heading;
+        game->police.dismiss();
+    }
+}
+
 TEST_F(PoliceTest, TheHelicopterComesAndGoes) {
     put({-33, 0.2f, -40}, 0);
     game->crime.add_crime(4, 4, true);
