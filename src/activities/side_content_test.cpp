@@ -53,8 +53,17 @@ TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
         const RaceCourse& course = side.races[i];
         Car* const car = take("gt", course.pos);
         ASSERT_EQ(side.race, int(i)) << course.name;
-        play(1.3f * course.par);
+        play(4);
+        const Vec2 on = game->world->lane(course.end_e.first, course.end_e.second).back();         // he looks on from behind the finish
+        put_car(*car, {on.x, game->world->ground_base(on.x, on.y), on.y});
+        play(1.3f * course.par - 4);
         EXPECT_GE(side.home(), 2) << course.name << ": town traffic may hold up one of them";
+        int wait = 0;
+        for (const Car* one : alive(game->cars)) {
+            const bool races = one->kind == "wedge" || one->kind == "coupe" || one->kind == "gt";
+            wait += races && one != car && one->mode == "parked" && one->spd == 0 && length(one->position - car->position) < 90 && game->world->is_road(one->position.x, one->position.z);
+        }
+        EXPECT_GE(wait, 2) << course.name << ": whoever is home stands on the street behind the line";
         leave(car);
     }
 }
