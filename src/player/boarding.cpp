@@ -59,7 +59,6 @@ void Player::_climb_in(Car& vehicle, float k) {
     if (k >= OVER_RAIL && hum->act_clip == "mx_vault") hum->action_stop();
     pose.sitting = !stands && k >= OVER_RAIL;
     pose.sit_k = stands ? 0 : sits;
-    if (enter_t <= 0) hum->unmark(marks::ENTERING);
 }
 
 // What he rides asks for more than a seat: the tank's gun follows his eyes, and a glider's pilot stands until he flies.

@@ -182,65 +182,77 @@ Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
 void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
     hum->mark(marks::ENTERING);
-    if (_steps.entering()) {
-        _steps.enter(vehicle, enter_dur - enter_t, dt);
-        if (enter_t <= 0) _settle(vehicle);
-        return;
-    }
     const float k = 1 - enter_t / enter_dur;
-    if (const Family family = car_kind(vehicle.kind)->family; family != Family::ROAD && family != Family::TWO_WHEELS) return _climb_in(vehicle, k);
+    const Family family = car_kind(vehicle.kind)->family;
+
+    if (_steps.entering()) _steps.enter(vehicle, enter_dur - enter_t, dt);
+    else if (family == Family::ROAD) _duck_in(vehicle, k);
+    else if (family == Family::TWO_WHEELS) _mount(vehicle, k);
+    else _climb_in(vehicle, k);
+
+    if (enter_t > 0) return;
+    if (_steps.entering()) return _settle(vehicle);
+    hum->unmark(marks::ENTERING);
+}
+
+// Onto the saddle, round the nearer wheel if he comes from the other side.
+void Player::_mount(Car& vehicle, float k) {
     const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
-    const Vec3 corner = _enter_waypoint(vehicle, stand.origin);
-    const bool rides = car_kind(vehicle.kind)->family == Family::TWO_WHEELS;
-    PoseMod& pose = *hum->pose;
-    Transform place;
-    if (rides) {
-        const float u = step01(std::min(1.0f, 1.7f * k));
-        place = blend(_enter_from, stand, u);
-        if (somewhere(corner)) {
-            const Vec3 at = u < 0.5f ? lerp(_enter_from.origin, corner, 2 * u) : lerp(corner, stand.origin, 2 * u - 1);
-            place.origin = {at.x, place.origin.y, at.z};
-        }
-        if (k > 0.45f) place = blend(place, seat, step01((k - 0.45f) / 0.55f));
-        hum->speed = k < 0.4f ? 1.6f : 0;
-        pose.sitting = false;
-        pose.riding = std::clamp((k - 0.35f) / 0.55f, 0.0f, 0.999f);
-    } else {
-        vehicle.set_door(k < 0.999f ? door_at(k) : 0, door_side);
-        Transform sill = seat;                   // one foot inside
-        sill.origin = lerp(stand.origin, seat.origin, 0.38f);
-        sill.origin.y = world->ground_base(sill.origin.x, sill.origin.z);
-        if (k < 0.28f) {                         // to the door
-            const float u = step01(k / 0.28f);
-            place = blend(_enter_from, stand, u);
-            if (somewhere(corner)) {
-                const Vec3 way = corner - _enter_from.origin;
-                const Transform bend{length(level(way)) > 0.1f ? basis(Vec3{0, heading_of(way), 0}) : stand.basis, corner};
-                place = u < 0.6f ? blend(_enter_from, bend, u / 0.6f) : blend(bend, stand, (u - 0.6f) / 0.4f);
-            }
-            hum->speed = 2 * (1 - u);
-            _crouch_h = 0;
-        } else if (k < 0.7f) {                   // below its frame, then towards the seat
-            const float u = std::max(0.0f, (k - 0.48f) / 0.22f);
-            place = k < 0.48f ? stand : Transform{sill.basis, lerp(stand.origin, sill.origin, step01(u))};
-            hum->speed = 0;
-            pose.sit_k = 0.5f * step01(std::max(0.0f, u - 0.25f) / 0.75f);
-            _entry_duck_pose(vehicle);
-        } else {
-            const float u = (k - 0.7f) / 0.3f;
-            _stand_free();
-            place = {seat.basis, _sit_down(sill.origin, seat.origin, u)};
-            pose.sitting = true;
-            pose.sit_k = k >= 0.999f ? 1 : step01(std::min(1.0f, 0.5f + 0.7f * u));
-            if (u > 0.18f && hum->act_clip == DUCKED) hum->action_stop();
-        }
+    const Vec3 wheel = _enter_waypoint(vehicle, stand.origin);
+    const float walks = step01(std::min(1.0f, 1.7f * k));
+    Transform place = blend(_enter_from, stand, walks);
+    if (somewhere(wheel)) {
+        const Vec3 at = walks < 0.5f ? lerp(_enter_from.origin, wheel, 2 * walks) : lerp(wheel, stand.origin, 2 * walks - 1);
+        place.origin = {at.x, place.origin.y, at.z};
     }
+    if (k > 0.45f) place = blend(place, seat, step01((k - 0.45f) / 0.55f));
+    hum->speed = k < 0.4f ? 1.6f : 0;
+    hum->pose->sitting = false;
+    hum->pose->riding = std::clamp((k - 0.35f) / 0.55f, 0.0f, 0.999f);
     set_world(place);
     heading = heading_of(place.basis.z);
-    if (!rides) rotation = {0, heading, 0};
-    if (enter_t > 0) return;
-    if (!rides) vehicle.set_door(0, door_side);
-    hum->unmark(marks::ENTERING);
+}
+
+// Through a car's door: up to it, below its frame with one foot on the sill, and down onto the seat.
+void Player::_duck_in(Car& vehicle, float k) {
+    constexpr float AT_DOOR = 0.28f, DUCKED_DOWN = 0.48f, AT_SILL = 0.7f;          // of the time
+    vehicle.set_door(k < 0.999f ? door_at(k) : 0, door_side);
+    const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
+    Transform sill = seat;
+    sill.origin = lerp(stand.origin, seat.origin, 0.38f);
+    sill.origin.y = world->ground_base(sill.origin.x, sill.origin.z);
+
+    const Transform place = k < AT_DOOR   ? _walk_to_door(vehicle, stand, step01(k / AT_DOOR))
+                            : k < AT_SILL ? _duck_to_sill(vehicle, stand, sill, std::max(0.0f, (k - DUCKED_DOWN) / (AT_SILL - DUCKED_DOWN)))
+                                          : _sink_into_seat(sill, seat, (k - AT_SILL) / (1 - AT_SILL));
+    set_world(place);
+    heading = heading_of(place.basis.z);
+    rotation = {0, heading, 0};
+}
+
+Transform Player::_walk_to_door(const Car& vehicle, const Transform& stand, float k) {
+    hum->speed = 2 * (1 - k);
+    _crouch_h = 0;
+    const Vec3 corner = _enter_waypoint(vehicle, stand.origin), way = corner - _enter_from.origin;
+    if (!somewhere(corner)) return blend(_enter_from, stand, k);
+    const Transform bend{length(level(way)) > 0.1f ? basis(Vec3{0, heading_of(way), 0}) : stand.basis, corner};
+    return k < 0.6f ? blend(_enter_from, bend, k / 0.6f) : blend(bend, stand, (k - 0.6f) / 0.4f);
+}
+
+Transform Player::_duck_to_sill(const Car& vehicle, const Transform& stand, const Transform& sill, float k) {
+    hum->speed = 0;
+    hum->pose->sit_k = 0.5f * step01(std::max(0.0f, k - 0.25f) / 0.75f);
+    _entry_duck_pose(vehicle);
+    return k <= 0 ? stand : Transform{sill.basis, lerp(stand.origin, sill.origin, step01(k))};
+}
+
+Transform Player::_sink_into_seat(const Transform& sill, const Transform& seat, float k) {
+    _stand_free();
+    const Vec3 at = _sit_down(sill.origin, seat.origin, k);
+    hum->pose->sitting = true;
+    hum->pose->sit_k = step01(std::min(1.0f, 0.5f + 0.7f * k));
+    if (k > 0.18f && hum->act_clip == DUCKED) hum->action_stop();
+    return {seat.basis, at};
 }
 
 // The last step has brought him onto the seat.

@@ -149,8 +149,9 @@ void Player::_walk(float dt) {
 // A post, a pot or a parasol holds nobody up who runs into it: he steps round it, and back first if he is wedged.
 // Walls and what is wider stop him.
 void Player::_go_round(const Moved& moved, Vec3 ahead, float speed, float dt) {
-    constexpr Vec2 ROUND[] = {{0.4f, 0.05f}, {0.8f, 0.05f}, {1.2f, 0.05f}}, OUT[] = {{0.6f, 0.5f}, {1.2f, 1}, {2, 1.5f}};      // m aside, m back
+    constexpr Vec2 ROUND[] = {{0.3f, 0.05f}, {0.55f, 0.05f}, {1.1f, 0.05f}}, OUT[] = {{0.6f, 0.5f}, {1.2f, 1}, {2, 1.5f}};      // m aside, m back
     constexpr float HELD = 0.25f, BEYOND = 0.9f, OVER_KERBS = 0.15f, LEAST = 1;                             // s, m, m, m/s
+    constexpr float STOPS_HIM = -0.8f;           // cosine: less steeply he slides along it
     const Vec3 real = level(moved.real) / hum->time_k;
     if (!_round_by.empty()) {
         Vec3& leg = _round_by.back();
@@ -161,18 +162,22 @@ void Player::_go_round(const Moved& moved, Vec3 ahead, float speed, float dt) {
         velocity = next * length(level(velocity)) + UP * velocity.y;         // no sideways speed carries him further
         return;
     }
-    if (length(real) > 1) _went = unit(real);
     const bool held = _on_floor && speed > 0 && !aiming && !combat->busy() && dot(real, ahead) < 0.25f * speed;
     _held_t = held ? _held_t + dt : 0;
     if (_held_t < HELD) return;
     _held_t = 0;
     const auto free = [this](Vec3 from, Vec3 way) { return !blocked({world_place().basis, from}, way); };
     const Vec3 here = position + UP * OVER_KERBS;
-    for (const Vec3 on : {ahead, _went}) {       // or along the wall that he slid along
+    Vec3 along = ahead;                          // the wall that he leans on
+    for (const Hit& hit : moved.hits) {
+        const Vec3 wall = level(hit.normal);
+        if (length(wall) < 0.7f || narrow(*hit.shape, ahead)) continue;
+        if (dot(wall, ahead) < STOPS_HIM) return;
+        along = unit(along - wall * dot(along, wall));
+    }
+    for (const Vec3 on : {ahead, along}) {
         const Vec3 left = left_of(on);
-        const auto stops_him = [&](const Hit& hit) { return dot(hit.normal, on) < -0.3f; };
-        const auto wide = [&](const Hit& hit) { return stops_him(hit) && !narrow(*hit.shape, on); };
-        if (dot(on, ahead) < 0.3f || free(here, on * 0.1f) || std::any_of(moved.hits.begin(), moved.hits.end(), wide)) continue;
+        if (free(here, on * 0.1f)) continue;
         const bool wedged = !free(here, left * 0.3f) && !free(here, left * -0.3f);
         for (const Vec2 far : wedged ? OUT : ROUND)
             for (const Vec3 aside : {left * far.x, left * -far.x})

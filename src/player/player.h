@@ -159,7 +159,7 @@ private:
     Vec3 _stumble_from;                          // where he stood when the blow came
     Vec3 _stumbles_back(Vec3 flat, float dt);
     std::vector<Vec3> _round_by;                 // the ways round what holds him, the next one last
-    Vec3 _round_to, _went;                       // where he wants to go meanwhile; where he last got on
+    Vec3 _round_to;                              // where he wants to go meanwhile
     float _held_t = 0;                           // s that he has got nowhere
     std::vector<std::pair<int, Transform>> _leg_hold;
     void _t529_stop_hold();
@@ -180,6 +180,10 @@ private:
     void _refuse_exit(std::string_view why);
     Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
     Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on
+    void _mount(Car& vehicle, float k), _duck_in(Car& vehicle, float k);             // k: 0 to 1
+    Transform _walk_to_door(const Car& vehicle, const Transform& stand, float k);
+    Transform _duck_to_sill(const Car& vehicle, const Transform& stand, const Transform& sill, float k);
+    Transform _sink_into_seat(const Transform& sill, const Transform& seat, float k);
     void _entry_duck_pose(const Car& vehicle);
     void _stand_free();                          // of that door
     Vec3 _sit_down(Vec3 sill, Vec3 seat, float k);

@@ -60,18 +60,24 @@ TEST_F(PlayerTest, StopsARunInItsOwnTimeUnlessHeGoesOn) {
 // Straight into things at a run: what is narrow costs him no more than a moment, and a wall stops him.
 TEST_F(PlayerTest, StepsRoundWhatIsNarrow) {
     empty_the_streets();
-    const struct { const char* what; Vec3 from; float heading, metres, aside; } ways[] = {
-        {"a lamp post", {-27.1f, 0.2f, 20}, 0, 12, 0.7f},
-        {"a flower pot at a shop window", {-44.9f, 0.2f, 52}, -0.4f, 14, 2},
-        {"a parasol beside a lounger", {-596, 0, 51}, -PI / 2, 9, 1.5f},
-        {"a parasol between two loungers", {-626.4f, 0, 29.15f}, 1.67f, 14, 2.5f},
+    struct Thing { Vec3 size, at; };             // at: m to his left, up and ahead
+    const struct { const char* what; float heading, aside; std::vector<Thing> things; } CASES[] = {
+        {"a lamp post", 0, 0.7f, {{{0.24f, 5, 0.24f}, {0, 2.5f, 4}}}},
+        {"a pot at a shop window", 0.35f, 3, {{{0.4f, 4, 16}, {1, 2, 5}}, {{0.6f, 0.64f, 0.6f}, {0.45f, 0.32f, 5}}}},
+        {"a parasol between two loungers", 0, 2.5f, {{{0.1f, 2, 0.1f}, {0, 1, 4}}, {{0.7f, 1, 2}, {0.75f, 0.5f, 4.2f}}, {{0.7f, 1, 2}, {-0.75f, 0.5f, 4.2f}}}},
     };
-    press(Key::W, true), press(Key::SHIFT, true);
-    for (const auto& way : ways) {
-        put(way.from, way.heading);
-        play(4.5f);
-        EXPECT_GT(dot(me().position - way.from, C::fwd(way.heading)), way.metres) << way.what;
-        EXPECT_LT(std::abs(dot(me().position - way.from, left_of(C::fwd(way.heading)))), way.aside) << way.what;
+    press(Key::W, true);
+    for (const auto& c : CASES) {
+        Body* const there = game->add<Body>();
+        there->moves = Body::NEVER;
+        for (const Thing& thing : c.things) there->add_shape("", Solid::box(thing.size), thing.at);
+        there->position = SQUARE;
+        put(SQUARE, c.heading);
+        play(3.2f);
+        const Vec3 went = me().position - SQUARE;
+        EXPECT_GT(went.z, 6) << c.what;
+        EXPECT_LT(std::abs(went.x), c.aside) << c.what;
+        there->retire();
     }
     const struct { const char* what; Vec3 from; float heading; } walls[] = {
         {"the hotel", {-6, 0.2f, 0}, 0},

@@ -129,19 +129,120 @@ void shove(Body& thing, Vec3 at, Vec3 impulse) {
     thing.spin += cross(arm, impulse) * (0.55f / kg);
 }
 
-void told_car(Game& game, const Car& car) {
-    if (game.hud) game.hud->hit_marker(false);
-    if (car.mode == "police") game.crime.add_crime(0.5f, 2);
+// A bullet on its way. What it may meet is asked in turn, and tells whether it ends there.
+struct Bullet {
+    Player& shooter;
+    Game& game;
+    Vec3 from, to, dir;
+    const Hit& surface;
+    float damage;
+    int passed;                                  // surfaces so far
+
+    Vec3 end() const { return surface ? surface.point : to; }
+    void is_heard() const;
+    bool hits_seated(const PersonHit& known) const, hits_person(const PersonHit& known) const, hits_fallen() const;
+    bool falls_into_the_sea() const, breaks_something() const;
+    bool hits_car_part() const, hits_vehicle() const;
+    void hits_surface() const;
+    void goes_through(float keeps) const;
+    void tells_of(const Car& car) const;
+};
+
+void Bullet::is_heard() const {
+    bool heard = false;
+    for (Ped* const witness : alive(game.peds))
+        if (!witness->dead && length(witness->position - shooter.position) < HEARD) heard = true, witness->scare(shooter.position, true);
+    if (heard) game.crime.add_crime(0.18f);
 }
 
-void shoot_through(Player& shooter, Vec3 at, Vec3 dir, Vec3 old_to, float damage, int passed) {
-    const Vec3 from = at + dir * 0.08f;
-    const Vec3 to = from + dir * std::max(12.0f, length(old_to - at) - 0.05f);
-    const Hit hit = physics::ray(from, to, C::SHOT, {&shooter});
-    const PersonHit person = ray_bodies(*shooter.game, from, dir, length((hit ? hit.point : to) - from) + 0.05f);
-    const Vec3 end = person ? person.pos : hit ? hit.point : to;
-    if (FX* const fx = shooter.game->fx; fx && (hit || person)) fx->tracer(from, end, shooter.weapon());
-    on_shot(shooter, from, end, hit, damage, person, passed);
+// Nobody is safe at the wheel because somebody stands behind his car.
+bool Bullet::hits_seated(const PersonHit& known) const {
+    if (known && !known.surface_first) return false;
+    const OccupantHit seated = ray_occupants(game, from, dir, length(to - from) + 3.5f, surface);
+    if (!seated || ray_bodies(game, from, dir, seated.t)) return false;
+    hit_seated_occupant(shooter, seated, damage, dir);
+    return true;
+}
+
+bool Bullet::hits_person(const PersonHit& known) const {
+    PersonHit person = known;
+    if (!known || known.ped->dead) person = ray_bodies(game, from, dir, length(to - from) + 0.3f);
+    else if (known.surface_first) return false;
+    if (person) shoot_person(game, shooter, from, person, dir, damage);
+    return bool(person);
+}
+
+bool Bullet::hits_fallen() const {
+    const Vec3 fallen = ray_corpse(game, from, dir, length(end() - from) + 0.3f);
+    if (!somewhere(fallen)) return false;
+    if (game.fx) game.fx->corpse_hit(fallen, -dir);
+    if (Sfx::I) Sfx::I->play("imp_flesh", fallen, -6, 0.08f, 3);
+    return true;
+}
+
+bool Bullet::falls_into_the_sea() const {
+    const Vec3 splash = game.world ? ray_water(*game.world, from, end()) : NOWHERE;
+    if (somewhere(splash) && game.fx) game.fx->splash(splash);
+    return somewhere(splash);
+}
+
+// Lamps, panes, crates: whatever can break.
+bool Bullet::breaks_something() const {
+    Breakables* const things = surface ? Breakables::I : nullptr;
+    if (!things) return false;
+    const int thing = things->item_of(surface.body, surface.shape, surface.point);
+    const std::string kind = thing >= 0 ? things->items[size_t(thing)].kind : "";
+    if (!things->hit_body(surface.body, damage, pen_impulse(shooter, dir), surface.point, surface.shape)) return false;
+    if (game.fx) game.fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
+    goes_through(pen_factor("", kind));
+    return true;
+}
+
+bool Bullet::hits_car_part() const {
+    const Car::Shot part = Car::shoot_ray(game.cars, from, dir, length(end() - from) + 0.3f, damage, shooter.weapon(), &shooter);
+    if (part) tells_of(*part.car);
+    return bool(part);
+}
+
+// Boats, aircraft and all else that has no parts to lose.
+bool Bullet::hits_vehicle() const {
+    Car* const car = dynamic_cast<Car*>(surface.body);
+    if (!car) return false;
+    const CarKind* const kind = car_kind(car->kind);
+    const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
+    if (game.fx) game.fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
+    if (pane) car->crack_glass();
+    else car->dent(surface.point, dir, 0.035f);
+    car->damage(damage, "bullet", shooter.weapon());
+    if (car->mode == "ai" && !car->fire_node) car->ai.speed = 16;              // its driver gets away from here
+    tells_of(*car);
+    return true;
+}
+
+void Bullet::hits_surface() const {
+    if (!surface) return;
+    const std::string made_of = FX::surface_of(surface.body);
+    const bool loose = surface.body->moves == Body::BY_PHYSICS;
+    if (game.fx) game.fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
+    if (loose) shove(*surface.body, surface.point, pen_impulse(shooter, dir));
+    if (made_of != "flesh") goes_through(pen_factor(made_of, ""));
+}
+
+// Glass and wood take a part of its force.
+void Bullet::goes_through(float keeps) const {
+    const float left = damage * keeps;
+    if (keeps <= 0.15f || passed >= MOST_PASSED || left < LEAST_DAMAGE) return;
+    const Vec3 behind = surface.point + dir * 0.08f, far = behind + dir * std::max(12.0f, length(to - surface.point) - 0.05f);
+    const Hit next = physics::ray(behind, far, C::SHOT, {&shooter});
+    const PersonHit person = ray_bodies(game, behind, dir, length((next ? next.point : far) - behind) + 0.05f);
+    const Vec3 ends = person ? person.pos : next ? next.point : far;
+    if (game.fx && (next || person)) game.fx->tracer(behind, ends, shooter.weapon());
+    on_shot(shooter, behind, ends, next, left, person, passed + 1);
+}
+
+void Bullet::tells_of(const Car& car) const {
+    if (game.hud) game.hud->hit_marker(false);
+    if (car.mode == "police") game.crime.add_crime(0.5f, 2);
 }
 
 }  // namespace
@@ -171,65 +272,19 @@ PersonHit ray_bodies(const Game& game, Vec3 from, Vec3 dir, float reach, const P
 }
 
 void on_shot(Player& shooter, Vec3 from, Vec3 to, const Hit& surface, float damage, const PersonHit& known, int passed, Vec3 cam_dir) {
-    Game& game = *shooter.game;
     const Vec3 dir = length(cam_dir) > 0.5f ? unit(cam_dir) : unit(to - from);
     if (length(dir) < 0.05f || !somewhere(from) || !somewhere(to)) return;
-    if (passed == 0) {
-        bool heard = false;
-        for (Ped* const witness : alive(game.peds))
-            if (!witness->dead && length(witness->position - shooter.position) < HEARD) heard = true, witness->scare(shooter.position, true);
-        if (heard) game.crime.add_crime(0.18f);
-    }
+    const Bullet bullet{shooter, *shooter.game, from, to, dir, surface, damage, passed};
+    if (passed == 0) bullet.is_heard();
 
-    if (!known || known.surface_first)           // nobody is safe at the wheel because somebody stands behind his car
-        if (const OccupantHit seated = ray_occupants(game, from, dir, length(to - from) + 3.5f, surface); seated && !ray_bodies(game, from, dir, seated.t))
-            return hit_seated_occupant(shooter, seated, damage, dir);
-
-    PersonHit person = known;
-    if (!known || known.ped->dead) person = ray_bodies(game, from, dir, length(to - from) + 0.3f);
-    else if (known.surface_first) person = {};
-    if (person) return shoot_person(game, shooter, from, person, dir, damage);
-    if (const Vec3 fallen = ray_corpse(game, from, dir, length((surface ? surface.point : to) - from) + 0.3f); somewhere(fallen)) {
-        if (game.fx) game.fx->corpse_hit(fallen, -dir);
-        if (Sfx::I) Sfx::I->play("imp_flesh", fallen, -6, 0.08f, 3);
-        return;
-    }
-
-    if (const Vec3 splash = game.world ? ray_water(*game.world, from, surface ? surface.point : to) : NOWHERE; somewhere(splash)) {
-        if (game.fx) game.fx->splash(splash);
-        return;
-    }
-    const Vec3 impulse = pen_impulse(shooter, dir);
-    const auto go_on = [&](float factor) {
-        if (factor > 0.15f && passed < MOST_PASSED && damage * factor >= LEAST_DAMAGE)
-            shoot_through(shooter, surface.point, dir, to, damage * factor, passed + 1);
-    };
-    if (Breakables::I && surface) {
-        const int prop = Breakables::I->item_of(surface.body, surface.shape, surface.point);
-        const std::string kind = prop >= 0 ? Breakables::I->items[size_t(prop)].kind : "";
-        if (Breakables::I->hit_body(surface.body, damage, impulse, surface.point, surface.shape)) {
-            if (game.fx) game.fx->impact_surface(surface.point, surface.normal, kind == "Glass" ? "glass" : pen_factor("", kind) > 0 ? "wood" : "metal");
-            return go_on(pen_factor("", kind));
-        }
-    }
-    const float reach = length((surface ? surface.point : to) - from);
-    if (const Car::Shot part = Car::shoot_ray(game.cars, from, dir, reach + 0.3f, damage, shooter.weapon(), &shooter)) return told_car(game, *part.car);
-    if (!surface) return;
-    if (Car* const car = dynamic_cast<Car*>(surface.body)) {
-        const CarKind* const kind = car_kind(car->kind);
-        const bool pane = kind && kind->family != Family::ROAD && kind->family != Family::TWO_WHEELS && !car->burnt && surface.point.y > car->position.y + 1.02f;
-        if (game.fx) game.fx->impact_surface(surface.point, surface.normal, pane ? "glass" : "metal", car);
-        if (pane) car->crack_glass();
-        else car->dent(surface.point, dir, 0.035f);
-        car->damage(damage, "bullet", shooter.weapon());
-        if (car->mode == "ai" && !car->fire_node) car->ai.speed = 16;             // its driver gets away from here
-        return told_car(game, *car);
-    }
-    const std::string made_of = FX::surface_of(surface.body);
-    const bool loose = surface.body->moves == Body::BY_PHYSICS;
-    if (game.fx) game.fx->impact_surface(surface.point, surface.normal, made_of, loose ? surface.body : nullptr);
-    if (loose) shove(*surface.body, surface.point, impulse);
-    if (made_of != "flesh") go_on(pen_factor(made_of, ""));
+    if (bullet.hits_seated(known)) return;
+    if (bullet.hits_person(known)) return;
+    if (bullet.hits_fallen()) return;
+    if (bullet.falls_into_the_sea()) return;
+    if (bullet.breaks_something()) return;
+    if (bullet.hits_car_part()) return;
+    if (bullet.hits_vehicle()) return;
+    bullet.hits_surface();
 }
 
 void kill_cam(Player& player, Node* victim) {
