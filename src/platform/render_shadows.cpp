@@ -68,6 +68,7 @@ void make_pictures(int size) {
     glGenTextures(1, &near.texture);
     glBindTexture(GL_TEXTURE_2D, near.texture);
     glTexStorage2D(GL_TEXTURE_2D, 1, format, size, size);
+    for (GLenum f : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, f, GL_NEAREST);    // depths read in any other way are 0 in browsers
     glBindFramebuffer(GL_FRAMEBUFFER, near.frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, near.texture, 0);
     near.half = 0;
