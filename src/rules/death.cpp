@@ -52,7 +52,7 @@ void Death::put_outside(const SpecialPlace& house) {
     const Vec3 out = house.door - house.pos, eyes = player.position + UP * 1.5f;
     const float street = heading_of(out);
     float most = 0;
-    for (const float turn : {0.0f, PI / 2, -PI / 2}) {       // where the camera has room behind him
+    for (const float turn : {0.0f, -PI / 2, PI / 2}) {       // where the camera has room behind him, and rather the house to his right: he covers it
         const Vec3 back = C::fwd(street + turn) * -VIEW;
         const Hit wall = physics::sweep(Solid::sphere(0.3f), {{}, eyes}, back, C::L_WORLD | C::L_CAR, {&player});
         if (const float room = wall ? wall.share : 1; room > most + 0.1f) most = room, player.heading = street + turn;
