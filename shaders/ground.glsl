@@ -85,13 +85,13 @@ float lay_street(Floor f, vec2 p, float pixel) {
     float rim = max(off.x, off.y), mended = step(0.78, lot);
     float light = 1.0 - mended * far * (0.20 * within(rim, 0.0, sharp) + 0.30 * within(abs(rim), 0.045, sharp));
 
-    // A trench was dug here and there, and closed again in a strip.
-    float dug = floor(p.x / 34.0), trench = chance(vec3(dug, 3.0, floor(p.y / 40.0))), beside = abs(f.lane - 3.2 * fract(trench * 29.0) + 1.6) - 0.16;
     float aside = abs(abs(f.lane) - 1.0), driven = smoothstep(0.03, 0.09, f.stop), more = 0.7 + 0.3 * swing(world.x * 0.011 + world.z * 0.007);
-    light *= 1.0 - driven * far * step(0.5, trench) * (0.15 * within(beside, 0.0, sharp * 2.7) + 0.30 * within(abs(beside), 0.014, sharp * 2.7));
     float tracks = smoothstep(0.17, 0.05, abs(aside - 0.30)), brakes = smoothstep(0.15, 0.42, f.stop);
     light *= 1.0 + driven * ((0.13 * more - 0.60 * brakes) * tracks - 0.26 * more * smoothstep(0.26, 0.02, aside));
 #ifndef LEAN
+    // A trench was dug here and there, and closed again in a strip.
+    float dug = floor(p.x / 34.0), trench = chance(vec3(dug, 3.0, floor(p.y / 40.0))), beside = abs(f.lane - 3.2 * fract(trench * 29.0) + 1.6) - 0.16;
+    light *= 1.0 - driven * far * step(0.5, trench) * (0.15 * within(beside, 0.0, sharp * 2.7) + 0.30 * within(abs(beside), 0.014, sharp * 2.7));
     float spot = length(in_plot - vec2(5.0 * other - 2.5, 0.6 - 1.2 * fract(lot * 23.0)));
     light *= 1.0 - 0.34 * far * step(lot, 0.22) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
     float crack = abs(in_plot.y + 0.35 * sin(p.x * 0.9 + lot * 40.0) + 0.10 * sin(p.x * 4.3) + 0.04 * sin(p.x * 11.0));

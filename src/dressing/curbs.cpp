@@ -53,7 +53,7 @@ std::shared_ptr<Texture> concrete() {
     Image picture(WIDE, HIGH);
     for (int y = 0; y < HIGH; ++y)
         for (int x = 0; x < WIDE; ++x) {
-            const float joint = std::min(x, WIDE - 1 - x) < 1 ? 0.45f : 1, stain = 0.05f * std::sin(float(x) * 0.09f) * std::sin(float(x) * 0.031f + float(y) * 0.1f);
+            const float joint = std::min(x, WIDE - 1 - x) < 1 ? 0.45f : 1, stain = 0.025f * std::sin(float(x) * 0.09f) * std::sin(float(x) * 0.031f + float(y) * 0.1f);
             const float v = joint * (0.88f + stain + grain.uniform(-0.045f, 0.045f));
             picture.set(x, y, {v, v, 0.985f * v});
         }

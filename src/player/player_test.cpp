@@ -1,4 +1,5 @@
 #include "characters/humanoid.h"
+#include "city/kerbs.h"
 #include "city/world.h"
 #include "frontend/hud.h"
 #include "game/played_game.h"
@@ -27,6 +28,31 @@ TEST_F(PlayerTest, RunsSprintsAndTurnsWithTheCamera) {
     play(2);
     EXPECT_NEAR(length(level(me().velocity)), 6.7f, 0.3f);
     EXPECT_NEAR(me().position.y, game->world->ground_base(me().position.x, me().position.z), 0.05f) << "feet on the ground";
+}
+
+// From the walk over the kerb onto the street, and back again.
+TEST_F(PlayerTest, WalksOnThePavingAsItRises) {
+    empty_the_streets();
+    const Vec2 here = xz(me().position);
+    Vec2 face, out;
+    for (const Kerb& kerb : kerbs())
+        for (size_t k = 1; k < kerb.line.size(); ++k)
+            if (kerb.high[k] == 1 && length(kerb.line[k] - kerb.line[k - 1]) > 6 && (out == Vec2{} || length(kerb.line[k] - here) < length(face - here)))
+                face = lerp(kerb.line[k], kerb.line[k - 1], 0.5f), out = kerb.out[k];
+    for (const float side : {-1.0f, 1.0f}) {
+        const Vec2 from = face + out * (side * 2.2f);
+        put({from.x, game->world->ground_base(from.x, from.y), from.y}, heading_of(out * -side));
+        press(Key::W, true);
+        float highest = 0;
+        for (int tick = 0; tick < 70; ++tick) {
+            play(1 / 60.0f);
+            const Vec3 at = me().position;
+            ASSERT_NEAR(at.y, game->world->ground_base(at.x, at.z), 0.05f) << "after " << tick << " ticks from the " << (side < 0 ? "walk" : "street");
+            highest = std::max(highest, at.y - game->world->terrain_h(at.x, at.z));
+        }
+        press(Key::W, false);
+        EXPECT_NEAR(highest, KERB_HIGH, 0.04f);
+    }
 }
 
 TEST_F(PlayerTest, TheCameraBacksOffBeforeHim) {
