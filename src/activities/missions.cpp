@@ -128,9 +128,12 @@ void Missions::step(float dt) {
     if (_game->player->health <= 0) return _fail("You flatlined");
     const MissionStep& s = _now();
     const std::string says = (this->*_rule(s.t))(s, dt);
-    if (!active() || &s != &_now() || !_game->hud) return;   // what the next step says comes with the next frame
-    _game->hud->mission = std::string(M[size_t(cur)].name) + ": " + says;
-    if (timer > 0) _game->hud->mission += format("   %d s", int(timer));
+    if (!active() || !_game->hud) return;
+    if (&s == &_now()) {                         // what the next step says comes with the next frame
+        _objective = std::string(M[size_t(cur)].name) + ": " + says;
+        if (timer > 0) _objective += format("   %d s", int(timer));
+    }
+    _game->hud->mission = _objective;
 }
 
 // He turns to where he is called.
@@ -154,6 +157,7 @@ void Missions::_start() {
     const bool resumes = done == 0 && checkpoint_step == RELAY;
     step_ = resumes ? RELAY - 1 : -1;
     if (_game->hud) _game->hud->banner("\"" + std::string(M[size_t(cur)].name) + "\"", 3);
+    _objective.clear();
     caption(resumes ? RELOADED : M[size_t(cur)].intro, 6);
     giver->visible = false;
     _next();

@@ -76,6 +76,7 @@ private:
     bool _carry = false;
     size_t _say_i = 0;
     float _say_t = 0, _result_t = 0, _radio_stop_t = 0;      // s
+    std::string _objective;                      // as it is read
     std::vector<Vec2> _cps;                      // drops still to make, the next first
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
