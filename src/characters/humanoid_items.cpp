@@ -193,6 +193,7 @@ void Humanoid::set_weapon(std::string_view name) {
     if (Node* const second = pose->held2.get()) second->visible = false;
     pose->weapon = held_as;
     pose->held = in_hand;
+    skel->pose_again();                          // he may shoot before the next picture
 }
 
 // It falls onto its side and lies there for a while.

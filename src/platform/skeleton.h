@@ -41,6 +41,7 @@ public:
     void hold(int bone, const Transform& global);
     void release_holds();
 
+    void pose_again() { _behind = true; }            // modifiers know better since this frame: whoever asks gets their new word
     void on_pose(Node* owner, std::function<void()> once);   // after the next modifiers
 
     bool waits() const { return _behind; }           // for effects that only matter in sight: who asks for a bone pays for it

@@ -92,6 +92,7 @@ void PoseMod::_stumble_step_ik() {
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
 // given back while the foot swings.
 void PoseMod::_loco_plant_ik(float dt) {
+    if (dt <= 0) return;                         // asked again within a frame
     dt *= hum->time_k;                           // in slow motion the player walks faster than the world
     const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
     constexpr float LONG = 0.25f;                // s that nobody has seen him: his feet are elsewhere by now

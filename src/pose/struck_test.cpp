@@ -60,7 +60,9 @@ TEST_F(StruckTest, AGunJustChosenIsInBothHands) {
     for (const char* weapon : {"pistol", "smg", "uzi", "rifle", "shotgun", "sniper", "rpg"}) {
         choose("none");
         play(1);
+        at("Hips");                              // as somebody whom a picture has just shown
         choose(weapon);
+        EXPECT_GT(me().hum->muzzle()->world_place().origin.y - me().position.y, 0.7f) << weapon << ", fired before the next picture";
         stage->frame();
         const Node& gun = *me().hum->pose->held.get();
         EXPECT_GT(dot(me().hum->pose->bore_dir(), C::fwd(me().heading)), 0.4f) << weapon;
