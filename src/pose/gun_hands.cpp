@@ -142,6 +142,12 @@ void PoseMod::_face_target(const Hold& hold) {
 // The eye goes to the sights.
 void PoseMod::_hold_head(const Hold& hold) {
     const float aw = hold.aw;
+    if (sd_lay > 0.01f) {                        // who flies past raises his head
+        constexpr float MOST = 1.2f;             // rad
+        const Vec3 face = _skel->world_place().basis * _skel->global(_head).basis.z;
+        for (const int bone : {_neck, _head}) _turn(bone, cross(face, hold.way), 0.5f * sd_lay * std::min(angle(face, hold.way), MOST));
+        return;
+    }
     _face_target(hold);
     _point(_neck, _head, UP + hold.way * 0.3f, 0.5f * aw);
     if (aw <= 0.01f || hold.pistol) return;

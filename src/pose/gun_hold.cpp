@@ -82,7 +82,7 @@ float PoseMod::_aimed() const {
 PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     const Basis body = _body();
     Hold hold{weapon_profile(&gun), weapon == "pistol", inspect_k > 0.001f, reload_k >= 0, false};
-    hold.by_clip = _clip_aims();
+    hold.by_clip = _clip_aims() && sd_lay <= 0.01f;          // who flies stretches his arms ahead, not before his chest
     hold.rk = hold.reloads ? std::sin(PI * std::min(reload_k, 1.0f)) : 0;
     hold.aw = _aimed();
     hold.fw = unit(level(body.z));
