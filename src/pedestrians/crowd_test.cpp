@@ -69,17 +69,17 @@ TEST_F(Crowd, FollowsTheSettingAtOnce) {
 TEST_F(Crowd, HandsUpMoneyAndAwayAtGunpoint) {
     Ped* const man = walker();
     ASSERT_TRUE(man);
-    const size_t cash = game->pickups.cash.size();
+    game->pickups.cash.clear();                  // what others have dropped may be gone in the middle of it
     Ped::force_aimed = man;
     play(1);
     EXPECT_EQ(man->act, "hands_up");
     play(2.5f);
-    EXPECT_EQ(game->pickups.cash.size(), cash + 1);
+    EXPECT_EQ(game->pickups.cash.size(), 1u);
     play(2.5f);
     Ped::force_aimed = {};
     EXPECT_TRUE(man->flee > 0 || man->act == "cower");
     play(0.5f);
-    EXPECT_EQ(game->pickups.cash.size(), cash + 1) << "only once";
+    EXPECT_EQ(game->pickups.cash.size(), 1u) << "only once";
     game->pickups.cash.clear();
 }
 
