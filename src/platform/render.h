@@ -225,7 +225,7 @@ void lay_haze(const gl::Target& copy, GLuint into, const Frame& frame);
 
 // ---- render_post.cpp
 
-const gl::Program& screen_pass(const char* name, const std::string& switches = "");     // shaders/frame/NAME.frag over a whole picture
+const gl::Program& screen_pass(const char* name, std::string_view switches = "");     // shaders/frame/NAME.frag over a whole picture
 void finish(const gl::Target& scene, GLuint depth, const View& view, const gl::Target& to);      // bloom, film, edges
 
 // ---- render_steady.cpp: smooth edges out of many pictures

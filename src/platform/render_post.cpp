@@ -52,13 +52,13 @@ void make_bloom(const gl::Target& scene) {
 }
 }
 
-const gl::Program& render::screen_pass(const char* name, const std::string& switches) {
+const gl::Program& render::screen_pass(const char* name, std::string_view switches) {
     static std::map<std::string, gl::Program> programs;
-    const std::string key = name + switches;
+    const std::string head(switches), key = name + head;
     const auto known = programs.find(key);
     if (known != programs.end()) return known->second;
     const std::string text = files::read("shaders/frame/" + std::string(name) + ".frag").value_or("");
-    return programs.emplace(key, gl::Program(name, gl::SCREEN, switches + text)).first->second;
+    return programs.emplace(key, gl::Program(name, gl::SCREEN, head + text)).first->second;
 }
 
 void render::finish(const gl::Target& scene, GLuint depth, const View& view, const gl::Target& to) {

@@ -35,6 +35,7 @@ private:
     static constexpr int DEV = 77;
     bool _touch(const Event& event), _mouse_touches(const Event& event);
     void _press(const std::string& id, bool down);
+    using Control::_key;
     void _key(Key key, bool down), _tap(Key key), _mouse(Mouse button, bool down);
     void release_all();
     bool _portrait() const;
