@@ -90,7 +90,7 @@ void Police::_reinforce(float dt) {
     if (wanted >= HEAVY_FROM && _spike_cd <= 0 && _player_speed() > 16 && _spawn_spike_strip()) _spike_cd = 28;
 }
 
-Car* Police::_enlist(Vec3 at, float heading, Color paint, const char* kind) {
+Car* Police::_call_up(Vec3 at, float heading, Color paint, const char* kind) {
     Car* const car = game.traffic._add_car({at.x, game.world->ground_base(at.x, at.z), at.z}, heading, paint, "parked", kind);
     car->mark(marks::DYN);
     units.push_back(car);
@@ -98,7 +98,7 @@ Car* Police::_enlist(Vec3 at, float heading, Color paint, const char* kind) {
 }
 
 Car* Police::spawn_police_at(Vec3 at, float heading) {
-    Car* const car = _enlist(at, heading, WHITE, "police");
+    Car* const car = _call_up(at, heading, WHITE, "police");
     car->make_police();
     return car;
 }
@@ -121,7 +121,7 @@ bool Police::_spawn_police() {
     const Vec2 to = way.size() > 2 ? way[2] - way[1] : Vec2{player.x - at.x, player.z - at.z};           // way[1]: the middle of the street
     const float heading = heading_of(to);
     if (luck.uniform() >= RESPONSE[game.crime.wanted].swat) return spawn_police_at(at, heading);
-    _enlist(at, heading, BLACK, "van")->make_swat();
+    _call_up(at, heading, BLACK, "van")->make_swat();
     return true;
 }
 

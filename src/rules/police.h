@@ -36,7 +36,7 @@ public:
     bool _ensure_police_heli(), _spawn_army_tank();
 
 private:
-    Car* _enlist(Vec3 at, float heading, Color paint, const char* kind);
+    Car* _call_up(Vec3 at, float heading, Color paint, const char* kind);
     void _reinforce(float dt), _look_after(Car& unit, float dt), _call_back(Car& unit, float far, float dt), _give_up(Car& unit);
     void _clear_the_given_up(float dt), _fly_off(Car& heli, float dt);
     bool _unseen(Vec3 at) const;

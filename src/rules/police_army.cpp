@@ -30,7 +30,7 @@ bool Police::_spawn_army_tank() {
         if (!lane) return false;
         const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
         if (!_unseen({at.x, player.y, at.y})) continue;
-        Car* const tank = _enlist({at.x, 0, at.y}, std::atan2(player.x - at.x, player.z - at.y), {0.29f, 0.35f, 0.2f}, "tank");
+        Car* const tank = _call_up({at.x, 0, at.y}, std::atan2(player.x - at.x, player.z - at.y), {0.29f, 0.35f, 0.2f}, "tank");
         if (!tank->model) return game.traffic._remove_car(tank), false;
         tank->make_army();
         if (game.hud) game.hud->note("The ARMY is coming!", 3);
@@ -49,7 +49,7 @@ bool Police::_ensure_police_heli() {
         if (dot(other, back) > dot(off, back)) off = other;
     const Vec3 at = player + off;
     if (!_unseen({at.x, game.world->ground_base(at.x, at.z) + HOVERS, at.z})) return false;
-    Car* const heli = _enlist(at, 0, {0.1f, 0.12f, 0.16f}, "heli");
+    Car* const heli = _call_up(at, 0, {0.1f, 0.12f, 0.16f}, "heli");
     if (!heli->model) return game.traffic._remove_car(heli), false;
     heli->mode = "police";
     heli->chase = {.crew = 0};
