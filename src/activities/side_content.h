@@ -52,7 +52,7 @@ private:
     void _let_go(Car& car), _clear_grid();
     void _follow_player();
     const RaceCourse& _course() const { return races[size_t(race)]; }
-    std::vector<Rival> _rivals, _home;           // home: they have crossed the line, and still roll
+    std::vector<Rival> _rivals, _home;           // home: they have crossed the line, or race for nothing any more
     std::vector<std::string> _finish_order;
     int _place = 1;
     float _race_t = 0, _count_t = 0, _player_prog = 0;       // s, s, m

@@ -27,7 +27,6 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
-constexpr float HOMEWARD = 11;                   // m/s: who races no more, as the player has won or given up
 constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
 constexpr float REJOINS = 9;                     // m/s
 constexpr float BESIDE_LINE = 3.5f, ACROSS_STREET = 8;       // m: whoever stands askew, or farther from it, drives back to it first
@@ -73,7 +72,7 @@ void SideContent::_start_race(int which) {
     player.set_world(his.seat_for(*player.hum));
     player.cam_yaw = his.heading + PI;           // he sees the road that he is about to race on
     _clear_grid();
-    _rivals.clear(), _home.clear();
+    _rivals.clear();
     for (int k = 0; k < 3; ++k) {
         const RivalDef& def = RIVALS[k];
         const auto& [point, left] = course.slots[size_t(k) + 1];
@@ -197,7 +196,7 @@ void SideContent::_drive(Rival& rival, Car& car, float dt) {
     rival.mind.drive(car, joins ? REJOINS : rival.top * haste, joins || _race_t < GRID_HOLDS, dt);
 }
 
-// Whoever has crossed the line brakes on the street behind it, and stays there.
+// Whoever has crossed the line brakes on the street behind it, and stays there; so do the others when the race is over.
 void SideContent::_roll_out(float dt) {
     std::erase_if(_home, [&](Rival& rival) {
         Car* const car = rival.car.get();
@@ -288,7 +287,7 @@ void SideContent::_over(const std::string& why) {
         if (!car || rival.done) continue;
         _let_go(*car);
         if (car->mode == "parked") car->coast_t = 1;
-        car->ai.racing = false, car->ai.speed = HOMEWARD, car->ai.off_t = 0;
+        _home.push_back(rival);                  // he races on to the finish
     }
     _rivals.clear();
 }
