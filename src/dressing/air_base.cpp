@@ -36,6 +36,7 @@ public:
         _mark_runway();
         _mark_taxiway();
         for (const float hangar : hangars) _before_a_hangar(hangar);
+        for (const float hangar : hangars) _island(hangar + 9);
         for (size_t k = 1; k < hangars.size(); ++k) _between_hangars((hangars[k - 1] + hangars[k]) / 2, int(k));
         paint.show(world, "AirBase", 160, 420);
     }
@@ -70,7 +71,7 @@ private:
 
     // Between slabs; from afar they would fall into dots.
     void _joints() {
-        constexpr float SLAB = 7.5f, JOINT = 0.07f, PIECE = 48, SEEN = 60;         // m
+        constexpr float SLAB = 7.5f, JOINT = 0.07f, PIECE = 40, SEEN = 30;         // m
         constexpr Color TAR{0.20f, 0.20f, 0.205f};
         const float half = world.L.runway.len / 2;
         for (float along = -half; along <= half; along += SLAB)
@@ -114,6 +115,16 @@ private:
             _lamp(along + side * 19, APRON_END + 3);
         }
         _crates(along + 15.5f, APRON_END + 3, 3), _crates(along - 16, APRON_END + 2.5f, 2);
+    }
+
+    // Out on the apron, beside the taxiway: a lamp, what waits to be loaded, and bollards that nobody backs into it.
+    void _island(float along) {
+        constexpr float OFF = 33;
+        _lamp(along, OFF), _crates(along + 3.2f, OFF, 2), _crates(along - 3.8f, OFF + 0.6f, 3);
+        for (const float side : {-7.2f, 5.8f})
+            for (const float deep : {-1.1f, 1.1f})
+                if (const Dresser::Foot post{_at(along + side, OFF + deep), 0, {0.22f, 0.22f}}; !dresser.why_not(post, false, true)) dresser.plant("Bollard", post);
+        for (const float deep : {-2.0f, 2.0f}) _flat(along - 0.7f, OFF + deep, 14, LINE, YELLOW);
     }
 
     void _lamp(float along, float off) {

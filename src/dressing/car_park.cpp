@@ -108,5 +108,8 @@ void public_car_parks(World& world, CityPaint& paint, Random& dice) {
         if (dresser.why_not(whole, false, true)) continue;
         for (float x = (FENCE - whole.size.x) / 2; x < whole.size.x / 2; x += FENCE) world.batch.add("ChainFence", dresser.on_ground({whole.at + across * x, lot.a, {FENCE, 0.1f}}), 160);
         dresser.solid("fences", dresser.on_ground(whole), {whole.size.x, 1.35f, 0.1f});
+        constexpr float HEDGE = 2.1f, BEFORE = 0.75f;        // m: of a fence seen from the square behind
+        for (float x = (HEDGE - whole.size.x) / 2; x < whole.size.x / 2; x += HEDGE)
+            if (const Dresser::Foot green{whole.at + along * (side * BEFORE) + across * x, lot.a, {2, 0.66f}}; dresser.room(green)) dresser.plant("Hedge", green);
     }
 }
