@@ -25,9 +25,10 @@
 int main(int count, char** words) {
     // Pictures are taken by the game's own clock: a slow frame changes none of them.
     std::vector<char*> all(words, words + count);
-    static char film[] = "--film=60";
+    static char film[] = "--film=60", large[] = "--size=1920x1080";
     const auto given = [&](std::string_view option) { return std::any_of(all.begin(), all.end(), [&](const char* word) { return std::string_view(word).starts_with(option); }); };
     if (given("--shot=") && !given("--film=")) all.push_back(film);
+    if (given("--brfilm=") && !given("--size=")) all.push_back(large);
     return play(int(all.size()), all.data(), []() -> std::unique_ptr<Node> {
         Settings::emu_web = run::flag("--webemu");
         if (const auto chance = run::option("--chance=")) luck = Random(uint64_t(std::atoll(chance->c_str())));

@@ -77,10 +77,10 @@ void ModeBR::_hurt_edges(const HudPen& pen) const {
 
 void ModeBR::minimap(const HudMap& map) const {
     const float s = map.pen.s;
-    if (next_r > 0.5f) map.ring(next_c, next_r, {1, 1, 1, 0.9f}, 1.6f * s);
-    if (zone_r > 0.5f) map.ring(zone_c, zone_r, {0.3f, 0.6f, 1}, 3.2f * s);
+    map.ring(next_c, next_r, {1, 1, 1, 0.9f}, 1.6f);
+    map.ring(zone_c, zone_r, {0.3f, 0.6f, 1}, 3.2f);
     if (const Node* const plane = _plane.get()) {
-        map.way({_plane_a, _plane_b}, {1, 0.85f, 0.3f, 0.8f}, 2);
+        map.way({_plane_a, _plane_b}, {1, 0.85f, 0.3f, 0.8f}, 2, 8);
         if (const Vec2 at = map.on_map(xz(plane->position)); map.shows(at, 3)) map.pen.canvas.disc(at, 5 * s, {1, 0.85f, 0.3f});
     }
     const Vec2 way = map.on_map(zone_c) - map.middle;

@@ -25,10 +25,10 @@ constexpr float PLANE_ALT = 150, PLANE_SPD = 55;             // m, m/s
 constexpr float FREEFALL_V = 36, CHUTE_V = 5.5f;             // m/s
 constexpr float CHUTE_AGL = 60, FLARE_AGL = 5, CHUTE_UP = 4.45f, SHOULDERS = 1.45f;      // m
 constexpr float DEPLOY_DUR = 0.75f;              // s
-constexpr float LEAVES = 0.92f, LEAVES_UNWATCHED = 0.45f;    // part of the way at which he has to jump
+constexpr float LEAVES = 0.92f, LEAVES_SIMULATED = 0.45f;    // part of the way at which he has to jump
 constexpr float DRIFTS = 7;                      // m that the plane's speed carries him on
 
-float leaves() { return run::draws() ? LEAVES : LEAVES_UNWATCHED; }
+float leaves() { return run::option("--sim=") ? LEAVES_SIMULATED : LEAVES; }
 
 // Fourteen gores on thin lines, with the harness below.
 std::shared_ptr<Mesh> canopy_mesh() {

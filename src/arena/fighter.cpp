@@ -122,7 +122,6 @@ void Fighter::step(float dt) {
         const int rounds = std::min(magazine(gun) - mag, reserve);
         mag += rounds, reserve -= rounds;
     }
-    _storm_t = length(pos2() - zone_c) > zone_r ? _storm_t + dt : 0;
     _think_t -= dt;
     if (_think_t <= 0) {
         _think_t = (_dist_p < 50 ? 0.15f : _dist_p < 120 ? 0.4f : 0.9f) * luck.uniform(0.85f, 1.15f);

@@ -62,13 +62,12 @@ private:
     std::string _goal;                           // why he goes there: zone, loot, wander, fight
     ModeBase::Item _loot, _shun;                 // what he goes for, and what he has given up
     std::vector<Handle<Car>> _near_cars;
-    float _think_t = 0, _move_spd = 2, _fire_cd = 0, _reload_t = 0, _atk_cd = 0, _atk_t = -1, _repath_t = 0, _react_t = 0, _cover_t = 0, _strafe_t = 0, _stuck_t = 0,
-          _storm_t = 0;                          // s in the storm
+    float _think_t = 0, _move_spd = 2, _fire_cd = 0, _reload_t = 0, _atk_cd = 0, _atk_t = -1, _repath_t = 0, _react_t = 0, _cover_t = 0, _strafe_t = 0, _stuck_t = 0;
     int _burst = 0, _strafe = 1;
     size_t _atk = 0;                             // row of the running blow
     bool _shooting = false, _sees = false, _atk_done = false, _absorbed = false, _peek_on = false, _in_cover = false, _has_cover = false, _squeezes = false;
     float _cur_spd = 0, _flank = 1, _dist_p = 0;
-    float _way_home = 0, _detour = 0;            // s to the next zone; s that he sets out earlier than others, as water lies between
+    float _detour = 0;                           // s that he sets out earlier than others, as water lies between him and the next zone
     Vec2 _detour_to, _detour_from;
     Vec2 _sep, _cover, _mark;                    // the last: where he was when he last came further
 };

@@ -22,7 +22,6 @@ constexpr Punch PUNCHES[] = {
     {"x_l3_hook",   1.20f, 0.30f, 12, "heavy"},
     {"x_push_kick", 1.15f, 0.36f, 14, "heavy"},
 };
-constexpr float MERCY = 0.3f, SETTLES = 15;      // part of his luck against somebody who comes down just now; s until he has all of it
 constexpr float SHOWN = 110, HEARD = 90;         // m from the player
 
 }  // namespace
@@ -45,7 +44,7 @@ void Fighter::_shoot() {
     const Vec3 aim = target->position + UP * 1.2f, dir = unit(aim - from);
     const float far = length(aim - from);
     float chance = std::clamp(aim_skill * (1.2f - far / 32), 0.06f, 0.8f);
-    if (target == &player) chance *= 0.85f * (length(player.velocity) > 4 ? 0.8f : 1) * lerp(MERCY, 1.0f, std::min(mode->landed_t / SETTLES, 1.0f));
+    if (target == &player) chance *= 0.85f * (length(player.velocity) > 4 ? 0.8f : 1);
     if (pose.aim_w < 0.7f) chance *= 0.5f;
     const bool hits = luck.uniform() < chance;
     const float side = luck.uniform(-1.4f, 1.4f), high = luck.uniform(-0.6f, 1.2f), beyond = luck.uniform(2, 8);

@@ -17,8 +17,7 @@ namespace {
 constexpr float ARMED_SEES = 52, UNARMED_SEES = 26, SEES_PLAYER = 60, NEVER_FORGETS = 60;      // m
 constexpr float SHOOTS_TO = 24, BACKS_OFF = 4.5f, FIST = 1.1f;       // m
 constexpr float RUNS = 5.2f, IN_TIME = 20;       // m/s; s of way that everybody has in hand
-constexpr float FIGHTS_ON = 3;                   // s that he stays in the storm for a foe at arm's length,
-constexpr float NEAR_HOME = 9;                   // if it is so few s to the next zone
+constexpr float HOLDS_HIM = 9;                   // m: a foe nearer than this keeps him even in the storm
 
 constexpr std::string_view CROUCH = "mx_crouch_idle";
 
@@ -91,10 +90,10 @@ Vec2 Fighter::_in_next_zone(float part, float least) const {
 bool Fighter::_keep_to_zone(float far) {
     if (_detour_to != next_c || length(pos2() - _detour_from) > 40) {
         _detour_from = pos2(), _detour_to = next_c;
-        _way_home = (mode->nav.walk(_detour_from, next_c) - next_r) / RUNS;
-        _detour = std::max(_way_home - IN_TIME, 0.0f);
+        _detour = std::max((mode->nav.walk(_detour_from, next_c) - next_r) / RUNS - IN_TIME, 0.0f);
     }
-    if (_safe(pos2()) || (_target && far <= 9 && _storm_t < FIGHTS_ON && _way_home < NEAR_HOME)) return false;
+    const bool outside = length(pos2() - zone_c) > zone_r - 4, water_waits = _detour > 0 && closes_in <= _detour;
+    if (_target ? far <= HOLDS_HIM || (!outside && !water_waits) : _safe(pos2())) return false;
     _shooting = false;
     if (_goal != "zone" || _route.empty()) _go(_in_next_zone(0.6f, 3), "zone", RUNS);
     return true;

@@ -1,6 +1,6 @@
 // Staged for pictures: a short match that plays itself, and a fight in the street for a still.
 //
-//     tolvgame --headless --mode=br --film=30 --size=1920x1080 --brfilm=FOLDER
+//     tolvgame --headless --mode=br --film=30 --brfilm=FOLDER
 #include "arena/fighter.h"
 #include "arena/mode_br.h"
 #include "characters/humanoid.h"

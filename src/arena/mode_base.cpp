@@ -30,6 +30,7 @@ namespace {
 constexpr std::string_view FEMALE[] = {"tb_beach_w", "tb_biz_w", "tb_tourist_w"};
 constexpr float SEEN = 150, FADES = 20;          // m
 constexpr float RING_BELOW = 0.62f;              // m
+constexpr float STILL_FIGHTS = 1;                // s in which his keys mean the fight, not the last page
 
 // What a find looks like from afar: the colour of its ring.
 struct Ring { std::string_view type; Color color; const char *file, *node; float scale; };
@@ -251,8 +252,14 @@ void ModeBase::end_screen(const std::string& title, Color color, const std::vect
     column->add<Control>()->least = {1, 12};
     Button* const again = column->add(UiKit::button("RESTART", 28, UiKit::PINK));
     again->on_press = [this] { game->restart_mode(); };
-    column->add(UiKit::button("MAIN MENU", 28, UiKit::CYAN))->on_press = [this] { game->to_menu(); };
-    again->focus();
+    Button* const leave = column->add(UiKit::button("MAIN MENU", 28, UiKit::CYAN));
+    leave->on_press = [this] { game->to_menu(); };
+    again->off = leave->off = true;
+    layer->after(STILL_FIGHTS, [again, leave] {
+        again->off = leave->off = false;
+        again->focus();
+    });
+    if (BulletTime::I && BulletTime::I->active) BulletTime::I->toggle();
     if (game->shot_mode || run::option("--brfilm=")) return;
     input::capture_mouse(false);
     scene::paused = true;

@@ -29,7 +29,6 @@ public:
     static constexpr float HURT = 0.35f;         // s that the red edge lasts
     float dead_t = 0, hurt_t = 0;                // s since then; s left of it
     Vec2 hurt_from;                              // where who hit him stood
-    float landed_t = 0;                          // s since he came down
 
     // Hooks
     virtual void setup(Game* game);

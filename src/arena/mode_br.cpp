@@ -144,6 +144,7 @@ Vec2 ModeBR::_player_at() const {
 }
 
 bool ModeBR::_outside() const { return length(_player_at() - zone_c) > zone_r; }
+bool ModeBR::_won() const { return drop != PLANE && !player_dead && alive_agents() == 0 && _droppers.empty(); }
 
 // The order of a match.
 void ModeBR::step(float dt) {
@@ -157,8 +158,7 @@ void ModeBR::step(float dt) {
     if (_plane) _fly(dt);
     if (drop == FALL || drop == CHUTE) _fall(dt);
     if (drop == PLANE) return;                   // the storm waits for him
-    if (!player_dead) survive_t += dt;
-    if (drop == GROUND) landed_t += dt;
+    if (!player_dead && !_won()) survive_t += dt;
     _zone(dt);
     _update_wall();
     _harm_outside(dt);
@@ -211,7 +211,7 @@ Vec2 ModeBR::_pick_next(Vec2 centre, float radius, float next) const {
 
 void ModeBR::_harm_outside(float dt) {
     Player& player = *game->player;
-    if (drop == GROUND && !player_dead && _outside()) {
+    if (drop == GROUND && !player_dead && !_won() && _outside()) {
         player.health = std::max(player.health - dps * dt, _god ? std::min(player.health, 50.0f) : 0.0f);
         if (player.health <= 0) game->death.wasted();
     }
@@ -247,6 +247,7 @@ void ModeBR::on_death(Fighter& who, Node* source, bool head, std::string_view gu
 
 void ModeBR::on_player_dead() {
     if (player_dead) return;
+    if (_won()) return void(game->player->health = 1);       // what still flies or burns takes nothing from him
     place = alive_agents() + 1;
     _feed.insert(_feed.begin(), {format("You were eliminated  •  #%d", place), 8, FALLEN});
     ModeBase::on_player_dead();
@@ -259,7 +260,7 @@ void ModeBR::_end_checks(float dt) {
         if (dead_t > 2.5f)
             end_screen(format("FLATLINED  •  #%d", place), {1, 0.3f, 0.35f},
                        {format("You placed #%d of %d", place, n_bots + 1), format("Kills: %d   •   Survived %d:%02d", kills, minutes, seconds), "Better luck next drop."});
-    } else if (alive_agents() == 0 && _droppers.empty()) {
+    } else if (_won() && game->player->kc_t <= 0) {          // the camera shows his last shot first
         end_screen("VICTORY", UiKit::GOLD,
                    {"KING OF CALVESSA", format("#1 of %d  –  last one standing, the city is yours tonight", n_bots + 1), format("Kills: %d   •   Time %d:%02d", kills, minutes, seconds)});
     }

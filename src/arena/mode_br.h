@@ -43,7 +43,7 @@ private:
     void _zone(float dt), _harm_outside(float dt), _end_checks(float dt);
     Vec2 _pick_next(Vec2 centre, float radius, float next) const;
     void _tell_rivals();
-    bool _outside() const;
+    bool _outside() const, _won() const;
     Vec2 _player_at() const;
     Vec2 _from_c;
     float _from_r = 300, _ts = 1;                // the zone when it began to shrink; pace of the match

@@ -39,6 +39,22 @@ struct Fighting : Somebody {
         }
     }
 
+    // The camera shows his last shot, then the last page opens. Keys that still mean the fight don't press it.
+    Task win(ModeBR& match) {
+        const auto landed = [&] { return std::all_of(match.agents.begin(), match.agents.end(), [](const auto& one) { return one.get()->steps; }); };
+        while (match.drop != ModeBR::GROUND || !landed()) co_await next_frame();
+        for (Fighter* one : alive(std::vector(match.agents))) one->hit(1000, UP);
+        Player& player = *game()->player;
+        player.damage(1000);
+        co_await next_frame(2);
+        expect(player.kc_t > 0 && !match.over && !match.player_dead, "he has won, and sees his last shot");
+        co_await next_frame(100);
+        expect(match.over && !match.player_dead, "the last page opens after it");
+        tap(Key::SPACE);
+        co_await next_frame(30);
+        expect(game() && game()->mode_node == &match, "a key from the fight presses nothing");
+    }
+
     Task play_it() override {
         while (!game()) co_await next_frame();
         ModeBR* match = dynamic_cast<ModeBR*>(game()->mode_node);
@@ -71,13 +87,14 @@ struct Fighting : Somebody {
         expect(!lost, "nobody walks through walls");
         expect(match->over && match->drop == ModeBR::GROUND && match->alive_agents() == 0 && !match->player_dead, "the last one standing wins");
 
-        co_await next_frame(3);
+        co_await next_frame(100);
         tap(Key::ENTER);                         // RESTART has the focus
         co_await next_frame(3);
         while (!game()) co_await next_frame();
         match = dynamic_cast<ModeBR*>(game()->mode_node);
         expect(match && match->drop == ModeBR::PLANE && match->alive_agents() == 8 && !scene::paused, "the next plane is in the air");
         if (match) co_await drop_by_thumbs(*match);
+        if (match) co_await win(*match);
         scene::quit(failed);
     }
 };

@@ -202,7 +202,7 @@ void Settings::ui_scale() {
 }
 
 void Settings::toggle_window() {
-    set_v("window", run::window() == run::WINDOWED ? run::FULLSCREEN : run::WINDOWED);
+    set_v("window", run::window() == run::FULLSCREEN ? run::WINDOWED : run::FULLSCREEN);
     apply_global();
 }
 

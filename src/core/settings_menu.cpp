@@ -101,7 +101,7 @@ bool SettingsMenu::offered(const Row& row) {
     case Row::BROWSER: return Settings::web();
     case Row::PHONE_OR_BROWSER: return Settings::compat();
     case Row::CARD: return view::has_card();
-    case Row::TOUCH: return run::touch_screen();
+    case Row::TOUCH: return run::touch_screen() || run::flag("--touch") || Settings::mobile();
     default: return true;
     }
 }

@@ -24,9 +24,11 @@ void keep(int who) {
     Settings::set_v("char_picked", 1);
 }
 
-std::shared_ptr<Texture> portrait(std::string_view kind) {
-    const std::string path = "assets/ui/portrait_" + std::string(kind) + ".jpg";
-    return files::exists(path) ? load_texture(path) : nullptr;
+// His portrait, else his whole figure.
+void show_face(title::HeroCard& card, std::string_view kind) {
+    const std::string portrait = "assets/ui/portrait_" + std::string(kind) + ".jpg", figure = "assets/ui/hero_" + std::string(kind) + ".png";
+    card.cut_out = !files::exists(portrait);
+    if (const std::string& path = card.cut_out ? figure : portrait; files::exists(path)) card.picture = load_texture(path);
 }
 
 }  // namespace
@@ -62,7 +64,7 @@ Node* CharacterSelect::open(Menu* menu, std::function<void()> on_pick) {
         const int at = int(grid->_cards.size());
         title::HeroCard* const card = grid->add<title::HeroCard>(hero.name);
         card->text = hero.name;
-        card->picture = portrait(hero.kind);
+        show_face(*card, hero.kind);
         card->least = {0.75f * high, high + 64};
         title::style(*card, UiKit::CYAN, true);
         for (auto* const tell : {&card->on_hover, &card->on_focus})

@@ -119,7 +119,7 @@ void HudMap::cash(Vec2 place) const {
 }
 
 // Cut to the disc; what stays together is one line with round ends.
-void HudMap::way(const std::vector<Vec2>& line, Color color, float width) const {
+void HudMap::way(const std::vector<Vec2>& line, Color color, float width, float dash) const {
     const float room = radius - 4 * pen.s;
     std::vector<std::vector<Vec2>> pieces;
     for (size_t k = 1; k < line.size(); ++k) {
@@ -133,7 +133,8 @@ void HudMap::way(const std::vector<Vec2>& line, Color color, float width) const 
     }
     const auto draw = [&](float wide, Color c) {
         for (const auto& piece : pieces) {
-            pen.canvas.line(piece, c, wide);
+            pen.canvas.line(piece, c, wide, false, dash * pen.s);
+            if (dash > 0) continue;
             pen.canvas.disc(piece.front(), wide / 2, c);
             pen.canvas.disc(piece.back(), wide / 2, c);
         }

@@ -22,7 +22,7 @@ struct HudMap {
     void ground(const Texture& city) const;
     void icon(Vec2 place, std::string_view kind) const;
     void cash(Vec2 place) const;
-    void way(const std::vector<Vec2>& line, Color color, float width) const;
+    void way(const std::vector<Vec2>& line, Color color, float width, float dash = 0) const;
     void target(Vec2 place) const, checkpoint(Vec2 place) const;          // where he goes now; where he will go after that
     void rival(Vec2 place, Color paint) const;    // somebody to watch, even beyond the rim
     void name(Vec2 place, std::string_view name) const;

@@ -68,10 +68,11 @@ bool offered(std::string_view id) {
 
 std::string address_of(std::string_view id) { return id == "pc" ? Links::PC_URL() : id == "apk" ? Links::APK_URL() : Links::X_URL; }
 
-// These words change the menu or the machine. Any other one asks for the game itself: to play it at once, to test it, to
-// measure it or to photograph it.
+// These words change the menu, the machine or how the game will look. Any other one asks for the game itself: to play it at
+// once, to test it, to measure it or to photograph it.
 constexpr std::string_view MENU_WORDS[] = {"--char=", "--webemu", "--nopreload", "--nobgload", "--nomenuloop", "--nomenufx", "--frames=", "--shotdir=", "--outdir=",
-                                           "--headless", "--blind", "--size=", "--film=", "--novsync", "--android", "--mobile", "--touch", "--fine", "--nomusic"};
+                                           "--headless", "--blind", "--size=", "--film=", "--novsync", "--android", "--mobile", "--touch", "--fine", "--nomusic",
+                                           "--q=", "--filter=", "--tod=", "--zoom=", "--perf", "--nowind", "--wallet_sim=", "--noshadertrim", "--noprewarm195", "--procedural-city"};
 constexpr std::string_view OWN_SHOTS[] = {"menu", "settings", "login", "char"};
 
 bool is_menu_word(const std::string& word) {
@@ -96,6 +97,7 @@ Label* corner(Control* parent, std::string_view text, int size, float up) {
 bool Menu::asked_for() {
     if (const auto shot = run::option("--shot=")) return std::find(std::begin(OWN_SHOTS), std::end(OWN_SHOTS), *shot) != std::end(OWN_SHOTS);
     const auto& words = run::arguments();
+    if (words.size() == 1 && run::option("--mode=")) return !Settings::on("char_picked");      // he still has to say who he is
     return run::flag("--menu") || std::all_of(words.begin(), words.end(), is_menu_word);
 }
 
@@ -112,8 +114,9 @@ void Menu::entered() {
     ContentPack::ensure(this);
     _cloud_save_hook();
     if (shot_name == "settings") _pick("settings", nullptr);
-    if (shot_name == "char") _char_select("");
-    if (shot_name == "login" || (shot_name.empty() && !Login::done)) Login::open(this, _root, _first);
+    const std::string waits = Settings::on("char_picked") ? "" : run::option("--mode=").value_or("");
+    if (shot_name == "char" || !waits.empty()) _char_select(waits);
+    else if (shot_name == "login" || (shot_name.empty() && !Login::done)) Login::open(this, _root, _first);
     if (!shot_name.empty()) _take_picture();
     if (Settings::url_flag("touchdebug"))
         after(1, [this] { say("MENUBTN %s k=%.2f win=%dx%d", area_of(*_first).c_str(), double(view::ui_scale), int(view::size().x * view::ui_scale), int(view::size().y * view::ui_scale)); });
@@ -139,6 +142,8 @@ void Menu::_build() {
 
     Scroll* const list = _root->add<Scroll>("List");
     list->fills = true;
+    list->share = {{0, 0}, {0, 1}};              // as wide as the entries: its bar stands beside them,
+    list->look.inner.right = 12;                 // even beside one that swells
     list->stops_pointer = false;
     _column = list->add<Stack>("Column");
     _column->way = Stack::COLUMN;

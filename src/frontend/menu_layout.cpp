@@ -60,7 +60,6 @@ void Menu::_menu_reflow() {
         if (passes == 0) _caption->visible = false;
         else _logo->least = _logo->least * std::max(0.5f, (high - over) / high);
     }
-    if (!shot_name.empty())
-        say("MENUFIT win=%dx%d logical=%dx%d short=%d need=%d have=%d pass=%d", int(screen.x * view::ui_scale), int(screen.y * view::ui_scale), int(screen.x), int(screen.y), flat,
-            int(_column->needs().y), int(have), passes);
+    say("MENUFIT win=%dx%d logical=%dx%d short=%d need=%d have=%d pass=%d", int(screen.x * view::ui_scale), int(screen.y * view::ui_scale), int(screen.x), int(screen.y), flat,
+        int(_column->needs().y), int(have), passes);
 }

@@ -225,17 +225,20 @@ TEST(MenuDeathTest, KeepsAnOldStoryThatCannotBePutAside) { EXPECT_EXIT(std::_Exi
 
 // What photographs, tests and measures the game never waits in a menu.
 TEST(Menu, ShowsOnAPlainStartAlone) {
-    struct { const char* words; bool menu; } const CASES[] = {
+    const float picked = Settings::get_v("char_picked");
+    struct { const char* words; bool menu, stranger = false; } const CASES[] = {
         {"", true}, {"--headless", true}, {"--char=roxy", true}, {"--shot=menu", true}, {"--shot=login", true}, {"--shot=aerial", false}, {"--mode=free", false},
-        {"--mode=br", false}, {"--sim=5", false}, {"--cartest", false}, {"--validate", false}, {"--bake", false}, {"--loadtime", false}, {"--title", false},
+        {"--mode=br", false}, {"--mode=br", true, true}, {"--tod=21", true}, {"--perf", true}, {"--procedural-city", true}, {"--sim=5", false}, {"--cartest", false}, {"--validate", false}, {"--bake", false}, {"--loadtime", false}, {"--title", false},
         {"--script=wait", false}, {"--missiontest=2", false},
     };
     for (const auto& c : CASES) {
         std::string words[] = {"tolvgame", c.words};
         char* list[] = {words[0].data(), words[1].data()};
         run::start(*c.words ? 2 : 1, list);
+        Settings::d["char_picked"] = !c.stranger;
         EXPECT_EQ(Menu::asked_for(), c.menu) << c.words;
     }
+    Settings::d["char_picked"] = picked;
     char name[] = "tolvgame", *list[] = {name};
     run::start(1, list);
 }

@@ -211,10 +211,14 @@ void title::HeroCard::draw(Canvas& canvas) {
     const Edges in = looks[0].inner;
     const Rect room{{in.left, in.top}, area().size - Vec2{in.left + in.right, in.top + in.bottom + 44}};
     canvas.rect(room, {0.10f, 0.02f, 0.16f});
-    if (picture) {                               // covers its room
+    const Color lit = chosen ? Color{1, 1, 1} : Color{0.62f, 0.56f, 0.72f};
+    if (picture && cut_out) {
+        const Vec2 size = picture->size * std::min(room.size.x / picture->size.x, room.size.y / picture->size.y);
+        canvas.picture(*picture, {room.at + (room.size - size) / 2, size}, {{0, 0}, {1, 1}}, lit);
+    } else if (picture) {                        // covers its room
         const float wide = room.size.x / room.size.y, is = picture->size.x / picture->size.y;
         const Vec2 part = wide > is ? Vec2{1, is / wide} : Vec2{wide / is, 1};
-        canvas.picture(*picture, room, {{(1 - part.x) / 2, 0}, part}, chosen ? Color{1, 1, 1} : Color{0.62f, 0.56f, 0.72f});
+        canvas.picture(*picture, room, {{(1 - part.x) / 2, 0}, part}, lit);
     }
     for (const float x : {room.at.x - 11, room.at.x + room.size.x + 8}) {            // two tubes light whoever is chosen
         const Rect tube{{x, room.at.y + 8}, {3, room.size.y - 16}};

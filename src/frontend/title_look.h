@@ -43,6 +43,7 @@ private:
 
 struct HeroCard : Button {                       // a picture that takes the free height, and the name below it
     std::shared_ptr<Texture> picture;
+    bool cut_out = false;                        // a figure without a ground: seen whole
     bool chosen = false;
     void show(bool as_chosen);
     void draw(Canvas& canvas) override;
