@@ -27,6 +27,7 @@ int main(int count, char** words) {
     std::vector<char*> all(words, words + count);
     static char film[] = "--film=60", large[] = "--size=1920x1080";
     const auto given = [&](std::string_view option) { return std::any_of(all.begin(), all.end(), [&](const char* word) { return std::string_view(word).starts_with(option); }); };
+    if (given("--script=help")) return Script::help(), 0;
     if (given("--shot=") && !given("--film=")) all.push_back(film);
     if (given("--brfilm=") && !given("--size=")) all.push_back(large);
     return play(int(all.size()), all.data(), []() -> std::unique_ptr<Node> {

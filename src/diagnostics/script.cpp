@@ -1,31 +1,19 @@
 #include "diagnostics/script.h"
 
-#include "activities/missions.h"
-#include "characters/gore.h"
 #include "characters/humanoid.h"
-#include "city/city_life.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
-#include "core/marks.h"
-#include "core/weapons.h"
 #include "diagnostics/crowd_watch.h"
 #include "diagnostics/driver.h"
-#include "diagnostics/earner.h"
-#include "diagnostics/finds.h"
 #include "diagnostics/getaway.h"
 #include "diagnostics/hands.h"
-#include "diagnostics/reader.h"
-#include "diagnostics/story_player.h"
 #include "diagnostics/unattended.h"
-#include "effects/boom.h"
 #include "pedestrians/cop.h"
 #include "pedestrians/ped_route.h"
-#include "pedestrians/street_life.h"
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/death.h"
-#include "rules/fleet.h"
 #include "rules/guide.h"
 #include "rules/pickups.h"
 #include "rules/police.h"
@@ -42,10 +30,8 @@
 #include "platform/scene.h"
 #include "platform/view.h"
 #include "platform/virtual_pad.h"
-#include "platform/visual.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdlib>
 #include <set>
 #include <vector>
@@ -73,15 +59,6 @@ bool send(std::string_view name, bool pressed) {
     return true;
 }
 
-// Somebody to shoot at, who stays where he is.
-struct Target : Ped {
-    void scare(Vec3, bool) override {}
-    void step(float dt) override {
-        flee = 0, pause_t = 10;
-        Ped::step(dt);
-    }
-};
-
 // The words between the separators, empty ones left out.
 std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts(1);
@@ -92,13 +69,12 @@ std::vector<std::string> split(const std::string& text, char separator) {
     return parts;
 }
 
-// null while the menu shows, or the city still loads
-Game* running() {
+}  // namespace
+
+Game* Script::running() {
     Game* const game = dynamic_cast<Game*>(scene::current());
     return game && game->started ? game : nullptr;
 }
-
-}  // namespace
 
 void Script::entered() {
     name = "Script";
@@ -117,253 +93,32 @@ bool Script::_hold(const std::string& keys, bool pressed) {
     return all;
 }
 
-// What one does to a car to see it break.
-void Script::_try(Car& car, const std::string& what, Vec3 a, Vec3 b, float fov) {
-    if (what == "wall") {
-        const float high = a.y > 0 ? a.y : 2.4f;
-        Body* const wall = game->add<Body>("Wall");
-        wall->position = car.position + car.fwd() * (a.x + 0.2f) + UP * (high / 2);
-        wall->rotation.y = car.heading;
-        wall->layer = C::L_WORLD;
-        wall->add_shape("", Solid::box({9, high, 0.4f}));
-        Visual* const seen = wall->add<Visual>();
-        seen->mesh = Mesh::box({9, high, 0.4f});
-        seen->material = std::make_shared<Material>();
-        seen->material->color = {0.45f, 0.44f, 0.42f};
-    } else if (what == "roll") {
-        car.spd = a.x;
-        car.coast_t = 10;
-    } else if (what == "left") {
-        car.hp = a.x;
-    } else if (what == "siren") {
-        if (car.kind == "van") return car.make_swat();
-        if (car.kind == "police") return car.make_police(), car.mode = "parked", void(car.siren_on = true);
-        if (car.service.empty()) car.make_service(car.kind);
-        car.siren_on = !car.siren_on;
-    } else if (what == "put") {
-        car.position = {a.x, car.kind == "boat" ? car.position.y : game->world->ground_base(a.x, a.y), a.y};
-        car.heading = a.z, car.spd = car.lat = 0;
-    } else if (what == "paint") {
-        car.repaint({a.x, a.y, a.z});
-    } else if (what == "wreck") {
-        car.mode = "wreck";
-        car.burn_out();
-    } else if (what == "beside") {
-        _look(car.world_place() * a, car.world_place() * b, fov);
-    } else {
-        const Transform place = car.world_place();
-        const Vec3 from = place * a, dir = unit(place * b - from);
-        const Car::Shot shot = Car::shoot_ray({&car}, from, dir, 40, 40, "rifle");
-        say("SHOT %s", shot.part.c_str());
-    }
-}
-
 Task Script::_play() {
     while (parent() != scene::root() && !running()) co_await next_frame();        // in the menu it begins at once
     const std::vector<std::string> parts = split(_text, ';');
     for (const std::string& part : parts) {
-        const std::vector<std::string> words = split(part, ' ');
-        if (words.empty()) continue;
-        const std::string what = words[0], name = words.size() > 1 ? words[1] : "";
-        const auto number = [&](size_t i) { return i < words.size() ? std::strtof(words[i].c_str(), nullptr) : 0; };
-        static constexpr std::string_view ANYWHERE[] = {"started", "look", "down", "up", "pic", "strip", "wait", "pad"};
+        const Said said{split(part, ' ')};
+        if (said.words.empty()) continue;
+        const std::string& what = said.words[0];
         game = running();
-        Player* const player = game ? game->player : nullptr;
-        if (!game && std::islower(what[0]) && std::find(std::begin(ANYWHERE), std::end(ANYWHERE), what) == std::end(ANYWHERE)) {
+        const auto word = std::find_if(words().begin(), words().end(), [&](const Word& one) { return one.word == what; });
+        const bool known = word != words().end();
+        if (known && !game && !word->anywhere) {
             warn("No game runs yet for \"%s\"", what.c_str());
             _status = 1;
             break;
         }
-        if (what == "started") {
-            while (!running()) co_await next_frame();
-        } else if (what == "look") {
-            input::send({.kind = Event::MOTION, .moved = {number(1), number(2)}});
-            co_await next_tick();
-        } else if (what == "at") {
-            player->position = {number(1), game->world ? 3.0f : 0.0f, number(2)};
-            player->velocity = {};
-            player->heading = number(3);
-            player->cam_yaw = player->heading + PI;
-            co_await seconds(0.5f);
-        } else if (what == "find") {
-            const Vec3 thing = find_first(*game, name);
-            if (!somewhere(thing)) {
-                warn("The city has no \"%s\"", name.c_str());
-                continue;
-            }
-            player->exit_car(true);
-            player->position = in_view_of(*game, thing, number(2)) + UP * 0.1f;
-            player->velocity = {};
-            player->heading = heading_of(thing - player->position);
-            player->cam_yaw = player->heading + PI;
-            _look(player->position + UP * 1.7f + C::fwd(player->heading) * 0.6f, thing + UP * (0.02f * number(2)), 50);
-            co_await seconds(1);
-        } else if (what == "car") {
-            _car = game->traffic._add_car(player->position + C::right(player->heading) * 2.6f, player->heading, {0.9f, 0.25f, 0.3f}, "parked", name);
-            if (Car* const car = words.size() > 2 ? _car.get() : nullptr) car->mark(marks::KEEP_CREW), car->spawn_crew(int(number(2)));
-            co_await next_tick(2);
-        } else if (what == "by") {
-            int left = int(number(2));
-            for (Car* const car : alive(game->cars)) {
-                if (car->kind != name || left-- > 0) continue;
-                _car = car;
-                Vec3 at = car->exit_point(0) + (car->exit_point(0) - car->position) * 0.3f + UP * 0.2f;
-                for (const auto& [boat, quay] : game->fleet.boat_spots)
-                    if (boat.get() == car) at = {quay.x, game->world->ground_base(quay.x, quay.y) + 0.2f, quay.y};
-                const Vec3 way = car->position - at;
-                player->position = at;
-                player->velocity = {};
-                player->heading = heading_of(way);
-                player->cam_yaw = player->heading + PI;
-                break;
-            }
-            co_await seconds(0.5f);
-        } else if (what == "fight") {
-            if (name.empty()) _quarrel();
-            else _passer(name, 6, 0)._start_npc_fight(&_passer(words.size() > 2 ? words[2] : "tb_gang", 6, 1.6f), 7);
-        } else if (what == "passer") {
-            Ped& one = _passer(name, words.size() > 2 ? number(2) : 3, number(3));
-            one.pause_t = 20, one.pause_in = 60;
-            one._face(one.look_yaw = player->heading + PI);
-            one._show_here();
-            _person = &one;
-        } else if (what == "person") {
-            Target* const one = game->add<Target>("Target");
-            const Vec3 at = player->position + C::fwd(player->heading) * (words.size() > 2 ? number(2) : 7);
-            one->world = game->world;
-            one->path = {xz(at), {at.x, at.z + 1}};
-            one->hum = one->add<Humanoid>()->setup(name);
-            one->_stand_at(one->path[0]);
-            one->_face(player->heading + PI);
-            one->look_yaw = one->heading;
-            game->peds.push_back(one);
-            _person = one;
-        } else if (what == "struck") {
-            _strike(name, number(2), number(3), number(4));
-        } else if (what == "severed") {
-            if (_person) Gore::sever(*_person.get(), name, -C::fwd(_person.get()->heading), number(2));
-        } else if (what == "traffic") {
-            game->traffic._defer_ai += int(number(1));
-            co_await seconds(number(1) / 60 + 0.1f);
-        } else if (what == "wall" || what == "roll" || what == "put" || what == "left" || what == "wreck" || what == "siren" || what == "paint" || what == "shot" || what == "beside") {
-            const Vec3 goal = name == "goal" ? mission_target(*game) : NOWHERE;
-            const Vec3 first = somewhere(goal) ? Vec3{goal.x, goal.z - 7, 0} : Vec3{number(1), number(2), number(3)};
-            if (Car* const newest = _car.get()) _try(*newest, what, first, {number(4), number(5), number(6)}, number(7));
-            co_await next_tick();
-        } else if (what == "boom") {
-            const Vec3 there{number(1), player->position.y + 0.5f, number(2)};
-            game->boom->explode(there, words.size() > 3 ? number(3) : 1);
-        } else if (what == "arm" && words.size() > 1) {
-            for (auto& [weapon, rounds] : player->ammo) rounds = {};
-            player->ammo["pistol"].loaded = int(number(1));
-        } else if (what == "arm") {
-            for (auto& [weapon, has] : player->owned) has = true;
-            for (auto& [weapon, rounds] : player->ammo) rounds = {gun_of(weapon) ? gun_of(weapon)->mag : 9, 200};
-        } else if (what == "hurt") {
-            player->damage(number(1), C::fwd(player->heading));
-        } else if (what == "wanted") {
-            game->crime.add_crime(number(1), int(number(1)), true);
-        } else if (what == "arrest") {
-            game->crime.add_crime(1, 1, true);
-            game->police.busted_t = 10;          // as if somebody had held him that long
-            co_await next_tick(2);
-        } else if (what == "besieged") {
-            _besieged(int(number(1)));
-        } else if (what == "hunt") {
-            _tell_hunt();
-        } else if (what == "hour") {
-            if (game->city) game->city->tod = number(1), game->city->_apply(true);
-        } else if (what == "down" || what == "up") {
-            if (!_hold(name, what == "down")) warn("The script knows no \"%s\"", name.c_str());
-            co_await next_tick();
-        } else if (what == "from") {
-            _look({number(1), number(2), number(3)}, {number(4), number(5), number(6)}, number(7));
-            co_await next_tick();
-        } else if (what == "back") {
-            player->cam->look_through();
-            unattended::show_display(*game, true);
-        } else if (what == "pic") {
-            co_await drawn();
-            _save(view::picture(), name);
-        } else if (what == "strip") {
-            co_await _strip(name, int(number(2)), number(3));
-        } else if (what == "film") {
-            _film(name, number(2));
-        } else if (what == "wait") {
-            co_await seconds(number(1));
-        } else if (what == "pad") {
-            co_await _press_pad(words);
-        } else if (what == "drive") {
-            co_await _drive({number(1), number(2)}, words.size() > 3 ? number(3) : 20);
-        } else if (what == "flee") {
-            co_await _flee(number(1));
-        } else if (what == "getaways") {
-            co_await _getaways(name, int(number(2)), int(number(3)), uint64_t(number(4)), int(number(5)));
-        } else if (what == "hides") {
-            co_await _hides(name, int(number(2)), int(number(3)), uint64_t(number(4)));
-        } else if (what == "drives") {
-            const std::string kind = words.size() > 3 ? words[3] : "sedan";
-            co_await _drives(int(number(1)), uint64_t(number(2)), kind, words.size() > 4 ? number(4) : 160);
-        } else if (what == "mission") {
-            if (!Missions::I) continue;
-            Missions::I->begin_with(int(number(1)) - 1);
-            const Vec3 mark = Missions::I->giver->position;
-            player->position = game->world->free_ground(mark - Vec3{0, 0, 6}, 12) + UP * 0.1f;
-            player->velocity = {};
-            player->heading = heading_of(mark - player->position);
-            player->cam_yaw = player->heading + PI;
-            co_await seconds(0.5f);
-        } else if (what == "story") {
-            StoryPlayer* const plays = game->add(std::make_unique<StoryPlayer>(*game));
-            co_await plays->play(int(number(1)), int(number(2)), words.size() > 3 ? int(number(3)) : 1);
-            if (!plays->won) _status = 1;
-            plays->retire();
-        } else if (what == "work" || what == "race") {
-            Earner* const earner = game->add(std::make_unique<Earner>(*game));
-            const std::string with = what == "work" ? name : words.size() > 2 ? words[2] : "gt";
-            if (what == "work") co_await earner->work(with, std::max(int(number(2)), 1));
-            else co_await earner->race(int(number(1)) - 1, with);
-            earner->retire();
-        } else if (what == "go") {
-            Hands* const he = game->add(std::make_unique<Hands>(*game));
-            co_await he->go({number(1), 0, number(2)}, 1);
-            he->retire();
-        } else if (what == "crews") {
-            for (const float side : {-2.5f, 2.5f})
-                StreetLife::I->spawn_crew(player->position + C::fwd(player->heading) * 9 + C::right(player->heading) * side, side < 0 ? "Salsa Quarter" : "Port Lumiere", 3);
-        } else if (what == "turfs") {
-            co_await _turfs(int(number(1)));
-        } else if (what == "luck") {
-            luck = Random(uint64_t(number(1)));
-        } else if (what == "tell") {
-            _tell();
-        } else if (what == "watch") {
-            if (_watch) _watch.get()->retire();
-            auto watch = std::make_unique<CrowdWatch>();
-            watch->game = game;
-            _watch = game->add(std::move(watch));
-        } else if (what == "watched") {
-            if (_watch) _watch.get()->tell();
-        } else if (what == "texts") {
-            game->add(std::make_unique<Reader>(*game));
-        } else if (what == "ride") {
-            co_await _ride(number(1), number(2));
-        } else if (what == "stroll") {
-            co_await _stroll(number(1), number(2));
-        } else if (what == "people") {
-            _tell_people();
-        } else if (what == "near") {
-            _tell_near(number(1));
-        } else {
-            if (!_hold(what, true)) {
-                warn("The script knows no \"%s\"", what.c_str());
-                _status = 1;
-                break;
-            }
-            if (words.size() > 1) co_await seconds(number(1));
+        if (known && word->at_once) word->at_once(*this, said);
+        else if (known) co_await word->lasts(*this, said);
+        else if (_hold(what, true)) {
+            if (said.has(1)) co_await seconds(said.number(1));
             else co_await next_tick(2);
             _hold(what, false);
             co_await next_tick();
+        } else {
+            warn("The script knows no \"%s\": --script=help prints all that it knows", what.c_str());
+            _status = 1;
+            break;
         }
     }
     scene::quit(_status);
