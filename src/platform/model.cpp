@@ -54,6 +54,7 @@ private:
     std::map<int, std::vector<Bone>> _bones;                              // by the same
 
     bool _open();
+    bool _broken(const char* why) { return _fault = why, false; }
     const Json& _item(const char* list, int number);                      // nothing, and a fault, when there is none
     std::string_view _view(int number);
     template <class T> std::vector<T> _values(const Json& accessor);
@@ -77,18 +78,18 @@ private:
 bool Reader::_open() {
     const std::string& path = _model->path;
     auto bytes = files::read(path);
-    if (!bytes) return _fault = "it is missing", false;
+    if (!bytes) return _broken("it is missing");
     _bytes = std::move(*bytes);
     const auto number = [&](size_t at) {
         uint32_t n = 0;
         if (at + 4 <= _bytes.size()) std::memcpy(&n, _bytes.data() + at, 4);
         return size_t(n);
     };
-    if (!_bytes.starts_with("glTF") || number(4) != 2) return _fault = "it is no binary glTF 2", false;
+    if (!_bytes.starts_with("glTF") || number(4) != 2) return _broken("it is no binary glTF 2");
     const size_t text = number(12), data = 20 + text + 8;
-    if (number(8) > _bytes.size() || data - 8 > _bytes.size()) return _fault = "it is cut off", false;
+    if (number(8) > _bytes.size() || data - 8 > _bytes.size()) return _broken("it is cut off");
     _json = Json::parse(_bytes.begin() + 20, _bytes.begin() + 20 + std::ptrdiff_t(text), nullptr, false);
-    if (!_json.is_object()) return _fault = "its description is garbled", false;
+    if (!_json.is_object()) return _broken("its description is garbled");
     if (data <= _bytes.size()) _numbers = std::string_view(_bytes).substr(data, number(data - 8));
     return true;
 }
@@ -119,9 +120,12 @@ template <class T> std::vector<T> Reader::_values(const Json& accessor) {
     const size_t each = kind == UINT32 || kind == FLOAT ? 4 : kind == UINT16 || kind == INT16 ? 2 : kind == UINT8 || kind == INT8 ? 1 : 0;
     const size_t count = in<size_t>(about, "count", 0), from = in<size_t>(about, "byteOffset", 0);
     const size_t stride = in<size_t>(_item("bufferViews", in(about, "bufferView", -1)), "byteStride", wide * each);
-    if (_fault || !wide || !each || !count) return _fault = _fault ? _fault : "its numbers are of an unknown kind", std::vector<T>();
-    if (from > bytes.size() || count > bytes.size() || stride > bytes.size() || (count - 1) * stride + wide * each > bytes.size() - from)
-        return _fault = "its numbers are cut off", std::vector<T>();
+    if (!_fault && (!wide || !each || !count)) _fault = "its numbers are of an unknown kind";
+    if (_fault) return {};
+    if (from > bytes.size() || count > bytes.size() || stride > bytes.size() || (count - 1) * stride + wide * each > bytes.size() - from) {
+        _fault = "its numbers are cut off";
+        return {};
+    }
 
     const float grain = in(in(about, "extras"), "steps", 0.0f);
     if (grain > 0 && (kind == UINT16 || kind == UINT32)) return _from_steps<T>(bytes.data() + from, count, wide, kind == UINT16, grain);

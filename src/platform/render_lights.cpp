@@ -65,7 +65,6 @@ struct Volume {
     Vec3 low, size{1, 1, 1};
     int wide = 1, deep = 1;
     std::vector<Standing> poured;                      // sorted by light
-    std::vector<Standing> by_z;
 } volume;
 
 // What a light gives to a place that far away; nothing at its range's end. light.glsl has the same for those that move.

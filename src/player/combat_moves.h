@@ -1,5 +1,7 @@
 #pragma once
+#include <iterator>
 #include <string_view>
+#include <utility>
 
 // Every blow of fist and foot, and every dodge. Times are those of the clip, in seconds; `rate` is how fast it plays.
 struct CombatMove {
@@ -42,6 +44,14 @@ inline constexpr CombatMove LUNGE[] = {
 };
 inline constexpr CombatMove SLAM[] = {{0, "x_mutant_jump_attack_mx", "", 0.35f, 1.62f, 1.95f, 2.6f, 1.4f, 24, 6.5f, 3.0f, "slam", 2.4f}};
 inline constexpr CombatMove SWEEP[] = {{0, "x_sweep", "", 0.2f, 0.9f, 1.1f, 1.6f, 1.4f, 10, 2.5f, 1.5f, "sweep", 1.6f, 0.84f}};
+
+// How the game plays a clip. The studio lets each blow arrive when it counts.
+constexpr const CombatMove* blow_of(std::string_view clip) {             // null: it plays another
+    for (const auto& [from, to] : {std::pair{std::begin(LIGHT), std::end(LIGHT)}, {std::begin(HEAVY), std::end(HEAVY)}, {std::begin(LUNGE), std::end(LUNGE)}, {std::begin(SWEEP), std::end(SWEEP)}})
+        for (const CombatMove* move = from; move != to; ++move)
+            if (move->clip == clip) return move;
+    return nullptr;
+}
 
 struct Dodge {
     std::string_view name, clip;

@@ -2,5 +2,5 @@
 
 class Player;
 
-// What a blow of the player's fist or of the thing in his hand meets: street props and people before him.
+// What a swing of the player's bat or blade meets: street props and people before him. Fists and feet: player/combat.h
 void melee(Player& player, float damage, bool finisher = false);

@@ -6,6 +6,7 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
+#include "vehicles/car_measures.h"
 
 #include "platform/run.h"
 #include "platform/scene.h"
@@ -15,19 +16,9 @@
 
 namespace {
 
-const CarArt ARTS[] = {
+// Those without doors. Cars are as the studio builds them: car_measures.h
+const CarArt CRAFT[] = {
     // kind          length  width   belt   seat                   foot                   wheel                   entry             lamp
-    {"wedge",        4.30f, 1.82f, 0.67f, {0.365f, 0.36f, -0.20f}, {0.365f, 0.24f, 0.43f}, {0.365f, 0.690f, 0.07f}, {1.490f, 0, -0.20f}, {0.6200f, 0.411f, 2.1490f}},
-    {"police",       4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
-    {"taxi",         4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
-    {"sedan",        4.80f, 1.88f, 0.88f, {0.400f, 0.49f,  0.20f}, {0.400f, 0.34f, 0.73f}, {0.400f, 0.800f, 0.53f}, {1.520f, 0,  0.20f}, {0.5700f, 0.574f, 2.3910f}},
-    {"van",          5.10f, 2.02f, 1.15f, {0.460f, 0.75f,  1.21f}, {0.460f, 0.475f, 1.73f}, {0.460f, 1.160f, 1.61f}, {1.590f, 0,  1.21f}, {0.7000f, 0.870f, 2.6410f}},
-    {"ambulance",    5.70f, 2.12f, 1.15f, {0.460f, 0.75f,  1.51f}, {0.460f, 0.475f, 2.03f}, {0.460f, 1.160f, 1.91f}, {1.640f, 0,  1.51f}, {0.7500f, 0.870f, 2.9410f}},
-    {"firetruck",    6.60f, 2.22f, 1.30f, {0.460f, 0.75f,  1.96f}, {0.460f, 0.475f, 2.48f}, {0.460f, 1.300f, 2.36f}, {1.690f, 0,  1.96f}, {0.8000f, 1.000f, 3.3910f}},
-    {"coupe",        4.55f, 1.78f, 0.79f, {0.365f, 0.46f,  0.16f}, {0.365f, 0.27f, 0.83f}, {0.365f, 0.795f, 0.65f}, {1.470f, 0,  0.16f}, {0.5518f, 0.450f, 2.3236f}},
-    {"convertible",  4.90f, 1.88f, 0.84f, {0.390f, 0.49f,  0.14f}, {0.390f, 0.27f, 0.95f}, {0.390f, 0.845f, 0.77f}, {1.520f, 0,  0.14f}, {0.5828f, 0.500f, 2.4986f}},
-    {"gt",           4.88f, 1.95f, 0.76f, {0.400f, 0.40f, -0.04f}, {0.400f, 0.27f, 0.72f}, {0.400f, 0.765f, 0.54f}, {1.555f, 0, -0.04f}, {0.6045f, 0.420f, 2.4886f}},
-    {"sports",       4.24f, 1.85f, 0.68f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.27f, 0.57f}, {0.365f, 0.685f, 0.39f}, {1.505f, 0, -0.15f}, {0.5735f, 0.310f, 2.1690f}},
     {"bike",         1.65f, 0.46f, 0.92f, {0, 1.07f, -0.11f}, {}, {}, {0.90f, 0, -0.11f}, {0, 0.860f, 0.638f}, {0.27f, 1.100f, 0.235f}, {0.115f, 0.415f, -0.17f}, 0.46f, 0.18f, 0.12f},
     {"moto",         2.00f, 0.62f, 1.08f, {0, 0.99f, -0.17f}, {}, {}, {0.90f, 0, -0.10f}, {0, 0.950f, 0.884f}, {0.30f, 1.195f, 0.175f}, {0.230f, 0.465f, -0.22f}, 0.32f, 0.25f},
     {"dirt",         2.08f, 0.62f, 1.09f, {0, 1.13f, -0.13f}, {}, {}, {0.95f, 0, -0.13f}, {0, 1.065f, 0.820f}, {0.36f, 1.305f, 0.215f}, {0.250f, 0.570f,  0.06f}, 0.24f, 0.50f},
@@ -40,24 +31,6 @@ const CarArt ARTS[] = {
 
 // Who holds something else than a wheel: left and right hand. A pilot's elbow and knees stay within the helicopter's narrow hull.
 constexpr struct { std::string_view kind; Vec3 left, right; } STICKS[] = {{"heli", {0.60f, 1.03f, 0.97f}, {0.42f, 1.12f, 1.18f}}, {"glider", {0.25f, 1.23f, 0.64f}, {-0.25f, 1.23f, 0.64f}}};
-
-// The roof of each road kind: how wide, how high above the belt, how long, and where.
-struct Cabin { std::string_view kind; const char* name; Vec3 size, at; };
-const Cabin CABINS[] = {
-    {"police",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"taxi",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},
-    {"sedan",       "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"van",       "RoadCabHull",    {1.7372f, 0.81f, 1.78f},  {0, 1.555f, 1.16f}},
-    {"van",         "RoadModuleHull", {1.9594f, 0.81f, 2.72f},  {0, 1.555f, -1.09f}},   {"ambulance", "RoadCabHull",    {1.8232f, 0.81f, 2.08f},  {0, 1.555f, 1.31f}},
-    {"firetruck",   "RoadCabHull",    {1.9092f, 0.86f, 2.65f},  {0, 1.73f, 1.475f}},    {"coupe",     "RoadCabHull",    {1.3528f, 0.525f, 1.67f}, {0, 1.0525f, 0.095f}},
-    {"firetruck",   "RoadModuleHull", {2.1534f, 0.73f, 3.35f},  {0, 1.665f, -1.525f}},
-    {"convertible", "RoadScreenHull", {1.598f, 0.476f, 0.22f},  {0, 1.078f, 0.82f}},    {"gt",        "RoadCabHull",    {1.482f, 0.495f, 1.76f},  {0, 1.0075f, -0.06f}},
-    {"sports",      "RoadCabHull",    {1.406f, 0.46f, 1.72f},   {0, 0.91f, -0.19f}},    {"bike",      "FrameHull",      {0.46f, 0.82f, 1.65f},    {0, 0.51f, 0}},
-    {"moto",        "RoadsterHull",   {0.62f, 0.94f, 2},        {0, 0.61f, 0}},         {"dirt",      "TrailFrameHull", {0.62f, 0.94f, 2.08f},    {0, 0.62f, 0}},
-    {"boat",        "RunaboutHull",   {2.36f, 0.82f, 7.12f},    {0, 0.61f, 0.03f}},     {"heli",      "CabinHull",      {1.78f, 1.68f, 4.5f},     {0, 1.27f, 0.28f}},
-    {"heli",        "TailBoomHull",   {0.42f, 0.45f, 4.05f},    {0, 1.75f, -3.34f}},    {"plane",     "TrainerFuselageHull", {1.48f, 1.7f, 7.85f}, {0, 1.25f, -0.1f}},
-    {"plane",       "HighWingHull",   {10.5f, 0.16f, 1.35f},    {0, 2.45f, 0}},         {"glider",    "ControlFrameHull", {1.5f, 1.65f, 2.6f},    {0, 1.05f, 0.1f}},
-    {"glider",      "DeltaSailHull",  {9.85f, 0.12f, 2.5f},     {0, 2.61f, -0.6f}},     {"tank",      "TrackedHull",    {3.55f, 1.55f, 7.15f},    {0, 0.86f, -0.05f}},
-    {"tank",        "TurretHull",     {2.25f, 1.15f, 2.8f},     {0, 2.02f, -0.25f}},
-};
 
 // The ambulance's arched roofs, from back to front: how high they are at either end from the side to the middle.
 struct Arch { const char* name; float wide, foot, from, to, back[4], front[4]; };        // m
@@ -117,8 +90,14 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
 }  // namespace
 
 const CarArt* car_art(std::string_view kind) {
-    const auto found = std::find_if(std::begin(ARTS), std::end(ARTS), [&](const CarArt& art) { return art.kind == kind; });
-    return found == std::end(ARTS) ? nullptr : found;
+    static const std::vector<CarArt> ALL = [] {
+        constexpr float BESIDE = 0.58f;          // m that one stands beside a car to get in
+        std::vector<CarArt> all(std::begin(CRAFT), std::end(CRAFT));
+        for (const RoadMeasures& m : ROAD) all.push_back({m.kind, m.length, m.width, m.belt, m.seat, m.feet, m.steering, {m.width / 2 + BESIDE, 0, m.seat.z}, m.lamp});
+        return all;
+    }();
+    const auto found = std::find_if(ALL.begin(), ALL.end(), [&](const CarArt& art) { return art.kind == kind; });
+    return found == ALL.end() ? nullptr : &*found;
 }
 
 std::vector<CarHull> car_hulls(std::string_view kind) {

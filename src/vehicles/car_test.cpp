@@ -179,7 +179,6 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
     }
 }
 
-// Who blocks a lane is waited for; who cuts in is hit.
 TEST_F(CarTest, WhoIsBoxedInStaysUntilHeIsForcedOut) {
     Car* const car = stand_on({61, 0, 20}, "sedan");
     me().enter_car(car);
@@ -213,6 +212,7 @@ TEST_F(CarTest, WhoIsBoxedInStaysUntilHeIsForcedOut) {
     stage->frame();
 }
 
+// Who blocks a lane is waited for; who cuts in is hit.
 TEST_F(CarTest, TrafficMeetsThePlayersCar) {
     struct { const char* what; float ahead; bool hit; } const CASES[] = {{"stands in the lane", 30, false}, {"cuts in", 6, true}};      // m
     for (const auto& c : CASES) {

@@ -1,5 +1,7 @@
 #include "studio/people/clips.h"
 
+#include "player/combat_moves.h"
+
 #include <algorithm>
 
 // Fists, feet, heads, bats and blades. Every blow has its moment of contact: hips go first, the hand arrives at full
@@ -115,34 +117,36 @@ Stance returning(Blow blow, Side hand) {
     return s;
 }
 
-// `ahead`: m that the blow before it in a chain has already carried him, so that he needn't go back first.
-struct Hit { Blow blow; Side hand; float at; };
-struct Fists { const char* clip; float start, end; std::vector<Hit> hits; float ahead = 0; };
+// `ahead`: m that the blow before it in a chain has already carried him, so that he needn't go back first. What the game
+// plays has no times here: it begins, hits and ends as player/combat_moves.h tells.
+struct Hit { Blow blow; Side hand; float at = 0; };
+struct Fists { const char* clip; std::vector<Hit> hits; float ahead = 0, start = 0, end = 0; };
 
 const Fists FISTS[] = {
-    {"mx_jab",            0.12f, 0.62f, {{JAB, LEFT, 0.42f}}},
-    {"mx_punch",          0.16f, 0.62f, {{CROSS, RIGHT, 0.38f}}, 0.10f},
-    {"mx_lead_jab",       0.22f, 0.95f, {{JAB, LEFT, 0.50f}}},
-    {"mx_cross",          0.95f, 1.70f, {{CROSS, RIGHT, 1.23f}}},
-    {"mx_body_jab_cross", 0.22f, 0.98f, {{BODY, LEFT, 0.40f}, {CROSS, RIGHT, 0.63f}}, 0.10f},
-    {"mx_hook",           0.10f, 1.00f, {{HOOK, LEFT, 0.48f}}, 0.10f},
-    {"mx_punch_combo",    0.45f, 1.25f, {{JAB, LEFT, 0.62f}, {CROSS, RIGHT, 0.83f}}, 0.10f},
-    {"mx_quad_punch",     0.50f, 1.65f, {{JAB, LEFT, 0.66f}, {CROSS, RIGHT, 0.84f}, {HOOK, LEFT, 1.01f}, {CROSS, RIGHT, 1.17f}}},
-    {"mx_elbow",          0.25f, 1.10f, {{ELBOW, RIGHT, 0.57f}}},
-    {"mx_uppercut",       0.60f, 1.33f, {{UPPERCUT, RIGHT, 0.97f}}, 0.36f},
-    {"x_l1_jab",          0.00f, 0.90f, {{JAB, LEFT, 0.40f}}},
-    {"x_l2_cross",        0.00f, 0.90f, {{CROSS, RIGHT, 0.40f}}},
-    {"x_l3_hook",         0.00f, 1.00f, {{HOOK, LEFT, 0.47f}}},
-    {"x_l4_bodyjab",      0.00f, 0.90f, {{BODY, LEFT, 0.40f}}},
-    {"x_uppercut",        0.60f, 1.33f, {{UPPERCUT, RIGHT, 0.97f}}},
-    {"x_heavy_haymaker",  0.25f, 1.10f, {{HAYMAKER, RIGHT, 0.57f}}},
+    {"mx_jab",            {{JAB, LEFT}}},
+    {"mx_punch",          {{CROSS, RIGHT}}, 0.10f},
+    {"mx_lead_jab",       {{JAB, LEFT, 0.50f}}, 0, 0.22f, 0.95f},
+    {"mx_cross",          {{CROSS, RIGHT, 1.23f}}, 0, 0.95f, 1.70f},
+    {"mx_body_jab_cross", {{BODY, LEFT, 0.40f}, {CROSS, RIGHT}}, 0.10f},
+    {"mx_hook",           {{HOOK, LEFT}}, 0.10f},
+    {"mx_punch_combo",    {{JAB, LEFT, 0.62f}, {CROSS, RIGHT}}, 0.10f},
+    {"mx_quad_punch",     {{JAB, LEFT, 0.66f}, {CROSS, RIGHT, 0.84f}, {HOOK, LEFT, 1.01f}, {CROSS, RIGHT}}},
+    {"mx_elbow",          {{ELBOW, RIGHT}}},
+    {"mx_uppercut",       {{UPPERCUT, RIGHT}}, 0.36f},
+    {"x_l1_jab",          {{JAB, LEFT, 0.40f}}, 0, 0.00f, 0.90f},
+    {"x_l2_cross",        {{CROSS, RIGHT, 0.40f}}, 0, 0.00f, 0.90f},
+    {"x_l3_hook",         {{HOOK, LEFT, 0.47f}}, 0, 0.00f, 1.00f},
+    {"x_l4_bodyjab",      {{BODY, LEFT, 0.40f}}, 0, 0.00f, 0.90f},
+    {"x_uppercut",        {{UPPERCUT, RIGHT, 0.97f}}, 0, 0.60f, 1.33f},
+    {"x_heavy_haymaker",  {{HAYMAKER, RIGHT, 0.57f}}, 0, 0.25f, 1.10f},
 };
 
 // Clips have thirty poses a second. What happens at one of them isn't blurred with the next; better a little early than late.
 constexpr float POSE = 1 / 30.0f;
 float on_pose(float time) { return std::floor(time / POSE + 0.2f) * POSE; }
 
-Clip fists(const Fists& row) {
+Clip fists(Fists row) {
+    if (const CombatMove* const played = blow_of(row.clip)) row.start = played->start, row.end = played->end, row.hits.back().at = played->hit;
     Motion m;
     m.key(0, guard());
     if (row.start > 0.05f) m.key(row.start, guard(), [&](Stance& s) { go_in(s, row.ahead); });
@@ -175,7 +179,7 @@ Clip fists(const Fists& row) {
 // Kicks stand on one leg; `foot` is where the other one lands, `turns` whole turns on the way there.
 struct Kick {
     const char* clip;
-    float start, contact, end;
+    float start, contact, end;   // 0: as the game plays it
     Side leg;
     Vec3 foot, knee;             // of the kicking leg at contact
     float pitch, yaw;            // of its foot
@@ -189,10 +193,10 @@ const Kick KICKS[] = {
     {"mx_knee",              0.35f, 0.70f, 1.30f, RIGHT, {-0.06f, 0.62f, 0.12f}, {0, 0.9f, 1},    -40,  0, {-14, 22, 0}, 0, 0, 0, 0.47f},
     {"x_push_kick",          0.00f, 0.41f, 1.50f, RIGHT, {-0.02f, 1.10f, 0.74f}, {-0.1f, 0.8f, 1},  62,  0, {-24, 24, 0}, 0, 0, 0.12f},
     {"x_atk_roundhouse_kick_mx", 0.30f, 0.87f, 1.70f, RIGHT, {0.08f, 1.28f, 0.64f}, {0.3f, 0.6f, 1}, -50, 62, {-12, 70, -30}, 0, 0, 0.15f},
-    {"x_atk_flying_kick_mx", 0.00f, 0.47f, 1.25f, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0,
+    {"x_atk_flying_kick_mx", 0, 0, 0, RIGHT, {-0.04f, 1.22f, 0.76f}, {-0.1f, 0.8f, 1},  55,  0, {-30, 20, 0}, 0,
         0.34f, 1.70f},
-    {"mx_flying_knee",       0.20f, 0.90f, 1.90f, RIGHT, {-0.07f, 0.76f, 0.10f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},
-    {"x_sweep",              0.20f, 0.90f, 1.60f, RIGHT, {0.10f, 0.165f, 0.74f}, {-0.2f, 0.2f, 1}, -20, 60, {26, 66, -6}, 1,
+    {"mx_flying_knee",       0, 0, 0, RIGHT, {-0.07f, 0.76f, 0.10f}, {0, 0.9f, 1},    -45,  0, {-8, 12, 0}, 0, 0.42f, 1.20f},
+    {"x_sweep",              0, 0, 0, RIGHT, {0.10f, 0.165f, 0.74f}, {-0.2f, 0.2f, 1}, -20, 60, {26, 66, -6}, 1,
         -0.42f, 0.10f, 0.16f},
 };
 
@@ -207,11 +211,11 @@ void hips_follow(Stance& s, Side leg, float reach) {
 }
 
 // Steps in, turns his side to the other man, draws the knee up and drives the heel through him from the hips.
-Clip side_kick(const char* name, float start, float contact, float end) {
+Clip side_kick(const char* name, const CombatMove& played) {
     constexpr float BEFORE = 0.22f;                      // m that an uppercut has carried him
     constexpr float SOLE = 0.835f, LEG = 0.74f;          // m: the ankle at contact; hip to ankle
     constexpr float RECOIL = 0.24f;                      // s until the knee is back at the chest
-    const float touches = on_pose(contact), cocks = lerp(start, touches, 0.72f);
+    const float start = played.start, end = played.end, touches = on_pose(played.hit), cocks = lerp(start, touches, 0.72f);
     Stance hit = guard();
     hit.hips = {0.02f, 0.90f, 0.20f}, hit.lean = {-6, 86, -42}, hit.chest = {6, 6, 16}, hit.looks = 0.9f;
     hit.leg[LEFT] = {{0.06f, ANKLE, 0.14f}, {0.8f, 0, 0.4f}, 0, 118};
@@ -250,10 +254,10 @@ Clip side_kick(const char* name, float start, float contact, float end) {
 }
 
 // Turns his back on the other man and lets the heel come around with the whole body behind it.
-Clip wheel_kick(const char* name, float start, float contact, float end, float jump) {
+Clip wheel_kick(const char* name, const CombatMove& played, float jump) {
     constexpr float HEEL_AT = 0.865f, LEG = 0.79f, ROUND = -360;
     constexpr float BEFORE = 0.15f;              // m that a hook has carried him
-    const float touches = on_pose(contact);
+    const float start = played.start, end = played.end, touches = on_pose(played.hit);
     const auto at = [&](float k) { return lerp(start, touches, k); };
     Stance hit = guard();
     hit.hips = {0.04f, 0.93f + jump, 0.20f}, hit.lean = {-8, -258, -46}, hit.chest = {4, -14, 18}, hit.looks = 0.8f;
@@ -298,7 +302,8 @@ Clip wheel_kick(const char* name, float start, float contact, float end, float j
     return clip_of(name, m);
 }
 
-Clip kick(const Kick& k) {
+Clip kick(Kick k) {
+    if (const CombatMove* const played = blow_of(k.clip)) k.start = played->start, k.contact = played->hit, k.end = played->end;
     const Side stands = k.leg == LEFT ? RIGHT : LEFT;
     const float whole = 360 * k.turns;
     Motion m;
@@ -502,10 +507,10 @@ std::vector<Clip> strike_clips() {
     for (const Fists& row : FISTS) clips.push_back(fists(row));
     for (const Kick& row : KICKS) clips.push_back(kick(row));
     for (const Swing& row : SWINGS) clips.push_back(swing(row));
-    clips.push_back(side_kick("mx_side_kick", 0.25f, 0.73f, 1.50f));
-    clips.push_back(wheel_kick("mx_roundhouse", 0.30f, 0.87f, 1.70f, 0));
-    clips.push_back(wheel_kick("mx_hurricane_kick", 0.30f, 0.93f, 1.60f, 0.20f));
-    clips.push_back(wheel_kick("x_kick_spin", 0.30f, 0.87f, 1.70f, 0));
+    clips.push_back(side_kick("mx_side_kick", *blow_of("mx_side_kick")));
+    clips.push_back(wheel_kick("mx_roundhouse", *blow_of("mx_roundhouse"), 0));
+    clips.push_back(wheel_kick("mx_hurricane_kick", *blow_of("mx_hurricane_kick"), 0.20f));
+    clips.push_back(wheel_kick("x_kick_spin", *blow_of("mx_roundhouse"), 0));
     clips.push_back(stab());
     clips.push_back(headbutt());
     clips.push_back(block("mx_block", 0.33f, 1.05f, false));

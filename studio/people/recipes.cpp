@@ -41,7 +41,7 @@ gltf::Model soldier() {
 
 // Whoever plays no clips isn't made anew when a clip changes.
 std::vector<std::string> sources(std::initializer_list<const char*> clips) {
-    std::vector<std::string> files{"src/characters/clip_names.h"};
+    std::vector<std::string> files{"src/characters/clip_names.h", "src/player/combat_moves.h"};
     for (const char* tool : {"clips", "course_rules", "gait", "grip", "loop_rules", "rules", "stance"}) files.push_back(format("studio/people/%s.cpp", tool));
     for (const char* clip : clips) files.push_back(format("studio/people/%s.cpp", clip));
     return files;

@@ -342,7 +342,7 @@ void gun_recipes(OrderBook& book) {
         {"weapons", hand_things, {"Bat", "Phone", "Pistol", "SMG"}},
     };
     for (const auto& file : FILES)
-        book.add({std::string("things/") + file.file, {}, [file](Shelf& shelf) {
+        book.add({std::string("things/") + file.file, {"src/pose/gun_grips.h"}, [file](Shelf& shelf) {
             gltf::Model model = file.make();
             for (const char* item : file.items) check_thing(model, item);
             add_far_forms(model);

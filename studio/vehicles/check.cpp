@@ -2,8 +2,8 @@
 
 #include "platform/geometry.h"
 #include "platform/print.h"
-#include "studio/vehicles/measures.h"
 #include "studio/vehicles/pictures.h"
+#include "vehicles/car_measures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -264,17 +264,14 @@ void Inspection::_road_car() const {
 
 // Bullets and players hit boxes that the game knows by heart: above the belt the body must stand where they are.
 void Inspection::_hulls() const {
-    struct Side { std::string_view kind; float x, y, z; };
-    constexpr Side SIDES[] = {
-        {"wedge", 0.755f, 0.920f, -0.25f}, {"sedan", 0.714f, 1.173f, 0.055f}, {"taxi", 0.714f, 1.173f, 0.055f}, {"police", 0.714f, 1.173f, 0.055f},
-        {"van", 0.869f, 1.555f, 1.16f}, {"van", 0.980f, 1.555f, -1.09f}, {"ambulance", 0.912f, 1.555f, 1.31f}, {"ambulance", 0.957f, 1.750f, -1.24f},
-        {"firetruck", 0.955f, 1.730f, 1.475f}, {"firetruck", 1.077f, 1.665f, -1.525f}, {"coupe", 0.676f, 1.053f, 0.095f}, {"gt", 0.741f, 1.008f, -0.06f}, {"sports", 0.703f, 0.910f, -0.19f},
-    };
-    for (const Side& side : SIDES) {
-        if (side.kind != _kind) continue;
-        const float off = _ray({side.x + 0.5f, side.y, side.z}, {-1, 0, 0}).at - 0.5f;
+    const auto stands_at = [&](Vec3 side) {
+        const float off = _ray(side + Vec3{0.5f, 0, 0}, {-1, 0, 0}).at - 0.5f;
         _must(std::abs(off) < 0.12f, "%s: at height %.2f, z %.2f its side is %.3f m beside what one bumps into", _it(), side.y, side.z, off);
-    }
+    };
+    for (const Cabin& cabin : CABINS)
+        if (cabin.kind == _kind && _kind != "convertible") stands_at(cabin.at + Vec3{cabin.size.x / 2, 0, 0});
+    if (_kind == "wedge") stands_at({0.755f, 0.920f, -0.25f});
+    if (_kind == "ambulance") stands_at({0.957f, 1.750f, -1.24f});
 }
 
 void Inspection::_doors(const RoadMeasures& m) const {

@@ -1,6 +1,6 @@
 #pragma once
 #include "studio/vehicles/fittings.h"
-#include "studio/vehicles/measures.h"
+#include "vehicles/car_measures.h"
 
 #include <optional>
 

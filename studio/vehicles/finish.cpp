@@ -1,7 +1,7 @@
 #include "studio/vehicles/check.h"
 #include "studio/vehicles/levels.h"
-#include "studio/vehicles/measures.h"
 #include "studio/vehicles/vehicles.h"
+#include "vehicles/car_measures.h"
 
 #include <algorithm>
 

@@ -3,8 +3,8 @@
 
 #include <string_view>
 
-// Where people sit, wheels turn and doors hang. The game places bodies, beams and collisions by these numbers, so the
-// models are built around them, and the checks compare against them. Left is +x; the right side mirrors it.
+// Where people sit, wheels turn and doors hang. The game places bodies, beams and collisions by these numbers, the studio
+// builds the models around them, and its checks compare against them. Left is +x; the right side mirrors it.
 struct RoadMeasures {
     std::string_view kind;
     float length, width, belt, roof;         // m
@@ -27,6 +27,24 @@ inline constexpr RoadMeasures ROAD[] = {
     {"convertible", 4.90f, 1.88f, 0.84f, 1.316f, {0.390f, 0.49f,  0.14f}, {0.390f, 0.270f, 0.95f}, {0.390f, 0.845f, 0.77f}, {0.5828f, 0.500f, 2.4986f}, 0.32f, 0.21f, 0.815f, 1.42f, -1.25f,  0.72f, -0.42f, 0.22f},
     {"gt",          4.88f, 1.95f, 0.76f, 1.255f, {0.400f, 0.40f, -0.04f}, {0.400f, 0.270f, 0.72f}, {0.400f, 0.765f, 0.54f}, {0.6045f, 0.420f, 2.4886f}, 0.33f, 0.25f, 0.830f, 1.35f, -1.42f,  0.70f, -0.33f, 0.18f, 0.3f},
     {"sports",      4.24f, 1.85f, 0.68f, 1.140f, {0.365f, 0.32f, -0.15f}, {0.365f, 0.270f, 0.57f}, {0.365f, 0.685f, 0.39f}, {0.5735f, 0.310f, 2.1690f}, 0.31f, 0.24f, 0.785f, 1.22f, -1.38f,  0.68f, -0.32f, 0.14f, 0.3f},
+};
+
+// What one bumps into above the belt: how wide, high and long, and where.
+struct Cabin { std::string_view kind; const char* name; Vec3 size, at; };
+inline constexpr Cabin CABINS[] = {
+    {"police",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"taxi",      "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},
+    {"sedan",       "RoadCabHull",    {1.4288f, 0.585f, 1.51f}, {0, 1.1725f, 0.055f}},  {"van",       "RoadCabHull",    {1.7372f, 0.81f, 1.78f},  {0, 1.555f, 1.16f}},
+    {"van",         "RoadModuleHull", {1.9594f, 0.81f, 2.72f},  {0, 1.555f, -1.09f}},   {"ambulance", "RoadCabHull",    {1.8232f, 0.81f, 2.08f},  {0, 1.555f, 1.31f}},
+    {"firetruck",   "RoadCabHull",    {1.9092f, 0.86f, 2.65f},  {0, 1.73f, 1.475f}},    {"coupe",     "RoadCabHull",    {1.3528f, 0.525f, 1.67f}, {0, 1.0525f, 0.095f}},
+    {"firetruck",   "RoadModuleHull", {2.1534f, 0.73f, 3.35f},  {0, 1.665f, -1.525f}},
+    {"convertible", "RoadScreenHull", {1.598f, 0.476f, 0.22f},  {0, 1.078f, 0.82f}},    {"gt",        "RoadCabHull",    {1.482f, 0.495f, 1.76f},  {0, 1.0075f, -0.06f}},
+    {"sports",      "RoadCabHull",    {1.406f, 0.46f, 1.72f},   {0, 0.91f, -0.19f}},    {"bike",      "FrameHull",      {0.46f, 0.82f, 1.65f},    {0, 0.51f, 0}},
+    {"moto",        "RoadsterHull",   {0.62f, 0.94f, 2},        {0, 0.61f, 0}},         {"dirt",      "TrailFrameHull", {0.62f, 0.94f, 2.08f},    {0, 0.62f, 0}},
+    {"boat",        "RunaboutHull",   {2.36f, 0.82f, 7.12f},    {0, 0.61f, 0.03f}},     {"heli",      "CabinHull",      {1.78f, 1.68f, 4.5f},     {0, 1.27f, 0.28f}},
+    {"heli",        "TailBoomHull",   {0.42f, 0.45f, 4.05f},    {0, 1.75f, -3.34f}},    {"plane",     "TrainerFuselageHull", {1.48f, 1.7f, 7.85f}, {0, 1.25f, -0.1f}},
+    {"plane",       "HighWingHull",   {10.5f, 0.16f, 1.35f},    {0, 2.45f, 0}},         {"glider",    "ControlFrameHull", {1.5f, 1.65f, 2.6f},    {0, 1.05f, 0.1f}},
+    {"glider",      "DeltaSailHull",  {9.85f, 0.12f, 2.5f},     {0, 2.61f, -0.6f}},     {"tank",      "TrackedHull",    {3.55f, 1.55f, 7.15f},    {0, 0.86f, -0.05f}},
+    {"tank",        "TurretHull",     {2.25f, 1.15f, 2.8f},     {0, 2.02f, -0.25f}},
 };
 
 constexpr float OVERHEAD = 1.85f;            // m: nobody sees a dent in a roof that lies higher
