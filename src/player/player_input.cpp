@@ -24,7 +24,7 @@ constexpr float STEEPEST_LOOK = 0.75f, LOWEST_LOOK = -1.25f;     // rad
 constexpr float JUMP_BUF = 0.15f;                // s that a jump waits for the ground
 constexpr float ASSIST_REACH = 40, ASSIST_CONE = 0.985f, CHEST = 1.2f;       // m, cosine of the angle off the view's middle, m
 constexpr double HURRY = 0.7;                    // s: who presses twice within it means it once
-constexpr int FIRST_SPECIAL = 9, SPECIALS = 5;   // slots of what must be found or bought
+constexpr int FIRST_SPECIAL = 9, SPECIALS = int(std::size(WEAPONS)) - FIRST_SPECIAL;       // slots beyond the keys 1 to 9
 
 }  // namespace
 
