@@ -12,7 +12,6 @@
 #include "rules/mission_route.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
-#include "vehicles/car_handling.h"
 
 #include "platform/camera.h"
 #include "platform/random.h"

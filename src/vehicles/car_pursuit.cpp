@@ -9,7 +9,6 @@
 #include "rules/police.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
-#include "vehicles/car_handling.h"
 
 #include "platform/scene.h"
 
