@@ -101,7 +101,7 @@ void Player::_walk(float dt) {
     else if (length(want) > 1.2f) _was_fast = false;
 
     flat = goes_round ? approach(flat, want, SKID * dt) : _speed_up(flat, want, dt);
-    if (hum->act_clip == STOP_CLIP && wish.speed > 0) hum->action_stop();      // whoever wants to go on is not held back
+    if (hum->act_clip == STOP_CLIP && (wish.speed > 0 || aiming)) hum->action_stop();          // whoever wants to go on, or to shoot, is not held back
     flat = _hold_the_stop(flat, dt);
     if (_land_dip > 0) {
         _land_dip -= dt;
