@@ -230,10 +230,10 @@ Vec3 Player::_hold_the_stop(Vec3 flat, float dt) {
 
 // While his feet catch a heavy blow, he stays with them. Whoever dodges, jumps or falls has other feet to think of.
 Vec3 Player::_stumbles_back(Vec3 flat, float dt) {
-    constexpr float FAR = 0.16f, WITHIN = 0.16f, FASTEST = 2;            // m, s, m/s
+    constexpr float FAR = 0.16f, WITHIN = 0.16f, FASTEST = 2, THROWN = 1;              // m, s, m/s; m/s upward, by a car
     PoseMod& pose = *hum->pose;
     if (!pose.stumbles()) return flat;
-    if (!_on_floor || _jump_buf > 0 || _bail_t > 0 || combat->busy() || pose.acro_on) {
+    if (!_on_floor || velocity.y > THROWN || _jump_buf > 0 || _bail_t > 0 || combat->busy() || pose.acro_on) {
         pose.stumble_k = 0;
         return flat;
     }

@@ -55,6 +55,14 @@ TEST_F(StruckTest, FeetStepAndHandsHoldOn) {
         }
 }
 
+TEST_F(StruckTest, AFastCarThrowsHimFurtherThanAStep) {
+    me().armor = 0;
+    me().damage(50, C::fwd(2.1f));
+    me().velocity += C::fwd(2.1f) * 20 + UP * 6;
+    play(0.4f);
+    EXPECT_GT(length(level(me().position - SQUARE)), 4);
+}
+
 // However soon he shoots: no barrel behind his back.
 TEST_F(StruckTest, AGunJustChosenIsInBothHands) {
     for (const char* weapon : {"pistol", "smg", "uzi", "rifle", "shotgun", "sniper", "rpg"}) {
