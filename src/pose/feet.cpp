@@ -97,8 +97,11 @@ void PoseMod::_loco_plant_ik(float dt) {
     const Vec3 body = hum->world_place().origin, moved = body - std::exchange(_body_was, body);
     constexpr float LONG = 0.25f;                // s that nobody has seen him: his feet are elsewhere by now
     const bool carried = dt > LONG || length(level(moved)) > (speed + 1.5f) * dt + 0.01f;        // by a boat, a lift, a blow
-    if (carried || sitting || riding > 0 || swimming) _plants[0] = _plants[1] = {};
-    if (carried || sitting || riding > 0 || swimming || (stumbles() && _stumble.steps)) return;
+    if (carried || sitting || riding > 0 || swimming) {
+        _plants[0] = _plants[1] = {};
+        return;
+    }
+    if (stumbles() && _stumble.steps) return;    // both are where the blow has sent them
     if (airborne || steps_by_itself(hum->act_clip) || _m195_attack() || hit_stun_t > 0 || hit_k > 0.03f) return _let_feet_go(dt);
     const float sole = _toe_rest * _skel->world_place().basis.y.y, sunk = sunk_by(*hum);
     for (const Side* side : {&_left, &_right}) {
