@@ -152,6 +152,15 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     for (const auto& [district, middle] : world->district_labels)
         EXPECT_EQ(stands_at(xz(world->free_ground({middle.x, 0, middle.y}, 40, true)), 1.3f), "") << "where missions begin in " << district;
 
+    int carry = 0;                               // where the cloth hangs, over the heads of those who walk below
+    for (const Layout::Awning& awning : world->L.awnings) {
+        const Vec2 p = awning.p + xz(C::fwd(awning.a)) * 0.7f;
+        const float ground = world->ground_base(p.x, p.y);
+        const Hit cloth = physics::ray({p.x, ground + 3.4f, p.y}, {p.x, ground + 0.5f, p.y}, C::L_WORLD);
+        carry += cloth && cloth.point.y > ground + 2.3f;
+    }
+    EXPECT_GT(carry, int(world->L.awnings.size()) / 2) << "whoever falls on an awning falls through it";
+
     for (const Layout::Ramp& ramp : world->ramps)
         for (const float along : {0.1f, 0.35f, 0.6f, 0.85f})
             for (const float across : {-0.45f, 0.0f, 0.45f}) {
