@@ -1,6 +1,7 @@
 #include "studio/type/font_file.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 
 namespace {
