@@ -9,5 +9,5 @@ public:
     void set(const Pad& held);                   // until it is told otherwise
 
 private:
-    void* _wire = nullptr;
+    [[maybe_unused]] void* _wire = nullptr;
 };
