@@ -92,6 +92,8 @@ Dresser::Dresser(World& world) : world(world) {
     for (const auto& square : world.br_centres) keep_free({xz(world.free_ground(square.pos, 14, true)), 0, {MARK, MARK}});
     constexpr float FLIGHT = 30;                 // m behind a ramp in which cars come down
     for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), heading_of(ramp.d), {ramp.wid + 2, FLIGHT}});
+    constexpr float APPROACH = 150, WINGS = 50;  // m before and behind a runway where aircraft fly low
+    if (const Layout::Runway& runway = world.L.runway; runway.len > 0) keep_free({runway.p, runway.h, {WINGS, runway.len + 2 * APPROACH}});
     keep_free({xz(world.start_pos), 0, {8, 8}});
     for (const Vec3 p : {world.respawn, world.elevator_down}) keep_free({xz(p), 0, {3, 3}});
 }

@@ -63,8 +63,9 @@ void Garden::round_place(Vec2 at, float radius) {
 }
 
 bool Garden::street_near(Vec2 at, float away) const {
+    constexpr float APRON = 5;                   // m from any street: where aircraft stand
     for (int k = 0; k < 8; ++k)
-        if (world.is_road(at.x + away * std::cos(float(k) * PI / 4), at.y + away * std::sin(float(k) * PI / 4))) return true;
+        if (const Vec2 p = at + Vec2{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)} * away; world.is_road(p.x, p.y) && world.road_edge_dist(p.x, p.y) < APRON) return true;
     return false;
 }
 

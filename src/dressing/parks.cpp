@@ -90,7 +90,7 @@ public:
 
     // Wide paved places get palms with a seat in their shade, planters between benches, and lanterns.
     void fill_bare_paving() {
-        constexpr float STEP = 4, BARE = 8;
+        constexpr float STEP = 4, BARE = 8, BED = 2.2f;
         const int most = Settings::phone_lite() ? 90 : 520;
         std::vector<Vec2> places;
         for (float z = World::OZ + 20; z < 820; z += STEP)
@@ -105,7 +105,7 @@ public:
             bool any = false;
             if (groups % 4 == 3) any = _lantern(at);
             else if (groups % 2) any = garden.planter(at, heading_of(u)) && (garden.bench(at + u * 2.1f, right_of(u)), garden.bench(at - u * 2.1f, right_of(u)), true);
-            else any = garden.palm(at) && (garden.bench(at + u * 2.6f, u), true);
+            else any = dresser.room({at, 0, {BED, BED}}) && garden.palm(at) && (garden.bench(at + u * 2.6f, u), true);
             if (!any) continue;
             _groups.push_back(at), ++groups;
             dresser.count("groups on bare paving", at);
@@ -145,7 +145,7 @@ private:
         if (!garden.planter(at, turn)) return false;
         if (world.flag(at.x, at.y) & World::F_GRASS) {
             constexpr Vec2 PATH{2.2f, 18};       // m: two of them cross
-            garden.bricks(at, heading_of(u), PATH), garden.bricks(at, heading_of(v), PATH);
+            for (const Vec2 path : {u, v}) garden.bricks(at, heading_of(path), PATH), dresser.keep_free({at, heading_of(path), PATH});
             for (const float side : {-1.0f, 1.0f}) garden.bench(at + (v * 2.4f + u * 4) * side, v * -side);
         } else {
             for (const Vec2 way : {u, v, u * -1, v * -1})
