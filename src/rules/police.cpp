@@ -134,7 +134,7 @@ void Police::_look_after(Car& unit, float dt) {
     const float far = length(unit.position - game.player_world_pos());
     if ((wanted == 0 && far > GOES_HOME) || far > LOST || (int(units.size()) > most && far > TOO_MANY)) return _give_up(unit);
     if (far < chase.best - 3) chase.best = far, chase.np = 0;
-    else if (far > 20 && chase.out_n == 0) chase.np += dt;
+    else if (far > 20) chase.np += dt;
     if (chase.np > PATIENCE) return _give_up(unit);
 
     const float gets_out = at_bay() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
@@ -152,6 +152,7 @@ void Police::_give_up(Car& unit) {
 void Police::_clear_the_given_up(float dt) {
     for (size_t i = _given_up.size(); i-- > 0;) {
         Car* const car = _given_up[i].get();
+        if (car && car->chase.out_n > 0) _call_back(*car, length(car->position - game.player_world_pos()), dt);         // its officers see it through
         if (car && car->mode == "police") {      // else somebody has taken it
             const bool flies = car->kind == "heli";          // and is seen from afar
             if (flies) _fly_off(*car, dt);

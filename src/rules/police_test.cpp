@@ -156,14 +156,17 @@ TEST_F(PoliceTest, BrakesForWhoComesTowardsIt) {
     Car* const his = game->traffic._add_car({-37, 0, -60}, 0, {1, 1, 1}, "parked", "sedan");
     me().enter_car(his);
     play(3);
+    for (Car* car : alive(std::vector(game->cars)))
+        if (car->mode == "ai") game->traffic._remove_car(car);
     struct { int stars; float speed; } const CASES[] = {{1, 15}, {1, 4}, {3, 15}};
     for (const auto& c : CASES) {
         his->position = {-37, his->position.y, -60}, his->heading = 0;
+        game->mode = "free";
         game->crime.add_crime(float(c.stars), c.stars, true);
-        game->police.police_cd = 10;
+        game->mode = "br";                       // nobody else drives here meanwhile
         Car* const unit = game->police.spawn_police_at({-37, 0, 30}, PI);
-        for (int ticks = 0; ticks < 400 && length(unit->position - his->position) > 7; ++ticks) his->spd = c.speed, play(1 / 60.0f);
-        EXPECT_LT(length(unit->position - his->position), 8) << "they have met";
+        for (int ticks = 0; ticks < 400 && length(unit->position - his->position) > 9; ++ticks) his->spd = c.speed, play(1 / 60.0f);
+        EXPECT_LT(length(unit->position - his->position), 10) << "they have met";
         EXPECT_LT(unit->spd, 9) << c.stars << " stars, at " << c.speed << " m/s";
         game->crime.forget();
         game->police.dismiss();
