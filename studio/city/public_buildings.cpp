@@ -1,6 +1,8 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
 
+#include <algorithm>
+
 // Buildings with a job: everybody must see from the car what they are.
 
 namespace {
@@ -32,12 +34,12 @@ void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
     } else if (far) {
         const int each = bays(m.x() - entrance, 3);
         m.flat_windows(left, a, 0, s.ground, 1, each, TOWN_FAR, 140), m.flat_windows(b, right, 0, s.ground, 1, each, TOWN_FAR, 170);
-        m.flat_windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, SHOP_DOOR, 160), m.plain(a, b, HEAD, s.ground, 0.85f);
+        m.flat_windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, LOBBY_WINDOW, 160), m.plain(a, b, HEAD, s.ground, 0.85f);
     } else {
         const int each = bays(m.x() - entrance, 3);
         const Opening window{1.7f, 1.0f, 2.5f, HOTEL_WINDOW, 0.2f};
         m.windows(left, a, 0, s.ground, 1, each, window, 140, 0.85f), m.windows(b, right, 0, s.ground, 1, each, window, 170, 0.85f);
-        m.windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, {entrance > 2 ? 2.0f : 2.4f, 0.02f, HEAD - 0.3f, SHOP_DOOR, 0.3f}, 160, 0.8f);
+        m.windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, {entrance > 2 ? 2.0f : 2.4f, 0.02f, HEAD - 0.3f, LOBBY_WINDOW, 0.3f}, 160, 0.8f);
         m.plain(a, b, HEAD, s.ground, 0.85f);
     }
     m.body(s, far, 3, {1.7f, 0.8f, 2.4f, HOTEL_WINDOW, 0.2f}, HOTEL_FAR);
@@ -112,6 +114,7 @@ void hospital(Mason& m, bool far) {
     m.with(PLAIN, RED, 10);
     for (const float y : {s.ground - 0.16f, s.top() + 0.3f}) m.box({-m.x(), y, z}, {m.x(), y + 0.22f, z + 0.06f}, "z");
     fascia(m, "HOSPITAL", s.ground + 0.55f, 1.05f, RED, {1, 0.96f, 0.92f}, far);
+    std::erase_if(m.notes.windows, [&](const HouseNotes::Window& w) { return w.out.y > 0.5f && std::abs(w.sill.x) < 6 && w.sill.y < s.ground + 2; });     // nothing hangs before it
     if (!far) {
         for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + OUT - 0.3f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + OUT - 0.1f}, "yY");
         m.solid({-wide / 2, z}, {wide / 2, z + OUT}, 3.7f, 3.3f);
