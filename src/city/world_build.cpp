@@ -22,7 +22,7 @@ inline auto kept(World::Yard& y) { return std::tie(y.centre, y.u, y.v, y.w, y.d,
 auto World::_noted() { return std::tie(flags, heights, quay_h, ped_paths, icons, yard_lots, palm_pts, more_props, shop_samples, r9_pts, lg_pts, street_furn_pts, L.stores, L.awnings); }
 
 std::vector<World::Pass> World::passes = {
-    {"shop_fronts", shop_fronts::apply},
+    {"storefronts", shop_fronts::apply},
     {"road_paint", road_paint::apply},
     {"curbs", curbs::apply},
     {"rails", rails::apply},
@@ -32,13 +32,13 @@ std::vector<World::Pass> World::passes = {
     {"quaysides", quaysides::apply},
     {"air base", air_base::apply},
     {"squares", squares::apply},
-    {"yards", yards::apply},
+    {"lot_fill", yards::apply},
     {"bus stops", bus_stops::apply},
     {"street boxes", street_boxes::apply},
     {"alleys", alleys::apply},
     {"beaches", beaches::apply},
-    {"parks", parks::apply},
-    {"street green", street_green::apply},
+    {"beach_parks", parks::apply},
+    {"street_green", street_green::apply},
     {"roofs", roofs::apply},
     {"facades", facades::apply},
     {"undergrowth", undergrowth::apply},
@@ -47,9 +47,9 @@ std::vector<World::Pass> World::passes = {
 bool World::_build_procedural(const std::function<void()>& save) {
     rng = Random(1986);
     auto began = std::chrono::steady_clock::now();           // the scene's clock stands still in here
-    const auto done = [&](const char* phase) {
+    const auto done = [&](const std::string& phase) {
         const auto now = std::chrono::steady_clock::now();
-        say("WORLDPHASE %s %d ms", phase, int(std::chrono::duration_cast<std::chrono::milliseconds>(now - began).count()));
+        say("WORLDPHASE %s %d ms", phase.c_str(), int(std::chrono::duration_cast<std::chrono::milliseconds>(now - began).count()));
         began = now;
     };
 
@@ -84,11 +84,12 @@ bool World::_build_procedural(const std::function<void()>& save) {
     dresser = std::make_shared<Dresser>(*this);
     for (const Pass& pass : passes) {
         pass.apply(*this);
-        done(pass.name);
+        done(pass.name + dresser->tally(pass.name));
     }
     dresser->finish();
-    dresser.reset();
     batch.build(this);
+    dresser->tell_tools();
+    dresser.reset();
     if (save) {
         mark("noted", Notes::written(_noted()));
         save();

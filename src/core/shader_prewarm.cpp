@@ -51,6 +51,8 @@ Node* ShaderPrewarmT195::begin() {
     work->name = "ShaderPrewarm";
     work->runs = ALWAYS;
     work->_left = read_kit();
+    work->_all = int(work->_left.size());
+    work->_began = scene::clock_us();
     return work->_left.empty() ? nullptr : scene::root()->add(std::move(work));
 }
 
@@ -58,6 +60,7 @@ void ShaderPrewarmT195::step(float) {
     const int64_t until = scene::clock_us() + (run::flag("--prewarmfirst") ? INT64_MAX / 2 : SHARE);
     for (; !_left.empty() && scene::clock_us() < until; _left.pop_back()) view::prepare(_left.back());
     if (!_left.empty()) return;
+    say("PREWARM195 done programs=%d ms=%d", _all, int((scene::clock_us() - _began) / 1000));
     done = true;
     retire();
 }

@@ -20,6 +20,8 @@ public:
 
 private:
     std::vector<view::Program> _left;
+    int _all = 0;
+    int64_t _began = 0;                          // us
 };
 
 // Cars that drive into the game later are prepared on the way, before anybody sees them: a little in each frame.

@@ -124,6 +124,7 @@ Task moves(Capture& c) {
         const Vec3 p = player.position, f = C::fwd(player.heading);
         c.look(p + right_of(player) * 3.4f + f + UP * 1.5f, p + f * 0.9f + UP);
     };
+    const bool open = run::flag("--noblock");    // he neither blocks nor leaves his place before he is struck
     look();
     co_await c.until(20);
     tell_habits(c, *foe);
@@ -142,7 +143,8 @@ Task moves(Capture& c) {
         int hit_at = -1;
         for (int i = 0; i < 80 || (hit_at >= 0 && i <= hit_at + 40); ++i) {
             look();
-            foe->_blk_n = 2, foe->flee = 0;      // he neither blocks nor runs
+            if (open) foe->_blk_n = 2;
+            if (open && hit_at < 0) set_before(c, *foe, 1.15f);
             co_await next_frame();
             if (name.empty()) name = std::string(with) + "_" + player.hum->pose->bat_move;
             if (i == 1) say("MOVE %s clip=%s", (swing < 0 ? name : with + ("/" + player.hum->pose->bat_move)).c_str(), player.hum->act_clip.c_str());

@@ -61,7 +61,7 @@ void look_at_crowd(Capture& c, Vec3 eye, Vec3 at) {
 Task gun(Capture& c) {                           // tb_pistol, tb_smg ... aimed and fired; tb_aim and tb_shoot through his own eyes
     ready(c);
     Player& player = *c.game.player;
-    const bool own_eyes = c.name == "tb_aim" || c.name == "tb_shoot", aims = gun_of(player.weapon()), fires = c.name != "tb_aim" && c.name != "tb_pistol" && aims;
+    const bool own_eyes = c.name == "tb_aim" || c.name == "tb_shoot", aims = gun_of(player.weapon()), fires = aims && c.name != "tb_aim" && c.name != "tb_pistol" && c.name != "tb_third";
     player.force_aim = aims;
     const auto left = [&] { return aims ? player.ammo.find(player.weapon())->second.loaded + player.ammo.find(player.weapon())->second.reserve : 0; };
     const int before = left();

@@ -22,6 +22,7 @@
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/police.h"
+#include "rules/projectiles.h"
 #include "rules/shots.h"
 #include "vehicles/car.h"
 #include "vehicles/car_art.h"
@@ -168,6 +169,8 @@ Task kerbside(Capture& c) {
             const Vec3 at = k + r.way * (-15.5f + 6.2f * float(i));
             cars.push_back(c.park(ROW[i].first, xz(at), heading_of(-r.way), ROW[i].second));
         }
+        cars[4]->make_police();
+        if (c.name == "explosion") cars[2]->hp = 18;
     }
     if (c.name == "night") {                     // driving, as far as their lamps know
         c.look({-33, 1.7f, -40}, {-36, 4, 30});
@@ -191,6 +194,7 @@ Task kerbside(Capture& c) {
         player.select_weapon(5);
         c.game.boom->throw_("grenade", player.position + UP * 1.5f, r.way * 7 + UP * 4, &player);
         c.game.boom->throw_("molotov", player.position + UP * 1.5f, r.way * 6 + UP * 3, &player);
+        c.game.projectiles.throw_item(player, "molotov");
     }
     if (c.name != "impacts") co_return;
     c.look(k - r.way * 14 - r.side * 4.5f + UP * 1.7f, k + UP);
@@ -203,6 +207,12 @@ Task kerbside(Capture& c) {
             if (const Hit hit = physics::ray(from, from + (at - from) * 1.5f, C::L_CAR)) on_shot(player, from, hit.point, hit, 10), ++met;
         }
     c.expect(met > 10, "%d of 15 shots met a car", met);
+    int walls = 0;
+    for (int shot = 0; shot < 10; ++shot) {
+        const Vec3 way = r.side * 60 + r.way * luck.uniform(15, 80) + UP * luck.uniform(-1, 4);
+        if (const Hit hit = physics::ray(from, from + way, C::L_WORLD)) c.game.fx->impact_surface(hit.point, hit.normal, "concrete"), ++walls;
+    }
+    c.expect(walls > 0, "no shot met a wall");
     c.game.fx->muzzle({{{1, 0, 0}, UP, unit(k - from)}, from}, true);
 }
 

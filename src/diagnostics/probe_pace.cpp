@@ -338,7 +338,7 @@ Task hitch_probe(Probe& p) {
             for (const Watched& one : watched)
                 if (const Light* const light = dynamic_cast<const Light*>(one.node.get()); light && one.seen && eye && length(light->world_place().origin - eye->world_place().origin) <= 60)
                     lights += format("%s%c%s", lights.empty() ? "" : ",", "DOS"[light->kind], light->shadow ? "s" : "");
-            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%s", frame, int(took), double(scene::clock_us()) * 1e-6, lights.c_str());
+            say("HPROBE hitch f=%d ms=%d t=%.1f lights_near=%s", frame, int(took), double(run::age()), lights.c_str());
             for (const auto& [when, what] : recent)
                 if (when >= frame - 3) say("HPROBE   %s", what.c_str());
         }

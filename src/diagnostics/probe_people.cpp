@@ -136,6 +136,8 @@ Task street_life(Probe& p) {
     for (Ped* ped : alive(game.peds))
         if (ped->civ && !ped->dead && ped->street_role.empty()) line.push_back(ped);
     std::sort(line.begin(), line.end(), [&](const Ped* a, const Ped* b) { return length(a->position - pp) < length(b->position - pp); });
+    const auto meek = std::find_if(line.begin(), line.end(), [](const Ped* one) { return one->temperament() < 0.35f; });
+    if (meek != line.end()) std::rotate(line.begin(), meek, meek + 1);           // bold ones answer a gun with their fists
     line.resize(std::min(line.size(), std::size(ACTS)));
     for (size_t i = 0; i < line.size(); ++i) {
         Ped& one = *line[i];
@@ -166,6 +168,7 @@ Task street_life(Probe& p) {
     co_await seconds(2.2f);
     std::string told;
     int shown = 0;
+    p.expect(line.empty() || line[0]->act == "hands_up", "nobody raises his hands at gunpoint");
     for (const Ped* one : line) told += format(" %s:%.2f", one->act == "phone" ? "phone" : one->hum->pose->act.c_str(), double(one->hum->pose->act_w)), shown += one->hum->pose->act_w > 0.5f || one->act == "phone";
     say("PEDTEST lineup%s", told.c_str());
     p.expect(line.size() == std::size(ACTS) && shown >= 8, "%d of %d show what they do", shown, int(line.size()));

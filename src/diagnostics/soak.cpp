@@ -25,7 +25,7 @@ void soak(Game& game, int frame) {
     if (free_mode) {
         game.crime.heat = 5.5f, game.crime.wanted = 5, game.crime.crime_t = 0;
         const auto units = std::count_if(game.police.units.begin(), game.police.units.end(), [](const Handle<Car>& unit) { return bool(unit); });
-        if (frame % 180 == 0 && units < 9) game.police._spawn_police();
+        if (frame % 180 == 0 && units < 10) game.police._spawn_police();
     }
     if (Car* const car = player.car.get()) {
         if (frame % 400 == 0) car->mode = "parked", player.exit_car();

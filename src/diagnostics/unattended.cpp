@@ -32,7 +32,7 @@ template <class Run> bool make(Game& game, const std::string& value) {
 
 template <Task (*play)(Probe&)> bool probe(Game& game, const std::string& value) { return game.add(std::make_unique<Probe>(game, play, value)); }
 
-constexpr struct { const char* option; bool (*make)(Game&, const std::string&); } RUNS[] = {
+constexpr struct { const char* option; bool (*make)(Game&, const std::string&); bool watches = false; } RUNS[] = {     // watches: somebody plays meanwhile, and keeps what he earns
     {"--script", make<Script>},                // plays by keys and mouse, and takes pictures
     {"--cartest", make<TestDrive>},            // a vehicle drives by the clock, and tells how it handles
     {"--sim", make<Simulation>},               // so many frames of the game as it is
@@ -41,13 +41,13 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
     {"--brtrial", make<MatchTrial>},           // a match of Battle Royale
     {"--tracks", make<TrackMap>},              // draws where everybody went, beside any of the others
     {"--shot", make<Capture>},                 // one picture
-    {"--drawprof", make<DrawProfile>},         // what is in the picture
-    {"--cpuprof", make<CostTrial>},            // what each kind of thing costs
-    {"--cpuprof_tops", make<CostTrial>},
+    {"--drawprof", make<DrawProfile>, true},   // what is in the picture
+    {"--cpuprof", make<CostTrial>, true},      // what each kind of thing costs
+    {"--cpuprof_tops", make<CostTrial>, true},
     {"--settest", make<SettingsTrial>},        // what each setting changes
     {"--validate", make<Validation>},          // what players would stumble over
     {"--hitchtest", probe<hitch_test>},
-    {"--hitchprobe", probe<hitch_probe>},
+    {"--hitchprobe", probe<hitch_probe>, true},
     {"--pedtest", probe<street_life>},
     {"--floatcheck", probe<float_check>},
     {"--drowntest", probe<drown_test>},
@@ -60,19 +60,19 @@ constexpr struct { const char* option; bool (*make)(Game&, const std::string&); 
 
 // Those begin by a variable of the environment, or by a page's address.
 constexpr struct { const char* variable; bool (*make)(Game&, const std::string&); } ASKED[] = {
-    {"ZG_T6SCEN", probe<performance_scenario>}, {"ZG_CHARSHOT", probe<people_from_afar>}, {"ZG_DRAWTEST", probe<draw_test>}};
+    {"ZG_CHARSHOT", probe<people_from_afar>}, {"ZG_DRAWTEST", probe<draw_test>}};
 
 }  // namespace
 
 bool unattended::prepare(Game& game) {
     for (const auto& [variable, make] : ASKED)
         if (const std::string value = run::env(variable); !value.empty()) make(game, value);
-    if (Settings::web() && flags_t196::on("t6scen")) probe<performance_scenario>(game, "");
+    if (flags_t196::on("t6scen")) probe<performance_scenario>(game, "");
     if (Settings::web() && Settings::url_flag("hitchprobe")) probe<hitch_probe>(game, "");
-    for (const auto& [option, make] : RUNS) {
+    for (const auto& [option, make, watches] : RUNS) {
         const auto value = run::option(std::string(option) + "=");
         if (!value && !run::flag(option)) continue;
-        if (!run::flag("--menu")) progress::begin_apart();               // from the menu on everything is as for a player
+        if (!watches && !run::flag("--menu")) progress::begin_apart();               // from the menu on everything is as for a player
         if (!make(game, value.value_or(""))) return false;
     }
     return true;

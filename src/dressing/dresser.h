@@ -55,6 +55,11 @@ public:
     struct Standing { std::string kind; Solid solid; Transform at; };
     const std::vector<Standing>& standing() const { return _solids; }            // all that passes have made solid
     void finish();                                               // makes all solid, and tells what each district got
+    int nudged = 0, no_place = 0;                                // of what the plan sets by hand: moved aside a little; left out
+
+    // tallies.cpp
+    std::string tally(std::string_view pass);                    // what it has made, to be asked after each one
+    void tell_tools() const;                                     // once all is built
 
 private:
     using Cells = std::map<std::pair<int, int>, std::vector<Foot>>;
@@ -65,11 +70,13 @@ private:
     const std::string& _district(Vec2 at);
     void _keep_drive_free(const SpecialPlace& garage);
     void _claim(std::string_view kind, const Foot& foot, bool too_tall_to_step_on);
+    int _made(std::string_view kind) const;
 
     World& world;
     Cells _standing, _kept;
     std::map<std::pair<int, int>, std::vector<Step>> _walks;
     std::map<std::string, std::map<std::string, int>, std::less<>> _counts;      // by kind and district
+    std::map<std::string, int, std::less<>> _told;               // by kind, when a pass was last asked for
     std::map<std::pair<int, int>, std::string> _districts;
     std::vector<Standing> _solids;
 };

@@ -105,8 +105,9 @@ private:
             for (int k = 0; k < 12; ++k) {
                 Dresser::Foot other = foot;
                 other.at += Vec2{std::cos(float(k) * PI / 6), std::sin(float(k) * PI / 6)} * away;
-                if (dresser.room(other)) return foot = other, true;
+                if (dresser.room(other)) return foot = other, ++dresser.nudged, true;
             }
+        ++dresser.no_place;
         say("No room for %s at %.0f, %.0f: %s", kind.c_str(), foot.at.x, foot.at.y, reason);
         return false;
     }

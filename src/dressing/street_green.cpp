@@ -210,6 +210,7 @@ private:
             const Dresser::Foot foot{kerb + out * (wide / 2 + away), heading, {wide, wide}};
             if (!_room(foot, out)) continue;
             _bed_for_palm(square ? "greenery:PalmBedSq" : _bed(foot.at), foot);
+            if (square) dresser.count("square palm beds", foot.at);
             _to_plant.push_back({foot.at, _rng.uniform(0, 2 * PI), {}});
             world.palm_pts.push_back(foot.at), _palms_at.add(foot.at);
             return;

@@ -92,7 +92,7 @@ void Menu::_show_loading() {
             line = percent("LOADING CALVESSA  ", part);
         } else if (!_pre_paths.empty()) {
             _pre_paths.clear();
-            say("T560 title preload done %d ms", int(scene::clock_us() / 1000));
+            say("T560 title preload done %d ms", int(run::age() * 1000));
         }
     }
     if (line.empty() && (HdPack::state == "downloading" || HdPack::state == "error")) {

@@ -1,12 +1,14 @@
 #include "platform/run.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <thread>
 
 namespace {
 std::vector<std::string> words_given;
+const auto BEGAN = std::chrono::steady_clock::now();
 }
 
 void run::start(int count, char** words) {
@@ -36,6 +38,7 @@ std::string run::local_time(const char* how) {
     return {text, std::strftime(text, sizeof text, how, std::localtime(&now))};
 }
 
+float run::age() { return std::chrono::duration<float>(std::chrono::steady_clock::now() - BEGAN).count(); }
 std::string run::version() { return "0.1"; }
 bool run::draws() { return !flag("--blind"); }
 bool run::headless() { return flag("--headless") || flag("--blind"); }

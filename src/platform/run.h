@@ -15,6 +15,7 @@ namespace run {
     const std::vector<std::string>& arguments();
     std::string env(std::string_view name);      // empty when it is not set
     std::string local_time(const char* how);     // as strftime has it: "%Y-%m-%d"
+    float age();                                 // s since the program began, on the true clock
     std::string version();
     bool phone(), touch_screen();
     float pixel_ratio();                         // pixels to a point of the screen: 2 or 3 on fine ones in a browser, else 1
