@@ -193,6 +193,7 @@ Task StartUp::_run() {
     }
     for (const Handle<Node>& model : _models)
         if (Node* const one = model.get()) one->retire();
+    run::give_back_memory();
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();

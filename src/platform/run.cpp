@@ -5,6 +5,9 @@
 #include <cstdlib>
 #include <ctime>
 #include <thread>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 namespace {
 std::vector<std::string> words_given;
@@ -42,4 +45,10 @@ float run::age() { return std::chrono::duration<float>(std::chrono::steady_clock
 std::string run::version() { return "0.1"; }
 bool run::draws() { return !flag("--blind"); }
 bool run::headless() { return flag("--headless") || flag("--blind"); }
+void run::give_back_memory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}
+
 int run::processors() { return std::max(1, int(std::thread::hardware_concurrency())); }

@@ -22,6 +22,7 @@ namespace run {
     bool draws();                                // false in blind runs: no window, no pictures
     bool headless();                             // draws, or not even that, without a display
     int processors();
+    void give_back_memory();                     // what was freed, to the system: worth it after much has been read
     void open_address(std::string_view url);
 
     enum Window { WINDOWED, FULLSCREEN, EXCLUSIVE };

@@ -145,7 +145,7 @@ void BulletTime::step(float) {
     sound::speed = 1 - 0.45f * amount;
 
     if (Control* const effect = _effect.get()) {
-        effect->visible = amount > 0.01f;
+        effect->visible = amount > 0.01f || (_game && !_game->started);       // drawn once behind the loading picture: the first time takes long
         effect->material->values["amount"] = amount;
         effect->material->values["punch"] = std::clamp(_stop_t * 12, 0.0f, 1.0f);
     }
