@@ -607,7 +607,9 @@ TEST_F(CarTest, TheViewStaysAboveTheSea) {
     const Handle<Car> sunk = car;                // it goes once nobody is in it
     me().enter_car(car);
     me().enter_t = 0;
-    car->position = {58, 0.2f, -2}, car->heading = PI / 2, car->spd = 20;
+    float edge = 64;                             // of the quay, where no palm stands before it
+    while (edge < 200 && game->world->ground_base(edge, -18) > C::SEA_Y) ++edge;
+    car->position = {edge - 8, 0.2f, -18}, car->heading = PI / 2, car->spd = 20;
     float lowest = 100, deepest = 0;
     for (int i = 0; i < 60 * 5; ++i) {
         stage->frame();
