@@ -40,6 +40,7 @@ void Menu::_menu_reflow() {
     _grid->gap = {GAP, gap};
     _head->size = compact ? 20 : 24;
     _body->size = compact ? 18 : 22;
+    _body->least.x = std::clamp(FREE * screen.x - margin.left, 560.0f, 840.0f);      // few lines, so that the entries keep their room
     for (const auto& [stack, width] : {std::pair{_primaries, flat ? (4 * quarter + 3 * GAP - 2 * GAP) / 3 : WIDE}, {_grid, flat ? quarter : HALF}})
         for (Button* entry : stack->all<Button>()) entry->least.x = width;
     std::erase_if(_targets, [](const Target& target) { return !target.button; });
