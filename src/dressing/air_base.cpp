@@ -139,8 +139,10 @@ private:
         const Transform at = dresser.on_ground(foot);
         const auto crate = [&](float x, float y, Color color) {
             const Transform middle = at * Transform{basis(Vec3{0, _dice.uniform(-0.06f, 0.06f), 0}), {x, y + SIZE.y / 2, 0}};
-            paint.box(middle, SIZE, color);
+            paint.planks(middle, SIZE, color);
             for (const float rail : {-0.34f, 0.34f}) paint.box(middle * Transform{{}, {0, rail, 0}}, {SIZE.x + 0.05f, 0.12f, SIZE.z + 0.05f}, color * 0.72f);
+            for (const float x : {-0.5f, 0.5f})
+                for (const float z : {-0.5f, 0.5f}) paint.box(middle * Transform{{}, {x * SIZE.x, 0, z * SIZE.z}}, {0.12f, SIZE.y + 0.02f, 0.12f}, color * 0.72f);
         };
         for (int k = 0; k < count; ++k) crate((float(k) - float(count - 1) / 2) * (SIZE.x + 0.08f), 0, k % 2 ? PALE_OLIVE : OLIVE);
         crate(-0.3f, SIZE.y, PALE_OLIVE);

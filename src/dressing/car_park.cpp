@@ -109,7 +109,9 @@ void public_car_parks(World& world, CityPaint& paint, Random& dice) {
         for (float x = (FENCE - whole.size.x) / 2; x < whole.size.x / 2; x += FENCE) world.batch.add("ChainFence", dresser.on_ground({whole.at + across * x, lot.a, {FENCE, 0.1f}}), 160);
         dresser.solid("fences", dresser.on_ground(whole), {whole.size.x, 1.35f, 0.1f});
         constexpr float HEDGE = 2.1f, BEFORE = 0.75f;        // m: of a fence seen from the square behind
+        std::vector<Dresser::Foot> greens;                   // found before any is planted: a hedge keeps the next one at a distance
         for (float x = (HEDGE - whole.size.x) / 2; x < whole.size.x / 2; x += HEDGE)
-            if (const Dresser::Foot green{whole.at + along * (side * BEFORE) + across * x, lot.a, {2, 0.66f}}; dresser.room(green)) dresser.plant("Hedge", green);
+            if (const Dresser::Foot green{whole.at + along * (side * BEFORE) + across * x, lot.a, {2, 0.66f}}; dresser.room(green)) greens.push_back(green);
+        for (const Dresser::Foot& green : greens) dresser.plant("Hedge", green);
     }
 }

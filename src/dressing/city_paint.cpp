@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr float PLAIN = 6, AS_PAINTED = 128;     // a layer of the shader `facade`, and its gloss
+constexpr float PLAIN = 6, WOOD = 5;             // layers of the shader `facade`
+constexpr float AS_PAINTED = 128;                // its gloss
 constexpr float TILE = 3;                        // m that a picture of them covers
 
 // The things of the street wear these two, and a kiosk wears both.
@@ -22,6 +23,18 @@ void CityPaint::box(const Transform& middle, Vec3 size, Color color, float glow)
     const Basis& b = middle.basis;
     World::_tbox(painted, middle.origin, b.x, b.z, size.x / 2, size.y / 2, size.z / 2, color);
     painted.custom.resize(painted.points.size(), {PLAIN, 0, glow, AS_PAINTED});
+}
+
+void CityPaint::planks(const Transform& middle, Vec3 size, Color color) {
+    const size_t first = painted.points.size();
+    box(middle, size, color);
+    const Transform own = inverse(middle);
+    for (size_t k = first; k < painted.points.size(); ++k) {
+        const Vec3 p = own * painted.points[k];
+        const bool lid = std::abs(painted.normals[k].y) > 0.5f;
+        painted.uv[k] = (lid ? xz(p) : Vec2{p.x + p.z, p.y}) / TILE;
+        painted.custom[k].x = WOOD;
+    }
 }
 
 void CityPaint::_paved(size_t from, Paving paving, Color color) {

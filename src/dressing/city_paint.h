@@ -14,6 +14,7 @@ struct CityPaint {
     Surface painted, pictures;
 
     void box(const Transform& middle, Vec3 size, Color color, float glow = 0);       // 255: a neon tube
+    void planks(const Transform& middle, Vec3 size, Color color);                    // a wooden box
     enum Paving { CONCRETE = 1, BRICK = 14 };                        // layers of the shader `facade`
     void floor(const Transform& middle, Vec2 size, Paving paving, Color color);      // level
     void disc(Vec3 middle, float radius, Paving paving, Color color);
