@@ -44,7 +44,7 @@ struct Trousers {
 Field trousers(Body body, const Trousers& cut);
 Field lining(Body body, Trousers cut);                    // their hips without belt and edge: what a shirt lies on
 
-enum Shoe { SNEAKER, LOAFER, BOOT, PUMP, SANDAL };
+enum Shoe { SNEAKER, LOAFER, BOOT, PUMP };
 Field shoes(Body body, Shoe kind);
 
 // Hair grows from the scalp in locks that are combed and then fall.

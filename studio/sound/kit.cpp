@@ -74,16 +74,6 @@ void trim_silence(Wave& w, float floor_db) {
     fade_ends(w, 0, std::min(0.02f, 0.2f * n * DT));
 }
 
-Wave repitch(const Wave& w, float pitch) {
-    Wave out(size_t(w.size() / pitch));
-    for (size_t i = 0; i < out.size(); i++) {
-        const float x = i * pitch;
-        const size_t k = size_t(x);
-        out[i] = mix(w[k], w[(k + 1) % w.size()], x - k);
-    }
-    return out;
-}
-
 Wave noise_loop(Random& rnd, int n) {
     Wave w(n);
     for (float& x : w) x = rnd.noise();

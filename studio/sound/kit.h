@@ -135,7 +135,6 @@ void thin(Wave& w, float hz, float q = 0.7071f);
 void saturate(Wave& w, float drive);                    // softly limits; drive 1 is gentle, 8 is a wall
 void fade_ends(Wave& w, float in_s, float out_s);
 void trim_silence(Wave& w, float floor_db = -66.0f);    // cuts the end that nobody hears
-Wave repitch(const Wave& w, float pitch);               // what the game does to a file: faster and higher
 
 // A loop without a seam: the maker runs twice over the same time and the second pass is kept, so every filter
 // enters the loop in the state in which it leaves it. The maker must draw the same noise in both passes.
