@@ -117,13 +117,10 @@ private:
         _crates(along + 15.5f, APRON_END + 3, 3), _crates(along - 16, APRON_END + 2.5f, 2);
     }
 
-    // Out on the apron, beside the taxiway: a lamp, what waits to be loaded, and bollards that nobody backs into it.
+    // Out on the apron, beside the taxiway: a lamp, and what waits to be loaded.
     void _island(float along) {
         constexpr float OFF = 33;
         _lamp(along, OFF), _crates(along + 3.2f, OFF, 2), _crates(along - 3.8f, OFF + 0.6f, 3);
-        for (const float side : {-7.2f, 5.8f})
-            for (const float deep : {-1.1f, 1.1f})
-                if (const Dresser::Foot post{_at(along + side, OFF + deep), 0, {0.22f, 0.22f}}; !dresser.why_not(post, false, true)) dresser.plant("Bollard", post);
         for (const float deep : {-2.0f, 2.0f}) _flat(along - 0.7f, OFF + deep, 14, LINE, YELLOW);
     }
 

@@ -15,7 +15,7 @@ constexpr struct { float radius; int places; } RINGS[] = {{7.5f, 8}, {13, 12}, {
 constexpr float APART = 4.5f;                    // m between two things of the rings
 
 constexpr Vec2 CORNERS[] = {{148.2f, 754.1f}, {125.8f, 753.4f}, {103.4f, 744.8f}, {247, 599.2f}, {256.8f, 606.4f}, {30.9f, 712.4f}, {-128.4f, -579.2f}, {-4.2f, 436.8f},
-                            {6.4f, 546.8f}, {-40.1f, 693.8f}, {372.4f, 616.6f}, {-352.2f, -528.4f}, {58.8f, -328.8f}, {-172.2f, 290.4f}, {311, 34.2f}, {-445, 235}};
+                            {6.4f, 546.8f}, {-40.1f, 693.8f}, {372.4f, 616.6f}, {-352.2f, -528.4f}, {62.8f, -331.5f}, {-172.2f, 290.4f}, {311, 34.2f}, {-445, 235}};
 constexpr float STEP = 1.2f;                     // m between two places that are tried round a corner
 constexpr int TRIES = 5;                         // to either side
 
