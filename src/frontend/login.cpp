@@ -87,7 +87,8 @@ void Login::_build(Menu* menu) {
         if (*Links::X_URL) Links::open_x();
         else _note->text = "This page comes later.";
     })->icon = load_texture("assets/ui/icon_x.png");
-    enter->focus();
+    if (_name->text.empty()) _name->focus();     // whoever types at once types his name
+    else enter->focus();
 }
 
 // ---- The wallet
