@@ -75,7 +75,8 @@ void Car::_integrate(float dt) {
     const Vec3 before = position;
     Vec3 vh = flat_velocity(*this);
     bool struck = _pole_sweep(dt, vh);
-    if (!struck && std::abs(spd) >= 4 && _motion_sweep(dt, vh)) struck = true, vh = flat_velocity(*this);
+    const bool rides = _two_wheels() && mode == "player";          // what stops him throws him off, below
+    if (!struck && !rides && std::abs(spd) >= 4 && _motion_sweep(dt, vh)) struck = true, vh = flat_velocity(*this);
     const Moved moved = slide(vh, dt);
     velocity = vh;
     if (struck) push(vh * dt - level(position - before));        // on through where it stood

@@ -531,7 +531,8 @@ TEST_F(CarTest, WhoLooksAheadRidesThroughTownWithoutAFall) {
 
 // Off a motorbike he flies against what has stopped it, or over it, and never through.
 TEST_F(CarTest, ThrownRidersStayOnThisSide) {
-    for (const bool thin : {false, true}) {
+    struct { bool thin; float speed; } const CASES[] = {{false, 16}, {true, 16}, {false, 44}, {true, 44}};       // m/s
+    for (const auto [thin, speed] : CASES) {
         Car* const bike = stand_on({61, 0, 20}, "moto");
         const Vec3 way = bike->fwd(), at = bike->position + way * 12;
         Car* const van = thin ? nullptr : game->traffic._add_car(at, bike->heading, {1, 1, 1}, "parked", "van");
@@ -544,13 +545,13 @@ TEST_F(CarTest, ThrownRidersStayOnThisSide) {
         me().enter_car(bike);
         me().enter_t = 0;
         stage->frame();
-        bike->spd = 16;
+        bike->spd = speed;
         float farthest = -100;
         for (int i = 0; i < 60 * 4; ++i) {
             stage->frame();
             if (!me().car) farthest = std::max(farthest, dot(me().position - at, way));
         }
-        EXPECT_FALSE(me().car);
+        EXPECT_FALSE(me().car) << "he sits there at " << speed;
         EXPECT_GT(farthest, -12) << "he flies";
         EXPECT_LT(farthest, thin ? 0 : -2.2f) << (thin ? "through a wall" : "through a van");
         EXPECT_TRUE(me().mask & C::L_CAR);
