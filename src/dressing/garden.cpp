@@ -57,7 +57,7 @@ void Garden::bricks(Vec2 at, float heading, Vec2 size, float border) {
 
 void Garden::round_place(Vec2 at, float radius) {
     constexpr float RIM = 0.35f;
-    const Vec3 middle{at.x, world.ground_base(at.x, at.y) + 0.025f, at.y};
+    const Vec3 middle{at.x, world.ground_base(at.x, at.y) + 0.035f, at.y};       // over the ends of its paths
     paint.disc(middle, radius, CityPaint::CONCRETE, STONE);
     paint.disc(middle + UP * 0.01f, radius - RIM, CityPaint::BRICK, CLAY);
 }

@@ -144,9 +144,10 @@ private:
         const Vec2 u{std::cos(turn), std::sin(turn)}, v = right_of(u);
         if (!garden.planter(at, turn)) return false;
         if (world.flag(at.x, at.y) & World::F_GRASS) {
-            constexpr Vec2 PATH{2.2f, 18};       // m: two of them cross
-            for (const Vec2 path : {u, v}) garden.bricks(at, heading_of(path), PATH), dresser.keep_free({at, heading_of(path), PATH});
-            for (const float side : {-1.0f, 1.0f}) garden.bench(at + (v * 2.4f + u * 4) * side, v * -side);
+            constexpr float RADIUS = 4.2f;      // m
+            garden.round_place(at, RADIUS);
+            for (const Vec2 way : {u, v, u * -1, v * -1}) _path(at + way * (RADIUS - 0.2f), way);
+            for (const Vec2 way : {unit(u + v), unit(u + v) * -1}) garden.bench(at + way * 3.2f, way * -1);
         } else {
             for (const Vec2 way : {u, v, u * -1, v * -1})
                 if (garden.rng.uniform() < 0.75f) garden.bench(at + way * 3.5f, way * -1);
@@ -155,6 +156,19 @@ private:
         for (int k = 0; k < palms; ++k) garden.palm(at + _way(float(k) * PI / 3 + garden.rng.uniform(-0.3f, 0.3f)) * garden.rng.uniform(6, 9));
         dresser.count("parks", at);
         return true;
+    }
+
+    // Over the lawn to the paving around it, if nothing is in the way.
+    void _path(Vec2 from, Vec2 way) {
+        constexpr float WIDE = 2.2f, LONGEST = 40, STEP = 0.25f, PIECE = 2.5f;       // m
+        float far = 0;
+        for (Vec2 p = from; !(world.flag(p.x, p.y) & World::F_PAVED); p += way * STEP, far += STEP)
+            if (far > LONGEST || !(world.flag(p.x, p.y) & World::F_GRASS)) return;
+        const Dresser::Foot whole{from + way * (far / 2), heading_of(way), {WIDE, far}};
+        if (dresser.taken(whole)) return;
+        const int pieces = std::max(1, int(std::ceil(far / PIECE)));         // each lies on its own bit of ground
+        for (int k = 0; k < pieces; ++k) garden.bricks(from + way * (far * (float(k) + 0.5f) / float(pieces)), whole.heading, {WIDE, far / float(pieces)});
+        dresser.keep_free(whole);
     }
 
     bool _kiosk_park(Vec2 at, float turn) {

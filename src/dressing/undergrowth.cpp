@@ -25,7 +25,7 @@ void undergrowth::apply(World& world) {
         for (int k = 0; k < 2; ++k) {
             const Vec2 at = around(palm, rng.uniform(1.4f, 2.6f));
             const float turn = rng.uniform(0, 2 * PI), scale = rng.uniform(0.8f, 1.25f);
-            if (rng.uniform() > 0.55f || !dresser._grass_ok(at.x, at.y) || !dresser._ped_clear(at.x, at.y, FROM_WALKS) || dresser.taken({at, 0, {0.8f, 0.8f}})) continue;
+            if (rng.uniform() > 0.55f || !dresser._grass_ok(at.x, at.y) || !dresser._ped_clear(at.x, at.y, FROM_WALKS) || !dresser.room({at, 0, {0.8f, 0.8f}})) continue;
             const Vec3 foot{at.x, world.ground_base(at.x, at.y), at.y};
             world.batch.add("Bush" + std::to_string(rng.whole(0, 2)), {scaled(basis(Vec3{0, turn, 0}), {scale, scale, scale}), foot}, 100, false);
             dresser.count("bushes under palms", at);

@@ -129,7 +129,25 @@ struct Flash : Visual {
 
 constexpr Color GREEN{0.3f, 1, 0.4f};
 
-std::shared_ptr<Material> banknotes() { return Mats::color({0.35f, 0.8f, 0.35f}, 0.6f, 0, {0.2f, 1, 0.3f}, 1.6f); }
+// A bundle in a paper band. It glows a little, so that one finds it at night.
+std::shared_ptr<Material> banknotes() {
+    static const auto notes = [] {
+        constexpr int WIDE = 64, HIGH = 32, BAND = 7, EDGE = 3, FRAME = 7;       // pixels
+        constexpr Color PAPER{0.95f, 0.91f, 0.78f}, INK{0.07f, 0.33f, 0.15f}, PALE{0.5f, 0.82f, 0.46f};
+        Image picture(WIDE, HIGH);
+        for (int y = 0; y < HIGH; ++y)
+            for (int x = 0; x < WIDE; ++x) {
+                const int inside = std::min({x, y, WIDE - 1 - x, HIGH - 1 - y});
+                picture.set(x, y, std::abs(2 * x + 1 - WIDE) < 2 * BAND ? PAPER : inside >= EDGE && inside < FRAME ? INK : PALE);
+            }
+        const auto m = std::make_shared<Material>();
+        m->picture = m->glow_map = texture(picture);
+        m->rough = 0.7f;
+        m->glow = {0.3f, 1, 0.4f}, m->glow_energy = 0.35f;
+        return m;
+    }();
+    return notes;
+}
 
 Node* stand(Game& game, const char* name, Vec3 at) {
     Node* const thing = game.add(name);
