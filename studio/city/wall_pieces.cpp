@@ -197,11 +197,19 @@ Relief plaster(float x, float y, bool foot) {
     return r;
 }
 
+// Leaves one over the other, each with its own light, and flowers among them.
+void leafage(Relief& r, Color flowers, float flowering, float lit, int seed) {
+    constexpr int LEAVES = 64;                       // in a picture's width
+    const Pebble leaf = pebbles(r.p.x, r.p.y, LEAVES, seed);
+    const bool flower = leaf.id < flowering;
+    const float own = flower ? 0.82f + 0.3f * leaf.id / flowering : lit + 0.55f * leaf.id;
+    r.s = {(flower ? flowers : LEAF_GREEN) * (own * (0.78f + 0.22f * smoothstep(0, 0.3f, leaf.border))), 0, 0.04f, 0.9f};
+}
+
 void bush(Relief& r, Vec2 middle, float size, Color flowers, int seed) {
     const Vec2 d = r.p - middle;
-    if (length(d) + size * 0.45f * noise(r.p.x * 34, r.p.y * 34, 34, seed) > size) return;
-    const int i = int(r.p.x * 72), j = int(r.p.y * 72);
-    r.s = {chance(i, j, seed) > 0.84f ? flowers : LEAF_GREEN * (0.62f + 0.5f * chance(i, j, seed + 9) + 0.35f * (d.y - d.x) / size), 0, 0.04f, 0.9f};
+    if (length(d) + size * 0.3f * noise(r.p.x * 34, r.p.y * 34, 34, seed) > size) return;
+    leafage(r, flowers, 0.2f, 0.62f + 0.35f * (d.y - d.x) / size, seed);
 }
 
 void bare_bricks(Relief& r, Vec2 middle, Vec2 half, int seed) {      // where the plaster fell
@@ -328,7 +336,7 @@ Spot side_window(int which, float x, float y) {
                 r.s.color = Color{1, 1, 1} * (0.34f + 0.30f * smoothstep(0.1f, 0.8f, frac(y / 0.026f)));
         r.box({0.33f, 0.20f}, {0.67f, 0.26f}, {0.74f, 0.40f, 0.27f}, 0.05f);
         const float leaves = 0.285f + 0.035f * noise(x * 22, 0.5f, 22, 71);
-        if (x > 0.335f && x < 0.665f && y > 0.245f && y < leaves) r.s = {chance(int(x * 70), int(y * 70), 72) > 0.62f ? Color{0.92f, 0.26f, 0.44f} : LEAF_GREEN, 0, 0.04f, 0.9f};
+        if (x > 0.335f && x < 0.665f && y > 0.245f && y < leaves) leafage(r, {0.92f, 0.26f, 0.44f}, 0.4f, 0.7f, 72);
     } else if (which == 1) {                         // a cooler in the lower half, and what drips from it
         r.drips(0.36f, 0.64f, 0.22f, 0.22f, 73);
         pane(r, {0.30f, 0.26f}, {0.70f, 0.76f}, 2, 2);
