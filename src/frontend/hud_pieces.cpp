@@ -315,7 +315,7 @@ void hud::swimming(const HudPen& pen, float left, float breath) {
 
 void hud::held(const HudPen& pen, float share, bool at_wheel) {
     constexpr Color ALARM{1, 0.35f, 0.3f};
-    danger(pen, at_wheel ? "BOXED IN – DRIVE, OR THEY CUFF YOU!" : "THEY HAVE YOU – RUN, OR THEY CUFF YOU!", ALARM, std::min(share, 1.0f), ALARM);
+    danger(pen, at_wheel ? "BOXED IN – DRIVE!" : "THEY HAVE YOU – RUN!", {1, 0.6f, 0.5f}, std::min(share, 1.0f), ALARM);
 }
 
 // Where the shell would hit. The ring closes as the cannon is loaded.
