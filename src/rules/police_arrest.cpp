@@ -59,5 +59,5 @@ void Police::_busted() {
     player.velocity = {};
     game.crime.forget();
     dismiss();
-    if (game.hud) game.hud->note(format("Police station: fine -$%d, weapons confiscated", fine), 5);
+    if (game.hud) game.hud->note(fine > 0 ? format("Police station: fine -$%d, weapons confiscated", fine) : "Police station: weapons confiscated", 5);
 }
