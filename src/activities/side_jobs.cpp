@@ -21,18 +21,19 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <cassert>
 
 SideJobs* SideJobs::I = nullptr;
 
 namespace {
 
-struct Job { std::string_view name, welcome; };
+struct Job { std::string_view name, vehicle, welcome; };
 constexpr Job JOBS[] = {
-    {"taxi", "TAXI DRIVER: pick up fares, drive them fast"},
-    {"ambulance", "PARAMEDIC: bring patients to the hospital alive"},
-    {"fire", "FIREFIGHTER: put out burning cars (stop next to them, hold FIRE)"},
-    {"vigilante", "VIGILANTE: run the criminals off the road - wreck their car"},
-    {"courier", "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
+    {"taxi",      "taxi",       "TAXI DRIVER: pick up fares, drive them fast"},
+    {"ambulance", "ambulance",  "PARAMEDIC: bring patients to the hospital alive"},
+    {"fire",      "fire truck", "FIREFIGHTER: put out burning cars (stop next to them, hold FIRE)"},
+    {"vigilante", "police car", "VIGILANTE: run the criminals off the road - wreck their car"},
+    {"courier",   "van",        "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
 };
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
@@ -109,7 +110,9 @@ void SideJobs::toggle() {
     Car* const car = _own_car();
     const std::string offered = job_for(car);
     if (offered.empty()) {
-        if (_game->hud) _game->hud->note("Side jobs: taxi, ambulance, fire truck, police car (vigilante), or van (courier)", 3.5f);
+        std::string vehicles;
+        for (const Job& one : JOBS) vehicles += (vehicles.empty() ? "Side jobs: " : ", ") + std::string(one.vehicle);
+        if (_game->hud) _game->hud->note(vehicles, 3.5f);
         return;
     }
     job = offered, level_ = 0, t_left = 0;
@@ -175,6 +178,7 @@ void SideJobs::_next_level() {
         _fire_car = car;
         t_left += 50 + 3 * l;
     } else {
+        assert(job == "vigilante");
         target = _street_point(110, 260 + 25 * l);
         Car* const car = _game->traffic._add_car(target, luck.uniform(0, 2 * PI), loud_paint(), "ai", std::string(CROOKS[L % 4]));
         const World::Lane lane = _world->random_lane(xz(target), 0, 90, 120);
@@ -264,6 +268,7 @@ void SideJobs::_vigilante() {
 }
 
 void SideJobs::_fire(float dt) {
+    assert(job == "fire");
     Car* const burning = _fire_car.get();
     if (!burning) return _next_level();
     target = burning->position;

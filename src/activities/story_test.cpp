@@ -182,6 +182,11 @@ TEST_F(Mission, ThePhoneLeadsToDoorsAndWorkHasTheLineFirst) {
         play(0.1f);
         EXPECT_FALSE(somewhere(phone.waypoint)) << "he has arrived at " << place.title;
     }
+    put(SQUARE, 0);
+    for (size_t k = 0; k < Phone::CONTACTS.size(); ++k) {
+        const Phone::Contact& contact = Phone::CONTACTS[k];
+        EXPECT_TRUE(contact.kinds.empty() || somewhere(phone.find_(int(k)))) << contact.label << " never answers: map_icons in rules/guide.cpp gives no such icon";
+    }
     Missions& story = *Missions::I;
     story.begin_with(0);
     story._start();

@@ -1,4 +1,5 @@
 #include "characters/humanoid.h"
+#include "pedestrians/ped.h"
 
 #include "platform/material.h"
 #include "platform/stage.h"
@@ -29,6 +30,11 @@ TEST(Looks, CrowdIsDressedByItsSeed) {
     const Color own = worn(person("tb_street", {}), "Street_Hair")->color, fair = worn(person("tb_street", {.hair_t = Color{1, 0.85f, 0.6f}}), "Street_Hair")->color;
     EXPECT_EQ(fair.r, own.r) << "hair is dyed, not painted over";
     EXPECT_NEAR(fair.b / own.b, 0.325f, 0.001f);
+}
+
+TEST(Looks, EveryKindOfPasserByHasColoursToChooseFrom) {
+    for (const std::string& kind : Ped::crowd_kinds())
+        EXPECT_FALSE(Looks::drawn(kind, {.seed = 7}).fab.empty() && !Looks::drawn(kind, {.seed = 7}).top) << kind << " always wears the same: Looks::drawn lacks him";
 }
 
 TEST(Looks, NobodyMeetsHisDouble) {

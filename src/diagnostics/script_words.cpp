@@ -27,6 +27,7 @@
 #include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/camera.h"
 #include "platform/input.h"
@@ -140,7 +141,12 @@ struct Script::Words {
     static void film(Script& s, const Said& said) { s._film(said.text(1), said.number(2)); }
 
     // Cars. Most do something to the newest one.
+    static bool is_vehicle(const std::string& kind) {
+        if (!car_kind(kind)) warn("There is no vehicle \"%s\": vehicles/car_kinds.h lists them", kind.c_str());
+        return car_kind(kind);
+    }
     static Task car(Script& s, const Said& said) {
+        if (!is_vehicle(said.text(1))) co_return;
         const Player& player = *s.game->player;
         s._car = s.game->traffic._add_car(player.position + C::right(player.heading) * 2.6f, player.heading, {0.9f, 0.25f, 0.3f}, "parked", said.text(1));
         if (Car* const car = said.has(2) ? s._car.get() : nullptr) car->mark(marks::KEEP_CREW), car->spawn_crew(int(said.number(2)));
@@ -285,6 +291,7 @@ struct Script::Words {
         plays->retire();
     }
     static Task work(Script& s, const Said& said) {
+        if (!is_vehicle(said.text(1))) co_return;
         Earner* const earner = s.game->add(std::make_unique<Earner>(*s.game));
         co_await earner->work(said.text(1), std::max(int(said.number(2)), 1));
         earner->retire();

@@ -16,9 +16,6 @@
 
 namespace {
 
-using Names = std::vector<std::string>;
-const Names ROAD_KINDS = {"wedge", "sedan", "taxi", "police", "van", "ambulance", "firetruck", "coupe", "convertible", "gt", "sports"};
-
 // People, as they sit: measured on the tallest player.
 constexpr float TO_CROWN = 0.82f, TO_SHOULDER = 0.53f;       // m up from the hips
 constexpr float SHOULDER_X = 0.17f, ARM = 0.52f, LEG = 0.86f;    // m; arms stay a little bent
@@ -49,7 +46,7 @@ private:
     mutable std::vector<std::string> _faults;
 
     [[gnu::format(printf, 3, 4)]] void _must(bool kept, const char* how, ...) const;
-    bool _road() const { return std::count(ROAD_KINDS.begin(), ROAD_KINDS.end(), _kind); }
+    bool _road() const { return std::any_of(std::begin(ROAD), std::end(ROAD), [&](const RoadMeasures& row) { return row.kind == _kind; }); }
     bool _far() const { return _tier == Tier::FAR; }
     const char* _it() const { return _what.c_str(); }
     const gltf::Mesh& _mesh(int node) const { return _model.meshes[_model.nodes[node].mesh]; }
