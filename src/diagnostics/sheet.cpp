@@ -188,8 +188,12 @@ Task Sheet::_strip(std::string name) {
     mixer->by_hand = true;
     Mixer::Part* const shown = mixer->clip("shown", "");
     mixer->output(shown);
+    bool any = false;
+    std::string all;
     for (const auto& [clip_name, clip] : *bones->clips) {
+        all += " " + clip_name;
         if (!fits(clip_name, wanted)) continue;
+        any = true;
         shown->clip = clip_name;
         Image sheet;
         for (int k = 0; k < pictures; ++k) {
@@ -210,6 +214,7 @@ Task Sheet::_strip(std::string name) {
         say("%s / %s: %.2f s%s, %d tracks", name.c_str(), clip_name.c_str(), double(clip->length), clip->loops ? ", loops" : "", int(clip->tracks.size()));
         _save(sheet, name + "_" + clip_name);
     }
+    if (!any) warn("%s has no clip %s, but%s", name.c_str(), wanted.c_str(), all.c_str()), _status = 1;
     model->retire();
 }
 
