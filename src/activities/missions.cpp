@@ -27,7 +27,6 @@ Missions* Missions::I = nullptr;
 namespace {
 
 constexpr float BEGINS = 3;                      // m from the mark
-constexpr float PASSES = 9;                      // m/s: whoever drives through it so fast has something else in mind
 constexpr int RELAY = 3;                         // step of the first mission that begins anew from Nina's zone
 constexpr float FAILED = 3.5f, PASSED = 4.5f;    // s
 
@@ -150,9 +149,7 @@ void Missions::_welcome() {
 void Missions::_begin_at_giver() {
     if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
-    const Car* const car = _game->player->car.get();
-    const bool passes = car && std::abs(car->spd) > PASSES;
-    if (giver->visible && lives && !tested && !passes && length(level(_player() - giver->position)) < BEGINS) _start();
+    if (giver->visible && lives && !tested && length(level(_player() - giver->position)) < BEGINS) _start();
 }
 
 void Missions::_start() {

@@ -133,7 +133,6 @@ void Hud::draw(Canvas& canvas) {
     if (Collectibles::I && !show_help && !_game->shot_mode) hud::finds(pen, Collectibles::I->counts(), touch ? ABOVE_STICK * buttons(pen) : 279);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
     if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
-    if (const float held = _game->police.held(); held > 0.15f && player.health > 0) hud::held(pen, held, car);
     if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? SPEED_FROM * buttons(pen) + 16 : 30);
     if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);

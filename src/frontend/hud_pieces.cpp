@@ -292,30 +292,16 @@ void hud::help(const HudPen& pen) {
     }
 }
 
-namespace {
-
-// What soon ends him, in the middle above: what he can do about it, and how much time is left.
-void danger(const HudPen& pen, std::string_view words, Color color, float k, Color bar) {
-    const float s = pen.s, wide = 320 * s;
-    const Rect box{{(pen.screen.x - wide) / 2, 0.2f * pen.screen.y}, {wide, 14 * s}};
-    pen.band(box.at.y - 42 * s, 66 * s, pen.width(words, 26) / 2 + 120 * s, {0.03f, 0, 0.06f, 0.62f});
-    pen.text({0, box.at.y - 12 * s}, words, 26, color, Align::CENTER, pen.screen.x);
-    pen.bar(box, k, k, bar);
-}
-
-}  // namespace
-
 void hud::swimming(const HudPen& pen, float left, float breath) {
     constexpr Color WATER{0.35f, 0.75f, 1}, LITTLE{1, 0.3f, 0.25f};
-    const float k = std::clamp(left / breath, 0.0f, 1.0f);
+    const float s = pen.s, k = std::clamp(left / breath, 0.0f, 1.0f), wide = 320 * s;
+    const Rect box{{(pen.screen.x - wide) / 2, 0.2f * pen.screen.y}, {wide, 14 * s}};
     const bool drowning = k <= 0;
     const std::string words = drowning ? "DROWNING – GET TO THE SHORE!" : format("SWIMMING – reach the shore or a pier (%d s)", int(std::ceil(left)));
-    danger(pen, words, drowning ? Color{1, 0.35f, 0.3f} : Color{0.6f, 0.9f, 1}, k, k > 0.3f ? WATER : LITTLE);
-}
-
-void hud::held(const HudPen& pen, float share, bool at_wheel) {
-    constexpr Color ALARM{1, 0.35f, 0.3f};
-    danger(pen, at_wheel ? "BOXED IN – DRIVE!" : "THEY HAVE YOU – RUN!", {1, 0.6f, 0.5f}, std::min(share, 1.0f), ALARM);
+    pen.band(box.at.y - 42 * s, 66 * s, pen.width(words, 26) / 2 + 120 * s, {0.03f, 0, 0.06f, 0.62f});
+    pen.text({0, box.at.y - 12 * s}, words, 26,
+             drowning ? Color{1, 0.35f, 0.3f} : Color{0.6f, 0.9f, 1}, Align::CENTER, pen.screen.x);
+    pen.bar(box, k, k, k > 0.3f ? WATER : LITTLE);
 }
 
 // Where the shell would hit. The ring closes as the cannon is loaded.

@@ -35,7 +35,6 @@ void prompt(const HudPen& pen, std::string_view text);
 void help_hint(const HudPen& pen);
 void help(const HudPen& pen);                    // all the controls, over everything
 void swimming(const HudPen& pen, float left, float breath);          // s
-void held(const HudPen& pen, float share, bool at_wheel);            // by officers; at 1 he is theirs
 void tank_sight(const HudPen& pen, Vec2 at, float ready, int metres);       // ready: 0 to 1, loaded
 void click_hint(const HudPen& pen, std::string_view text, bool large);
 void finds(const HudPen& pen, std::string_view text, float above = 279);

@@ -109,7 +109,7 @@ void Cop::step(float dt) {
     }
     _aim(wish.aims, _aim_off, dt);
     _follow_place(dt);
-    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && !game->police.gives_up() && game->death.wasted_t <= 0) _shoot(flat);
+    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
 }
 
 // Out of his seat and into it again.
@@ -157,7 +157,7 @@ Cop::Wish Cop::_wish(float far) {
         return {_deploy_to, 2.6f, st_t > 0.25f && _aim_hold};
     }
     if (state == "approach") {
-        if (wanted >= 2 && !game->police.gives_up()) state = "cover", cover_t = 0;
+        if (wanted >= 2) state = "cover", cover_t = 0;
         return {_player_at(), far > 2 ? 3.2f : 0.0f, false};
     }
     if (state == "back") {
@@ -177,7 +177,7 @@ Cop::Wish Cop::_wish(float far) {
         }
         return {xz(door), 4.6f, false};
     }
-    if (wanted == 1 || game->police.gives_up()) state = "approach";
+    if (wanted == 1) state = "approach";
     const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
     _pursues = game->police.at_bay() && ((far > (_pursues ? 16 : 24) && far < 60) || ((no_shot || game->police.storm_his_car()) && far > 3));
     if (_pursues) {

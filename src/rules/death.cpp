@@ -91,5 +91,5 @@ void Death::live_and_die(float dt) {
     player->cash -= pays;
     game.crime.forget();
     game.police.dismiss();
-    if (game.hud) game.hud->note(pays > 0 ? format("Hospital: treatment -$%d", pays) : "Hospital: treated for free");
+    if (game.hud) game.hud->note(format("Hospital: treatment -$%d", pays));
 }

@@ -96,7 +96,6 @@ std::string prompt(const Game& game) {
     if (!world || !game.player || game.player->health <= 0) return {};
     const Vec3 at = game.player->position;
     if (const Car* const car = game.player->car.get()) {
-        if (car->drown_t >= 0) return "F – get out, it sinks!";
         const bool pad = std::any_of(world->specials.begin(), world->specials.end(), [&](const SpecialPlace& place) {
             return place.type == "garage" && length(place.pad - car->position) < 12;
         });

@@ -6,7 +6,6 @@
 #include "core/marks.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/cop.h"
-#include "player/combat.h"
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/death.h"
@@ -40,7 +39,6 @@ constexpr float LIGHTS_HIM_UP = 120, OUT_OF_SIGHT = 900;     // m: a helicopter'
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
 constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
-constexpr float GIVES_UP = 1.5f;                 // s that he stands still before they believe it
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
@@ -62,9 +60,6 @@ void Police::_police_update(float dt) {
     game.crime.cool(dt, near);
 
     _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
-    const Player& player = *game.player;
-    const bool harmless = game.player_on_foot() && player.weapon() == "none" && !player.combat->busy() && length(level(player.velocity)) < 0.5f;
-    _still_t = harmless ? _still_t + dt : 0;
     _reinforce(dt);
     _spike_tick(dt);
     _police_heli_tick(dt);
@@ -130,7 +125,6 @@ bool Police::_spawn_police() {
 }
 
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
-bool Police::gives_up() const { return game.crime.wanted <= 2 && _still_t > GIVES_UP; }
 bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
 
 // One unit on the hunt: does it get on, should its crew get out, does anybody still want it?

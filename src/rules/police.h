@@ -22,9 +22,7 @@ public:
     float busted_t = 0;                          // s that he has been held
 
     void _police_update(float dt);               // every frame of the campaign
-    float held() const;                          // at 1 he is arrested
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
-    bool gives_up() const;                       // he stands there with empty hands: no reason to shoot
     bool storm_his_car() const;                  // he has sat there for long
     void dismiss();                              // all of them, after death or arrest
     bool _spawn_police();                        // one more, where nobody sees it come; false: there is no such place
@@ -48,7 +46,6 @@ private:
 
     Game& game;
     float _slow_t = 0;                           // s that he has driven below 30 km/h
-    float _still_t = 0;                          // s that he has stood still, on foot and with empty hands
     float army_cd = 0, _rb_cd = 0, _heli_cd = 0, _spike_cd = 0;          // s
     struct Strip { Handle<Node> node; float life = 18; bool used = false; };
     std::vector<Strip> _spikes;

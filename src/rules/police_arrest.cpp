@@ -24,25 +24,23 @@ bool holds(const Cop& officer, Vec3 him, float reach) { return !officer.dead && 
 
 }  // namespace
 
-float Police::held() const { return busted_t / (game.player->car.get() ? HELD_AT_WHEEL : HELD_ON_FOOT); }
-
 void Police::_arrest(float dt) {
     const Vec3 him = game.player_world_pos();
     const int wanted = game.crime.wanted;
     const Car* const his = game.player->car.get();
     int around = 0;
-    bool caught = false;
+    bool held = false;
     for (const Car* unit : alive(units)) {
         const float far = length(unit->position - him);
         around += far < 7;
-        for (const Cop* officer : alive(unit->chase.cops)) caught |= holds(*officer, him, his ? TO_DOOR : ARM);
-        caught |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
+        for (const Cop* officer : alive(unit->chase.cops)) held |= holds(*officer, him, his ? TO_DOOR : ARM);
+        held |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
-    if (his) caught = (around >= 2 || (caught && (wanted == 1 || storm_his_car()))) && std::abs(his->spd) < 1;
+    if (his) held = (around >= 2 || (held && (wanted == 1 || storm_his_car()))) && std::abs(his->spd) < 1;
     const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
-    if (wanted < 1 || game.death.wasted_t > 0 || listens) caught = false;
-    busted_t = std::max(busted_t + (caught ? dt : -dt), 0.0f);
-    if (held() > 1) _busted();
+    if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
+    busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);
+    if (busted_t > (his ? HELD_AT_WHEEL : HELD_ON_FOOT)) _busted();
 }
 
 void Police::_busted() {
@@ -59,5 +57,5 @@ void Police::_busted() {
     player.velocity = {};
     game.crime.forget();
     dismiss();
-    if (game.hud) game.hud->note(fine > 0 ? format("Police station: fine -$%d, weapons confiscated", fine) : "Police station: weapons confiscated", 5);
+    if (game.hud) game.hud->note(format("Police station: fine -$%d, weapons confiscated", fine), 5);
 }

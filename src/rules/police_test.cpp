@@ -64,20 +64,6 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     }
 }
 
-// With two stars and empty hands, who stands still is cuffed and not shot.
-TEST_F(PoliceTest, WhoGivesUpIsTakenAlive) {
-    put({-33, 0.2f, -40}, 0);
-    me().health = 100, me().armor = 0;
-    me().weapon_idx = 0;
-    play(2);
-    game->crime.add_crime(2, 2, true);
-    game->police.spawn_police_at({-33, 0, -60}, 0);
-    float least = 100;
-    for (int tenths = 0; tenths < 300 && game->crime.wanted > 0; ++tenths) play(0.1f), least = std::min(least, me().health);
-    EXPECT_EQ(game->crime.wanted, 0) << "nobody takes him";
-    EXPECT_GT(least, 90) << "they shoot at him";
-}
-
 TEST_F(PoliceTest, OfficersFindTheirWayIntoAYard) {
     WayRoundHouses way;
     Vec2 at{281, -215};

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr float EDGE = 2600;                     // m from the middle of the map
-constexpr float AIR_LEFT = 3.5f, SUNK = 7;       // s until those inside have drowned, and until nothing is left
+constexpr float AIR_LEFT = 1.4f, SUNK = 7;       // s until those inside have drowned, and until nothing is left
 constexpr float SHALLOWS = C::SEA_Y - 0.3f;      // m: higher ground carries a boat
 
 float seconds() { return float(double(scene::clock_us() % 1'000'000'000) / 1e6); }

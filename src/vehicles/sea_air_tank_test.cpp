@@ -233,7 +233,7 @@ TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
 
 // Off the quay: who gets out in time swims, who stays drowns.
 TEST_F(SpecialTest, CarsSinkNoseFirst) {
-    struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"looks for the key first", 14, 3}, {"stays", 14, 100}};        // m/s, s
+    struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"stays", 14, 100}};        // m/s, s
     for (const auto& c : CASES) {
         for (Car* const other : alive(std::vector(game->cars)))
             if (other->mode == "ai") game->traffic._remove_car(other);       // or they turn him off his way
@@ -243,7 +243,7 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
         for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();
         ASSERT_GE(car->drown_t, 0) << c.what << ", at " << car->position.x << " " << car->position.z;
         const float before = car->position.y;
-        for (float t = 0; t < 4; t += 1 / 60.0f) {
+        for (float t = 0; t < 3; t += 1 / 60.0f) {
             if (t >= c.leaves && me().car) press(Key::F, true), press(Key::F, false);
             stage->frame();
         }
