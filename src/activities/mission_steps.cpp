@@ -128,11 +128,11 @@ void Missions::_set_up(const MissionStep& s) {
 
 std::string Missions::_say(const MissionStep& s, float dt) {
     _say_t -= dt;
-    if (_say_t > 0) return "Listen";
-    if (_say_i >= s.lines.size()) return _next(), "";
+    if (_say_t > 0) return "...";
+    if (_say_i >= s.lines.size()) return _next(), "...";
     caption(s.lines[_say_i++], SPEAKS);
     _say_t = tested ? SPEAKS_FAST : SPEAKS;
-    return "Listen";
+    return "...";
 }
 
 std::string Missions::_car(const MissionStep& s, float) {
@@ -168,12 +168,6 @@ std::string Missions::_relay(const MissionStep& s, float dt) {
 
 std::string Missions::_goto(const MissionStep& s, float) {
     const Car* const car = _game->player->car.get();
-    if (s.brings) {
-        const Car* const brought = target_car.get();
-        if (!brought || brought->mode == "wreck" || brought->hp <= 0) return _fail("The car is wrecked"), std::string(s.txt);
-        goal->visible = car == brought;          // else the gold line leads back to it
-        if (!goal->visible) return "Get back into the car";
-    }
     const bool free_way = car && !_radio_road_car();
     const float within = free_way ? (s.at.starts_with("dist:") ? 30.0f : 8.0f) : car ? 4.0f : 2.5f;
     if (_at_goal(within)) {

@@ -15,7 +15,6 @@ struct MissionStep {
     int n = 0;                                   // attackers, drops, stars
     float hp = 200;                              // of a boss
     bool road_only = false, carry = false;
-    bool brings = false;                         // in the car of the step before
     std::string_view w, alt;                     // weapons that count
     std::vector<std::string> weapons{"pistol", "smg"};       // of attackers, in turn
     std::vector<std::string_view> lines;
@@ -44,7 +43,7 @@ inline const std::vector<MissionRecord> M = {
     {"Borrowed Thunder", "dist:Neon Point", 3500,
      "LOLA: A man owes me a sports car. He doesn't know it yet. Fetch it before he learns to lock things.",
      {{.t = "steal", .txt = "Steal the marked sports car", .kind = "sports"},
-      {.t = "goto", .txt = "Bring it to Coral Beach", .at = "dist:Coral Beach", .time = 140, .brings = true}},
+      {.t = "goto", .txt = "Bring it to Coral Beach", .at = "dist:Coral Beach", .time = 140}},
      "LOLA: Not a scratch. I'm almost disappointed. Come again."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,

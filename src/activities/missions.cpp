@@ -165,10 +165,8 @@ void Missions::_start() {
 
 void Missions::_next() {
     ++step_;
-    Car* const last = target_car.get();
     _clear_step_actors();
     if (step_ >= int(M[size_t(cur)].steps.size())) return _pass();
-    if (last && _now().brings) target_car = last, last->unmark(marks::DYN);
     _set_up(_now());
 }
 

@@ -149,27 +149,6 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
     EXPECT_TRUE(story.active()) << "the next mark stands where he has brought the car";
 }
 
-TEST_F(Mission, OnlyTheStolenCarCanBeBrought) {
-    Missions& story = *Missions::I;
-    story.begin_with(1);
-    put(story._pos("giver"), 0);
-    story._start();
-    Car& car = *story.target_car.get();
-    me().position = car.position + UP;
-    me().enter_car(&car);
-    for (int guard = 0; story.step_ == 0 && guard < 50; ++guard) play(0.1f);
-    ASSERT_EQ(story.step_, 1);
-    const Vec3 end = story.goal->position;
-    me().exit_car(true);
-    put(end, 0);
-    play(0.3f);
-    EXPECT_EQ(story.done, 1) << "nobody is paid for coming without it";
-    EXPECT_LT(length(level(story.target() - car.position)), 1) << "the gold line leads back to it";
-    car.hp = 0;
-    play(3);                                     // it burns out
-    EXPECT_FALSE(story.active()) << "a wreck ends it";
-}
-
 TEST_F(Mission, ThePhoneLeadsToDoorsAndWorkHasTheLineFirst) {
     constexpr int HOSPITAL = 3;
     Phone& phone = *Phone::I;

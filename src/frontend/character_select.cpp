@@ -82,8 +82,7 @@ Node* CharacterSelect::open(Menu* menu, std::function<void()> on_pick) {
         menu->_register_menu_target(card);
     }
     grid->_about = line("", 20, {1, 1, 1, 0.85f}, false);
-    line("You can switch later: Settings > Character   •   Esc: back", 18, {1, 1, 1, 0.7f}, false);
-    UiKit::on_escape(layer, [page = layer] { page->retire(); });
+    line("You can switch later: Settings > Character", 18, {1, 1, 1, 0.7f}, false);
 
     const auto now = std::find(std::begin(SELECT_HEROES), std::end(SELECT_HEROES), int(Settings::get_v("character")));
     const int chosen = now == std::end(SELECT_HEROES) ? 0 : int(now - std::begin(SELECT_HEROES));

@@ -87,8 +87,7 @@ void Login::_build(Menu* menu) {
         if (*Links::X_URL) Links::open_x();
         else _note->text = "This page comes later.";
     })->icon = load_texture("assets/ui/icon_x.png");
-    if (_name->text.empty()) _name->focus();     // whoever types at once types his name
-    else enter->focus();
+    enter->focus();
 }
 
 // ---- The wallet

@@ -48,7 +48,7 @@ constexpr Entry ENTRIES[] = {
      "Jump from the cargo plane over Calvessa with up to 30 rivals. Loot guns, armor and health from streets and doorsteps, grab a car, stay "
      "inside the shrinking blue zone and be the last one standing."},
     {"char", "CHARACTER", UiKit::PINK, "CHARACTER",
-     "Choose who you play as: Ray, Nico, Roxy or Deacon. Your save and progress are kept."},
+     "Choose who you play as: Ray, SWAT, Dre, Sal, Nico, Roxy or Deacon. Your save and progress are kept."},
     {"settings", "SETTINGS", UiKit::PINK, "GRAPHICS SETTINGS",
      "Presets Low / Medium / High / Ultra / Custom with auto step-down, resolution scale, anti-aliasing, shadows, effects, densities, FOV, "
      "brightness and the 16-Bit / ASCII filters. Saved automatically."},

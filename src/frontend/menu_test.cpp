@@ -64,12 +64,6 @@ struct Newcomer : Somebody {
         tap(Key::ENTER);
         co_await next_frame(3);
         expect(at("RAY"), "who has never chosen chooses a character first");
-        tap(Key::ESCAPE);
-        co_await next_frame(3);
-        expect(at("free"), "or goes back with Esc");
-        tap(Key::ENTER);
-        co_await next_frame(3);
-        expect(at("RAY"), "and is asked again");
         tap(Key::RIGHT);
         co_await next_frame(2);
         tap(Key::ENTER);
