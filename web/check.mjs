@@ -1,5 +1,5 @@
 // Opens the game's page in headless Chromium, walks with a real key, takes a picture, and compares what the page counts
-// with what the desktop's game counts. Before that, the game meets a page that fails in every way.
+// with what the desktop's game counts when it fills the city as a page does. Before that, the game meets a page that fails in every way.
 //   node web/check.mjs build-web/site build/tolvgame
 import { execFileSync } from "node:child_process";
 import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -103,7 +103,7 @@ try {
     }
     await browser.hears("LOADTOTAL", 1);
 
-    const desktop_lines = execFileSync(desktop, ["--headless", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
+    const desktop_lines = execFileSync(desktop, ["--headless", "--webemu", "--size=640x480", ...options.slice(0, -1), "--script=tell"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
     const wanted = numbers(desktop_lines.split("\n").find((line) => line.startsWith("COUNTS ")));
     for (const name of ["nodes", "cars"]) {
         if (Math.abs(held[name] - wanted[name]) > 0.08 * wanted[name]) fail(`${held[name]} ${name} in the page, ${wanted[name]} on the desktop`);

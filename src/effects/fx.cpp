@@ -98,8 +98,7 @@ void FX::step(float dt) {
         tracer.at += tracer.speed * dt;
         const float head = std::min(tracer.at, tracer.far), tail = std::max(tracer.at - tracer.length, 0.0f);
         tracer.streak->visible = tail < tracer.far;
-        tracer.streak->position = tracer.from + tracer.dir * ((head + tail) / 2);
-        tracer.streak->scale.z = std::max(head - tail, 0.01f);
+        tracer.show(tail, head);
     }
     for (Shell& shell : _shells) {
         if (shell.left <= 0) continue;

@@ -55,7 +55,10 @@ public:
 private:
     // A light and a glowing quad that burn for a moment.
     struct Flash { Visual* quad = nullptr; Light* light = nullptr; Node* tongue = nullptr; float left = 0, life = 1, energy = 0; };
-    struct Tracer { Visual* streak = nullptr; Vec3 from, dir; float far = 0, at = 0, length = 0, speed = 0; bool fresh = false; };
+    struct Tracer {
+        Visual* streak = nullptr; Vec3 from, dir; float far = 0, at = 0, length = 0, width = 0, speed = 0; bool fresh = false;
+        void show(float tail, float head);       // m from where it began
+    };
     struct Shell { Visual* mesh = nullptr; Vec3 velocity, spin; float left = 0; };
     Flash& _light_up(std::vector<Flash>& pool, Vec3 at, Color color, float size, float energy, float life);
 

@@ -3,6 +3,8 @@
 #include "effects/fx.h"
 #include "effects/pictures.h"
 
+#include "platform/camera.h"
+#include "platform/geometry.h"
 #include "platform/light.h"
 #include "platform/random.h"
 
@@ -74,13 +76,24 @@ void FX::tracer(Vec3 from, Vec3 to, std::string_view gun) {
     tracer.far = length(to - from);
     tracer.dir = (to - from) / tracer.far;
     tracer.fresh = true;
-    tracer.length = look.length;
+    tracer.length = look.length, tracer.width = look.width;
     tracer.at = look.length + 0.5f;            // all of it has left the muzzle: near targets are hit before the next picture
     tracer.speed = look.speed;
     tracer.streak->material->color = look.color;
     tracer.streak->rotation = angles(basis(shortest_turn({0, 0, 1}, tracer.dir)));
     const float head = std::min(tracer.at, tracer.far), tail = std::min(0.5f, head / 2);
-    tracer.streak->scale = {look.width, look.width, head - tail};
-    tracer.streak->position = from + tracer.dir * ((head + tail) / 2);
+    tracer.show(tail, head);
     tracer.streak->visible = true;
+}
+
+// What passes close to the eye is thinner, or it would lie across the picture like a beam.
+void FX::Tracer::show(float tail, float head) {
+    constexpr float CLOSE = 7, LEAST = 0.12f;    // m; of its width
+    float thin = 1;
+    if (const Camera* const eye = Camera::current()) {
+        const Vec3 at = eye->world_place().origin;
+        thin = std::clamp(::length(closest_on_segment(at, from + dir * tail, from + dir * head) - at) / CLOSE, LEAST, 1.0f);
+    }
+    streak->scale = {width * thin, width * thin, std::max(head - tail, 0.01f)};
+    streak->position = from + dir * ((head + tail) / 2);
 }
