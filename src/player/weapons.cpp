@@ -207,10 +207,11 @@ void Player::_shoot(const Gun& gun) {
     _inspect_t = -1;
 
     const float spread = spread_now();
+    hum->pose->raise_gun();
+    const Transform muzzle = _muzzle_frame();    // before the recoil lifts it
     _kick_view(gun);
     const bool first_aimed = gun.pellets == 1 && aiming && bloom < gun.bloom + 0.4f;
 
-    const Transform muzzle = _muzzle_frame();
     if (game->fx) game->fx->muzzle(muzzle, gun.sfx != "pistol", gun.mk);
     if (Sfx::I) Sfx::I->gun(gun.sfx, muzzle.origin, gun.vol), Sfx::I->thump(gun.name);
     if (gun.rocket) return _fire_rocket(muzzle.origin);
@@ -244,7 +245,6 @@ void Player::_kick_view(const Gun& gun) {
     pose.kick = std::min(pose.kick + gun.gk * 1.2f, 2.2f);
     pose.kick_roll = luck.whole(0, 1) ? 1.0f : -1.0f;
     pose.shoulder = std::min(pose.shoulder + gun.kick * 1.5f, 8.0f);
-    pose.aim_w = 1;
 }
 
 Transform Player::_muzzle_frame() const {

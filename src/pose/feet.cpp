@@ -89,6 +89,20 @@ void PoseMod::_stumble_step_ik() {
     }
 }
 
+// Whoever dodges out of a stumble takes his feet along as fast as feet go, however suddenly the clip changes.
+void PoseMod::_feet_catch_up(float dt) {
+    const Vec3 body = hum->world_place().origin;
+    for (const Side* side : {&_left, &_right}) {
+        Vec3& was = _feet_were[side == &_right];
+        const bool held = stumbles() && _stumble.steps, clip_comes = acro_on && acro_k < 0.999f;
+        if (side->foot < 0 || (!held && !somewhere(was))) continue;
+        const Vec3 now = _wpos(side->foot) - body;
+        was = held ? now : approach(was, now, HURRIES * hum->time_k * dt);
+        if (was != now) _t558_leg_ik(*side, body + was);
+        else if (!held && !clip_comes) was = NOWHERE;
+    }
+}
+
 // Blended gaits never fit the ground quite. What the clip slides is taken back while the ball of the foot is down, and
 // given back while the foot swings.
 void PoseMod::_loco_plant_ik(float dt) {

@@ -78,6 +78,13 @@ float PoseMod::_aimed() const {
     return std::clamp(aim_w, 0.0f, 1.0f) * (1 - 0.85f * tilted);
 }
 
+void PoseMod::raise_gun() {
+    _raised = std::max(_raised, 1 - std::clamp(aim_w, 0.0f, 1.0f));
+    _comes_up = _raised > 0;
+    aim_w = 1;
+    if (_comes_up) _skel->pose_again();
+}
+
 // Who he is, what he holds and where he aims.
 PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     const Basis body = _body();
@@ -89,13 +96,13 @@ PoseMod::Hold PoseMod::_take_up(const Node& gun) {
     hold.rt = unit(-body.x);
     hold.dt = _dt;
     hold.first = _steadied.get() != &gun;
-    _covered = approach(_covered, _arms_act() ? 1 : hum->aim_fwd_k, hold.first ? 1 : COVERS * _dt);
+    _covered = approach(_covered, _arms_act() ? 1 : std::max(hum->aim_fwd_k, _raised), hold.first || _comes_up ? 1 : COVERS * _dt);
     hold.target = somewhere(aim_point) ? aim_point : _wpos(_neck) + hold.fw * 30;
 
     // What passes behind the back is followed over the front.
     const Vec3 to_target = hold.target - _wpos(_neck);
     const float wanted = yaw_between(hold.fw, to_target), limited = std::clamp(wanted, -YAW_LIM, YAW_LIM);
-    _aim_yaw = hold.first ? limited : approach(_aim_yaw, limited, SWINGS * _dt);
+    _aim_yaw = hold.first || _comes_up ? limited : approach(_aim_yaw, limited, SWINGS * _dt);
     if (_aim_yaw != wanted) hold.target = _wpos(_neck) + turn_about(UP, _aim_yaw - wanted) * to_target;
     hold.way = unit(hold.target - _wpos(_neck));
     hold.wrist = hold.grip.wrist;
@@ -139,10 +146,16 @@ void PoseMod::_c436_tb_gun() {
 void PoseMod::_steady(Hold& hold) {
     const Transform body = hum->world_place();
     const Transform now = inverse(body) * hold.gun;
-    if (!hold.first) {
-        const float far = length(now.origin - _gun_was.origin);
-        const float turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
-        const float k = std::min({1.0f, FASTEST * _dt / std::max(far, 1e-5f), FASTEST_TURN * _dt / std::max(turned, 1e-5f)});
+    const float turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
+    const float turns = std::min(1.0f, FASTEST_TURN * _dt / std::max(turned, 1e-5f));
+    const bool comes_up = std::exchange(_comes_up, false);
+    if (!hold.first && _raised > 0) {            // turns between his hands, for a shot at once, and they follow
+        const GunGrip grip = weapon_profile(held.get());
+        const Vec3 middle = (grip.wrist + grip.fore) * 0.5f;
+        const Basis turn = comes_up ? now.basis : blend(_gun_was, now, turns).basis;
+        hold.gun = body * Transform{turn, approach(_gun_was * middle, now * middle, FASTEST * _dt) - turn * middle};
+    } else if (!hold.first) {
+        const float k = std::min(turns, FASTEST * _dt / std::max(length(now.origin - _gun_was.origin), 1e-5f));
         if (k < 1 && _dt > 0) hold.gun = body * blend(_gun_was, now, k);
     }
     _gun_was = inverse(body) * hold.gun;
@@ -286,7 +299,9 @@ void PoseMod::_kick_gun(Hold& hold) {
         hand.basis = basis(quat(hand.basis));
         gun = hand * _recoil_hand(*hold.recoil) * inverse(hand) * gun;
     }
-    const float kicks = std::min(kick, 2.4f) * (hold.recoil ? 0.4f : 1.0f);
+    constexpr float LIFTS = 0.05f;               // s: the rocket has left the tube before that
+    const float comes = held.get()->name == "ZG_RPG" ? std::clamp(fire_t / LIFTS, 0.0f, 1.0f) : 1;
+    const float kicks = std::min(kick, 2.4f) * (hold.recoil ? 0.4f : comes);
     if (kicks > 0.001f) {
         gun.origin -= gun.basis.z * (feel.slide * 0.8f * kicks);
         gun.basis = turned_about(gun.basis, gun.basis.x, -feel.flip * PI_DEG * 0.8f * kicks);

@@ -41,9 +41,10 @@ bool PoseMod::pass(float dt) {
     _count_shot(dt);
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
     jerk_t = std::max(0.0f, jerk_t - dt);
+    _raised = approach(_raised, 0, 8 * dt);
     if (!_in_stunt()) {
         _decay(dt);
-        mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() : 0;
+        mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() * (1 - _raised) : 0;
     }
     return swing > 0 || stow;
 }
@@ -53,6 +54,7 @@ bool PoseMod::_in_stunt() const { return acro_k > 0 && hum->act_clip != "mx_run_
 void PoseMod::modify(Skeleton&, float dt) {
     _dt = dt / std::max(scene::time_scale, 0.0001f);
     _frame(dt);
+    _feet_catch_up(dt);
     _measure();
 }
 
@@ -115,6 +117,7 @@ void PoseMod::_blend_with_stunt(float dt) {
     }
     _sanitize_body();
     _t696_spread_both();
+    if (somewhere(_feet_were[0])) _plants[0] = _plants[1] = {};      // they come by themselves
     _let_feet_go(dt);
     _draw_up_legs(), _land_on_feet();
     _keep_hold();

@@ -32,6 +32,7 @@ public:
     // Aiming and shooting
     Vec3 aim_dir{0, 0, -1}, aim_point = NOWHERE; // NOWHERE: aims at nothing
     float aim_w = 0;                             // 0 to 1
+    void raise_gun();                            // for a shot: however low it was held, its barrel is on the target at once
     float kick = 0, shoulder = 0;                // recoil: each shot adds, the shooter lets it fade
     float kick_roll = 1;                         // -1 or 1: to which side the gun rolls
     float wall_k = 0;                            // 0 to 1: how near a wall is before the gun
@@ -226,6 +227,8 @@ private:
     void _loco_plant_ik(float dt), _let_feet_go(float dt), _draw_up_legs(), _land_on_feet();
     float _kerb_lift[2] = {};                    // m
     struct { Vec3 feet[2]; const Side* steps = nullptr; } _stumble;  // where they were when it began, and which one steps
+    Vec3 _feet_were[2]{NOWHERE, NOWHERE};        // seen from him, until a stumble has let go of them
+    void _feet_catch_up(float dt);
     void _hips_world_shift(Vec3 by);
     float _jumps = 0;                            // 0 to 1
     void _t558_leg_ik(const Side& side, Vec3 target);
@@ -253,6 +256,8 @@ private:
     Vec3 _left_was;                              // the left wrist, seen from the gun,
     float _aim_yaw = 0;                          // and to which side of the body it aimed
     float _covered = 0;                          // 0 to 1: something else that he does hides the aim clip
+    float _raised = 0;                           // 0 to 1: a shot has brought it up, and the aim clip still has to come
+    bool _comes_up = false;                      // ... in this very moment
     void _turn_torso(Hold& hold);
     void _lower_gun(Hold& hold), _gun_from_clip(Hold& hold), _kick_gun(Hold& hold), _tilt_gun(Hold& hold), _inspect_gun(Hold& hold);
     void _face_target(const Hold& hold), _hold_head(const Hold& hold), _tell_hold(const Hold& hold), _say_hold(const Hold& hold) const;

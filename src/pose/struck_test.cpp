@@ -1,6 +1,7 @@
 #include "characters/humanoid.h"
 #include "core/constants.h"
 #include "game/played_game.h"
+#include "player/combat.h"
 #include "pose/pose_mod.h"
 
 #include <algorithm>
@@ -63,7 +64,24 @@ TEST_F(StruckTest, AFastCarThrowsHimFurtherThanAStep) {
     EXPECT_GT(length(level(me().position - SQUARE)), 4);
 }
 
-// However soon he shoots: no barrel behind his back.
+TEST_F(StruckTest, FeetComeAlongIntoADodge) {
+    for (const char* dodge : {"left", "back", "roll"})
+        for (const int frames : {3, 10, 24}) {
+            put(SQUARE, 2.1f);
+            me().health = 100, me().armor = 0;
+            play(2);
+            me().damage(50, C::fwd(2.1f));
+            for (int frame = 0; frame < frames; ++frame) stage->frame(), at("Hips");
+            me().combat->dodge_start(dodge);
+            for (int frame = 0; frame < 6; ++frame) {
+                const Vec3 feet[] = {at("LeftFoot"), at("RightFoot")};
+                stage->frame();
+                EXPECT_LT(std::max(length(at("LeftFoot") - feet[0]), length(at("RightFoot") - feet[1])), 0.08f) << dodge << " after " << frames << ", frame " << frame;
+            }
+        }
+}
+
+// However soon he shoots: no barrel behind his back, and none that points at the ground.
 TEST_F(StruckTest, AGunJustChosenIsInBothHands) {
     for (const char* weapon : {"pistol", "smg", "uzi", "rifle", "shotgun", "sniper", "rpg"}) {
         choose("none");
@@ -76,6 +94,10 @@ TEST_F(StruckTest, AGunJustChosenIsInBothHands) {
         EXPECT_GT(dot(me().hum->pose->bore_dir(), C::fwd(me().heading)), 0.4f) << weapon;
         EXPECT_GT(dot(gun.world_place().origin - me().position, C::fwd(me().heading)), 0.1f) << weapon;
         EXPECT_LT(length(at("RightHand") - gun.world_place().origin), 0.2f) << weapon;
+        me().fire_cd = 0, me().force_fire = true;
+        stage->frame();
+        const Vec3 to_target = unit(me().hum->pose->aim_point - me().hum->muzzle()->world_place().origin);
+        EXPECT_GT(dot(me().hum->pose->bore_dir(), to_target), std::cos(10 * PI / 180)) << weapon;
     }
 }
 
