@@ -10,6 +10,7 @@
 #include "platform/body.h"
 #include "platform/files.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <map>
 

@@ -8,6 +8,7 @@
 
 #include "pose/pose_mod.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,5 +1,6 @@
 #include "city/relief.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <cmath>

@@ -22,6 +22,8 @@
 
 #include "platform/visual.h"
 
+#include <algorithm>
+
 namespace {
 
 class Crowd : public PlayedGame {

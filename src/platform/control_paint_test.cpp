@@ -5,6 +5,7 @@
 #include "platform/task.h"
 #include "platform/view.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <cstdio>

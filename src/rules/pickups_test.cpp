@@ -8,6 +8,8 @@
 #include "rules/guide.h"
 #include "vehicles/car.h"
 
+#include <algorithm>
+
 using PickupsTest = PlayedGame;
 
 namespace {

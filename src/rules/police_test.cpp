@@ -11,6 +11,8 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
+#include <algorithm>
+
 using PoliceTest = PlayedGame;
 
 TEST_F(PoliceTest, OfficersGetOutAndInAgain) {

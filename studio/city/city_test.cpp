@@ -5,6 +5,7 @@
 
 #include "platform/geometry.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(CityGround, HeightsWherePeopleWalkAndSwim) {

@@ -2,6 +2,7 @@
 #include "studio/city/kit.h"
 #include "studio/studio.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {

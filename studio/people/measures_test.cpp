@@ -1,6 +1,7 @@
 #include "studio/people/measures.h"
 #include "studio/studio.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {

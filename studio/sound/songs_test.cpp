@@ -1,5 +1,6 @@
 #include "studio/sound/song.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <set>

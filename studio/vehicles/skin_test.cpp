@@ -1,5 +1,6 @@
 #include "studio/vehicles/skin.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <map>
