@@ -268,7 +268,7 @@ font_face::Coverage font_face::draw(const Font& font, char32_t letter, float pix
 
 // Each texel takes the strongest one within reach, so that corners stay round and thin lines stay whole.
 font_face::Coverage font_face::widen(const Coverage& letter, float by) {
-    if (letter.texels.empty()) return letter;
+    if (letter.texels.empty()) return {letter.width, letter.height, letter.left, letter.top, {}};
     const int reach = int(std::ceil(by));
     Coverage wide;
     wide.width = letter.width + 2 * reach;
