@@ -211,7 +211,8 @@ struct Script::Words {
     }
     static Task drive(Script& s, const Said& said) { co_await s._drive({said.number(1), said.number(2)}, said.number(3, 20)); }
     static Task drives(Script& s, const Said& said) {
-        co_await s._drives(int(said.number(1)), uint64_t(said.number(2)), said.has(3) ? said.text(3) : "sedan", said.number(4, 160));
+        const std::string kind = said.has(3) ? said.text(3) : "sedan";       // not made within the wait: g++ 12 frees such twice
+        co_await s._drives(int(said.number(1)), uint64_t(said.number(2)), kind, said.number(4, 160));
     }
 
     // People
@@ -298,7 +299,8 @@ struct Script::Words {
     }
     static Task race(Script& s, const Said& said) {
         Earner* const earner = s.game->add(std::make_unique<Earner>(*s.game));
-        co_await earner->race(int(said.number(1)) - 1, said.has(2) ? said.text(2) : "gt");
+        const std::string kind = said.has(2) ? said.text(2) : "gt";          // not made within the wait: g++ 12 frees such twice
+        co_await earner->race(int(said.number(1)) - 1, kind);
         earner->retire();
     }
 
