@@ -2,6 +2,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "game/played_game.h"
+#include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
 #include "player/combat.h"
 #include "pose/pose_mod.h"
@@ -66,7 +67,9 @@ TEST_F(BrawlTest, NobodyEndsInAWallAndNothingIsLeftBehind) {
         else click(luck.uniform() < 0.7f ? Mouse::LEFT : Mouse::RIGHT, luck.whole(1, 12));
         play(luck.uniform(0.05f, 0.5f));
         for (const Ped* one : alive(game->peds)) {
-            if (one->hum && one->hum->pose->sitting) continue;             // an officer who is about to get out
+            const Cop* const officer = dynamic_cast<const Cop*>(one);
+            const bool climbs = officer && (officer->state == "exit" || officer->state == "board");        // out of his car, or into it
+            if (climbs || (one->hum && one->hum->pose->sitting)) continue;
             const Vec3 at = one->position;
             ASSERT_TRUE(somewhere(at)) << "blow " << blow;
             ASSERT_GT(at.y, world.ground_base(at.x, at.z) - 0.3f)
