@@ -136,8 +136,13 @@ void Entry::take_velocity() {
     convex->activate();
 }
 
+// What was squeezed between two things comes free, but isn't shot off.
 void Entry::give_velocity() {
-    body.velocity = _velocity = vec(convex->getLinearVelocity());
+    constexpr float SHOVE = 7;                   // m/s that a tick's contacts give at the most
+    const float most = length(_velocity) + SHOVE;
+    Vec3 now = vec(convex->getLinearVelocity());
+    if (length(now) > most) convex->setLinearVelocity(bt(now *= most / length(now)));
+    body.velocity = _velocity = now;
     body.spin = _spin = vec(convex->getAngularVelocity());
 }
 
