@@ -29,11 +29,11 @@ namespace {
 
 struct Job { std::string_view name, vehicle, welcome; };
 constexpr Job JOBS[] = {
-    {"taxi",      "taxi",       "TAXI DRIVER: pick up fares, drive them fast"},
-    {"ambulance", "ambulance",  "PARAMEDIC: bring patients to the hospital alive"},
-    {"fire",      "fire truck", "FIREFIGHTER: put out burning cars (stop next to them, hold FIRE)"},
-    {"vigilante", "police car", "VIGILANTE: run the criminals off the road - wreck their car"},
-    {"courier",   "van",        "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
+    {"taxi",      "taxi",                   "TAXI DRIVER: pick up fares, drive them fast"},
+    {"ambulance", "ambulance",              "PARAMEDIC: bring patients to the hospital alive"},
+    {"fire",      "fire truck",             "FIREFIGHTER: put out burning cars (stop next to them, hold FIRE)"},
+    {"vigilante", "police car (vigilante)", "VIGILANTE: run the criminals off the road - wreck their car"},
+    {"courier",   "van (courier)",          "NEON SLICE COURIER: grab hot bags, hit every drop before they cool"},
 };
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
@@ -110,9 +110,9 @@ void SideJobs::toggle() {
     Car* const car = _own_car();
     const std::string offered = job_for(car);
     if (offered.empty()) {
-        std::string vehicles;
-        for (const Job& one : JOBS) vehicles += (vehicles.empty() ? "Side jobs: " : ", ") + std::string(one.vehicle);
-        if (_game->hud) _game->hud->note(vehicles, 3.5f);
+        std::string offers;
+        for (const Job& one : JOBS) offers += (&one == JOBS ? "Side jobs: " : &one == std::end(JOBS) - 1 ? ", or " : ", ") + std::string(one.vehicle);
+        if (_game->hud) _game->hud->note(offers, 3.5f);
         return;
     }
     job = offered, level_ = 0, t_left = 0;

@@ -84,14 +84,14 @@ void World::_gather_places() {
     for (const std::string& name : names) district_labels.push_back({name, sums[name].first / float(sums[name].second)});
 }
 
-// Where land ends upright: quays, and the long sides of bridges. The height field has a sample every 2 m, too coarse for
-// such an edge, so the land behind a quay is raised cell by cell.
 bool World::_beach_at(Vec2 end_of_a_quay) const {
     constexpr float BESIDE = 4;                  // m
     const auto sand = [&](float x, float z) { return is_sand(end_of_a_quay.x + x, end_of_a_quay.y + z); };
     return sand(BESIDE, 0) || sand(-BESIDE, 0) || sand(0, BESIDE) || sand(0, -BESIDE);
 }
 
+// Where land ends upright: quays, and the long sides of bridges. The height field has a sample every 2 m, too coarse for
+// such an edge, so the land behind a quay is raised cell by cell.
 void World::_gather_quays() {
     constexpr float APRON = 3;    // m
     quay_h.clear(), _shores.clear();

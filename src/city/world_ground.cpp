@@ -5,7 +5,6 @@
 
 // What lies at a place: cells, heights, ramps, districts.
 
-
 uint8_t World::flag(float x, float z) const {
     const int i = int(std::floor(x)) - OX, j = int(std::floor(z)) - OZ;
     return i < 0 || j < 0 || i >= FW || j >= FH || flags.empty() ? uint8_t(F_WATER) : flags[size_t(j) * FW + i];

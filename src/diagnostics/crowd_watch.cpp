@@ -6,7 +6,6 @@
 
 #include "core/game.h"
 
-
 #include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
 #include "rules/death.h"

@@ -8,7 +8,6 @@
 #include "platform/scene.h"
 #include "platform/view.h"
 
-
 Task Probe::_begin() {
     while (!game.started) co_await next_frame();
     co_await _play(*this);

@@ -11,7 +11,6 @@
 
 #include <algorithm>
 
-
 namespace {
 
 constexpr float EVERY = 7, FROM_EDGE = 1.5f;     // m

@@ -5,7 +5,6 @@
 #include "game/played_game.h"
 #include "pedestrians/street_life.h"
 
-
 #include <algorithm>
 
 class GangsterTest : public PlayedGame {

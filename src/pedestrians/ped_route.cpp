@@ -2,7 +2,6 @@
 
 #include "city/world.h"
 
-
 #include "platform/scene.h"
 
 #include <algorithm>

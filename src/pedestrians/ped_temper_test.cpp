@@ -4,7 +4,6 @@
 #include "game/played_game.h"
 #include "pedestrians/ped.h"
 
-
 class TemperTest : public PlayedGame {
 protected:
     void SetUp() override {

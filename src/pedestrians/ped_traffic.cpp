@@ -9,6 +9,7 @@
 #include "pedestrians/ped_route.h"
 
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/random.h"
 
@@ -45,8 +46,7 @@ bool Ped::_car_dodge(float dt) {
     if (_dg_chk > 0 || !street_role.empty() || aim_t > 0 || !game || !world) return false;
     _dg_chk = 0.1f + luck.uniform(0, 0.05f);
     for (const Car* car : alive(game->cars)) {
-        if (std::abs(car->spd) + std::abs(car->lat) < 4 || car->mode == "wreck" || car->kind == "boat" || car->kind == "heli" || car->kind == "plane" || car->kind == "glider")
-            continue;
+        if (std::abs(car->spd) + std::abs(car->lat) < 4 || car->mode == "wreck" || !drives_on_ground(car->kind)) continue;
         const Vec2 v = xz(C::fwd(car->heading) * car->spd + C::right(car->heading) * car->lat), rel = p - xz(car->position);
         const float s = length(v);
         if (s < 4 || length(rel) > 1.3f * s + 5) continue;

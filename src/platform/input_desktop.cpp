@@ -12,7 +12,6 @@
 
 namespace {
 
-
 struct Connected { SDL_GameController* device; SDL_JoystickID id; Pad pad; };
 std::vector<Connected> pads;        // a lost one keeps its place until another takes it, so that numbers stay
 

@@ -6,7 +6,6 @@
 
 // One of a vehicle's front doors: its box in its own space, and where it stands at an angle.
 struct Door {
-
     const Node* node = nullptr;                  // null: it has none
     Box box;
     float closed = 0, outwards = -1;             // rad; -1 for the left one

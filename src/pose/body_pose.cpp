@@ -31,9 +31,8 @@ void PoseMod::_body_mods(float) {
 
     if (sitting && riding > 0) _ride_pose(fw, rt, up);
     else if (sitting) _seat_pose(fw, rt, up);
-    else if (hum->tb) return _tb_pose(fw, rt, up);
+    else if (hum->tb) _tb_pose(fw, rt, up);
     else _single_arms(fw, rt, up), _act_pose();
-    _attach();
 }
 
 void PoseMod::_cap_lean(Vec3 fw, Vec3 bu) {
@@ -87,7 +86,6 @@ void PoseMod::_tb_pose(Vec3 fw, Vec3 rt, Vec3 up) {
         if (swing > 0) _punch(fw, rt, up);
     }
     _act_pose();
-    _attach();
 }
 
 // At the right ear, the head a little towards it.

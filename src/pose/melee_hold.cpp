@@ -44,8 +44,7 @@ void PoseMod::_hold_bat(bool clip) {
         _ik(_right.arm, _right.fore, _right.hand, here + seen(hand), -UP + rt * 0.45f, 1);
         shaft = unit(seen(points));
         _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), shaft), shaft);
-    }
-    else if (hum->act_clip == "mx_knife_stab") {          // the point goes first
+    } else if (hum->act_clip == "mx_knife_stab") {           // the point goes first
         shaft = unit(fw + UP * 0.1f);
         _weapon_orient_palm(_right, without(_wpos(_right.hand) - _wpos(_right.fore), shaft), shaft);
     }

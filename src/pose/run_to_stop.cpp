@@ -38,8 +38,8 @@ void PoseMod::_stop_let_go(float dt) {
     const float k = 1 - smoothstep(0, LETS_GO, _stop_gone);
     for (const auto& [bone, place] : _stop_hold) {
         _set_turn(bone, slerp(_turn_of(bone), quat(place.basis), k));
-        BonePose pose = _skel->pose(bone);
         if (bone != _hips) continue;
+        BonePose pose = _skel->pose(bone);
         pose.position = lerp(pose.position, place.origin, k);
         _skel->set_pose(bone, pose);
     }

@@ -8,7 +8,6 @@
 #include "core/marks.h"
 #include "core/settings.h"
 
-
 #include "pedestrians/city_presence.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"

@@ -81,7 +81,7 @@ bool shops::gun_locker(Game& game) {
     player.cash -= REFILL;
     for (const Weapon& gun : WEAPONS)
         if (gun.refill > 0 && player.has_weapon(gun.name)) player.ammo.find(gun.name)->second.reserve += gun.refill;
-    note(game, "Gun Locker: ammo refilled for $600", 3);
+    note(game, format("Gun Locker: ammo refilled for $%d", REFILL), 3);
     return true;
 }
 

@@ -214,7 +214,6 @@ bool Bullet::hits_vehicle() const {
     if (pane) car->crack_glass();
     else car->dent(surface.point, dir, 0.035f);
     car->damage(damage, "bullet", shooter.weapon());
-    if (car->mode == "ai" && !car->fire_node) car->ai.speed = 16;              // its driver gets away from here
     tells_of(*car);
     return true;
 }

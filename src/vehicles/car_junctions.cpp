@@ -129,7 +129,7 @@ bool Car::_gives_way(float dt) {
         const bool longs_to = other->ai.node == ai.node && other->ai.crosses < 0 && other->ai.waits > LONG && ai.waits < COURTESY;
         if (other->mode == "ai" && (goes || longs_to) && meet(mine, other->_way_across(), apart)) return true;
         if (ai.waits < PATIENCE && std::abs(other->spd) < 1 && length(xz(other->position) - behind) < hull.y + other->hull.y - 1 &&
-            std::abs(angle_between(other->heading, std::atan2((next.back() - next.front()).x, (next.back() - next.front()).y))) < 1.2f)
+            std::abs(angle_between(other->heading, heading_of(next.back() - next.front()))) < 1.2f)
             return true;
     }
     ai.crosses = ai.node;

@@ -24,14 +24,15 @@ struct Field {
 constexpr Field UNIT{{{4, 4}, {120, 120}}, {245 / 255.0f, 245 / 255.0f, 245 / 255.0f}, {0.05f, 0.05f, 0.07f}, 128, 0, 8, 2};
 constexpr Field PLATE{{{144, 32}, {224, 64}}, {250 / 255.0f, 250 / 255.0f, 245 / 255.0f}, {25 / 255.0f, 35 / 255.0f, 90 / 255.0f}, 96, 128, 5, 3};
 
-struct Sources { Image livery = load_image(LIVERY), glyphs = load_image(GLYPHS); };
+struct Sources {
+    Image livery = load_image(LIVERY), glyphs = load_image(GLYPHS);
+    Sources() {
+        if (livery.width() == 0) warn("T511 police_plates: missing livery %s", LIVERY);
+        else if (glyphs.width() == 0) warn("T511 police_plates: atlas or livery failed to load");
+    }
+};
 const Sources& sources() {
     static const Sources loaded;
-    [[maybe_unused]] static const bool told = [] {
-        if (loaded.livery.width() == 0) warn("T511 police_plates: missing livery %s", LIVERY);
-        else if (loaded.glyphs.width() == 0) warn("T511 police_plates: atlas or livery failed to load");
-        return true;
-    }();
     return loaded;
 }
 

@@ -104,6 +104,7 @@ bool Car::damaged() const { return glass_broken || (_dmg && _dmg->touched); }
 void Car::damage(float amount, std::string_view cause, std::string_view weapon) {
     const float armour = kind != "tank" ? 1 : cause == "bullet" ? 0.03f : 0.18f;
     hp -= hit_points(amount, cause, weapon) * armour;
+    if (cause == "bullet" && mode == "ai" && !fire_node) ai.speed = 16;      // its driver gets away from here
     if (kind_dbg) say("CARDMG %s %.1f %s", kind.c_str(), double(amount), std::string(cause).c_str());
 }
 
@@ -130,7 +131,6 @@ void Car::bullet_hit(std::string_view part, Vec3 at, Vec3 dir, float dmg, std::s
     }
     if (!pane && !lamp && !tyre && !part.starts_with("mirror")) dent(at, dir, 0.035f);
     damage(dmg, "bullet", weapon);
-    if (mode == "ai" && !fire_node) ai.speed = 16;           // its driver gets away from here
 }
 
 void Car::dent(Vec3 at, Vec3 dir, float amount) {
