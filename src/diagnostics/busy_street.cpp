@@ -1,5 +1,6 @@
 #include "diagnostics/busy_street.h"
 
+#include "characters/humanoid.h"
 #include "core/game.h"
 #include "diagnostics/capture.h"
 #include "pedestrians/ped.h"
@@ -14,14 +15,20 @@ void make_busy(Game& game, int people) {
     for (Car* car : alive(std::vector(game.cars))) game.traffic._remove_car(car);
     for (int i = 0; i < CARS; ++i)
         game.traffic._add_car({i % 2 ? -31.5f : -38.5f, 0, -30 + float(i) * 7}, i % 2 ? 0 : PI, {0.9f, 0.3f, 0.3f}, "parked", "");
-    int i = 0;
-    for (Ped* one : alive(std::vector(game.peds))) {
-        if (i >= people) { one->retire(); continue; }
+    int placed = 0;
+    const auto place = [&](Ped& one) {
         const int rows = (people + IN_A_ROW - 1) / IN_A_ROW;
-        const Vec2 at = MIDDLE + REACH * Vec2{float(i / IN_A_ROW) / float(rows) - 0.4f, float(i % IN_A_ROW) / IN_A_ROW - 0.45f};
-        one->respawn({at, at + Vec2{0, i % 2 ? 12.0f : -12.0f}});
-        one->_stand_at(at);
-        one->_show_here();
-        ++i;
+        const Vec2 at = MIDDLE + REACH * Vec2{float(placed / IN_A_ROW) / float(rows) - 0.4f, float(placed % IN_A_ROW) / IN_A_ROW - 0.45f};
+        one.respawn({at, at + Vec2{0, placed % 2 ? 12.0f : -12.0f}});
+        one._stand_at(at);
+        one._show_here();
+        ++placed;
+    };
+    for (Ped* one : alive(std::vector(game.peds))) placed < people ? place(*one) : one->retire();
+    while (placed < people) {                    // more than the preset has in the city
+        Ped* const one = game.add<Ped>("Ped")->setup(game.world, {MIDDLE, MIDDLE}, 0, placed % 2, {});
+        game.peds.push_back(one);
+        one->civ_init();
+        place(*one);
     }
 }

@@ -18,12 +18,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <ctime>
+#include <filesystem>
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
-const Clock::time_point BEGUN = Clock::now();    // of this program
 double seconds_since(Clock::time_point then) { return std::chrono::duration<double>(Clock::now() - then).count(); }
 
 struct Run : Node {
@@ -43,15 +44,22 @@ float part_of(std::vector<float> times, float part) {
     return *at;
 }
 
-struct Start : Run {
-    Task _measure() override {
-        while (!game->started) co_await next_frame();
-        co_await drawn();
-        Bench::tell("start to playable, s", seconds_since(BEGUN), 5);
-        scene::quit();
+// The game itself, as players start it: another program may not use its saved city.
+struct Start : Node {
+    void entered() override {
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("tolvgame");
+        const auto began = Clock::now();
+        FILE* const output = popen(("'" + program + "' --headless --size=1280x720 --loadtime").c_str(), "r");
+        std::string city = "saved";
+        for (char text[500]; output && std::fgets(text, sizeof text, output);) {
+            const std::string_view line = text;
+            if (line.starts_with("STATIC_CITY")) city = "new";
+            if (line.starts_with("LOADTOTAL")) Bench::tell(("start to playable with a " + city + " city, s").c_str(), seconds_since(began), 5);
+        }
+        scene::quit(!output || pclose(output));
     }
 };
-Bench start("start", "--headless --size=1280x720", [] { return std::make_unique<Start>(); });
+Bench start("start", "--blind", [] { return std::make_unique<Start>(); });
 
 // Down the street from the hotel, with 11 cars and so many people in view.
 struct Busy { const char* what; int people; float ms; int draws, triangles; float texture_mb = 0; };
@@ -88,9 +96,10 @@ struct Street : Run {
         tell("draw calls", all.draws, busy.draws), tell("triangles", all.triangles, busy.triangles);
         if (busy.texture_mb > 0) tell("MB of textures", double(all.texture_mb), double(busy.texture_mb));
         if (busy.ms > 0) {
-            for (Car* car : alive(game->cars)) {
+            for (Car* car : alive(std::vector(game->cars))) {
                 for (const float side : {0.9f, -0.9f}) car->dent(car->position + car->fwd() * 2.3f + car->right() * side + UP * 0.5f, -car->fwd(), 0.35f);
                 car->crack_glass();
+                co_await drawn();                // one a picture, as in play
             }
             std::vector<float> after, its_own;
             double its_work = 0;

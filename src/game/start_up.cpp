@@ -54,6 +54,7 @@
 #include "rules/traffic.h"
 
 #include "platform/assets.h"
+#include "platform/camera.h"
 #include "platform/control.h"
 #include "platform/files.h"
 #include "platform/input.h"
@@ -155,6 +156,12 @@ Task StartUp::_run() {
     _load_set(0.66f);
 
     _people_it();
+    const Handle<Camera> eye = Camera::current();
+    if (watched && run::draws()) {               // behind the loading screen the scene would be drawn for nobody
+        Camera* const shut = game.add<Camera>("Shut");
+        shut->look_through();
+        shut->retire();
+    }
     _sub("player");
     _load_set(0.7f);
 
@@ -183,8 +190,9 @@ Task StartUp::_run() {
         _rehearse();
         if (run::draws()) co_await _warm_up();
     }
+    if (Camera* const open = eye.get()) open->look_through();
     world->visible = true;
-    co_await next_frame(8 * breath);             // its lamps are poured, and all is drawn once, before the loading picture goes
+    co_await next_frame(3 * breath);             // houses come up by where he looks from, and all is drawn once, before the loading picture goes
     if (watched && run::draws()) {
         Material::everywhere("wet", 1.0f);       // what mirrors in the streets once it rains, too; the weather dries them in the next frame
         co_await next_frame();

@@ -22,7 +22,6 @@
 
 #include "vehicles/car.h"
 
-#include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/run.h"
@@ -99,12 +98,6 @@ std::string Game::_warm_mat_key(const Material* material) {
 }
 
 Task StartUp::_warm_up() {
-    // Behind the loading screen the scene would be drawn for nobody, at the price of the warm-up itself.
-    const Handle<Camera> eye = Camera::current();
-    Camera* const shut = game.add<Camera>("Shut");
-    shut->look_through();
-    shut->retire();
-
     co_await next_frame(2);                      // smoke and sparks have their colours only once they fly
 
     std::set<std::pair<const Mesh*, const Material*>> seen;
@@ -129,6 +122,5 @@ Task StartUp::_warm_up() {
         co_await next_frame();
         began = scene::clock_us();
     }
-    if (Camera* const open = eye.get()) open->look_through();
     _sub("warm-up");
 }

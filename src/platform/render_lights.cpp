@@ -2,6 +2,7 @@
 // in a grid over the ground, a few to each cell.
 #include "platform/render.h"
 
+#include "platform/of_scene.h"
 #include "platform/run.h"
 #include "platform/view.h"
 
@@ -151,9 +152,10 @@ std::vector<Standing> standing_lights() {
 }
 
 void render::pour_standing_lights() {
-    // Thousands of them: looked through a few times a second, which is soon enough for a lamp that breaks.
-    static unsigned turn = 0;
-    if (volume.texture && ++turn % 8) return;
+    // Thousands of them: looked through in a scene's first picture and then a few times a second, soon enough for a lamp that breaks.
+    struct Looks { unsigned had = 0; };
+    static OfScene<Looks> looks;
+    if (looks.had++ % 8) return;
     std::vector<Standing> now = standing_lights();
     if (volume.texture && now == volume.poured) return;
 

@@ -41,9 +41,8 @@ struct Input {
 
 struct render::Custom {
     std::string source;                                // as it was written
-    std::string text;                                  // without the inputs' values, which GLSL would not take
     std::vector<Input> inputs;
-    bool changes_vertex = false, changes_surface = false;
+    std::string vertex, surface;                       // what each stage needs of it; empty: it doesn't change that
     bool still_for_sun = true;                         // what moves points for the eye alone says so: #ifndef SHADOW_PASS
     uint64_t reads = 0;
 };
@@ -116,20 +115,20 @@ const Custom& custom_of(const Shader& shader) {
     shader.read = &c;
     c.source = shader.text;
     static const std::regex UNIFORM(R"(uniform\s+(?:highp\s+|mediump\s+|lowp\s+)?(\w+)\s+(\w+)\s*(?:=\s*([^;]*))?;)");
-    std::string rest = shader.text;
+    std::string rest = shader.text, text;              // without the inputs' values, which GLSL would not take
     for (std::smatch m; std::regex_search(rest, m, UNIFORM); rest = m.suffix()) {
         c.inputs.push_back({m[1], m[2], value_in(m[1], m[3]), quoted(m[3])});
-        c.text += std::string(m.prefix()) + "uniform " + std::string(m[1]) + " " + std::string(m[2]) + ";";
+        text += std::string(m.prefix()) + "uniform " + std::string(m[1]) + " " + std::string(m[2]) + ";";
     }
-    c.text += rest;
-    c.changes_vertex = mentions(c.text, "void\\s+vertex");
-    c.changes_surface = mentions(c.text, "void\\s+surface");
-    c.still_for_sun = !c.changes_vertex || mentions(stage_of(c.text, "vertex"), "SHADOW_PASS");
+    text += rest;
+    if (mentions(text, "void\\s+vertex")) c.vertex = stage_of(text, "vertex");
+    if (mentions(text, "void\\s+surface")) c.surface = stage_of(text, "surface");
+    c.still_for_sun = c.vertex.empty() || mentions(c.vertex, "SHADOW_PASS");
     const struct { const char* word; uint64_t feature; } WORDS[] = {
         {"uv", HAS_UV}, {"uv2", HAS_UV2}, {"color", HAS_COLOR}, {"custom", HAS_CUSTOM}, {"screen", READS_SCREEN}, {"depth", READS_SCREEN},
         {"s\\.rough\\s*[*+-]?=", SHINY}, {"s\\.metal\\s*[*+-]?=", SHINY}, {"through", LETS_LIGHT_THROUGH}, {"WINDOWS", WINDOWS}, {"WET", WET}};
     for (const auto& [word, feature] : WORDS)
-        if (mentions(c.text, word)) c.reads |= feature;
+        if (mentions(text, word)) c.reads |= feature;
     if (c.reads & HAS_COLOR) c.reads |= VERTEX_COLORS;
     return c;
 }
@@ -150,8 +149,8 @@ std::string switches_for(uint64_t features, const Custom* custom) {
     if (gl::software()) text += "#define FAST\n";
     for (const auto& [feature, name] : SWITCHES)
         if (features & feature) text += std::string("#define ") + name + "\n";
-    if (custom && custom->changes_vertex) text += "#define CHANGES_VERTEX\n";
-    if (custom && custom->changes_surface) text += "#define CHANGES_SURFACE\n";
+    if (custom && !custom->vertex.empty()) text += "#define CHANGES_VERTEX\n";
+    if (custom && !custom->surface.empty()) text += "#define CHANGES_SURFACE\n";
     const auto number = [&](const char* name, int value) { text += format("#define %s %d\n", name, value); };
     number("SUN", features & SUN ? 1 : 0);
     number("FILL", features & FILL ? 1 : 0);
@@ -232,8 +231,8 @@ std::unique_ptr<Dress> tailor(const Order& key) {
     if (key.features & FLAT) v = head + text_of("flat.vert"), f = head + text_of("flat.frag");
     if (key.features & SHADOW_PASS && !(key.features & CUT)) f = "void main() {}";
     put_in(f, "LIGHT_TEXT", light);
-    put_in(v, "VERTEX_TEXT", key.custom && key.custom->changes_vertex ? stage_of(key.custom->text, "vertex") : "");
-    put_in(f, "SURFACE_TEXT", key.custom && key.custom->changes_surface ? stage_of(key.custom->text, "surface") : "");
+    put_in(v, "VERTEX_TEXT", key.custom ? key.custom->vertex : "");
+    put_in(f, "SURFACE_TEXT", key.custom ? key.custom->surface : "");
 
     auto dress = std::make_unique<Dress>();
     dress->program = gl::Program("of a material", v, f);
@@ -292,7 +291,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
 }
 
 bool render::stands_still(const Material& m) { return !m.shader || custom_of(*m.shader).still_for_sun; }
-bool render::moves_points(const Material& m) { return m.shader && custom_of(*m.shader).changes_vertex; }
+bool render::moves_points(const Material& m) { return m.shader && !custom_of(*m.shader).vertex.empty(); }
 bool render::is_wet_ground(const Material& m) { return m.shader && custom_of(*m.shader).reads & WET; }
 
 namespace { std::unordered_map<Order, std::unique_ptr<Dress>, OrderHash> wardrobe; }
