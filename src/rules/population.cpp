@@ -73,20 +73,16 @@ Task Population::_spawn_peds() {
     Ped::build_spots(*game.world);
     const std::vector<presence::Slot> slots = presence::plan(*game.world, centre, presence::budget());
     int64_t since = scene::clock_us();
-    const auto breathe = [&] {                   // true: now
-        if (game.shot_mode || scene::clock_us() - since < BREATH) return false;
-        since = scene::clock_us();
-        return true;
-    };
+    const auto breathes = [&] { return !game.shot_mode && scene::clock_us() - since > BREATH; };
     // The first body of a kind takes 100 times as long as the second. In the street that would be a hitch.
     for (const std::string& kind : Ped::crowd_kinds()) {
         game.add<Humanoid>()->setup(kind)->retire();
-        if (breathe()) co_await next_frame();
+        if (breathes()) co_await next_frame(), since = scene::clock_us();
     }
     for (const presence::Slot& slot : slots) {
         Ped* const ped = _add_ped(slot);
         if (luck.uniform() < SPOT) ped->take_spot(0, 110, centre);
-        if (breathe()) co_await next_frame();
+        if (breathes()) co_await next_frame(), since = scene::clock_us();
     }
 }
 
