@@ -63,7 +63,7 @@ void PoseMod::_take_grip(const Hold& hold) {
 
 void PoseMod::_left_at_work(Hold& hold) {
     const Vec3 in_gun = inverse(hold.gun) * _left_wrist(hold);
-    _left_was = hold.first || hold.dt <= 0 ? in_gun : approach(_left_was, in_gun, FASTEST_HAND * hold.dt);
+    _left_was = hold.first ? in_gun : approach(_left_was, in_gun, FASTEST_HAND * hold.dt);
     const Vec3 wrist = hold.left_wrist = hold.at(_left_was), fw = hold.fw, rt = hold.rt;
 
     const Vec3 shoulder = _wpos(_left.arm);

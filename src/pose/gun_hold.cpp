@@ -149,11 +149,12 @@ void PoseMod::_steady(Hold& hold) {
     const float turned = 2 * std::acos(std::min(1.0f, std::abs(dot(quat(now.basis), quat(_gun_was.basis)))));
     const float turns = std::min(1.0f, FASTEST_TURN * _dt / std::max(turned, 1e-5f));
     const bool comes_up = std::exchange(_comes_up, false);
-    if (!hold.first && _raised > 0) {            // turns between his hands, for a shot at once, and they follow
-        const GunGrip grip = weapon_profile(held.get());
-        const Vec3 middle = (grip.wrist + grip.fore) * 0.5f;
+    if (!hold.first && _raised > 0) {            // turns in his right hand, for a shot at once; the left one comes after it
+        const Vec3 wrist = weapon_profile(held.get()).wrist;
         const Basis turn = comes_up ? now.basis : blend(_gun_was, now, turns).basis;
-        hold.gun = body * Transform{turn, approach(_gun_was * middle, now * middle, FASTEST * _dt) - turn * middle};
+        const Transform raised{turn, approach(_gun_was * wrist, now * wrist, FASTEST * _dt) - turn * wrist};
+        _left_was = inverse(raised) * (_gun_was * _left_was);
+        hold.gun = body * raised;
     } else if (!hold.first) {
         const float k = std::min(turns, FASTEST * _dt / std::max(length(now.origin - _gun_was.origin), 1e-5f));
         if (k < 1 && _dt > 0) hold.gun = body * blend(_gun_was, now, k);
@@ -204,7 +205,8 @@ void PoseMod::_turn_torso(Hold& hold) {
         const float back = std::min(2.2f * shoulder, 9.0f) * PI_DEG;
         for (int i = 0; i < 3; ++i) _turn(spine[i], turn_about(UP, turned) * hold.rt, back * ROCKS[i]);
     }
-    hold.by_clip = hold.by_clip && _covered < 0.5f;
+    constexpr float ARRIVED = 0.25f;             // of a shot's way up still to go, when the clip's own arms take over
+    hold.by_clip = hold.by_clip && _covered < 0.5f && _raised < ARRIVED;
     hold.fw = turn_about(UP, 0.85f * yaw) * hold.fw;
     hold.rt = turn_about(UP, 0.85f * yaw) * hold.rt;
 }

@@ -101,6 +101,38 @@ TEST_F(StruckTest, AGunJustChosenIsInBothHands) {
     }
 }
 
+// The barrel is on the target in the shot's own picture; the hands come after it as fast as hands do.
+TEST_F(StruckTest, AFirstShotTearsNoHandAway) {
+    constexpr float JUMP = 0.1f;                 // m in a frame, seen from his body
+    const auto hands = [](Vec3 (&now)[2]) {
+        const Transform body = inverse(me().hum->world_place());
+        now[0] = body * at("RightHand"), now[1] = body * at("LeftHand");
+    };
+    for (const char* weapon : {"pistol", "smg", "uzi", "rifle", "shotgun", "sniper", "rpg"})
+        for (const bool runs : {false, true}) {
+            put(SQUARE, 2.1f);
+            choose(weapon);
+            play(1.5f);
+            press(Key::W, runs);
+            play(1);
+            Vec3 were[2], now[2];
+            hands(were);
+            me().fire_cd = 0, me().force_fire = true;
+            float jump = 0;
+            for (int frame = 0; frame < 15; ++frame) {
+                stage->frame();
+                hands(now);
+                jump = std::max({jump, length(now[0] - were[0]), length(now[1] - were[1])});
+                were[0] = now[0], were[1] = now[1];
+                if (frame > 0) continue;
+                const Vec3 to_target = unit(me().hum->pose->aim_point - me().hum->muzzle()->world_place().origin);
+                EXPECT_GT(dot(me().hum->pose->bore_dir(), to_target), std::cos(10 * PI / 180)) << weapon << (runs ? ", running" : "");
+            }
+            EXPECT_LT(jump, JUMP) << weapon << (runs ? ", running" : "");
+            press(Key::W, false);
+        }
+}
+
 TEST_F(StruckTest, TheSecondPistolIsInAHandOrUnseen) {
     choose("pistol");
     play(1);
