@@ -37,7 +37,12 @@ void lay_sun(inout Surface s, vec2 from) {
 // nobody drives, 0.1 where they do, up to 0.45 where they stop.
 struct Floor { mat2 along; float kerb, rim, pattern, lane, stop; bool square, poured; };
 Floor floor_here() {
-    vec4 own = texelFetch(floors, ivec2(world.xz + vec2(728.0, 840.0)), 0), near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
+    vec4 own = texelFetch(floors, ivec2(world.xz + vec2(728.0, 840.0)), 0);
+#ifdef LEAN
+    vec4 near = textureLod(floors, (world.xz + vec2(728.0, 840.0)) / vec2(1456.0, 1680.0), 0.0);
+#else
+    vec4 near = blended(floors, world.xz + vec2(728.0, 840.0));
+#endif
     vec2 turn = vec2(1.0 - own.r, own.r), t = turn * turn;                     // cosine and sine of a part of a quarter
     turn *= 1.5707963 - t * (0.6459641 - t * (0.0796926 - t * 0.0046818));
     return Floor(mat2(turn.x, turn.y, -turn.y, turn.x), near.g * 3.0, near.b * 3.0, floor(own.a * 4.0 + 0.5), near.b * 8.0 - 4.0, near.a, own.a > 0.95, near.a > 0.46 && near.g > 0.35);
@@ -63,6 +68,16 @@ float lay_slabs(Floor f, vec2 at, float pixel) {
         dark = max(dark, stone.y * far * within(stone.x, 0.0, sharp));
     }
     return min(dark, 1.0);
+}
+
+// Waves by the beach are a mosaic of small stones in crooked rows, each of its own tone and a little tilted.
+struct Stone { vec2 middle; float rim, lot; };       // rim: how many m off that is
+Stone small_stone(vec2 p) {
+    const float SIZE = 0.125;                        // m
+    p += 0.014 * vec2(swing(p.y * 0.61), swing(p.x * 0.83));
+    float row = floor(p.y / SIZE), shift = chance(vec3(row, 2.0, 7.0)), column = floor(p.x / SIZE + shift);
+    vec2 middle = vec2(column + 0.5 - shift, row + 0.5) * SIZE, off = (p - middle) * (p - middle);
+    return Stone(middle, SIZE * 0.5 - sqrt(length(off)), chance(vec3(column, row, 5.0)));
 }
 
 // Concrete: slabs of 6 m, each of its own tone, with joints of tar.
@@ -148,6 +163,8 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     vec3 stone = vec3(1.0);
+    float mosaic = 0.0;                              // how plainly small stones are seen
+    vec2 tilt = vec2(0.0);
 #ifdef TERRAZZO
     vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
     if (dot(other_star, other_star) < dot(from, from)) from = other_star;
@@ -158,7 +175,18 @@ void surface(inout Surface s) {
         float pixel = max(length(dx), length(dy)) * tile;
         if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
         else {
-            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), lay_slabs(f, along, pixel));
+            vec2 there = along;
+            float light = 1.0;
+#ifndef LEAN
+            if (f.pattern == 1.0 && !f.square) {
+                Stone small = small_stone(along);
+                mosaic = clamp(1.8 - 18.0 * pixel, 0.0, 1.0);
+                there = mix(along, small.middle, mosaic);
+                light = mix(1.0, (0.84 + 0.36 * small.lot) * (1.0 - 0.55 * within(small.rim, 0.005, 0.5 / (0.003 + 0.7 * pixel))), mosaic);
+                tilt = (vec2(small.lot, fract(small.lot * 13.0)) - 0.5) * 0.16 * mosaic;
+            }
+#endif
+            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), lay_slabs(f, there, pixel)) * light;
             at = along, dx = f.along * dx, dy = f.along * dy;
         }
     }
@@ -185,6 +213,8 @@ void surface(inout Surface s) {
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;
     }
 #else
+    if (layer == 0.0) c.rgb = dot(c.rgb, vec3(0.3, 0.5, 0.2)) * vec3(0.98, 0.99, 1.04);         // packed pictures turn dark grey into specks of all colours
+    if (mosaic > 0.0) c.rgb = mix(c.rgb, textureLod(grounds, vec3(at, layer), 7.0).rgb, mosaic);          // without their joints
 
     // Patches of a lawn must not come back every 3 m, nor those of a street that is seen from above.
     float other = layer == 2.0 ? 0.5 * smoothstep(8.0, 40.0, away) : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : 0.0;
@@ -206,7 +236,7 @@ void surface(inout Surface s) {
         s.color *= 1.0 - 0.28 * step(0.80, lot) * smoothstep(0.09, 0.05, off) * smoothstep(18.0, 7.0, away);
         vec2 slab = floor(at * tile), in_slab = abs(fract(at * tile) - 0.5);
         float tone = chance(vec3(slab, 5.0)), lid = max(in_slab.x - 0.30, in_slab.y - 0.21), near_by = smoothstep(26.0, 12.0, away);
-        s.color *= stone * (0.86 + 0.24 * tone - 0.16 * step(0.93, fract(tone * 7.0)));
+        s.color *= stone * mix(0.86 + 0.24 * tone - 0.16 * step(0.93, fract(tone * 7.0)), 0.97, mosaic);
         s.color *= 1.0 - step(fract(tone * 31.0), 0.012) * near_by * (0.45 * step(lid, 0.0) + 0.4 * step(abs(lid), 0.012));          // where water and wires run
 #ifdef TERRAZZO
         if (dot(from, from) < 110.0) lay_sun(s, from);
@@ -216,7 +246,7 @@ void surface(inout Surface s) {
         s.color = worn(s.color * mown(look), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole
     }
-    vec2 slope = (d.xy * 2.0 - 1.0) * (1.0 - under);
+    vec2 slope = (d.xy * 2.0 - 1.0) * (1.0 - under) * (1.0 - mosaic) + tilt;
     vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
     float puddle = hard ? clamp(d.w + wide * 0.5, 0.0, 1.0) : 0.0;
