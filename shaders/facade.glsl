@@ -117,6 +117,13 @@ void surface(inout Surface s) {
     vec3 look = normalize(world - eye), face = normal;
     vec3 right = abs(face.y) > 0.7 ? vec3(1.0, 0.0, 0.0) : normalize(vec3(face.z, 0.0, -face.x)), up = cross(face, right);
     vec2 slope = d.xy * 2.0 - 1.0;
+#ifndef FAST
+    // Whoever stands before a wall sees how its plaster was cast, by the picture of gravel.
+    float plaster = (layer < 1.5 || layer > 14.5) && abs(face.y) < 0.3 ? c.a : 0.0;
+    vec3 grain_at = vec3((abs(face.x) > abs(face.z) ? world.zy : world.xy) * 2.3, 2.0);
+    slope += (texture(wall_details, grain_at).xy * 2.0 - 1.0) * 0.32 * plaster;
+    c.rgb *= 1.0 + plaster * 0.35 * (texture(walls, grain_at).g / 0.51 - 1.0);
+#endif
     s.normal = normalize(face + right * slope.x + up * slope.y);
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);
 #ifndef WINDOWS

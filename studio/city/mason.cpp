@@ -55,7 +55,81 @@ void Mason::low_wall(Vec2 a, Vec2 b, float top, bool far) {
         windows(a, middle, 0, top, 1, lit, town_opening(length(b - a) / float(across), top), 100);
         with(STUCCO, wall_color * 0.66f).moulding({a, middle}, {{0.015f, 0}, {0.015f, top * FOOT_PAINT}}, false);
     }
-    if (lit < across) pieced(middle, b, 0, top, YARD_PIECES, 3.2f, side_of(a, b));
+    if (lit < across && !far && on_a_lane(middle, b)) lane_wall(middle, b, top);
+    else if (lit < across) pieced(middle, b, 0, top, YARD_PIECES, 3.2f, side_of(a, b));
+}
+
+bool Mason::on_a_lane(Vec2 a, Vec2 b) const {
+    constexpr float WIDEST = 4;                      // m
+    const Vec2 out = right_of(unit(b - a));
+    int closed = 0;
+    for (const float t : {0.2f, 0.5f, 0.8f}) {
+        const Vec2 foot = lerp(a, b, t);
+        const auto built = [&](float away) { return cells().at(lot.at(foot + out * away)) & Cells::BUILT; };
+        if (built(1)) return false;                  // nobody gets in between
+        closed += built(2.5f) || built(WIDEST);
+    }
+    return closed >= 2;
+}
+
+void Mason::lane_wall(Vec2 a, Vec2 b, float top) {
+    constexpr Color IRON{0.20f, 0.22f, 0.25f}, ZINC{0.66f, 0.69f, 0.70f}, CLAY{0.74f, 0.38f, 0.25f};
+    const Vec2 way = unit(b - a), out = right_of(way);
+    const int count = bays(length(b - a), 3.2f), number = side_of(a, b);
+    const float bay = length(b - a) / float(count);
+    plain(a, b, 0, top);
+    with(STUCCO, wall_color * 0.66f).moulding({a, b}, {{0.015f, 0}, {0.015f, top * FOOT_PAINT}}, false);
+
+    const auto flowers = [&](float half, float y) {
+        with(STUCCO, CLAY).box({-half, y, 0}, {half, y + 0.17f, 0.20f}, "z");
+        leaf(luck(95 + number) < 0.5f ? BOUGAINVILLEA : HIBISCUS, {0.95f, 0.95f, 0.95f});
+        for (const float side : {-0.5f, 0.5f}) {
+            const float x = side * half, wide = half * 0.72f;
+            quad({x - wide, y + 0.08f, 0.13f}, {x + wide, y + 0.08f, 0.13f}, {x + wide, y + 0.50f, 0.20f}, {x - wide, y + 0.50f, 0.20f}, {0.1f, 0.3f}, {0.9f, 0.9f});
+            quad({x - wide, y - 0.06f, 0.22f}, {x + wide, y - 0.06f, 0.22f}, {x + wide, y + 0.32f, 0.16f}, {x - wide, y + 0.32f, 0.16f}, {0.9f, 0.2f}, {0.1f, 0.8f});
+        }
+    };
+    for (int k = 0; k < count; ++k) {
+        const Vec2 foot = a + way * (bay * (float(k) + 0.5f));
+        const Mark here = mark();
+        switch ((k + int(luck(90 + number) * 4)) % 4) {
+            case 0:                                  // a back door with its lamp
+                trim().box({-0.56f, 0, 0}, {0.56f, 2.22f, 0.05f}, "zy");
+                with(WOOD, neon_color * 0.5f).box({-0.46f, 0.04f, 0}, {0.46f, 2.12f, 0.08f}, "zy");
+                with(METAL, ZINC).box({0.32f, 1.0f, 0.08f}, {0.38f, 1.16f, 0.12f}, "z"), box({-0.75f, 2.36f, 0}, {0.75f, 2.41f, 0.42f}, "z");
+                with(METAL, IRON).box({0.78f, 1.86f, 0}, {0.94f, 1.92f, 0.16f}, "z");
+                with(PLAIN, WARM, 170).box({0.80f, 1.92f, 0.02f}, {0.92f, 2.10f, 0.14f}, "zy");
+                notes.lights.push_back({{foot.x + out.x * 0.5f + way.x * 0.86f, 2.0f, foot.y + out.y * 0.5f + way.y * 0.86f}, WARM, 1.2f});
+                break;
+            case 1:                                  // rain from the roof; a meter for each flat
+                with(METAL, trim_color).tube({{0.95f, 0.12f, 0.08f}, {0.95f, top, 0.08f}}, 0.05f, 6);
+                for (const float y : {0.5f, 2.0f}) with(METAL, ZINC).box({0.87f, y, 0}, {1.03f, y + 0.05f, 0.14f}, "z");
+                for (const float x : {-0.75f, -0.25f}) {
+                    with(METAL, ZINC).box({x - 0.19f, 1.15f, 0}, {x + 0.19f, 1.62f, 0.13f}, "z");
+                    with(METAL, IRON).box({x - 0.11f, 1.37f, 0.13f}, {x + 0.11f, 1.55f, 0.15f}, "z");
+                    with(PLAIN, trim_color).box({x - 0.09f, 1.39f, 0.15f}, {x + 0.09f, 1.53f, 0.152f}, "z");
+                    for (const float y : {1.42f, 1.47f}) with(PLAIN, IRON).box({x - 0.07f, y, 0.152f}, {x + 0.07f, y + 0.018f, 0.154f}, "z");
+                    with(PLAIN, {0.75f, 0.16f, 0.13f}).box({x - 0.10f, 1.22f, 0.13f}, {x + 0.02f, 1.28f, 0.135f}, "z");
+                    with(METAL, IRON).tube({{x, 0.05f, 0.03f}, {x, 1.15f, 0.03f}}, 0.02f, 4);
+                }
+                break;
+            case 2:                                  // a window, and flowers under it
+                trim().box({-0.62f, 1.05f, 0}, {0.62f, 2.35f, 0.06f}, "z"), box({-0.70f, 1.0f, 0}, {0.70f, 1.07f, 0.12f}, "z");
+                with(TOWN_WINDOW, trim_color).quad({-0.55f, 1.11f, 0.065f}, {0.55f, 1.11f, 0.065f}, {0.55f, 2.29f, 0.065f}, {-0.55f, 2.29f, 0.065f},
+                                                   Vec2{float(number + k), 30} + Vec2{JUST_INSIDE, JUST_INSIDE}, Vec2{float(number + k + 1), 31} - Vec2{JUST_INSIDE, JUST_INSIDE});
+                for (const float x : {-0.87f, 0.87f}) with(LOUVRE, neon_color * 0.6f).box({x - 0.24f, 1.05f, 0}, {x + 0.24f, 2.35f, 0.05f}, "z");
+                flowers(0.6f, 0.78f);
+                break;
+            default:                                 // what cools the kitchen, above people's heads, and a box of flowers
+                with(METAL, trim_color).box({-0.42f, 2.05f, 0.05f}, {0.42f, 2.62f, 0.34f});
+                with(LOUVRE, ZINC).quad({-0.36f, 2.11f, 0.345f}, {0.36f, 2.11f, 0.345f}, {0.36f, 2.56f, 0.345f}, {-0.36f, 2.56f, 0.345f});
+                for (const float x : {-0.34f, 0.34f}) with(METAL, IRON).beam({x, 1.80f, 0.01f}, {x, 2.04f, 0.32f}, 0.03f);
+                with(METAL, IRON).tube({{0.48f, 0.3f, 0.03f}, {0.48f, 2.3f, 0.03f}}, 0.018f, 4);
+                flowers(0.55f, 1.0f);
+        }
+        if (k % 2) sign(BUS_AD + (number + k) % BUS_ADS, 40).quad({-1.58f, 1.15f, 0.02f}, {-1.0f, 1.15f, 0.02f}, {-1.0f, 1.97f, 0.02f}, {-1.58f, 1.97f, 0.02f}, {0, 0}, {1, 1});      // a poster
+        place(here, {foot.x, 0, foot.y}, heading_of(out));
+    }
 }
 
 // Sides draw lots of their own.
@@ -132,10 +206,10 @@ void Mason::windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int ba
     }
 }
 
-void Mason::flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first) {
+void Mason::flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first, int row) {
     if (floors < 1) return;
     const float top = foot + float(floors) * storey;
-    with(layer, wall_color).quad({a.x, foot, a.y}, {b.x, foot, b.y}, {b.x, top, b.y}, {a.x, top, a.y}, {float(first), 0}, {float(first + bays), float(floors)});
+    with(layer, wall_color).quad({a.x, foot, a.y}, {b.x, foot, b.y}, {b.x, top, b.y}, {a.x, top, a.y}, {float(first), float(row)}, {float(first + bays), float(row + floors)});
 }
 
 void Mason::ribbon(const Path& curve, float foot, float storey, int floors, Opening o, int first) {

@@ -38,7 +38,7 @@ public:
     // A straight wall from a to b (outside on the right), all floors at once. `first` numbers its windows.
     void windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, Opening opening, int first, float open = 1);
     // The same wall in one rectangle whose picture holds wall and window: for far versions and backyards.
-    void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first);
+    void flat_windows(Vec2 a, Vec2 b, float foot, float storey, int floors, int bays, int layer, int first, int row = 0);
     static Opening town_opening(float bay, float storey);    // as in the picture TOWN_FAR
     void plain(Vec2 a, Vec2 b, float from, float to, float open = 1);
     // A long wall without windows: a painted base, pilasters, and an advert high up where many people see it.
@@ -47,6 +47,8 @@ public:
     void long_wall(Vec2 a, Vec2 b, float top, bool far);
     void pieced(Vec2 a, Vec2 b, float from, float to, int set, float each, int first, int row = 0);   // a blank wall with what its set has, some `each` m wide
     int side_of(Vec2 a, Vec2 b) const;
+    bool on_a_lane(Vec2 a, Vec2 b) const;            // the next house stands so near that whoever passes has this wall before his eyes
+    void lane_wall(Vec2 a, Vec2 b, float top);       // there doors, pipes and flower boxes are built, not painted
     void mural(Vec2 a, Vec2 b, float foot, float high, int which);   // in the middle of that wall
     void advert(Vec2 a, Vec2 b, float foot, float high);     // painted on a wall that people see from afar
     void ribbon(const Path& curve, float foot, float storey, int floors, Opening opening, int first);

@@ -80,9 +80,12 @@ void walls(Mason& m, Vec2 half, float front, int floors, float storey, bool far)
         m.with(WOOD, m.neon_color * 0.55f).box({-0.48f, 0, front}, {0.48f, 2.2f, front + 0.10f}, far ? FRONT_ALONE : "zy");
     }
     const Vec2 c{half.x, -half.y}, d{-half.x, -half.y};
-    m.flat_windows(b, c, 0, storey, floors, bays(half.y * 2, 4), TOWN_SIDE, 40);
-    m.flat_windows(c, d, 0, storey, floors, across, TOWN_SIDE, 60);
-    m.flat_windows(d, a, 0, storey, floors, bays(half.y * 2, 4), TOWN_SIDE, 80);
+    const auto side = [&](Vec2 from, Vec2 to, int each, int first) {
+        const int built = !far && m.on_a_lane(from, to);
+        if (built) m.lane_wall(from, to, storey);
+        m.flat_windows(from, to, storey * float(built), storey, floors - built, each, TOWN_SIDE, first, built);
+    };
+    side(b, c, bays(half.y * 2, 4), 40), side(c, d, across, 60), side(d, a, bays(half.y * 2, 4), 80);
 }
 
 void porch(Mason& m, float half, float back, float high, bool far) {
