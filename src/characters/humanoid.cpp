@@ -57,7 +57,7 @@ void Humanoid::_build_rigged(const CharacterOpts& opts) {
     const int64_t prepared = scene::clock_us();
 
     _build_graph();
-    if (!run::env("TB_PROF").empty())
+    if (run::env_set("TB_PROF"))
         say("TBPROF %s load=%lld prep=%lld tree=%lld", kind.c_str(), (long long)(have_model - began) / 1000,
             (long long)(prepared - have_model) / 1000, (long long)(scene::clock_us() - prepared) / 1000);
     _add_pose_layer();

@@ -172,7 +172,7 @@ void Humanoid::_drive_gaits(float dt) {
         float& at = tree->part(name)->at.x;
         at = approach(at, gait.at, dt * 8);      // a new gait takes a few frames, however suddenly the body changes its speed
         tree->part("ts_" + name)->rate = gait.rate;
-        static const bool told = !run::env("ZG_LOCODBG").empty();
+        static const bool told = run::env_set("ZG_LOCODBG");
         if (!told || !moves || name != "bs_un" || scene::frames() % 20) continue;
         std::string rows;
         for (const Gaits::Row& row : gaits.rows) rows += format("[%s %.2f %.2f]", row.clip.c_str(), double(row.speed), double(row.length));

@@ -102,7 +102,7 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     const float fold = std::clamp(2.5f + length(flat) * 0.45f, 3.0f, 6.0f);
     const Vec3 tumble = length(flat) > 0.15f ? cross(UP, unit(flat)) * fold : Vec3{0.6f * fold, 0, 0};
 
-    static const bool loose_arms = !run::env("T566_OLDDEATH").empty();
+    static const bool loose_arms = run::env_set("T566_OLDDEATH");
     for (int i = 0; i < RAG_COUNT; ++i) {
         const RagPart& part = RAG_PARTS[i];
         const int from = hum.pose->_bone(part.from), to = hum.pose->_bone(part.to);

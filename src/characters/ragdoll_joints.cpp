@@ -24,7 +24,7 @@ Quat about(Quat q, Vec3 axis) {
 }  // namespace
 
 bool Ragdoll::older_hinges() {
-    static const bool asked = !run::env("T566_OLDHINGE").empty();
+    static const bool asked = run::env_set("T566_OLDHINGE");
     return asked;
 }
 

@@ -12,5 +12,5 @@ bool flags_t196::on(std::string_view name) {
     }
     std::string variable = "ZG_";
     for (const char letter : name) variable += char(std::toupper(letter));
-    return !run::env(variable).empty();
+    return run::env_set(variable);
 }

@@ -11,7 +11,7 @@
 #include <algorithm>
 
 void shadows_t562::apply(Node* world) {
-    if (!run::env("T562_SHADOW_OFF").empty()) return;
+    if (run::env_set("T562_SHADOW_OFF")) return;
     int count = 0;
     for (Node* node : world->children()) {
         const bool flat = node->name.starts_with("Ground_") || node->name.starts_with("LotFill") || node->name.starts_with("Curbs_");

@@ -25,7 +25,7 @@ float HudPen::width(std::string_view text, float units, const Font* font) const 
 void HudPen::text(Vec2 at, std::string_view text, float units, Color color, Align align, float width, const Font* font, bool outlined) const {
     if (!font) font = bold;
     const int size = this->size(units);
-    static const bool plain_capitals = !run::env("T566_OLDCAP").empty();
+    static const bool plain_capitals = run::env_set("T566_OLDCAP");
     const bool large = size >= 40 && !plain_capitals;
     const int off = large ? int(std::lround(float(size) / 16)) : size >= 26 ? 2 : 1, edge = !outlined ? 0 : large ? off * 3 / 2 : off * 2;
     const Color shade = large ? Color{0.07f, 0, 0.12f, 0.85f * color.a} : Color{0, 0, 0, 0.7f * color.a};

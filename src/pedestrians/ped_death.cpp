@@ -50,7 +50,7 @@ std::string_view Ped::_m195_death_pick(std::string_view zone, bool in_front, flo
 Vec3 Ped::_thrown_by(Vec3 dir, float push_, bool big) const {
     const Vec3 n = length(level(dir)) < 0.05f ? Vec3{-std::sin(heading), 0, -std::cos(heading)} : unit(level(dir));
     const float lifts = std::max(0.0f, dir.y);
-    static const bool stronger = !run::env("T566_OLDDEATH").empty();
+    static const bool stronger = run::env_set("T566_OLDDEATH");
     const Vec3 way = big        ? n * (1.3f * push_) + UP * (1.2f + lifts * push_ + 0.2f * push_)
                      : stronger ? n * (2.4f + 0.45f * push_) + UP * (0.9f + lifts + 0.1f * push_)
                                 : n * (2.0f + 0.35f * push_) + UP * (0.15f + 0.4f * lifts);
@@ -124,7 +124,7 @@ void Ped::_dead_process(float dt) {
     if (hum->tb && rag_wait > 0) {
         rag_wait = std::max(0.0f, rag_wait - dt);
         if (rag_wait <= 0 && Ragdoll::start(hum, this, rag_vel * (_m195_rag_blend ? 0.4f : 1), _m195_rag_blend ? 1.2f : 5.5f, _m195_rag_blend)) {
-            static const bool told = !run::env("ZG_M195_LOG").empty();
+            static const bool told = run::env_set("ZG_M195_LOG");
             if (told) say("M195RAG ped=%s clip=%s blend=%s", name.c_str(), hum->tree->part("deathanim")->clip.c_str(), _m195_rag_blend ? "true" : "false");
             knock = {}, air_v = air_y = 0;
             return;

@@ -215,7 +215,7 @@ void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, 
     if (in_front) _face(turned(heading, away_from(f), 0.6f));
 
     if (head) {
-        static const bool whole = !run::env("T566_OLDHEAD").empty();
+        static const bool whole = run::env_set("T566_OLDHEAD");
         stun_t = 0.75f;
         kv = f * (1.8f + 0.4f * push_);
         const std::string_view clip = dot(f, right) > 0 ? "x_hit_head_heavy_l" : "x_hit_head_heavy_r";

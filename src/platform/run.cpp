@@ -35,6 +35,8 @@ std::string run::env(std::string_view name) {
     return value ? value : "";
 }
 
+bool run::env_set(std::string_view name) { return !env(name).empty(); }
+
 std::string run::local_time(const char* how) {
     const std::time_t now = std::time(nullptr);
     char text[128];

@@ -14,6 +14,7 @@ namespace run {
     std::optional<std::string> option(std::string_view name);    // "--frames=" gives "40"; the last one counts
     const std::vector<std::string>& arguments();
     std::string env(std::string_view name);      // empty when it is not set
+    bool env_set(std::string_view name);         // to anything but empty
     std::string local_time(const char* how);     // as strftime has it: "%Y-%m-%d"
     float age();                                 // s since the program began, on the true clock
     std::string version();

@@ -170,7 +170,7 @@ void Player::_entry_duck_pose(const Car& vehicle) {
 Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
     const float down = step01(k);
     Vec3 at = lerp(sill, seat, down);
-    static const bool plainly = !run::env("T566_NOENTFIX").empty();
+    static const bool plainly = run::env_set("T566_NOENTFIX");
     if (plainly || !hum->pose->sitting || k <= 0) return at;
     const float hips = hum->bone_pos("Hips").y;
     if (_crouch_h == 0) _crouch_h = hips;

@@ -28,7 +28,7 @@ float length_of(const std::vector<Vec3>& path) {
 }  // namespace
 
 bool CarSteps::serves(const Car& car) {
-    static const bool old = !run::env("T566_OLDENT").empty();
+    static const bool old = run::env_set("T566_OLDENT");
     const CarKind* const kind = car_kind(car.kind);
     return !old && kind && kind->family == Family::ROAD && kind->seat_y < HIGHEST_SEAT;
 }

@@ -32,7 +32,7 @@ constexpr float WITNESSES = 20;                  // m: who is nearer takes frigh
 }  // namespace
 
 void Combat::_strike() {
-    static const bool told = !run::env("ZG_M195_LOG").empty();
+    static const bool told = run::env_set("ZG_M195_LOG");
     if (told) say("M195HIT clip=%s t=%.3f frame=%lld", _clip.c_str(), double(t), (long long)scene::frames());
     const bool big = cur->kind == "finisher" || cur->kind == "launch" || cur->kind == "slam", heavy = big || cur->kind == "heavy" || cur->kind == "sweep";
     const bool person = _hit_people(), prop = _hit_props(heavy), car = _hit_cars(heavy);

@@ -30,7 +30,7 @@ void PoseMod::_t694_unwrap(const Side& side) {
 }
 
 void PoseMod::_t696_spread_forearm(const Side& side) {
-    static const bool off = !run::env("ZG_NO_T696_SPREAD").empty();
+    static const bool off = run::env_set("ZG_NO_T696_SPREAD");
     if (off || side.fore < 0 || side.hand < 0) return;
     const float twist = _rel_twist(side.fore, side.hand);
     if (std::abs(twist) >= 0.02f) _share_twist(side.fore, side.hand, twist * FOREARM_SHARE);
@@ -43,7 +43,7 @@ void PoseMod::_t696_spread_both() {
 
 // Whoever stands about with empty hands lets the arms hang. Walking takes over from 1 m/s on.
 void PoseMod::_t721_relaxed_idle_arms(float dt) {
-    static const bool off = !run::env("ZG_NO_T721").empty();
+    static const bool off = run::env_set("ZG_NO_T721");
     if (off) return;
     const float stands = std::clamp(1 - (speed - 0.15f) / 0.85f, 0.0f, 1.0f);
     _arms_hang = approach(_arms_hang, stands, dt * (stands > _arms_hang ? 3 : 6));         // whoever stops in a run swings out first

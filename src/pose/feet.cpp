@@ -72,7 +72,7 @@ void PoseMod::_hips_world_shift(Vec3 by) {
 // After a heavy blow one foot takes a quick step back while the other stays. People of the crowd are driven by the blow
 // itself, and slide.
 void PoseMod::_stumble_step_ik() {
-    static const bool all_step = !run::env("T566_OLDSTUMBLE").empty();
+    static const bool all_step = run::env_set("T566_OLDSTUMBLE");
     const Vec3 away = unit(length(level(stumble_dir)) < 0.05f ? level(hit_away) : level(stumble_dir));
     if (!stumbles() || sitting || riding > 0 || swimming || away == Vec3{} || _left.foot < 0 || !(all_step || dynamic_cast<Body*>(hum->parent()))) return;
     constexpr float FAR = 0.24f, HIGH = 0.09f, HALF = 0.1f, HIPS = 0.02f, KNEES = 0.035f;      // m, m, s, m, m

@@ -188,7 +188,7 @@ void PoseMod::_tell_hold(const Hold& hold) {
 
 // A line for each aimed long gun, with HOLD_DBG.
 void PoseMod::_say_hold(const Hold& hold) const {
-    static const bool told = !run::env("HOLD_DBG").empty();
+    static const bool told = run::env_set("HOLD_DBG");
     if (!told || hold.pistol || hold.aw <= 0.95f) return;
     const Vec3 rs = _wpos(_right.arm), butt = hold.at({0, hold.grip.butt_y, -hold.grip.stock}) - rs;
     say("HOLD %s over=%.3f ahead=%.3f butt-sh fw=%.3f up=%.3f rt=%.3f eye-up=%.3f sp2-sh fw=%.3f", weapon.c_str(), double(hold.over),

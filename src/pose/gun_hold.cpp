@@ -129,7 +129,7 @@ void PoseMod::_c436_tb_gun() {
     const float ahead = dot(hold.gun.origin - _wpos(_spine2), hold.fw);          // nor inside the chest
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f)) hold.gun.origin += hold.fw * (0.18f - ahead);
 
-    static const bool one_sided = !run::env("ZG_NO_T693").empty();
+    static const bool one_sided = run::env_set("ZG_NO_T693");
     if (hold.pistol && !hold.inspected && !dual && !one_sided) {
         hold.gun = _t693_pistol_isosceles(hold, hold.wrist);
         _tilt_gun(hold);
@@ -138,8 +138,7 @@ void PoseMod::_c436_tb_gun() {
     gun->set_world(hold.gun);
     _say_hold(hold);
     _hold_arms(hold);
-    static const bool diagnosed = !run::env("ZG_POSE_DIAG").empty();
-    if (diagnosed) _tell_hold(hold);
+    if (diagnosed()) _tell_hold(hold);
     _hold_head(hold);
 }
 

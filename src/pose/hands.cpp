@@ -65,9 +65,9 @@ void PoseMod::_pull_trigger(const Side& side, const Transform& gun, Vec3 trigger
 
 // The last word on hands: loose ones hang loosely, and a single pistol sits exactly in both.
 void PoseMod::_ws_hands_final() {
-    static const bool off = !run::env("ZG_NO_WS_HANDS").empty();
+    static const bool off = run::env_set("ZG_NO_WS_HANDS");
     Node* const item = held.get();
-    static const bool told = !run::env("ZG_WS_DBG").empty();
+    static const bool told = run::env_set("ZG_WS_DBG");
     if (told) say("WS call has=%d held=%d w=%s sit=%d acro=%.2f reload=%.2f insp=%.2f draw=%.2f dual=%d", !off && _socket >= 0, item && item->visible,
                   weapon.c_str(), sitting, double(acro_k), double(reload_k), double(inspect_k), double(draw_k), dual);
     if (off || _socket < 0 || sitting || riding > 0 || swimming || acro_k > 0.01f || hum->dead) return;
@@ -141,7 +141,7 @@ void PoseMod::_ws_pistol_hands(Node* item) {
         _point(thumb[1], thumb[2], second);
         _point(thumb[2], thumb[3], gz);
     };
-    static const bool told = !run::env("ZG_WS_DBG").empty();
+    static const bool told = run::env_set("ZG_WS_DBG");
     if (told) {
         const Basis in_palm = (_skel->world_place() * _skel->global(_socket)).basis;
         say("WSPOS miss_cm=%.2f ydotz=%.3f zdoty=%.3f reach_cm=%.2f", double(100 * length(_wpos(_socket) - socket.origin)), double(dot(unit(in_palm.y), gz)),

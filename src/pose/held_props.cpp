@@ -33,7 +33,7 @@ bool PoseMod::_m195_attack() const {
 
 // A gun that simply sits in the right hand.
 Transform PoseMod::_hand_xf() const {
-    static const bool no_socket = !run::env("ZG_NO_WEAPON_SOCKET").empty();
+    static const bool no_socket = run::env_set("ZG_NO_WEAPON_SOCKET");
     if (_socket >= 0 && !no_socket) {
         const Transform socket = _skel->world_place() * _skel->global(_socket);
         return standing(unit(socket.basis.y), socket.basis.z, socket.origin);

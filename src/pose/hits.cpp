@@ -88,7 +88,7 @@ void PoseMod::_bind_clamp(int parent, int child, int tip, float swing_most, floa
 }
 
 void PoseMod::_hit_neck_clamp() {
-    static const bool off = !run::env("T566_NONECK").empty();
+    static const bool off = run::env_set("T566_NONECK");
     if (off || _spine2 < 0 || _neck < 0 || _head < 0 || _head_top < 0) return;
     const bool floor = on_the_floor(hum->act_clip);
     if (_spine1 >= 0) _bind_clamp(_hips, _spine2, _neck, floor ? SPINE_FLOOR : SPINE_SWING, SPINE_TWIST, {_spine, _spine1, _spine2});
@@ -97,7 +97,7 @@ void PoseMod::_hit_neck_clamp() {
 
 // Arms that a clip flings out or up come closer to the chest, elbows bent.
 void PoseMod::_hit_arms_ik() {
-    static const bool off = !run::env("T566_NOHITARMS").empty(), told = !run::env("T566_DBGARMS").empty();
+    static const bool off = run::env_set("T566_NOHITARMS"), told = run::env_set("T566_DBGARMS");
     const bool by_clip = struck(hum->act_clip) || hum->act_clip.starts_with("x_getup");
     if (off || sitting || riding > 0 || swimming || _spine2 < 0 || _neck < 0 || (!by_clip && _holds_gun())) return;
     const Vec3 front = level(_body().z), up = unit(_wpos(_neck) - _wpos(_spine2));

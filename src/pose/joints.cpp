@@ -75,7 +75,7 @@ void PoseMod::_clamp_flexion(int a, int b, int c, float low, float high) {
 
 Vec3 PoseMod::_shaft(int upper, int lower) const {
     const Vec3 way = _skel->global(lower).origin - _skel->global(upper).origin;
-    static const bool turned_twice = !run::env("ZG_NO_T696_AXFIX").empty();
+    static const bool turned_twice = run::env_set("ZG_NO_T696_AXFIX");
     return length(way) < 0.001f ? Vec3{} : turned_twice ? _to_skel(way) : unit(way);
 }
 
@@ -168,15 +168,14 @@ void PoseMod::_clamp_neck() {
 
 // Whoever runs keeps the eyes on the way ahead.
 void PoseMod::_loco_head_stab() {
-    static const bool off = !run::env("ZG_NOHEADSTAB").empty();
+    static const bool off = run::env_set("ZG_NOHEADSTAB");
     if (off || aim_w > 0.2f || _head_top < 0 || _head < 0) return;
     const float k = std::clamp((hum->speed - 0.8f) / 2, 0.0f, 1.0f) * 0.45f;
     const Vec3 front = level(_body().z);
     if (k <= 0.001f || length(front) < 0.1f) return;
     const Vec3 f = unit(front);
     const float roll = _head_tilt(f).first;
-    static const bool told = !run::env("ZG_POSE_DIAG").empty();
-    if (told) diag["head_stab_k"] = k, diag["head_stab_roll_deg"] = roll * 180 / PI;
+    if (diagnosed()) diag["head_stab_k"] = k, diag["head_stab_roll_deg"] = roll * 180 / PI;
     for (const int bone : {_neck, _head}) _turn(bone, f, -roll * k * 0.5f);
     const Vec3 face = level(_skel->world_place().basis * _skel->global(_head).basis.z);
     if (length(face) <= 0.1f) return;

@@ -4,7 +4,6 @@
 #include "characters/humanoid.h"
 
 #include "platform/print.h"
-#include "platform/run.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -92,8 +91,7 @@ void LongWay::_sniper_bolt() {
     _bolt.get()->visible = t < LETS_GO;          // his hand carries it
     _bolt.get()->set_world({g.place.basis, palm_of(right) - g.z * (0.04f * drawn) - g.x * 0.022f});
     if (t >= THROWS && !std::exchange(_t528_casing_fired, true)) _t528_spawn_casing(bolt.chamber);
-    static const bool diagnosed = !run::env("ZG_POSE_DIAG").empty();
-    if (diagnosed) _t538_dump(knob);
+    if (PoseMod::diagnosed()) _t538_dump(knob);
 }
 
 void LongWay::_t528_spawn_casing(Vec3 chamber) {

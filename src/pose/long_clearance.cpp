@@ -63,7 +63,7 @@ void LongWay::_elbow_clear_ik() {
 
 // The head leans away from a stock in the cheek, and a long gun gives way a little.
 void LongWay::_stock_clear_head() {
-    static const bool pistols_too = !run::env("T567_OLDPOSTURE").empty();
+    static const bool pistols_too = run::env_set("T567_OLDPOSTURE");
     const bool pistol = p.weapon == "pistol";
     if (p.aim_w < 0.2f || busy() || (pistol && !pistols_too)) return;
     Clips clips = self_clip_report();

@@ -42,7 +42,7 @@ void LongWay::_t676_socket_plant() {
 }
 
 void LongWay::_t687_final_hold() {
-    static const bool off = !run::env("ZG_NO_T687").empty();
+    static const bool off = run::env_set("ZG_NO_T687");
     if (off || named("ZG_RPG") || busy() || p.door_duck || p.peek_k > 0.05f || p.airborne || p.skydiving > 0.2f || p.canopy > 0.2f || p.acro_k > 0.01f ||
         p.draw_k > 0.05f || p.wall_k > 0.25f || p._hit_owns() || p._head < 0)
         return;
@@ -122,7 +122,7 @@ void LongWay::_t687_support_reach() {
 }
 
 void LongWay::_t687_report(float aw) {
-    static const bool told = !run::env("ZG_T687_DIAG").empty();
+    static const bool told = run::env_set("ZG_T687_DIAG");
     if (!told) return;
     const Gun g = gun();
     const GunGrip grip = weapon_profile(p.held.get());

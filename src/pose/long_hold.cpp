@@ -13,7 +13,11 @@ namespace {
 
 constexpr float UPRIGHT = 10 * PI_DEG;           // as far as an aiming chest leans
 
-bool older(const char* what) { return !run::env(what).empty(); }
+// Aims as it once did.
+bool older() {
+    static const bool asked = run::env_set("T568_OLDPOSTURE");
+    return asked;
+}
 
 }  // namespace
 
@@ -31,7 +35,7 @@ void LongWay::_tb_gun() {
     hold.gun.origin -= unit(to_wrist) * std::max(0.0f, hold.over);
     const float ahead = dot(hold.gun.origin - at(p._spine2), hold.fw);
     if (ahead < 0.18f && !(hold.by_clip && hold.aw > 0.5f) && p.wall_k < 0.25f) hold.gun.origin += hold.fw * (0.18f - ahead);
-    if (!hold.pistol && hold.aw > 0.5f && !hold.inspected && !older("T568_OLDPOSTURE")) _level_sights(hold);
+    if (!hold.pistol && hold.aw > 0.5f && !hold.inspected && !older()) _level_sights(hold);
     if (p.draw_k > 0.001f && !hold.inspected) {
         const Node& item = *p.held.get();
         const float rise = 1 - std::min(p.draw_k, 1.0f);
@@ -48,8 +52,7 @@ void LongWay::_tb_gun() {
 
     p._say_hold(hold);
     p._hold_arms(hold);
-    static const bool diagnosed = older("ZG_POSE_DIAG");
-    if (diagnosed) p._tell_hold(hold);
+    if (PoseMod::diagnosed()) p._tell_hold(hold);
 
     // The head stays nearly upright behind the sights.
     const float aw = hold.aw;
@@ -61,7 +64,7 @@ void LongWay::_tb_gun() {
         p._turn(p._head, hold.rt, -0.08f * aw);
         return;
     }
-    if (older("T568_OLDPOSTURE")) return p._hold_head(hold);
+    if (older()) return p._hold_head(hold);
     const Vec3 front = length(level(hold.gun.basis.z)) > 0.05f ? unit(level(hold.gun.basis.z)) : hold.fw;
     p._point(p._neck, p._head, UP * 0.94f + front * 0.32f, 0.55f * aw);
     p._limit_head(front, 0.14f, 10 * PI_DEG, aw);
@@ -104,7 +107,7 @@ void LongWay::_from_clip(Hold& hold) {
     const Vec3 head = at(p._head);
     const Vec3 eye = hold.pistol || p._head_top < 0 ? head + UP * 0.075f + front * 0.085f : lerp(head, at(p._head_top), 0.55f) + front * 0.08f;
     const auto sight = [&] { return (gun * Vec3{0, sight_or({0, hold.pistol ? 0.055f : 0.075f, 0}).y, 0}).y; };
-    static const bool stretched = older("T566_PISTOL");
+    static const bool stretched = run::env_set("T566_PISTOL");
     if (hold.pistol && stretched) {
         float further = std::clamp(0.45f - dot(hand - eye, way), 0.0f, 0.3f);
         for (int i = 0; i < 16 && further > 0 && length(at(right.arm) - hand - way * further) > 0.98f * arm_of(right); ++i) further -= 0.02f;
@@ -171,7 +174,7 @@ void LongWay::_keep_off(Hold& hold) {
 
 // Whoever aims a long gun stands nearly upright, feet where they were and knees hardly bent.
 void LongWay::_t568_stand_long_aim() {
-    if (p.aim_w < 0.25f || p.weapon == "pistol" || busy() || p.sd_lay > 0.01f || p._neck < 0 || older("T568_OLDPOSTURE")) return;
+    if (p.aim_w < 0.25f || p.weapon == "pistol" || busy() || p.sd_lay > 0.01f || p._neck < 0 || older()) return;
     const PoseMod::Feet feet = p.airborne ? PoseMod::Feet{} : p._feet_capture();
     const float w = std::min(p.aim_w, 1.0f);
     const Vec3 stands = UP + fw * std::tan(0.55f * UPRIGHT);

@@ -8,7 +8,6 @@
 #include "platform/geometry.h"
 #include "platform/json.h"
 #include "platform/print.h"
-#include "platform/run.h"
 
 #include <algorithm>
 
@@ -135,16 +134,11 @@ void LongWay::_t541_run_grip() {
         _t531_seat_right();
         _t545_rifle_close();
     }
-    if (!told()) return;
+    if (!PoseMod::diagnosed()) return;
     _t543_rg = std::make_shared<Json>(_t543_base("run_grip"));
     Json& record = *_t543_rg;
     record["skip"] = skips, record["ran"] = !*skips;
     if (!*skips) record["miss_before"] = before, record["miss_after"] = misses(), record["slid"] = std::min(length(slid), 0.08f);
-}
-
-bool LongWay::told() {
-    static const bool asked = !run::env("ZG_POSE_DIAG").empty();
-    return asked;
 }
 
 Json LongWay::_t543_base(const char* tag) const {
@@ -155,7 +149,7 @@ Json LongWay::_t543_base(const char* tag) const {
 }
 
 void LongWay::_t543_capture_end() {
-    if (!told()) return;
+    if (!PoseMod::diagnosed()) return;
     _t543_end = std::make_shared<Json>(_t543_base("end"));
     Json& record = *_t543_end;
     record["ran"] = true;

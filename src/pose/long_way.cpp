@@ -8,7 +8,7 @@
 LongWay::LongWay(PoseMod& pose) : p(pose), left(pose._left), right(pose._right) {}
 
 bool LongWay::for_all() {
-    static const bool asked = !run::env("ZG_NO_T689").empty();
+    static const bool asked = run::env_set("ZG_NO_T689");
     return asked;
 }
 

@@ -84,7 +84,6 @@ private:
     void _t531_motion_lock(), _t537_left_last(), _seat_in_motion(bool last), _t536_sniper_walk();
     void _t541_run_grip(), _t545_rifle_close(), _t543_run_elbow(), _t541_reload_hands(), _t541_recoil_hands();
     const char* _no_run_grip() const;            // why not; empty: he runs
-    static bool told();                          // ZG_POSE_DIAG
     Json _t543_base(const char* tag) const;
     void _t543_capture_end();
 

@@ -4,6 +4,7 @@
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 
+#include "platform/run.h"
 #include "platform/scene.h"
 
 #include <algorithm>
@@ -47,6 +48,11 @@ bool PoseMod::pass(float dt) {
         mocap_w = _holds_gun() && held && held.get()->visible && _clip_aims() ? _aimed() * (1 - _raised) : 0;
     }
     return swing > 0 || stow;
+}
+
+bool PoseMod::diagnosed() {
+    static const bool asked = run::env_set("ZG_POSE_DIAG");
+    return asked;
 }
 
 bool PoseMod::_in_stunt() const { return acro_k > 0 && hum->act_clip != "mx_run_to_stop"; }

@@ -98,7 +98,8 @@ public:
     float speed = 0;                             // m/s
     void set_speed(float over_ground);           // every frame; remembers a run through a sudden stop
     float t = 0;                                 // s since it began
-    std::map<std::string, float, std::less<>> diag;                  // with ZG_POSE_DIAG: how well hands and gun meet
+    static bool diagnosed();                     // ZG_POSE_DIAG
+    std::map<std::string, float, std::less<>> diag;                  // then: how well hands and gun meet
     bool measure_on = false;
     Vec3 legs_w;                                 // m between ankles, knees, hips
     struct { std::string physical; bool one_handed = false; float radius = 0; std::vector<std::string> unreachable; } weapon_contact_diagnostics;

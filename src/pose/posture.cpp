@@ -106,7 +106,7 @@ void PoseMod::_level_aim_head() {
     const Node* const item = held.get();
     const Vec3 bore = unit(item->world_place().basis.z), f = unit(level(bore));
     if (inspect_k > 0.001f || reload_k >= 0 || sitting || riding > 0 || aim_w < 0.25f || draw_k > 0.15f || item->name == "ZG_RPG" || length(level(bore)) < 0.05f) return;
-    static const bool alike = !run::env("T567_OLDPOSTURE").empty(), by_sights = !run::env("T568_OLDPOSTURE").empty();
+    static const bool alike = run::env_set("T567_OLDPOSTURE"), by_sights = run::env_set("T568_OLDPOSTURE");
     const Vec3 side = right_of(f);
     if (weapon == "pistol" && !alike) return _point(_neck, _head, UP * 0.9f + f * 0.4f, 0.55f);
     if (!by_sights) {

@@ -3,8 +3,6 @@
 #include "characters/retarget.h"
 #include "characters/tb_anim.h"
 
-#include "platform/run.h"
-
 #include "pose/pose_mod.h"
 #include "pose/recoil.h"
 
@@ -129,8 +127,7 @@ void PoseMod::_limit_head(Vec3 f, float max_roll, float max_pitch, float w) {
     const auto [rolled, pitch] = _head_tilt(f);
     if (pitch > max_pitch)
         for (const int bone : {_neck, _head}) _turn(bone, cross(f, UP), (pitch - max_pitch) * 0.5f * w);
-    static const bool told = !run::env("ZG_POSE_DIAG").empty();
-    if (!told) return;
+    if (!diagnosed()) return;
     const auto [last_roll, last_pitch] = _head_tilt(f);
     diag["head_roll_deg"] = last_roll * 180 / PI, diag["head_pitch_deg"] = last_pitch * 180 / PI, diag["head_roll_clip_deg"] = rolled * 180 / PI;
 }

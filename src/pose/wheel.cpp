@@ -16,8 +16,6 @@ constexpr float BELOW_SHOULDER = 0.12f, MOST_LOWERED = 0.13f;          // m: nob
 
 constexpr Curl ROUND_THE_RIM{{58, 72, 40}, {62, 74, 42}, {64, 76, 42}, {66, 76, 42}};
 
-bool asked_for(const char* name) { return !run::env(name).empty(); }
-
 }  // namespace
 
 float PoseMod::_arm_length(const Side& side) const {
@@ -25,7 +23,7 @@ float PoseMod::_arm_length(const Side& side) const {
 }
 
 void PoseMod::_t562_wheel_reseat() {
-    static const bool leans = asked_for("T566_REACHLEAN"), as_given = asked_for("T565_NOWHEELFIT");
+    static const bool leans = run::env_set("T566_REACHLEAN"), as_given = run::env_set("T565_NOWHEELFIT");
     const Node* const item = held.get();
     if (!sitting || passenger || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
     hum->mark(marks::REACH_GAP, _t566_reach_gap());    // by this the driver's seat slides forward

@@ -65,7 +65,7 @@ void light_up(Material& lamp, Color color) {
 // Its own copy of a material, finished by its name.
 void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& name) {
     if (name == "Paint" || name == "PoliceWhite" || name == "PoliceBlack" || name == "TaxiYellow") {
-        static const bool matt = !run::env("T566_OLDVIS").empty();
+        static const bool matt = run::env_set("T566_OLDVIS");
         if (matt && car.kind != "wedge") m->metal = m->coat = 0, m->rough = 0.62f;
         if (name == "Paint") m->color = car.paint;
         m->mark(marks::C0, m->color), m->mark(marks::R0, m->rough);

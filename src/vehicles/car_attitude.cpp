@@ -88,7 +88,7 @@ void Car::_attitude(float dt) {
         _pitch = eased(_pitch, 0, 5, dt);
     }
     // People weigh the body down on its springs.
-    static const bool all_soft = !run::env("T566_OLDSAG").empty();
+    static const bool all_soft = run::env_set("T566_OLDSAG");
     const float target = (mass() - car.mass) * 0.058f / 78 * std::clamp(1450 / std::max(car.mass, 700.0f), 0.5f, 1.4f) * (all_soft ? 1 : car_kind(kind)->soft);
     _sag_v += (121 * (target - _sag) - 2 * 0.52f * 11 * _sag_v) * dt;
     _sag = std::clamp(_sag + _sag_v * dt, -0.012f, 0.14f);

@@ -48,7 +48,7 @@ float Car::_far_lod(float dt) {
 }
 
 void Car::_shadow_lod(float dt) {
-    static const bool old_timing = !run::env("T566_OLDLOD").empty();
+    static const bool old_timing = run::env_set("T566_OLDLOD");
     static Vec3 last_eye = NOWHERE;
     static int64_t last_camera = -1;
     static int cut = 0;                          // counts sudden jumps of the camera
