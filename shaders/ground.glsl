@@ -59,7 +59,7 @@ float lay_slabs(Floor f, vec2 at, float pixel) {
         dark = max(dark, max(joint, within(abs(f.rim - 1.5), 0.3, sharp)) * step(0.9, f.rim));
         dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
     } else if (f.kerb > 1.05 && f.rim > 0.42) {
-        vec2 p = abs(fract(at * 0.5 + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
+        vec2 p = abs(fract(at + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
         float wave = abs(fract((at.y + 0.34 * swing(at.x * 0.302)) / 1.7) - 0.5) * 1.7;
         vec2 stone = vec2(0.0);                      // how far it is to the dark one, and how dark that is
         if (f.pattern == 1.0) stone = vec2(0.42 - wave, 0.62);                           // by the beach
@@ -70,7 +70,7 @@ float lay_slabs(Floor f, vec2 at, float pixel) {
     return min(dark, 1.0);
 }
 
-// Waves by the beach are a mosaic of small stones in crooked rows, each of its own tone and a little tilted.
+// Waves by the beach, and the dark bands everywhere, are of small stones in crooked rows, each of its own tone and a little tilted.
 struct Stone { vec2 middle; float rim, lot; };       // rim: how many m off that is
 Stone small_stone(vec2 p) {
     const float SIZE = 0.125;                        // m
@@ -175,18 +175,18 @@ void surface(inout Surface s) {
         float pixel = max(length(dx), length(dy)) * tile;
         if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
         else {
-            vec2 there = along;
-            float light = 1.0;
+            float dark = lay_slabs(f, along, pixel), light = 1.0;
 #ifndef LEAN
-            if (f.pattern == 1.0 && !f.square) {
+            bool waves = f.pattern == 1.0 && !f.square;
+            if (waves || dark > 0.75) {
                 Stone small = small_stone(along);
                 mosaic = clamp(1.8 - 18.0 * pixel, 0.0, 1.0);
-                there = mix(along, small.middle, mosaic);
+                if (waves) dark = lay_slabs(f, mix(along, small.middle, mosaic), pixel);
                 light = mix(1.0, (0.84 + 0.36 * small.lot) * (1.0 - 0.55 * within(small.rim, 0.005, 0.5 / (0.003 + 0.7 * pixel))), mosaic);
                 tilt = (vec2(small.lot, fract(small.lot * 13.0)) - 0.5) * 0.16 * mosaic;
             }
 #endif
-            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), lay_slabs(f, there, pixel)) * light;
+            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), dark) * light;
             at = along, dx = f.along * dx, dy = f.along * dy;
         }
     }
@@ -217,7 +217,7 @@ void surface(inout Surface s) {
     if (mosaic > 0.0) c.rgb = mix(c.rgb, textureLod(grounds, vec3(at, layer), 7.0).rgb, mosaic);          // without their joints
 
     // Patches of a lawn must not come back every 3 m, nor those of a street that is seen from above.
-    float other = layer == 2.0 ? 0.5 * smoothstep(8.0, 40.0, away) : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : 0.0;
+    float other = layer == 2.0 ? 0.5 * smoothstep(8.0, 40.0, away) : layer == 0.0 ? 0.6 * smoothstep(15.0, 60.0, away) : layer == 3.0 ? 0.5 * smoothstep(7.0, 25.0, away) : 0.0;
     if (other > 0.0) {
         const mat2 OTHER = mat2(0.29, 0.17, -0.17, 0.29);
         c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), other);
@@ -234,10 +234,10 @@ void surface(inout Surface s) {
         vec2 trodden = world.xz * 2.2, speck = floor(trodden);               // chewing gum, years of it
         float lot = chance(vec3(speck, 11.0)), off = length(fract(trodden) - 0.3 - 0.4 * vec2(fract(lot * 37.0), fract(lot * 91.0)));
         s.color *= 1.0 - 0.28 * step(0.80, lot) * smoothstep(0.09, 0.05, off) * smoothstep(18.0, 7.0, away);
-        vec2 slab = floor(at * tile), in_slab = abs(fract(at * tile) - 0.5);
-        float tone = chance(vec3(slab, 5.0)), lid = max(in_slab.x - 0.30, in_slab.y - 0.21), near_by = smoothstep(26.0, 12.0, away);
+        vec2 slab = floor(at * tile * 2.0), in_slab = abs(fract(at * tile) - 0.5);
+        float tone = chance(vec3(slab, 5.0)), other_lot = chance(vec3(floor(at * tile), 6.0)), lid = max(in_slab.x - 0.30, in_slab.y - 0.21), near_by = smoothstep(26.0, 12.0, away);
         s.color *= stone * mix(0.86 + 0.24 * tone - 0.16 * step(0.93, fract(tone * 7.0)), 0.97, mosaic);
-        s.color *= 1.0 - step(fract(tone * 31.0), 0.012) * near_by * (0.45 * step(lid, 0.0) + 0.4 * step(abs(lid), 0.012));          // where water and wires run
+        s.color *= 1.0 - step(other_lot, 0.012) * near_by * (0.45 * step(lid, 0.0) + 0.4 * step(abs(lid), 0.012));          // where water and wires run
 #ifdef TERRAZZO
         if (dot(from, from) < 110.0) lay_sun(s, from);
 #endif
@@ -247,6 +247,7 @@ void surface(inout Surface s) {
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole
     }
     vec2 slope = (d.xy * 2.0 - 1.0) * (1.0 - under) * (1.0 - mosaic) + tilt;
+    if (layer == 3.0) slope += (texture(ground_details, vec3(world.xz / 31.0, 3.0)).xy * 2.0 - 1.0) * (1.0 - washed) * 0.6;          // low dunes, of the same form
     vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));
     bool street = layer == 0.0, hard = layer < 1.5;
     float puddle = hard ? clamp(d.w + wide * 0.5, 0.0, 1.0) : 0.0;

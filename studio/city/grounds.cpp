@@ -43,26 +43,28 @@ Spot asphalt(float x, float y, bool old) {
     return s;
 }
 
-// Pink-grey coastal cement in slabs of 1 m, brushed, each slab a little tilted.
+// Pink-grey coastal cement in slabs of half a metre, brushed, each slab a little tilted.
 Spot pavement(float x, float y) {
-    constexpr float GAP = 0.007f;                    // m
+    constexpr float EACH = 0.5f, GAP = 0.005f;       // m
     const float u = x / 4, v = y / 4;
-    const int i = int(x), j = int(y);
-    const float fx = x - float(i), fy = y - float(j), tone = chance(i, j, 40);
-    const float edge = std::min({fx, 1 - fx, fy, 1 - fy});
+    const int i = int(x / EACH), j = int(y / EACH);
+    const float fx = x / EACH - float(i), fy = y / EACH - float(j), tone = chance(i, j, 40);
+    const float edge = std::min({fx, 1 - fx, fy, 1 - fy}) * EACH;
     const float fine = cloudy(u, v, 128, 3, 41), wide = cloudy(u, v, 4, 4, 42);
 
     Spot s;
-    s.color = Color{0.65f, 0.575f, 0.54f} * (0.94f + 0.07f * tone + 0.05f * wide + 0.045f * fine);
-    s.height = 0.0002f * fine + 0.003f * (chance(i, j, 43) - 0.5f) * fx + 0.003f * (chance(i, j, 44) - 0.5f) * fy;
+    const Pebble grit = pebbles(u, v, 260, 49);      // laid bare by many soles
+    const float speck = (grit.id - 0.5f) * smoothstep(0.6f, 0.2f, grit.middle);
+    s.color = Color{0.65f, 0.575f, 0.54f} * (0.94f + 0.07f * tone + 0.05f * wide + 0.045f * fine + 0.24f * speck);
+    s.height = 0.0002f * fine + 0.0015f * (chance(i, j, 43) - 0.5f) * fx + 0.0015f * (chance(i, j, 44) - 0.5f) * fy;
     s.rough = 0.84f;
     const float joint = smoothstep(GAP + 0.006f, GAP * 0.6f, edge);
-    s.color = lerp(s.color, {0.30f, 0.28f, 0.27f}, joint * 0.85f) * (1 - 0.10f * smoothstep(0.07f, 0.0f, edge) * (0.5f + wide));
+    s.color = lerp(s.color, {0.30f, 0.28f, 0.27f}, joint * 0.85f) * (1 - 0.10f * smoothstep(0.05f, 0.0f, edge) * (0.5f + wide));
     s.height -= 0.006f * joint;
 
     const Pebble gum = pebbles(u, v, 17, 45);
     if (gum.id > 0.93f) s.color = lerp(s.color, {0.36f, 0.34f, 0.34f}, smoothstep(0.13f, 0.09f, gum.middle) * 0.18f);
-    if (chance(i, j, 48) > 0.88f) {                  // one slab in eight has cracked across
+    if (chance(i, j, 48) > 0.95f) {                  // one slab in twenty has cracked across
         const float across = std::abs((fx - 0.5f) * (chance(i, j, 46) - 0.5f) * 2 + (fy - 0.5f) + 0.05f * cloudy(u, v, 24, 3, 47));
         const float crack = smoothstep(0.006f, 0.001f, across);
         s.color = lerp(s.color, {0.28f, 0.26f, 0.25f}, crack * 0.8f), s.height -= 0.004f * crack;
@@ -138,16 +140,55 @@ Spot grass(float x, float y) {
     return s;
 }
 
-// Wind ripples, broken up, and the dents of many feet.
+// Bare feet that went this way and that over the sand, some long ago. How deep it is trodden at a place, and how far it was pushed up.
+class Tracks {
+public:
+    struct Dent { float deep = 0, rim = 0; };
+    Dent at(Vec2 p) const {
+        Dent all;
+        for (const Print& print : _prints) {
+            const Vec2 off{around(p.x - print.at.x), around(p.y - print.at.y)};
+            if (std::abs(off.x) > 0.25f || std::abs(off.y) > 0.25f) continue;
+            const float along = dot(off, print.way), aside = dot(off, Vec2{-print.way.y, print.way.x});
+            const auto pressed = [&](float middle, float long_, float wide) { return std::hypot((along - middle) / long_, aside / wide); };
+            const float from = std::min(pressed(0.045f, 0.090f, 0.052f), pressed(-0.085f, 0.050f, 0.042f));
+            all.deep = std::max(all.deep, print.fresh * smoothstep(1.1f, 0.55f, from));
+            all.rim = std::max(all.rim, print.fresh * smoothstep(0.95f, 1.15f, from) * smoothstep(1.65f, 1.2f, from));
+        }
+        return all;
+    }
+
+    Tracks() {
+        constexpr int WALKS = 9, STEPS = 6;
+        constexpr float STEP = 0.62f, APART = 0.09f;             // m
+        for (int k = 0; k < WALKS; ++k) {
+            Vec2 p{chance(k, 1, 75) * TILE, chance(k, 2, 75) * TILE};
+            float turn = chance(k, 3, 75) * 2 * PI;
+            for (int step = 0; step < STEPS; ++step) {
+                const Vec2 way{std::cos(turn), std::sin(turn)}, side{-way.y, way.x};
+                _prints.push_back({p + side * (step % 2 ? APART : -APART), way, 0.35f + 0.65f * chance(k, 4, 75)});
+                p += way * (STEP * (0.9f + 0.2f * chance(k, step, 76))), turn += 0.3f * (chance(k, step, 77) - 0.5f);
+            }
+        }
+    }
+
+private:
+    static constexpr float TILE = GROUND_TILE[SAND];
+    struct Print { Vec2 at, way; float fresh; };
+    std::vector<Print> _prints;
+    static float around(float off) { return off - TILE * std::round(off / TILE); }
+};
+
+// Wind ripples, broken up, and people's footprints.
 Spot sand(float x, float y) {
+    static const Tracks TRACKS;
     const float u = x / 4, v = y / 4;
-    const float fine = cloudy(u, v, 200, 2, 70), wide = cloudy(u, v, 3, 4, 71);
-    const float ripple = std::sin(2 * PI * (v * 26 + 1.6f * cloudy(u, v, 5, 3, 72))) * smoothstep(-0.2f, 0.4f, cloudy(u, v, 3, 2, 73));
-    const Pebble foot = pebbles(u + 0.01f * fine, v, 13, 74);
-    const float dent = foot.id > 0.35f ? smoothstep(0.36f, 0.10f, foot.middle) : 0;
+    const float fine = cloudy(u, v, 200, 2, 70), wide = cloudy(u, v, 3, 4, 71), lumps = cloudy(u, v, 22, 3, 74);
+    const Tracks::Dent trodden = TRACKS.at(Vec2{x, y} + Vec2{fine, lumps} * 0.012f);
+    const float ripple = std::sin(2 * PI * (v * 26 + 1.6f * cloudy(u, v, 5, 3, 72))) * smoothstep(-0.2f, 0.4f, cloudy(u, v, 3, 2, 73)) * (1 - trodden.deep);
     Spot s;
-    s.color = Color{0.77f, 0.65f, 0.485f} * (0.97f + 0.07f * fine + 0.07f * wide + 0.07f * ripple - 0.24f * dent);
-    s.height = 0.004f * ripple - 0.016f * dent + 0.012f * wide + 0.0012f * fine, s.rough = 0.95f;
+    s.color = Color{0.77f, 0.65f, 0.485f} * (0.97f + 0.08f * fine + 0.05f * wide + 0.05f * lumps + 0.05f * ripple - 0.15f * trodden.deep + 0.06f * trodden.rim);
+    s.height = 0.004f * ripple - 0.014f * trodden.deep + 0.006f * trodden.rim + 0.012f * wide + 0.006f * lumps + 0.0012f * fine, s.rough = 0.95f;
     return s;
 }
 
