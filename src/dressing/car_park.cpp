@@ -4,12 +4,15 @@
 #include "dressing/city_paint.h"
 #include "dressing/dresser.h"
 
+#include "core/settings.h"
+
 #include "platform/visual.h"
 
 namespace {
 
 constexpr float STALL = 2.7f, DEEP = 4.8f, TWO_ROWS = 11;    // m: a stall; how broad a car park must be for two rows
 constexpr float TAKEN = 0.62f;                   // part of the stalls
+constexpr float CLOSE = 55;                      // m to which cars have seats
 constexpr Vec3 CAR{1.9f, 1.4f, 4.4f};
 constexpr Color ASPHALT{0.20f, 0.20f, 0.21f}, LINE{0.92f, 0.92f, 0.9f};
 
@@ -19,42 +22,56 @@ constexpr struct { const char* kind; Color paint; } CARS[] = {
     {"wedge", {0.62f, 0.1f, 0.09f}},
 };
 
-// The plain form of a vehicle in one piece and one material: a whole car park is a few draws.
-std::shared_ptr<Mesh> standing_car(int number) {
+std::shared_ptr<Material> painted_by_corner(const Material& like) {
+    const auto m = std::make_shared<Material>(like);
+    m->name = "parked cars";
+    m->color = {1, 1, 1};
+    m->vertex_colors = true;
+    return m;
+}
+
+// A vehicle in one piece, so that a whole car park is a few draws: from afar the plain form in one material, close by one that
+// shines, with seats behind its windows.
+std::shared_ptr<Mesh> standing_car(int number, bool near) {
+    enum Part { BODY, REST, GLASS, PARTS };
     const auto& [kind, paint] = CARS[number];
-    static const std::shared_ptr<Material> enamel = [] {
-        const auto m = std::make_shared<Material>();
-        m->name = "parked cars";
-        m->vertex_colors = true;
-        m->rough = 0.35f;
-        return m;
-    }();
-    Surface all;
-    all.material = enamel;
-    const std::unique_ptr<Node> file = Kit::load_glb(std::string("car_") + kind + ".far");
+    const std::unique_ptr<Node> file = Kit::load_glb(std::string("car_") + kind + (near ? "" : ".far"));
     if (!file) return nullptr;
+    static std::shared_ptr<Material> coats[2][PARTS];
+    std::vector<Surface> all(PARTS);
     for (const Visual* part : file->all<Visual>()) {
         if (part->name != "Body" && !part->name.starts_with("Door") && !part->name.starts_with("Wheel")) continue;
         const Transform at = Kit::_local_to(file.get(), part);
         for (const Surface& s : part->mesh->surfaces()) {
-            const bool painted = s.material && s.material->name == "Paint", glass = s.material && s.material->name == "Glass";
-            const Color color = painted ? paint : glass ? Color{0.07f, 0.08f, 0.10f} : s.material ? s.material->color : Color{};
-            const uint32_t first = uint32_t(all.points.size());
-            for (size_t k = 0; k < s.points.size(); ++k) {
-                all.points.push_back(at * s.points[k]), all.normals.push_back(at.basis * s.normals[k]);
-                const Color c = k < s.colors.size() ? s.colors[k] : color;           // tyres and grilles are painted corner by corner
-                all.colors.push_back({c.r, c.g, c.b, 1});
+            const Material look = s.material ? *s.material : Material();
+            const bool painted = look.name == "Paint", glass = look.name == "Glass";
+            const Part kind_of = !near ? REST : painted ? BODY : glass ? GLASS : REST;
+            auto& coat = coats[near][kind_of];
+            if (!coat) {
+                coat = painted_by_corner(kind_of == REST ? Material() : look);
+                if (kind_of == REST) coat->rough = near ? 0.6f : 0.35f, coat->metal = 0;
+                if (kind_of == GLASS) coat->way = Material::BLEND, coat->color.a = 0.45f, coat->rough = 0.1f, coat->both_sides = false;
             }
-            for (const uint32_t k : s.indices) all.indices.push_back(first + k);
+            Surface& into = all[kind_of];
+            into.material = coat;
+            const Color color = painted ? paint : glass ? Color{0.07f, 0.08f, 0.10f} : look.color;
+            const uint32_t first = uint32_t(into.points.size());
+            for (size_t k = 0; k < s.points.size(); ++k) {
+                into.points.push_back(at * s.points[k]), into.normals.push_back(at.basis * s.normals[k]);
+                const Color c = k < s.colors.size() ? s.colors[k] : color;           // tyres and grilles are painted corner by corner
+                into.colors.push_back({c.r, c.g, c.b, 1});
+            }
+            for (const uint32_t k : s.indices) into.indices.push_back(first + k);
         }
     }
-    return all.indices.empty() ? nullptr : std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
+    std::erase_if(all, [](const Surface& s) { return s.indices.empty(); });
+    return all.empty() ? nullptr : std::make_shared<Mesh>(std::move(all));
 }
 
 // Lines, and cars between most of them. Rows run along size.x.
 void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, float stall, Random& dice) {
     Dresser& dresser = *world.dresser;
-    static std::shared_ptr<Mesh> cars[std::size(CARS)];
+    static std::shared_ptr<Mesh> cars[std::size(CARS)], near[std::size(CARS)];
     const Vec2 across{std::cos(heading), -std::sin(heading)}, along{std::sin(heading), std::cos(heading)};
     const float ground = world.ground_base(at.x, at.y);
     const int stalls = int(size.x / stall), rows = size.y > TWO_ROWS ? 2 : 1;
@@ -71,10 +88,11 @@ void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
             const int which = dice.whole(0, int(std::size(CARS)) - 1);
             const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
             const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, xz(CAR)};
-            if (!cars[which]) cars[which] = standing_car(which);
+            if (!cars[which]) cars[which] = standing_car(which, false), near[which] = Settings::compat() ? nullptr : standing_car(which, true);
             if (!cars[which] || dresser.why_not(foot, false, true)) continue;
             const Transform stands = dresser.on_ground(foot);
-            world.batch.add_mesh("park_" + std::to_string(which), cars[which], stands, 260);
+            if (near[which]) world.batch.add_mesh("parked_" + std::to_string(which), near[which], stands, CLOSE);
+            world.batch.add_mesh("park_" + std::to_string(which), cars[which], stands, 260, true, near[which] ? CLOSE - 20 : 0);
             dresser.solid("parked cars", stands, CAR);
         }
     }
@@ -108,7 +126,7 @@ void public_car_parks(World& world, CityPaint& paint, Random& dice) {
         if (dresser.why_not(whole, false, true)) continue;
         for (float x = (FENCE - whole.size.x) / 2; x < whole.size.x / 2; x += FENCE) world.batch.add("ChainFence", dresser.on_ground({whole.at + across * x, lot.a, {FENCE, 0.1f}}), 160);
         dresser.solid("fences", dresser.on_ground(whole), {whole.size.x, 1.35f, 0.1f});
-        constexpr float HEDGE = 2.1f, BEFORE = 0.75f;        // m: of a fence seen from the square behind
+        constexpr float HEDGE = 2, BEFORE = 0.75f;        // m: of a fence seen from the square behind
         std::vector<Dresser::Foot> greens;                   // found before any is planted: a hedge keeps the next one at a distance
         for (float x = (HEDGE - whole.size.x) / 2; x < whole.size.x / 2; x += HEDGE)
             if (const Dresser::Foot green{whole.at + along * (side * BEFORE) + across * x, lot.a, {2, 0.66f}}; dresser.room(green)) greens.push_back(green);

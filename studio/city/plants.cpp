@@ -278,19 +278,29 @@ void royal_palm(Shaper& s, int detail, const std::string& material) {
 
 void hedge(Shaper& s, float length_, float depth, float height) {
     const float x = length_ / 2, z = depth / 2;
-    s.with(PLAIN, {0.13f, 0.20f, 0.10f}).box({-x + 0.02f, 0, -z + 0.10f}, {x - 0.02f, height - 0.12f, z - 0.10f}, "y");
-    const auto face = [&](Vec3 a, Vec3 b, Vec3 up, Vec3 out, float tone, float from = 0.01f) {         // in pieces of a metre at most
-        const int pieces = std::max(1, int(std::lround(length(b - a))));
-        const Vec3 rounded_ = unit(out + UP * 0.8f);
-        s.leaf(CLIPPED, {tone, tone, tone * 0.97f, lerp(0.8f, 1.0f, out.y)}, "leaf_card");
-        for (int k = 0; k < pieces; ++k) {
-            const Vec3 l = lerp(a, b, float(k) / float(pieces)), r = lerp(a, b, float(k + 1) / float(pieces));
-            s.smooth_quad({{l, unit(out), {0.005f, from}}, {r, unit(out), {0.995f, from}}, {r + up, rounded_, {0.995f, 0.99f}}, {l + up, rounded_, {0.005f, 0.99f}}});
+    s.with(PLAIN, {0.13f, 0.20f, 0.10f}).box({-x + 0.02f, 0, -z * 0.6f}, {x - 0.02f, height - 0.10f, z * 0.6f}, "y");
+    // Shears leave it narrow at the foot and round at its shoulders; it goes on into the next one.
+    const struct { float half, up, tone; } CUT[] = {{z * 0.86f, 0, 0.48f}, {z, height * 0.45f, 0.74f}, {z * 0.95f, height * 0.80f, 0.84f}, {z * 0.66f, height, 0.88f}};
+    const auto leaves = [&](float tone, float open) { s.leaf(CLIPPED, {tone * 0.94f, tone, tone * 0.9f, open}, "leaf_card"); };
+    const int pieces = std::max(1, int(std::lround(length_)));       // of a metre at most
+    for (size_t row = 0; row + 1 < std::size(CUT); ++row) {
+        const auto &low = CUT[row], &high = CUT[row + 1];
+        const float from = 0.01f + 0.97f * low.up / height, to = 0.01f + 0.97f * high.up / height;
+        leaves((low.tone + high.tone) / 2, 0.7f + 0.1f * float(row));
+        for (const float side : {-1.0f, 1.0f}) {
+            const auto corner = [&](const auto& at, float along, float u, float v) { return Corner{{along * side, at.up, at.half * side}, unit(Vec3{0, at.up / height, side}), {u, v}}; };
+            for (int k = 0; k < pieces; ++k) {
+                const float l = lerp(-x, x, float(k) / float(pieces)), r = lerp(-x, x, float(k + 1) / float(pieces));
+                s.smooth_quad({corner(low, l, 0.005f, from), corner(low, r, 0.995f, from), corner(high, r, 0.995f, to), corner(high, l, 0.005f, to)});
+            }
+            const auto end = [&](const auto& at, float across, float v) { return Corner{{x * side, at.up, -across * at.half * side}, {side, 0, 0}, {0.5f + across * at.half, v}}; };
+            s.smooth_quad({end(low, -1, from), end(low, 1, from), end(high, 1, to), end(high, -1, to)});
         }
-    };
-    for (const float to : {-1.0f, 1.0f}) {
-        face({-x * to, 0, z * to}, {x * to, 0, z * to}, {0, height + 0.03f, -0.05f * to}, {0, 0, to}, 0.92f);
-        face({x * to, 0, z * to}, {x * to, 0, -z * to}, {0, height, 0}, {to, 0, 0}, 0.85f);
     }
-    face({-x, height - 0.07f, z}, {x, height - 0.07f, z}, {0, 0.02f, -2 * z}, UP, 1, 0.2f);
+    leaves(0.94f, 1);
+    const float top = height - 0.02f, half = z * 0.7f;
+    for (int k = 0; k < pieces; ++k) {
+        const float l = lerp(-x, x, float(k) / float(pieces)), r = lerp(-x, x, float(k + 1) / float(pieces));
+        s.smooth_quad({{{l, top, half}, UP, {0.005f, 0.2f}}, {{r, top, half}, UP, {0.995f, 0.2f}}, {{r, top, -half}, UP, {0.995f, 0.9f}}, {{l, top, -half}, UP, {0.005f, 0.9f}}});
+    }
 }
