@@ -26,6 +26,7 @@ std::vector<Handle<Ragdoll>> Ragdoll::live;
 namespace {
 
 constexpr float AWASH = 0.14f, WADES = 3.7f;     // m below the surface on which a body floats; part of its speed that it loses there, a second
+constexpr float FALLS = 18;                      // m/s², as whoever is knocked down: nobody floats
 constexpr float FLIES = 6;                       // m/s: thrown as fast as that, nobody is held by a clip
 constexpr float RAMP_LEN = 0.25f, RAMP_FADE = 0.15f;       // s: until all is limp; in which one part leaves the clip
 
@@ -118,6 +119,7 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
         made->kg = part.kg;
         made->friction = 0.9f;
         made->bounce = 0.05f;
+        made->gravity = FALLS;
         made->drag = 0.12f;
         made->spin_drag = arm ? 1.8f : 0.75f;
         made->fast = true;
@@ -213,6 +215,7 @@ void Ragdoll::fixed_step(float dt) {
     }
     if (_ramp_t >= 0) return;
     _limit_split();
+    _limit_whirl();
     _hold_together();
     _out_of_walls();
     for (Body* body : alive(bodies)) {

@@ -150,3 +150,24 @@ void Ragdoll::_limit_split() {
     _turn(LEFT_THIGH, turn_about(unit(hinge), too_wide / 2));
     _turn(RIGHT_THIGH, turn_about(unit(hinge), -too_wide / 2));
 }
+
+// Cars take people's legs from under them, and blasts lift them: they turn over as they fly, but don't spin like wheels.
+void Ragdoll::_limit_whirl() {
+    constexpr float FASTEST = 3;                 // rad/s, of the body as a whole
+    float kg = 0, inertia = 0;
+    Vec3 middle, drift, whirl;
+    for (const Body* body : alive(bodies)) kg += body->kg, middle += body->position * body->kg, drift += body->velocity * body->kg;
+    middle = middle / kg, drift = drift / kg;
+    for (const Body* body : alive(bodies)) whirl += cross(body->position - middle, body->velocity - drift) * body->kg;
+    const Vec3 axis = unit(whirl);
+    for (const Body* body : alive(bodies)) {
+        const Vec3 off = cross(axis, body->position - middle);
+        inertia += body->kg * dot(off, off);
+    }
+    const float too_fast = length(whirl) / inertia - FASTEST;
+    if (!(too_fast > 0)) return;
+    for (Body* body : alive(bodies)) {
+        body->velocity -= cross(axis, body->position - middle) * too_fast;
+        body->spin -= axis * too_fast;
+    }
+}

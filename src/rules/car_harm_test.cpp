@@ -1,5 +1,6 @@
 #include "rules/car_harm.h"
 
+#include "characters/humanoid.h"
 #include "core/constants.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
@@ -44,6 +45,40 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
             }
             EXPECT_GT(flat - steep, 0.5f) << c.kind << ": it lies on the bonnet as well as on the grille";
         }
+        one->retire();
+        game->traffic._remove_car(car);
+    }
+}
+
+TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
+    struct Waits : Ped {                         // for the car
+        void step(float dt) override { if (dead) Ped::step(dt); }
+    };
+    empty_the_streets();
+    constexpr Vec3 AVENUE{-429, 0, 447};
+    struct { float speed, hips, feet, far; } const CASES[] = {{14, 1.9f, 1.9f, 22}, {28, 3.1f, 3.7f, 45}};   // m/s; m at the most
+    for (const auto& c : CASES) {
+        Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
+        Waits* const one = game->add<Waits>("Struck");
+        one->world = game->world;
+        one->position = car->position + car->fwd() * 4;
+        one->path = {xz(one->position), xz(one->position) + Vec2{0, 1}};
+        one->hum = one->add<Humanoid>()->setup("tb_street");
+        game->peds = {one};
+        put(AVENUE + Vec3{6, 0, 0}, 0);
+        const Vec3 stood = one->position;
+        car->spd = c.speed, car->coast_t = 9;
+        float hips = 0, feet = 0;
+        for (int frame = 0; frame < 240; ++frame) {
+            stage->frame();
+            hips = std::max(hips, one->hum->bone_pos("Hips").y - stood.y);
+            feet = std::max(feet, one->hum->bone_pos("LeftFoot").y - stood.y);
+        }
+        EXPECT_TRUE(one->dead);
+        EXPECT_LT(hips, c.hips) << c.speed;
+        EXPECT_LT(feet, c.feet) << c.speed << ": nobody sees his soles";
+        EXPECT_LT(one->hum->bone_pos("Hips").y - stood.y, 0.5f) << "he lies";
+        EXPECT_NEAR(length(one->position - stood), c.far * 0.7f, c.far * 0.3f);
         one->retire();
         game->traffic._remove_car(car);
     }

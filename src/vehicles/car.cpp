@@ -45,6 +45,7 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
     paint = color;
     position = {at.x, world ? world->ground_base(at.x, at.z) : at.y, at.z};
     rotation = {0, heading, 0};
+    friction = 0.02f;                            // whoever lands on its lacquer slides off
     layer = C::L_CAR;
     mask = C::L_WORLD | C::L_CAR | C::L_DEBRIS | C::L_PROP | C::L_RAGDOLL;
     _gy_prev = position.y;
