@@ -127,7 +127,8 @@ struct Seen {                                    // what the renderer knows of a
     float radius = 0;
     const Mesh* mesh = nullptr;
     uint32_t stamp = 0;
-    int rested = 0;                              // frames since it last moved
+    int rested = 0;                              // looks since it last moved
+    float beyond = 0;                            // m that the eye must go at least until its distance shows it
     unsigned changes = 0;                        // of its copies and places
     std::vector<Transform> copies;               // as they were when `placed` was worked out
     std::vector<Color> tints;

@@ -223,6 +223,18 @@ const Case CASES[] = {
      },
      [] { return counters().triangles == 20 && counters().draws == 1; }},
 
+    {"the forms for far away come in the very picture in which the eye gets there",
+     [](Node* s) {
+         for (int k = 0; k < 16; ++k) put(s, Mesh::quad({0.1f, 0.1f}), {float(k) * 0.2f - 1.5f, 0, 0}, paint(RED))->from = 20;
+         auto* eye = s->add<Camera>();
+         eye->position = {0, 0, 10};
+         eye->flat_height = 4;
+         eye->far = 50;
+         eye->look_through();
+         s->after(0.255f, [eye] { eye->position.z = 21; });
+     },
+     [] { return counters().visuals == 16; }, 17},
+
     {"a plainer form may do without a whole surface: one triangle stands for it in the file",
      [](Node* s) {
          Surface ball = Mesh::ball(1)->surfaces()[0], trim = Mesh::box({2, 2, 2})->surfaces()[0];

@@ -145,6 +145,7 @@ void measure(Seen& s, const Transform& world) {
 
 void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     const Visual& v = *s.visual;
+    s.beyond = 0;
     s.shown = v.visible && v.mesh && v.opacity > 0.003f && v.in_sight();
     if (!s.shown) return;
 
@@ -180,7 +181,9 @@ void look_at(Seen& s, Vec3 eye, float far, bool look_closer) {
     const auto beyond = [&](float limit) { return v.fade > 0 ? std::clamp((away - limit) / v.fade, 0.0f, 1.0f) : away > limit ? 1.0f : 0.0f; };
     const float coming = v.from > 0 ? beyond(v.from) : 1, going = v.to > 0 ? beyond(v.to) : 0;
     s.alpha = std::min(coming, 1 - going) * v.opacity;
-    if (s.alpha < 0.003f || away - s.radius - v.grow > far) s.shown = false;
+    const float too_far = away - s.radius - v.grow - far;
+    s.shown = s.alpha >= 0.003f && too_far <= 0;
+    if (!s.shown) s.beyond = std::max({v.from - away, v.to > 0 ? away - v.to - v.fade : 0, too_far});
 }
 }
 
@@ -200,10 +203,14 @@ void render::pose_bodies(const View& view) {
 const std::vector<Seen>& render::look_at_visuals(Vec3 eye, float far) {
     static unsigned turn = 0;
     ++turn;
+    static Vec3 last;
+    const float gone = length(eye - std::exchange(last, eye));
     bone_rows.clear();
     bodies.clear();
     for (size_t k = 0; k < VisualList::all.size(); ++k) {
         Seen& s = VisualList::all[k];
+        s.beyond -= gone;
+        if (s.beyond > 0 && s.rested > 8 && (k + turn) % 8) continue;     // two in three things: at rest, and out of their distances
         const float away = length(s.middle - eye) - s.radius;
         look_at(s, eye, far, (k + turn) % (away < 50 ? 1 : away < 150 ? 4 : 16) == 0);
         if (!s.shown) continue;
