@@ -61,10 +61,10 @@ Ragdoll* Ragdoll::start(Humanoid* body, Node* owner, Vec3 velocity, float spin, 
         return nullptr;
     std::erase_if(live, [](const Handle<Ragdoll>& one) { return !one; });
     while (live.size() >= MAX_LIVE) {
-        const auto rests = std::find_if(live.begin(), live.end(), [](const Handle<Ragdoll>& one) {
-            return one.get()->_age > 1 && one.get()->_slower(0.2f, 1);
-        });
-        Ragdoll* const oldest = live.front().get();
+        const auto first = [](auto which) { return std::find_if(live.begin(), live.end(), [&](const Handle<Ragdoll>& one) { return which(*one.get()); }); };
+        const auto rests = first([](const Ragdoll& one) { return one._age > 1 && one._slower(0.2f, 1); });
+        const auto lies = first([](const Ragdoll& one) { return !one._flies(); });
+        Ragdoll* const oldest = (lies != live.end() ? *lies : live.front()).get();
         if (rests != live.end()) rests->get()->freeze();
         else if (oldest->_age > 2.5f || live.size() >= 12) oldest->_give_way();
         else break;
@@ -328,12 +328,19 @@ void Ragdoll::freeze() {
     bodies.clear();
 }
 
-// Whoever is dead and doesn't lie yet falls on by his clip, or he would stand there for ever.
-void Ragdoll::_give_way() {
-    const Humanoid* const hum = _hum.get();
+bool Ragdoll::_flies() const {
     const Body* const hips = frozen || bodies.empty() ? nullptr : bodies[PELVIS].get();
-    if (hum && hum->dead && hips && hips->position.y - _floor(hips->position) > 0.4f) release();
-    else freeze();
+    return hips && hips->position.y - _floor(hips->position) > 0.4f;
+}
+
+// Whoever is dead and doesn't lie yet would hang there for ever: he falls by his clip, or sinks from the air into its end.
+void Ragdoll::_give_way() {
+    constexpr float STANDS = 0.2f;               // s after the blow
+    Humanoid* const hum = _hum.get();
+    if (!hum || !hum->dead || !_flies()) return freeze();
+    if (_age < STANDS) return release();
+    hand_off();
+    hum->tree->advance(9);
 }
 
 void Ragdoll::release() {

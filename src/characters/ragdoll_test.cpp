@@ -119,6 +119,26 @@ TEST(Ragdoll, TheDeadFallOnWhenOthersNeedTheirRoom) {
     for (Humanoid* body : people) EXPECT_LT(body->bone_pos("Head").y, 0.6f);
 }
 
+TEST(Ragdoll, WhoGivesWayInTheAirDoesNotStandUpFirst) {
+    Yard yard;
+    std::vector<Humanoid*> people;
+    for (int i = 0; i < 13; ++i) people.push_back(yard.person({float(i) * 2 - 13, 0, 0}));
+    float before = 0;
+    for (Humanoid* body : people) {
+        if (body == people.back()) yard.stage.frame(1 / 60.0f, 24), before = people[0]->bone_pos("Hips").y;
+        body->die("hit_by_car");
+        ASSERT_TRUE(Ragdoll::start(body, body->parent(), {0, 6, 10}, 4));
+    }
+    EXPECT_FALSE(people[0]->ragdoll);
+    for (int frame = 0; frame < 30; ++frame) {
+        yard.stage.frame();
+        const float hips = people[0]->bone_pos("Hips").y;
+        EXPECT_LT(hips, before + 0.02f) << "frame " << frame;
+        before = hips;
+    }
+    EXPECT_LT(before, 0.4f);
+}
+
 TEST(Ragdoll, GetsUpWhereItLay) {
     Yard yard;
     Humanoid* const body = yard.person();
