@@ -105,7 +105,10 @@ GLuint gl::Program::id() const {
         _id = 0;
         if (run::headless()) scene::quit(1);     // nobody looks, so the status has to tell that something is missing
     }
-    for (GLuint& part : _parts) glDeleteShader(std::exchange(part, 0));
+    for (GLuint& part : _parts) {
+        if (_id) glDetachShader(_id, part);      // or the driver keeps all that it made of the text
+        glDeleteShader(std::exchange(part, 0));
+    }
     return _id;
 }
 

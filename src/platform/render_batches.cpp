@@ -223,7 +223,7 @@ private:
         Batch::Kind kind{&mesh, shades ? for_shadow(m) : &m, number, 0, s.first_bone >= 0, !shades && !s.tints.empty(), false, true, true};
         if (!shades) {
             kind.fades = fades;
-            kind.tinted |= clear && s.alpha < 0.997f;
+            kind.tinted |= clear && s.alpha < 0.997f && m.way != Material::SOLID;
             kind.by_first = !_suns.first || _suns.first->layers & v.layers;
             kind.by_second = _suns.second && _suns.second->layers & v.layers;
         }
@@ -428,7 +428,8 @@ uint64_t features_for(const Batch& batch, uint64_t scene) {
     if (!k.by_first) scene &= ~(SUN | SOFT_SHADOWS | HARD_SHADOWS);
     if (!k.by_second) scene &= ~FILL;
     uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.part)], k.tinted, scene);
-    if (k.fades) f |= FADES;
+    // Programs take more than a megabyte each without a card: what is solid has the same whether it is whole or fades.
+    if (k.fades || (gl::software() && !see_through(*k.material))) f |= FADES;
     if (k.moves) f |= SKIN;
     return f;
 }
@@ -449,7 +450,7 @@ void depth_and_blending(const Material& m) {
 namespace {
 uint64_t features_to_shade(const Batch& batch, uint64_t scene) {
     const uint64_t f = SHADOW_PASS | (features_for(batch, scene) & (SKIN | CUT));
-    return f & CUT ? f | (features_for(batch, 0) & ~(LIT | SHINY | BOTH_SIDES)) : f;
+    return f & CUT ? f | (features_for(batch, 0) & ~(LIT | SHINY | BOTH_SIDES | FADES)) : f;
 }
 
 // A solid thing that goes must not show its own far side: first its depth alone, then its colours over what is behind it.
@@ -548,7 +549,7 @@ template <class Then> static void dress_up(const Visual& visual, Then then) {
         for (const bool goes : {false, true}) {
             if (goes && visual.to <= 0 && !visual.above<Skeleton>()) continue;
             batch.kind.fades = goes && !see_through(*own);
-            batch.kind.tinted |= goes;
+            batch.kind.tinted |= goes && own->way != Material::SOLID;
             for (const uint64_t scene : {scene_features, other_scene})
                 if (scene) then(batch, features_for(batch, scene));
         }
