@@ -1,13 +1,11 @@
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/settings.h"
-
 #include "diagnostics/cards.h"
 #include "diagnostics/hud_sheet.h"
 #include "diagnostics/page_check.h"
 #include "diagnostics/script.h"
 #include "diagnostics/sheet.h"
-
 #include "frontend/character_select.h"
 #include "frontend/menu.h"
 

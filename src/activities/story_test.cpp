@@ -1,7 +1,6 @@
 #include "activities/caption_bar.h"
 #include "activities/missions.h"
 #include "activities/progress.h"
-
 #include "frontend/phone.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"

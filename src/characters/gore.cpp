@@ -4,16 +4,12 @@
 #include "characters/ragdoll.h"
 #include "characters/ragdoll_parts.h"
 #include "characters/retarget.h"
-
 #include "city/world.h"
-
 #include "core/after.h"
 #include "core/constants.h"
 #include "core/sfx.h"
-
 #include "effects/fx.h"
 #include "effects/pictures.h"
-
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 

@@ -3,15 +3,13 @@
 
 #include "characters/retarget.h"
 #include "characters/tb_anim.h"
-
 #include "core/kit.h"
+#include "pose/pose_mod.h"
 
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/visual.h"
-
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 

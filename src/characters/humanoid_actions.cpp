@@ -2,7 +2,6 @@
 #include "characters/humanoid.h"
 
 #include "characters/tb_anim.h"
-
 #include "pose/pose_mod.h"
 
 #include <algorithm>

@@ -4,12 +4,11 @@
 #include "characters/humanoid.h"
 
 #include "characters/tb_anim.h"
+#include "pose/long_way.h"
 
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
-
-#include "pose/long_way.h"
 
 #include <algorithm>
 #include <array>

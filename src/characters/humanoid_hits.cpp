@@ -2,11 +2,10 @@
 #include "characters/humanoid.h"
 
 #include "core/constants.h"
+#include "pose/pose_mod.h"
 
 #include "platform/body.h"
 #include "platform/geometry.h"
-
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/kit.h"
 #include "core/weapons.h"
+#include "pose/pose_mod.h"
 
 #include "platform/assets.h"
 #include "platform/body.h"
@@ -12,8 +13,6 @@
 #include "platform/random.h"
 #include "platform/scene.h"
 #include "platform/visual.h"
-
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,12 +1,11 @@
 #include "characters/humanoid.h"
 #include "characters/tb_anim.h"
+#include "pose/pose_mod.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/skeleton.h"
 #include "platform/stage.h"
-
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,7 +1,6 @@
 #include "characters/looks.h"
 
 #include "characters/humanoid.h"
-
 #include "core/kit.h"
 
 #include "platform/image.h"

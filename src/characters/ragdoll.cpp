@@ -4,20 +4,16 @@
 #include "characters/rag_blend.h"
 #include "characters/ragdoll_parts.h"
 #include "characters/tb_anim.h"
-
 #include "city/kerbs.h"
 #include "city/world.h"
-
 #include "core/constants.h"
 #include "core/game.h"
-
 #include "effects/fx.h"
+#include "pose/directions.h"
+#include "pose/pose_mod.h"
 
 #include "platform/random.h"
 #include "platform/run.h"
-
-#include "pose/directions.h"
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 

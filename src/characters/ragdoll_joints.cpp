@@ -2,7 +2,6 @@
 #include "characters/ragdoll.h"
 
 #include "characters/ragdoll_parts.h"
-
 #include "core/constants.h"
 
 #include "platform/run.h"

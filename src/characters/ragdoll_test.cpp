@@ -2,12 +2,11 @@
 
 #include "characters/humanoid.h"
 #include "characters/ragdoll_parts.h"
+#include "pose/pose_mod.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/stage.h"
-
-#include "pose/pose_mod.h"
 
 #include <gtest/gtest.h>
 

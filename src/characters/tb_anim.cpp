@@ -2,7 +2,6 @@
 
 #include "characters/clip_names.h"
 #include "characters/retarget.h"
-
 #include "core/kit.h"
 
 #include "platform/assets.h"

@@ -2,7 +2,6 @@
 
 #include "city/static_city.h"
 #include "city/world.h"
-
 #include "core/content_pack.h"
 #include "core/settings.h"
 

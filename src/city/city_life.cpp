@@ -1,13 +1,12 @@
 #include "city/city_life.h"
 
 #include "characters/char_blobs.h"
-
 #include "city/daily_light.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/mats.h"
 #include "core/settings.h"
+#include "vehicles/car.h"
 
 #include "platform/camera.h"
 #include "platform/files.h"
@@ -15,8 +14,6 @@
 #include "platform/print.h"
 #include "platform/view.h"
 #include "platform/visual.h"
-
-#include "vehicles/car.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,6 @@
 #include "city/city_life.h"
 #include "city/daily_light.h"
 #include "city/world.h"
-
 #include "core/game.h"
 
 #include <array>

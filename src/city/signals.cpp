@@ -1,7 +1,6 @@
 // Traffic signals: what drivers read, and what shines at the junctions.
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/mats.h"
 

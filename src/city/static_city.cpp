@@ -1,7 +1,6 @@
 #include "city/static_city.h"
 
 #include "city/world.h"
-
 #include "core/settings.h"
 
 #include "platform/assets.h"

@@ -1,7 +1,6 @@
 #include "core/cloud_save.h"
 
 #include "activities/progress.h"
-
 #include "core/settings.h"
 
 #include "platform/event.h"

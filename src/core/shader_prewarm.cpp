@@ -3,7 +3,6 @@
 #include "core/flags.h"
 #include "core/game.h"
 #include "core/settings.h"
-
 #include "vehicles/car.h"
 
 #include "platform/files.h"

@@ -4,15 +4,12 @@
 #include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/game_mode.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-
 #include "diagnostics/cost.h"
 #include "diagnostics/unattended.h"
-
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"

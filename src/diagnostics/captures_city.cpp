@@ -3,14 +3,11 @@
 
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-
 #include "diagnostics/unattended.h"
-
 #include "effects/boom.h"
 #include "frontend/hud.h"
 #include "player/player.h"

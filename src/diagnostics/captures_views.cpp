@@ -2,19 +2,16 @@
 #include "diagnostics/capture.h"
 
 #include "activities/missions.h"
+#include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-
 #include "diagnostics/cost.h"
-
 #include "frontend/hud.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
-#include "characters/humanoid.h"
 #include "rules/crime.h"
 #include "vehicles/car.h"
 

@@ -1,11 +1,8 @@
 #include "diagnostics/crowd_watch.h"
 
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
 #include "rules/death.h"

@@ -2,9 +2,7 @@
 
 #include "core/constants.h"
 #include "core/game.h"
-
 #include "diagnostics/yard.h"
-
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"

@@ -1,7 +1,6 @@
 #include "diagnostics/hud_sheet.h"
 
 #include "core/ui_kit.h"
-
 #include "frontend/hud_map.h"
 #include "frontend/hud_pieces.h"
 #include "frontend/weapon_icons.h"

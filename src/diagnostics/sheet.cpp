@@ -2,7 +2,6 @@
 
 #include "core/kit.h"
 #include "core/ui_kit.h"
-
 #include "diagnostics/yard.h"
 
 #include "platform/assets.h"

@@ -1,10 +1,9 @@
 // Through every gang's turf as somebody who minds his own business, and again with a drawn gun.
-#include "diagnostics/hands.h"
-#include "diagnostics/script.h"
-
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "diagnostics/hands.h"
+#include "diagnostics/script.h"
 #include "pedestrians/gangster.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"

@@ -1,6 +1,9 @@
 #include "diagnostics/unattended.h"
 
 #include "activities/progress.h"
+#include "core/flags.h"
+#include "core/game.h"
+#include "core/settings.h"
 #include "diagnostics/capture.h"
 #include "diagnostics/cost.h"
 #include "diagnostics/living_trial.h"
@@ -14,10 +17,6 @@
 #include "diagnostics/title_film.h"
 #include "diagnostics/track_map.h"
 #include "diagnostics/validator.h"
-
-#include "core/flags.h"
-#include "core/game.h"
-#include "core/settings.h"
 
 #include "platform/control.h"
 #include "platform/print.h"

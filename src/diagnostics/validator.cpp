@@ -1,19 +1,15 @@
 #include "diagnostics/validator.h"
 
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "core/marks.h"
 #include "diagnostics/unattended.h"
-
 #include "effects/breakables.h"
+#include "vehicles/car.h"
 
 #include "platform/files.h"
 #include "platform/print.h"
 #include "platform/scene.h"
-
-#include "vehicles/car.h"
 
 #include <algorithm>
 #include <chrono>

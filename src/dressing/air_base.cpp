@@ -1,11 +1,10 @@
 // The air base: what is painted on its asphalt, lamps along the runway and before the hangars, crates, and the cars of those
 // who work there. The runway itself and the ways to it stay free.
+#include "city/world.h"
 #include "dressing/car_park.h"
 #include "dressing/city_paint.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include "platform/random.h"
 

@@ -1,8 +1,7 @@
 // What nobody shows his guests: graffiti and dumpsters at the blank backs and sides of houses.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include "platform/assets.h"
 #include "platform/visual.h"

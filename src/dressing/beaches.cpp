@@ -1,10 +1,8 @@
 // Life on the sand: walks by the water, towers of the lifeguards, nets for volleyball, umbrellas with two loungers, and buoys before the swimmers.
+#include "city/world.h"
+#include "core/constants.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
-#include "core/constants.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,8 +1,7 @@
 // Bus stops with posters that glow, and phone booths: one beside the middle of every longer street.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include "platform/assets.h"
 

@@ -3,7 +3,6 @@
 
 #include "city/kerbs.h"
 #include "city/world.h"
-
 #include "core/constants.h"
 
 #include "platform/assets.h"

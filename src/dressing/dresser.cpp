@@ -1,10 +1,9 @@
 #include "dressing/dresser.h"
 
 #include "city/world.h"
+#include "core/settings.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
-
-#include "core/settings.h"
 
 #include "platform/geometry.h"
 #include "platform/light.h"

@@ -1,8 +1,7 @@
+#include "city/world.h"
 #include "core/marks.h"
 #include "dressing/dresser.h"
 #include "dressing/ferris_t558.h"
-
-#include "city/world.h"
 #include "effects/breakables.h"
 
 #include "platform/geometry.h"
@@ -10,9 +9,8 @@
 #include "platform/scene.h"
 #include "platform/stage.h"
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
+#include <gtest/gtest.h>
 #include <set>
 
 namespace {

@@ -2,9 +2,8 @@
 #include "dressing/passes.h"
 
 #include "city/world.h"
-#include "dressing/dresser.h"
-
 #include "core/settings.h"
+#include "dressing/dresser.h"
 
 #include "platform/assets.h"
 #include "platform/json.h"

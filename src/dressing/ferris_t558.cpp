@@ -2,7 +2,6 @@
 
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/kit.h"
 #include "core/settings.h"

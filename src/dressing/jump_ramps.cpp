@@ -3,7 +3,6 @@
 #include "dressing/passes.h"
 
 #include "city/world.h"
-
 #include "core/mats.h"
 
 #include "platform/visual.h"

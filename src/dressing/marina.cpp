@@ -1,12 +1,10 @@
 // Wooden piers in the harbour districts, with yachts beside them and a stair down to the water on each yacht's open side.
+#include "city/world.h"
+#include "core/constants.h"
 #include "core/marks.h"
+#include "core/mats.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
-#include "core/constants.h"
-#include "core/mats.h"
 
 #include "platform/visual.h"
 

@@ -1,11 +1,9 @@
 // Open ground that belongs to no house: groves, kiosks with benches and car parks, and seats where a lawn ends at the beach.
+#include "city/world.h"
+#include "core/settings.h"
 #include "dressing/car_park.h"
 #include "dressing/garden.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
-#include "core/settings.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 #include "dressing/passes.h"
 
 #include "city/world.h"
-
 #include "core/constants.h"
 
 #include "platform/assets.h"

@@ -1,9 +1,7 @@
 // Along the quays one can sit and look at the water, and finds the way by night: lanterns, benches, planters and bollards.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
 #include "effects/breakables_kinds.h"
 
 #include "platform/files.h"

@@ -3,7 +3,6 @@
 
 #include "city/kerbs.h"
 #include "city/world.h"
-
 #include "core/mats.h"
 
 #include "platform/assets.h"

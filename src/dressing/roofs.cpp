@@ -2,10 +2,9 @@
 #include "dressing/passes.h"
 
 #include "city/world.h"
+#include "core/settings.h"
 #include "dressing/city_paint.h"
 #include "dressing/dresser.h"
-
-#include "core/settings.h"
 
 #include "platform/assets.h"
 #include "platform/json.h"

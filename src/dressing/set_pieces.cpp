@@ -1,12 +1,9 @@
 // What somebody has set into the city by hand, as the studio lists it: the wheel, fountains, courts and cinemas, cafes, trees,
 // and all that makes the promenade and the parks pleasant.
+#include "city/world.h"
+#include "core/settings.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
-#include "core/settings.h"
-
 #include "effects/breakables_kinds.h"
 
 #include "platform/files.h"

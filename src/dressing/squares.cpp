@@ -1,9 +1,7 @@
 // Rings of benches and planters on the big squares, and signs and bollards at some corners. All of it breaks.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
-
 #include "effects/breakables_kinds.h"
 
 #include <algorithm>

@@ -1,8 +1,7 @@
 // Boxes for newspapers and letters, and parking meters: small things along the kerbs of every street.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include <algorithm>
 

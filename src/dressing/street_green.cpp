@@ -1,12 +1,9 @@
 // Palms in raised beds and flowers along the kerbs, urns beside shop doors, and a setting for every palm that stands on its own.
-#include "dressing/dresser.h"
-#include "dressing/passes.h"
-
 #include "city/kerbs.h"
 #include "city/world.h"
-
 #include "core/settings.h"
-
+#include "dressing/dresser.h"
+#include "dressing/passes.h"
 #include "effects/breakables.h"
 
 #include "platform/geometry.h"

@@ -2,9 +2,7 @@
 #include "dressing/dresser.h"
 
 #include "city/world.h"
-
 #include "core/settings.h"
-
 #include "effects/breakables.h"
 
 #include "platform/files.h"

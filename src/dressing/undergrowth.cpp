@@ -1,8 +1,7 @@
 // Bushes and sea grapes round the palms, wherever they grow in earth or sand.
+#include "city/world.h"
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include "platform/random.h"
 

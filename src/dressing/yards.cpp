@@ -1,9 +1,8 @@
 // Lots without a house: little squares with a palm and a bench, kiosks, and car parks where a street is near.
+#include "city/world.h"
 #include "dressing/car_park.h"
 #include "dressing/garden.h"
 #include "dressing/passes.h"
-
-#include "city/world.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 #include "effects/boom.h"
 
 #include "characters/gore.h"
-
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/sfx.h"

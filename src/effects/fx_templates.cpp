@@ -1,8 +1,7 @@
 #include "effects/fx.h"
 
-#include "effects/folded_mark.h"
-
 #include "core/constants.h"
+#include "effects/folded_mark.h"
 #include "effects/pictures.h"
 
 #include "platform/assets.h"

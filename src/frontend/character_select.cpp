@@ -2,9 +2,7 @@
 
 #include "core/settings.h"
 #include "core/ui_kit.h"
-
 #include "frontend/menu.h"
-
 #include "player/characters.h"
 
 #include "platform/assets.h"

@@ -1,10 +1,5 @@
 #include "frontend/hud.h"
 
-#include "core/weapons.h"
-#include "frontend/hud_map.h"
-#include "frontend/phone.h"
-#include "frontend/weapon_icons.h"
-
 #include "activities/collectibles.h"
 #include "activities/side_content.h"
 #include "arena/mode_base.h"
@@ -16,6 +11,10 @@
 #include "core/settings.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
+#include "core/weapons.h"
+#include "frontend/hud_map.h"
+#include "frontend/phone.h"
+#include "frontend/weapon_icons.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 #include "rules/crime.h"

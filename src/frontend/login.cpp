@@ -1,7 +1,6 @@
 #include "frontend/login.h"
 
 #include "core/ui_kit.h"
-
 #include "frontend/links.h"
 #include "frontend/menu.h"
 #include "frontend/wallet_ui.h"

@@ -7,7 +7,6 @@
 #include "core/settings_menu.h"
 #include "core/sfx.h"
 #include "core/ui_kit.h"
-
 #include "frontend/character_select.h"
 #include "frontend/credits.h"
 #include "frontend/links.h"
@@ -16,7 +15,6 @@
 #include "frontend/title_picture.h"
 #include "frontend/version.h"
 #include "frontend/wallet_ui.h"
-
 #include "player/touch_controls.h"
 
 #include "platform/files.h"

@@ -1,10 +1,9 @@
 // What the title menu takes: to stand, to load the city behind it, and to lead into the game and back, ten times.
+#include "city/bg_load.h"
 #include "core/game.h"
+#include "core/settings.h"
 #include "frontend/login.h"
 #include "frontend/menu.h"
-
-#include "city/bg_load.h"
-#include "core/settings.h"
 
 #include "platform/bench.h"
 #include "platform/counters.h"

@@ -1,12 +1,6 @@
 // Behind the menu the game is made ready, and from here it begins.
-#include "frontend/menu.h"
-#include "frontend/menu_music.h"
-#include "frontend/title_picture.h"
-
 #include "activities/progress.h"
-
 #include "city/bg_load.h"
-
 #include "core/cloud_save.h"
 #include "core/content_pack.h"
 #include "core/game.h"
@@ -16,6 +10,9 @@
 #include "core/shader_prewarm.h"
 #include "core/ui_kit.h"
 #include "core/web_music.h"
+#include "frontend/menu.h"
+#include "frontend/menu_music.h"
+#include "frontend/title_picture.h"
 
 #include "platform/assets.h"
 #include "platform/files.h"

@@ -1,11 +1,9 @@
 // From the title menu into the game, as a newcomer goes: by keys alone.
 #include "city/bg_load.h"
-
 #include "core/settings.h"
-#include "game/whole_program.h"
-
 #include "frontend/login.h"
 #include "frontend/menu.h"
+#include "game/whole_program.h"
 
 #include "platform/counters.h"
 #include "platform/files.h"
@@ -13,10 +11,9 @@
 #include "platform/run.h"
 #include "platform/virtual_pad.h"
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <ctime>
+#include <gtest/gtest.h>
 #include <set>
 
 namespace {

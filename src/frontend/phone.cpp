@@ -1,9 +1,8 @@
 #include "frontend/phone.h"
 
-#include "frontend/hud.h"
-
 #include "core/game.h"
 #include "core/sfx.h"
+#include "frontend/hud.h"
 #include "player/player.h"
 #include "player/touch_controls.h"
 #include "rules/guide.h"

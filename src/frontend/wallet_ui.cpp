@@ -2,7 +2,6 @@
 
 #include "core/cloud_save.h"
 #include "core/settings.h"
-
 #include "frontend/links.h"
 
 #include "platform/json.h"

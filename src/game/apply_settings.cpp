@@ -5,12 +5,10 @@
 #include "core/hd_pack.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-#include "game/draw_range.h"
-
 #include "effects/breakables.h"
 #include "effects/fx.h"
-
 #include "frontend/hud.h"
+#include "game/draw_range.h"
 #include "player/player.h"
 #include "rules/population.h"
 #include "rules/traffic.h"

@@ -2,17 +2,13 @@
 #include "characters/gore.h"
 #include "city/city_life.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/sfx.h"
+#include "frontend/hud.h"
 #include "game/draw_range.h"
 #include "game/pace.h"
 #include "game/start_up.h"
-
-#include "frontend/hud.h"
-
 #include "player/player.h"
-
 #include "rules/car_harm.h"
 #include "rules/crime.h"
 #include "rules/death.h"
@@ -24,7 +20,6 @@
 #include "rules/population.h"
 #include "rules/projectiles.h"
 #include "rules/traffic.h"
-
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 

@@ -3,7 +3,6 @@
 #include "core/settings.h"
 #include "core/settings_menu.h"
 #include "game/whole_program.h"
-
 #include "player/bullet_time.h"
 #include "vehicles/car.h"
 

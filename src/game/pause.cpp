@@ -6,9 +6,7 @@
 #include "core/settings.h"
 #include "core/settings_menu.h"
 #include "core/ui_kit.h"
-
 #include "frontend/menu.h"
-
 #include "player/bullet_time.h"
 
 #include "platform/input.h"

@@ -5,16 +5,13 @@
 #include "activities/side_content.h"
 #include "activities/side_jobs.h"
 #include "arena/mode_br.h"
-
 #include "characters/char_blobs.h"
 #include "characters/gore.h"
 #include "characters/humanoid.h"
-
 #include "city/bg_load.h"
 #include "city/city_life.h"
 #include "city/static_city.h"
 #include "city/world.h"
-
 #include "core/content_pack.h"
 #include "core/daylight.h"
 #include "core/game.h"
@@ -29,18 +26,13 @@
 #include "core/ui_kit.h"
 #include "core/veg_wind.h"
 #include "core/web_music.h"
-
 #include "diagnostics/unattended.h"
-
 #include "dressing/crosswalk_t560.h"
 #include "dressing/ferris_t558.h"
-
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
-
 #include "frontend/hud.h"
-
 #include "pedestrians/coastal_birds.h"
 #include "pedestrians/ped_anim_lod.h"
 #include "pedestrians/street_life.h"

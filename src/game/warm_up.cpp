@@ -1,25 +1,20 @@
 // Shaders, textures and meshes are prepared while the loading screen still stands, so that nothing stutters when it
 // first comes into sight.
+#include "characters/humanoid.h"
+#include "city/kerbs.h"
+#include "city/world.h"
 #include "core/game.h"
 #include "core/loading_screen.h"
 #include "core/settings.h"
 #include "core/sfx.h"
-#include "game/start_up.h"
-
-#include "city/kerbs.h"
-#include "city/world.h"
-
-#include "characters/humanoid.h"
-
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
 #include "effects/pictures.h"
-
+#include "game/start_up.h"
 #include "pedestrians/ped.h"
 #include "pedestrians/street_life.h"
 #include "player/bullet_time.h"
-
 #include "vehicles/car.h"
 
 #include "platform/print.h"

@@ -1,14 +1,11 @@
 #include "pedestrians/city_presence.h"
 
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/marks.h"
 #include "core/screen_filter.h"
 #include "core/settings.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 

@@ -1,10 +1,8 @@
 #include "pedestrians/coastal_birds.h"
 
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/screen_filter.h"
-
 #include "pedestrians/city_presence.h"
 
 #include "platform/assets.h"

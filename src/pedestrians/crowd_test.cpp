@@ -1,14 +1,10 @@
 // People in the street, as the player meets them.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/marks.h"
 #include "core/settings.h"
-#include "game/played_game.h"
-
 #include "diagnostics/crowd_watch.h"
-
+#include "game/played_game.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/coastal_birds.h"
 #include "pedestrians/ped.h"

@@ -1,12 +1,10 @@
 // What somebody is made of, and the order of one step.
-#include "characters/humanoid.h"
-
-#include "city/world.h"
-
-#include "core/game.h"
-
-#include "core/marks.h"
 #include "pedestrians/ped.h"
+
+#include "characters/humanoid.h"
+#include "city/world.h"
+#include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/ped_route.h"
 #include "pose/pose_mod.h"
 

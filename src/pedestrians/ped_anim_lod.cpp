@@ -1,9 +1,7 @@
 #include "pedestrians/ped_anim_lod.h"
 
 #include "characters/humanoid.h"
-
 #include "core/game.h"
-
 #include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"

@@ -1,19 +1,14 @@
 // Threats: who runs, cowers, films, or puts his hands up.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "frontend/hud.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/pickups.h"
-
 #include "vehicles/car.h"
 
 #include "platform/random.h"

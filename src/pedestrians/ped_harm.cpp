@@ -2,14 +2,10 @@
 #include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "characters/ragdoll.h"
-
 #include "city/world.h"
-
 #include "core/constants.h"
 #include "core/sfx.h"
-
 #include "effects/breakables.h"
-
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 

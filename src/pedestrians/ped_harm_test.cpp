@@ -2,9 +2,7 @@
 #include "characters/gore.h"
 #include "characters/humanoid.h"
 #include "characters/ragdoll.h"
-
 #include "core/constants.h"
-
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
 

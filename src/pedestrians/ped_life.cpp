@@ -1,14 +1,10 @@
 // What somebody does in the street: he phones, smokes, leans on a wall, waves, chats.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "core/marks.h"
 #include "pedestrians/ped.h"
 #include "pose/pose_mod.h"
-
 #include "vehicles/car.h"
 
 #include "platform/assets.h"

@@ -1,9 +1,7 @@
 // The body that one sees. A step may set somebody aside at once: others push him, a wall invites him to lean on it, and from
 // afar he thinks only eight times a second. His place changes at once, the body follows at a walk.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "pedestrians/ped.h"
 
 #include "platform/visual.h"

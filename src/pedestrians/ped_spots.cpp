@@ -1,12 +1,8 @@
 // Benches, loungers, shop doors, corners to play the guitar, and who is there.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "effects/breakables.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 #include "pedestrians/street_spot.h"

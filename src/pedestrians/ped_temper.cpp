@@ -1,15 +1,11 @@
 // Tempers: who answers force with force, and how.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/settings.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 #include "player/player.h"
-
 #include "vehicles/car.h"
 
 #include "platform/random.h"

@@ -1,13 +1,9 @@
 // Cars: he waits for them, walks round them, and jumps aside.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
-
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 

@@ -1,14 +1,10 @@
 // Along the pavement, point after point, and round what stands there.
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
-
 #include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
 #include "player/player.h"
-
 #include "vehicles/car.h"
 
 #include "platform/random.h"

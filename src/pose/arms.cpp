@@ -1,9 +1,8 @@
 // Arms at rest, twisted no further than arms twist, and stretched out behind a pistol.
+#include "characters/humanoid.h"
 #include "pose/curls.h"
 #include "pose/directions.h"
 #include "pose/gun_hold.h"
-
-#include "characters/humanoid.h"
 
 #include "platform/run.h"
 

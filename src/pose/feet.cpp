@@ -1,12 +1,10 @@
 // Feet that carry the body stay where they were set down.
 #include "characters/humanoid.h"
-
 #include "city/kerbs.h"
+#include "pose/pose_mod.h"
 
 #include "platform/body.h"
 #include "platform/run.h"
-
-#include "pose/pose_mod.h"
 
 #include <algorithm>
 

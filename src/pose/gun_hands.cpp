@@ -2,13 +2,12 @@
 #include "pose/gun_hold.h"
 
 #include "characters/humanoid.h"
+#include "pose/curls.h"
+#include "pose/directions.h"
 
 #include "platform/assets.h"
 #include "platform/print.h"
 #include "platform/run.h"
-
-#include "pose/curls.h"
-#include "pose/directions.h"
 
 #include <algorithm>
 

@@ -2,11 +2,10 @@
 #include "pose/gun_hold.h"
 
 #include "characters/humanoid.h"
-
-#include "platform/run.h"
-
 #include "pose/directions.h"
 #include "pose/recoil.h"
+
+#include "platform/run.h"
 
 #include <algorithm>
 

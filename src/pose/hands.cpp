@@ -1,9 +1,8 @@
 // Fingers: round a grip, on a trigger, and loose.
+#include "characters/humanoid.h"
 #include "pose/curls.h"
 #include "pose/directions.h"
 #include "pose/gun_hold.h"
-
-#include "characters/humanoid.h"
 
 #include "platform/print.h"
 #include "platform/run.h"

@@ -1,7 +1,6 @@
 // Puts hands and feet where they belong, and closes fingers.
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
-
 #include "pose/directions.h"
 #include "pose/pose_mod.h"
 

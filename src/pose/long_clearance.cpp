@@ -2,7 +2,6 @@
 #include "pose/long_way.h"
 
 #include "characters/humanoid.h"
-
 #include "pose/directions.h"
 
 #include "platform/geometry.h"

@@ -2,12 +2,11 @@
 #include "pose/long_way.h"
 
 #include "characters/humanoid.h"
+#include "pose/directions.h"
 
 #include "platform/json.h"
 #include "platform/print.h"
 #include "platform/run.h"
-
-#include "pose/directions.h"
 
 #include <algorithm>
 

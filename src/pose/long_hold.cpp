@@ -2,10 +2,9 @@
 #include "pose/long_way.h"
 
 #include "characters/humanoid.h"
+#include "pose/directions.h"
 
 #include "platform/run.h"
-
-#include "pose/directions.h"
 
 #include <algorithm>
 

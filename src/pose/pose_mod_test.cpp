@@ -1,12 +1,11 @@
 #include "pose/pose_mod.h"
 
 #include "characters/humanoid.h"
+#include "pose/gun_grips.h"
 
 #include "platform/body.h"
 #include "platform/json.h"
 #include "platform/stage.h"
-
-#include "pose/gun_grips.h"
 
 #include <gtest/gtest.h>
 

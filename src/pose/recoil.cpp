@@ -1,10 +1,10 @@
 // What a shot does to a body, how far a head may lean, and feet that stay while the hips turn.
+#include "pose/recoil.h"
+
 #include "characters/humanoid.h"
 #include "characters/retarget.h"
 #include "characters/tb_anim.h"
-
 #include "pose/pose_mod.h"
-#include "pose/recoil.h"
 
 #include <algorithm>
 

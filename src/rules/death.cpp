@@ -2,7 +2,6 @@
 
 #include "activities/side_content.h"
 #include "arena/mode_base.h"
-
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"

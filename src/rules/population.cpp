@@ -1,20 +1,16 @@
 #include "rules/population.h"
 
 #include "characters/humanoid.h"
-
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/marks.h"
 #include "core/settings.h"
-
 #include "pedestrians/city_presence.h"
 #include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/pickups.h"
 #include "rules/traffic.h"
-
 #include "vehicles/car.h"
 
 #include "platform/camera.h"

@@ -2,11 +2,9 @@
 
 #include "activities/side_content.h"
 #include "city/world.h"
-
 #include "core/game.h"
 #include "core/marks.h"
 #include "core/settings.h"
-
 #include "pedestrians/cop.h"
 #include "player/player.h"
 #include "rules/police.h"

@@ -1,6 +1,3 @@
-#include "vehicles/car.h"
-#include "vehicles/car_kinds.h"
-
 #include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
@@ -10,14 +7,15 @@
 #include "game/played_game.h"
 #include "pedestrians/ped.h"
 #include "rules/traffic.h"
+#include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
+#include <gtest/gtest.h>
 #include <set>
 
 // Cars in the whole city without a screen: driven by the player, and on their own.

@@ -1,6 +1,5 @@
 #include "studio/city/families.h"
 #include "studio/city/mason.h"
-
 #include "studio/city/noise.h"
 
 // A row of small shops under one flat roof. Every unit has its own colour and its own roof line, so that the row is a street

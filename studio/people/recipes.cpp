@@ -1,11 +1,10 @@
+#include "characters/clip_names.h"
 #include "studio/crafts.h"
 #include "studio/people/cast.h"
 #include "studio/people/clips.h"
 #include "studio/people/measures.h"
 #include "studio/people/rules.h"
 #include "studio/studio.h"
-
-#include "characters/clip_names.h"
 
 #include "platform/print.h"
 

@@ -1,9 +1,8 @@
 #include "studio/people/rules.h"
 
+#include "characters/clip_names.h"
 #include "studio/people/rig.h"
 #include "studio/studio.h"
-
-#include "characters/clip_names.h"
 
 #include <algorithm>
 #include <span>
