@@ -148,12 +148,6 @@ Task StartUp::_run() {
     _load_set(0.66f);
 
     _people_it();
-    const Handle<Camera> eye = Camera::current();
-    if (watched && run::draws()) {               // behind the loading screen the scene would be drawn for nobody
-        Camera* const shut = game.add<Camera>("Shut");
-        shut->look_through();
-        shut->retire();
-    }
     _sub("player");
     _load_set(0.7f);
 
@@ -162,6 +156,13 @@ Task StartUp::_run() {
     game.city->setup(&game);
     game.apply_settings();                       // before anything is drawn: other settings, other shaders
     co_await next_frame(breath);
+    // That one picture tells what the warm-up has to prepare. From now on the scene would be drawn for nobody, behind the loading screen.
+    const Handle<Camera> eye = Camera::current();
+    if (watched && run::draws()) {
+        Camera* const shut = game.add<Camera>("Shut");
+        shut->look_through();
+        shut->retire();
+    }
     if (game.shot_mode) game.traffic._bring_all();
     _sub("city life");
     co_await next_tick();                        // from here on everything stands where rays meet it

@@ -152,10 +152,10 @@ std::vector<Standing> standing_lights() {
 }
 
 void render::pour_standing_lights() {
-    // Thousands of them: looked through in a scene's first picture and then a few times a second, soon enough for a lamp that breaks.
-    struct Looks { unsigned had = 0; };
-    static OfScene<Looks> looks;
-    if (looks.had++ % 8) return;
+    // Thousands of them: once there are any, they are looked through a few times a second, soon enough for a lamp that breaks.
+    struct Pictures { unsigned count = 0; };
+    static OfScene<Pictures> pictures;
+    if (pictures.count++ % 8 && !volume.poured.empty()) return;
     std::vector<Standing> now = standing_lights();
     if (volume.texture && now == volume.poured) return;
 
