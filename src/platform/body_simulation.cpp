@@ -136,13 +136,8 @@ void Entry::take_velocity() {
     convex->activate();
 }
 
-// What was squeezed between two things comes free, but isn't shot off.
 void Entry::give_velocity() {
-    constexpr float SHOVE = 7;                   // m/s that a tick's contacts give at the most
-    const float most = length(_velocity) + SHOVE;
-    Vec3 now = vec(convex->getLinearVelocity());
-    if (length(now) > most) convex->setLinearVelocity(bt(now *= most / length(now)));
-    body.velocity = _velocity = now;
+    body.velocity = _velocity = vec(convex->getLinearVelocity());
     body.spin = _spin = vec(convex->getAngularVelocity());
 }
 
@@ -151,6 +146,13 @@ void Entry::after_tick() {
     const bool sleeps = !convex->isActive();
     if (sleeps && _slept) return;
     _slept = sleeps;
+    if (convex->getNumConstraintRefs() == 0) {   // limbs pull each other
+        // What a car kicks away or squeezes against the road bounces about, but isn't shot into the air.
+        constexpr float KICK = 6;                // m/s
+        btVector3 now = convex->getLinearVelocity();
+        now.setY(std::min(now.y(), std::max(std::abs(_velocity.y), KICK)));
+        convex->setLinearVelocity(now);
+    }
     give_velocity();
     place = convex->getWorldTransform() * middle.inverse();
     Transform at = transform(place);

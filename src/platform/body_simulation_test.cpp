@@ -122,6 +122,19 @@ TEST_F(Loose, CarsThrowThingsWithTheirTrueSpeed) {
     EXPECT_LT(length(calm->velocity), 1);
 }
 
+TEST_F(Loose, WhatACarKicksAwayIsNotShotIntoTheAir) {
+    float highest = 0;
+    for (int number = 0; number < 30; ++number) {
+        Body* const bin = put("bin", Solid::box({0.5f, 0.8f, 0.5f}), {0, 0.26f, 0});
+        bin->rotation = {PI / 2, float(number), 0};
+        bin->velocity = {0, 0, 28};
+        bin->spin = {20 + 2.0f * number, 0, 5};      // struck below its middle
+        for (int i = 0; i < 90; ++i) run(DT), highest = std::max(highest, bin->position.y);
+        owned = bin->take_out();
+    }
+    EXPECT_LT(highest, 4);
+}
+
 TEST_F(Loose, FastThingsNeverTunnel) {
     put("pane", Solid::box({4, 4, 0.02f}), {0, 2, 10}, Body::NEVER);
     float furthest = 0;
