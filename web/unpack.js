@@ -12,6 +12,7 @@ async function* pieces_of(name, heard) {
         try {
             answer = await fetch(name, got ? { headers: { Range: `bytes=${got}-` } } : {});
         } catch {}                               // no line at all
+        if (got && answer?.status === 416) return heard({ name, got, size: got });         // it broke after the last byte
         if (answer && !answer.ok && answer.status < 500) throw new Error(`${name}: ${answer.status}`);
         if (answer?.ok) {
             if (got && mark !== answer.headers.get("ETag")) throw new Error(`${name} has changed meanwhile`);
@@ -21,7 +22,7 @@ async function* pieces_of(name, heard) {
             try {
                 for (const reader = answer.body.getReader(); ;) {
                     const { done, value } = await reader.read();
-                    if (done) return;
+                    if (done) return heard({ name, got, size: got });
                     const fresh = value.subarray(Math.min(known, value.length));
                     known -= value.length - fresh.length;
                     if (!fresh.length) continue;
