@@ -48,6 +48,8 @@ Floor floor_here() {
     return Floor(mat2(turn.x, turn.y, -turn.y, turn.x), near.g * 3.0, near.b * 3.0, floor(own.a * 4.0 + 0.5), near.b * 8.0 - 4.0, near.a, own.a > 0.95, near.a > 0.46 && near.g > 0.35);
 }
 
+float waves_across(vec2 at) { return (at.y + 0.34 * swing(at.x * 0.302)) / 1.7; }
+
 // Slabs lie behind a border, in their district's pattern. Returns how much of the dark stone lies there. Patterns end where they
 // would flicker.
 float lay_slabs(Floor f, vec2 at, float pixel) {
@@ -60,9 +62,9 @@ float lay_slabs(Floor f, vec2 at, float pixel) {
         dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
     } else if (f.kerb > 1.05 && f.rim > 0.42) {
         vec2 p = abs(fract(at + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
-        float wave = abs(fract((at.y + 0.34 * swing(at.x * 0.302)) / 1.7) - 0.5) * 1.7;
+        float wave = abs(fract(waves_across(at)) - 0.5) * 1.7;
         vec2 stone = vec2(0.0);                      // how far it is to the dark one, and how dark that is
-        if (f.pattern == 1.0) stone = vec2(0.42 - wave, 0.62);                           // by the beach
+        if (f.pattern == 1.0) stone = vec2(0.42 - wave, 0.72);                           // by the beach
         if (f.pattern == 2.0) stone = vec2((p.x - 0.5) * (p.y - 0.5) * 4.0, 0.34);       // old town and towers: two in turn
         if (f.pattern == 3.0) stone = vec2(q.x + q.y - 0.5, 0.5);                        // where people dance: diamonds
         dark = max(dark, stone.y * far * within(stone.x, 0.0, sharp));
@@ -176,17 +178,22 @@ void surface(inout Surface s) {
         if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
         else {
             float dark = lay_slabs(f, along, pixel), light = 1.0;
+            vec3 pale = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb), deep = pale * vec3(0.50, 0.40, 0.38);
 #ifndef LEAN
             bool waves = f.pattern == 1.0 && !f.square;
             if (waves || dark > 0.75) {
                 Stone small = small_stone(along);
                 mosaic = clamp(1.8 - 18.0 * pixel, 0.0, 1.0);
-                if (waves) dark = lay_slabs(f, mix(along, small.middle, mosaic), pixel);
-                light = mix(1.0, (0.84 + 0.36 * small.lot) * (1.0 - 0.55 * within(small.rim, 0.005, 0.5 / (0.003 + 0.7 * pixel))), mosaic);
+                if (waves) {                         // coral and sea green in turn
+                    vec2 there = mix(along, small.middle, mosaic);
+                    dark = lay_slabs(f, there, pixel);
+                    if (f.kerb > 1.05 && f.rim > 0.42 && fract(floor(waves_across(there)) * 0.5) > 0.25) deep = vec3(0.14, 0.50, 0.47);
+                }
+                light = mix(1.0, (0.93 + 0.30 * small.lot) * (1.0 - 0.55 * within(small.rim, 0.005, 0.5 / (0.003 + 0.7 * pixel))), mosaic);
                 tilt = (vec2(small.lot, fract(small.lot * 13.0)) - 0.5) * 0.16 * mosaic;
             }
 #endif
-            stone = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb) * mix(vec3(1.0), vec3(0.50, 0.40, 0.38), dark) * light;
+            stone = mix(pale, deep, dark) * light;
             at = along, dx = f.along * dx, dy = f.along * dy;
         }
     }
