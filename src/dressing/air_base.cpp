@@ -31,11 +31,11 @@ public:
     }
 
     void furnish() {
-        _joints();
         _mark_runway();
         _mark_taxiway();
         for (const float hangar : hangars) _before_a_hangar(hangar);
         for (const float hangar : hangars) _island(hangar + 9);
+        for (size_t k = 1; k < hangars.size(); ++k) _fuel(hangars[k] - 3);
         for (size_t k = 1; k < hangars.size(); ++k) _between_hangars((hangars[k - 1] + hangars[k]) / 2, int(k));
         paint.show(world, "AirBase", 160, 420);
     }
@@ -66,16 +66,6 @@ private:
             }
         }
         for (int k = 0; k < 26; ++k) _flat(_dice.uniform(-half, half), _dice.uniform(-13, 60), _dice.uniform(4, 14), _dice.uniform(3, 7), REPAIR, ABOVE * 0.4f);
-    }
-
-    // Between slabs; from afar they would fall into dots.
-    void _joints() {
-        constexpr float SLAB = 7.5f, JOINT = 0.07f, PIECE = 40, SEEN = 30;         // m
-        constexpr Color TAR{0.20f, 0.20f, 0.205f};
-        const float half = world.L.runway.len / 2;
-        for (float along = -half; along <= half; along += SLAB)
-            for (float off = -2 * SLAB; off < APRON_END; off += SLAB) _flat(along, off + SLAB / 2, JOINT, SLAB, TAR, ABOVE * 0.5f), _flat(along + SLAB / 2, off, SLAB, JOINT, TAR, ABOVE * 0.5f);
-        paint.show(world, "AirBaseJoints", PIECE, SEEN);
     }
 
     // Its heading in tens of degrees, read by whoever lands: strokes of a seven-part digit.
@@ -121,6 +111,24 @@ private:
         constexpr float OFF = 33;
         _lamp(along, OFF), _crates(along + 3.2f, OFF, 2), _crates(along - 3.8f, OFF + 0.6f, 3);
         for (const float deep : {-2.0f, 2.0f}) _flat(along - 0.7f, OFF + deep, 14, LINE, YELLOW);
+    }
+
+    // Aircraft are filled up here, within a yellow frame.
+    void _fuel(float along) {
+        constexpr float OFF = 32, LONG = 9, DEEP = 6;
+        for (const float side : {-1.0f, 1.0f}) _flat(along, OFF + side * DEEP / 2, LONG, LINE, YELLOW), _flat(along + side * LONG / 2, OFF, LINE, DEEP, YELLOW);
+        const float heading = heading_of(way) - PI / 2;          // models lie along their x
+        const auto stand = [&](const char* model, float x, float z, Vec2 size, float high, float turn) {
+            const Dresser::Foot foot{_at(along + x, OFF + z), heading + turn, size};
+            if (dresser.why_not(foot, false, true)) return;
+            const Transform at = dresser.on_ground(foot);
+            world.batch.add(model, at, 220);
+            dresser.solid(model, at, {size.x, high, size.y});
+        };
+        stand("FuelTrailer", -0.6f, 0.7f, {4.6f, 1.6f}, 2.1f, _dice.uniform(-0.2f, 0.2f));
+        stand("FuelDrums", 3.0f, -1.6f, {2.6f, 1.4f}, 0.9f, _dice.uniform(-0.5f, 0.5f));
+        stand("Windsock", -LONG / 2 - 1.5f, 0, {0.3f, 0.3f}, 6.2f, _dice.uniform(-0.4f, 0.4f));
+        for (const float x : {-LONG / 2, LONG / 2}) stand("TrafficCone", x, -DEEP / 2, {0.4f, 0.4f}, 0.6f, 0);
     }
 
     void _lamp(float along, float off) {

@@ -9,7 +9,7 @@ namespace {
 
 gltf::Model street_kit() {
     gltf::Model kit;
-    for (const auto add : {street_pieces, shop_pieces, beach_pieces, palm_pieces, yacht_pieces}) add(kit);
+    for (const auto add : {street_pieces, shop_pieces, apron_pieces, beach_pieces, palm_pieces, yacht_pieces}) add(kit);
     return kit;
 }
 

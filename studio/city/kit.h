@@ -6,6 +6,7 @@
 
 void street_pieces(gltf::Model& kit);        // kit_street.cpp     lamps, signals, hydrants, benches, bus stop, booth
 void shop_pieces(gltf::Model& kit);          // kit_street.cpp     kiosks, fences, what stands on roofs
+void apron_pieces(gltf::Model& kit);         // kit_apron.cpp      what aircraft are served with
 void beach_pieces(gltf::Model& kit);         // kit_beach.cpp
 void palm_pieces(gltf::Model& kit);          // kit_plants.cpp     palms in four parts, bushes, beds
 void yacht_pieces(gltf::Model& kit);         // kit_yacht.cpp
