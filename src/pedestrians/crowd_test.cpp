@@ -11,6 +11,7 @@
 #include "pedestrians/ped_anim_lod.h"
 #include "pedestrians/ped_route.h"
 #include "pedestrians/street_spot.h"
+#include "rules/car_harm.h"
 #include "rules/pickups.h"
 #include "rules/population.h"
 #include "rules/traffic.h"
@@ -89,6 +90,16 @@ TEST_F(Crowd, LooksWhenACarCrashes) {
     car->hp -= 20;
     play(0.1f);
     EXPECT_TRUE(man->pause_t > 0 || man->act == "film") << "he stops and looks, or films";
+
+    man->respawn(man->path);
+    Ped* const victim = game->add<Ped>("Victim");
+    victim->position = man->position + Vec3{4, 0, 0};
+    game->peds.push_back(victim);
+    car->position = victim->position - car->fwd() * (car->hull.y + 0.2f);
+    car->spd = 8;
+    game->car_harm.run_over(0);
+    EXPECT_TRUE(man->flee > 0 || man->act == "cower" || man->aggro_t > 0) << "somebody is run over beside him";
+    victim->retire();
     game->traffic._remove_car(car);
 }
 

@@ -140,6 +140,7 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     car.dent(at, -way, std::clamp(0.004f * speed, 0.02f, 0.09f));
     _bleed(car, person, at, going);
     if (person.dead) game.pickups._drop_cash(person.position);
+    if (speed > 4) Ped::alarm(person.position);
     if (car.mode != "player") return;
     game.player->shake = std::max(game.player->shake, std::clamp(speed / 35, 0.15f, 0.5f));
     if (speed > 9 && BulletTime::I) BulletTime::I->hitstop(40);

@@ -45,6 +45,7 @@ void melee(Player& player, float damage, bool finisher) {
         if (game.hud) game.hud->hit_marker(person->dead);
         if (person->dead) game.pickups._drop_cash(person->position);
         else person->scare(player.position);
+        Ped::alarm(person->position);
         game.crime.add_crime(person->dead ? 0.9f : 0.25f);
     }
     if (!any) return;
