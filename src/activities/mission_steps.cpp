@@ -56,10 +56,18 @@ Missions::Rule Missions::_rule(std::string_view type) {
 void Missions::_show_goal(Vec3 ground, float above) {
     goal->position = ground + UP * above;
     goal->visible = true;
-    if (Node* const rim = goal->child("Rim")) rim->visible = above <= 1.5f;      // on the ground, not round a car
 }
 
-bool Missions::_at_goal(float within) const { return length(level(_player() - goal->position)) < within; }
+float Missions::_reach(const MissionStep& s) const {
+    if (s.t.starts_with("relay_")) return 4.5f;
+    if (s.t == "checkpoints") return 6;
+    if (s.t == "escort") return 8;
+    if (s.t != "goto") return 0;
+    if (!_game->player->car) return 2.5f;
+    return _radio_road_car() ? 4.0f : s.at.starts_with("dist:") ? 30.0f : 8.0f;
+}
+
+bool Missions::_at_goal() const { return length(level(_player() - goal->position)) < _reach(_now()); }
 
 Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind) {
     Car* const car = _game->traffic._add_car(at, heading, paint, mode, std::string(kind));
@@ -157,7 +165,7 @@ std::string Missions::_steal(const MissionStep& s, float) {
 std::string Missions::_relay(const MissionStep& s, float dt) {
     const Car* const car = _radio_road_car() ? _game->player->car.get() : nullptr;
     if (car && car->hp <= 0) return _fail("Your transport was destroyed"), "";
-    const bool inside = _at_goal(4.5f) && std::abs(_player().y - (goal->position.y - 1.5f)) < 2;
+    const bool inside = _at_goal() && std::abs(_player().y - (goal->position.y - 1.5f)) < 2;
     const bool stands = car && std::abs(car->spd) < STANDS;
     _radio_stop_t = inside && stands ? _radio_stop_t + dt : 0;
     if (_radio_stop_t >= LOADS) return _next(), "";
@@ -167,10 +175,7 @@ std::string Missions::_relay(const MissionStep& s, float dt) {
 }
 
 std::string Missions::_goto(const MissionStep& s, float) {
-    const Car* const car = _game->player->car.get();
-    const bool free_way = car && !_radio_road_car();
-    const float within = free_way ? (s.at.starts_with("dist:") ? 30.0f : 8.0f) : car ? 4.0f : 2.5f;
-    if (_at_goal(within)) {
+    if (_at_goal()) {
         if (_carry && _game->hud) _game->hud->note("Got it!", 2);
         _next();
     }
@@ -184,13 +189,13 @@ std::string Missions::_escort(const MissionStep& s, float) {
     if (client->dead || client->hp <= 0) return _fail("The client was hit"), text;
     if (length(level(client->position - _player())) > 45) return _fail("You left the client behind"), text;
     if (_game->player->car && !client->rides()) return "Wait for the client to get in";
-    if (length(level(_player() - _escort_to)) < 8 && length(level(client->position - _escort_to)) < 14) _next();
+    if (_at_goal() && length(level(client->position - _escort_to)) < 14) _next();
     return text;
 }
 
 std::string Missions::_checkpoints(const MissionStep& s, float) {
     const std::string text = std::string(s.txt) + format("  (%d left)", int(_cps.size()));
-    if (!_at_goal(6)) return text;
+    if (!_at_goal()) return text;
     _cps.erase(_cps.begin());
     if (Sfx::I) Sfx::I->play_ui("slowmo_in", -14, 2);
     if (_cps.empty()) _next();

@@ -31,7 +31,7 @@ constexpr int RELAY = 3;                         // step of the first mission th
 constexpr float FAILED = 3.5f, PASSED = 4.5f;    // s
 
 Visual* beam(Node* below, const char* name, Color color, float radius) {
-    Visual* const column = below->add(light_mark({color.r, color.g, color.b, 0.5f}, radius, 3));
+    Visual* const column = below->add(light_mark({color.r, color.g, color.b, 0.28f}, radius, 3));
     column->name = name;
     return column;
 }
@@ -44,6 +44,7 @@ Missions* Missions::setup(Game* game) {
     _captions = add<CaptionBar>("Captions");
     _captions->hud = game->hud;
     giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
+    ring(*giver, BEGINS);
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
     goal->visible = false;
     _read();
@@ -127,6 +128,7 @@ void Missions::step(float dt) {
     if (timer > 0 && (timer -= dt) <= 0) return _fail("Out of time");
     if (_game->player->health <= 0) return _fail("You flatlined");
     const MissionStep& s = _now();
+    ring(*goal, _reach(s));
     const std::string says = (this->*_rule(s.t))(s, dt);
     if (!active() || !_game->hud) return;
     if (&s == &_now()) {                         // what the next step says comes with the next frame

@@ -60,7 +60,8 @@ private:
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
     Vec3 _player() const;
-    bool _at_goal(float within) const;
+    float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
+    bool _at_goal() const;
 
     Vec3 _radio_position(std::string_view place);            // a clear piece of road there, to stop on
     bool _radio_road_car() const;

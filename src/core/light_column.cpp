@@ -7,16 +7,21 @@
 
 namespace {
 
-constexpr float SHAFT = 45, THICK = 0.8f;        // m: its height and radius
+constexpr float SHAFT = 45, THICK = 0.8f, BRIGHT = 0.8f;         // m: its height and radius; its light
 constexpr float GONE = 8, WHOLE = 80;            // m from the eye
-constexpr float RIM = 0.14f;                     // m: the solid ring at its foot, for bright ground at noon
+constexpr float RIM = 0.2f;                      // m: the solid ring at its foot, for bright ground at noon
+constexpr float INSIDE = 0.2f, CLEARS = 4;       // of its light, for an eye within the column; m round it in which that comes back
 
 struct Shaft : Node {
+    Material* column = nullptr;
+    float radius = 0, light = 0;
+
     void step(float) override {
         const Camera* const eye = Camera::current();
         const float far = eye ? length(level(eye->world_place().origin - world_place().origin)) : WHOLE;
         const float wide = std::clamp((far - GONE) / (WHOLE - GONE), 0.01f, 1.0f);
         scale = {wide, far > GONE ? 1 : 0.01f, wide};
+        column->color.a = light * std::clamp((far - radius) / CLEARS, INSIDE, 1.0f);         // who stands in it still sees the street
     }
 };
 
@@ -46,14 +51,22 @@ std::unique_ptr<Visual> light_column(Color color, float radius, float height) {
 std::unique_ptr<Visual> light_mark(Color color, float radius, float height) {
     auto mark = light_column(color, radius, height);
     Visual* const rim = mark->add<Visual>("Rim");
-    rim->mesh = Mesh::tube(radius, radius, RIM, 32, false);
+    rim->mesh = Mesh::tube(1, 1, RIM, 48, false);
     rim->material = std::make_shared<Material>();
     rim->material->color = {color.r, color.g, color.b};
     rim->material->unlit = rim->material->both_sides = true;
     rim->shadow = Visual::NONE;
     rim->position.y = (RIM - height) / 2 + 0.03f;
+    ring(*mark, radius);
     Shaft* const shaft = mark->add<Shaft>("Shaft");
+    shaft->column = mark->material.get(), shaft->radius = radius, shaft->light = color.a;
     shaft->position.y = (SHAFT - height) / 2;
-    shaft->add(light_column({color.r, color.g, color.b, std::min(1.6f * color.a, 1.0f)}, THICK, SHAFT));
+    shaft->add(light_column({color.r, color.g, color.b, BRIGHT}, THICK, SHAFT));
     return mark;
+}
+
+void ring(Visual& mark, float radius) {
+    Node* const rim = mark.child("Rim");
+    rim->visible = radius > 0;
+    rim->scale = {std::max(radius, 0.01f), 1, std::max(radius, 0.01f)};
 }

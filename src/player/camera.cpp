@@ -8,6 +8,7 @@
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
+#include "vehicles/car_measures.h"
 
 #include "platform/camera.h"
 #include "platform/camera_arm.h"
@@ -29,7 +30,7 @@ constexpr float FIGHT = 3.0f, FIGHT_ASIDE = -0.75f;      // m: from there he doe
 constexpr float ROUND = -0.7f;                   // rad that the view swings round him while his blow has somebody in the air
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
 constexpr float EYES = 1.48f;                    // m: the height that it follows
-constexpr float LONG = 2.6f;                     // m: half of what is longer is seen from farther away and higher up
+constexpr float LONG = 2.6f, TALL = 1.5f;        // m: half a length, and a roof. What has more is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
 constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.3f;    // m that it rises where a car stands close behind his, and rad that it looks down then
@@ -51,6 +52,12 @@ float wall_behind(const Player& he) {
 float car_behind(const Player& he, const Car& his, Vec3 from) {
     const Hit car = physics::sweep(Solid::sphere(he.arm->probe), {{}, from}, C::fwd(he.cam_yaw) * he.arm->length, C::L_CAR, {&he, &his});
     return car ? 1 - car.share : 0;
+}
+
+// How much of the street ahead a vehicle would hide: m that the view rises over it, and backs off.
+Vec2 bulk(const Car& car) {
+    const float longer = std::max(car.hull.y - LONG, 0.0f), taller = std::max(road_measures(car.kind).roof - TALL, 0.0f);
+    return {0.6f * longer + 1.8f * taller, 1.4f * longer + 2.2f * taller};
 }
 
 }  // namespace
@@ -100,7 +107,7 @@ void Player::_camera(float dt) {
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (vehicle) {                               // left alone, the camera swings behind the car
-        follow = vehicle->position + UP * (1.6f + 0.6f * std::max(vehicle->hull.y - LONG, 0.0f));
+        follow = vehicle->position + UP * (1.6f + bulk(*vehicle).x);
         _over_cars = lerp(_over_cars, car_behind(*this, *vehicle, follow), eased(2.5f, dt));
         follow.y += OVER_CARS * _over_cars;
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
@@ -137,7 +144,7 @@ void Player::_camera(float dt) {
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (combat->fights() && away < FIGHT) away = FIGHT, side = FIGHT_ASIDE;
     if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
-    if (vehicle) away = (7.5f + 1.4f * std::max(vehicle->hull.y - LONG, 0.0f) + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
+    if (vehicle) away = (7.5f + bulk(*vehicle).y + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
     _insp_light->visible = inspect > 0;
