@@ -21,6 +21,7 @@
 #include "platform/visual.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -74,6 +75,16 @@ Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string
     if (mode == "ai") car->mark(marks::KEEP_CREW);    // traffic that comes and goes leaves it alone
     target_car = car;
     return car;
+}
+
+// Whoever has to chase somebody and came on foot finds a fast car at the kerb.
+void Missions::_lend_car() {
+    constexpr float AT_HAND = 35;                // m
+    if (_game->player->car) return;
+    for (const Car* car : alive(_game->cars))
+        if (car->mode == "parked" && car != target_car.get() && drives_on_ground(car->kind) && length(car->position - _player()) < AT_HAND) return;
+    const Kerb kerb = _kerb_near(_player());
+    _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe")->mark(marks::DYN);
 }
 
 void Missions::_set_up(const MissionStep& s) {
@@ -130,7 +141,11 @@ void Missions::_set_up(const MissionStep& s) {
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
         car->hp = Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);
+        _flight = std::exchange(car->ai.speed, 0.0f), car->spd = 0;
+        _lend_car();
         _show_goal(car->position, 2.5f);
+    } else if (s.t == "escape" && _game->crime.wanted > 0 && _game->hud) {
+        _game->hud->note("Stay away from the police until the stars are gone, or respray at a garage: G on the map, $250", 7);
     }
 }
 
@@ -263,9 +278,13 @@ std::string Missions::_weapon(const MissionStep& s, float) {
     return text_of(s, "Get a weapon");
 }
 
+// He waits in his car until somebody comes after him, so that whoever is on foot can find one, too.
 std::string Missions::_hunt(const MissionStep& s, float) {
-    const Car* const car = target_car.get();
+    constexpr float NOTICES = 25;                // m
+    Car* const car = target_car.get();
     if (car && car->mode != "wreck" && car->hp > 0) {
+        const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);
+        if (comes && _flight > 0) car->ai.speed = std::exchange(_flight, 0.0f);
         _show_goal(car->position, 2.5f);
         return std::string(s.txt);
     }

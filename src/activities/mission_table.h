@@ -47,7 +47,7 @@ inline const std::vector<MissionRecord> M = {
      "LOLA: Not a scratch. I'm almost disappointed. Come again."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,
-     "LOLA: A courier has tapes of every call the station gets. Red car, no manners. Take it off the road.",
+     "LOLA: A courier has every call to the station on tape. Get something fast and run his red car off the road.",
      {{.t = "chase", .txt = "Chase and wreck the courier's sports car", .kind = "sports"}, {.t = "escape", .txt = "Lose the police"}},
      "LOLA: The tapes are ash. Odd, though. One voice on them was ours."},
 

@@ -26,7 +26,7 @@ Missions* Missions::I = nullptr;
 
 namespace {
 
-constexpr float BEGINS = 3;                      // m from the mark
+constexpr float BEGINS = 3, BECKONS = 0.1f;      // m from the mark; of its width, to and fro
 constexpr int RELAY = 3;                         // step of the first mission that begins anew from Nina's zone
 constexpr float FAILED = 3.5f, PASSED = 4.5f;    // s
 
@@ -44,7 +44,7 @@ Missions* Missions::setup(Game* game) {
     _captions = add<CaptionBar>("Captions");
     _captions->hud = game->hud;
     giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
-    ring(*giver, BEGINS);
+    ring(*giver, BEGINS / (1 + BECKONS));        // as wide as it ever gets
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
     goal->visible = false;
     _read();
@@ -113,7 +113,7 @@ void Missions::_place_giver() {
 void Missions::step(float dt) {
     const float seconds = float(double(scene::clock_us() % 6'283'185'307) / 1e6);
     giver->rotation.y = seconds, goal->rotation.y = -seconds;
-    const float wide = 1 + 0.1f * std::sin(3 * seconds);     // it beckons
+    const float wide = 1 + BECKONS * std::sin(3 * seconds);
     giver->scale = {wide, 1, wide};
     _result_t = std::max(_result_t - dt, 0.0f);
     if (!_game->player || !_game->started) return;

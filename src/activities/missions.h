@@ -59,6 +59,7 @@ private:
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
+    void _lend_car();
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
     bool _at_goal() const;
@@ -82,6 +83,7 @@ private:
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
+    float _flight = 0;                           // m/s: how fast whom he hunts will flee; 0: he does
     Handle<Gangster> _vip;
     int checkpoint_step = -1, reward_checkpoint_cash = -1;
     bool _anew = false;                          // begun by New Game

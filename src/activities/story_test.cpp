@@ -148,6 +148,24 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
     EXPECT_TRUE(story.active()) << "the next mark stands where he has brought the car";
 }
 
+TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
+    Missions& story = *Missions::I;
+    story.begin_with(2);
+    put(story._pos("giver"), 0);
+    story._start();
+    const Car& courier = *story.target_car.get();
+    const Vec3 begins = courier.position;
+    play(4);
+    EXPECT_LT(length(courier.position - begins), 1);
+    Car* near = nullptr;
+    for (Car* car : alive(game->cars))
+        if (car->mode == "parked" && (!near || length(car->position - me().position) < length(near->position - me().position))) near = car;
+    ASSERT_LT(length(near->position - me().position), 80) << "and one stands there for him";
+    me().enter_car(near);
+    play(15);                                    // he may have to wait at a corner
+    EXPECT_GT(length(courier.position - begins), 10);
+}
+
 TEST_F(Mission, ThePhoneLeadsToDoorsAndWorkHasTheLineFirst) {
     constexpr int HOSPITAL = 3;
     Phone& phone = *Phone::I;

@@ -11,6 +11,7 @@
 #include "platform/print.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -85,6 +86,39 @@ Task StoryPlayer::_escort() {
     co_await go(story.destination(), 5);
 }
 
+// Straight at it, after a run-up in reverse.
+Task StoryPlayer::_ram(Handle<Car> target) {
+    constexpr float RUN_UP = 22;                 // m
+    const auto off = [&] { return target.get()->position - game.player_world_pos(); };
+    const auto drives = [&] { return !enough() && target && !game.player_on_foot(); };
+    for (int k = 0; k < 240 && drives() && length(off()) < RUN_UP; ++k) {
+        hold(Key::S, true);
+        co_await next_tick();
+    }
+    hold(Key::S, false);
+    for (int k = 0; k < 240 && drives() && (k < 90 || std::abs(game.player->car.get()->spd) > 2); ++k) {
+        const float aside = dot(unit(off()), game.player->car.get()->right());
+        hold(Key::W, true), hold(Key::A, aside < -0.05f), hold(Key::D, aside > 0.05f);
+        co_await next_tick();
+    }
+    _let_go();
+}
+
+// Whom he has rammed off the road he rams until he burns; once his own car is done for, or stuck, he gets out and shoots.
+Task StoryPlayer::_chase() {
+    constexpr float SPENT = 80;                  // hit points
+    const Handle<Car> courier = Missions::I->target_car;
+    if (game.player_on_foot()) co_await board(nullptr);
+    float left = 0;
+    for (int in_vain = 0; !enough() && courier && in_vain < 4 && !game.player_on_foot() && game.player->car.get()->hp > SPENT;) {
+        in_vain = courier.get()->hp == std::exchange(left, courier.get()->hp) ? in_vain + 1 : 0;
+        if (std::abs(courier.get()->spd) > 3 || length(courier.get()->position - game.player_world_pos()) > 40) co_await drive_after(courier, 5, true);
+        else co_await _ram(courier);
+        co_await next_tick();
+    }
+    if (!enough()) co_await shoot_up(courier);
+}
+
 Task StoryPlayer::_step(const MissionStep& s) {
     Missions& story = *Missions::I;
     const Vec3 goal = story.goal->position;
@@ -95,7 +129,7 @@ Task StoryPlayer::_step(const MissionStep& s) {
     else if (s.t == "goto") co_await go(goal, 2);
     else if (s.t == "checkpoints") co_await _drop();
     else if (s.t == "escort") co_await _escort();
-    else if (s.t == "chase" || s.t == "wreck") co_await shoot_up(story.target_car);
+    else if (s.t == "chase" || s.t == "wreck") co_await _chase();
     else if (s.t == "escape") co_await lose_police();
     else if (s.t != "defend" && s.t != "kill" && s.t != "boss") co_return;
     else if (_foes().empty()) co_await go(story.fight_point(), 30);

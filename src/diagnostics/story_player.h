@@ -13,6 +13,6 @@ public:
     std::string why;                             // the last one failed
 
 private:
-    Task _mission(), _step(const MissionStep& s), _drop(), _escort();
+    Task _mission(), _step(const MissionStep& s), _drop(), _chase(), _ram(Handle<Car> target), _escort();
     std::vector<Ped*> _foes() const;
 };
