@@ -78,6 +78,7 @@ void CarHarm::run_over(float dt) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
             if (rides_along || length(level(person->position - car->position)) > car->hull.y + 2) continue;
             if (person->dead) _roll_over(*car, *person, dt);
+            else if (person->brawling()) _shove(*car, *person, dt);
             if (person->dead || person->car_cd > 0) continue;
             const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
@@ -146,6 +147,16 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     if (speed > 9 && BulletTime::I) BulletTime::I->hitstop(40);
     game.crime.add_crime(person.dead ? 0.8f : 0.4f);
     if (game.hud) game.hud->hit_marker(person.dead);
+}
+
+// Nobody is driven through while he falls: the nose shoves him on until he is past its corner.
+void CarHarm::_shove(const Car& car, Ped& falling, float dt) {
+    constexpr float ROOM = 0.4f, SLIPS = 2.5f;   // m; m/s
+    const Vec3 off = falling.position - car.position, ahead = car.fwd() * std::copysign(1.0f, car.spd);
+    const float along = dot(off, ahead), aside = dot(off, car.right()), before = car.hull.y + ROOM - along, beside = car.hull.x + ROOM - std::abs(aside);
+    if (along < 0 || before <= 0 || beside <= 0 || std::abs(off.y) > 1.6f) return;
+    const Vec3 way = car.right() * std::copysign(std::min(beside, SLIPS * dt), aside) + ahead * (before < beside ? before : 0);
+    if (falling._move_ok(falling.position + way)) falling.position += way;
 }
 
 // Whoever lies dead in the road is felt twice: under the front wheels and under the rear ones. Until he slips under it, it

@@ -22,7 +22,7 @@ private:
     void _meet_in_flight(const Car& car);
     bool _touches(const Car& car, Vec3 at) const;
     std::pair<Vec3, Vec3> _sheet_metal(Car& car, Vec3 at) const;
-    void _hit_person(Car& car, Ped& person, Vec3 off), _roll_over(Car& car, Ped& fallen, float dt), _hit_player(Car& car);
+    void _hit_person(Car& car, Ped& person, Vec3 off), _shove(const Car& car, Ped& falling, float dt), _roll_over(Car& car, Ped& fallen, float dt), _hit_player(Car& car);
     void _bleed(Car& car, Ped& person, Vec3 at, Vec3 going), _blood_pool_mesh(Vec3 at, float size);
 
     Game& game;

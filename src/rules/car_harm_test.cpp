@@ -14,7 +14,24 @@ struct Struck : Ped {
     void step(float) override {}
 };
 
-class CarHarmTest : public PlayedGame {};
+struct Waits : Ped {                             // for the car
+    void step(float dt) override { if (dead || brawling()) Ped::step(dt); }
+};
+
+class CarHarmTest : public PlayedGame {
+protected:
+    static constexpr Vec3 AVENUE{-429, 0, 447};
+    static Waits* before(const Car& car, float aside = 0) {
+        Waits* const one = game->add<Waits>("Struck");
+        one->world = game->world;
+        one->position = car.position + car.fwd() * 4 + car.right() * aside;
+        one->path = {xz(one->position), xz(one->position) + Vec2{0, 1}};
+        one->hum = one->add<Humanoid>()->setup("tb_street");
+        game->peds = {one};
+        put(AVENUE + Vec3{6, 0, 0}, 0);
+        return one;
+    }
+};
 
 TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
     empty_the_streets();
@@ -51,21 +68,11 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
 }
 
 TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
-    struct Waits : Ped {                         // for the car
-        void step(float dt) override { if (dead) Ped::step(dt); }
-    };
     empty_the_streets();
-    constexpr Vec3 AVENUE{-429, 0, 447};
     struct { float speed, hips, feet, far; } const CASES[] = {{14, 1.9f, 1.9f, 22}, {28, 3.1f, 3.7f, 45}};   // m/s; m at the most
     for (const auto& c : CASES) {
         Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
-        Waits* const one = game->add<Waits>("Struck");
-        one->world = game->world;
-        one->position = car->position + car->fwd() * 4;
-        one->path = {xz(one->position), xz(one->position) + Vec2{0, 1}};
-        one->hum = one->add<Humanoid>()->setup("tb_street");
-        game->peds = {one};
-        put(AVENUE + Vec3{6, 0, 0}, 0);
+        Waits* const one = before(*car);
         const Vec3 stood = one->position;
         car->spd = c.speed, car->coast_t = 9;
         float hips = 0, feet = 0;
@@ -79,6 +86,26 @@ TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
         EXPECT_LT(feet, c.feet) << c.speed << ": nobody sees his soles";
         EXPECT_LT(one->hum->bone_pos("Hips").y - stood.y, 0.5f) << "he lies";
         EXPECT_NEAR(length(one->position - stood), c.far * 0.7f, c.far * 0.3f);
+        one->retire();
+        game->traffic._remove_car(car);
+    }
+}
+
+TEST_F(CarHarmTest, WhoFallsBeforeASlowCarIsShovedAsideNotDrivenThrough) {
+    empty_the_streets();
+    for (const float aside : {-0.6f, 0.1f, 0.9f}) {
+        Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
+        Waits* const one = before(*car, aside);
+        car->coast_t = 9;
+        for (int frame = 0; frame < 120; ++frame) {
+            const Vec3 was = one->position;
+            car->spd = 6;
+            stage->frame();
+            const Vec3 off = one->position - car->position;
+            EXPECT_LT(length(one->position - was), 0.3f) << "frame " << frame;
+            EXPECT_FALSE(std::abs(dot(off, car->fwd())) < car->hull.y - 0.1f && std::abs(dot(off, car->right())) < car->hull.x - 0.1f) << "frame " << frame;
+        }
+        EXPECT_TRUE(!one->dead && one->hp < 40);
         one->retire();
         game->traffic._remove_car(car);
     }
