@@ -23,7 +23,7 @@ namespace {
 
 struct Phase { float wait, shrink, radius, dps; };           // s, s, m, hit points a second from then on
 constexpr Phase PHASES[] = {{70, 40, 190, 3}, {40, 34, 120, 5}, {32, 28, 70, 8}, {25, 24, 36, 11}, {20, 20, 12, 16}, {15, 15, 0, 24}};
-constexpr float START_R = 300, LEAVE = 20;      // m; s before the zone shrinks the rivals set out
+constexpr float START_R = 300, LEAVE = 20;       // m; s before the zone shrinks the rivals set out
 constexpr float DETOUR = 1.5f;                   // of the straight way to the next zone: with water between, rivals would come too late
 constexpr int BOTS_PC = 30, BOTS_WEB = 20;
 constexpr const char* NAMES[] = {"Tito", "Cherry", "Jett", "Skip", "Margo", "Ozzie", "Brock", "Nando", "Wade", "Reyes", "Vinnie", "Jezz", "Mitch", "Wanda", "Gus", "Earl", "Rosie",

@@ -20,7 +20,7 @@ namespace {
 constexpr float EVERY = 0.5f;                    // s between two looks at where people stand
 constexpr float PATIENCE = 60;                   // s on one spot without a reason
 constexpr float LEAP = 0.4f;                     // m that nobody makes in one frame
-constexpr float WIDE = 0.62f;                     // cosine from the middle of the picture to its corners
+constexpr float WIDE = 0.62f;                    // cosine from the middle of the picture to its corners
 constexpr float CUT = 10;                        // m in one frame
 constexpr float BESIDE = 6;                      // m between two whom one compares
 constexpr float JUST_CAME = 1.5f;                // s after which he has walked there

@@ -50,7 +50,7 @@ std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
     foam->material = std::make_shared<Material>(*foam->material);
     foam->material->faces_camera = false;
     foam->mesh = Mesh::quad({1, 1});
-    foam->rotation = {-PI / 2, 0, 0};          // flat on the water
+    foam->rotation = {-PI / 2, 0, 0};            // flat on the water
     foam->amount = 180;                          // one every half metre behind a fast boat
     foam->life = centre ? 2.2f : 3.2f;
     foam->size = Vec2{1, 1} * (centre ? 1.3f : 1.0f);

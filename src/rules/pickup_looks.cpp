@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr float RIM_BELOW = 0.33f;             // m
+constexpr float RIM_BELOW = 0.33f;               // m
 constexpr float SEEN = 120, FADES = 15;          // m
 constexpr float LIT_TO = 45, LIGHT_FADES = 10;   // m
 

@@ -127,7 +127,7 @@ void Car::_ai_step(float dt) {
     if (near && !blocked) ai.blk = near, blocked = true;         // the look ahead misses who stands askew
     if (ai.racing ? blocked : _ai_unjam(blocked, dt)) wanted = 0;
     if (ai.back > 0) return;                     // it has just made up its mind to turn round
-    here = xz(position) - ai.offv;             // it may have turned round, or turned up elsewhere
+    here = xz(position) - ai.offv;               // it may have turned round, or turned up elsewhere
     if (ai.pass_car && ai.off_t > 0) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
     wanted = std::min(wanted, _pace_at_junction(here, dt));
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);

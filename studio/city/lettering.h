@@ -13,7 +13,7 @@ using Lines = std::vector<Line>;
 Line softened(Line corners, int rounds = 3);         // cuts corners until the line is a curve
 Line line(const char* points);                       // "10,20 30,40"; a leading ~ softens it, @ softens and closes it
 Lines block(const std::string& text, int rounds = 3);    // capitals 9 high, about 6 wide; fewer rounds: fewer points
-Lines script(const std::string& text);               // capitals 10 high, small letters 4
+Lines script(const std::string& text);                   // capitals 10 high, small letters 4
 
 // Scales lines so that 9 units become `height`, no wider than `width`, and centres them above `at`.
 Lines fit(Lines lines, Vec2 at, float height, float width = 1e9f, float slant = 0);

@@ -98,7 +98,7 @@ static std::map<char, Wave> drum_kit(const Style& s, Random& rnd) {
     kit['*'] = metal_noise(rnd, 2.2f, 3200);
     kit['~'] = metal_noise(rnd, 1.6f, 3200);                                                              // a cymbal, backwards
     std::reverse(kit['~'].begin(), kit['~'].end());
-    kit['m'] = burst(rnd, {0.012f, 0.05f, 12000, 8000, 5000});                                            // shaker
+    kit['m'] = burst(rnd, {0.012f, 0.05f, 12000, 8000, 5000});                                           // shaker
     kit['r'] = ring(rnd, {{1750, 0.05f, 1}, {2680, 0.04f, 0.7f}, {4200, 0.02f, 0.3f}}, 0.0002f);         // claves, rim
     kit['b'] = ring(rnd, {{562, 0.22f, 1}, {845, 0.20f, 0.9f}, {1690, 0.09f, 0.5f}, {2530, 0.06f, 0.35f}, {3370, 0.04f, 0.2f}}, 0.0003f);   // cowbell
     const float tom[] = {178, 128, 92};

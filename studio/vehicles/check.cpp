@@ -17,7 +17,7 @@
 namespace {
 
 // People, as they sit: measured on the tallest player.
-constexpr float TO_CROWN = 0.82f, TO_SHOULDER = 0.53f;       // m up from the hips
+constexpr float TO_CROWN = 0.82f, TO_SHOULDER = 0.53f;           // m up from the hips
 constexpr float SHOULDER_X = 0.17f, ARM = 0.52f, LEG = 0.86f;    // m; arms stay a little bent
 
 struct Met { float at = std::numeric_limits<float>::infinity(); std::string material; };
