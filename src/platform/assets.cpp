@@ -6,8 +6,10 @@
 #include "platform/model.h"
 #include "platform/packed_picture.h"
 #include "platform/print.h"
+#include "platform/render.h"
 #include "platform/scene.h"
 #include "platform/sound_file.h"
+#include "platform/window.h"
 
 #include <algorithm>
 #include <atomic>
@@ -104,6 +106,7 @@ struct Shelves {
     std::set<std::string, std::less<>> failed;
     ByPath<int> packs;                                    // out of which one a texture or model came
     ByPath<std::vector<std::string>> worn;                // by model: its pictures
+    std::set<std::string> without_looks;                  // models that are only drawn
     int64_t scene = 0;
 };
 Shelves& shelves = *new Shelves;
@@ -121,10 +124,11 @@ void fail(std::string_view path) { shelves.failed.emplace(path); }
 int pack_of(const std::string& path) { return files::pack_of(path.ends_with('/') ? path + "0.png" : path); }
 
 // A pack may have replaced files that were loaded before. What is in use stays as it is; the next scene gets the new ones.
+// Nor can it use what was only drawn.
 void forget_replaced() {
     const int64_t now = scene::current() ? scene::current()->id : 0;
     if (std::exchange(shelves.scene, now) == now) return;
-    std::set<std::string> replaced;
+    std::set<std::string> replaced = std::exchange(shelves.without_looks, {});
     for (const auto& [path, pack] : shelves.packs)
         if (pack_of(path) != pack) replaced.insert(path);
     for (const auto& [model, pictures] : shelves.worn)
@@ -287,6 +291,7 @@ std::shared_ptr<Shader> load_shader(std::string_view name) {
 }
 
 void assets::want(const std::vector<std::string>& paths) {
+    forget_replaced();
     for (const std::string& path : paths) {
         if (loaded(path) || shelves.wanted.contains(path)) continue;
         const auto worked = shelves.wanted[path] = std::make_shared<std::atomic<bool>>(false);
@@ -319,6 +324,15 @@ float assets::progress(std::string_view path) {
 
 bool assets::loaded(std::string_view path) {
     return shelves.models.contains(path) || shelves.textures.contains(path) || shelves.sounds.contains(path);
+}
+
+void assets::only_drawn(std::string_view beginning) {
+    if (!window::open()) return;
+    for (auto at = shelves.models.lower_bound(beginning); at != shelves.models.end() && at->first.starts_with(beginning); ++at) {
+        for (const Visual* visual : at->second->all<Visual>())
+            if (visual->mesh) render::forget_looks(*visual->mesh);
+        shelves.without_looks.insert(at->first);
+    }
 }
 
 bool assets::refresh(std::string_view path) {

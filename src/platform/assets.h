@@ -26,6 +26,10 @@ namespace assets {
     bool refresh(std::string_view path);         // a texture in use reads its file anew
     bool refreshes(std::string_view path);       // the same, one layer a call; true while some are missing
 
+    // Models whose path begins so are only drawn from here on: what the card has of their looks goes, points and triangles stay.
+    // The next scene reads their files again.
+    void only_drawn(std::string_view beginning);
+
     // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);
 }

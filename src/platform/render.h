@@ -36,6 +36,7 @@ struct Part {
     bool uv = false, uv2 = false, colors = false, custom = false, tangents = false, bones = false;
 };
 const std::vector<Part>& on_card(const Mesh& mesh);                          // uploaded when first asked for
+void forget_looks(Mesh& mesh);                   // the card has them; points and triangles stay
 const std::vector<Box>& pieces_of(const Mesh& mesh);                         // boxes around its triangles, cell by cell
 const Mesh& as_one(const Mesh& mesh, uint64_t which);                        // those surfaces, a bit for each, as one: enough for a shadow
 

@@ -231,12 +231,18 @@ struct MeshOnCard {
         static const bool once = (scene::on_end([] { while (!meshes.empty()) (*meshes.begin())->_on_card = nullptr; }), true);
         return (void)once, meshes;
     }
+    static void forget_looks(Mesh& mesh) {
+        of(mesh);
+        const auto empty = [](auto&... lists) { ((lists = std::decay_t<decltype(lists)>()), ...); };      // = {} would keep their memory
+        for (Surface& s : mesh._surfaces) empty(s.normals, s.tangents, s.custom, s.colors, s.uv, s.uv2);
+    }
     static MeshOnCard& of(const Mesh& mesh) {
         if (!mesh._on_card) mesh._on_card = std::make_shared<MeshOnCard>(mesh);
         return *static_cast<MeshOnCard*>(mesh._on_card.get());
     }
 };
 
+void render::forget_looks(Mesh& mesh) { MeshOnCard::forget_looks(mesh); }
 const std::vector<render::Part>& render::on_card(const Mesh& mesh) { return MeshOnCard::of(mesh).parts; }
 const std::vector<Box>& render::pieces_of(const Mesh& mesh) { return MeshOnCard::of(mesh).pieces; }
 
