@@ -109,6 +109,7 @@ Task StartUp::_run() {
         scene::quit(1);
         co_return;
     }
+    game.apply_settings();                       // so that pictures are read as large as he wants them
     const bool watched = !game.shot_mode;
     const int breath = watched ? 1 : 0;          // frames in which the loading bar moves; captures wait for nobody
 

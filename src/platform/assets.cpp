@@ -87,7 +87,8 @@ bool holds_colors(std::string_view path) {
 
 std::shared_ptr<Texture> made_of(const std::string& path, const Images& images) {
     if (path.ends_with('/')) return holds_colors(path) ? packed_layers(images) : texture_layers(images);
-    return holds_colors(path) ? packed_texture(images.front()) : texture(images.front());
+    const bool on_things = path.starts_with("assets/tex/") || path.starts_with("assets/models/");
+    return on_things ? texture_on_things(images.front(), holds_colors(path), [path] { return load_image(path); }) : texture(images.front());
 }
 
 std::shared_ptr<Model> read_model_and_pictures(const std::string& path);
@@ -175,7 +176,8 @@ bool finish(Model& model) {
     if (model.textures.size() < model.pictures.size()) {
         Model::Picture& picture = model.pictures[model.textures.size()];
         if (!picture.path.empty()) model.textures.push_back(load_texture(picture.path));
-        else model.textures.push_back(picture.image.width() ? worn_for_its_colors(model, int(model.textures.size())) ? packed_texture(picture.image) : texture(picture.image) : nullptr);
+        else if (const int number = int(model.textures.size()); !picture.image.width()) model.textures.push_back(nullptr);
+        else model.textures.push_back(texture_on_things(picture.image, worn_for_its_colors(model, number), [path = model.path, number] { return picture_in(path, number); }));
         picture.image = Image();
         return false;
     }

@@ -73,7 +73,9 @@ const Target& picture();                         // the frame as it will be show
 GLuint id_of(const Texture& texture);            // 0 in blind runs
 bool tiles(const Texture& texture);              // goes on beyond its edges and has smaller steps, as pictures on things do
 bool saves_memory();                             // layers are kept at half their size from now on
-bool is_saved(const Texture& texture);           // it was made that way
+bool fits_memory(const Texture& texture);        // it is as large as the player's setting wants it
+void fit_memory(const Texture& texture);         // reads it anew, and binds what it likes
+bool is_halved(const Texture& texture);          // it goes without its finest step
 GLenum kind_of(const Texture& texture);          // GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY or GL_TEXTURE_3D
 const Texture& white(GLenum kind = GL_TEXTURE_2D);                           // for a map that is missing
 }

@@ -36,6 +36,7 @@ class Reader {
 public:
     explicit Reader(std::string_view path) : _model(std::make_shared<Model>()) { _model->path = path; }
     std::shared_ptr<Model> read();
+    Image picture(int number);
 
 private:
     std::shared_ptr<Model> _model;
@@ -188,6 +189,11 @@ void Reader::_pictures() {
         if (picture.path.empty()) picture.image = read_image(_view(in(image, "bufferView", -1)), _model->path + ": " + in<std::string>(image, "name", "picture"));
         _model->pictures.push_back(std::move(picture));
     }
+}
+
+Image Reader::picture(int number) {
+    const std::string_view bytes = _open() ? _view(in(_item("images", number), "bufferView", -1)) : "";
+    return _fault ? Image() : read_image(bytes, _model->path);
 }
 
 void Reader::_material(const Json& json) {
@@ -491,3 +497,4 @@ std::shared_ptr<Model> Reader::read() {
 }  // namespace
 
 std::shared_ptr<Model> read_model(std::string_view path) { return Reader(path).read(); }
+Image picture_in(std::string_view path, int number) { return Reader(path).picture(number); }

@@ -36,3 +36,4 @@ struct Model {
 
 // Reads binary glTF. Null, and one warning that names the file, when there is nothing to be had.
 std::shared_ptr<Model> read_model(std::string_view path);
+Image picture_in(std::string_view path, int number);         // one of `pictures` that lies in the model

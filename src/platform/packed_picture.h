@@ -1,12 +1,16 @@
 #pragma once
 #include "platform/image.h"
 
+#include <functional>
 #include <string>
 
 // Pictures as cards read them in blocks of 4 x 4 pixels: a quarter as large, an eighth without alpha.
 // Of colours nobody sees it; slopes and other numbers would suffer.
 std::shared_ptr<Texture> packed_texture(const Image& image);                 // like texture() and texture_layers(), which they
 std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images);    // are where packing isn't possible
+
+// Like those, for what things wear: kept at half its size where nobody sees the finest step. `whole` reads it again.
+std::shared_ptr<Texture> texture_on_things(const Image& image, bool colors, std::function<Image()> whole);
 
 namespace packed {
     bool possible(const Image& image);               // the driver knows the format, and the picture is worth it

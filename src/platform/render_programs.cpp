@@ -333,24 +333,16 @@ void make_way() {
     std::fill(std::begin(worn.textures), std::end(worn.textures), 0);
 }
 
-// Without a card, more than 64 MB of pictures make the driver finish what it has, and begin anew, several times a frame. So
-// layers go without the finest step when the player's setting blurs it away anyhow, and get it back when he wants it.
-void fit_memory(const Texture& texture) {
-    if (gl::kind_of(texture) != GL_TEXTURE_2D_ARRAY || gl::is_saved(texture) == gl::saves_memory() || texture.path.empty()) return;
-    make_way();
-    assets::refresh(texture.path);
-}
-
 // How pictures on things are read: as blurred as the player's memory is small, and sharp at grazing angles where wanted.
-GLuint sampler(bool sharp, bool saved) {
-    static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2][2];
-    auto& s = samplers[sharp][saved];
+GLuint sampler(bool sharp, bool halved, bool layers) {
+    static struct { GLuint id = 0; float blur = 0; int sharpness = 1; } samplers[2][2][2];
+    auto& s = samplers[sharp][halved][layers];
     const int sharpness = sharp && gl::has_card() ? view::quality.sharpness : 1;      // processors take minutes over it
-    const float blur = std::max(0.0f, view::quality.blur - (saved ? 1 : 0));
+    const float blur = std::max(0.0f, view::quality.blur - (halved ? 1 : 0));
     if (s.id && s.blur == blur && s.sharpness == sharpness) return s.id;
     if (!s.id) glGenSamplers(1, &s.id);
     s.blur = blur, s.sharpness = sharpness;
-    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, saved ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
+    glSamplerParameteri(s.id, GL_TEXTURE_MIN_FILTER, halved && layers ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR);
     glSamplerParameterf(s.id, GL_TEXTURE_MIN_LOD, s.blur);
     constexpr GLenum ANISOTROPY = 0x84FE;                      // of an extension that every card has
     if (sharpness > 1) glSamplerParameterf(s.id, ANISOTROPY, float(sharpness));
@@ -366,9 +358,9 @@ void wear(int unit, GLenum kind, GLuint id) {
 }
 
 void wear(int unit, const Texture& texture, bool sharp) {
-    if (gl::tiles(texture)) fit_memory(texture);
+    if (gl::tiles(texture) && !gl::fits_memory(texture)) make_way(), gl::fit_memory(texture);
     wear(unit, gl::kind_of(texture), gl::id_of(texture));
-    const GLuint how = gl::tiles(texture) ? sampler(sharp, gl::is_saved(texture)) : 0;
+    const GLuint how = gl::tiles(texture) ? sampler(sharp, gl::is_halved(texture), gl::kind_of(texture) == GL_TEXTURE_2D_ARRAY) : 0;
     if (worn.samplers[unit & 31] != how) glBindSampler(GLuint(unit), worn.samplers[unit & 31] = how);
 }
 

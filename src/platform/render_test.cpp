@@ -3,6 +3,8 @@
 #include "platform/counters.h"
 #include "platform/light.h"
 #include "platform/main.h"
+#include "platform/packed_picture.h"
+#include "platform/render.h"
 #include "platform/scene.h"
 #include "platform/skeleton.h"
 #include "platform/task.h"
@@ -21,6 +23,9 @@ constexpr float METRE = 30;                                        // pixels; th
 
 Image seen;
 size_t programs_before = 0;
+std::shared_ptr<Mesh> only_drawn;
+std::shared_ptr<Texture> worn;
+bool was_halved = false;
 Color at(float x, float y) { return seen.at(int(80 + x * METRE), int(60 - y * METRE)); }
 bool near(Color a, Color b) { return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)}) < 0.03f; }
 float bright(Color c) { return (c.r + c.g + c.b) / 3; }
@@ -212,6 +217,31 @@ const Case CASES[] = {
          s->after(0.02f, [three] { three->copies[1].basis = {{0.0001f, 0, 0}, {0, 0.0001f, 0}, {0, 0, 0.0001f}}; });
      },
      [] { return near(at(-1, 0), RED) && near(at(0, 0), {0, 0, 0}) && near(at(1, 0), BLUE) && near(at(2, 0), {0, 0, 0}); }, 6},
+
+    {"what is only drawn needs no list of normals, colours and the like, but points for its shadow",
+     [](Node* s) {
+         shine(s, Light::SUN, {}, 1);
+         only_drawn = Mesh::quad({1, 1});
+         put(s, only_drawn, {}, paint(GREY, lit));
+         put(s, Mesh::quad({1, 1}), {2, 0, 0}, paint(GREY, lit));
+         render::forget_looks(*only_drawn);
+     },
+     [] {
+         const Surface& left = only_drawn->surfaces()[0];
+         return left.normals.capacity() == 0 && left.points.size() == 4 && bright(at(0, 0)) > 0.3f && near(at(0, 0), at(2, 0));
+     }},
+
+    {"a picture on things goes without the step that blur hides, and gets it back",
+     [](Node* s) {
+         view::quality.blur = 1.5f;
+         worn = texture_on_things(Image(256, 256, RED), true, [] { return Image(256, 256, GREEN); });
+         const auto look = paint({});
+         look->picture = worn;
+         put(s, Mesh::quad({1, 1}), {}, look);
+         was_halved = gl::is_halved(*worn) && worn->size.x == 256;
+         s->after(0.02f, [] { view::quality.blur = 0; });
+     },
+     [] { return was_halved == gl::software() && !gl::is_halved(*worn) && near(at(0, 0), gl::software() ? GREEN : RED); }, 6},
 
     {"small in the picture, a thing takes its plainer form; out of its range it is gone",
      [](Node* s) {

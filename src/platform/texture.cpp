@@ -1,4 +1,5 @@
 // Pictures on the graphics card.
+#include "platform/assets.h"
 #include "platform/counters.h"
 #include "platform/frame.h"
 #include "platform/gl.h"
@@ -16,9 +17,10 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
-    bool tiles = false, saved = false, packed = false;
+    bool tiles = false, saved = false, halved = false, packed = false;
     float mb = 0;
     std::vector<Image> kept;
+    std::function<Image()> whole;                // of a picture on things: its file
     ~Stored() {
         frame::counted().texture_mb -= mb;
         if (id && window::open()) glDeleteTextures(1, &id);
@@ -115,7 +117,9 @@ template <class Send> void send_steps(GLenum kind, const Image& image, int level
     }
 }
 
-constexpr int WORTH_SAVING = 128;                // pixels
+bool blurs_finest_step() { return gl::software() && view::quality.blur >= 1; }
+
+constexpr int WORTH_SAVING = 128, FLAT_WORTH_SAVING = 256;       // pixels
 
 // Layers and slices of a volume alike.
 std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps, bool packs = false) {
@@ -126,7 +130,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
         return made;
     }
     made->saved = steps && gl::saves_memory();
-    const bool halved = made->saved && std::min(width, height) >= WORTH_SAVING;
+    const bool halved = made->halved = made->saved && std::min(width, height) >= WORTH_SAVING;
     const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
     made->packed = packs && !images.empty() && packed::possible(images[0]);
     const bool alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
@@ -147,20 +151,24 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
 }
 }
 
-static std::shared_ptr<Texture> flat(const Image& image, bool mipmaps, bool packs) {
+static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, bool packs, bool saved = false) {
     auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
     if (!made->id) {
         made->kept = {image};
         return made;
     }
-    const int width = std::max(image.width(), 1), height = std::max(image.height(), 1);
+    made->saved = saved;
+    made->halved = saved && std::min(image.width(), image.height()) >= FLAT_WORTH_SAVING;
+    const Image smaller = made->halved ? half(image) : Image();
+    const Image& finest = made->halved ? smaller : image;
+    const int width = std::max(finest.width(), 1), height = std::max(finest.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
     made->packed = packs && packed::possible(image);
     const bool alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
     glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : GL_RGBA8, width, height);
     made->takes(width, height, 1, levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
     if (image.width() > 0 && image.height() > 0)
-        send_steps(GL_TEXTURE_2D, image, levels, by_driver, [&](int level, const Image& step) {
+        send_steps(GL_TEXTURE_2D, finest, levels, by_driver, [&](int level, const Image& step) {
             made->packed ? send_packed(GL_TEXTURE_2D, level, 0, step, alpha) : send(GL_TEXTURE_2D, level, 0, step);
         });
     if (mipmaps && by_driver) glGenerateMipmap(GL_TEXTURE_2D);
@@ -181,6 +189,11 @@ static std::shared_ptr<Texture> layers(const std::vector<Image>& images, bool pa
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) { return flat(image, mipmaps, false); }
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) { return layers(images, false); }
 std::shared_ptr<Texture> packed_texture(const Image& image) { return flat(image, true, true); }
+std::shared_ptr<Texture> texture_on_things(const Image& image, bool colors, std::function<Image()> whole) {
+    const auto made = flat(image, true, colors, blurs_finest_step());
+    made->whole = std::move(whole);
+    return made;
+}
 std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images) { return layers(images, true); }
 
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
@@ -196,12 +209,26 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.kept, from.kept);
     std::swap(to.mb, from.mb);
     std::swap(to.saved, from.saved);
+    std::swap(to.halved, from.halved);
     std::swap(to.packed, from.packed);
     std::swap(to.size, from.size);
 }
 
+// Without a card, more than 64 MB of pictures make the driver finish what it has, and begin anew, several times a frame. So
+// pictures go without the finest step when the player's setting blurs it away anyhow, and get it back when he wants it.
+bool gl::fits_memory(const Texture& texture) {
+    const auto& worn = static_cast<const Stored&>(texture);
+    if (worn.kind == GL_TEXTURE_2D_ARRAY) return worn.saved == saves_memory() || worn.path.empty();
+    return !worn.whole || worn.saved == blurs_finest_step();
+}
+void gl::fit_memory(const Texture& texture) {
+    auto& worn = static_cast<Stored&>(const_cast<Texture&>(texture));
+    if (worn.whole) renew(worn, *flat(worn.whole(), true, worn.packed, blurs_finest_step()));
+    else assets::refresh(worn.path);
+}
+
 bool gl::saves_memory() { return software() && view::quality.blur > 0.5f; }
-bool gl::is_saved(const Texture& texture) { return static_cast<const Stored&>(texture).saved; }
+bool gl::is_halved(const Texture& texture) { return static_cast<const Stored&>(texture).halved; }
 
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
 bool gl::tiles(const Texture& texture) { return static_cast<const Stored&>(texture).tiles; }
@@ -217,8 +244,7 @@ const Texture& gl::white(GLenum kind) {
 Image Texture::read() const {
     const auto& from = static_cast<const Stored&>(*this);
     if (!from.id) return from.kept.empty() ? Image() : from.kept[0];
-    const bool halved = from.saved && std::min(size.x, size.y) >= WORTH_SAVING;
-    const int width = int(size.x) / (halved ? 2 : 1), height = int(size.y) / (halved ? 2 : 1);
+    const int width = int(size.x) / (from.halved ? 2 : 1), height = int(size.y) / (from.halved ? 2 : 1);
     Image image(width, height);
     GLint before = 0;
     GLuint frame = 0;
@@ -244,6 +270,6 @@ Image Texture::read() const {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(before));
     if (frame) glDeleteFramebuffers(1, &frame);
     gl::drop(drawn);
-    if (halved) return image.resized(int(size.x), int(size.y));
+    if (from.halved) return image.resized(int(size.x), int(size.y));
     return image;
 }
