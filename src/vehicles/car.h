@@ -187,7 +187,7 @@ private:
     bool _ram(Car& other);
     struct Pursuit;                              // a police car's mind: car_pursuit.cpp
     void _npc_contact_motion(float dt);          // it spins as long as a blow still turns it
-    void _ai_plan(int from);
+    void _ai_plan(int from), _ai_back_up(float dt), _ai_follow_lane(Vec2 here, float dt);
     float _pace_in_bends(Vec2 here) const;
     void _find_lines();
     float _line_of(const std::vector<Vec2>& lane) const;

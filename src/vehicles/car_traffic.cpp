@@ -82,6 +82,19 @@ void Car::_npc_contact_motion(float dt) {
     lat = approach(lat, 0, hd().mu_r * 22 * dt);
 }
 
+void Car::_ai_back_up(float dt) {
+    spd = approach(spd, -2, SPEEDS_UP * dt);
+    ai.back += spd * dt;
+    position += fwd() * (spd * dt);
+    if (ai.racing && std::abs(ai.off_c) > 0.1f) {            // at a slant, towards the racing line
+        const Vec2 closer = ai.offv * std::min(0.35f * std::abs(spd) * dt / std::abs(ai.off_c), 1.0f);
+        ai.off_c -= ai.off_c * length(closer) / std::max(length(ai.offv), 0.01f);
+        ai.offv = ai.offv - closer;
+        position.x -= closer.x, position.z -= closer.y;
+    }
+    if (ai.back <= 0) ai.seg[0] = xz(position), spd = 0;
+}
+
 void Car::_ai_step(float dt) {
     if (ai.seg.empty()) return;                  // it has no lane yet
     if (_contact_yaw_t > 0) {                    // just hit: it moves by its own weight
@@ -94,19 +107,7 @@ void Car::_ai_step(float dt) {
         ai.e = ai.next_e, ai.dir = ai.next_dir;
         return _ai_plan(0);
     }
-    if (ai.back > 0) {
-        spd = approach(spd, -2, SPEEDS_UP * dt);
-        ai.back += spd * dt;
-        position += fwd() * (spd * dt);
-        if (ai.racing && std::abs(ai.off_c) > 0.1f) {        // at a slant, towards the racing line
-            const Vec2 closer = ai.offv * std::min(0.35f * std::abs(spd) * dt / std::abs(ai.off_c), 1.0f);
-            ai.off_c -= ai.off_c * length(closer) / std::max(length(ai.offv), 0.01f);
-            ai.offv = ai.offv - closer;
-            position.x -= closer.x, position.z -= closer.y;
-        }
-        if (ai.back <= 0) ai.seg[0] = xz(position), spd = 0;
-        return;
-    }
+    if (ai.back > 0) return _ai_back_up(dt);
     Vec2 here = xz(position) - ai.offv;
     float wanted = ai.racing ? ai.speed : _pace_in_bends(here);
     if (ai.flat_t > 0) wanted = std::min(wanted, 5.0f);
@@ -131,7 +132,11 @@ void Car::_ai_step(float dt) {
     if (ai.pass_car && ai.off_t > 0) wanted = std::min(wanted, 7 * std::clamp(ai.off_c / std::max(ai.off_t, 0.1f), 0.15f, 1.0f));
     wanted = std::min(wanted, _pace_at_junction(here, dt));
     spd = approach(spd, wanted, (wanted < spd ? BRAKES : SPEEDS_UP) * dt);
+    _ai_follow_lane(here, dt);
+}
 
+// `here`: the point of the lane that it is beside.
+void Car::_ai_follow_lane(Vec2 here, float dt) {
     for (float left = spd * dt; left > 0 && ai.k < int(ai.seg.size()) - 1;) {
         const Vec2 way = ai.seg[size_t(ai.k) + 1] - here;
         const float far = length(way);
