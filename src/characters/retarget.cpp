@@ -46,7 +46,7 @@ struct Pose {
         if (!clip) return;
         for (const Track& track : clip->tracks)
             for (size_t i = 0; i < bones.size(); ++i)
-                if (bones[i].name == track.bone) (track.kind == Track::POSITION ? placed : turned)[i] = track.kind == Track::SCALE ? nullptr : &track;
+                if (bones[i].name == track.bone && track.kind != Track::SCALE) (track.kind == Track::POSITION ? placed : turned)[i] = &track;
     }
     std::vector<Transform> at(float time) const {
         return globals_of(bones, [&](size_t i) {
@@ -63,6 +63,98 @@ struct Pose {
         });
     }
 };
+
+// A body that stands in a T, as both do at first.
+struct Standing {
+    const std::vector<Bone>& bones;
+    Transform at;                                // of the skeleton in its model
+    Quat turn;
+    std::vector<Transform> rest;
+    int hips;
+
+    Standing(const std::vector<Bone>& of, const Transform& place, const Clip* t)
+        : bones(of), at(place), turn(quat(place.basis)), rest(Pose(of, t).at(0)), hips(find_bone(of, "Hips")) {}
+    Vec3 of(int bone) const { return at * rest[size_t(bone)].origin; }
+    Vec3 across() const {
+        const int left = find_bone(bones, "LeftArm"), right = find_bone(bones, "RightArm");
+        return left < 0 || right < 0 ? Vec3{1, 0, 0} : unit(level(of(left) - of(right)));
+    }
+};
+
+// Moves as another body with other bones shows it.
+struct Pupil {
+    Standing from, to;
+    std::vector<int> partner;                    // by own bone: the other's of the same name, or -1
+    std::vector<Quat> from_stands, to_stands;    // each bone in the T; the own ones point where the other's do
+    Quat facing;
+
+    Pupil(Standing teacher, Standing own);
+    std::shared_ptr<Clip> learn(const Clip& shown, const char* name) const;
+};
+
+Pupil::Pupil(Standing teacher, Standing own) : from(std::move(teacher)), to(std::move(own)) {
+    const std::vector<Bone>& bones = to.bones;
+    for (const Bone& bone : bones) partner.push_back(find_bone(from.bones, Retarget::strip(bone.name)));
+    facing = dot(from.across(), to.across()) <= -0.99f ? turn_about(UP, PI) : shortest_turn(from.across(), to.across());
+    for (const Transform& t : from.rest) from_stands.push_back(from.turn * quat(t.basis));
+
+    std::vector<Quat> correction(bones.size());
+    for (size_t i = 0; i < bones.size(); ++i) {
+        if (bones[i].parent >= 0) correction[i] = correction[size_t(bones[i].parent)];
+        const int child = Retarget::primary_child(bones, int(i));
+        if (child >= 0 && partner[i] >= 0 && partner[size_t(child)] >= 0) {
+            const Vec3 points = to.of(child) - to.of(int(i)), shown = from.of(partner[size_t(child)]) - from.of(partner[i]);
+            if (length(points) > 1e-5f && length(shown) > 1e-5f) correction[i] = shortest_turn(unit(points), unit(facing * shown));
+        }
+        to_stands.push_back(unit(correction[i] * to.turn * quat(to.rest[i].basis)));
+    }
+}
+
+std::shared_ptr<Clip> Pupil::learn(const Clip& shown, const char* name) const {
+    const std::vector<Bone>& bones = to.bones;
+    auto made = std::make_shared<Clip>();
+    made->name = name;
+    made->length = shown.length;
+    made->loops = true;
+    std::vector<size_t> track_of(bones.size());
+    for (size_t i = 0; i < bones.size(); ++i) {
+        if (partner[i] < 0) continue;
+        track_of[i] = made->tracks.size();
+        made->tracks.push_back({Track::ROTATION, bones[i].name, {}, {}});
+    }
+    Track hips{Track::POSITION, bones[size_t(to.hips)].name, {}, {}};
+    const Vec3 stands = to.of(to.hips);
+    const float taller = stands.y / std::max(0.01f, from.of(from.hips).y);
+    const int above = bones[size_t(to.hips)].parent;
+
+    const Pose pose(from.bones, &shown);
+    const int frames = std::max(2, int(std::lround(shown.length * KEYS_A_SECOND)) + 1);
+    for (int f = 0; f < frames; ++f) {
+        const float time = std::min(shown.length, float(f) / KEYS_A_SECOND);
+        const std::vector<Transform> now = pose.at(time);
+        std::vector<Quat> turned(bones.size());
+        for (size_t i = 0; i < bones.size(); ++i) {
+            const Quat parent = bones[i].parent < 0 ? to.turn : turned[size_t(bones[i].parent)];
+            if (partner[i] < 0) {
+                turned[i] = parent * quat(bones[i].rest.basis);
+                continue;
+            }
+            const size_t s = size_t(partner[i]);
+            turned[i] = unit(facing * (from.turn * quat(now[s].basis)) * inverse(from_stands[s]) * inverse(facing) * to_stands[i]);
+            const Quat local = unit(inverse(parent) * turned[i]);
+            Track& track = made->tracks[track_of[i]];
+            track.times.push_back(time);
+            track.values.push_back({local.x, local.y, local.z, local.w});
+        }
+        const float height = (from.at * now[size_t(from.hips)].origin).y * taller;
+        Vec3 at = inverse(to.at) * Vec3{stands.x, height, stands.z};
+        if (above >= 0) at = inverse(to.rest[size_t(above)]) * at;
+        hips.times.push_back(time);
+        hips.values.push_back({at.x, at.y, at.z, 0});
+    }
+    made->tracks.push_back(std::move(hips));
+    return made;
+}
 
 }  // namespace
 
@@ -135,88 +227,16 @@ std::shared_ptr<Clips> Retarget::library_for(std::string_view kind, const Node* 
     const std::unique_ptr<Node> lender = Kit::load_glb("soldier");
     const Skeleton* const source = find_skel(lender.get());
     if (!source || !source->clips || !source->bones || !skel->bones) return library;
-    const std::vector<Bone>&sb = *source->bones, &tb = *skel->bones;
-    const int s_hips = find_bone(sb, "Hips"), t_hips = find_bone(tb, "Hips");
-    if (s_hips < 0 || t_hips < 0) return library;
-
     const auto clip_named = [&](const char* name) {
         const auto found = source->clips->find(name);
         return found == source->clips->end() ? nullptr : found->second.get();
     };
-    const Transform s_at = chain_xf(lender.get(), source), t_at = chain_xf(model, skel);
-    const Quat s_turn = quat(s_at.basis), t_turn = quat(t_at.basis);
-    std::vector<int> partner;                    // by target bone: the source bone of the same name, or -1
-    for (const Bone& bone : tb) partner.push_back(find_bone(sb, strip(bone.name)));
-
-    // Both stand in a T. How must each of the target's bones turn so that it points where the source's does?
-    const std::vector<Transform> s_rest = Pose(sb, clip_named("TPose")).at(0), t_rest = Pose(tb, nullptr).at(0);
-    const auto across = [](const std::vector<Bone>& bones, const std::vector<Transform>& rest, const Transform& at) {
-        const int left = find_bone(bones, "LeftArm"), right = find_bone(bones, "RightArm");
-        return left < 0 || right < 0 ? Vec3{1, 0, 0} : unit(level(at * rest[size_t(left)].origin - at * rest[size_t(right)].origin));
-    };
-    const Vec3 s_across = across(sb, s_rest, s_at), t_across = across(tb, t_rest, t_at);
-    const Quat facing = dot(s_across, t_across) <= -0.99f ? turn_about(UP, PI) : shortest_turn(s_across, t_across);
-    std::vector<Quat> correction(tb.size()), s_stands, t_stands;
-    for (const Transform& t : s_rest) s_stands.push_back(s_turn * quat(t.basis));
-    for (size_t i = 0; i < tb.size(); ++i) {
-        if (tb[i].parent >= 0) correction[i] = correction[size_t(tb[i].parent)];
-        const int child = primary_child(tb, int(i));
-        if (child >= 0 && partner[i] >= 0 && partner[size_t(child)] >= 0) {
-            const Vec3 own = t_at * t_rest[size_t(child)].origin - t_at * t_rest[i].origin;
-            const Vec3 shown = s_at * s_rest[size_t(partner[size_t(child)])].origin - s_at * s_rest[size_t(partner[i])].origin;
-            if (length(own) > 1e-5f && length(shown) > 1e-5f) correction[i] = shortest_turn(unit(own), unit(facing * shown));
-        }
-        t_stands.push_back(unit(correction[i] * t_turn * quat(t_rest[i].basis)));
-    }
-    const Vec3 hips_at_rest = t_at * t_rest[size_t(t_hips)].origin;
-    const float taller = hips_at_rest.y / std::max(0.01f, (s_at * s_rest[size_t(s_hips)].origin).y);
+    const Pupil pupil({*source->bones, chain_xf(lender.get(), source), clip_named("TPose")}, {*skel->bones, chain_xf(model, skel), nullptr});
+    if (pupil.from.hips < 0 || pupil.to.hips < 0) return library;
 
     constexpr struct { const char *from, *to; } GAITS[] = {{"Idle", "idle"}, {"Walk", "walk"}, {"Run", "run"}};
-    for (const auto& gait : GAITS) {
-        const Clip* const shown = clip_named(gait.from);
-        if (!shown) {
-            warn("soldier has no clip \"%s\"", gait.from);
-            continue;
-        }
-        auto made = std::make_shared<Clip>();
-        made->name = gait.to;
-        made->length = shown->length;
-        made->loops = true;
-        std::vector<int> track_of(tb.size(), -1);
-        for (size_t i = 0; i < tb.size(); ++i) {
-            if (partner[i] < 0) continue;
-            track_of[i] = int(made->tracks.size());
-            made->tracks.push_back({Track::ROTATION, tb[i].name, {}, {}});
-        }
-        Track hips{Track::POSITION, tb[size_t(t_hips)].name, {}, {}};
-
-        const Pose pose(sb, shown);
-        const int frames = std::max(2, int(std::lround(shown->length * KEYS_A_SECOND)) + 1);
-        for (int f = 0; f < frames; ++f) {
-            const float time = std::min(shown->length, float(f) / KEYS_A_SECOND);
-            const std::vector<Transform> now = pose.at(time);
-            std::vector<Quat> turned(tb.size());
-            for (size_t i = 0; i < tb.size(); ++i) {
-                const Quat parent = tb[i].parent < 0 ? t_turn : turned[size_t(tb[i].parent)];
-                if (partner[i] < 0) {
-                    turned[i] = parent * quat(tb[i].rest.basis);
-                    continue;
-                }
-                const size_t s = size_t(partner[i]);
-                turned[i] = unit(facing * (s_turn * quat(now[s].basis)) * inverse(s_stands[s]) * inverse(facing) * t_stands[i]);
-                const Quat local = unit(inverse(parent) * turned[i]);
-                Track& track = made->tracks[size_t(track_of[i])];
-                track.times.push_back(time);
-                track.values.push_back({local.x, local.y, local.z, local.w});
-            }
-            const float height = (s_at * now[size_t(s_hips)].origin).y * taller;
-            Vec3 at = inverse(t_at) * Vec3{hips_at_rest.x, height, hips_at_rest.z};
-            if (const int parent = tb[size_t(t_hips)].parent; parent >= 0) at = inverse(t_rest[size_t(parent)]) * at;
-            hips.times.push_back(time);
-            hips.values.push_back({at.x, at.y, at.z, 0});
-        }
-        made->tracks.push_back(std::move(hips));
-        (*library)[made->name] = std::move(made);
-    }
+    for (const auto& gait : GAITS)
+        if (const Clip* const shown = clip_named(gait.from)) (*library)[gait.to] = pupil.learn(*shown, gait.to);
+        else warn("soldier has no clip \"%s\"", gait.from);
     return library;
 }
