@@ -107,6 +107,7 @@ void World::_finish() {
     _hang_awnings();
     paving::apply(*this);
     if (Breakables* const props = child<Breakables>("Breakables")) props->batch.build(props);
+    distant_trees::apply(*this);
     rng = Random(1986);
 }
 

@@ -2,6 +2,7 @@
 #include "core/marks.h"
 #include "dressing/dresser.h"
 #include "dressing/ferris_t558.h"
+#include "dressing/passes.h"
 #include "effects/breakables.h"
 
 #include "platform/geometry.h"
@@ -184,6 +185,11 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     }
     const auto& props = Breakables::I->items;
     EXPECT_GE(std::count_if(props.begin(), props.end(), [](const Breakables::Item& item) { return item.kind == "t549:PatioTable"; }), 2 * 7) << "two before every cafe";
+    size_t palms = 0, from_the_air = 0;
+    for (const Breakables::Item& item : props) palms += item.kind.ends_with("Palm");
+    for (const Visual* trees : world->child(distant_trees::NAME)->all<Visual>()) from_the_air += trees->copies.size();
+    EXPECT_GT(palms, 1000u);
+    EXPECT_GT(from_the_air, palms) << "palms, and the trees of parks: nobody flies over a bald city";
     EXPECT_GT(piers, 10);
     EXPECT_GT(yachts, 8);
 

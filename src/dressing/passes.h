@@ -1,6 +1,8 @@
 #pragma once
 #include "platform/math.h"
 
+#include <string_view>
+
 class World;
 
 // What furnishes the city: each pass is the file of its name, and a line in city/world_build.cpp, where it runs once before
@@ -33,3 +35,8 @@ namespace facades { void apply(World& world); }
 
 // At every start, in a restored city, too
 namespace paving { void apply(World& world); }
+namespace distant_trees {
+    constexpr std::string_view NAME = "DistantTrees";
+    void apply(World& world);
+    void show(World& world, bool on);
+}

@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "dressing/passes.h"
 #include "effects/breakables.h"
 
 #include "platform/camera.h"
@@ -46,6 +47,9 @@ void DrawRange::_altitude_lod(float dt) {
 }
 
 void DrawRange::_apply() const {
-    if (game.world) game.world->batch.set_range_scale(_range_base * _alt_k);
+    if (game.world) {
+        game.world->batch.set_range_scale(_range_base * _alt_k);
+        distant_trees::show(*game.world, _alt_k < 1);
+    }
     if (Breakables::I) Breakables::I->batch.set_range_scale(_range_base * _alt_k);
 }

@@ -111,9 +111,22 @@ void path_lamp(gltf::Model& kit) {                   // as high as one's hip: it
     s.wear("LampHead").with(PLAIN, {1, 0.86f, 0.62f}, 255).turned({0, 0.78f, 0}, {{0.06f, 0}, {0.075f, 0.18f}}, 6);
 }
 
+void palm_from_the_air(gltf::Model& kit) {          // 1 m high; cut out of a picture its leaves would be thinner than a pixel
+    constexpr int FRONDS = 8;
+    constexpr float TOP = 0.92f;
+    Shaper s(kit, "PalmFromTheAir");
+    s.with(PLAIN, {0.45f, 0.38f, 0.30f}).tube({{0, 0, 0}, {0, TOP, 0}}, 0.022f, 3);
+    for (int k = 0; k < FRONDS; ++k) {
+        const float turn = float(k) * 2 * PI / FRONDS, droop = k % 2 ? 0.10f : 0.22f, tone = k % 2 ? 1.0f : 0.8f;
+        const Vec3 out{std::sin(turn), 0, std::cos(turn)}, aside{out.z, 0, -out.x}, heart{0, TOP, 0}, bend = heart + out * 0.17f + UP * 0.06f;
+        s.with(PLAIN, Color{0.36f, 0.48f, 0.20f} * tone).both_sides(heart, bend + aside * 0.06f, heart + out * 0.34f - UP * droop, bend - aside * 0.06f);
+    }
+}
+
 }  // namespace
 
 void palm_pieces(gltf::Model& kit) {
+    palm_from_the_air(kit);
     park_trees(kit);
     Shaper low(kit, "Hedge");
     hedge(low, 2, 0.7f, 0.85f);

@@ -43,7 +43,7 @@ void add_balconies(Mason& m, const Storeys& s, int across, bool solid, bool far)
 void add_mansard(Mason& m, float y, float high, bool far) {
     const Color slate{0.36f, 0.40f, 0.48f};
     m.with(TILES, slate, 0, 60).moulding(rectangle(m.lot.width, m.lot.depth), {{0.12f, y}, {-0.9f, y + high}}, true);
-    m.with(GRAVEL, slate).slab(rectangle(m.lot.width - 1.8f, m.lot.depth - 1.8f), y + high);
+    m.roof_cover(rectangle(m.lot.width - 1.8f, m.lot.depth - 1.8f), y + high);
     if (!far) m.note_roof(y + high, 0.9f);
     const int dormers = bays(m.lot.width, 5.2f);
     for (int k = 0; k < dormers; ++k) {
