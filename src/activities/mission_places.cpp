@@ -2,13 +2,16 @@
 #include "activities/missions.h"
 #include "city/world.h"
 #include "core/game.h"
+#include "core/marks.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/ped_route.h"
 #include "player/player.h"
+#include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
 #include "platform/camera.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 
@@ -103,6 +106,15 @@ Missions::Kerb Missions::_kerb_near(Vec3 point) const {
         return clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
     });
     return found != kerbs.end() ? *found : Kerb{_world->free_ground(point, 30, true)};
+}
+
+// Where a mission begins with a chase a fast car stands at the kerb, also for who comes on foot.
+void Missions::_have_car_ready() {
+    constexpr float AT_HAND = 35;                // m
+    for (const Car* car : alive(_game->cars))
+        if (car->mode == "parked" && drives_on_ground(car->kind) && length(car->position - giver->position) < AT_HAND) return;
+    const Kerb kerb = _kerb_near(giver->position);
+    _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe")->mark(marks::DYN);
 }
 
 bool Missions::_radio_road_car() const {

@@ -77,16 +77,6 @@ Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string
     return car;
 }
 
-// Whoever has to chase somebody and came on foot finds a fast car at the kerb.
-void Missions::_lend_car() {
-    constexpr float AT_HAND = 35;                // m
-    if (_game->player->car) return;
-    for (const Car* car : alive(_game->cars))
-        if (car->mode == "parked" && car != target_car.get() && drives_on_ground(car->kind) && length(car->position - _player()) < AT_HAND) return;
-    const Kerb kerb = _kerb_near(_player());
-    _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe")->mark(marks::DYN);
-}
-
 void Missions::_set_up(const MissionStep& s) {
     timer = s.time;
     if (s.t == "say") {
@@ -142,7 +132,6 @@ void Missions::_set_up(const MissionStep& s) {
         else car->mode = "parked";
         car->hp = Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);
         _flight = std::exchange(car->ai.speed, 0.0f), car->spd = 0;
-        _lend_car();
         _show_goal(car->position, 2.5f);
     } else if (s.t == "escape" && _game->crime.wanted > 0 && _game->hud) {
         _game->hud->note("Stay away from the police until the stars are gone, or respray at a garage: G on the map, $250", 7);

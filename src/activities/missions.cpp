@@ -151,7 +151,10 @@ void Missions::_welcome() {
 void Missions::_begin_at_giver() {
     if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
-    if (giver->visible && lives && !tested && length(level(_player() - giver->position)) < BEGINS) _start();
+    if (!giver->visible || !lives || tested) return;
+    const float far = length(level(_player() - giver->position));
+    if (far < BEGINS) return _start();
+    if (far > 70 && far < 120 && M[size_t(done)].steps[0].t == "chase") _have_car_ready();       // before he sees the place
 }
 
 void Missions::_start() {

@@ -48,7 +48,7 @@ private:
     void _next(), _fail(const std::string& why), _pass();
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
-    void _place_giver(), _welcome(), _begin_at_giver();
+    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready();
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.
@@ -59,7 +59,6 @@ private:
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
-    void _lend_car();
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
     bool _at_goal() const;

@@ -151,8 +151,11 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
 TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     Missions& story = *Missions::I;
     story.begin_with(2);
+    put(game->world->free_ground(story._pos("giver") + Vec3{0, 0, 90}, 12), 0);
+    play(0.1f);
     put(story._pos("giver"), 0);
-    story._start();
+    play(0.1f);
+    ASSERT_TRUE(story.active());
     const Car& courier = *story.target_car.get();
     const Vec3 begins = courier.position;
     play(4);
@@ -160,7 +163,7 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     Car* near = nullptr;
     for (Car* car : alive(game->cars))
         if (car->mode == "parked" && (!near || length(car->position - me().position) < length(near->position - me().position))) near = car;
-    ASSERT_LT(length(near->position - me().position), 80) << "and one stands there for him";
+    ASSERT_LT(length(near->position - me().position), 40) << "and one stands there for him";
     me().enter_car(near);
     play(15);                                    // he may have to wait at a corner
     EXPECT_GT(length(courier.position - begins), 10);
