@@ -29,7 +29,7 @@ constexpr float RIDES_FROM = 70;                 // m: whoever has further to go
 constexpr float CHEST = 1.25f, TYRES = 0.7f;     // m
 constexpr float IN_REACH = 3.3f;                 // m to a car
 constexpr float HURT = 45;                       // hit points: time to look after himself
-constexpr float RESPRAY = 250, SPENT = 60;       // dollars; hit points of a car that won't get him far
+constexpr float RESPRAY = 250;                   // dollars
 
 struct ForRange { std::string_view gun; Key key; float to; };      // m: the farthest that it is good for
 constexpr ForRange GUNS_BY_RANGE[] = {{"rifle", Key::N9, 90}, {"smg", Key::N4, 35}, {"shotgun", Key::N8, 12}, {"pistol", Key::N3, 60}, {"shotgun", Key::N8, 40}};
@@ -328,7 +328,6 @@ Task Hands::shoot_up(Handle<Car> target) {
 Task Hands::lose_police() {
     Player& player = *game.player;
     while (!_stops() && game.crime.wanted > 0) {
-        if (!game.player_on_foot() && player.car.get()->hp < SPENT) co_await get_out();
         if (game.player_on_foot()) {
             co_await board(nullptr);
             continue;
