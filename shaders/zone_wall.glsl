@@ -13,8 +13,9 @@ void vertex(inout Vertex v) {
 void surface(inout Surface s) {
     float g = fract(uv.x), y = max(world.y, 0.0);
     float stripe = clamp(min(g * 50.0, (0.18 - g) * 16.7), 0.0, 1.0);
-    stripe = mix(stripe, 0.14, clamp(fwidth(uv.x) * 8.3 - 0.33, 0.0, 1.0));       // from afar they run together
-    float scan = clamp(fract(uv.y) * 7.5 - 7.05, 0.0, 0.45);
+    float fine = clamp(fwidth(uv.x) * 40.0 - 0.4, 0.0, 1.0);                      // from afar they run together, or they would be a net over the city
+    stripe = mix(stripe, 0.14, fine);
+    float scan = clamp(fract(uv.y) * 7.5 - 7.05, 0.0, 0.45) * (1.0 - fine);
     float low = 1.0 - y / 440.0, low2 = low * low, low4 = low2 * low2;
     float foot = max(1.0 - y, 0.0), foot2 = foot * foot, near = clamp(away * 0.135 - 0.08, 0.0, 1.0);
     float body = (0.08 + 0.55 * stripe + scan) * (0.35 + 0.65 * low4 * low4);

@@ -152,7 +152,7 @@ void Boom::_show(Vec3 at, float power) {
         dust->spread = 1.5f;
         dust->sizes = {0.5f, 1.6f, 2.4f, 2.9f};
     }
-    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.8f, UP, 3.6f, 1.7f * size, 17 * size, 36)) {
+    if (Emitter* const smoke = roll(fx, *fx.smoke_tpl, at + UP * 0.5f, UP, 3.6f, 1.7f * size, 17 * size, 36)) {
         smoke->material = smoking;
         smoke->colors = SMOKE;
         smoke->sizes = {0.8f, 1.7f, 2.2f, 2.7f, 3.1f};
@@ -180,13 +180,13 @@ void Boom::_show(Vec3 at, float power) {
 // The ball of fire alone.
 void Boom::_burst(Vec3 at, float size) {
     if (!game || !game->fx) return;
-    Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.4f, UP, 0.6f, 1.6f * size, 26 * size, 26);
+    Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.3f, UP, 0.6f, 1.6f * size, 26 * size, 30);
     if (!fire) return;
     fire->material = burning(*game->fx);
     fire->colors = FIRE;
     fire->speed.x = 1.5f;
     fire->sizes = {0.7f, 1.7f, 2.1f, 2.3f};
-    fire->gravity = {0, 9, 0};
+    fire->gravity = {0, 4, 0};
 }
 
 void Boom::muzzle_blast(Vec3 at, Vec3 dir) {

@@ -30,7 +30,8 @@ float flame_noise(vec2 p) {
 }
 void surface(inout Surface s) {
     float up = 1.0 - uv.y, rise = mod(time, 600.0) * 1.5;
-    float x = uv.x * 2.0 - 1.0 + (flame_noise(vec2(up * 2.0 - rise, seed)) - 0.5) * 1.1 * up;
+    float sways = (flame_noise(vec2(up * 2.0 - rise, seed)) - 0.5) * 1.1 + (flame_noise(vec2(up * 6.0 - rise * 2.0, seed + 7.0)) - 0.5) * 0.5;
+    float x = uv.x * 2.0 - 1.0 + sways * up;
     vec2 licks = vec2(x * 2.6 + seed, up * 1.7 - rise * 1.3);
     float n = flame_noise(licks) * 0.5 + flame_noise(licks * 2.3 + seed) * 0.3 + flame_noise(licks * 5.1 - seed) * 0.2;
     float wide = 0.9 * pow(max(1.0 - up, 0.001), 0.75) * smoothstep(-0.15, 0.2, up);

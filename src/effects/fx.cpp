@@ -52,12 +52,13 @@ void FX::entered() {
             plane->rotation.x = turn;
         }
     }
-    const auto streak = Mesh::box({1, 1, 1});
+    const auto streak = Mesh::quad({1, 1});
     for (int i = 0; i < TRACERS; ++i) {
         Tracer tracer;
         tracer.streak = add<Visual>("Tracer");
         tracer.streak->mesh = streak;
         tracer.streak->material = glowing({1, 0.8f, 0.4f});
+        tracer.streak->material->picture = pictures::streak();
         tracer.streak->shadow = Visual::NONE;
         tracer.streak->visible = false;
         _tracers.push_back(tracer);

@@ -46,7 +46,12 @@ void FX::muzzle(const Transform& frame, bool strong, float factor) {
     flash.tongue->scale = Vec3{1, 1, 1} * (size * 2);
     flash.tongue->visible = true;
     flash.light->range = (strong ? 11.0f : 7.0f) * std::max(factor, 0.5f);
-    if (factor >= 1.3f && !Settings::compat()) _emit(*smoke_tpl, frame.origin + dir * 0.15f, dir);
+    if (factor < 1.3f || Settings::compat()) return;
+    if (Emitter* const smoke = _emit(*smoke_tpl, frame.origin + dir * 0.15f, dir)) {        // a wisp: ten shots a second must not hide the street
+        smoke->amount = 3, smoke->life = 0.8f;
+        smoke->size = smoke->size * 0.5f;
+        for (Color& color : smoke->colors) color.a *= 0.35f;
+    }
 }
 
 void FX::shell(const Transform& frame, Vec3 sideways) {
@@ -80,20 +85,19 @@ void FX::tracer(Vec3 from, Vec3 to, std::string_view gun) {
     tracer.at = look.length + 0.5f;            // all of it has left the muzzle: near targets are hit before the next picture
     tracer.speed = look.speed;
     tracer.streak->material->color = look.color;
-    tracer.streak->rotation = angles(basis(shortest_turn({0, 0, 1}, tracer.dir)));
     const float head = std::min(tracer.at, tracer.far), tail = std::min(0.5f, head / 2);
     tracer.show(tail, head);
     tracer.streak->visible = true;
 }
 
-// What passes close to the eye is thinner, or it would lie across the picture like a beam.
+// Turned towards the eye. What passes close to it is thinner, or it would lie across the picture like a beam.
 void FX::Tracer::show(float tail, float head) {
     constexpr float CLOSE = 7, LEAST = 0.12f;    // m; of its width
-    float thin = 1;
-    if (const Camera* const eye = Camera::current()) {
-        const Vec3 at = eye->world_place().origin;
-        thin = std::clamp(::length(closest_on_segment(at, from + dir * tail, from + dir * head) - at) / CLOSE, LEAST, 1.0f);
-    }
-    streak->scale = {width * thin, width * thin, std::max(head - tail, 0.01f)};
-    streak->position = from + dir * ((head + tail) / 2);
+    const Camera* const eye = Camera::current();
+    const Vec3 middle = from + dir * ((head + tail) / 2), at = eye ? eye->world_place().origin : middle + UP;
+    const float thin = std::clamp(::length(closest_on_segment(at, from + dir * tail, from + dir * head) - at) / CLOSE, LEAST, 1.0f);
+    const Vec3 across = unit(cross(at - middle, dir));
+    streak->rotation = angles(Basis{dir, across, cross(dir, across)});
+    streak->scale = {std::max(head - tail, 0.01f), 3 * width * thin, 1};
+    streak->position = middle;
 }

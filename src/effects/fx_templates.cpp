@@ -46,6 +46,12 @@ const Row SPLINTERS{"splinters", CHIP, 11, 0.8f, 0.7f, 0.8f, 9.8f, {1.2f, 4}, {0
 const Row SPRAY{"spray", JET, 40, 0.9f, 0.30f, 0.4f, 9.8f, {2, 6}, {0.005f, 0.012f}, {0.8f, 1.1f, 0.8f},
                 {{1.1f, 1.15f, 1.2f, 0.7f}, {1.1f, 1.15f, 1.2f, 0.5f}, {1.1f, 1.15f, 1.2f, 0.2f}}};     // brighter drops look like lamps at night
 
+// Smoke lies softly on the streets, which are all as high above the sea; where they rise, it is cut by the ground.
+const char* const SETTLES = R"(
+#define EVEN
+void surface(inout Surface s) { s.alpha *= smoothstep(0.15, 0.6, world.y); }
+)";
+
 std::shared_ptr<Material> look_of(Look look) {
     auto m = std::make_shared<Material>();
     m->both_sides = true;
@@ -84,7 +90,10 @@ std::unique_ptr<Emitter> made(const Row& row) {
 
 FX::FX()
     : dust_tpl(made(DUST)), smoke_tpl(made(PUFF)), spark_tpl(made(SPARK)), shard_tpl(made(SHARD)), glass_fall_tpl(made(PANE_FALL)),
-      blood_tpl(made(BLOOD)), mist_tpl(made(MIST)), chip_tpl(made(CHIPS)), splinter_tpl(made(SPLINTERS)), spray_tpl(made(SPRAY)) {}
+      blood_tpl(made(BLOOD)), mist_tpl(made(MIST)), chip_tpl(made(CHIPS)), splinter_tpl(made(SPLINTERS)), spray_tpl(made(SPRAY)) {
+    static const auto settles = std::make_shared<Shader>(Shader{"smoke", SETTLES});
+    smoke_tpl->material->shader = settles;
+}
 
 Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir, float lasts) {
     if (!somewhere(at) || !somewhere(dir) || !in_scene()) return nullptr;

@@ -48,6 +48,7 @@ std::unique_ptr<Emitter> FX::make_wake_emitter(bool centre) {
     auto foam = running(*smoke_tpl);
     foam->name = "Wake";
     foam->material = std::make_shared<Material>(*foam->material);
+    foam->material->shader = nullptr;
     foam->material->faces_camera = false;
     foam->mesh = Mesh::quad({1, 1});
     foam->rotation = {-PI / 2, 0, 0};            // flat on the water

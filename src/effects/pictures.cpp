@@ -95,6 +95,14 @@ std::shared_ptr<Texture> pictures::tongue() {
     return picture;
 }
 
+std::shared_ptr<Texture> pictures::streak() {
+    static const auto picture = painted(64, [](Vec2 p) {
+        const float across = std::max(1 - std::abs(p.y), 0.0f), along = smoothstep(-1, 0.6f, p.x) * (1 - smoothstep(0.9f, 1, p.x));
+        return lerp(Color{1, 0.72f, 0.45f, across * across * along}, Color{1, 1, 1, along}, smoothstep(0.55f, 0.95f, across));
+    });
+    return picture;
+}
+
 std::shared_ptr<Texture> pictures::ring() {
     static const auto picture = painted(128, [](Vec2 p) {
         const float far = length(p), edge = 1 - std::min(std::abs(far - 0.78f) / 0.16f, 1.0f);

@@ -8,6 +8,7 @@ namespace pictures {
     std::shared_ptr<Texture> billow(), smoke();      // a ball of rolling fire: bright folds, dark creases
     std::shared_ptr<Texture> flash();       // a muzzle flash from ahead: a core with rays
     std::shared_ptr<Texture> tongue();      // the same from the side, leaving to the right
+    std::shared_ptr<Texture> streak();      // of a bullet that flies to the right
     std::shared_ptr<Texture> ring();        // water running outwards
     std::shared_ptr<Texture> hole();        // in plaster and stone
     std::shared_ptr<Texture> dent();        // in metal: bare around the hole

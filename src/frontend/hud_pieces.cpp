@@ -230,9 +230,10 @@ void hud::help_hint(const HudPen& pen) {
     pen.text({36 * s, y}, "H – help / controls", 20, pen.WHITE);
 }
 
-// What is held down, done and found, as one page. Smaller letters where the screen is narrow.
+// What is held down, done and found, as one page of two columns: one thing a row, and a little air after each group of them.
+// Smaller letters where the screen is narrow.
 void hud::help(const HudPen& pen) {
-    constexpr std::string_view BETWEEN = "   •   ";
+    constexpr std::string_view BETWEEN = "   •   ", IS = " – ";
     constexpr std::string_view LINES[] = {
         "WASD – move   •   Shift – sprint   •   Alt – walk   •   Space – jump",
         "Mouse – camera   •   RMB – aim   •   LMB – shoot / punch",
@@ -250,7 +251,6 @@ void hud::help(const HudPen& pen) {
         "Helicopter: Space – up, Shift / Ctrl – down, W/S – forward/back, A/D – turn, Q/E – strafe (pad: A up, RB down)",
         "T – skip 3 hours (day/night cycle: neon, street lights, car lights)",
         "G – graphics quality (Low / Medium / Ultra)   •   H – help   •   Esc – pause menu",
-        "",
         "Collect cash packages ($) and reach the helipad on the roof of the Seaview Grand Hotel.",
         "Stars = wanted level: shooting, killing and stealing cars bring the police.",
         "Map: + hospital (respawn)  P police station  G garage (repair + respray, clears stars, $250)",
@@ -258,37 +258,43 @@ void hud::help(const HudPen& pen) {
         "$ property for sale  H your safehouse  X gang turf  G Gun Locker  K hardware",
         "T taxi  + ambulance  F fire truck  V police car - press J inside for a side job",
     };
-    const float s = pen.s, room = pen.screen.x - 100 * s;
-    float size = 24;
-    std::vector<std::string> rows;
-    for (; size > 13; size -= 1) {               // until it fits the height
+    constexpr float EDGE = 40, GUTTER = 40, HEAD = 76, CAP = 7, LINE = 1.42f, AIR = 0.4f;         // the last two: times the letters' size
+    struct Row { std::string text; bool first, air; };        // first: of a thing, which begins with what to press
+    const float s = pen.s, column = std::min((pen.screen.x - (48 + 2 * EDGE + GUTTER) * s) / 2, 720 * s);
+    std::vector<Row> rows;
+    float size = 20, high = 0;                   // high: of half the rows
+    do {
         rows.clear();
         for (const std::string_view line : LINES)
-            for (const std::string& row : lines_of(line, *pen.plain, pen.size(size), room)) rows.push_back(row);
-        if (float(rows.size()) * size * 1.4f < 790) break;
-    }
-    float wide = 0;
-    for (const std::string& row : rows) wide = std::max(wide, pen.width(row, size, pen.plain));
-    const float line = size * 1.4f * s, high = 74 * s + line * float(rows.size());
-    const Rect box{{(pen.screen.x - wide) / 2 - 28 * s, std::max((0.46f * pen.screen.y - high / 2), 12 * s)}, {wide + 56 * s, high}};
+            for (size_t from = 0, next; from < line.size(); from = next + BETWEEN.size()) {
+                next = std::min(line.find(BETWEEN, from), line.size());
+                bool first = true;
+                for (const std::string& row : lines_of(line.substr(from, next - from), *pen.plain, pen.size(size), column - CAP * s))
+                    rows.push_back({row, std::exchange(first, false), false});
+                if (next == line.size()) rows.back().air = true;
+            }
+        high = 0;
+        for (const Row& row : rows) high += (LINE + (row.air ? AIR : 0)) * size * s / 2;
+    } while (high > 740 * s && --size > 13);
+
+    const Rect box{{pen.screen.x / 2 - column - (EDGE + GUTTER / 2) * s, 22 * s}, {2 * column + (2 * EDGE + GUTTER) * s, high + (HEAD + 2 * size + EDGE) * s}};
+    pen.canvas.rect({{}, pen.screen}, {0.03f, 0, 0.07f, 0.72f});
     pen.canvas.halo(box, faded(pen.PINK, 0.25f), 18 * s, 8 * s);
     pen.canvas.rect(box, {0.05f, 0, 0.1f, 0.95f}, 8 * s);
     pen.canvas.frame(box, faded(pen.PINK, 0.9f), 2 * s, 8 * s);
-    pen.text(box.at + Vec2{28, 42} * s, "CONTROLS", 30, pen.PINK);
-    pen.neon(box.at + Vec2{28, 52} * s, wide);
-    float y = box.at.y + 56 * s;
-    for (const std::string& row : rows) {        // what to press stands out: one looks for it in a hurry
-        float x = box.at.x + 28 * s;
-        y += line;
-        for (size_t from = 0; from < row.size();) {
-            const size_t next = std::min(row.find(BETWEEN, from), row.size()), dash = row.find(" – ", from);
-            const size_t keys = dash < next ? dash : from, end = std::min(next + BETWEEN.size(), row.size());
-            for (const auto& [part, color] : {std::pair{row.substr(from, keys - from), pen.GOLD}, {row.substr(keys, end - keys), pen.WHITE}}) {
-                pen.text({x, y}, part, size, color, Align::LEFT, 0, pen.plain);
-                x += pen.width(part, size, pen.plain);
-            }
-            from = end;
-        }
+    pen.text(box.at + Vec2{EDGE, 46} * s, "CONTROLS", 32, pen.PINK);
+    pen.neon(box.at + Vec2{EDGE, 58} * s, box.size.x - 2 * EDGE * s);
+    const float top = box.at.y + HEAD * s;
+    float left = box.at.x + EDGE * s, y = top;
+    for (const Row& row : rows) {
+        y += LINE * size * s;
+        const size_t is = row.first ? row.text.find(IS) : std::string::npos, keys = is == std::string::npos ? 0 : is;
+        const float wide = pen.width(row.text.substr(0, keys), size, pen.plain);
+        if (keys) pen.canvas.rect({{left - CAP * s, y - 0.98f * size * s}, {wide + 2 * CAP * s, 1.26f * size * s}}, faded(pen.GOLD, 0.18f), 4 * s);
+        pen.text({left, y}, row.text.substr(0, keys), size, pen.GOLD, Align::LEFT, 0, pen.plain);
+        pen.text({left + wide + (keys ? CAP * s : 0), y}, row.text.substr(keys), size, pen.WHITE, Align::LEFT, 0, pen.plain);
+        if (row.air) y += AIR * size * s;
+        if (row.air && y - top >= high && left < pen.screen.x / 2) left += column + GUTTER * s, y = top;
     }
 }
 

@@ -8,6 +8,7 @@
 #include "vehicles/car_kinds.h"
 #include "vehicles/car_measures.h"
 
+#include "platform/assets.h"
 #include "platform/run.h"
 #include "platform/scene.h"
 #include "platform/visual.h"
@@ -68,6 +69,11 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         static const bool matt = run::env_set("T566_OLDVIS");
         if (matt && car.kind != "wedge") m->metal = m->coat = 0, m->rough = 0.62f;
         if (name == "Paint") m->color = car.paint;
+        if (car.kind == "tank") {                // sprayed over, and dirty
+            m->detail = load_texture("assets/tex/tank_coat.png");
+            m->detail_from = Material::OWN_SPACE;
+            m->detail_scale = Vec3{1, 1, 1} / 4;
+        }
         m->mark(marks::C0, m->color), m->mark(marks::R0, m->rough);
         car.paint_mats.push_back(m);
     } else if (name == "Glass") {

@@ -2,6 +2,7 @@
 
 #include "platform/random.h"
 #include "platform/print.h"
+#include "studio/city/noise.h"
 #include "studio/vehicles/check.h"
 #include "studio/vehicles/lettering.h"
 #include "studio/vehicles/vehicles.h"
@@ -12,7 +13,7 @@
 namespace {
 
 constexpr Color WHITE{1, 1, 1}, BLACK{0.06f, 0.06f, 0.08f}, NAVY{0.08f, 0.13f, 0.36f}, RED{0.80f, 0.10f, 0.10f}, GOLD{0.88f, 0.68f, 0.22f},
-    PINK{0.96f, 0.36f, 0.56f}, ORANGE{0.98f, 0.58f, 0.20f}, TEAL{0.10f, 0.56f, 0.56f};
+    PINK{0.96f, 0.36f, 0.56f}, ORANGE{0.98f, 0.58f, 0.20f}, TEAL{0.10f, 0.56f, 0.56f}, ARMY{0.86f, 0.84f, 0.74f};
 
 Rect inner(Rect r, float by) { return {r.at + Vec2{by, by}, r.size - Vec2{by, by} * 2}; }
 
@@ -114,6 +115,8 @@ Image letter_sheet() {
     write(sheet, "FIRST MILE 1-10", {TAXI_FARES.at.at + Vec2{4, 8}, {232, 34}}, BLACK);
     write(sheet, "EACH FIFTH 0-20", {TAXI_FARES.at.at + Vec2{4, 58}, {232, 34}}, BLACK);
     write(sheet, "555-0186", {TAXI_FARES.at.at + Vec2{4, 108}, {232, 44}}, BLACK);
+    paint(sheet, ARMY_STAR.at, ARMY, [](Vec2 p) { return std::min(star(p, 5, 62, 24), std::abs(length(p) - 70) - 5); });
+    write(sheet, "213", inner(ARMY_NUMBER.at, 2), ARMY, 0.2f);
     for (int i = 0; i < 18; i++)
         for (int row = 0; row < 2; row++)
             sheet.fill({TAXI_CHECKERS.at.at + Vec2{i * 500 / 18.0f, row * 28.0f}, {500 / 18.0f, 28}}, (i + row) % 2 ? BLACK : Color{0.96f, 0.95f, 0.90f});
@@ -186,6 +189,28 @@ Image track_links() {      // half a metre of belt: four links, each with a bar 
     return links;
 }
 
+// Four metres of what covers the army's green: brown and black from the spray gun, dust, and chips down to the metal.
+Image camouflage() {
+    constexpr int SIZE = 512;
+    Image coat(SIZE, SIZE);
+    for (int y = 0; y < SIZE; y++)
+        for (int x = 0; x < SIZE; x++) {
+            const float u = (x + 0.5f) / SIZE, v = (y + 0.5f) / SIZE, fine = cloudy(u, v, 24, 4, 5);
+            Color on{0, 0, 0, 0};
+            const auto lay = [&](Color ink, float cover) {
+                const float all = cover + on.a * (1 - cover), k = all > 0 ? cover / all : 0;
+                on = {lerp(on.r, ink.r, k), lerp(on.g, ink.g, k), lerp(on.b, ink.b, k), all};
+            };
+            lay({0.27f, 0.21f, 0.14f}, 0.88f * share((cloudy(u, v, 3, 3, 1) - 0.10f) * 14));
+            lay({0.11f, 0.12f, 0.10f}, 0.88f * share((cloudy(u, v, 4, 3, 2) - 0.24f) * 14));
+            lay({0.52f, 0.46f, 0.35f}, share(0.16f + 0.40f * cloudy(u, v, 5, 5, 3) + 0.20f * fine));
+            lay({0.08f, 0.08f, 0.07f}, 0.5f * share((fine - 0.42f) * 6));
+            lay({0.42f, 0.41f, 0.39f}, 0.8f * share((cloudy(u, v, 48, 2, 7) - 0.62f) * 12));
+            coat.set(x, y, on);
+        }
+    return coat;
+}
+
 }    // namespace
 
 void picture_recipes(OrderBook& book) {
@@ -201,6 +226,7 @@ void picture_recipes(OrderBook& book) {
         put("assets/tex/lamp_tail.png", tail_glass());
         put("assets/tex/locker_shutter.png", shutter());
         put("assets/tex/tank_track.png", track_links());
+        put("assets/tex/tank_coat.png", camouflage());
         put("assets/tex/glass_star.png", cracked_glass(false));
         put("assets/tex/glass_web.png", cracked_glass(true));
     }});

@@ -24,6 +24,8 @@ inline constexpr Field DELIVERY{"LiveryLetters", 1024, {{8, 392}, {1008, 336}}};
 inline constexpr Field TAXI_NAME{"LiveryLetters", 1024, {{8, 736}, {500, 96}}};
 inline constexpr Field TAXI_FARES{"LiveryLetters", 1024, {{516, 736}, {240, 160}}};
 inline constexpr Field TAXI_CHECKERS{"LiveryLetters", 1024, {{8, 840}, {500, 56}}};
+inline constexpr Field ARMY_STAR{"LiveryLetters", 1024, {{764, 736}, {160, 160}}};
+inline constexpr Field ARMY_NUMBER{"LiveryLetters", 1024, {{928, 760}, {88, 44}}};
 inline constexpr Field AMBULANCE_MIRRORED{"LiveryLetters", 1024, {{8, 904}, {1008, 112}}};
 
 inline constexpr Field PLATES{"Plate", 512, {{0, 0}, {256, 128}}};        // the first of eight, two in a row

@@ -85,12 +85,81 @@ void roller(gltf::Model& model, const std::string& name, Vec3 at, float radius, 
     }
 }
 
+// What soldiers hang on it. From some way off one sees the large things.
+void outfit(gltf::Model& model, const Detail& detail) {
+    struct Chest { float from, to, high; };
+    for (const Chest& c : {Chest{-2.30f, -1.15f, 0.24f}, {0.20f, 1.00f, 0.20f}}) {
+        slab(model, {"Paint"}, {1.48f, 1.49f + c.high / 2, (c.from + c.to) / 2}, {0.42f, c.high, c.to - c.from});
+        if (!detail.near()) continue;
+        slab(model, {"Paint"}, {1.48f, 1.50f + c.high, (c.from + c.to) / 2}, {0.46f, 0.03f, c.to - c.from + 0.04f});
+        for (const float z : {c.from + 0.2f, c.to - 0.2f}) slab(model, {"Trim"}, {1.48f, 1.495f + c.high / 2, z}, {0.475f, c.high + 0.05f, 0.045f});
+    }
+    const int round = detail.near() ? 14 : 6;
+    tube(model, lone("Interior", "Turret"), {{-0.72f, 1.98f, -1.96f}, {0.10f, 1.98f, -1.96f}}, 0.135f, round);      // bedding
+    tube(model, lone("Armour", "Turret"), {{0.16f, 1.96f, -1.96f}, {0.72f, 1.96f, -1.96f}}, 0.120f, round);
+}
+
+// How its plates are joined, and all the small things.
+void fittings(gltf::Model& model, const Form& dome) {
+    constexpr float STEEP = 0.927f, FOOT_Y = 1.08f, FOOT_Z = 3.42f;       // the upper plate of the nose: how it leans, and where it begins
+    const auto on_nose = [](float x, float up, float off) { return Vec3{x, FOOT_Y + 0.8f * up + 0.6f * off, FOOT_Z - 0.6f * up + 0.8f * off}; };
+    const auto bolt = [&](Vec3 at, Vec3 out) { tube(model, {"Paint"}, {at - out * 0.01f, at + out * 0.014f}, 0.020f, 6); };
+
+    for (const float z : {-0.86f, -0.62f}) {     // cans
+        slab(model, lone("Armour"), {1.50f, 1.71f, z}, {0.34f, 0.44f, 0.17f});
+        slab(model, lone("Armour"), {1.50f, 1.95f, z}, {0.20f, 0.04f, 0.04f});
+    }
+    tube(model, lone("Interior"), {{-1.34f, 1.545f, -0.95f}, {-1.34f, 1.545f, 0.05f}}, 0.020f, 6);        // a shovel
+    slab(model, lone("Armour"), {-1.34f, 1.545f, -1.08f}, {0.22f, 0.02f, 0.30f});
+    tube(model, lone("Interior"), {{-1.58f, 1.535f, -0.95f}, {-1.58f, 1.535f, 0.05f}}, 0.020f, 6);        // and a pick
+    tube(model, lone("Armour"), {{-1.40f, 1.545f, 0.08f}, {-1.58f, 1.56f, 0.12f}, {-1.74f, 1.535f, 0.08f}}, 0.022f, 6);
+
+    for (int i = 0; i < 6; i++) {                // skirts below the shelves' edge
+        const float z = -2.62f + 1.06f * float(i);
+        slab(model, {"Paint"}, {1.775f, 1.20f, z}, {0.022f, 0.34f, 1.04f});
+        for (const float side : {-0.44f, 0.0f, 0.44f}) bolt({1.786f, 1.32f, z + side}, {1, 0, 0});
+    }
+    for (const float z : {-1.98f, 1.62f, 2.93f}) slab(model, lone("Seal"), {0, 1.618f, z}, {2.26f, 0.014f, 0.018f});
+    for (int i = 0; i < 7; i++) bolt({0.16f + 0.14f * float(i), 1.62f, 1.54f}, {0, 1, 0});
+
+    for (int i = 0; i < 5; i++) {                // spare links across the nose
+        const float x = -0.72f + 0.36f * float(i);
+        slab(model, lone("Armour"), on_nose(x, 0.36f, 0.035f), {0.33f, 0.07f, 0.17f}, {STEEP, 0, 0});
+        for (const float side : {-0.13f, 0.13f}) slab(model, lone("Trim"), on_nose(x + side, 0.36f, 0.075f), {0.035f, 0.05f, 0.20f}, {STEEP, 0, 0});
+    }
+    slab(model, lone("Armour"), on_nose(0, 0.25f, 0.02f), {1.86f, 0.05f, 0.03f}, {STEEP, 0, 0});
+    tube(model, {"Armour"}, {on_nose(0.98f, 0.06f, 0), on_nose(0.98f, 0.10f, 0.12f), on_nose(0.98f, 0.22f, 0.12f), on_nose(0.98f, 0.26f, 0)}, 0.028f, 6);
+    tube(model, {"Paint"}, {{1.14f, 1.30f, 3.22f}, {1.14f, 1.42f, 3.42f}, {1.14f, 1.58f, 3.30f}, {1.46f, 1.58f, 3.30f}, {1.46f, 1.42f, 3.42f}, {1.46f, 1.30f, 3.22f}}, 0.014f, 6);
+
+    std::vector<Vec3> rim;                       // of the driver's hatch; before it the glasses that he looks through when it is shut
+    for (int i = 0; i <= 20; i++) rim.push_back({HATCH.x + 0.345f * std::sin(2 * PI * i / 20), 1.63f, HATCH.z + 0.345f * std::cos(2 * PI * i / 20)});
+    tube(model, lone("Paint"), rim, 0.022f, 6);
+    for (const float x : {-0.20f, 0.0f, 0.20f}) {
+        slab(model, lone("Paint"), {HATCH.x + x, 1.66f, HATCH.z + 0.47f}, {0.15f, 0.09f, 0.10f});
+        slab(model, lone("Mirror"), {HATCH.x + x, 1.665f, HATCH.z + 0.522f}, {0.11f, 0.05f, 0.006f});
+    }
+
+    const auto cast = [&](Vec3 p) {              // the nearest place on the turret
+        for (int i = 0; i < 12; i++) p -= slope(dome, p) * dome(p);
+        return p;
+    };
+    for (const float z : {-0.05f, 0.55f}) {      // rails to hold on to
+        const Vec3 a = cast({1.10f, 2.28f, z - 0.26f}), b = cast({1.10f, 2.28f, z + 0.20f}), out{0.05f, 0.05f, 0};
+        tube(model, {"Paint", "Turret"}, {a, a + out, b + out, b}, 0.013f, 6);
+    }
+    tube(model, lone("Paint", "Turret"), {{0.42f, 2.50f, -0.55f}, {0.42f, 2.585f, -0.55f}}, 0.30f, 18);         // a second hatch
+    tube(model, lone("Armour", "Turret"), {{0.42f, 2.58f, -0.55f}, {0.42f, 2.60f, -0.55f}}, 0.24f, 18);
+    for (const float y : {1.84f, 2.14f}) tube(model, lone("Trim", "Turret"), {{0.80f, y, -1.74f}, {0.80f, y, -2.14f}, {-0.80f, y, -2.14f}, {-0.80f, y, -1.74f}}, 0.015f, 6);
+    for (const float x : {-0.80f, -0.27f, 0.27f, 0.80f}) tube(model, lone("Trim", "Turret"), {{x, 1.84f, -2.14f}, {x, 2.14f, -2.14f}}, 0.012f, 6);
+    for (const float x : {-0.55f, -0.10f}) tube(model, lone("Trim", "Turret"), {{x, 1.98f, -1.96f}, {x + 0.035f, 1.98f, -1.96f}}, 0.140f, 12);
+}
+
 gltf::Model tank(std::string_view, Tier tier) {
     const Detail& detail = craft_detail(tier);
     gltf::Model model;
     paint_shop(model);
     gltf::Material& paint = model.material("Paint");
-    paint.color = {0.294f, 0.353f, 0.196f}, paint.rough = 0.5f, paint.coat = 0.6f, paint.metal = 0;
+    paint.color = {0.294f, 0.353f, 0.196f}, paint.rough = 0.78f, paint.coat = 0, paint.metal = 0;
     model.add("Body");
 
     // The hull between the tracks, the shelves above them, and a hole for the driver.
@@ -156,9 +225,13 @@ gltf::Model tank(std::string_view, Tier tier) {
         slab(model, {"Tail", "Body", x > 0 ? TAIL_L : TAIL_R, false}, {x, 1.32f, -3.47f}, {0.12f, 0.07f, 0.03f});
     }
     slab(model, {"Paint"}, {1.50f, 1.30f, 3.28f}, {0.56f, 0.03f, 0.42f}, {0.55f, 0, 0});      // mud flaps
+    decal(model, dome, ARMY_STAR, "Turret", Reader::BESIDE, {0.98f, 2.06f, -0.62f}, 0.46f, detail);
     if (detail.plain()) return model;
-    slab(model, {"Armour"}, {1.50f, 1.60f, -1.70f}, {0.40f, 0.22f, 1.10f});
-    slab(model, {"Armour"}, {1.50f, 1.58f, 0.60f}, {0.36f, 0.18f, 0.80f});
+    outfit(model, detail);
+    if (detail.near()) {
+        fittings(model, dome);
+        decal(model, dome, ARMY_NUMBER, "Turret", Reader::BESIDE, {0.95f, 2.04f, -0.10f}, 0.42f, detail);
+    }
     for (int i = 0; i < 6; i++) slab(model, lone("Trim"), {0, 1.635f, -2.10f - 0.20f * i}, {1.70f, 0.03f, 0.10f}, {0.4f, 0, 0});
     tube(model, lone("Alloy"), {{-1.10f, 1.62f, -3.0f}, {-1.10f, 1.62f, 0.9f}}, 0.022f, 6);
     tube(model, lone("Trim", "Turret"), {{0.62f, 2.30f, -1.35f}, {0.66f, 3.60f, -1.50f}}, 0.007f, 4);
