@@ -316,9 +316,10 @@ void main() {
     vec3 mirror_image = reflected(reflect(look, n), s.rough, lamp) * mix(smooth_part, 1.0, s.metal) * s.open;
     seen = seen * (1.0 - s.metal) + part * (mirror_image + bright);
 #ifdef COAT
-    float varnish = m_coat * (0.04 + 0.96 * pow(1.0 - max(dot(-look, face), 0.0), 5.0));
+    float varnish = m_coat * (0.06 + 0.94 * pow(1.0 - max(dot(-look, face), 0.0), 5.0));
     vec3 gleam = reflected(reflect(look, face), m_coat_rough, lamp);
 #if SUN
+    seen *= 0.74;                                // what the varnish throws back never gets to the paint: full colours, not pale ones
     gleam += sun * (sun_shine * 60.0 * pow(max(dot(reflect(look, face), sun_way), 0.0), 800.0));
 #endif
 #if LAMPS

@@ -38,7 +38,7 @@ std::unique_ptr<Emitter> FX::make_skid_emitter() {
     smoke->speed = {0.3f, 1};
     smoke->direction = UP;
     smoke->spread = 0.9f;
-    smoke->size = {0.8f, 1.2f};
+    smoke->size = {1, 1.5f};
     smoke->sizes = {0.7f, 1.9f, 2.7f};
     for (Color& color : smoke->colors) color = {0.88f, 0.88f, 0.89f, std::min(color.a * 1.5f, 1.0f)};
     return smoke;

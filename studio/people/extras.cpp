@@ -84,9 +84,9 @@ Part chain(Body body, float hangs, float thick, const std::string& mesh, const s
         // Cloth makes the shoulders level, where a height is no line: there a funnel round the neck cuts it.
         const float funnel = length(Vec2{p.x, p.z + 0.01f}) - p.y + lerp(1.440f, y - 0.095f, front);
         const float off = cloth ? 0.7f * funnel : p.y - y, skin = over(p) - thick * 1.4f;
-        const float links = 0.25f * thick * std::sin(std::atan2(p.x, p.z + 0.01f) * 70);
-        return (std::sqrt(off * off * 0.75f + skin * skin) - thick + links) * 0.8f;
-    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.23f, 0.26f}}, hex(0xf2c64e), 0.035f, 0.32f, 0.35f);
+        return (std::sqrt(off * off * 0.75f + skin * skin) - thick) * 0.8f;
+    }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.23f, 0.26f}}, {}, 0.070f, 0.32f, 0.35f);
+    part.paint = [](Vec3 p, Vec3) { return hex(0xf2c64e) * (0.72f + 0.28f * std::sin(std::atan2(p.x, p.z + 0.01f) * 70)); };        // links
     part.material = material, part.cell = 0.0022f;
     part.fine = [](Vec3) { return 1.0f; };
     return part;

@@ -145,8 +145,12 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         const Pose& pose = sculpting_pose();
         static const Vec3 knuckles = pose.at[rig_bone("LeftHandMiddle1")], elbow = body.elbow;
         const Vec3 s = folded(point);
-        return mixed(c, red, 0.35f * std::exp(-dot(s - knuckles, s - knuckles) / 0.0012f) +
+        c = mixed(c, red, 0.35f * std::exp(-dot(s - knuckles, s - knuckles) / 0.0012f) +
             0.25f * std::exp(-dot(s - elbow, s - elbow) / 0.0016f));
+        if (length(s - body.wrist) > 0.25f) return c;
+        const Vec2 finger = body.fingers(s);
+        c = mixed(c, c * 0.62f, std::max(0.45f * finger.y, step_up(-0.3f, 0.0f, finger.x)));
+        return mixed(c, mixed(base, {1, 0.88f, 0.83f, 1}, 0.7f), step_up(0.0f, 0.2f, finger.x));
     }
 
     const Face& f = body.build.face;
@@ -238,7 +242,7 @@ Part eyes_part(Body body, const Looks& looks, const std::string& mesh, const std
         c = mixed(c, {0.02f, 0.02f, 0.02f, 1}, step_up(0.215f, 0.185f, r));
         const float glint = length(Vec2{e.x - 0.17f, e.y - 0.19f});
         c = mixed(c, {1, 1, 1, 1}, 0.85f * step_up(0.10f, 0.05f, glint));
-        return mixed(c, c * 0.55f, step_up(0.12f, 0.42f, e.y));    // the lid's shadow
+        return mixed(c, c * 0.68f, step_up(0.16f, 0.44f, e.y));    // the lid's shadow
     };
     return part;
 }

@@ -80,7 +80,7 @@ Figure::Figure(const Build& b) : build(b) {
     hip = joint("LeftUpLeg"), knee = joint("LeftLeg"), ankle = joint("LeftFoot");
     eyes = {0, 1.675f - 0.006f * b.woman, 0.020f};
     cm = lerp(0.0103f, 0.0098f, b.woman);
-    collar = 0.011f + 0.059f * b.neck * lerp(1.0f, 0.80f, b.woman) * (1 + 0.16f * b.muscle + 0.14f * b.belly);
+    collar = 0.011f + 0.059f * b.neck * lerp(1.0f, 0.74f, b.woman) * (1 + 0.16f * b.muscle + 0.14f * b.belly);
     eyeball = 1.22f * b.face.eyes * lerp(1.0f, 1.05f, b.woman);
 
     for (size_t i = 0; i < TRUNK_MAN.rows.size(); ++i) {
@@ -129,7 +129,7 @@ float Figure::trunk(Vec3 p, float ease) const {
 }
 
 float Figure::neck(Vec3 p, float ease) const {
-    const float thick = build.neck * lerp(1.0f, 0.80f, build.woman) * (1 + 0.16f * build.muscle + 0.14f * build.belly);
+    const float thick = build.neck * lerp(1.0f, 0.74f, build.woman) * (1 + 0.16f * build.muscle + 0.14f * build.belly);
     float d = tube(p, {0, 1.440f, -0.022f}, {0, 1.625f, 0.004f}, 0.059f * thick + ease, 0.053f * thick + ease);
     const Vec3 q = folded(p);
     if (ease == 0 && build.woman < 0.5f) {
@@ -140,7 +140,7 @@ float Figure::neck(Vec3 p, float ease) const {
 }
 
 float Figure::slope(Vec3 q, float ease) const {
-    const float thick = lerp(0.035f, 0.027f, build.woman) * (1 + 0.45f * build.muscle) + ease;
+    const float thick = lerp(0.035f, 0.025f, build.woman) * (1 + 0.45f * build.muscle) + ease;
     return tube(q, {0.028f, 1.508f - 0.014f * build.woman, -0.034f}, {shoulder.x - 0.028f, 1.452f - 0.008f * build.woman,
         -0.024f}, thick, thick * lerp(0.76f, 0.72f, build.woman));
 }
@@ -202,6 +202,24 @@ float Figure::hand(Vec3 q) const {
         d = join(d, finger, f ? 0.40f : 0.9f);
     }
     return d * size;
+}
+
+// What the left hand's fingers wear on their backs. x: how deep in a nail, 1 in its middle, 0 at its rim, less outside; y: folds over the joints.
+Vec2 Figure::fingers(Vec3 q) const {
+    const Pose& pose = sculpting_pose();
+    Vec2 found{-1, 0};
+    for (const char* finger : {"Thumb", "Index", "Middle", "Ring", "Pinky"}) {
+        const std::string name = "LeftHand" + std::string(finger);
+        for (int joint = 2; joint <= 3; ++joint) {
+            const int bone = rig_bone(name + std::to_string(joint));
+            const Vec3 from = pose.at[bone], tip = pose.at[rig_bone(name + std::to_string(joint + 1))], along = unit(tip - from), up = pose.turn[bone] * UP, side = cross(along, up);
+            const auto from_place = [&](Vec3 at) { const Vec3 d = (q - at) * 100; return Vec3{dot(d, along), dot(d, up), dot(d, side)}; };     // cm
+            const Vec3 fold = from_place(from), nail = from_place(lerp(from, tip, 0.76f));
+            if (fold.y > 0.2f && std::abs(fold.x) < 0.5f && std::abs(fold.z) < 0.7f) found.y = std::max(found.y, (0.5f + 0.5f * std::cos(fold.x * 21)) * (1 - std::abs(fold.x) * 2));
+            if (joint == 3 && nail.y > 0.05f) found.x = std::max(found.x, 1 - length(Vec2{nail.x / 0.68f, nail.z / 0.56f}));
+        }
+    }
+    return found;
 }
 
 float Figure::foot(Vec3 q, float ease) const {

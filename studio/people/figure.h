@@ -35,6 +35,7 @@ public:
     float arm(Vec3 q, float ease = 0) const;     // shoulder to wrist
     float leg(Vec3 q, float ease = 0) const;     // hip to ankle
     float hand(Vec3 q) const;
+    Vec2 fingers(Vec3 q) const;
     float foot(Vec3 q, float ease = 0) const;
     float smiles(float x) const { return 0.075f * build.face.smile * std::min(x * x, 7.0f); }    // cm that the mouth rises there
     Vec4 leg_section(float along) const;         // half width, half depth, middle across, middle z

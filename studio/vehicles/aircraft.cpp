@@ -49,13 +49,17 @@ void helicopter(gltf::Model& model, const Detail& detail) {
 
     // Boom, fins, mast housing with its intake, skids.
     const Form boom = [](Vec3 p) { return std::min(cone(p, {0, 1.76f, -1.9f}, {0, 1.84f, -5.45f}, 0.20f, 0.085f), 9.0f); };
-    shape(model, lone("Paint"), boom, {{-0.25f, 1.45f, -5.60f}, {0.50f, 0.60f, 3.95f}}, detail, 0.003f);
+    const auto bands = [&](float at) {           // white and teal around what is pink
+        return std::vector<Zone>{{"Teal", [=](Vec3 p) { return std::abs(p.z - at) - 0.05f; }}, {"PoliceWhite", [=](Vec3 p) { return std::abs(p.z - at) - 0.17f; }}, {"Paint", [](Vec3) { return -1.0f; }}};
+    };
+    panel(model, boom, {{-0.05f, 1.45f, -5.60f}, {0.30f, 0.60f, 3.95f}}, bands(-3.4f), detail);
     const Form fins = [](Vec3 p) {
         const float upright = std::max(Outline({{-5.10f, 1.80f}, {-5.55f, 2.55f}, {-5.80f, 2.55f}, {-5.52f, 1.80f}, {-5.62f, 1.35f}, {-5.40f, 1.35f}}, 0.03f)(side(p)), std::abs(p.x) - 0.022f);
         const float level = std::max(Outline({{-0.1f, -4.25f}, {0.80f, -4.32f}, {0.80f, -4.58f}, {-0.1f, -4.62f}}, 0.03f)(above(p)), std::abs(p.y - 1.82f) - 0.018f);
         return std::min(upright, level);
     };
-    shape(model, lone("Paint"), fins, {{-0.90f, 1.28f, -5.90f}, {1.80f, 1.34f, 1.75f}}, detail, 0.002f);
+    panel(model, fins, {{-0.05f, 1.28f, -5.90f}, {0.95f, 1.34f, 1.75f}},
+          {{"Teal", [](Vec3 p) { return std::min(std::abs(p.y - 2.32f), std::abs(p.x - 0.58f)) - 0.025f; }}, {"PoliceWhite", [](Vec3 p) { return std::min(2.32f - p.y, 0.58f - p.x); }}, {"Paint", [](Vec3) { return -1.0f; }}}, detail);
     const Form housing = [](Vec3 p) { return box(p - Vec3{0, 2.15f, -0.45f}, {0.36f, 0.21f, 0.95f - 0.5f * std::max(0.0f, p.y - 2.1f)}, 0.16f); };
     shape(model, lone("Paint"), housing, {{-0.42f, 1.90f, -1.50f}, {0.84f, 0.52f, 2.10f}}, detail, 0.003f);
     slab(model, lone("Trim"), {0, 2.17f, 0.505f}, {0.44f, 0.16f, 0.02f});
@@ -117,7 +121,10 @@ void plane(gltf::Model& model, const Detail& detail) {
         {"Teal", [](Vec3 p) { return std::abs(p.y - 1.06f - 0.03f * p.z) - 0.025f; }},
         {"PoliceWhite", [](Vec3) { return -1.0f; }}};
     if (!detail.plain()) zones.insert(zones.begin() + 3, seam(window(Outline({{1.40f, 0.78f}, {1.40f, 1.55f}, {1.02f, 2.24f}, {0.29f, 2.26f}, {0.29f, 0.78f}}, 0.06f))));
+    if (detail.near())                           // where the engine's hood and the tail begin
+        zones.insert(zones.end() - 3, {"Seal", [](Vec3 p) { return std::min(std::abs(p.z - 2.05f - 0.25f * (p.y - 1.2f)), std::abs(p.z + 1.35f)) - 0.004f; }});
     panel(model, body, room, zones, detail);
+    if (!detail.plain()) decal(model, body, REGISTRATION, "Body", Reader::BESIDE, {0.42f, 1.38f, -1.98f}, 1.0f, detail);
     const Form inside = [=](Vec3 p) { return -std::max({body(p) + 0.04f, 0.63f - p.y, -0.85f - p.z, std::min(p.z - 1.95f, 1.55f - p.y)}); };
     const auto hole = [](Form f) { return [=](Vec3 p) { return f(p) - 0.01f; }; };
     Detail plain = detail;
@@ -132,6 +139,11 @@ void plane(gltf::Model& model, const Detail& detail) {
     wide.cell = 0.028f, wide.longest = 1.2f;
     std::vector<Zone> skin = {{"Paint", [](Vec3 p) { return 4.55f - std::abs(p.x); }}, {"PoliceWhite", [](Vec3) { return -1.0f; }}};
     if (!detail.plain()) skin.insert(skin.begin(), {"Seal", [](Vec3 p) { return std::max(std::abs(p.z + 0.42f) - 0.008f, 0.8f - std::abs(p.x)); }});
+    if (detail.near())                           // flaps, ailerons, and the plates before them
+        skin.insert(skin.begin(), {"Seal", [](Vec3 p) {
+            const float flap = std::max(std::abs(p.x - 2.70f) - 0.008f, p.z + 0.42f), sheet = std::min(std::abs(p.x - 1.30f), std::abs(p.x - 3.10f)) - 0.003f;
+            return std::min(flap, std::max(sheet, -0.42f - p.z));
+        }});
     panel(model, wing, {{-0.05f, 2.26f, -0.85f}, {5.45f, 0.46f, 1.75f}}, skin, wide);
     const Form tail = [](Vec3 p) {
         const float level = std::max({blade(p, {-3.72f, 1.52f}, 0.78f, 0.035f), std::abs(p.x) - 1.55f});

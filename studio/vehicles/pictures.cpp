@@ -70,6 +70,7 @@ Image police_sheet() {
     paint(sheet, badge, GOLD, [](Vec2 p) { return std::abs(length(p) - 56) - 2; });
     write(sheet, "CPD", {badge.at + Vec2{78, 108}, {84, 48}}, GOLD, 0.2f);
     write(sheet, "CITY OF CALVESSA", inner(POLICE_MOTTO.at, 8), NAVY, 0.15f);
+    write(sheet, "N86CV", inner(REGISTRATION.at, 6), NAVY, 0.19f);
     // The plate's frame and both fields stand as the game will repaint them.
     sheet.fill(POLICE_PLATE.at, {0.10f, 0.14f, 0.35f});
     sheet.fill(inner(POLICE_PLATE.at, 8), {250 / 255.0f, 250 / 255.0f, 245 / 255.0f});

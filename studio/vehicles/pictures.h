@@ -10,6 +10,7 @@ inline constexpr Field POLICE_UNIT{"ZG_Livery", 1024, {{388, 772}, {120, 120}}};
 inline constexpr Field POLICE_NAME{"ZG_Livery", 1024, {{24, 24}, {976, 216}}};
 inline constexpr Field POLICE_BADGE{"ZG_Livery", 1024, {{24, 264}, {240, 264}}};
 inline constexpr Field POLICE_MOTTO{"ZG_Livery", 1024, {{288, 264}, {712, 72}}};
+inline constexpr Field REGISTRATION{"ZG_Livery", 1024, {{24, 552}, {560, 140}}};          // of the plane, in the same blue
 
 // A pane as a blow leaves it, and as the second one does.
 Image cracked_glass(bool twice);
