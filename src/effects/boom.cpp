@@ -67,7 +67,7 @@ std::shared_ptr<Material> burning(const FX& fx) {
     return material;
 }
 
-const std::vector<Color> FIRE = {{3.4f, 3, 2.2f, 1}, {2.8f, 1.7f, 0.7f, 1}, {1.8f, 0.95f, 0.42f, 0.95f}, {0.6f, 0.36f, 0.22f, 0.7f}, {0.2f, 0.17f, 0.15f, 0}};
+const std::vector<Color> FIRE = {{3.4f, 3, 2.2f, 1}, {2.8f, 1.7f, 0.7f, 1}, {1.8f, 0.95f, 0.42f, 0.95f}, {1.1f, 0.52f, 0.24f, 0.8f}, {0.3f, 0.18f, 0.13f, 0}};
 const std::vector<Color> SMOKE = {{0.44f, 0.35f, 0.28f, 0.9f}, {0.38f, 0.34f, 0.31f, 0.95f}, {0.46f, 0.43f, 0.40f, 0.7f}, {0.56f, 0.54f, 0.52f, 0.35f}, {0.65f, 0.63f, 0.62f, 0}};
 const std::vector<Color> DUST = {{0.72f, 0.66f, 0.58f, 0.5f}, {0.72f, 0.67f, 0.60f, 0.35f}, {0.75f, 0.71f, 0.65f, 0}};
 
@@ -180,7 +180,7 @@ void Boom::_show(Vec3 at, float power) {
 // The ball of fire alone.
 void Boom::_burst(Vec3 at, float size) {
     if (!game || !game->fx) return;
-    Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.3f, UP, 0.6f, 1.6f * size, 26 * size, 30);
+    Emitter* const fire = roll(*game->fx, *game->fx->smoke_tpl, at + UP * 0.3f, UP, 0.85f, 1.6f * size, 26 * size, 30);
     if (!fire) return;
     fire->material = burning(*game->fx);
     fire->colors = FIRE;

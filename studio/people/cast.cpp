@@ -37,6 +37,12 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
 Part dyed(const std::string& mesh, Field form, const Box& box, float share,
     Color color) { return cloth_part(mesh, std::move(form), box, color, share); }
 
+Part tailored(const std::string& mesh, const Top& cut, Body body, Field inner, float share) {
+    Part coat = dyed(mesh, top(body, cut, std::move(inner)), TOP_BOX, share);
+    coat.paint = [cut, cloth = coat.paint](Vec3 p, Vec3 out) { return cloth(p, out) * (1 - 0.5f * step_up(0.0035f, 0.001f, std::abs(lapel(cut, p)))); };
+    return coat;
+}
+
 void add_halves(Person& person, const Part& coat, const std::string& left, const std::string& right) {
     for (const bool is_left : {true, false}) {
         Part half = coat;

@@ -18,6 +18,9 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
 // Cloth that the game dyes and prints: nearly white, with its folds.
 Part dyed(const std::string& mesh, Field form, const Box& box, float share, Color color = {0.93f, 0.93f, 0.94f, 1});
 
+// The same as a coat, with a line where its lapels end.
+Part tailored(const std::string& mesh, const Top& cut, Body body, Field inner, float share);
+
 // A coat of two halves with a seam down the back, since the game looks for both words.
 void add_halves(Person& person, const Part& coat, const std::string& left, const std::string& right);
 

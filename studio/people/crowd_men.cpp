@@ -41,9 +41,9 @@ Person business() {
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field shirt = top(body, {.hem = 0.96f, .sleeve = 0.3f, .ease = 0.006f, .loose = 0.004f, .sleeve_ease = 0.004f,
         .flare = 0.002f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
-    Part coat = dyed("", top(body, {.hem = 0.835f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f,
+    const Part coat = tailored("", {.hem = 0.835f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f,
         .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f,
-            .pads = 0.010f}, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }), TOP_BOX, 0.27f);
+            .pads = 0.010f}, body, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }, 0.27f);
     add_halves(p, coat, "Business_Coat", "Business_Jacket");
     Part blouse = dyed("Business_Shirt", shirt, {{-0.16f, 0.92f, -0.14f}, {0.32f, 0.66f, 0.34f}}, 0.07f);
     p.parts.push_back(blouse);

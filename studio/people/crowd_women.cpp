@@ -47,9 +47,9 @@ Person business_woman() {
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     const Field blouse = top(body, {.hem = 1.00f, .sleeve = 0.3f, .ease = 0.005f, .loose = 0.004f, .sleeve_ease = 0.003f,
         .flare = 0.002f, .falls = 0.2f, .neck = Top::OPEN, .depth = 0.09f, .wrinkles = 0.4f});
-    p.parts.push_back(dyed("BizW_Suit", top(body, {.hem = 0.84f, .sleeve = 1.85f, .ease = 0.017f, .loose = 0.012f,
+    p.parts.push_back(tailored("BizW_Suit", {.hem = 0.84f, .sleeve = 1.85f, .ease = 0.017f, .loose = 0.012f,
         .sleeve_ease = 0.014f, .flare = 0.008f, .falls = 0.45f, .neck = Top::ROUND, .gap = 0.052f, .gap_low = 0.030f,
-            .lapels = 0.055f, .pads = 0.012f}, [=](Vec3 q) { return std::min(blouse(q), hips(q)); }), TOP_BOX, 0.25f));
+            .lapels = 0.055f, .pads = 0.012f}, body, [=](Vec3 q) { return std::min(blouse(q), hips(q)); }, 0.25f));
     p.parts.push_back(dyed("BizW_Shirt", blouse, {{-0.14f, 0.98f, -0.12f}, {0.28f, 0.58f, 0.32f}}, 0.07f));
     p.parts.push_back(dyed("BizW_Pants", pants, LEGS_BOX, 0.14f));
     p.parts.push_back(dyed("BizW_Heels", shoes(body, PUMP), FEET_BOX, 0.05f));

@@ -77,7 +77,20 @@ float collar(const Figure& body, Vec3 p, float opening, float high, float points
     return z > 0 ? std::max(d, opening + 0.35f * std::max(0.0f, down) - std::abs(p.x)) : d;
 }
 
+// Half as wide as a coat with lapels hangs open at a height, m.
+float opening(const Top& cut, float y) {
+    const float least = cut.gap * 0.12f + 0.004f;
+    return y > 1.05f ? lerp(least, cut.gap, std::pow(clamped((y - 1.05f) / 0.42f, 0, 1.1f), 0.8f)) : lerp(least, cut.gap_low, clamped((1.05f - y) / 0.2f));
+}
+
 }  // namespace
+
+float lapel(const Top& cut, Vec3 p) {
+    if (cut.lapels == 0 || p.z < 0 || p.y < 1.06f) return -1;
+    const float slit = std::abs(p.x) - opening(cut, p.y), width = cut.lapels * step_up(1.06f, 1.36f, p.y);
+    const float notch = std::abs(p.y - 1.395f + (slit - 0.03f) * 0.6f) - (slit > cut.lapels * 0.45f ? 0.004f : -0.01f);
+    return std::min(width - slit, notch);
+}
 
 Color hex(uint32_t rgb) { return {(rgb >> 16 & 255) / 255.0f, (rgb >> 8 & 255) / 255.0f, (rgb & 255) / 255.0f, 1}; }
 Color mixed(Color a, Color b, float k) { return lerp(a, b, clamped(k)); }
@@ -124,7 +137,7 @@ Field top(Body body, const Top& cut, Field inner) {
             const float room = cut.sleeve_ease + cut.flare * clamped(along / std::max(cut.sleeve, 0.3f));
             float sleeve = b.arm(q, room);
             const float pull = step_up(0.55f, 0.95f, along) * step_up(1.5f, 1.1f, along) + 0.35f;    // most at the elbow
-            if (std::abs(sleeve) < 0.03f) sleeve += w * 0.0055f * pull * (creases(q,
+            if (std::abs(sleeve) < 0.03f) sleeve += w * 0.0038f * pull * (creases(q,
                 unit(cross(arm_way, Vec3{0.2f, 0.2f, 1})), 0.035f, 0.11f) - 0.35f);
             const float end = cut.sleeve < 1 ? 0.29f : 0.27f, past = (along - cut.sleeve) * end;
             if (cut.rolled > 0) sleeve -= 0.0045f * step_up(-cut.rolled, -cut.rolled + 0.003f, past);
@@ -176,19 +189,13 @@ Field top(Body body, const Top& cut, Field inner) {
         }
         }
         if (cut.gap > 0) {    // hangs open, with or without lapels
-            const float k = clamped((p.y - 1.05f) / 0.42f, 0, 1.1f);
-            const float open = p.y > 1.05f ? lerp(cut.gap * 0.12f + 0.004f, cut.gap, std::pow(k, 0.8f)) :
-                lerp(cut.gap * 0.12f + 0.004f, cut.gap_low, clamped((1.05f - p.y) / 0.2f));
-            const float slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
+            const float open = opening(cut, p.y), slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
             if (cut.lapels > 0) {
-                d = join(d, collar(b, p, open * 0.9f, 0.004f, 0.040f, 0.009f), 0.008f);
+                const float behind = p.z - 0.035f + 0.8f * std::max(0.0f, p.y - 1.475f);         // in front the lapels take over
+                d = join(d, std::max(collar(b, p, open * 0.9f, 0.004f, 0.040f, 0.009f), behind), 0.008f);
                 const float nape = std::max({std::abs(p.x) - 0.075f, std::abs(p.y - 1.478f) - 0.030f, p.z + 0.035f});
                 if (inner && nape < 0.01f) d = join(d, std::max(inner(p) - 0.010f, nape), 0.008f);    // no gap below the collar
-                if (p.z > 0) {
-                    const float width = cut.lapels * step_up(1.06f, 1.36f, p.y), notch = std::abs(p.y - 1.395f + (slit - 0.03f) * 0.6f);
-                    const float leaf = std::min(width - slit, notch - (slit > cut.lapels * 0.45f ? 0.004f : -0.01f));
-                    d -= 0.0028f * step_up(-0.002f, 0.006f, leaf) * step_up(1.05f, 1.08f, p.y);
-                }
+                d -= 0.0040f * step_up(-0.002f, 0.004f, lapel(cut, p));
             }
             if (p.z > 0) d = without(d, std::max(slit, -p.z), 0.004f);
         }

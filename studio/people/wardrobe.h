@@ -33,6 +33,7 @@ struct Top {
     bool pockets = false, buttons = false, cuffs = false;    // cuffs: knitted bands at hem and wrists
 };
 Field top(Body body, const Top& cut, Field inner = {});      // lies over `inner` everywhere
+float lapel(const Top& cut, Vec3 p);                         // how deep in a lapel, m; below 0 outside
 
 struct Trousers {
     float waist = 1.030f, hem = 0.045f;                  // m above the ground
