@@ -166,6 +166,17 @@ std::string Missions::_steal(const MissionStep& s, float) {
     return text;
 }
 
+// Whoever has stopped short of the ring, or rolled over it, can't see it for his own car.
+void Missions::_point_to_ring(const Car& car, float dt) {
+    constexpr float NEAR = 18, AFTER = 1, AGAIN = 5;         // m, s
+    const Vec3 off = level(goal->position - car.position);
+    if (length(off) > NEAR || (_beside_t += dt) < AFTER) return;
+    _beside_t = AFTER - AGAIN;
+    const float ahead = dot(unit(off), car.fwd()), aside = dot(unit(off), car.right());
+    const char* const where = ahead > 0.7f ? "ahead of you" : ahead < -0.7f ? "behind you" : aside > 0 ? "to your right" : "to your left";
+    if (_game->hud) _game->hud->note(format("Stop inside the golden ring: it is %s", where), 4);
+}
+
 std::string Missions::_relay(const MissionStep& s, float dt) {
     const Car* const car = _radio_road_car() ? _game->player->car.get() : nullptr;
     if (car && car->hp <= 0) return _fail("Your transport was destroyed"), "";
@@ -173,7 +184,10 @@ std::string Missions::_relay(const MissionStep& s, float dt) {
     const bool stands = car && std::abs(car->spd) < STANDS;
     _radio_stop_t = inside && stands ? _radio_stop_t + dt : 0;
     if (_radio_stop_t >= LOADS) return _next(), "";
-    if (!inside) return std::string(s.txt);
+    if (!inside) {
+        if (stands) _point_to_ring(*car, dt);
+        return std::string(s.txt);
+    }
     const std::string work = s.t == "relay_pickup" ? "Loading relay" : "Broadcast crew unloading";
     return stands ? work + format("... %d%%", int(100 * _radio_stop_t / LOADS)) : work + " — stop your road vehicle";
 }

@@ -178,7 +178,7 @@ void Missions::_next() {
 // What this step has sent is nobody's enemy any more, and what it has lent may go once it is far.
 void Missions::_clear_step_actors() {
     goal->visible = false;
-    timer = _radio_stop_t = 0;
+    timer = _radio_stop_t = _beside_t = 0;
     if (Car* const car = target_car.get()) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
     target_car = {};
     _sent = false;

@@ -59,6 +59,7 @@ private:
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
+    void _point_to_ring(const Car& car, float dt);
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
     bool _at_goal() const;
@@ -76,7 +77,7 @@ private:
     CaptionBar* _captions = nullptr;
     bool _carry = false;
     size_t _say_i = 0;
-    float _say_t = 0, _result_t = 0, _radio_stop_t = 0;      // s
+    float _say_t = 0, _result_t = 0, _radio_stop_t = 0, _beside_t = 0;         // s
     std::string _objective;                      // as it is read
     std::vector<Vec2> _cps;                      // drops still to make, the next first
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent

@@ -34,7 +34,7 @@ SideContent* SideContent::setup(Game* game) {
     _game = game, _world = game->world;
     const Config kept = progress::read();
     _best = kept.get("side", "race_best", std::map<std::string, float>{});
-    _marker = add(light_mark({1, 0.85f, 0.2f, 0.6f}, 4, 4));
+    _marker = add(light_mark({1, 0.85f, 0.2f, 0.35f}, 4, 4));
     _marker->visible = false;
     for (int k = 0; k < 4; ++k) {
         RaceCourse course;

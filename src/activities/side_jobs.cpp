@@ -74,7 +74,7 @@ SideJobs* SideJobs::setup(Game* game) {
     I = this;
     _game = game, _world = game->world;
     _best = progress::read().get("jobs", "best", std::map<std::string, int>{});
-    _marker = add(light_mark({0.3f, 1, 0.5f, 0.5f}, 2, 3));
+    _marker = add(light_mark({0.3f, 1, 0.5f, 0.35f}, 2, 3));
     _marker->visible = false;
     return this;
 }
@@ -321,6 +321,7 @@ void SideJobs::step(float dt) {
     if (!active()) return;
     _marker->visible = somewhere(target);
     _marker->position = target + UP * 1.5f;
+    ring(*_marker, job == "vigilante" ? 0 : job == "fire" ? 9.0f : 6.0f);
     if (!_game->hud) return;
     const std::string patients = job == "ambulance" ? format("   patients %d/%d", _carried, _need) : "";
     _game->hud->mission = _hint ? "Hold FIRE to spray water" : format("%s  L%d   %ds%s", capitals(job).c_str(), level_, int(t_left), patients.c_str());

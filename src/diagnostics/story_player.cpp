@@ -112,7 +112,7 @@ Task StoryPlayer::_chase() {
     float left = 0;
     for (int in_vain = 0; !enough() && courier && in_vain < 4 && !game.player_on_foot() && game.player->car.get()->hp > SPENT;) {
         in_vain = courier.get()->hp == std::exchange(left, courier.get()->hp) ? in_vain + 1 : 0;
-        if (std::abs(courier.get()->spd) > 3 || length(courier.get()->position - game.player_world_pos()) > 40) co_await drive_after(courier, 5, true);
+        if ((courier.get()->mode == "ai" && std::abs(courier.get()->spd) > 3) || length(courier.get()->position - game.player_world_pos()) > 40) co_await drive_after(courier, 5, true);
         else co_await _ram(courier);
         co_await next_tick();
     }
