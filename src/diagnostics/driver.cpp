@@ -25,6 +25,7 @@ constexpr float LANE = 2.3f;                     // m to the right of the line, 
 constexpr float LANES[] = {LANE, 1.2f, 3.4f, 0, -1.2f, -LANE, -3.4f};
 constexpr float PATIENCE = 2, BACKS = 1.3f;      // s that he waits, and backs out
 constexpr float AT_WALL = 0.6f;                  // s, when nobody is in the way who could move
+constexpr float SHOVES = 9, BACKS_FAR = 2.8f;    // who stops for nobody: m/s, into who is in his way; s, out of a ring of cars
 constexpr float CALMS = 12, PUSHES = 4;          // s: who has backed out twice within the first pushes his way through for the second
 
 }  // namespace
@@ -117,7 +118,7 @@ void Driver::fixed_step(float dt) {
     const Vec2 forward = xz(f), right{-f.z, f.x};
     const Vec2 aim = _way.place(now.far + 5 + 0.5f * std::abs(car->spd), _side) - here;
     const float angle = std::atan2(dot(aim, right), dot(aim, forward));      // to the right
-    float pace = std::min(_bends(*car, now.far), room);
+    float pace = std::min(_bends(*car, now.far), pushes ? std::max(room, SHOVES) : room);
     if (std::abs(angle) > 0.5f) pace = rams && _meets_somebody(*car) ? 0 : std::min(pace, std::abs(angle) > 1.2f ? 4.5f : 7.0f);
 
     if (_back_t > 0) {                           // out of a wall, or round in a narrow street
@@ -125,12 +126,12 @@ void Driver::fixed_step(float dt) {
         return _hold(angle > 0 ? -1 : 1, rams && car->spd < 0 && _meets_somebody(*car) ? GAS : BRAKE);
     }
     _calm_t += dt, _push_t -= dt;
-    if (_push_t > 0 || pushes) pace = std::max(pace, pushes ? 9.0f : 5.0f);
+    if (_push_t > 0) pace = std::max(pace, 5.0f);
     _still_t = std::abs(car->spd) < 0.8f ? _still_t + dt : 0;
-    if (_still_t > (room > 2 ? AT_WALL : PATIENCE)) {
+    if (_still_t > (room > 2 || pushes ? AT_WALL : PATIENCE)) {
         ++stuck;
         if (_calm_t < CALMS) _push_t = BACKS + PUSHES;
-        _back_t = BACKS, _still_t = _calm_t = 0;
+        _back_t = pushes ? BACKS_FAR : BACKS, _still_t = _calm_t = 0;
         return;
     }
     // Keys know only all or nothing: he holds one until the wheels stand as they should.

@@ -29,7 +29,6 @@ constexpr float RIDES_FROM = 70;                 // m: whoever has further to go
 constexpr float CHEST = 1.25f, TYRES = 0.7f;     // m
 constexpr float IN_REACH = 3.3f;                 // m to a car
 constexpr float HURT = 45;                       // hit points: time to look after himself
-constexpr float RESPRAY = 250;                   // dollars
 
 struct ForRange { std::string_view gun; Key key; float to; };      // m: the farthest that it is good for
 constexpr ForRange GUNS_BY_RANGE[] = {{"rifle", Key::N9, 90}, {"smg", Key::N4, 35}, {"shotgun", Key::N8, 12}, {"pistol", Key::N3, 60}, {"shotgun", Key::N8, 40}};
@@ -52,6 +51,11 @@ Task Hands::tap(Node&, Key key) {
 }
 
 bool Hands::_stops() const { return game.player->health <= 0 || (enough && enough()); }
+
+void Hands::leaving() {
+    _let_go();
+    if (Driver* const driver = _driver.get()) driver->retire();
+}
 
 void Hands::_let_go() {
     for (const Key key : {Key::W, Key::A, Key::S, Key::D, Key::SHIFT, Key::SPACE}) hold(key, false);
@@ -322,25 +326,4 @@ Task Hands::shoot_up(Handle<Car> target) {
         co_await next_tick();
     }
     _let_go();
-}
-
-// To a garage, or, without the money, away from everybody who is after him.
-Task Hands::lose_police() {
-    Player& player = *game.player;
-    while (!_stops() && game.crime.wanted > 0) {
-        if (game.player_on_foot()) {
-            co_await board(nullptr);
-            continue;
-        }
-        const SpecialPlace* const garage = player.cash >= int(RESPRAY) ? game._nearest_special("garage", player.car.get()->position) : nullptr;
-        if (garage) {
-            co_await drive(garage->pad, true);
-        } else {
-            const Vec2 here = xz(game.player_world_pos());
-            const auto& squares = game.world->br_centres;
-            const auto next = std::find_if(squares.begin(), squares.end(), [&](const Layout::Place& square) { return length(xz(square.pos) - here) > 350; });
-            co_await drive(next == squares.end() ? game.world->start_pos : next->pos);
-        }
-        co_await next_tick();
-    }
 }

@@ -24,8 +24,8 @@ public:
     Task go(Vec3 to, float within);              // on foot, or by car and the rest on foot
     Task fight(std::function<std::vector<Ped*>()> foes);
     Task shoot_up(Handle<Car> target);           // until it burns
-    Task lose_police();
-    void leaving() override { _let_go(); }
+    Task lose_police();                          // getaway.cpp
+    void leaving() override;
 
     static void hold(Key key, bool on), hold(Mouse button, bool on);
     static Task tap(Node& owner, Key key);
@@ -43,6 +43,8 @@ private:
     bool _loaded(std::string_view gun) const;    // he has it, and rounds for it
     bool _sees(Vec3 point, float eye = 1.5f) const;
     Driver& _at_wheel();
+    Vec3 _help() const;                          // the nearest garage or bribe; NOWHERE: none that he can pay
+    Task _get_help(Vec3 at), _drive_away(Vec3 to);
     Vec3 _nearest(float within, const std::function<bool(std::string_view)>& helps) const;       // what lies about; NOWHERE: nothing
     Vec3 _remedy(float within) const;            // heals him
     Vec3 _rounds(float within) const;            // for who has none left

@@ -253,73 +253,52 @@ Task Script::_drive(Vec2 goal, float fastest) {
 }
 
 Task Script::_flee(float patience) {
-    constexpr float CROSSING = 22;               // m
-    constexpr int RESPRAY = 250;                 // dollars
-    if (!_driver) _driver = game->add(std::make_unique<Driver>(*game));
-    Driver& driver = *_driver.get();
-    driver.fastest = 34, driver.arrived = driver.pushes = true;
+    constexpr float TAKEN_AWAY = 20;             // m within a tick: to the station
     const Player& player = *game->player;
-    float took = 0, near = 0, looks = 0;         // s
-    const Handle<Car> his = player.car;
-    const SpecialPlace* const garage = player.cash >= RESPRAY ? game->_nearest_special("garage", player.position) : nullptr;
-    std::set<int64_t> met;                       // units, as they first came near
-    int ahead_of = 0, behind = 0;
-    float whole = 0;
-    for (; took < patience && game->crime.wanted > 0 && player.health > 0 && player.car.get(); took += 1 / 60.0f) {
-        const Car& car = *player.car.get();
-        const Vec2 here = xz(car.position), ahead = xz(car.fwd());
-        const bool turns = length(game->world->nodes[size_t(game->world->nearest_node(here))] - here) < CROSSING;         // and doesn't change his mind
-        if (garage) {
-            if (driver.arrived) driver.set_out(xz(garage->pad), true);
-        } else if (looks -= 1 / 60.0f; driver.arrived || (looks <= 0 && !turns)) {
-            looks = 1;
-            const Vec2 goal = way_out(*game, here, ahead);
-            if (driver.arrived) driver.set_out(goal);
-            else driver.head_for(goal);
-        }
+    Hands* const he = game->add(std::make_unique<Hands>(*game));
+    he->lose_police();
+    std::set<int64_t> met, drove;                // units that came near; his cars
+    float took = 0, near = 0;                    // s
+    Vec3 was = game->player_world_pos();
+    bool arrested = false;
+    for (; took < patience && game->crime.wanted > 0 && player.health > 0; took += 1 / 60.0f) {
+        if (const Car* const his = player.car.get()) drove.insert(his->id);
         bool close = false;
-        for (const Car* unit : alive(game->police.units)) {
-            const Vec3 off = unit->position - car.position;
-            if (length(off) >= 45) continue;
-            close = true;
-            if (!met.insert(unit->id).second) continue;
-            ahead_of += dot(::unit(off), car.fwd()) > 0.5f, behind += dot(::unit(off), car.fwd()) < -0.5f;
-            whole += unit->hp / Car::MAX_HP;
-        }
+        for (const Car* unit : alive(game->police.units))
+            if (length(unit->position - was) < 45) close = true, met.insert(unit->id);
         near += close ? 1 / 60.0f : 0;
         co_await next_tick();
+        arrested = length(game->player_world_pos() - std::exchange(was, game->player_world_pos())) > TAKEN_AWAY;
     }
-    driver.stop(), driver.pushes = false;
-    const char* const end = player.health <= 0 ? "dead" : !player.car.get() ? (his && !his.get()->burnt ? "arrested" : "wrecked") : game->crime.wanted ? "still hunted" : "rid of them";
-    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d; met %d units, %d ahead, %d behind, %.0f %% whole", end, double(took), double(near),
-        double(player.health), game->crime.wanted, int(met.size()), ahead_of, behind, double(100 * whole / std::max(float(met.size()), 1.0f)));
+    he->retire();
+    _free = player.health > 0 && !arrested && game->crime.wanted == 0;
+    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d; met %d units, drove %d cars, has $%d", player.health <= 0 ? "dead" : arrested ? "arrested" : _free ? "rid of them" : "still hunted",
+        double(took), double(near), double(player.health), game->crime.wanted, int(met.size()), int(drove.size()), player.cash);
 }
 
-Task Script::_getaways(std::string kind, int many, int level, uint64_t seed, int cash) {
+Task Script::_getaways(std::string kind, int many, int level, uint64_t seed, std::string means) {
     Random chance(seed);
     int free = 0;
-    for (Pickups::Item& item : game->pickups.items)
-        if (item.type == "bribe") item.wait = 1e9f;          // he has to do it by driving
     for (int k = 0; k < many; ++k) {
         const bool walks = kind == "foot";
-        _put_into(walks ? "bike" : kind, chance.pick(chance.pick(game->world->edges).pts), chance);
+        for (Pickups::Item& item : game->pickups.items)
+            if (item.type == "bribe") item.wait = means == "bribes" ? 0.0f : 1e9f;
+        const std::vector<Vec2>& street = chance.pick(game->world->edges).pts;
+        const size_t there = size_t(chance.whole(0, int(street.size()) - 2));
+        _put_into(walks ? "bike" : kind, street[there], chance);
+        _car.get()->heading = heading_of(street[there + 1] - street[there]);
         if (walks) game->player->exit_car(true), game->traffic._remove_car(_car.get());
-        game->player->cash = cash, game->player->health = 100;
+        game->player->cash = means == "respray" ? 500 : 0, game->player->health = 100;
         co_await seconds(2);
+        while (game->player->enter_t > 0) co_await next_tick();
+        if (!walks) _car.get()->spd = 15;            // he is under way
         game->crime.forget(), game->police.dismiss();
         game->crime.add_crime(float(level), level, true);
-        if (walks) {
-            Hands* const he = game->add(std::make_unique<Hands>(*game));
-            he->enough = [this] { return game->crime.wanted == 0 || game->death.wasted_t > 0; };
-            co_await he->board(nullptr);
-            he->retire();
-            say("FLEE %s", game->player->car ? "has found a car" : "was caught on foot");
-        }
-        if (game->player->car.get()) co_await _flee(120);
-        free += game->crime.wanted == 0 && game->player->car.get();
+        co_await _flee(180);
+        free += _free;
         while (game->death.wasted_t > 0) co_await next_tick();
     }
-    say("GETAWAYS %s, level %d: %d of %d", kind.c_str(), level, free, many);
+    say("GETAWAYS %s, level %d%s%s: %d of %d", kind.c_str(), level, means.empty() ? "" : ", by ", means.c_str(), free, many);
 }
 
 Task Script::_hides(std::string kind, int many, int level, uint64_t seed) {

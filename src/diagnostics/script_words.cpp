@@ -274,7 +274,7 @@ struct Script::Words {
         co_await next_tick(2);
     }
     static Task flee(Script& s, const Said& said) { co_await s._flee(said.number(1)); }
-    static Task getaways(Script& s, const Said& said) { co_await s._getaways(said.text(1), int(said.number(2)), int(said.number(3)), uint64_t(said.number(4)), int(said.number(5))); }
+    static Task getaways(Script& s, const Said& said) { co_await s._getaways(said.text(1), int(said.number(2)), int(said.number(3)), uint64_t(said.number(4)), said.text(5)); }
     static Task hides(Script& s, const Said& said) { co_await s._hides(said.text(1), int(said.number(2)), int(said.number(3)), uint64_t(said.number(4))); }
 
     // Story and jobs
@@ -375,8 +375,8 @@ const std::vector<Script::Word>& Script::words() {
         {"besieged", "3", "from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car", W::besieged},
         {"arrest", "", "he is taken to the station, wherever he is", W::arrest},
         {"hunt", "", "prints who is after him", W::hunt},
-        {"flee", "120", "drives from the police for so many seconds at most, and tells whether they have lost him", W::flee},
-        {"getaways", "van 10 2 7", "flees ten times from level 2, each time in a van and from somewhere else, and counts how often he gets away. getaways foot 10 3 7 500: on foot until he has found a car, and with $500, which he takes to a garage", W::getaways},
+        {"flee", "120", "shakes the police off, for so many seconds at most, and tells whether they have lost him", W::flee},
+        {"getaways", "van 10 2 7", "flees ten times from level 2, each time in a van and from somewhere else, and counts how often he gets away. getaways foot 10 3 7 respray: on foot until he has found a car, and with money for a garage; bribes: by what lies about", W::getaways},
         {"hides", "foot 10 2 7", "stands still in ten back yards, two minutes each, and counts how often level 2 loses him; hides van: at the wheel", W::hides},
 
         {"mission", "4", "makes this the next one, and puts the player before its mark", W::mission},

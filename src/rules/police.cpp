@@ -124,6 +124,10 @@ bool Police::_spawn_police() {
     return true;
 }
 
+bool Police::hunts(const Car& unit) const {
+    return game.crime.wanted > 0 && std::any_of(units.begin(), units.end(), [&](const Handle<Car>& one) { return one.get() == &unit; });
+}
+
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
 bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
 

@@ -22,6 +22,7 @@ public:
     float busted_t = 0;                          // s that he has been held
 
     void _police_update(float dt);               // every frame of the campaign
+    bool hunts(const Car& unit) const;           // it is still after him
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
     bool storm_his_car() const;                  // he has sat there for long
     void dismiss();                              // all of them, after death or arrest

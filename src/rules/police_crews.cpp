@@ -69,7 +69,6 @@ void Police::cop_board(Cop& officer) {
     if (on_their_feet(*unit) > 0) return;
     unit->chase.crew = std::exchange(unit->chase.boarded, 0);
     unit->chase.out_n = 0;
-    unit->chase.best = 1e9f, unit->chase.np = 0;             // the chase begins anew
     unit->chase.cops.clear();
     unit->spawn_crew(unit->chase.crew);
 }

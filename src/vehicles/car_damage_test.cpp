@@ -10,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 // One car in an empty place, and what is done to it.
@@ -60,6 +61,17 @@ TEST_F(CarDamageTest, PartsGiveWayStepByStep) {
         for (const std::string_view outcome : c.outcomes) EXPECT_EQ(sedan.dmg_model().hit_part(c.part, c.dmg, {0, 0, 1}), outcome) << c.part;
     sedan.burnt = true;
     EXPECT_EQ(sedan.dmg_model().hit_part("trunk", 30, {0, 0, 1}), "");
+}
+
+TEST_F(CarDamageTest, TellsWhoHarmedIt) {
+    Car& sedan = car("sedan");
+    Car::kind_dbg = true;
+    testing::internal::CaptureStdout();
+    sedan.damage(12, "crash");
+    const std::string said = testing::internal::GetCapturedStdout();
+    Car::kind_dbg = false;
+    EXPECT_EQ(said.find("CARDMG sedan 12.0 crash "), 0u) << said;
+    EXPECT_EQ(std::count(said.begin(), said.end(), '['), 2) << "two calls: " << said;
 }
 
 TEST_F(CarDamageTest, AShotMeetsWhatIsInItsWay) {

@@ -61,7 +61,6 @@ struct Car::Pursuit {
 
     // How it gets there
     void find_streets(float dt);
-    Vec2 will_be() const;
     float turn_left(const Move& move, float dt);             // rad, past what stands in its way
     void find_way_round(float wanted);
     float pace(const Move& move, float off);                 // m/s
@@ -71,8 +70,8 @@ struct Car::Pursuit {
 
 void Car::_police_step(float dt) {
     if (kind == "heli") return;                  // the police's rules fly it
-    if (chase.out_n == 0 && game && game->crime.wanted > 0) return Pursuit{*this}.step(dt);
-    spd = approach(spd, 0, 18 * dt);             // it waits for its crew, or the chase is over
+    if (chase.out_n == 0 && game && game->police.hunts(*this)) return Pursuit{*this}.step(dt);
+    spd = approach(spd, 0, 18 * dt);             // it waits for its crew, or has given up
     steer = 0;
     _npc_contact_motion(dt);
     if (std::abs(spd) > 0.05f || std::abs(lat) > 0.05f) _integrate(dt);
@@ -150,15 +149,9 @@ void Car::Pursuit::find_streets(float dt) {
     if (direct || chase.way_t > 0) return;
     chase.way_t = KEEPS_WAY;
     std::vector<Vec2>& line = chase.way.line;
-    line = MissionRoute::build(*car.world, here, will_be());
-    if (line.size() < 2) line = {here, will_be()};
+    line = MissionRoute::build(*car.world, here, him);
+    if (line.size() < 2) line = {here, him};
     if (line.size() > 2 && length(line[1] - here) < 9) line.erase(line.begin());         // it is on the street
-}
-
-// From afar it drives to where he is going.
-Vec2 Car::Pursuit::will_be() const {
-    if (!his || far < 2 * SEES || his->spd < 8) return him;
-    return him + xz(his->fwd()) * (his->spd * std::min(far / (FAST + his->spd), 3.0f));
 }
 
 float Car::Pursuit::turn_left(const Move& move, float dt) {
