@@ -224,6 +224,8 @@ Vec2 Ped::_round_peers(Vec2 p, Vec2 np) {
         const float along = dot(side, on);       // the side that brings him on; head-on both take their own right, or their own left
         const float way = std::abs(along) > 0.1f ? (along < 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
         const Vec2 there = p + side * (way * far);
+        const bool comes_along = other->spd > 0.5f && dot(xz(C::fwd(other->heading)), side * way) > 0.7f;
+        if (comes_along && id < other->id) return p;             // both to the same side, and on and on: one has to wait
         return _route_query().segment(p, there) && !_off_kerb(p, there) ? there : p;
     }
     return np;
