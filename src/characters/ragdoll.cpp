@@ -211,7 +211,7 @@ void Ragdoll::fixed_step(float dt) {
     }
     if (_ramp_t >= 0) return;
     _limit_split();
-    _limit_whirl();
+    _limit_flight();
     _hold_together();
     _out_of_walls();
     for (Body* body : alive(bodies)) {

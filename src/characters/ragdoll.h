@@ -53,7 +53,7 @@ private:
     void _give_way();                                      // to a newer one
     static bool older_hinges();                            // T566_OLDHINGE: no elbow or knee knows its front,
     static float _swing(int part);                         // and arms swing further; rad
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _limit_whirl(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _limit_flight(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt);
@@ -75,5 +75,6 @@ private:
     std::vector<Ramp> _ramps;
     std::vector<int> _anchors;                             // by part: the bone at its upper end
     float _age = 0, _ramp_t = -1;                          // s
+    float _pace = 1e9f;                                    // m/s, of the whole body in the last tick
     bool _wet = false;
 };

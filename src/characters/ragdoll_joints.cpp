@@ -7,6 +7,7 @@
 #include "platform/run.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -150,13 +151,18 @@ void Ragdoll::_limit_split() {
     _turn(RIGHT_THIGH, turn_about(unit(hinge), -too_wide / 2));
 }
 
-// Cars take people's legs from under them, and blasts lift them: they turn over as they fly, but don't spin like wheels.
-void Ragdoll::_limit_whirl() {
+// Cars take people's legs from under them, and blasts lift them: they turn over as they fly, but don't spin like wheels. And
+// whoever is squeezed between a car and a wall comes free, but isn't shot off.
+void Ragdoll::_limit_flight() {
     constexpr float FASTEST = 3;                 // rad/s, of the body as a whole
+    constexpr float SHOVE = 4;                   // m/s that it gains in a tick at the most
     float kg = 0, inertia = 0;
     Vec3 middle, drift, whirl;
     for (const Body* body : alive(bodies)) kg += body->kg, middle += body->position * body->kg, drift += body->velocity * body->kg;
     middle = middle / kg, drift = drift / kg;
+    const float pace = length(drift), most = std::exchange(_pace, std::min(pace, _pace + SHOVE)) + SHOVE;
+    if (pace > most)
+        for (Body* body : alive(bodies)) body->velocity -= drift * (1 - most / pace);
     for (const Body* body : alive(bodies)) whirl += cross(body->position - middle, body->velocity - drift) * body->kg;
     const Vec3 axis = unit(whirl);
     for (const Body* body : alive(bodies)) {

@@ -138,6 +138,18 @@ TEST(Ragdoll, WhoGivesWayInTheAirDoesNotStandUpFirst) {
     EXPECT_LT(before, 0.4f);
 }
 
+TEST(Ragdoll, WhoIsSqueezedIsNotShotOff) {
+    Yard yard;
+    Humanoid* const body = yard.person();
+    Ragdoll* const falls = Ragdoll::start(body, body->parent(), {0, 6, 20});
+    yard.stage.frame();
+    EXPECT_GT(falls->vel().z, 14) << "a throw is no squeeze";
+    yard.stage.frame(1 / 60.0f, 200);
+    for (Body* limb : alive(falls->bodies)) limb->velocity = {90, 5, 0};         // by two things that both don't give way
+    yard.stage.frame(1 / 60.0f, 2);
+    EXPECT_LT(length(falls->vel()), 12);
+}
+
 TEST(Ragdoll, GetsUpWhereItLay) {
     Yard yard;
     Humanoid* const body = yard.person();

@@ -68,6 +68,7 @@ TEST_F(Crowd, FollowsTheSettingAtOnce) {
 TEST_F(Crowd, HandsUpMoneyAndAwayAtGunpoint) {
     Ped* const man = walker();
     ASSERT_TRUE(man);
+    put(man->position + Vec3{0, 0.2f, 8}, PI);   // whoever is far and unseen may walk elsewhere by now
     game->pickups.cash.clear();                  // what others have dropped may be gone in the middle of it
     Ped::force_aimed = man;
     play(1);
@@ -99,6 +100,7 @@ TEST_F(Crowd, LooksWhenACarCrashes) {
     car->spd = 8;
     game->car_harm.run_over(0);
     EXPECT_TRUE(man->flee > 0 || man->act == "cower" || man->aggro_t > 0) << "somebody is run over beside him";
+    man->respawn(man->path);                     // or he goes for the player in the next test
     victim->retire();
     game->traffic._remove_car(car);
 }

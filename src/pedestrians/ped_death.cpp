@@ -110,8 +110,8 @@ void Ped::_die_by_car(Vec3 launch) {
     hum->speed = 0;
     hum->die("hit_by_car");
     if (hum->ragdoll) return hum->drop_held();
+    if (Ragdoll::start(hum, this, launch, 4)) return;      // as he stood; only the clip is made to face the car
     _face(heading_of(-f));
-    if (Ragdoll::start(hum, this, launch, 4)) return;
     knock = level(launch) * 0.8f;
     air_v = 0.7f * launch.y;
 }

@@ -242,8 +242,10 @@ void Ped::_live_hit(float damage, Vec3 dir, float push_, std::string_view zone, 
 
 // A slow car makes him stumble, a faster one knocks him down, a fast one throws him. What kills is in ped_death.cpp.
 void Ped::car_hit(float damage, Vec3 launch) {
+    const Transform lay = hum ? hum->world_place() : Transform{};
     if (civ) _leave_role(), _clear_act(true);
     if (dead || !hum) return;
+    hum->set_world(lay);                         // nobody gets up from his lounger to be thrown
     car_cd = 0.9f;
     const Vec3 f = length(level(launch)) < 0.05f ? Vec3{std::sin(heading), 0, std::cos(heading)} : level(launch);
     _put_phone_away();

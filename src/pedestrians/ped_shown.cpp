@@ -54,8 +54,10 @@ void Ped::_clear_view(Vec3 eye) {
 void Ped::_follow_place(float dt) {
     if (!hum || dt <= 0) return;
     const bool falls = dead || brawling() || hum->ragdoll || rag_up_t > 0;             // clips and physics move him
-    if (falls && !_fell && !hum->ragdoll) _be_where_seen();                            // from where one saw him
+    const bool begins = falls && !_fell;
     _fell = falls;
+    if (begins && hum->ragdoll) return;                                                // which takes him from where one saw him
+    if (begins) _be_where_seen();
     if (falls) return _show_here();
     if (!_seen) _show_here();
 

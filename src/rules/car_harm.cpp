@@ -155,7 +155,7 @@ void CarHarm::_shove(const Car& car, Ped& falling, float dt) {
     const Vec3 off = falling.position - car.position, ahead = car.fwd() * std::copysign(1.0f, car.spd);
     const float along = dot(off, ahead), aside = dot(off, car.right()), before = car.hull.y + ROOM - along, beside = car.hull.x + ROOM - std::abs(aside);
     if (along < 0 || before <= 0 || beside <= 0 || std::abs(off.y) > 1.6f) return;
-    const Vec3 way = car.right() * std::copysign(std::min(beside, SLIPS * dt), aside) + ahead * (before < beside ? before : 0);
+    const Vec3 way = car.right() * std::copysign(std::min(beside, SLIPS * dt), aside) + ahead * (before < beside ? std::min(before, 2 * std::abs(car.spd) * dt) : 0);
     if (falling._move_ok(falling.position + way)) falling.position += way;
 }
 

@@ -75,9 +75,14 @@ TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
         Waits* const one = before(*car);
         const Vec3 stood = one->position;
         car->spd = c.speed, car->coast_t = 9;
+        one->hum->position.z = -0.6f;            // his body is behind, as of everybody who has just been set aside
+        stage->frame();
+        Vec3 seen = one->hum->bone_pos("Hips");
         float hips = 0, feet = 0;
         for (int frame = 0; frame < 240; ++frame) {
             stage->frame();
+            const Vec3 went = one->hum->bone_pos("Hips") - std::exchange(seen, one->hum->bone_pos("Hips"));
+            EXPECT_LT(length(went), c.speed * 2 / 60) << "thrown from where one sees him, frame " << frame;
             hips = std::max(hips, one->hum->bone_pos("Hips").y - stood.y);
             feet = std::max(feet, one->hum->bone_pos("LeftFoot").y - stood.y);
         }

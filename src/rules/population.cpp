@@ -311,8 +311,9 @@ void Population::_clip_fix() {
             if (!hit || World::is_terrain(hit) || length(level(hit.normal)) < 0.1f) break;
             ped->position += level(hit.normal) * 0.15f;
         }
-        // A car holds him against the wall: he gets out at its nearer end.
-        if (const Hit car = met(against_cars, C::L_CAR, CHEST)) {
+        // A car stands and holds him against the wall: he gets out at its nearer end.
+        const Hit car = met(against_cars, C::L_CAR, CHEST);
+        if (const Car* const holds = dynamic_cast<Car*>(car.body); holds && std::abs(holds->spd) < 1) {
             const Vec3 held = ped->position, along = unit(level(car.body->world_place().basis.z));
             const float way = dot(held - car.body->world_place().origin, along) < 0 ? -1 : 1;
             const auto free = [&] { return game.world->is_walkable(ped->position.x, ped->position.z) && !met(against_cars, C::L_CAR, CHEST) && !met(against_walls, WALLS); };
