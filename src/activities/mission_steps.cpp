@@ -41,6 +41,9 @@ std::string text_of(const MissionStep& s, const std::string& otherwise) { return
 
 std::string place_of(const MissionStep& s) { return !s.at.empty() ? std::string(s.at) : "dist:" + std::string(s.gang.empty() ? "Downtown Calvessa" : s.gang); }
 
+// Hit points of whom he hunts: the courier's car has seen better days.
+float whole(const MissionStep& s) { return Car::MAX_HP * (s.t == "chase" ? 0.7f : 1); }
+
 }  // namespace
 
 Missions::Rule Missions::_rule(std::string_view type) {
@@ -130,7 +133,7 @@ void Missions::_set_up(const MissionStep& s) {
         const World::Lane lane = _world->random_lane(xz(car->position), 0, 90, 120);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
         else car->mode = "parked";
-        car->hp = Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);
+        car->hp = whole(s);
         _flight = std::exchange(car->ai.speed, 0.0f), car->spd = 0;
         _show_goal(car->position, 2.5f);
     } else if (s.t == "escape" && _game->crime.wanted > 0 && _game->hud) {
@@ -286,7 +289,7 @@ std::string Missions::_hunt(const MissionStep& s, float) {
     constexpr float NOTICES = 25;                // m
     Car* const car = target_car.get();
     if (car && car->mode != "wreck" && car->hp > 0) {
-        const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < Car::MAX_HP * (s.t == "chase" ? 0.7f : 1);
+        const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < whole(s);
         if (comes && _flight > 0) car->ai.speed = std::exchange(_flight, 0.0f);
         _show_goal(car->position, 2.5f);
         return std::string(s.txt);

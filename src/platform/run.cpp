@@ -6,6 +6,7 @@
 #include <ctime>
 #include <thread>
 #ifdef __GLIBC__
+#include <execinfo.h>
 #include <malloc.h>
 #endif
 
@@ -50,6 +51,19 @@ bool run::headless() { return flag("--headless") || flag("--blind"); }
 void run::give_back_memory() {
 #ifdef __GLIBC__
     malloc_trim(0);
+#endif
+}
+
+std::string run::callers() {
+#ifdef __GLIBC__
+    void* frames[4];                             // this function, who asks, and those two
+    const int found = backtrace(frames, 4);
+    char** const names = found == 4 ? backtrace_symbols(frames + 2, 2) : nullptr;
+    const std::string both = names ? std::string(names[0]) + " " + names[1] : "";
+    std::free(names);
+    return both;
+#else
+    return "";
 #endif
 }
 

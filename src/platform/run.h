@@ -18,6 +18,7 @@ namespace run {
     std::string local_time(const char* how);     // as strftime has it: "%Y-%m-%d"
     float age();                                 // s since the program began, on the true clock
     std::string version();
+    std::string callers();                       // who called the function that asks, and who called him: names in a debug build, else places for addr2line
     bool phone(), touch_screen();
     float pixel_ratio();                         // pixels to a point of the screen: 2 or 3 on fine ones in a browser, else 1
     bool draws();                                // false in blind runs: no window, no pictures

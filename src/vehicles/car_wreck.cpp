@@ -17,12 +17,9 @@
 #include "platform/light.h"
 #include "platform/print.h"
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
-#include <cstdlib>
-#if __has_include(<execinfo.h>)
-#include <execinfo.h>
-#endif
 
 // From the first bullet hole to the burnt-out wreck.
 
@@ -38,20 +35,6 @@ float hit_points(float amount, std::string_view cause, std::string_view weapon) 
     if (cause != "bullet") return amount;
     const Weapon* const gun = weapon_of(weapon);
     return (gun ? gun->hits : 0.3f) * amount;
-}
-
-// Who harms a car, and who called him. A debug build knows their names, others their places, for addr2line.
-std::string harmed_by() {
-#if __has_include(<execinfo.h>)
-    void* frames[4];                             // this function, Car::damage and those two
-    const int found = backtrace(frames, 4);
-    char** const names = found == 4 ? backtrace_symbols(frames + 2, 2) : nullptr;
-    const std::string both = names ? std::string(names[0]) + " " + names[1] : "";
-    std::free(names);
-    return both;
-#else
-    return "";
-#endif
 }
 
 // What a fire leaves of a car's materials.
@@ -123,7 +106,7 @@ void Car::damage(float amount, std::string_view cause, std::string_view weapon) 
     const float armour = kind != "tank" ? 1 : cause == "bullet" ? 0.03f : 0.18f;
     hp -= hit_points(amount, cause, weapon) * armour;
     if (cause == "bullet" && mode == "ai" && !fire_node) ai.speed = 16;      // its driver gets away from here
-    if (kind_dbg) say("CARDMG %s %.1f %s %s", kind.c_str(), double(amount), std::string(cause).c_str(), harmed_by().c_str());
+    if (kind_dbg) say("CARDMG %s %.1f %s %s", kind.c_str(), double(amount), std::string(cause).c_str(), run::callers().c_str());
 }
 
 Car::Shot Car::shoot_ray(const std::vector<Handle<Car>>& cars, Vec3 from, Vec3 dir, float max_d, float dmg, std::string_view weapon, const Player* shooter) {
