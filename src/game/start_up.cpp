@@ -156,6 +156,7 @@ Task StartUp::_run() {
     game.city = game.add<CityLife>("CityLife");
     game.city->setup(&game);
     game.apply_settings();                       // before anything is drawn: other settings, other shaders
+    Material::everywhere("wet", 1.0f);           // and what mirrors in the streets by night
     co_await next_frame(breath);
     // That one picture tells what the warm-up has to prepare. From now on the scene would be drawn for nobody, behind the loading screen.
     const Handle<Camera> eye = Camera::current();
