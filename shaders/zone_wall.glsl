@@ -13,7 +13,7 @@ void vertex(inout Vertex v) {
 void surface(inout Surface s) {
     float g = fract(uv.x), y = max(world.y, 0.0);
     float stripe = clamp(min(g * 50.0, (0.18 - g) * 16.7), 0.0, 1.0);
-    float fine = clamp(fwidth(uv.x) * 40.0 - 0.4, 0.0, 1.0);                      // from afar they run together, or they would be a net over the city
+    float fine = clamp(max(fwidth(uv.x) * 8.3 - 0.33, eye.y / 40.0 - 1.0), 0.0, 1.0);       // from afar they run together, and from the air, or they would lie over the city like a net
     stripe = mix(stripe, 0.14, fine);
     float scan = clamp(fract(uv.y) * 7.5 - 7.05, 0.0, 0.45) * (1.0 - fine);
     float low = 1.0 - y / 440.0, low2 = low * low, low4 = low2 * low2;

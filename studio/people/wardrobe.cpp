@@ -191,7 +191,7 @@ Field top(Body body, const Top& cut, Field inner) {
         if (cut.gap > 0) {    // hangs open, with or without lapels
             const float open = opening(cut, p.y), slit = std::abs(p.x) - (cut.lapels > 0 ? open : lerp(cut.gap_low, cut.gap, clamped((p.y - cut.hem) / 0.5f)));
             if (cut.lapels > 0) {
-                const float behind = p.z - 0.035f + 0.8f * std::max(0.0f, p.y - 1.475f);         // in front the lapels take over
+                const float behind = p.z + 0.020f + 1.2f * std::max(0.0f, p.y - 1.47f);         // in front the lapels take over
                 d = join(d, std::max(collar(b, p, open * 0.9f, 0.004f, 0.040f, 0.009f), behind), 0.008f);
                 const float nape = std::max({std::abs(p.x) - 0.075f, std::abs(p.y - 1.478f) - 0.030f, p.z + 0.035f});
                 if (inner && nape < 0.01f) d = join(d, std::max(inner(p) - 0.010f, nape), 0.008f);    // no gap below the collar
