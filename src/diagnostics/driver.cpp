@@ -25,7 +25,7 @@ constexpr float LANE = 2.3f;                     // m to the right of the line, 
 constexpr float LANES[] = {LANE, 1.2f, 3.4f, 0, -1.2f, -LANE, -3.4f};
 constexpr float PATIENCE = 2, BACKS = 1.3f;      // s that he waits, and backs out
 constexpr float AT_WALL = 0.6f;                  // s, when nobody is in the way who could move
-constexpr float SHOVES = 9, BACKS_FAR = 2.8f;    // who stops for nobody: m/s, into who is in his way; s, out of a ring of cars
+constexpr float SHOVES = 9;                      // m/s, into who is in the way of one who stops for nobody
 constexpr float CALMS = 12, PUSHES = 4;          // s: who has backed out twice within the first pushes his way through for the second
 
 }  // namespace
@@ -131,7 +131,7 @@ void Driver::fixed_step(float dt) {
     if (_still_t > (room > 2 || pushes ? AT_WALL : PATIENCE)) {
         ++stuck;
         if (_calm_t < CALMS) _push_t = BACKS + PUSHES;
-        _back_t = pushes ? BACKS_FAR : BACKS, _still_t = _calm_t = 0;
+        _back_t = BACKS, _still_t = _calm_t = 0;
         return;
     }
     // Keys know only all or nothing: he holds one until the wheels stand as they should.

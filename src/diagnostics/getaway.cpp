@@ -13,23 +13,19 @@
 #include "platform/random.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
 constexpr int CROSSINGS = 4;                     // that he thinks ahead
 constexpr float SAFE = 150, BEND = 25;           // m from a unit at which he fears it no longer; m of distance that a right angle is worth
-constexpr float DRAWN = 3;                       // m of distance that a metre nearer to his goal is worth
 constexpr float FLAT_OUT = 34, HARD = 10;        // m/s; m/s² before bends
 constexpr float STANDS = 4, BARS = 20;           // m/s, m: a unit before which he turns round
 constexpr float WORN_OUT = 70;                   // hit points: it will burn soon
-constexpr float IN_SIGHT = 70;                   // m to a garage or bribe
 constexpr int RESPRAY = 250;                     // dollars
 
 struct Search {
     const World& world;
     std::vector<Vec2> units;
-    std::optional<Vec2> goal;
 
     float room(Vec2 at) const {
         float least = SAFE;
@@ -46,8 +42,7 @@ struct Search {
             const int next = street.a == node ? street.b : street.a;
             const Vec2 to = world.nodes[size_t(next)], way = unit(to - at);
             if (dot(way, came) < -0.5f || length(to - at) < 1) continue;         // he doesn't turn round
-            const float nearer = goal ? length(at - *goal) - length(to - *goal) : 0;
-            const float worth = best(next, way, left - 1).worth + room(lerp(at, to, 0.5f)) + room(to) + DRAWN * nearer - BEND * (1 - dot(way, came));
+            const float worth = best(next, way, left - 1).worth + room(lerp(at, to, 0.5f)) + room(to) - BEND * (1 - dot(way, came));
             if (worth > found.worth || found.next == node) found = {worth, next};
         }
         return found;
@@ -63,10 +58,10 @@ int before_him(const World& world, Vec2 here, Vec2 ahead) {
     return dot(to_b, ahead) > 0 ? edge.b : edge.a;
 }
 
-// Of the ways that lead on over the next crossings, the one that stays farthest from every unit, and leads to his goal if he
-// has one. He has to turn for it as little as possible, as that costs him speed, and turns round before who bars the street.
-Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead, std::optional<Vec2> goal) {
-    Search search{*game.world, {}, goal};
+// Of the ways that lead on over the next crossings, the one that stays farthest from every unit. He has to turn for it as
+// little as possible, as that costs him speed, and turns round before who bars the street.
+Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
+    Search search{*game.world, {}};
     bool barred = false;
     for (const Car* unit : alive(game.police.units)) {
         const Vec2 at = xz(unit->position);
@@ -88,8 +83,8 @@ Task Hands::lose_police() {
         const Car* const his = game.player->car.get();
         if (!his) co_await board(nullptr);
         else if (his->hp < WORN_OUT) co_await get_out();
-        else if (const Vec3 help = _help(); somewhere(help) && length(help - his->position) < IN_SIGHT) co_await _get_help(help);
-        else co_await _drive_away(help);
+        else if (const Vec3 help = _help(); somewhere(help)) co_await _get_help(help);
+        else co_await _drive_away();
         co_await next_tick();
     }
     enough = before;
@@ -114,19 +109,19 @@ Task Hands::_get_help(Vec3 at) {
     enough = before;
 }
 
-Task Hands::_drive_away(Vec3 to) {
+Task Hands::_drive_away() {
     constexpr float CROSSING = 22, LOOKS_EVERY = 1;          // m within which he doesn't change his mind; s
     Driver& driver = _at_wheel();
     driver.fastest = FLAT_OUT, driver.brakes = HARD;
     driver.arrived = driver.pushes = true;
     for (float looks = 0; !_stops(); looks -= 1 / 60.0f) {
         const Car* const car = game.player->car.get();
-        if (!car || car->hp < WORN_OUT || (somewhere(to) && length(to - car->position) < IN_SIGHT)) break;
+        if (!car || car->hp < WORN_OUT) break;
         const Vec2 here = xz(car->position);
         const bool turns = length(game.world->nodes[size_t(game.world->nearest_node(here))] - here) < CROSSING;
         if (driver.arrived || (looks <= 0 && !turns)) {
             looks = LOOKS_EVERY;
-            const Vec2 goal = way_out(game, here, xz(car->fwd()), somewhere(to) ? std::optional(xz(to)) : std::nullopt);
+            const Vec2 goal = way_out(game, here, xz(car->fwd()));
             if (driver.arrived) driver.set_out(goal);
             else driver.head_for(goal);
         }

@@ -44,7 +44,7 @@ private:
     bool _sees(Vec3 point, float eye = 1.5f) const;
     Driver& _at_wheel();
     Vec3 _help() const;                          // the nearest garage or bribe; NOWHERE: none that he can pay
-    Task _get_help(Vec3 at), _drive_away(Vec3 to);
+    Task _get_help(Vec3 at), _drive_away();
     Vec3 _nearest(float within, const std::function<bool(std::string_view)>& helps) const;       // what lies about; NOWHERE: nothing
     Vec3 _remedy(float within) const;            // heals him
     Vec3 _rounds(float within) const;            // for who has none left

@@ -63,6 +63,7 @@ struct Car::Pursuit {
     void find_streets(float dt);
     float turn_left(const Move& move, float dt);             // rad, past what stands in its way
     void find_way_round(float wanted);
+    float bend_ahead() const;
     float pace(const Move& move, float off);                 // m/s
     void drive(const Move& move, float speed, float off, float dt), notice_stuck(float speed, float dt), back_out(float off, float dt);
     bool flat_tyres() const { return car._dmg && car._dmg->flat_count() > 0; }
@@ -178,6 +179,14 @@ void Car::Pursuit::find_way_round(float wanted) {
     chase.room = std::max(chase.room - car.hull.y, 0.0f);
 }
 
+// Of the street, where it will be once it has braked for it; rad.
+float Car::Pursuit::bend_ahead() const {
+    if (direct) return 0;
+    Vec2 there;
+    chase.way.place(chase.way.spot(here).far + 7 + car.spd * car.spd / (2 * BRAKES), 0, &there);
+    return std::abs(angle_between(car.heading, heading_of(there)));
+}
+
 // Slower into bends, and before what it can't pass.
 float Car::Pursuit::pace(const Move& move, float off) {
     const float stops_in = car.hull.y + 2 + 0.2f * std::abs(car.spd) + car.spd * car.spd / (2 * BRAKES);
@@ -186,7 +195,7 @@ float Car::Pursuit::pace(const Move& move, float off) {
         return 0;
     }
     if (move.how == Move::RAMS_HIM) return move.speed;
-    const float in_bend = move.speed * std::clamp(1 - std::abs(off) / 2.4f, 0.3f, 1.0f);
+    const float in_bend = move.speed * std::clamp(1 - std::max(std::abs(off), bend_ahead()) / 2.4f, 0.3f, 1.0f);
     return std::min(in_bend, std::max(std::sqrt(2 * BRAKES * std::max(chase.room - 1, 0.0f)), CRAWLS));
 }
 
