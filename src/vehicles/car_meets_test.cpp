@@ -229,7 +229,7 @@ TEST_F(CarMeetsTest, TheArmysTankFlattensCarsButNotThoseOfThePolice) {
     game->crime.wanted = 5;
     for (const char* kind : {"sedan", "police"}) {
         Car *const tank = stand("tank", 0), *const met = stand(kind, 9, 1.2f);
-        tank->make_army();
+        tank->make_army(), game->police.units.push_back(tank);
         tank->spd = 8;
         play(3);
         EXPECT_EQ(met->hp > 200, met->is_police()) << kind;
