@@ -3,6 +3,7 @@
 
 #include "dressing/dresser.h"
 #include "dressing/passes.h"
+#include "dressing/turf.h"
 #include "effects/breakables.h"
 
 #include "platform/camera.h"
@@ -108,6 +109,7 @@ void World::_finish() {
     paving::apply(*this);
     if (Breakables* const props = child<Breakables>("Breakables")) props->batch.build(props);
     distant_trees::apply(*this);
+    add(std::make_unique<Turf>(*this));
     rng = Random(1986);
 }
 

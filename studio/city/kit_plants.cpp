@@ -1,4 +1,5 @@
 #include "studio/city/kit.h"
+#include "studio/city/noise.h"
 #include "studio/city/plants.h"
 
 namespace {
@@ -86,6 +87,20 @@ void park_trees(gltf::Model& kit) {
     }
 }
 
+// A square metre of a mown lawn: short blades in the colours of the floor below them.
+void turf(gltf::Model& kit) {
+    constexpr int ACROSS = 9;
+    Shaper s(kit, "Turf");
+    s.seed = 1;                                      // lit from above on both sides
+    for (int k = 0; k < ACROSS * ACROSS; ++k) {
+        const float turn = chance(k, 1, 91) * PI, half = 0.09f, high = 0.05f + 0.055f * chance(k, 2, 91), tone = 0.66f + 0.22f * chance(k, 3, 91);
+        const Vec3 foot{(float(k % ACROSS) + chance(k, 4, 91)) / ACROSS - 0.5f, -0.01f, (float(k / ACROSS) + chance(k, 5, 91)) / ACROSS - 0.5f};
+        const Vec3 along = Vec3{std::cos(turn), 0, std::sin(turn)} * half, up = UP * high + Vec3{along.z, 0, -along.x} * (0.5f * chance(k, 6, 91) - 0.25f);
+        s.leaf(GRASS_BLADES, {tone * 0.94f, tone, tone * 0.8f, 0.95f}, "leaf_card");
+        s.smooth_quad({{foot - along, UP, {0.01f, 0.02f}}, {foot + along, UP, {0.99f, 0.02f}}, {foot + along + up, UP, {0.99f, 0.95f}}, {foot - along + up, UP, {0.01f, 0.95f}}});
+    }
+}
+
 // Flowers in three bands, as a city's gardeners plant them, behind a low kerb.
 void lawn_bed(gltf::Model& kit) {
     Shaper s(kit, "LawnBed");
@@ -130,7 +145,7 @@ void palm_pieces(gltf::Model& kit) {
     park_trees(kit);
     Shaper low(kit, "Hedge");
     hedge(low, 2, 0.7f, 0.85f);
-    lawn_bed(kit), path_lamp(kit);
+    lawn_bed(kit), turf(kit), path_lamp(kit);
     for (int k = 0; k < 3; ++k) street_palm(kit, k);
     bushes(kit);
     beds(kit);
