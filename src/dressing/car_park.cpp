@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "dressing/city_paint.h"
 #include "dressing/dresser.h"
+#include "dressing/turf.h"
 
 #include "core/settings.h"
 
@@ -104,6 +105,7 @@ void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
 bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice) {
     if (!world.dresser->room({at, heading, size * 0.97f})) return false;
     if (size.y > size.x) heading += PI / 2, std::swap(size.x, size.y);
+    Turf::lay_over(world, at, heading, size);
     paint.floor({basis(Vec3{0, heading, 0}), {at.x, world.ground_base(at.x, at.y) + 0.025f, at.y}}, size * 0.97f, CityPaint::CONCRETE, ASPHALT);
     mark_out(world, paint, at, heading, size, STALL, dice);
     return true;

@@ -1,6 +1,7 @@
 #include "dressing/garden.h"
 
 #include "city/world.h"
+#include "dressing/turf.h"
 
 namespace {
 
@@ -51,6 +52,7 @@ bool Garden::kiosk(Vec2 where, float heading, float scale) {
 
 void Garden::bricks(Vec2 at, float heading, Vec2 size, float border) {
     const Transform middle{basis(Vec3{0, heading, 0}), {at.x, world.ground_base(at.x, at.y) + 0.025f, at.y}};
+    Turf::lay_over(world, at, heading, size);
     if (border > 0) paint.floor(middle, size, CityPaint::CONCRETE, STONE);
     paint.floor(middle * Transform{{}, {0, border > 0 ? 0.01f : 0.0f, 0}}, size - Vec2{border, border} * 2, CityPaint::BRICK, CLAY);
 }
@@ -58,6 +60,7 @@ void Garden::bricks(Vec2 at, float heading, Vec2 size, float border) {
 void Garden::round_place(Vec2 at, float radius) {
     constexpr float RIM = 0.35f;
     const Vec3 middle{at.x, world.ground_base(at.x, at.y) + 0.035f, at.y};       // over the ends of its paths
+    Turf::lay_over(world, at, 0, Vec2{radius, radius} * 1.8f);
     paint.disc(middle, radius, CityPaint::CONCRETE, STONE);
     paint.disc(middle + UP * 0.01f, radius - RIM, CityPaint::BRICK, CLAY);
 }

@@ -14,12 +14,14 @@ constexpr int FAR = 14;                          // m from the camera to the las
 constexpr float GROWN = 0.40f;                   // of that way: to where they are as high as they get
 constexpr float STEP = 0.3f;                     // m that the camera goes before they are looked after again
 
+constexpr uint8_t LAID = 128;                    // one more of World::Flags: no blades
+
 // Paths cut off corners of what is grass only in part.
 bool within_a_lawn(const World& world, int x, int z) {
     constexpr uint8_t OTHER = World::F_ROAD | World::F_WATER | World::F_SAND | World::F_BLDG;
     for (const auto& [aside, on] : {std::pair{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
         const uint8_t here = world.flag(float(x + aside) + 0.5f, float(z + on) + 0.5f);
-        if (!(here & World::F_GRASS) || (!aside && !on && here & OTHER)) return false;
+        if (!(here & World::F_GRASS) || (!aside && !on && here & (OTHER | LAID))) return false;
     }
     return true;
 }
@@ -30,6 +32,18 @@ Turf::Turf(const World& world) : world(world) {
     name = "Turf";
     shadow = NONE;
     if (const auto blades = Kit::meshes().find("Turf"); blades != Kit::meshes().end()) mesh = blades->second;
+}
+
+void Turf::lay_over(World& world, Vec2 middle, float heading, Vec2 size) {
+    constexpr float CELL = 0.7f;                 // m from its middle to a corner
+    const Vec2 along = xz(C::fwd(heading)), across = right_of(along);
+    const float reach = length(size) / 2 + 1;
+    for (float x = std::floor(middle.x - reach) + 0.5f; x < middle.x + reach; ++x)
+        for (float z = std::floor(middle.y - reach) + 0.5f; z < middle.y + reach; ++z) {
+            const Vec2 off = Vec2{x, z} - middle;
+            if (std::abs(dot(off, across)) > size.x / 2 + CELL || std::abs(dot(off, along)) > size.y / 2 + CELL || !World::in_bounds(x, z)) continue;
+            world.flags[size_t(int(std::floor(z)) - World::OZ) * World::FW + size_t(int(std::floor(x)) - World::OX)] |= LAID;
+        }
 }
 
 void Turf::step(float) {
