@@ -240,7 +240,7 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
         Car* const car = game->traffic._add_car({58, 0, -20}, PI / 2, {1, 1, 1}, "parked", "sedan");
         me().health = 100;
         sit_in(car);
-        for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, stage->frame();
+        for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, car->heading = PI / 2, stage->frame();
         ASSERT_GE(car->drown_t, 0) << c.what << ", at " << car->position.x << " " << car->position.z;
         const float before = car->position.y;
         for (float t = 0; t < 3; t += 1 / 60.0f) {
