@@ -125,7 +125,7 @@ bool Police::_spawn_police() {
 }
 
 bool Police::hunts(const Car& unit) const {
-    return game.crime.wanted > 0 && std::any_of(units.begin(), units.end(), [&](const Handle<Car>& one) { return one.get() == &unit; });
+    return game.crime.wanted > 0 && std::none_of(_given_up.begin(), _given_up.end(), [&](const Handle<Car>& one) { return one.get() == &unit; });
 }
 
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
