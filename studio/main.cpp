@@ -3,7 +3,6 @@
 #include "studio/studio.h"
 
 #include "platform/files.h"
-#include "platform/memory.h"
 #include "platform/print.h"
 
 // studio make          makes what is missing or has changed
@@ -11,7 +10,6 @@
 // studio list          names everything that can be made
 // studio sheet FOLDER  draws how the sounds and songs in assets/ look there, and writes what the songs play
 int main(int count, char** words) {
-    keep_memory();
     const std::string_view task = count > 1 ? words[1] : "make", which = count > 2 ? words[2] : "";
     if (!files::exists("studio/studio.h")) return warn("Run the studio in the folder that holds its sources."), 1;
 

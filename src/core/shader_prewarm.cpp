@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "vehicles/car.h"
 
+#include "platform/assets.h"
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/print.h"
@@ -15,6 +16,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -83,6 +85,7 @@ void LazyPrewarm::step(float) {
     _last_car = newest;
     for (const int64_t began = scene::clock_us(); !_waiting.empty() && scene::clock_us() - began < LITTLE; _waiting.pop_back())
         if (const Visual* visual = _waiting.back().get()) view::warm(*visual);
+    if (_waiting.empty() && !std::exchange(_tidied, true)) assets::aside(run::give_back_memory, nullptr, [] {});     // what all that reading left behind
 }
 
 bool ShaderPrewarmT195::save_kit() {

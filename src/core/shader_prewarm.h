@@ -36,4 +36,5 @@ private:
     int64_t _last_car = 0;                       // of those that were looked at
     std::set<std::pair<const Mesh*, const Material*>> _known;
     std::vector<Handle<Visual>> _waiting;
+    bool _tidied = false;
 };

@@ -337,6 +337,15 @@ void assets::only_drawn(std::string_view beginning) {
     }
 }
 
+void assets::only_drawn(const Node& top) {
+    if (!window::open()) return;
+    std::map<std::shared_ptr<Mesh>, long> worn;
+    for (const Visual* visual : top.all<Visual>())
+        if (visual->mesh && visual->mesh->path.empty()) ++worn[visual->mesh];
+    for (const auto& [mesh, times] : worn)
+        if (mesh.use_count() == times + 1) render::forget_looks(*mesh);
+}
+
 bool assets::refresh(std::string_view path) {
     const auto worn = shelves.textures.find(path);
     if (worn == shelves.textures.end()) return false;

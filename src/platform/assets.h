@@ -29,6 +29,7 @@ namespace assets {
     // Models whose path begins so are only drawn from here on: what the card has of their looks goes, points and triangles stay.
     // The next scene reads their files again.
     void only_drawn(std::string_view beginning);
+    void only_drawn(const Node& top);            // and meshes below it that were made in code and belong to nobody else
 
     // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);

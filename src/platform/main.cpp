@@ -2,7 +2,6 @@
 
 #include "platform/files.h"
 #include "platform/frame.h"
-#include "platform/memory.h"
 #include "platform/print.h"
 #include "platform/run.h"
 #include "platform/scene.h"
@@ -45,7 +44,6 @@ float step_asked() {
 void scene::quit(int with) { status = with; }
 
 int play(int count, char** words, std::function<std::unique_ptr<Node>()> first) {
-    keep_memory();
     run::start(count, words);
 #ifdef __EMSCRIPTEN__
     files::mount("/game.pack");                  // the page has fetched it

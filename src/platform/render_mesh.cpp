@@ -233,9 +233,13 @@ struct MeshOnCard {
     }
     static void forget_looks(Mesh& mesh) {
         of(mesh);
-        const auto empty = [](auto&... lists) { ((lists = std::decay_t<decltype(lists)>()), ...); };      // = {} would keep their memory
         for (Surface& s : mesh._surfaces) empty(s.normals, s.tangents, s.custom, s.colors, s.uv, s.uv2);
     }
+    static void forget_all(Mesh& mesh) {
+        forget_looks(mesh);
+        for (Surface& s : mesh._surfaces) empty(s.points, s.indices, s.coarser);
+    }
+    template <class... Lists> static void empty(Lists&... lists) { ((lists = Lists()), ...); }            // = {} would keep their memory
     static MeshOnCard& of(const Mesh& mesh) {
         if (!mesh._on_card) mesh._on_card = std::make_shared<MeshOnCard>(mesh);
         return *static_cast<MeshOnCard*>(mesh._on_card.get());
@@ -253,5 +257,7 @@ const Mesh& render::as_one(const Mesh& mesh, uint64_t which) {
     for (size_t k = 0; k < mesh.surfaces().size(); ++k)
         if (which >> k & 1) join(all, mesh.surfaces()[k]);
     all.normals.clear(), all.uv.clear(), all.colors.clear();
-    return *(known = std::make_shared<Mesh>(std::vector{std::move(all)}));
+    known = std::make_shared<Mesh>(std::vector{std::move(all)});
+    MeshOnCard::forget_all(*known);
+    return *known;
 }
