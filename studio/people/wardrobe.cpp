@@ -126,7 +126,8 @@ Field top(Body body, const Top& cut, Field inner) {
 
         float d = section(p, rows);
         d = std::max(d, p.y - 1.490f);
-        d = join(d, b.slope(q, cut.ease + cut.pads * 0.5f), 0.03f);
+        const float level = cut.lapels > 0 ? p.y - 1.510f : -1;         // a jacket's shoulders don't climb the neck
+        d = join(d, std::max(b.slope(q, cut.ease + cut.pads * 0.5f), level), 0.03f);
         if (cut.pads > 0) d = join(d, tube(q, {0.08f, 1.470f, -0.02f}, b.shoulder + Vec3{0.012f, 0.024f, -0.002f}, 0.030f,
             0.030f + cut.pads), 0.05f);
         const bool close = std::abs(d) < 0.03f;    // folds only matter near the cloth
