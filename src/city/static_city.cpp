@@ -29,8 +29,7 @@ std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
     for (const std::string& path : paths) todo.push_back(&*sums.emplace(path, "").first);
     std::atomic<size_t> next = 0;
     const auto work = [&] {
-        for (size_t i = next++; i < todo.size(); i = next++)
-            if (const auto bytes = files::read(todo[i]->first)) todo[i]->second = files::sha256(*bytes);
+        for (size_t i = next++; i < todo.size(); i = next++) todo[i]->second = files::sha256_of(todo[i]->first);
     };
     std::vector<std::thread> others;
     for (int i = 1; i < run::processors() / 2; ++i) others.emplace_back(work);

@@ -1,10 +1,9 @@
 #include "platform/json.h"
 #include "platform/print.h"
+#include "platform/sha256.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
-#include <bit>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -232,45 +231,16 @@ int pack_of(std::string_view path) {
     return found ? found->number : 0;
 }
 
-std::string sha256(std::string_view bytes) {
-    static constexpr uint32_t K[64] = {
-        0x428a2f98, 0x71374491, 0xb5c0fbcf, 0xe9b5dba5, 0x3956c25b, 0x59f111f1, 0x923f82a4, 0xab1c5ed5, 0xd807aa98, 0x12835b01, 0x243185be,
-        0x550c7dc3, 0x72be5d74, 0x80deb1fe, 0x9bdc06a7, 0xc19bf174, 0xe49b69c1, 0xefbe4786, 0x0fc19dc6, 0x240ca1cc, 0x2de92c6f, 0x4a7484aa,
-        0x5cb0a9dc, 0x76f988da, 0x983e5152, 0xa831c66d, 0xb00327c8, 0xbf597fc7, 0xc6e00bf3, 0xd5a79147, 0x06ca6351, 0x14292967, 0x27b70a85,
-        0x2e1b2138, 0x4d2c6dfc, 0x53380d13, 0x650a7354, 0x766a0abb, 0x81c2c92e, 0x92722c85, 0xa2bfe8a1, 0xa81a664b, 0xc24b8b70, 0xc76c51a3,
-        0xd192e819, 0xd6990624, 0xf40e3585, 0x106aa070, 0x19a4c116, 0x1e376c08, 0x2748774c, 0x34b0bcb5, 0x391c0cb3, 0x4ed8aa4a, 0x5b9cca4f,
-        0x682e6ff3, 0x748f82ee, 0x78a5636f, 0x84c87814, 0x8cc70208, 0x90befffa, 0xa4506ceb, 0xbef9a3f7, 0xc67178f2};
-    std::array<uint32_t, 8> sum = {0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
-    const auto mix = [&](const unsigned char* block) {
-        uint32_t w[64];
-        for (int i = 0; i < 16; ++i)
-            w[i] = uint32_t(block[i * 4]) << 24 | uint32_t(block[i * 4 + 1]) << 16 | uint32_t(block[i * 4 + 2]) << 8 | block[i * 4 + 3];
-        for (int i = 16; i < 64; ++i)
-            w[i] = w[i - 16] + w[i - 7] + (std::rotr(w[i - 15], 7) ^ std::rotr(w[i - 15], 18) ^ w[i - 15] >> 3)
-                 + (std::rotr(w[i - 2], 17) ^ std::rotr(w[i - 2], 19) ^ w[i - 2] >> 10);
-        auto [a, b, c, d, e, f, g, h] = sum;
-        for (int i = 0; i < 64; ++i) {
-            const uint32_t one = h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + K[i] + w[i];
-            const uint32_t two = (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) + ((a & b) ^ (a & c) ^ (b & c));
-            h = g, g = f, f = e, e = d + one, d = c, c = b, b = a, a = one + two;
-        }
-        const uint32_t more[] = {a, b, c, d, e, f, g, h};
-        for (int i = 0; i < 8; ++i) sum[i] += more[i];
-    };
+std::string sha256(std::string_view bytes) { return Sha256().add(bytes).text(); }
 
-    const auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
-    size_t left = bytes.size();
-    for (; left >= 64; left -= 64, at += 64) mix(at);
-    unsigned char end[128] = {};                                          // the rest, a mark, and the length in bits
-    if (left) std::memcpy(end, at, left);
-    end[left] = 0x80;
-    const size_t blocks = left < 56 ? 1 : 2;
-    for (int i = 0; i < 8; ++i) end[blocks * 64 - 1 - i] = uint8_t(uint64_t(bytes.size()) * 8 >> (8 * i));
-    for (size_t i = 0; i < blocks; ++i) mix(end + i * 64);
-
-    std::string text;
-    for (const uint32_t word : sum) text += format("%08x", word);
-    return text;
+std::string sha256_of(std::string_view path) {
+    if (const auto found = find_packed(path)) return sha256(std::string_view(*found->pack).substr(found->from, found->size));
+    std::ifstream file(place(path), std::ios::binary);
+    if (!file) return "";
+    Sha256 sum;
+    for (std::string piece(1 << 18, '\0'); file.read(piece.data(), std::streamsize(piece.size())) || file.gcount() > 0;)
+        sum.add(std::string_view(piece).substr(0, size_t(file.gcount())));
+    return file.bad() ? "" : sum.text();
 }
 
 }  // namespace files

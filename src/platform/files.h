@@ -25,4 +25,5 @@ namespace files {
     std::string pack(const std::map<std::string, std::string>& held);    // the bytes of one: files by their paths
     int pack_of(std::string_view path);                                  // 0: on the disk; else the how manieth pack holds it
     std::string sha256(std::string_view bytes);                          // 64 small letters and digits
+    std::string sha256_of(std::string_view path);                        // of a file, read in pieces; "" when missing
 }

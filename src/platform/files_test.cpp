@@ -122,4 +122,8 @@ TEST(Sha256, KnownSums) {
     EXPECT_EQ(files::sha256(std::string(1'000'000, 'a')), "cdc76e5c9914fb9281a1c7e284d73e67f1809a48a497200e046d39ccc7112cd0");
     EXPECT_EQ(files::sha256("abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq"),
               "248d6a61d20638b8e5c026930c3e6039a33ce45964ff2167f6ecedd419db06c1") << "56 bytes: the length needs a block of its own";
+    const std::string path = std::filesystem::temp_directory_path() / "tolvgame-sums/million";
+    files::write(path, std::string(1'000'000, 'a'));
+    EXPECT_EQ(files::sha256_of(path), files::sha256(std::string(1'000'000, 'a')));
+    EXPECT_EQ(files::sha256_of(path + "s"), "");
 }
