@@ -292,10 +292,10 @@ std::shared_ptr<Shader> load_shader(std::string_view name) {
     return shelves.shaders[shader->name] = shader;
 }
 
-void assets::want(const std::vector<std::string>& paths) {
+void assets::want(const std::vector<std::string>& paths, bool awaited) {
     forget_replaced();
     for (const std::string& path : paths) {
-        if (loaded(path) || shelves.wanted.contains(path)) continue;
+        if (loaded(path) || (!awaited && shelves.wanted.contains(path))) continue;
         const auto worked = shelves.wanted[path] = std::make_shared<std::atomic<bool>>(false);
         shelves.failed.erase(path);
         const bool model = path.ends_with(".glb"), sound = path.ends_with(".ogg");
@@ -314,7 +314,7 @@ void assets::want(const std::vector<std::string>& paths) {
             shelves.wanted.erase(path);
             return true;
         };
-        background::run(read, hand_over);
+        background::run(read, hand_over, awaited);
     }
 }
 

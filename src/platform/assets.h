@@ -20,7 +20,8 @@ Task load_tree(std::string path, Handle<Node> into, std::function<float()> ms_pe
 
 namespace assets {
     // Loads in the background: .glb, .ogg and pictures. They stay for the next scene.
-    void want(const std::vector<std::string>& paths);
+    // `awaited`: before all that was wanted earlier.
+    void want(const std::vector<std::string>& paths, bool awaited = false);
     float progress(std::string_view path);       // 0 to 1, 1 also when it failed
     bool loaded(std::string_view path);
     bool refresh(std::string_view path);         // a texture in use reads its file anew

@@ -214,16 +214,24 @@ void paint(Image& image, const std::vector<std::vector<Vec2>>& area, Color color
     const int width = image.width();
     std::vector<float> inside(size_t(width) + 1);
     std::vector<std::pair<float, int>> crossings;
+    std::vector<std::pair<float, float>> heights;                        // each loop's top and bottom: strokes have hundreds of small ones
+    for (const auto& loop : area) {
+        const auto [top, bottom] = std::minmax_element(loop.begin(), loop.end(), [](Vec2 a, Vec2 b) { return a.y < b.y; });
+        heights.emplace_back(top->y, bottom->y);
+    }
     for (int y = 0; y < image.height(); ++y) {
         std::fill(inside.begin(), inside.end(), 0.0f);
         for (int row = 0; row < ROWS; ++row) {
             const float at = (float(y) + (float(row) + 0.5f) / ROWS) / scale;
             crossings.clear();
-            for (const auto& loop : area)
+            for (size_t k = 0; k < area.size(); ++k) {
+                if (at < heights[k].first || at >= heights[k].second) continue;
+                const std::vector<Vec2>& loop = area[k];
                 for (size_t i = 0; i < loop.size(); ++i) {
                     const Vec2 a = loop[i], b = loop[(i + 1) % loop.size()];
                     if ((a.y <= at) != (b.y <= at)) crossings.emplace_back(lerp(a.x, b.x, (at - a.y) / (b.y - a.y)) * scale, a.y < b.y ? 1 : -1);
                 }
+            }
             std::sort(crossings.begin(), crossings.end());
             for (size_t i = 0, turns = 0; i + 1 < crossings.size(); ++i) {
                 turns += size_t(crossings[i].second);

@@ -413,7 +413,7 @@ Task load_tree(std::string path, Handle<Node> into, std::function<float()> ms_pe
         co_return;
     }
     tape.pass(needed);
-    assets::want(needed);
+    assets::want(needed, true);
     for (const std::string& asset : needed)
         while (assets::progress(asset) < 1) co_await next_frame();
 

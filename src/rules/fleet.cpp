@@ -112,7 +112,7 @@ void Fleet::_spawn_specials() {
 
 // Beside its house and along the street, where nothing else stands and nobody drives, and as far off the walks as there is room.
 void Fleet::_service_car(const std::string& service, Vec3 near) {
-    constexpr float ROOM = 3;                    // m from the car's middle to those who pass by
+    constexpr float ROOM = 3, FAR = 40;          // m from the car's middle to those who pass by; from the door to the car
     const World& world = *game.world;
     const Handling& size = handling_of(service);
     const Vec2 half{1.3f, size.L / 2 + 1.7f};
@@ -126,11 +126,14 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
         const Transform box{basis(Vec3{0, heading, 0}), middle + UP * 1.5f};
         return physics::overlaps(Solid::box({2 * half.x, 2.4f, 2 * half.y}), box, C::L_WORLD | C::L_CAR | C::L_PROP, 1).empty();
     };
+    std::vector<std::vector<Vec2>> walks;
+    std::copy_if(world.ped_paths.begin(), world.ped_paths.end(), std::back_inserter(walks),
+        [&](const std::vector<Vec2>& walk) { return length(nearest_on(walk, xz(near)) - xz(near)) < FAR + half.y + ROOM; });
     const auto off_walks = [&](Vec3 middle, float heading) {             // m
         float least = ROOM;
         for (float z = -half.y; z <= half.y; z += 1) {
             const Vec3 p = middle + C::fwd(heading) * z;
-            for (const std::vector<Vec2>& walk : world.ped_paths) least = std::min(least, length(nearest_on(walk, xz(p)) - xz(p)));
+            for (const std::vector<Vec2>& walk : walks) least = std::min(least, length(nearest_on(walk, xz(p)) - xz(p)));
         }
         return least;
     };
@@ -146,7 +149,7 @@ void Fleet::_service_car(const std::string& service, Vec3 near) {
     };
     Vec3 best;
     float most = -1;
-    for (float far = 5; far < 40 && most < ROOM; far += 1.5f)
+    for (float far = 5; far < FAR && most < ROOM; far += 1.5f)
         for (int k = 0; k < 24 && most < ROOM; ++k) {
             const Vec2 at = xz(near) + around(k, 24) * far;
             const Vec3 middle{at.x, world.ground_base(at.x, at.y), at.y};
