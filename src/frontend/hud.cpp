@@ -131,14 +131,16 @@ void Hud::draw(Canvas& canvas) {
     _draw_map(pen);
     if (Collectibles::I && !show_help && !_game->shot_mode) hud::finds(pen, Collectibles::I->counts(), touch ? ABOVE_STICK * buttons(pen) : 279);
     if (Phone::I) Phone::I->draw_panel(pen, touch);
-    if (player.swim_t >= 0 && !car && player.health > 0) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
+    const bool swims = player.swim_t >= 0 && !car && player.health > 0;
+    if (swims) hud::swimming(pen, Player::SWIM_BREATH - player.swim_t, Player::SWIM_BREATH);
     if (car) hud::speed(pen, car->kmh(), car->hp / Car::MAX_HP, touch ? SPEED_FROM * buttons(pen) + 16 : 30);
     if (car && car->kind == "tank" && player.enter_t <= 0) _draw_tank_sight(pen, *car);
     _draw_crosshair(pen);
     _draw_hit(pen);
     const bool phone_above = touch && Phone::I && Phone::I->phone_out();
     const bool panel = _game->mode_node || (SideContent::I && SideContent::I->busy());          // in the middle above
-    hud::notes(pen, notes, std::max(panel ? 128.0f : 40.0f, bar + 38), phone_above ? (pen.screen.x - hud::phone_width(pen)) / 2 / pen.s : pen.screen.x / pen.s - 490);
+    const float screen = pen.screen.x / pen.s, beside = swims ? screen / 2 - 290 : phone_above ? (screen - hud::phone_width(pen) / pen.s) / 2 : screen - 490;
+    hud::notes(pen, notes, std::max(panel ? 128.0f : 40.0f, bar + 38), beside);
     hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age, bar);
     hud::prompt(pen, ::prompt(*_game));

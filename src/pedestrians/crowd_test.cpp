@@ -130,6 +130,31 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
 }
 
+TEST_F(Crowd, KeepsAStepAwayFromThePlayer) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    put(SQUARE, 0);
+    const Vec2 here = xz(me().position);
+    const auto walks_from = [&](Vec2 at) {       // over the square and back, through where the player stands
+        man->path = {here - Vec2{0, 7}, here + Vec2{0, 7}}, man->idx = 1, man->lane = 0;
+        man->_reset_route();
+        man->_stand_at(at);
+        man->_show_here();
+    };
+    walks_from(here + Vec2{0.8f, 0});
+    man->pause_t = 20;
+    play(3);
+    EXPECT_GT(length(xz(man->position) - here), 1.3f) << "he doesn't stand at his elbow";
+
+    walks_from(here - Vec2{0, 5});
+    man->pause_t = 0, man->pause_in = man->chat_cd = 60;
+    float nearest = 9;
+    for (int k = 0; k < 200 && man->position.z < here.y + 2; ++k) play(0.1f), nearest = std::min(nearest, length(xz(man->position) - here));
+    EXPECT_GT(man->position.z, here.y + 2) << "he gets past";
+    EXPECT_GT(nearest, 0.9f) << "with room between them";
+    man->respawn(game->world->ped_paths.front());
+}
+
 TEST_F(Crowd, FadesBeforeTheLens) {
     Ped* const man = walker();
     ASSERT_TRUE(man);

@@ -74,6 +74,8 @@ public:
     bool _move_ok(Vec3 to);                      // he fits there, and all the way
     PedRoute& _route_query();
     Vec2 _peer_avoid_goal(Vec2 p, Vec2 goal), _round_peers(Vec2 p, Vec2 np), _player_clear(Vec2 p, Vec2 np, PedRoute& nav) const;
+    const Player* _player_on_foot() const;       // null while he drives, or on another floor
+    bool _crowds_player() const;                 // nearer to him than people stop
     void _player_sep();
     bool _retreat_on_path(Vec2 p);
     void _unbury(float dt);                      // a body slides out from under a car

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr float SEP_R = 0.72f, PLAYER_R = 0.6f;  // m between him and the player; the first is wider than both bodies, or he would stop the player
+constexpr float STEP_AWAY = 1.5f;                // m: nobody stops nearer to the player
 constexpr float ARRIVED = 0.1f, PASSED = 0.08f;  // m from a point of the walk, and of the way round something
 constexpr float PASSED_BY = 2.5f;                // m beside a point
 constexpr float NEVER = std::numeric_limits<float>::infinity();
@@ -56,7 +57,7 @@ bool Ped::_move_ok(Vec3 to) {
 
 // He stands, or talks, or walks on.
 void Ped::_walk_on(float dt, Vec2 p) {
-    if (flee <= 0 && (pause_t > 0 || chat_with)) {
+    if (flee <= 0 && (pause_t > 0 || chat_with) && !_crowds_player()) {
         pause_t -= dt;
         const Ped* const other = chat_with.get();
         if (other && (other->dead || other->flee > 0 || pause_t <= 0)) {
@@ -186,21 +187,24 @@ bool Ped::_retreat_on_path(Vec2 p) {
 
 // A little aside, so that people pass each other. He eases into it, and keeps to the side that he has chosen.
 Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
-    constexpr float SEES = 2.3f, MOST = 1.7f;    // m
+    constexpr float SEES = 2.3f, SEES_PLAYER = 3.5f, MOST = 1.7f;          // m
     constexpr float EASE = 2.2f, NEXT_STEPS = 2.5f;          // m/s; m
     const Vec2 w = goal - p;
     const float way = length(w);
     if (way < 0.05f) return goal;
     const Vec2 u = w / way, m = right_of(u);
     float wanted = 0;
-    for (const Ped* other : alive(ALL)) {
-        const Vec2 rel{other->position.x - p.x, other->position.z - p.y};
-        if (std::abs(rel.x) > SEES || std::abs(rel.y) > SEES || other == this || other->dead) continue;
+    const auto make_room = [&](const Node& other, float sees) {
+        const Vec2 rel{other.position.x - p.x, other.position.z - p.y};
+        if (std::abs(rel.x) > sees || std::abs(rel.y) > sees) return;
         const float far = length(rel);
-        if (far > SEES || far < 0.001f || dot(u, rel) / far < 0.12f) continue;
-        const float across = dot(rel, m), side = std::abs(across) > 0.3f ? (across > 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
-        wanted += side * (SEES - far) * 0.85f;
-    }
+        if (far > sees || far < 0.001f || dot(u, rel) / far < 0.12f) return;
+        const float across = dot(rel, m), side = std::abs(across) > 0.3f ? (across > 0 ? -1.0f : 1.0f) : (id + other.id) % 2 ? -1.0f : 1.0f;
+        wanted += side * (sees - far) * 0.85f;
+    };
+    for (const Ped* other : alive(ALL))
+        if (other != this && !other->dead) make_room(*other, SEES);
+    if (const Player* const player = _player_on_foot()) make_room(*player, SEES_PLAYER);
     if (wanted * _aside < 0) wanted = -wanted;
     _aside = approach(_aside, std::clamp(wanted, -MOST, MOST), EASE * _last_step);
     if (std::abs(_aside) < 0.01f) return goal;
@@ -246,20 +250,30 @@ bool Ped::_on_road() const { return world && world->is_road(position.x, position
 
 bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(to.x, to.y) && !world->is_road(from.x, from.y); }
 
-void Ped::_player_sep() {
+const Player* Ped::_player_on_foot() const {
     const Game* const game = _game();
-    if (dead || !hum || hum->ragdoll || brawling() || !game || !game->player || !game->player_on_foot() || !world || _seated()) return;
-    const Vec3 to_me = position - game->player->position;
-    const float far = length(level(to_me));
-    if (far >= SEP_R || std::abs(to_me.y) > 1.5f) return;
-    const Vec3 out = far < 0.02f ? Vec3{std::cos(heading), 0, -std::sin(heading)} : unit(level(to_me)), c = game->player->position + out * SEP_R;
+    return game && game->player && game->player_on_foot() && std::abs(game->player->position.y - position.y) <= 1.5f ? game->player : nullptr;
+}
+
+bool Ped::_crowds_player() const {
+    const Player* const player = _player_on_foot();
+    return player && lean == 0 && length(level(player->position - position)) < STEP_AWAY;
+}
+
+void Ped::_player_sep() {
+    const Player* const player = _player_on_foot();
+    if (dead || !hum || hum->ragdoll || brawling() || !player || !world || _seated()) return;
+    const Vec3 to_me = level(position - player->position);
+    const float far = length(to_me);
+    if (far >= SEP_R) return;
+    const Vec3 out = far < 0.02f ? Vec3{std::cos(heading), 0, -std::sin(heading)} : unit(to_me), c = player->position + out * SEP_R;
     if (world->is_walkable(c.x, c.z) && _route_query().segment(xz(position), xz(c))) _stand_at(xz(c));
 }
 
 Vec2 Ped::_player_clear(Vec2 p, Vec2 np, PedRoute& nav) const {
-    const Game* const game = _game();
-    if (!game || !game->player || !game->player_on_foot() || std::abs(game->player->position.y - position.y) > 1.5f) return np;
-    const Vec2 player = xz(game->player->position), from = np - player;
+    const Player* const who = _player_on_foot();
+    if (!who) return np;
+    const Vec2 player = xz(who->position), from = np - player;
     if (length(from) > PLAYER_R) return np;
     const Vec2 u = unit(p - player), out = length(from) < 0.02f ? left_of(u) : unit(from), c = player + out * PLAYER_R;
     if (nav.clear(c)) return c;

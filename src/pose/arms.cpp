@@ -40,7 +40,8 @@ void PoseMod::_t696_spread_both() {
     _t696_spread_forearm(_left);
 }
 
-// Whoever stands about with empty hands lets the arms hang. Walking takes over from 1 m/s on.
+// Whoever stands about with empty hands lets the arms hang, unless he does something with them: shades his eyes, props a hand on
+// his hip. Walking takes over from 1 m/s on.
 void PoseMod::_t721_relaxed_idle_arms(float dt) {
     static const bool off = run::env_set("ZG_NO_T721");
     if (off) return;
@@ -49,15 +50,17 @@ void PoseMod::_t721_relaxed_idle_arms(float dt) {
     if (hum->act_t >= 0 || sitting || swimming || airborne || riding > 0 || sd_lay > 0.01f || acro_k > 0.2f || canopy > 0.1f ||
         skydiving > 0.1f || zombie > 0.1f || aim_w > 0.15f || (held && !weapon.empty()))
         return;
-    const float w = smoothstep(0, 1, _arms_hang) * (act.empty() ? 1 : 1 - act_w);
-    if (w < 0.05f) return;
+    const float idle = smoothstep(0, 1, _arms_hang) * (act.empty() ? 1 : 1 - act_w);
+    if (idle < 0.05f) return;
     const Basis body = _body();
     const Vec3 fw = unit(level(body.z));
     const Hanging& hangs = hum->kind == "tb_roxy" ? SLIM : EASY;
     for (const Side* side : {&_left, &_right}) {
         const Vec3 out = unit(level(body.x)) * side->left, at = _wpos(side->arm);
-        const Vec3 upper = _wpos(side->fore) - at;
-        if (length(upper) < 0.01f || length(_wpos(side->hand) - _wpos(side->fore)) < 0.01f) continue;
+        const Vec3 upper = _wpos(side->fore) - at, lower = _wpos(side->hand) - _wpos(side->fore);
+        if (length(upper) < 0.01f || length(lower) < 0.01f) continue;
+        const float w = idle * smoothstep(0.75f, 0.9f, -unit(lower).y);
+        if (w < 0.05f) continue;
         _point(side->arm, side->fore, toward(unit(upper), unit(UP * -0.96f + out * std::sin(hangs.out) + fw * 0.08f), w), w);
 
         const Vec3 fore = unit(_wpos(side->hand) - _wpos(side->fore));
