@@ -18,6 +18,8 @@
 #include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/task.h"
+
 #include <algorithm>
 
 namespace {
@@ -28,6 +30,9 @@ constexpr float WITNESSES = 25;                  // m: who is nearer runs from a
 constexpr float WHOLE = 100;                     // hit points of somebody who sits
 constexpr float GLASS_KEEPS = 0.65f;             // of a bullet's force
 constexpr float COASTS = 2;                      // s without a driver
+constexpr float AT_DOOR = 1.6f;                  // s before the thief sits: then he is there, whatever he gets into
+constexpr float HALF_OPEN = 0.5f;                // of a door
+constexpr float OPENS = 0.2f, GETS_OUT = 0.36f;  // s
 
 // Where he gets off the road: the nearest point of any pavement, rather on his side of the car.
 struct Way { const std::vector<Vec2>* path = nullptr; int at = 0; };
@@ -57,16 +62,61 @@ void keep_pose(Humanoid& now, const Humanoid& seated) {
     now.position.y += seated.bone_pos("Hips").y - now.bone_pos("Hips").y;
 }
 
+void fall_beside(Ped& person, Vec3 out) {
+    person.down_t = 0;
+    person.car_hit(3, out * 3 + UP * 1.6f);
+    person.flee = 10;
+}
+
+// Somebody is on his way to the door.
+bool still_shut(const Player& thief, const Car& car) {
+    return thief.car.get() == &car && thief.enter_t > AT_DOOR && car.door_k[thief.door_side] < HALF_OPEN;
+}
+
+// The thief has his hand at the door before anybody leaves his seat, and sits down when they are out.
+Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
+    Game& game = *person.above<Game>();
+    Humanoid& body = *person.hum;
+    const int side = dot(out, from.get()->right()) < 0 ? 0 : 1;
+    person.steps = false;
+    person.down_t = OPENS + GETS_OUT;            // nobody talks to him meanwhile
+    body.mark(marks::SEAT_SLOT, seat);
+    body.pose->riding = car_kind(from.get()->kind)->family == Family::TWO_WHEELS ? 1 : 0;
+    body.pose->sitting = true;
+    body.pose->sit_k = 1;
+    do {
+        if (Car* const car = from.get()) body.set_world(car->seat_for(body, seat));
+        co_await next_tick();
+    } while (!person.dead && from && still_shut(*game.player, *from.get()));
+
+    const Transform sat = body.world_place(), stands{basis(Vec3{0, heading_of(-out), 0}), person.position};
+    for (float t = -OPENS, since = game.t; t < GETS_OUT && !person.dead; t += game.t - std::exchange(since, game.t)) {
+        if (Car* const car = from.get()) car->set_door(std::max(car->door_k[side], std::min(t / OPENS + 1, 1.0f)), side);
+        const float k = std::max(t / GETS_OUT, 0.0f);
+        body.set_world(blend(sat, stands, smoothstep(0, 1, k)));
+        body.pose->sitting = k < 0.45f;
+        body.pose->sit_k = 1 - k;
+        co_await next_tick();
+    }
+    body.pose->sitting = false;
+    body.pose->sit_k = body.pose->riding = 0;
+    body.unmark(marks::SEAT_SLOT);
+    person.steps = true;
+    if (person.dead) co_return;
+    person._show_here();
+    fall_beside(person, out);
+}
+
 // Beside the car he does what befits the way he came out.
-Ped* put_out(Game& game, const Car& car, const Humanoid& seated, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
+Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
     person.position = at;
     person._face(heading_of(out));
     person._show_here();
     person.mark(marks::DYN, true);
     if (how == "drag") {
         person.last_hurt_by = game.player;
-        person.car_hit(3, out * 3 + UP * 1.6f);
-        person.flee = 10;
+        if (game.shot_mode) fall_beside(person, out);
+        else pulled_out(person, &car, seated.marked(marks::SEAT_SLOT, 0), out);
     } else if (how == "flee") {
         person.scare(car.position);
         person.flee = 10;

@@ -39,8 +39,16 @@ TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
     EXPECT_EQ(Looks::alike(out[0]->hum->striking, worn), 1) << "in what he wore at the wheel";
     EXPECT_GT(dot(out[0]->position - car->position, to_left), 0.8f) << "the driver by the left door";
     EXPECT_LT(dot(out[1]->position - car->position, to_left), -0.8f) << "the other one by the right";
+    const auto aside = [&](const Ped* one) { return std::abs(dot(one->hum->world_place().origin - car->position, to_left)); };
+    const auto all_sit = [&] { return aside(out[0]) < 0.6f && aside(out[1]) < 0.6f; };
+    EXPECT_TRUE(all_sit());
+    float waited = 0;
+    for (; all_sit() && waited < 4; waited += 0.05f) play(0.05f);
+    EXPECT_GT(waited, 0.2f) << "he has to get to the door first";
+    EXPECT_GT(car->door_k[0], 0.5f) << "nobody comes through a shut one";
+    EXPECT_GT(car->door_k[1], 0.5f);
     play(1);
-    for (const Ped* one : out) EXPECT_FALSE(one->dead);
+    for (const Ped* one : out) EXPECT_TRUE(one->down_t > 0 && !one->dead);
     for (const Ped* one : out) {                 // later they may well cross a street
         int waits = 0;
         while (game->world->is_road(one->position.x, one->position.z) && ++waits < 60) play(1);
