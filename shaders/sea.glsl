@@ -27,25 +27,27 @@ void surface(inout Surface s) {
     float away = length(world - eye), near_shore = land.a;
     vec3 look = (world - eye) / away;
 
-    // Three winds, two on Low: ripples over waves over a swell. What is too small to be seen from here makes the mirror dull instead.
+    // Ripples over waves over a swell; on Low without the swell and the finest. What is too small to be seen from here makes the
+    // mirror dull instead.
     const mat2 OTHER = mat2(0.139, 0.080, -0.080, 0.139);
-    vec2 slope = waves(place / 14.0 + time * vec2(0.016, 0.040)) * 0.45 + waves(OTHER * place - time * vec2(0.021, 0.046)) * 0.40;
+    vec2 slope = waves(place / 14.0 + time * vec2(0.016, 0.040)) * 0.32 + waves(OTHER * place - time * vec2(0.021, 0.046)) * 0.32;
 #ifndef LEAN
-    slope += waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.22;
+    slope += waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.08 + waves(OTHER * place.yx * 2.7 + time * vec2(0.050, 0.085)) * 0.34;
 #endif
     float dull = smoothstep(10.0, 400.0, away);
     float shore = 39.0 - near_shore * 40.0, afloat = max(smoothstep(0.0, 2.5, shore), 1.0 - land.b);      // 0 on the sand's last step
     vec3 n = normalize(vec3(slope.x * afloat, 1.15, slope.y * afloat));
     s.normal = n;
     vec3 r = reflect(look, n);
-    r.y = (abs(r.y) + 0.07 * (1.0 - lamps) + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);               // at night the glow over the horizon lies on the sea
+    r.y = 0.5 * (r.y + sqrt(r.y * r.y + 0.03));                               // what leans away lies behind the next wave, which shows the low sky
+    r.y = (r.y + 0.10 * dull) * (1.0 - 0.6 * dull * lamps);                   // at night the glow over the horizon lies on the sea
     float edge = 1.0 - max(dot(-look, n), 0.0), edge2 = edge * edge, grazing = edge2 * edge2 * edge;
 
     float sandy = land.b * near_shore, shallow = near_shore * near_shore, towards = dot(slope, look.xz);
-    s.color = mix(vec3(0.005, 0.055, 0.100), vec3(0.012, 0.165, 0.215), shallow);
+    s.color = mix(vec3(0.012, 0.055, 0.095), vec3(0.030, 0.160, 0.205), shallow);
     s.color = mix(s.color, vec3(0.22, 0.52, 0.48), smoothstep(0.90, 1.0, sandy));
     s.color = mix(s.color, SHALLOWEST, smoothstep(0.92, 0.975, sandy));
-    s.color *= 1.0 + 1.2 * afloat * clamp(-towards, -0.4, 0.6);               // light shines through the near side of a wave
+    s.color *= 1.0 - 1.2 * afloat * towards / (1.0 + abs(towards));               // light shines through the near side of a wave
 #ifdef LEAN
     float lace = 0.5 + 0.6 * waves(place / 2.6 + slope * 0.3 * afloat).x;
 #else
@@ -54,17 +56,17 @@ void surface(inout Surface s) {
     float foam = foam_of_waves(place, shore, lace) * smoothstep(0.25, 0.6, land.b);
     s.color = mix(s.color, vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam * 0.85);
 
-    float mirror = (0.02 + 0.80 * grazing) * (1.0 - 0.7 * foam);
+    float mirror = (0.02 + mix(0.80, 0.50, dull) * grazing) * (1.0 - 0.7 * foam);
     s.color *= 1.0 - mirror;
 #ifdef WET
     // Each light on the shore draws a streak towards us, which the waves break up.
     vec2 side = vec2(-look.z, look.x);
     vec2 at = here + vec2(dot(slope, side) * 0.02, towards * 0.10);
     float broken = mix(0.35 + 2.6 * smoothstep(-0.05, 0.30, -towards), 1.0, dull);
-    vec3 shown = textureLod(streaks, at, 0.0).rgb, plain = sky(r, 2.0 + 2.5 * dull);
+    vec3 shown = textureLod(streaks, at, 0.0).rgb, plain = sky(r, 5.5);
     s.glow = mix(plain, shown, 0.6) * mirror + max(shown - plain, vec3(0.0)) * (broken * (0.22 + 1.3 * mirror) * smoothstep(1100.0, 500.0, away));
 #else
-    s.glow = sky(r, 2.0 + 2.5 * dull) * mirror;
+    s.glow = sky(r, 5.5) * mirror;
 #if LAMPS
     s.glow += shore_lights(place, normalize(look.xz), length(look.xz) / max(-look.y, 0.01), slope) * (lamps * (0.02 + 0.28 * mirror));
 #endif

@@ -9,11 +9,17 @@ uniform sampler3D grade;
 uniform float exposure, bloom_part, moment, shades;
 uniform vec3 finish;             // grain, flash, 1 / gamma
 
+// The weakest part of a strong colour fades out towards nothing: cut off there, it would draw an outline on water and cloth.
+vec3 stronger(vec3 c, float k) {
+    vec3 grey = vec3(dot(c, vec3(0.3, 0.59, 0.11)));
+    return min(k > 1.0 ? k * c * c / (c + (k - 1.0) * grey + 1e-4) : mix(grey, c, k), 1.0);
+}
+
 vec3 film(vec3 c) {
     c *= mat3(0.90, 0.06, 0.04, 0.03, 0.94, 0.03, 0.03, 0.07, 0.90);       // very bright colours go towards white
     c = clamp((c * (2.51 * c + 0.03)) / (c * (2.43 * c + 0.59) + 0.14), 0.0, 1.0);
     c = sqrt(c);                                                            // near enough to a screen's curve, and bolder in the dark
-    return clamp(mix(vec3(dot(c, vec3(0.3, 0.59, 0.11))), c, 1.17), 0.0, 1.0);
+    return stronger(c, 1.17);
 }
 
 // A long shoulder: colours fade out before they clip.
@@ -22,7 +28,7 @@ vec3 soft_film(vec3 c) {
     c = clamp((log2(max(c, vec3(1e-6))) + 12.47) / 16.5, 0.0, 1.0);
     vec3 c2 = c * c, c4 = c2 * c2;
     c = 15.5 * c4 * c2 - 40.14 * c4 * c + 31.96 * c4 - 6.868 * c2 * c + 0.4298 * c2 + 0.1191 * c - 0.00232;
-    return clamp(mix(vec3(dot(c, vec3(0.3, 0.59, 0.11))), c, 1.25), 0.0, 1.0);
+    return stronger(max(c, vec3(0.0)), 1.25);
 }
 
 void main() {
@@ -59,7 +65,7 @@ void main() {
 #endif
 #if TINTED
     float grey = dot(c, vec3(0.3, 0.59, 0.11));
-    c = clamp(mix(vec3(grey), c, DARK_TINT.w), 0.0, 1.0);
+    c = stronger(c, DARK_TINT.w);
     c = mix(c, c * c * (3.0 - 2.0 * c), LIGHT_TINT.w) * mix(vec3(1.0), LIGHT_TINT.rgb, grey) + DARK_TINT.rgb * (1.0 - grey);
 #endif
     vec2 q = at - 0.5;

@@ -32,8 +32,8 @@ Shelf& shelf() {
                 if (const Transform place = Kit::_local_to(file.get(), thing); place != Transform{}) s.places[prefix + thing->name] = place;
             }
         }
-        // From afar the avenues' palms look like those of the parks, only taller.
-        if (const auto far = s.meshes.find("t549:TreeRoyalPalmLod"); far != s.meshes.end()) s.meshes["RoyalPalmLod"] = far->second, s.places["RoyalPalmLod"].basis = scaled({}, {1.07f, 1.07f, 1.07f});
+        // From afar the avenues' palms look like those of the parks.
+        if (const auto far = s.meshes.find("t549:TreeRoyalPalmLod"); far != s.meshes.end()) s.meshes["RoyalPalmLod"] = far->second;
         return s;
     }();
     return open;

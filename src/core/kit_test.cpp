@@ -52,3 +52,16 @@ TEST(Batcher, AnUnknownModelPlacesNothing) {
     Stage stage;
     EXPECT_EQ(batch.build(stage.top()), 0);
 }
+
+// The two change over while somebody walks towards a palm: where their crowns differ, it has two.
+TEST(Kit, FarPalmsStandAsTheNearOnesDo) {
+    const auto box = [](const std::string& name) {
+        const auto place = Kit::xforms().find(name);
+        return (place == Kit::xforms().end() ? Transform{} : place->second) * Kit::meshes().find(name)->second->box();
+    };
+    for (const std::string palm : {"RoyalPalm", "t549:TreeRoyalPalm", "t549:TreeCoconut", "t549:TreeFanPalm", "t549:TreeSabal"}) {
+        const Box near = box(palm), far = box(palm + "Lod");
+        EXPECT_LT(length(near.low - far.low), 0.4f) << palm;
+        EXPECT_LT(length(near.low + near.size - far.low - far.size), 0.4f) << palm;
+    }
+}

@@ -22,37 +22,34 @@ constexpr int BENDS = 5;                             // parts of a frond near by
 
 struct Frond { float turn, rise, length, half, age; };
 
-Frond frond(const PalmKind& k, int number, int count) {       // young ones stand up in the middle, old ones hang outside
-    const float age = float(number) / float(count);
+Frond frond(const PalmKind& k, int number) {         // young ones stand up in the middle, old ones hang outside
+    const float age = float(number) / float(k.fronds);
     const float size = (0.80f + 0.25f * chance(number, k.seed, 1)) * (0.75f + 0.25f * std::sin(PI * std::min(1.0f, age + 0.25f)));
     return {float(number) * GOLDEN + 0.3f * chance(number, k.seed), lerp(k.youngest, k.oldest, age) + 0.15f * chance(number, k.seed, 2),
             k.frond * size, k.width * (0.9f + 0.2f * chance(number, k.seed, 3)), age};
 }
 
-void flat_frond(Shaper& s, const Frond& f, Vec3 crown, Vec3 heart) {
-    const float low = lerp(0.7f, -0.45f, f.age);
-    const Vec3 side = Vec3{std::cos(f.turn), 0, -std::sin(f.turn)} * (f.half * 2.2f);       // from afar a narrow one is lost between two pixels
-    const Vec3 tip = crown + Vec3{std::sin(f.turn) * std::cos(low), std::sin(low), std::cos(f.turn) * std::cos(low)} * (f.length * 0.9f);
-    card(s, {crown - side, crown + side, tip + side, tip - side}, heart, WHOLE);
-}
-
-// Two halves that hang from the rib like a roof.
-void bent_frond(Shaper& s, const PalmKind& k, const Frond& f, Vec3 crown, Vec3 heart, int steps) {
+// Two halves that hang from the rib like a roof; from afar both in one. Plainer ones leave bends out and keep to the same line, so
+// that nobody sees one form of a palm beside the other while they change over.
+void bent_frond(Shaper& s, const PalmKind& k, const Frond& f, Vec3 crown, Vec3 heart, int detail) {
     const Vec3 side{std::cos(f.turn), 0, -std::sin(f.turn)};
     Vec3 at = crown, was = at, was_left, was_right;
-    float rise = f.rise;
-    for (int i = 0; i <= steps; ++i) {
-        const float t = float(i) / float(steps), v = 0.01f + 0.98f * t;
+    float rise = f.rise, v0 = 0;
+    for (int i = 0; i <= BENDS; ++i) {
+        const float t = float(i) / BENDS, v = 0.01f + 0.98f * t;
         const Vec3 ahead{std::sin(f.turn) * std::cos(rise), std::sin(rise), std::cos(f.turn) * std::cos(rise)}, up = cross(side, ahead);
-        const Vec3 hang = (up.y < 0 ? up * -1 : up) * (-f.half * (k.neck > 0 ? 0.45f : 0.75f));
-        const Vec3 left = at - side * f.half + hang, right = at + side * f.half + hang;
-        if (i > 0) {
-            const float v0 = 0.01f + 0.98f * float(i - 1) / float(steps);
-            card(s, {was_left, was, at, left}, heart, {{0.01f, v0}, {0.5f, v0}, {0.5f, v}, {0.01f, v}});
-            card(s, {was, was_right, right, at}, heart, {{0.5f, v0}, {0.99f, v0}, {0.99f, v}, {0.5f, v}});
+        if (detail == 2 || i == 0 || i == 3 || i == BENDS) {
+            const Vec3 hang = (up.y < 0 ? up * -1 : up) * (-f.half * (k.neck > 0 ? 0.45f : 0.75f) * (detail == 0 ? 0.5f : 1.0f));
+            const Vec3 left = at - side * f.half + hang, right = at + side * f.half + hang;
+            if (i > 0 && detail == 0) {
+                card(s, {was_left, was_right, right, left}, heart, {{0.01f, v0}, {0.99f, v0}, {0.99f, v}, {0.01f, v}});
+            } else if (i > 0) {
+                card(s, {was_left, was, at, left}, heart, {{0.01f, v0}, {0.5f, v0}, {0.5f, v}, {0.01f, v}});
+                card(s, {was, was_right, right, at}, heart, {{0.5f, v0}, {0.99f, v0}, {0.99f, v}, {0.5f, v}});
+            }
+            was_left = left, was_right = right, was = at, v0 = v;
         }
-        was_left = left, was_right = right, was = at;
-        at = at + ahead * (f.length / float(steps)), rise -= k.droop * (0.5f + t) * 2.2f / float(steps);
+        at = at + ahead * (f.length / BENDS), rise -= k.droop * (0.5f + t) * 2.2f / BENDS;
     }
 }
 
@@ -73,13 +70,11 @@ void palm_trunk(Shaper& s, const PalmKind& k, int sides, int parts) {
 
 void palm_crown(Shaper& s, const PalmKind& k, int detail, const std::string& material) {
     const Vec3 crown = crown_of(k), heart = crown - Vec3{0, 0.9f, 0};
-    const int count = detail == 2 ? k.fronds : detail == 1 ? k.fronds * 2 / 3 : k.fronds;
-    for (int n = 0; n < count; ++n) {
-        const Frond f = frond(k, n, count);
+    for (int n = 0; n < k.fronds; ++n) {
+        const Frond f = frond(k, n);
         const float tone = lerp(0.92f, 0.66f, f.age) * (0.9f + 0.2f * chance(n, k.seed, 4));
         s.leaf(k.leaf, {tone, tone, tone * 0.95f, lerp(1.0f, 0.6f, f.age)}, material);
-        if (detail == 0) flat_frond(s, f, crown, heart);
-        else bent_frond(s, k, f, crown, heart, detail == 2 ? BENDS : 2);
+        bent_frond(s, k, f, crown, heart, detail);
     }
 }
 

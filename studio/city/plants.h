@@ -15,7 +15,7 @@ struct PalmKind {
 
 Vec3 crown_of(const PalmKind& k);                    // where the fronds spring from
 void palm_trunk(Shaper& s, const PalmKind& k, int sides, int parts);
-// `detail` 2: five bends a frond; 1: two; 0: one flat card each, a third fewer.
+// `detail` 2: five bends a frond; 1: two; 0: two, and flat.
 void palm_crown(Shaper& s, const PalmKind& k, int detail, const std::string& material = "frond");
 void plainer_crown(gltf::Surface& fronds);            // for the distance: a near crown in fewer triangles
 void palm_skirt(Shaper& s, const PalmKind& k, const std::string& material = "frond_dry");

@@ -142,6 +142,20 @@ void cube_house(Mason& m, bool far) {
     if (s.count > 1) m.balcony(-m.x() * 0.5f, m.x() * 0.5f, s.each + 0.1f, 1.1f, m.luck(1) < 0.5f);
 }
 
+// What fills the corners between two pillars and the ceiling, at the house's front.
+void arch(Mason& m, float from, float to, float top) {
+    constexpr int STEPS = 8;
+    constexpr float RISE = 0.6f, KEY = 0.08f;        // m: of the curve; what stays above its middle
+    const float back = m.z() - 0.4f, front = m.z() - 0.04f;
+    const auto at = [&](int k) { return Vec2{(from + to) / 2 - (to - from) / 2 * std::cos(PI * float(k) / STEPS), top - KEY - RISE * (1 - std::sin(PI * float(k) / STEPS))}; };
+    for (int k = 0; k < STEPS; ++k) {
+        const Vec2 l = at(k), r = at(k + 1);
+        m.wall().quad({l.x, l.y, front}, {r.x, r.y, front}, {r.x, top, front}, {l.x, top, front});
+        m.quad({r.x, r.y, back}, {l.x, l.y, back}, {l.x, top, back}, {r.x, top, back});
+        m.wall(0.5f).quad({l.x, l.y, back}, {r.x, r.y, back}, {r.x, r.y, front}, {l.x, l.y, front});
+    }
+}
+
 // White, with an arcade towards the sea and a terrace above it.
 void villa(Mason& m, bool far) {
     m.porch = 2.6f;
@@ -151,14 +165,16 @@ void villa(Mason& m, bool far) {
     m.flat_roof({{-m.x(), front}, {m.x(), front}, {m.x(), -m.z()}, {-m.x(), -m.z()}}, s.top(), 0.5f, far);
     m.trim().box({-m.x(), s.each - 0.3f, front}, {m.x(), s.each, m.z()}, "zy");
     m.open(0.3f).quad({-m.x(), s.each - 0.3f, front}, {m.x(), s.each - 0.3f, front}, {m.x(), s.each - 0.3f, m.z()}, {-m.x(), s.each - 0.3f, m.z()});
+    // A wall to lean on goes round the terrace, from the house and back to it.
+    const float edge = s.each + 0.8f;
+    m.wall().box({-m.x(), s.each, m.z() - 0.16f}, {m.x(), edge, m.z()}, far ? FRONT_ALONE : "yY");
+    for (const float side : {-m.x(), m.x() - 0.16f}) m.box({side, s.each, front}, {side + 0.16f, edge, m.z() - 0.16f}, "yYzZ");
+    m.trim().moulding({{m.x(), front}, {m.x(), m.z()}, {-m.x(), m.z()}, {-m.x(), front}}, {{-0.2f, edge}, {0.05f, edge}, {0.05f, edge + 0.1f}, {-0.2f, edge + 0.1f}}, false);
     const int arches = bays(m.lot.width, 3);
-    for (int k = 0; k <= arches; ++k) {
-        const float x = std::clamp(-m.x() + float(k) * m.lot.width / float(arches), -m.x() + 0.22f, m.x() - 0.22f);
-        m.wall().box({x - 0.22f, 0, m.z() - 0.44f}, {x + 0.22f, s.each - 0.3f, m.z()}, "yY");
-    }
+    const auto pillar = [&](int k) { return std::clamp(-m.x() + float(k) * m.lot.width / float(arches), -m.x() + 0.22f, m.x() - 0.22f); };
+    for (int k = 0; k <= arches; ++k) m.wall().box({pillar(k) - 0.22f, 0, m.z() - 0.44f}, {pillar(k) + 0.22f, s.each - 0.3f, m.z()}, "yY");
     if (far) return;
-    m.with(METAL, m.trim_color);
-    for (const float rail : {0.5f, 0.95f}) m.box({-m.x(), s.each + rail - 0.05f, m.z() - 0.08f}, {m.x(), s.each + rail, m.z() - 0.03f}, "yxX");
+    for (int k = 0; k < arches; ++k) arch(m, pillar(k) + 0.22f, pillar(k + 1) - 0.22f, s.each - 0.3f);
     m.solid({-m.x(), front}, {m.x(), m.z()}, s.each, s.each - 0.3f);
     m.light({0, 2.2f, m.z() - 1}, WARM, 3);
 }
