@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -564,6 +565,12 @@ void view::begin_to_warm(const Visual& visual) {
     dress_up(visual, [](const Batch& batch, uint64_t features) { dress_for(*batch.kind.material, features); });
 }
 
+// Drivers for processors make a program anew for a picture whose width or height is no power of two: texts, for one.
+static Laid with_picture_of(const Material& m) {
+    const auto odd = [](float side) { return !std::has_single_bit(unsigned(side)); };
+    return Laid(laid << (m.picture ? 4 * odd(m.picture->size.x) + 8 * odd(m.picture->size.y) : 0));
+}
+
 void view::warm(const Visual& visual) {
     undress();                                   // pictures that came since are bound wherever they like
     dress_up(visual, [](const Batch& batch, uint64_t features) {
@@ -573,7 +580,7 @@ void view::warm(const Visual& visual) {
         const auto prepare = [&](uint64_t features, const Material& m) {
             Dress& dress = dress_for(m, features);
             put_on(dress, m);
-            if (draws && first_drawn(dress, laid)) draw_nothing(batch);
+            if (draws && first_drawn(dress, with_picture_of(m))) draw_nothing(batch);
         };
         if (!draws) return prepare(features, m);
         glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());

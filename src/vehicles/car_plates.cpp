@@ -9,8 +9,9 @@
 namespace {
 
 constexpr const char *LIVERY = "assets/models/car_police_zg_livery_T498.png", *GLYPHS = "assets/models/t511_police_glyphs.png";
-// Both fields lie here, and the body shows nothing else of the sheet. So a car needs no copy of the whole.
-constexpr Rect ITS_OWN{{384, 768}, {384, 128}};
+// Both fields lie here, and the body shows nothing else of the sheet. So a car needs no copy of the whole. With sides that are
+// powers of two, drivers for processors draw it by the programs that they have made for other pictures.
+constexpr Rect ITS_OWN{{384, 768}, {512, 128}};
 constexpr float SHEET = 1024;
 constexpr std::string_view CHARS = "0123456789QK ";
 
