@@ -198,6 +198,7 @@ Task StartUp::_run() {
         if (Node* const one = model.get()) one->retire();
     for (const char* models : {"houses/", "far_city", "scenery"}) assets::only_drawn(std::string("assets/models/") + models);
     assets::only_drawn(*world);
+    run::pages_for_large_pieces(false);
     run::give_back_memory();
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));

@@ -48,6 +48,16 @@ float run::age() { return std::chrono::duration<float>(std::chrono::steady_clock
 std::string run::version() { return "0.1"; }
 bool run::draws() { return !flag("--blind"); }
 bool run::headless() { return flag("--headless") || flag("--blind"); }
+
+// For each program a driver takes a dozen pieces of 32 KB and fills a few pages of each. With pages of their own the rest of them takes
+// no memory. What comes and goes in every frame does better without: there, new pages cost time.
+void run::pages_for_large_pieces(bool own) {
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, own ? 32000 : 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+#endif
+}
+
 void run::give_back_memory() {
 #ifdef __GLIBC__
     malloc_trim(0);

@@ -24,6 +24,7 @@ namespace run {
     bool draws();                                // false in blind runs: no window, no pictures
     bool headless();                             // draws, or not even that, without a display
     int processors();
+    void pages_for_large_pieces(bool own);       // worth it while much is made that stays
     void give_back_memory();                     // what was freed, to the system: worth it after much has been read
     void open_address(std::string_view url);
 

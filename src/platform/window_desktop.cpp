@@ -61,6 +61,7 @@ void frame::open_window() {
         std::exit(1);
     }
     SDL_GL_SetSwapInterval(run::headless() ? 0 : 1);
+    run::pages_for_large_pieces(true);
     std::atexit(close_window);
 }
 
