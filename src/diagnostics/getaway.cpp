@@ -130,13 +130,18 @@ Task Hands::_drive_away() {
     driver.stop(), driver.pushes = false;
 }
 
+// Which can't be seen from the street.
 Vec2 back_yard(const World& world, Random& chance) {
-    constexpr float OFF_STREET = 9, ROOM = 2.6f;             // m
+    constexpr float OFF_STREET = 26, ROOM = 2.6f;            // m: the first, so that no officer gets out near him
+    const auto hidden = [&](Vec2 at) {
+        const MissionRoute::Anchor street = MissionRoute::_anchor(world, at);
+        return street && length(street.p - at) > OFF_STREET && !MissionRoute::_visible(world, street.p, at);
+    };
     for (;;) {
         const World::Building& house = chance.pick(world.buildings);
         const Vec2 at = Vec2{house.x, house.z} - house.u * (house.w / 2 + chance.uniform(3, 6));
-        bool room = world.road_edge_dist(at.x, at.y) > OFF_STREET;
+        bool room = true;
         for (const Vec2 off : {Vec2{}, Vec2{ROOM, 0}, Vec2{-ROOM, 0}, Vec2{0, ROOM}, Vec2{0, -ROOM}}) room &= world.is_walkable(at.x + off.x, at.y + off.y);
-        if (room) return at;
+        if (room && hidden(at)) return at;
     }
 }

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr float LEFT_BEHIND = 110;               // m
-constexpr float PRESSES_ON = 4;                  // s at most that he still comes closer once he could shoot
 constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
 constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
@@ -67,7 +66,7 @@ Vec3 Cop::door_p() const {
 void Cop::request_back(bool want, float dt) {
     if (state == "exit" || state == "board") return;
     _recall_t = want ? _recall_t + dt : 0;
-    const bool long_enough = out_t > (swat ? 12.0f : 7.0f) || game->crime.wanted == 0;
+    const bool long_enough = out_t > (swat ? 12.0f : 7.0f) || !car || !game->police.hunts(*car.get());
     if (want && state != "back" && _recall_t > 2.5f && long_enough) state = "back", st_t = _door_since = 0;
 }
 
@@ -96,7 +95,7 @@ void Cop::step(float dt) {
     if (state == "board" || !in_scene()) return;
     const bool moves = length(wish.to - _here()) > 0.35f;
     const bool at_door = state == "back" && length(wish.to - _here()) < 1.2f;
-    _go(at_door ? wish.to : _round_cars(moves ? _yards.next(*world, _here(), wish.to, dt) : wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
+    _go(at_door ? wish.to : _round_cars(wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
     _stand_at(_beside_cars(_here(), at_door ? car.get() : nullptr));
 
     const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
@@ -178,8 +177,7 @@ Cop::Wish Cop::_wish(float far) {
         return {xz(door), 4.6f, false};
     }
     if (wanted == 1) state = "approach";
-    const bool no_shot = _no_shot_t > (_pursues ? 0 : 3);    // nothing to be hit from behind his car
-    _pursues = game->police.at_bay() && ((far > (_pursues ? 16 : 24) && far < 60) || ((no_shot || game->police.storm_his_car()) && far > 3));
+    _pursues = game->player_on_foot() ? far > (_pursues ? 16 : 24) && far < 60 : game->police.storm_his_car() && far > 3;
     if (_pursues) {
         cover_t = 0;
         return {_player_at(), 3.4f, _aim_hold};
@@ -227,10 +225,8 @@ void Cop::_shoot(float far) {
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
     if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f})) {
         fire_cd = 0.4f, cover_t = 0;
-        _no_shot_t = std::min(_no_shot_t + fire_cd, PRESSES_ON);
         return;
     }
-    _no_shot_t = std::max(_no_shot_t - 1, 0.0f);
     fire_cd = luck.uniform(0.55f, 1.15f);
     if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
 }

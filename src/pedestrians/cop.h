@@ -32,7 +32,7 @@ private:
     Transform _from;                             // his seat, and later the door
     Vec2 _deploy_to;
     Vec3 _aim_off;                               // m
-    float _aim_off_t = 0, _recall_t = 0, _no_shot_t = 0;     // s; the last: that something stood in the way of his shots
+    float _aim_off_t = 0, _recall_t = 0;         // s
     float _door_since = 0;                       // st_t when he came near the door that he gets in by
     int _burst = 0;
     bool _aim_hold = false, _pursues = false;

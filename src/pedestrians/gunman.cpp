@@ -146,7 +146,6 @@ Vec2 Gunman::_out_of_nook(Vec2 to, float dt) {
     if (length(here - _held_at) > NO_STEP) _held_at = here, _held_t = 0;
     if ((_held_t += dt) < PATIENCE) return to;
     _held_t = 0;
-    _yards.shut(here + unit(to - here) * 1.5f);
     for (int k = 0; k < TRIES; ++k) {
         const float turn = luck.uniform(0, 2 * PI);
         _aside = here + Vec2{std::sin(turn), std::cos(turn)} * ASIDE;

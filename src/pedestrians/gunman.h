@@ -1,6 +1,5 @@
 #pragma once
 #include "pedestrians/ped.h"
-#include "pedestrians/way_round_houses.h"
 
 // Whoever fights the player with a gun: officers and gang members. He goes round vehicles, aims, and fires only where
 // nothing solid is in the way.
@@ -16,7 +15,6 @@ protected:
     Vec2 _here() const { return xz(position); }
     Vec2 _player_at() const;
     Vec2 _round_cars(Vec2 to) const;             // the next point on his way there
-    WayRoundHouses _yards;
     void _is_struck(float dt);                   // the step of who is dead or stunned
     Vec2 _beside_cars(Vec2 at, const Car* his = nullptr);    // the same point, or the nearest outside of what is parked on it; his: into which he gets
     void _go(Vec2 to, float speed, float dt);    // speed 0: he stands

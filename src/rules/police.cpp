@@ -33,12 +33,10 @@ constexpr Response RESPONSE[] = {
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
-constexpr float NO_PLACE = 0.5f;                 // s until it is looked for again, where nobody would see them come
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float LIGHTS_HIM_UP = 120, OUT_OF_SIGHT = 900;     // m: a helicopter's beam is missed by who doesn't look up; it is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
-constexpr float ON_FOOT_AFTER = 3;               // s without getting nearer
-constexpr float HESITATES = 1.2f;                // s that he is slow before officers get out: he may only take a bend
+constexpr float GETS_OUT = 24;                   // m from him
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
@@ -80,9 +78,8 @@ void Police::_reinforce(float dt) {
         _spawn_army_tank();
     }
     if (int(units.size()) < response.units && police_cd <= 0) {
-        police_cd = NO_PLACE;
-        for (int more = 0; more < response.at_once && int(units.size()) < response.units; ++more)
-            if (_spawn_police()) police_cd = response.pause;
+        police_cd = response.pause;
+        for (int more = 0; more < response.at_once && int(units.size()) < response.units; ++more) _spawn_police();
     }
     if (wanted >= BLOCKS_FROM && _rb_cd <= 0 && _player_speed() > 12 && _spawn_roadblock()) _rb_cd = 22;
     if (wanted >= HEAVY_FROM && _heli_cd <= 0 && _ensure_police_heli()) _heli_cd = 40;
@@ -128,7 +125,7 @@ bool Police::hunts(const Car& unit) const {
     return game.crime.wanted > 0 && std::none_of(_given_up.begin(), _given_up.end(), [&](const Handle<Car>& one) { return one.get() == &unit; });
 }
 
-bool Police::at_bay() const { return game.player_on_foot() || _slow_t > HESITATES; }
+bool Police::at_bay() const { return game.player_on_foot() || _slow_t > 0; }
 bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
 
 // One unit on the hunt: does it get on, should its crew get out, does anybody still want it?
@@ -141,9 +138,8 @@ void Police::_look_after(Car& unit, float dt) {
     else if (far > 20) chase.np += dt;
     if (chase.np > PATIENCE) return _give_up(unit);
 
-    const float gets_out = at_bay() && chase.np > ON_FOOT_AFTER ? 60.0f : 24.0f;          // where no car gets nearer
     if (chase.out_n > 0) _call_back(unit, far, dt);
-    else if (wanted >= 1 && far < gets_out && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && at_bay()) _deploy_cops(unit);
+    else if (wanted >= 1 && far < GETS_OUT && std::abs(unit.spd) < 2.5f && game.death.wasted_t <= 0 && chase.crew > 0 && at_bay()) _deploy_cops(unit);
 }
 
 // It hunts no longer, but dissolves before nobody's eyes.
@@ -156,7 +152,7 @@ void Police::_give_up(Car& unit) {
 void Police::_clear_the_given_up(float dt) {
     for (size_t i = _given_up.size(); i-- > 0;) {
         Car* const car = _given_up[i].get();
-        if (car && car->chase.out_n > 0) _call_back(*car, length(car->position - game.player_world_pos()), dt);         // its officers see it through
+        if (car && car->chase.out_n > 0) _call_back(*car, LOST, dt);
         if (car && car->mode == "police") {      // else somebody has taken it
             const bool flies = car->kind == "heli";          // and is seen from afar
             if (flies) _fly_off(*car, dt);

@@ -42,8 +42,7 @@ void Police::_deploy_cops(Car& unit) {
 
 void Police::_call_back(Car& unit, float far, float dt) {
     const float pace = _player_speed() * 3.6f;
-    const bool runs_off = game.player_on_foot() && length(level(game.player->velocity)) > 4 && far > 35;      // faster than they are on foot
-    const bool recall = game.crime.wanted == 0 || far > 70 || (pace > 45 && far > 30) || (!at_bay() && far > 45) || runs_off;
+    const bool recall = game.crime.wanted == 0 || far > 70 || (pace > 45 && far > 30);
     for (Cop* officer : alive(unit.chase.cops)) {
         if (officer->dead) continue;
         officer->request_back(recall, dt);

@@ -6,7 +6,6 @@
 #include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/cop.h"
-#include "pedestrians/way_round_houses.h"
 #include "rules/crime.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -66,30 +65,41 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     }
 }
 
-TEST_F(PoliceTest, OfficersFindTheirWayIntoAYard) {
-    WayRoundHouses way;
-    Vec2 at{281, -215};
-    const Vec2 yard{283, -185};
-    ASSERT_FALSE(game->world->los(at, yard)) << "a house stands between";
-    for (int steps = 0; steps < 200 && length(yard - at) > 1; ++steps) {
-        const Vec2 to = way.next(*game->world, at, yard, 0.1f);
-        at = at + unit(to - at) * std::min(0.4f, length(to - at));
-        ASSERT_TRUE(game->world->is_walkable(at.x, at.y)) << at.x << ' ' << at.y;
+TEST_F(PoliceTest, GivesUpWhoIsOutOfReach) {
+    struct { float far; int out, left; } const CASES[] = {{18, 2, 1}, {30, 0, 0}};           // m; officers on foot; units after 11 s
+    for (const auto& c : CASES) {
+        put({-33, 0.2f, -40}, 0);
+        game->crime.add_crime(2, 2, true);
+        game->police.police_cd = 100;            // nobody else comes
+        Car* const unit = game->police.spawn_police_at({-33, 0, -40 - c.far}, 0);
+        unit->chase.best = c.far;
+        const Vec3 held = unit->position;        // as by a wall
+        for (int tenths = 0; tenths < 110; ++tenths) {
+            me().health = 100, game->police.busted_t = 0;
+            play(0.1f);
+            if (unit->chase.out_n == 0) unit->position = held, unit->spd = 0;
+            if (tenths == 40) {
+                EXPECT_EQ(unit->chase.out_n, c.out) << c.far;
+            }
+        }
+        EXPECT_EQ(int(game->police.units.size()), c.left) << c.far;
+        game->crime.forget();
+        game->police.dismiss();
     }
-    EXPECT_LT(length(yard - at), 1.1f);
 }
 
-TEST_F(PoliceTest, BarsTheStreetThatHeDrivesOn) {
+TEST_F(PoliceTest, BarsAStreetAheadOfHim) {
     const Vec3 from{-37, 0.2f, -50};             // a long straight street to the south
     put(from, 0);
-    ASSERT_TRUE(game->police._spawn_roadblock_at(from + Vec3{0, 0, 55}, 0));
+    int tries = 0;
+    while (!game->police._spawn_roadblock_at(from + Vec3{0, 0, 55}, 0)) ASSERT_LT(++tries, 600) << "ten seconds";
     play(0.1f);
     int there = 0;
     for (const Car* car : alive(game->cars)) {
         if (!car->siren_on || car->mode != "parked") continue;
         ++there;
-        EXPECT_LT(std::abs(car->position.x - from.x), 10);
-        EXPECT_GT(car->position.z - from.z, 32);
+        EXPECT_LT(length(car->position - from - Vec3{0, 0, 55}), 43);
+        EXPECT_GT(car->position.z - from.z, 29);
     }
     EXPECT_EQ(there, 2);
     for (Car* car : alive(std::vector(game->cars)))
@@ -117,7 +127,9 @@ TEST_F(PoliceTest, NothingLiesInTheWayOfWhoFlies) {
         put({-37, 0.2f, -50}, 0);
         Car* const his = game->traffic._add_car({-37, 0, -50}, 0, {1, 1, 1}, "parked", c.kind);
         me().enter_car(his);
-        EXPECT_EQ(game->police._spawn_roadblock(), c.barred) << c.kind;
+        bool barred = false;
+        for (int tries = 0; tries < 600 && !barred; ++tries) barred = game->police._spawn_roadblock();
+        EXPECT_EQ(barred, c.barred) << c.kind;
         EXPECT_EQ(game->police._spawn_spike_strip(), c.barred) << c.kind;
         me().exit_car(true);
         game->traffic._remove_car(his);

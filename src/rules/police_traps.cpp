@@ -8,7 +8,6 @@
 #include "effects/fx.h"
 #include "frontend/hud.h"
 #include "player/player.h"
-#include "rules/mission_route.h"
 #include "vehicles/car.h"
 #include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
@@ -20,7 +19,6 @@
 namespace {
 
 constexpr float BLOCK_AHEAD = 55, BLOCK_SPREAD = 40, BLOCK_LEAST = 32, SMALL = 73;         // m; the last: from there two more cars on the street don't catch the eye
-constexpr float STRAIGHT_ON = 0.7f;               // rad
 constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
 
 Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
@@ -36,31 +34,9 @@ Car* driven(const Game& game) {
     return his && drives_on_ground(his->kind) ? his : nullptr;
 }
 
-// Lane points of the street that he drives on, as far as it leads on past the crossings.
-std::vector<World::Lane> his_street(const World& world, Vec3 from, float heading) {
-    const MissionRoute::Anchor here = MissionRoute::_anchor(world, xz(from));
-    std::vector<World::Lane> found;
-    if (!here) return found;
-    const Layout::Edge& first = world.edges[size_t(here.edge)];
-    const Vec2 along = MissionRoute::_point_at(first.pts, std::min(here.d + 4, first.len)) - MissionRoute::_point_at(first.pts, std::max(here.d - 4, 0.0f));
-    int edge = here.edge, dir = dot(along, {std::sin(heading), std::cos(heading)}) > 0 ? 0 : 1;
-    for (float gone = dir == 0 ? -here.d : here.d - first.len; edge >= 0 && gone < BLOCK_AHEAD + BLOCK_SPREAD;) {
-        for (int at = 0; at < int(world.lane(edge, dir).size()); ++at) found.push_back({edge, dir, at});
-        gone += world.edges[size_t(edge)].len;
-        const int crossing = world.lane_end_node(edge, dir), came = std::exchange(edge, -1);
-        float least = STRAIGHT_ON;
-        for (const int next : world.adj[size_t(crossing)]) {
-            const float turn = std::abs(angle_between(world.edge_angle_at(came, crossing) + PI, world.edge_angle_at(next, crossing)));
-            if (next != came && world.edges[size_t(next)].ai && turn < least) least = turn, edge = next;
-        }
-        if (edge >= 0) dir = world.edges[size_t(edge)].a == crossing ? 0 : 1;
-    }
-    return found;
-}
-
 }  // namespace
 
-// On the street that he drives on, if it goes on that far; else on any that isn't nearer.
+// On any street ahead of him, not always on his.
 bool Police::_spawn_roadblock() {
     const Car* const his = driven(game);
     if (!his) return false;
@@ -69,22 +45,16 @@ bool Police::_spawn_roadblock() {
 
 bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
     const Vec3 from = game.player_world_pos(), on = C::fwd(heading);
-    struct { Vec2 at; float heading = 0, off = BLOCK_SPREAD; bool found = false; } best;
-    const auto consider = [&](const World::Lane& lane) {
-        const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
-        const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
-        const Vec3 to = Vec3{at.x, from.y, at.y} - from;
-        const float off = length(at - xz(ahead));
-        if (off >= best.off || dot(to, on) < BLOCK_LEAST || (length(to) < SMALL && !_unseen({at.x, from.y, at.y}))) return;
-        best = {at, length(step) > 0.1f ? heading_of(step) : heading, off, true};
-    };
-    for (const World::Lane& lane : his_street(*game.world, from, heading)) consider(lane);
-    for (int tries = 0; tries < 20 && !best.found; ++tries)
-        if (const World::Lane lane = game.world->random_lane(xz(ahead), 0, BLOCK_SPREAD)) consider(lane);
-    if (!best.found) return false;
-    const Vec3 mid{best.at.x, 0, best.at.y}, f = C::fwd(best.heading), r = C::right(best.heading);
+    const World::Lane lane = game.world->random_lane(xz(ahead), 0, BLOCK_SPREAD);
+    if (!lane) return false;
+    const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
+    const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
+    const Vec3 to = Vec3{at.x, from.y, at.y} - from;
+    if (dot(to, on) < BLOCK_LEAST || (length(to) < SMALL && !_unseen({at.x, from.y, at.y}))) return false;
+    const float across = length(step) > 0.1f ? heading_of(step) : heading;
+    const Vec3 mid{at.x, 0, at.y}, f = C::fwd(across), r = C::right(across);
     for (const float side : {1.0f, -1.0f}) {
-        Car* const car = spawn_police_at(mid + f * (side > 0 ? 0.4f : -0.8f) + r * (2.15f * side), best.heading + 1.05f * side);
+        Car* const car = spawn_police_at(mid + f * (side > 0 ? 0.4f : -0.8f) + r * (2.15f * side), across + 1.05f * side);
         car->spawn_crew(2);                      // while it is still the police's, so that officers sit there
         car->mode = "parked";
         car->spd = 0;

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr float SEES = 38, SEES_COMING = 100;    // m; the last: who drives towards it
-constexpr float FAST = 25, COMES = 8, BARS = 7;  // m/s; the last: in the way of who comes towards it that fast
+constexpr float FAST = 25, GOES_HOME = 14, COMES = 8, BARS = 7;          // m/s; the last: in the way of who comes towards it that fast
 constexpr float TOUCHES = 2.4f, BESIDE = 10, RAMS_FROM = 20, NEAR = 16;   // m
 constexpr float RAMS = 24, HARDER = 5;           // m/s at least, and m/s more than he drives
 constexpr float NUDGES = 8, NUDGES_AT_MOST = 27;             // m/s more than he drives who hasn't got it behind him; m/s
@@ -39,10 +39,11 @@ struct Car::Pursuit {
     Car& car;
     Chase& chase = car.chase;
     const Game& game = *car.game;
-    const Car* his = game.player->car.get();     // null: he is on foot
-    Vec2 here = xz(car.position), him = xz(game.player_world_pos());
+    bool hunts = game.police.hunts(car);         // else it has given up, and drives back to its station
+    const Car* his = hunts ? game.player->car.get() : nullptr;           // null: he is on foot
+    Vec2 here = xz(car.position), him = xz(hunts ? game.player_world_pos() : station());
     float far = length(him - here);              // m
-    bool sees = far < SEES && game.nav_los(here, him);
+    bool sees = hunts && far < SEES && game.nav_los(here, him);
     bool direct = sees && chase.way_t <= KEEPS_WAY;          // straight at him, not along the streets
     Vec2 ahead = his ? Vec2{std::sin(his->heading), std::cos(his->heading)} : Vec2{};        // of his car
     float behind = dot(him - here, ahead);       // m that it is behind his car
@@ -53,10 +54,11 @@ struct Car::Pursuit {
         enum { FINDS_A_WAY, HOLDS_ITS_LINE, RAMS_HIM } how = FINDS_A_WAY;
     };
     void step(float dt);
+    Vec3 station() const;
 
     // What it is about to do
     Move next_move() const;
-    bool meets_him() const, at_his_wheels() const;
+    bool leaves_him_room() const, meets_him() const, at_his_wheels() const;
     Move bar_his_way() const, ram() const, nudge() const, stop_short() const, cut_off(Vec2 runs, float behind_him) const, follow() const;
 
     // How it gets there
@@ -71,11 +73,16 @@ struct Car::Pursuit {
 
 void Car::_police_step(float dt) {
     if (kind == "heli") return;                  // the police's rules fly it
-    if (chase.out_n == 0 && game && game->police.hunts(*this)) return Pursuit{*this}.step(dt);
-    spd = approach(spd, 0, 18 * dt);             // it waits for its crew, or has given up
+    if (chase.out_n == 0 && game && game->crime.wanted > 0) return Pursuit{*this}.step(dt);
+    spd = approach(spd, 0, 18 * dt);             // it waits for its crew, or the chase is over
     steer = 0;
     _npc_contact_motion(dt);
     if (std::abs(spd) > 0.05f || std::abs(lat) > 0.05f) _integrate(dt);
+}
+
+Vec3 Car::Pursuit::station() const {
+    const SpecialPlace* const nearest = game._nearest_special("police", car.position);
+    return nearest ? nearest->door : car.position;
 }
 
 void Car::Pursuit::step(float dt) {
@@ -91,7 +98,9 @@ void Car::Pursuit::step(float dt) {
 }
 
 Car::Pursuit::Move Car::Pursuit::next_move() const {
+    if (!hunts) return {follow().to, GOES_HOME};
     if (!his) return sees ? stop_short() : follow();
+    if (leaves_him_room()) return {him, 0};
     if (meets_him()) return bar_his_way();
     if (at_his_wheels()) return ram();
     if (direct && far < NEAR) return nudge();
@@ -113,10 +122,10 @@ Car::Pursuit::Move Car::Pursuit::bar_his_way() const { return {follow().to, BARS
 Car::Pursuit::Move Car::Pursuit::ram() const {
     const Vec2 right = right_of(ahead);
     const Vec2 corner = him - ahead * 2 + right * (dot(here - him, right) >= 0 ? 1.85f : -1.85f);
-    const bool he_stands = std::abs(his->spd) < 1 && far < HOLDS + car.spd * car.spd / (2 * BRAKES);
-    const float speed = he_stands ? 0 : behind > 0.6f ? std::max(his->spd + HARDER, RAMS) : nudge().speed;
-    return {corner, speed, Move::RAMS_HIM};
+    return {corner, behind > 0.6f ? std::max(his->spd + HARDER, RAMS) : nudge().speed, Move::RAMS_HIM};
 }
+
+bool Car::Pursuit::leaves_him_room() const { return direct && std::abs(his->spd) < 1 && far < HOLDS + car.spd * car.spd / (2 * BRAKES); }
 
 Car::Pursuit::Move Car::Pursuit::nudge() const { return {him, std::min(std::abs(his->spd) + NUDGES, NUDGES_AT_MOST)}; }
 
@@ -141,7 +150,8 @@ Car::Pursuit::Move Car::Pursuit::cut_off(Vec2 runs, float behind_him) const {
 }
 
 Car::Pursuit::Move Car::Pursuit::follow() const {
-    const float speed = flat_tyres() ? FAST * car._dmg->top_k * 0.7f : FAST;
+    float speed = flat_tyres() ? FAST * car._dmg->top_k * 0.7f : FAST;
+    if (!direct && game.police.at_bay()) speed = std::min(speed, std::sqrt(2 * BRAKES * length(chase.way.line.back() - here)));          // he may have gone to ground
     return {direct ? him : chase.way.place(chase.way.spot(here).far + 7 + 0.15f * std::abs(car.spd), 0), speed};
 }
 
@@ -152,6 +162,7 @@ void Car::Pursuit::find_streets(float dt) {
     std::vector<Vec2>& line = chase.way.line;
     line = MissionRoute::build(*car.world, here, him);
     if (line.size() < 2) line = {here, him};
+    if (line.size() > 2 && !MissionRoute::_visible(*car.world, line[line.size() - 2], him)) line.pop_back();       // nobody leaves the street for who can't be seen from there
     if (line.size() > 2 && length(line[1] - here) < 9) line.erase(line.begin());         // it is on the street
 }
 
