@@ -142,6 +142,9 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     _joints.resize(RAG_COUNT);
     for (int i = 1; i < RAG_COUNT; ++i) _join(i);
     bodies[LEFT_THIGH].get()->pass_through(bodies[RIGHT_THIGH].get());
+    _lies = luck.uniform(-0.3f, 0.3f);
+    _rolls = luck.uniform(-3, 3);
+    for (Link& link : _links) link.bends = luck.uniform(0.3f, 1.3f);
 }
 
 void Ragdoll::_join(int part) {
@@ -211,7 +214,8 @@ void Ragdoll::fixed_step(float dt) {
     }
     if (_ramp_t >= 0) return;
     _limit_split();
-    _limit_flight();
+    _limit_push();
+    _fly();
     _hold_together();
     _out_of_walls();
     for (Body* body : alive(bodies)) {

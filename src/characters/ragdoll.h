@@ -53,7 +53,7 @@ private:
     void _give_way();                                      // to a newer one
     static bool older_hinges();                            // T566_OLDHINGE: no elbow or knee knows its front,
     static float _swing(int part);                         // and arms swing further; rad
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _limit_flight(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
+    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _limit_push(), _fly(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt);
@@ -65,6 +65,7 @@ private:
         Vec3 axis, bone;                                   // the hinge; the bone's direction
         Quat turn;
         Vec3 in_parent, in_child;                          // where they meet, in the space of each
+        float bends = 0;                                   // rad that a knee or elbow is bent in flight
     };
     struct Ramp { Vec3 velocity, spin; Transform before; bool released = true; };
     Handle<Humanoid> _hum;
@@ -76,5 +77,6 @@ private:
     std::vector<int> _anchors;                             // by part: the bone at its upper end
     float _age = 0, _ramp_t = -1;                          // s
     float _pace = 1e9f;                                    // m/s, of the whole body in the last tick
+    float _lies = 0, _rolls = 0;                           // in flight: how far up the head stays, -1 to 1; rad/s about his spine
     bool _wet = false;
 };

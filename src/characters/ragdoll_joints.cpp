@@ -151,28 +151,61 @@ void Ragdoll::_limit_split() {
     _turn(RIGHT_THIGH, turn_about(unit(hinge), -too_wide / 2));
 }
 
-// Cars take people's legs from under them, and blasts lift them: they turn over as they fly, but don't spin like wheels. And
-// whoever is squeezed between a car and a wall comes free, but isn't shot off.
-void Ragdoll::_limit_flight() {
-    constexpr float FASTEST = 3;                 // rad/s, of the body as a whole
+// Whoever is squeezed between a car and a wall comes free, but isn't shot off.
+void Ragdoll::_limit_push() {
     constexpr float SHOVE = 4;                   // m/s that it gains in a tick at the most
-    float kg = 0, inertia = 0;
-    Vec3 middle, drift, whirl;
-    for (const Body* body : alive(bodies)) kg += body->kg, middle += body->position * body->kg, drift += body->velocity * body->kg;
-    middle = middle / kg, drift = drift / kg;
+    float kg = 0;
+    Vec3 drift;
+    for (const Body* body : alive(bodies)) kg += body->kg, drift += body->velocity * body->kg;
+    drift = drift / kg;
     const float pace = length(drift), most = std::exchange(_pace, std::min(pace, _pace + SHOVE)) + SHOVE;
     if (pace > most)
         for (Body* body : alive(bodies)) body->velocity -= drift * (1 - most / pace);
-    for (const Body* body : alive(bodies)) whirl += cross(body->position - middle, body->velocity - drift) * body->kg;
-    const Vec3 axis = unit(whirl);
-    for (const Body* body : alive(bodies)) {
-        const Vec3 off = cross(axis, body->position - middle);
-        inertia += body->kg * dot(off, off);
-    }
-    const float too_fast = length(whirl) / inertia - FASTEST;
-    if (!(too_fast > 0)) return;
-    for (Body* body : alive(bodies)) {
-        body->velocity -= cross(axis, body->position - middle) * too_fast;
-        body->spin -= axis * too_fast;
+}
+
+// Cars take people's legs from under them, and blasts lift them: they tip over until they lie across the air, roll a little,
+// and keep their knees and elbows bent. Each flight is another.
+void Ragdoll::_fly() {
+    constexpr float FASTEST = 3.5f, ONWARD = 0.3f, LEVELS = 5;           // rad/s that he tips over; once he lies; for each part of the way there
+    constexpr float FLAT_SPIN = 1.5f, EAGER = 0.15f, TENSE = 0.5f;       // rad/s; of what is missing, in a tick
+    float kg = 0;
+    Vec3 middle, drift;
+    for (const Body* body : alive(bodies)) kg += body->kg, middle += body->position * body->kg, drift += body->velocity * body->kg;
+    middle = middle / kg, drift = drift / kg;
+
+    const auto turns = [&](Vec3 axis) {          // rad/s, of the body as a whole
+        float whirl = 0, inertia = 0.01f;
+        for (const Body* body : alive(bodies)) {
+            const Vec3 off = cross(axis, body->position - middle);
+            whirl += body->kg * dot(off, body->velocity - drift);
+            inertia += body->kg * dot(off, off);
+        }
+        return whirl / inertia;
+    };
+    const auto turn = [&](Vec3 axis, float faster) {
+        for (Body* body : alive(bodies)) {
+            body->velocity += cross(axis, body->position - middle) * faster;
+            body->spin += axis * faster;
+        }
+    };
+    const Body *const chest = bodies[CHEST].get(), *const hips = bodies[PELVIS].get();
+    if (!chest || !hips) return;
+    const Vec3 spine = unit(chest->position - hips->position), over = cross(UP, spine);
+    const Vec3 tips = unit(length(over) > 0.1f ? over : cross(UP, drift));
+    const float rate = turns(tips), most = std::clamp(LEVELS * (spine.y - _lies), ONWARD, FASTEST);
+    turn(tips, std::clamp(rate, -FASTEST, most) - rate);
+    if (!_flies()) return;
+    const Vec3 flat = cross(tips, spine);
+    const float round = turns(flat);
+    turn(flat, std::clamp(round, -FLAT_SPIN, FLAT_SPIN) - round);
+    turn(spine, (_rolls - turns(spine)) * EAGER);
+
+    for (const int part : {LEFT_FOREARM, RIGHT_FOREARM, LEFT_SHIN, RIGHT_SHIN}) {
+        const Body* const above = bodies[size_t(RAG_PARTS[part].parent)].get();
+        Body* const limb = bodies[size_t(part)].get();
+        if (!above || !limb) continue;
+        const Vec3 axis = quat(above->world_place().basis) * _links[size_t(part)].axis, ya = above->world_place().basis.y, yb = limb->world_place().basis.y;
+        const float bent = std::atan2(dot(cross(ya, yb), axis), dot(ya, yb)), wanted = (_links[size_t(part)].bends - bent) * 8;
+        limb->spin += axis * ((wanted - dot(limb->spin - above->spin, axis)) * TENSE);
     }
 }

@@ -59,6 +59,34 @@ TEST(Ragdoll, FallsLikeAPerson) {
     }
 }
 
+TEST(Ragdoll, LiesAcrossTheAirWhenACarThrowsIt) {
+    for (const float fast : {16.7f, 25.0f}) {
+        int on_back = 0, on_face = 0;
+        for (int number = 0; number < 10; ++number) {
+            Yard yard;
+            luck = Random(uint64_t(number));
+            Humanoid* const body = yard.person();
+            body->parent()->rotation.y = float(number) * 0.63f;
+            yard.stage.frame();
+            Ragdoll* const falls = Ragdoll::start(body, body->parent(), {0.15f * fast, 2 + 0.3f * fast, 1.05f * fast}, 4);
+            const auto tilt = [&] { return std::acos(unit(body->bone_pos("Neck") - body->bone_pos("Hips")).y) * 180 / PI; };
+            float steepest = 0, lowest = 9;
+            for (int frame = 0; frame < 20 || (lowest > 0.12f && frame < 90); ++frame) {
+                yard.stage.frame();
+                steepest = std::max(steepest, tilt());
+                lowest = 9;
+                for (const char* bone : {"Head", "Hips", "LeftHand", "RightHand", "LeftFoot", "RightFoot"}) lowest = std::min(lowest, body->bone_pos(bone).y);
+            }
+            EXPECT_GT(tilt(), 60) << "at " << fast << " m/s, flight " << number;
+            EXPECT_LT(steepest, 120) << "no handstand at " << fast << " m/s, flight " << number;
+            yard.stage.frame(1 / 60.0f, 200);
+            on_back += falls->front().y > 0.5f, on_face += falls->front().y < -0.5f;
+        }
+        EXPECT_GT(on_back, 0) << "at " << fast << " m/s";
+        EXPECT_GT(on_face, 0) << "at " << fast << " m/s";
+    }
+}
+
 TEST(Ragdoll, HoldsTogetherHoweverFastItFlies) {
     for (int number = 0; number < 24; ++number) {
         Yard yard;

@@ -79,6 +79,17 @@ bool CrowdWatch::_from_car(const Ped& ped) const {
     return std::any_of(game->cars.begin(), game->cars.end(), [&](const Handle<Car>& car) { return car && length(car.get()->position - ped.position) < DOOR; });
 }
 
+// Whoever runs for his life gets away.
+void CrowdWatch::_look_at_flight(const Ped& ped, Seen& seen, float dt) {
+    constexpr float WINDOW = 2, AWAY = 1, RUNS = 1.5f;       // s; m from where he was; m of way
+    if (!ped.civ || ped.flee <= 0 || ped.dead || ped.brawling() || ped.rag_up_t > 0 || !ped.act.empty() || ped.aggro_t > 0 || ped.fight_t > 0) return void(seen.flees = 0);
+    if (seen.flees <= 0) seen.fled_from = ped.position, seen.ran = 0;
+    seen.ran += length(level(ped.position - seen.at));
+    if ((seen.flees += dt) < WINDOW) return;
+    if (length(level(ped.position - seen.fled_from)) < AWAY) _note(seen.ran > RUNS ? "fled on the spot" : "stood still in flight", ped);
+    seen.flees = 0;
+}
+
 void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool gets_out = at_his_door(ped);
     const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
@@ -94,6 +105,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     if (length(ped.position - seen.waits_at) > 0.5f || ped.pause_t > 0 || !ped.act.empty() || ped.chat_with || falls || !ped.street_role.empty())
         seen.waits = 0, seen.waits_at = ped.position;
     else if ((seen.waits += dt) > PATIENCE) seen.waits = 0, _note("stuck", ped);
+    if (seen.frame) _look_at_flight(ped, seen, dt);
     if (seen.came < 0 || length(ped.position - seen.at) > 12) seen.came = _t;
     seen.at = ped.position;
     seen.shown = shown;

@@ -105,6 +105,30 @@ TEST_F(Crowd, LooksWhenACarCrashes) {
     game->traffic._remove_car(car);
 }
 
+TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
+    struct { const char* what; bool crossfire, parked; } const CASES[] = {{"shots from both sides", true, false}, {"a car in its way", false, true}};
+    for (const auto& c : CASES)
+        for (int number = 0; number < 12; ++number) {
+            luck = Random(uint64_t(number));
+            Ped* const man = walker();
+            ASSERT_TRUE(man);
+            const Vec3 from = man->position, ahead = C::fwd(man->heading);
+            put(from + Vec3{0, 0.2f, 25}, PI);
+            Car* const taxi = c.parked ? game->traffic._add_car(from + ahead * 3.5f, man->heading + PI / 2 + float(number) * 0.5f, {1, 0.8f, 0}, "parked", "taxi") : nullptr;
+            std::vector<Vec3> way{from};
+            for (int shot = 0; shot < 12; ++shot) {
+                if (c.crossfire || !shot) man->scare(from + ahead * (shot % 2 ? 12.0f : -12.0f), true);
+                play(0.5f);
+                way.push_back(man->position);
+            }
+            float least = 99;                    // m that he gets on in 2 s
+            for (size_t k = 4; k < way.size(); ++k) least = std::min(least, length(level(way[k] - way[k - 4])));
+            EXPECT_GT(least, 1) << c.what << ", " << number;
+            man->respawn(man->path);
+            if (taxi) game->traffic._remove_car(taxi);
+        }
+}
+
 TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     Ped* const man = walker();
     const auto by_a_walk = [&](Vec2 p) {

@@ -75,6 +75,7 @@ void Ped::_start_film(Vec3 from) {
 }
 
 void Ped::_flee_from(Vec3 from) {
+    constexpr float LONG = 12, MIND = 4;         // s that he runs, and that he keeps his way after a fright
     if (civ) {
         _leave_role();
         _clear_act();
@@ -82,12 +83,14 @@ void Ped::_flee_from(Vec3 from) {
         fight_t = 0;
     }
     _drop_aggro();
-    flee = 12;
+    const bool runs = flee > LONG - MIND;
+    flee = LONG;
     pause_t = 0;
     chat_with = {};
+    _put_phone_away();
+    if (runs) return;                            // between two who shoot he would turn with every shot
     _flee_src = from;
     _car_wait = 0;
-    _put_phone_away();
     if (path.empty()) return;
     const Vec2 next = path[size_t(idx)];
     if (dot(Vec3{next.x, 0, next.y} - position, position - from) >= 0) return;
