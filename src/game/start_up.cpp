@@ -187,6 +187,7 @@ Task StartUp::_run() {
     }
     if (Camera* const open = eye.get()) open->look_through();
     world->visible = true;
+    if (watched && ScreenFilter::I) ScreenFilter::I->punch(0.3f);         // the flash of a kill has a program of its own, which takes a while to make
     co_await next_frame(3 * breath);             // houses come up by where he looks from, and all is drawn once, before the loading picture goes
     if (watched && run::draws()) {
         Material::everywhere("wet", 1.0f);       // what mirrors in the streets once it rains, too; the weather dries them in the next frame
