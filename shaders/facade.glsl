@@ -118,11 +118,12 @@ void surface(inout Surface s) {
     vec3 right = abs(face.y) > 0.7 ? vec3(1.0, 0.0, 0.0) : normalize(vec3(face.z, 0.0, -face.x)), up = cross(face, right);
     vec2 slope = d.xy * 2.0 - 1.0;
 #ifndef FAST
-    // Whoever stands before a wall sees how its plaster was cast, by the picture of gravel.
+    // Whoever stands before a wall sees that its plaster was rubbed with sand: the same picture again, much finer and turned.
     float plaster = (layer < 1.5 || layer > 14.5) && abs(face.y) < 0.3 ? c.a : 0.0;
-    vec3 grain_at = vec3((abs(face.x) > abs(face.z) ? world.zy : world.xy) * 2.3, 2.0);
-    slope += (texture(wall_details, grain_at).xy * 2.0 - 1.0) * 0.32 * plaster;
-    c.rgb *= 1.0 + plaster * 0.35 * (texture(walls, grain_at).g / 0.51 - 1.0);
+    vec2 wall_at = abs(face.x) > abs(face.z) ? world.zy : world.xy;
+    vec3 grain_at = vec3(mat2(1.7, 1.1, -1.1, 1.7) * wall_at, 0.0);
+    slope = mix(slope, slope * 0.6 + (texture(wall_details, grain_at).xy * 2.0 - 1.0) * 0.5, plaster);
+    c.rgb *= 1.0 + plaster * 1.6 * (texture(walls, grain_at).g / 0.955 - 1.0);
 #endif
     s.normal = normalize(face + right * slope.x + up * slope.y);
     s.color = linear(c.rgb) * mix(vec3(1.0), color.rgb, c.a);

@@ -11,7 +11,14 @@ void vertex(inout Vertex v) {
 }
 
 void surface(inout Surface s) {
+#ifdef BLURS_ASIDE
+    // Seen from aside a poster is narrow, not small: half-way between the two sizes its letters can still be read.
+    vec2 x = dFdx(uv), y = dFdy(uv);
+    float narrow = min(dot(x, x), dot(y, y)) / max(max(dot(x, x), dot(y, y)), 1e-12), sharper = max(sqrt(sqrt(narrow)), 0.3);
+    vec4 c = textureGrad(signs, vec3(uv, custom.x), x * sharper, y * sharper);
+#else
     vec4 c = texture(signs, vec3(uv, custom.x));
+#endif
     s.color = linear(c.rgb);
     s.alpha = c.a;
     s.open = color.a;

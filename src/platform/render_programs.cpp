@@ -147,6 +147,7 @@ constexpr struct { uint64_t feature; const char* name; } SWITCHES[] = {
 std::string switches_for(uint64_t features, const Custom* custom) {
     std::string text;
     if (gl::software()) text += "#define FAST\n";
+    if (!gl::has_card()) text += "#define BLURS_ASIDE\n";                // `sampler` says why
     for (const auto& [feature, name] : SWITCHES)
         if (features & feature) text += std::string("#define ") + name + "\n";
     if (custom && !custom->vertex.empty()) text += "#define CHANGES_VERTEX\n";

@@ -298,4 +298,13 @@ void hedge(Shaper& s, float length_, float depth, float height) {
         const float l = lerp(-x, x, float(k) / float(pieces)), r = lerp(-x, x, float(k + 1) / float(pieces));
         s.smooth_quad({{{l, top, half}, UP, {0.005f, 0.2f}}, {{r, top, half}, UP, {0.995f, 0.2f}}, {{r, top, -half}, UP, {0.995f, 0.9f}}, {{l, top, -half}, UP, {0.005f, 0.9f}}});
     }
+    // Young twigs have grown since: nothing of it ends in a straight line.
+    const int twigs = int(length_ * 9);
+    for (int k = 0; k < twigs; ++k) {
+        const float along = lerp(-x, x, (float(k) + chance(k, 1, 31)) / float(twigs)), across = (chance(k, 2, 31) * 2 - 1) * z * 0.85f;
+        const float turn = chance(k, 3, 31) * PI, wide = 0.11f + 0.05f * chance(k, 4, 31), high = 0.10f + 0.10f * chance(k, 5, 31), tone = 0.80f + 0.22f * chance(k, 6, 31);
+        const Vec3 foot{along, height - 0.05f - 0.22f * std::abs(across / z), across}, side = Vec3{std::cos(turn), 0, std::sin(turn)} * wide, up = UP * high + Vec3{0, 0, across * 0.25f};
+        s.leaf(HEDGE, {tone * 0.94f, tone, tone * 0.85f, 1}, "leaf_card");
+        s.smooth_quad({{foot - side, UP, {0.01f, 0.01f}}, {foot + side, UP, {0.99f, 0.01f}}, {foot + side + up, UP, {0.99f, 0.99f}}, {foot - side + up, UP, {0.01f, 0.99f}}});
+    }
 }

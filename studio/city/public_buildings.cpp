@@ -26,6 +26,8 @@ void bay_door(Mason& m, float middle, float width, float high, Color c, bool far
 }
 
 // `entrance`: half the width of glass doors in the middle, with windows beside them; 0: a blank front for bays.
+constexpr float BAY = 3;                             // m of wall to a window
+
 void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
     constexpr float HEAD = 3;                        // m
     const Vec2 left{-m.x(), m.z()}, right{m.x(), m.z()}, a{-entrance, m.z()}, b{entrance, m.z()};
@@ -42,7 +44,7 @@ void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
         m.windows(a, b, 0, HEAD, 1, entrance > 2 ? 2 : 1, {entrance > 2 ? 2.0f : 2.4f, 0.02f, HEAD - 0.3f, LOBBY_WINDOW, 0.3f}, 160, 0.8f);
         m.plain(a, b, HEAD, s.ground, 0.85f);
     }
-    m.body(s, far, 3, {1.7f, 0.8f, 2.4f, HOTEL_WINDOW, 0.2f}, HOTEL_FAR);
+    m.body(s, far, BAY, {1.7f, 0.8f, 2.4f, HOTEL_WINDOW, 0.2f}, HOTEL_FAR);
     m.flat_roof(rectangle(m.lot.width, m.lot.depth), s.top(), 0.8f, far);
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4, true});
 }
@@ -102,19 +104,27 @@ void fire_station(Mason& m, bool far) {
 }
 
 void hospital(Mason& m, bool far) {
-    constexpr float OUT = 3.2f;                      // m: of the roof over the door
+    constexpr float OUT = 3.2f, SHADE = 0.5f;        // m: of the roof over the door; of what keeps the sun off the windows
     const Storeys s = m.storeys(4, 3.4f, 0.9f);
     shell(m, s, far, 2.4f);
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
     m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + OUT}, "z");
     m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + OUT}, {wide / 2, 3.6f, z + OUT + 0.05f}, "z");
     const float cross = std::max(5.6f, s.top() - 1.6f);
-    red_cross(m, {0, cross, z + 0.25f}, 2.2f);
+    red_cross(m, {0, cross, z + SHADE + 0.15f}, 2.2f);
     constexpr Color RED{0.80f, 0.16f, 0.16f};
     m.with(PLAIN, RED, 10);
     for (const float y : {s.ground - 0.16f, s.top() + 0.3f}) m.box({-m.x(), y, z}, {m.x(), y + 0.22f, z + 0.06f}, "z");
     fascia(m, "HOSPITAL", s.ground + 0.55f, 1.05f, RED, {1, 0.96f, 0.92f}, far);
-    std::erase_if(m.notes.windows, [&](const HouseNotes::Window& w) { return w.out.y > 0.5f && std::abs(w.sill.x) < 6 && w.sill.y < s.ground + 2; });     // nothing hangs before it
+    // Ledges over all windows, and fins between them that leave room for the board.
+    m.trim();
+    for (int f = 1; f <= s.count; ++f) m.box({-m.x(), s.ground + float(f) * s.each - 0.34f, m.z()}, {m.x(), s.ground + float(f) * s.each - 0.2f, m.z() + SHADE}, far ? FRONT_ALONE : "z");
+    const int across = bays(m.lot.width, BAY);
+    for (int k = 0; !far && k <= across; ++k) {
+        const float x = std::clamp(-m.x() + float(k) * m.lot.width / float(across), -m.x() + 0.1f, m.x() - 0.1f), foot = s.ground + (std::abs(x) < 6 ? s.each - 0.2f : 0.06f);
+        if (foot < s.top() - 1) m.box({x - 0.1f, foot, z}, {x + 0.1f, s.top() - 0.34f, z + SHADE - 0.08f}, "zY");
+    }
+    std::erase_if(m.notes.windows, [&](const HouseNotes::Window& w) { return w.out.y > 0.5f && w.sill.y > s.ground; });      // nothing hangs before them
     if (!far) {
         for (const float side : {-1.0f, 1.0f}) m.with(METAL, m.trim_color).box({side * (wide / 2 - 0.2f) - 0.1f, 0, z + OUT - 0.3f}, {side * (wide / 2 - 0.2f) + 0.1f, 3.3f, z + OUT - 0.1f}, "yY");
         m.solid({-wide / 2, z}, {wide / 2, z + OUT}, 3.7f, 3.3f);
