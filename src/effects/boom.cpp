@@ -174,7 +174,9 @@ void Boom::_show(Vec3 at, float power) {
         chips->spread = 1.2f;
     }
     const Hit ground = physics::ray(at + UP * 0.5f, at - UP * 3, C::GROUND);
-    if (ground) fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(5, 6.5f) * size);
+    if (!ground) return;
+    fx._decal(ground.point, ground.normal, pictures::scorch(), luck.uniform(5, 6.5f) * size);
+    make_fire(this, ground.point, 1.3f * size, 2.2f);        // what is left burns out in the smoke
 }
 
 // The ball of fire alone.

@@ -96,8 +96,9 @@ Clip tread_water() {
         s.lean = {8, 5 * wave(phase), 0}, s.chest = {6, -5 * wave(phase), 0}, s.head = {-6, 0, 0};
         for (int side : {LEFT, RIGHT}) {
             const float x = side == LEFT ? 1 : -1, own = 2 * phase + 0.5f * side, turn = 2 * PI * phase * 2;
-            s.arm[side] = {{x * (0.40f + 0.10f * std::cos(turn)), 1.27f + 0.03f * std::sin(turn), 0.24f}, {x * 0.4f, 0, 1},
-                           {x * 0.35f * std::sin(turn), -1, 0}, {x, -0.4f, -0.6f}, 0.06f, 0, 0, 0};
+            // Elbows low: an upper arm that lies in the surface looks cut off there.
+            s.arm[side] = {{x * (0.31f + 0.10f * std::cos(turn)), 1.17f + 0.03f * std::sin(turn), 0.27f}, {x * 0.4f, 0, 1},
+                           {x * 0.35f * std::sin(turn), -1, 0}, {x * 0.2f, -1, -0.5f}, 0.06f, 0, 0, 0};
             s.leg[side] = {{x * 0.16f, 0.30f + 0.09f * wave(own), 0.02f + 0.17f * wave(own + 0.25f)}, {x * 0.45f, 0, 1}, -42, x * 12, 1};
         }
         return s;

@@ -43,7 +43,7 @@ Person business() {
         .flare = 0.002f, .falls = 0.3f, .neck = Top::TIE, .wrinkles = 0.3f});
     const Part coat = tailored("", {.hem = 0.835f, .sleeve = 1.90f, .ease = 0.020f, .loose = 0.012f, .sleeve_ease = 0.016f,
         .flare = 0.008f, .falls = 0.75f, .neck = Top::ROUND, .gap = 0.062f, .gap_low = 0.045f, .lapels = 0.058f,
-            .pads = 0.010f}, body, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }, 0.27f);
+            .pads = 0.010f, .wrinkles = 0.5f}, body, [=](Vec3 q) { return std::min(shirt(q), hips(q)); }, 0.27f);
     add_halves(p, coat, "Business_Coat", "Business_Jacket");
     Part blouse = dyed("Business_Shirt", shirt, {{-0.16f, 0.92f, -0.14f}, {0.32f, 0.66f, 0.34f}}, 0.07f);
     p.parts.push_back(blouse);
@@ -69,7 +69,7 @@ Person boss() {
     const Field shirt = top(body, {.hem = 0.88f, .sleeve = 0.3f, .ease = 0.008f, .loose = 0.008f, .sleeve_ease = 0.004f,
         .flare = 0.002f, .neck = Top::OPEN, .depth = 0.17f, .buttons = true}, hips);
     Part linen = dyed("", top(body, {.hem = 0.865f, .sleeve = 1.35f, .ease = 0.020f, .loose = 0.022f, .sleeve_ease = 0.016f,
-        .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 1.3f}, shirt),
+        .flare = 0.016f, .neck = Top::ROUND, .gap = 0.100f, .gap_low = 0.120f, .rolled = 0.045f, .wrinkles = 0.4f}, shirt),
             TOP_BOX, 0.24f);
     add_halves(p, linen, "Boss_Coat", "Boss_Jacket");
     p.parts.push_back(dyed("Boss_Shirt", shirt, TOP_BOX, 0.09f, hex(0xf6e3e4)));

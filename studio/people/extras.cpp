@@ -181,8 +181,8 @@ Part headphones(Body body) {    // around the neck, for when nobody talks
 Part headband(Body body, Color color) {
     Part part = trim_part("Headband", [body](Vec3 point) {
         const Vec3 p = body->in_face(point);
-        const float on = body->head(point) / body->cm - 0.75f;
-        float d = std::max(std::abs(on) - 0.45f, std::abs(p.y - 5.2f + 0.12f * (p.z - 4)) - 1.5f);
+        const float on = body->head(point) / body->cm - lerp(0.75f, 0.15f, step_up(3.0f, 6.5f, p.z));          // over the hair, and tight on the forehead
+        float d = std::max(std::abs(on) - 0.4f, std::abs(p.y - 5.2f + 0.12f * (p.z - 4)) - 1.5f);
         d = join(d, tube(p, {0.5f, 4.0f, -11.9f}, {1.9f, -2.5f, -13.6f}, 0.9f, 0.35f), 0.3f);    // the knot's tails
         return join(d, tube(p, {-0.5f, 4.0f, -11.9f}, {-1.2f, -4.0f, -13.4f}, 0.9f, 0.35f), 0.3f) * body->cm;
     }, face_box(*body, {-10, -6, -15}, {10, 8.5f, 12}), color, 0.045f, 0.85f, 0);
