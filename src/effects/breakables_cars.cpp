@@ -44,9 +44,11 @@ bool Breakables::car_nudge(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, floa
 
 bool Breakables::car_push_rigid(Body* body, Vec3 velocity, Vec3 normal, Vec3 at, float mass) {
     if (!body || !(body->layer & C::L_DEBRIS)) return false;
+    constexpr float RISES = 2;                   // m/s
     const float closing = -dot(velocity - body->velocity, normal);
     if (closing < 0.15f) return true;
     const float push = impulse_of(closing, mass, std::max(body->kg, 0.1f), 1.15f);
-    body->impulse(-normal * push + UP * std::min(push * 0.25f, 18.0f), at);
+    const float up = std::clamp((RISES - body->velocity.y) * body->kg, 0.0f, 18.0f);       // however often they meet
+    body->impulse(-normal * push + UP * std::min(push * 0.25f, up), at);
     return true;
 }

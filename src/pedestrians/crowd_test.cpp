@@ -4,6 +4,7 @@
 #include "core/marks.h"
 #include "core/settings.h"
 #include "diagnostics/crowd_watch.h"
+#include "effects/breakables.h"
 #include "game/played_game.h"
 #include "pedestrians/city_presence.h"
 #include "pedestrians/coastal_birds.h"
@@ -121,9 +122,12 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
                 play(0.5f);
                 way.push_back(man->position);
             }
-            float least = 99;                    // m that he gets on in 2 s
-            for (size_t k = 4; k < way.size(); ++k) least = std::min(least, length(level(way[k] - way[k - 4])));
-            EXPECT_GT(least, 1) << c.what << ", " << number;
+            int turns = 0;
+            for (size_t k = 2; k < way.size(); ++k) {
+                const Vec3 was = level(way[k - 1] - way[k - 2]), is = level(way[k] - way[k - 1]);
+                turns += length(was) > 0.5f && length(is) > 0.5f && dot(was, is) < 0;
+            }
+            EXPECT_LE(turns, 3) << c.what << ", " << number;
             man->respawn(man->path);
             if (taxi) game->traffic._remove_car(taxi);
         }
@@ -177,6 +181,23 @@ TEST_F(Crowd, KeepsAStepAwayFromThePlayer) {
     EXPECT_GT(man->position.z, here.y + 2) << "he gets past";
     EXPECT_GT(nearest, 0.9f) << "with room between them";
     man->respawn(game->world->ped_paths.front());
+}
+
+TEST_F(Crowd, FallsWithTheLoungerUnderIt) {
+    Ped* const man = walker();
+    ASSERT_TRUE(man && man->take_spot(0, 900, SQUARE, [&](Vec3 at) {
+        return std::any_of(Ped::SPOTS.begin(), Ped::SPOTS.end(), [&](const auto& spot) { return spot->pos == at && spot->role == "sunbather"; });
+    }));
+    put(man->position + Vec3{0, 0.2f, 6}, 0);
+    play(0.5f);
+    const float lay = man->hum->bone_pos("Hips").y;
+    Breakables::I->damage(man->spot->item, 999, {60, 20, 0}, man->position);
+    play(0.8f);
+    EXPECT_LT(man->hum->bone_pos("Hips").y, lay - 0.15f) << "nobody sits on air";
+    EXPECT_LT(man->hum->bone_pos("Head").y, lay + 0.3f);
+    play(6);
+    EXPECT_GT(man->hum->bone_pos("Head").y, lay + 0.8f) << "on her feet again";
+    man->respawn(man->path);
 }
 
 TEST_F(Crowd, FadesBeforeTheLens) {

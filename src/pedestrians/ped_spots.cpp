@@ -1,5 +1,6 @@
 // Benches, loungers, shop doors, corners to play the guitar, and who is there.
 #include "characters/humanoid.h"
+#include "characters/ragdoll.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "effects/breakables.h"
@@ -242,10 +243,14 @@ void Ped::_join_nearest_walk() {
 
 // On duty he stays where he is. A shopkeeper looks at the player.
 bool Ped::_hold_role(Game* game, float dt) {
+    constexpr float DAZED = 2;                   // s on the ground
     spd = 0;
     if (_seated() && Breakables::I && Breakables::I->items[size_t(spot->item)].broken) {
+        const Transform lay = hum->world_place();
         _flee_from(position - C::fwd(heading));
-        return false;
+        hum->set_world(lay);
+        if (Ragdoll::start(hum, this, UP * 0.5f, 1)) rag_up_t = DAZED;       // what carried him is gone
+        return true;
     }
     if (street_role != "shopkeeper" || !spot) return true;
     if (!spot->fixed) _shop_orient();

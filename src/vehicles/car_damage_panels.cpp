@@ -31,11 +31,15 @@ std::shared_ptr<Material> scuffed(const Car& car, const std::shared_ptr<Material
     return worn;
 }
 
-// It begins within the car's own hull, and must not be stuck there.
-void let_go(Car& car, Body* piece) {
-    if (!piece) return;
-    piece->pass_through(&car);
-    piece->after(0.7f, [piece, car = Handle<Car>(&car)] { piece->pass_through(car.get(), false); });
+// It begins within the car's own hull, and often within that of the one it has hit. Neither may hold it or shoot it off.
+void let_go(const Car& car, Body* piece) {
+    constexpr float TOUCH = 7;                   // m between two cars' middles
+    if (!piece || !car.game) return;
+    for (Car* const near : alive(car.game->cars)) {
+        if (length(near->position - car.position) > TOUCH) continue;
+        piece->pass_through(near);
+        piece->after(0.7f, [piece, near = Handle<Car>(near)] { piece->pass_through(near.get(), false); });
+    }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "rules/garages.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
+#include "vehicles/car_damage.h"
 
 #include "platform/random.h"
 
@@ -113,6 +114,31 @@ TEST_F(CarMeetsTest, PeopleAreNoWall) {
         for (Ped* one : alive(game->peds)) one->retire();
         me().exit_car(true);
         game->traffic._remove_car(car);
+    }
+}
+
+TEST_F(CarMeetsTest, LidsFlyNoHigherThanOverARoof) {
+    for (int number = 0; number < 4; ++number) {             // three cars run into each other at 40 km/h
+        luck = Random(uint64_t(number));
+        Car* const car = sit_in("sedan");
+        Car* const before = stand("police", 5.2f + 0.1f * float(number), float(number) * 0.4f);
+        car->spd = stand("sedan", -4.9f, float(number) * 0.2f)->spd = 11;
+        play(0.1f);
+        for (const char* lid : {"hood", "trunk"})
+            for (Car* one : {car, before}) one->dmg_model().hit_part(lid, 9999, ahead, "crash");
+        float highest = 0;
+        for (int frame = 0; frame < 150; ++frame) {
+            stage->frame();
+            for (const Body* body : Breakables::I->all<Body>())
+                if (body->layer & C::L_DEBRIS) highest = std::max(highest, body->position.y - game->world->ground_base(body->position.x, body->position.z));
+        }
+        EXPECT_GT(highest, 0.3f);
+        EXPECT_LT(highest, 2.2f) << "crash " << number;
+        me().exit_car(true);
+        for (Car* one : alive(game->cars)) one->retire();
+        game->cars.clear();
+        for (Body* body : Breakables::I->all<Body>())
+            if (body->layer & C::L_DEBRIS) body->retire();
     }
 }
 
