@@ -43,11 +43,11 @@ void PoseMod::_act_pose() {
         legs({0.07f, -1, 0.05f}, {0.03f, -1, -0.02f}, {}, 0.85f, 0);
         head({0.04f * std::sin(7 * p), 1, 0.2f}, 0.6f);
     } else if (act == "cower") {
-        _rot_local(_hips, cross(U, F), 0.7f * w);            // from the hips, or he would sit on air
+        _rot_local(_hips, cross(U, F), 0.5f * w);            // from the hips, or he would sit on air
         _aim(_spine1, _spine2, skel({0, 0.6f, 0.8f}), 0.8f * w);
         chest({0, 0.3f, 1}, 0.8f);
         head({0, -0.4f, 1}, 1);
-        arms({0.45f, 0.35f, 0.9f}, {-1, 0.25f, 0.15f});
+        arms({0.45f, 0.75f, 0.6f}, {-1, 0.25f, 0.2f});
         legs({0.18f, -0.5f, 0.85f}, {0, -1, -0.55f}, {0, -0.2f, 1}, 1, 0.7f);
     } else if (act == "smoke") {                 // 5 s from one pull to the next
         const float at = std::fmod(p, 5.0f), lift = std::clamp(std::min(at, 2 - at) / 0.5f, 0.0f, 1.0f);
