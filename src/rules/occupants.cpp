@@ -260,6 +260,7 @@ void hit_seated_occupant(Player& shooter, const OccupantHit& hit, float amount, 
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == &car; });
         car.mode = "parked";
         car.coast_t = COASTS;
+        car.lost_rider = true;
         car.unmark(marks::KNOCKED);
     }
     if (car.occ.empty()) car.unmark(marks::KEEP_CREW);

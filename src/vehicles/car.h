@@ -53,6 +53,7 @@ public:
     float steer = 0, yaw_w = 0, y_vel = 0;       // rad, rad/s, m/s
     bool air = false, asleep = false;
     float coast_t = 0;                           // s that it rolls on without a driver
+    bool lost_rider = false;                     // a two-wheeler that nobody has put on its stand: it falls over
     float hb_k = 0, ax_s = 0, ay_s = 0;
     float rotor = 0;                             // 0 to 1: how fast it turns
     float alt_v = 0, pitch_a = 0, thr_set = 0;   // m/s upwards; rad: the nose of plane and glider; 0 to 1: the plane's gas
@@ -233,7 +234,7 @@ private:
     Vec3 _rest_pos = NOWHERE;
     Motion _motion;                              // what driving keeps from step to step
     float _contact_yaw_t = 0, _crash_cd = 0, _spark_cd = 0, _snd_cd = 0, _kick_p = 0, _kick_r = 0, _boost_t = 0, _ramp_u = -1, _ramp_lip = 0;
-    float _gy_prev = 0, _occ_t = 0, _pitch = 0, _roll = 0, _sag = 0, _sag_v = 0, _vis_steer = 0, _vis_head = 0, _tyre_t = 0;
+    float _gy_prev = 0, _occ_t = 0, _pitch = 0, _roll = 0, _fallen = 0, _sag = 0, _sag_v = 0, _vis_steer = 0, _vis_head = 0, _tyre_t = 0;
     Plane _plane;
     Vec3 _plane_at = NOWHERE;
     float _plane_h = 0;
