@@ -34,6 +34,7 @@ constexpr float LONG = 2.6f, TALL = 1.5f;        // m: half a length, and a roof
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
 constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.3f;    // m that it rises where a car stands close behind his, and rad that it looks down then
+constexpr float OVER_ROOF = 0.3f;                // m that the view stays clear of a car that he gets out of, or it would look out of its seats
 constexpr float FROM_THROWN = 4.5f;              // m: whoever is thrown is seen over what he was thrown off
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
@@ -53,6 +54,11 @@ float wall_behind(const Player& he) {
 float car_behind(const Player& he, const Car& his, Vec3 from) {
     const Hit car = physics::sweep(Solid::sphere(he.arm->probe), {{}, from}, C::fwd(he.cam_yaw) * he.arm->length, C::L_CAR, {&he, &his});
     return car ? 1 - car.share : 0;
+}
+
+bool over_car(const Car& car, Vec3 p) {
+    const Vec3 at = inverse(car.world_place()) * p;
+    return std::abs(at.x) < car.hull.x + OVER_ROOF && std::abs(at.z) < car.hull.y + OVER_ROOF;
 }
 
 // How much of the street ahead a vehicle would hide: m that the view rises over it, and backs off.
@@ -115,6 +121,8 @@ void Player::_camera(float dt) {
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
         if (std::abs(vehicle->spd) > 2 && !looked && vehicle->kind != "tank") cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
     }
+    if (const Car* const left = exit_t > 0 ? door_car.get() : nullptr; left && (over_car(*left, follow) || over_car(*left, pivot->position)))
+        follow.y = std::max(follow.y, left->position.y + road_measures(left->kind).roof + OVER_ROOF);
     if (inspect > 0) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
