@@ -81,12 +81,13 @@ bool CrowdWatch::_from_car(const Ped& ped) const {
 
 // Whoever runs for his life gets away.
 void CrowdWatch::_look_at_flight(const Ped& ped, Seen& seen, float dt) {
-    constexpr float WINDOW = 2, AWAY = 1, RUNS = 1.5f;       // s; m from where he was; m of way
+    constexpr float WINDOW = 2, AWAY = 2, RUNS = 1.5f;       // s; m from where he was, at the farthest; m of way
     if (!ped.civ || ped.flee <= 0 || ped.dead || ped.brawling() || ped.rag_up_t > 0 || !ped.act.empty() || ped.aggro_t > 0 || ped.fight_t > 0) return void(seen.flees = 0);
-    if (seen.flees <= 0) seen.fled_from = ped.position, seen.ran = 0;
+    if (seen.flees <= 0) seen.fled_from = ped.position, seen.ran = seen.away = 0;
     seen.ran += length(level(ped.position - seen.at));
+    seen.away = std::max(seen.away, length(level(ped.position - seen.fled_from)));
     if ((seen.flees += dt) < WINDOW) return;
-    if (length(level(ped.position - seen.fled_from)) < AWAY) _note(seen.ran > RUNS ? "fled on the spot" : "stood still in flight", ped);
+    if (seen.away < AWAY) _note(seen.ran > RUNS ? "fled on the spot" : "stood still in flight", ped);
     seen.flees = 0;
 }
 

@@ -23,7 +23,7 @@ public:
     int count(std::string_view what) const;
 
 private:
-    struct Seen { Vec3 at, shown, waits_at, fled_from; float waits = 0, flees = 0, ran = 0, came = -1; bool in_view = false; int64_t frame = 0; std::string who; };
+    struct Seen { Vec3 at, shown, waits_at, fled_from; float waits = 0, flees = 0, ran = 0, away = 0, came = -1; bool in_view = false; int64_t frame = 0; std::string who; };
     void _note(const char* what, const Ped& ped);
     void _note(const char* what, Vec3 at, const std::string& who);
     void _look_at(const Ped& ped, Seen& seen, float dt), _look_at_flight(const Ped& ped, Seen& seen, float dt), _look_at_cars(), _look_for_twins();

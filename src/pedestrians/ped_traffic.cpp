@@ -71,7 +71,8 @@ bool Ped::_car_dodge(float dt) {
 // Past a car that stands or drives in his way. Infinite: he waits.
 Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
     const Vec2 d = unit(np - p), m = right_of(d);
-    if (!_car_blocks(p, p + d * (0.9f + 0.25f * spd))) {
+    const float ahead = std::min(0.9f + 0.25f * spd, length(goal - p) + 0.1f);         // what stands behind his goal is in nobody's way
+    if (!_car_blocks(p, p + d * ahead)) {
         _car_wait = std::max(0.0f, _car_wait - dt);
         if (_car_wait <= 0) _car_side = 0;
         return np;
@@ -82,6 +83,10 @@ Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
             for (const float aside : {0.8f, 1.4f, 2.0f, 3.2f}) {  // the last gets him past a long side
                 const Vec2 c = p + m * (side * aside) + d * 0.35f;
                 if (_off_kerb(p, c) != onto_road || !_route_query().segment(p, c) || _car_blocks(p, c) || _car_blocks(c, c + d * 0.6f)) continue;
+                if (flee > 0 && _car_side * side < 0 && _retreat_on_path(p)) {           // to and fro before it he would get nowhere
+                    _car_side = _car_wait = 0;
+                    return STANDS;
+                }
                 _car_side = side;
                 _car_wait = 0.4f;
                 return p + (c - p) * std::min(1.0f, spd * dt / length(c - p));

@@ -126,11 +126,15 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
         return;
     }
     while (!_nav_points.empty() && length(p - _nav_points.front()) < PASSED) _nav_points.erase(_nav_points.begin());
-    const Vec2 goal = _peer_avoid_goal(p, _nav_points.empty() ? t2 : _nav_points.front());
+    const Vec2 next = _nav_points.empty() ? t2 : _nav_points.front(), goal = _peer_avoid_goal(p, next);
     if (flee > 0 && _flee_crossing_blocked(p, t)) return;
 
     Vec2 np = nav.clear(goal) ? nav.step(p, goal, spd * dt) : p;
-    np = _on_pavement(p, _round_peers(p, np));
+    if (np == p && goal != next && nav.clear(next)) {        // no room to make way for others
+        np = nav.step(p, next, spd * dt);
+        _aside = 0;
+    }
+    if (flee <= 0) np = _on_pavement(p, _round_peers(p, np));            // in flight one brushes past others
     if (np != p) np = _car_avoid(p, np, goal, dt);
     if (!std::isfinite(np.x)) return;            // he lets a car pass
     if (length(np - p) < 0.0001f) {
@@ -162,7 +166,7 @@ bool Ped::_stuck(Vec2 p, Vec2 t, float dt) {
 // Round what stands there, or to the point after, or back.
 void Ped::_find_way(Vec2 p, Vec2 t2) {
     if (_nav_retry > 0) return;
-    _nav_retry = 2;
+    _nav_retry = flee > 0 ? 0.5f : 2;
     PedRoute& nav = _route_query();
     _nav_points = nav.route(p, t2, path);
     if (!_nav_points.empty() || _nav_stall <= 0.35f) return;
