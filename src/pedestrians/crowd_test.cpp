@@ -119,13 +119,14 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     }));
     const Vec3 seat = man->position;
     put(seat + Vec3{0, 0.2f, 0.5f}, 0);
+    Ped::FIGHT_CD = 30;                          // he would get up to watch one
     play(3);
     EXPECT_EQ(man->position, seat) << "nobody pushes him off";
     EXPECT_LT(man->hum->position.y, -0.3f) << "he sits";
     put(seat + Vec3{0, 0.2f, 8}, 0);             // out of his way
     man->scare(seat, true);
     EXPECT_TRUE(man->street_role.empty());
-    play(4);
+    play(6);                                     // he may cower first
     EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
     const Vec2 bench = xz(seat);
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
