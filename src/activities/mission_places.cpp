@@ -88,8 +88,9 @@ Vec3 Missions::_radio_position(std::string_view place) {
     return _radio_positions[std::string(place)] = best;
 }
 
-Missions::Kerb Missions::_kerb_near(Vec3 point) const {
+Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>& fits) const {
     constexpr float FAR = 80, FROM_KERB = 1.3f;  // m: its middle
+    constexpr float FROM_CORNER = 9;             // m: nobody parks there
     static const Solid room = Solid::box({2.3f, 1, 5.5f});
     std::vector<Kerb> kerbs;
     for (int edge = 0; edge < int(_world->edges.size()); ++edge)
@@ -98,23 +99,32 @@ Missions::Kerb Missions::_kerb_near(Vec3 point) const {
             const float aside = std::max(_world->edges[size_t(edge)].w / 2 - _world->lane_offset(edge) - FROM_KERB, 0.0f);
             for (size_t k = 0; k + 1 < lane.size(); ++k) {
                 const Vec2 way = unit(lane[k + 1] - lane[k]), at = lane[k] + right_of(way) * aside;
-                if (length(at - xz(point)) < FAR && _world->is_road(at.x, at.y)) kerbs.push_back({{at.x, _world->ground_base(at.x, at.y), at.y}, heading_of(way)});
+                const bool corner = std::min(length(lane[k] - lane.front()), length(lane[k] - lane.back())) < FROM_CORNER;
+                if (!corner && length(at - xz(point)) < FAR && _world->is_road(at.x, at.y)) kerbs.push_back({{at.x, _world->ground_base(at.x, at.y), at.y}, heading_of(way)});
             }
         }
     std::sort(kerbs.begin(), kerbs.end(), [&](const Kerb& a, const Kerb& b) { return length(a.at - point) < length(b.at - point); });
-    const auto found = std::find_if(kerbs.begin(), kerbs.end(), [](const Kerb& kerb) {
-        return clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
+    const auto found = std::find_if(kerbs.begin(), kerbs.end(), [&](const Kerb& kerb) {
+        return (!fits || fits(kerb.at)) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
     });
-    return found != kerbs.end() ? *found : Kerb{_world->free_ground(point, 30, true)};
+    if (found != kerbs.end()) return *found;
+    return fits ? _kerb_near(point) : Kerb{_world->free_ground(point, 30, true)};
 }
 
-// Where a mission begins with a chase a fast car stands at the kerb, also for who comes on foot.
-void Missions::_have_car_ready() {
-    constexpr float AT_HAND = 35;                // m
-    for (const Car* car : alive(_game->cars))
-        if (car->mode == "parked" && drives_on_ground(car->kind) && length(car->position - giver->position) < AT_HAND) return;
-    const Kerb kerb = _kerb_near(giver->position);
-    _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe")->mark(marks::DYN);
+// Where the next mission begins with a chase a blue coupe stands at the kerb, in sight of the ring: best before he sees the place.
+void Missions::_have_car_ready(bool begins) {
+    constexpr float AT_HAND = 22, ON_HIS_WAY = 8;          // m
+    const size_t next = size_t(active() ? cur + 1 : done);
+    if (next >= M.size() || M[next].steps[0].t != "chase" || (active() && _now().at != M[next].giver)) return;
+    const Vec3 ring = active() ? goal->position : giver->position;
+    const float far = length(level(_player() - ring));
+    if (!begins && (far < 70 || far > 120)) return;
+    const auto seen = [&](Vec3 at) { return length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
+    if (const Car* const car = _lent.get(); car && (car->driver || (car->mode == "parked" && seen(car->position)))) return;
+    const auto fits = [&](Vec3 at) { return seen(at) && !(begins && _game->traffic.in_sight(at)); };
+    const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
+    _lent = _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe");
+    _lent.get()->mark(marks::DYN);
 }
 
 bool Missions::_radio_road_car() const {

@@ -1,5 +1,6 @@
 // The rule of each kind of step: what it puts into the city, when it is done, when it fails, and what the player reads.
 #include "activities/caption_bar.h"
+#include "activities/flight.h"
 #include "activities/missions.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
@@ -73,9 +74,9 @@ float Missions::_reach(const MissionStep& s) const {
 
 bool Missions::_at_goal() const { return length(level(_player() - goal->position)) < _reach(_now()); }
 
-Car* Missions::_bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind) {
-    Car* const car = _game->traffic._add_car(at, heading, paint, mode, std::string(kind));
-    if (mode == "ai") car->mark(marks::KEEP_CREW);    // traffic that comes and goes leaves it alone
+Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind) {
+    const Kerb kerb = _kerb_near(near);
+    Car* const car = _game->traffic._add_car(kerb.at, kerb.heading, paint, "parked", std::string(kind));
     target_car = car;
     return car;
 }
@@ -90,8 +91,7 @@ void Missions::_set_up(const MissionStep& s) {
             if (car->kind == s.kind && (!nearest || length(car->position - _player()) < length(nearest->position - _player()))) nearest = car;
         if (nearest) _show_goal(nearest->position, 3);
     } else if (s.t == "steal") {
-        const Kerb kerb = _kerb_near(_player() + Vec3{25, 0, 18});
-        Car* const car = _bring_car(kerb.at, kerb.heading, s.kind == "sports" ? Color{0.95f, 0.15f, 0.2f} : Color{0.85f, 0.8f, 0.2f}, "parked", s.kind);
+        Car* const car = _bring_car(_player() + Vec3{25, 0, 18}, s.kind == "sports" ? Color{0.95f, 0.15f, 0.2f} : Color{0.85f, 0.8f, 0.2f}, s.kind);
         car->mark(marks::MISSION_STEAL);
         _show_goal(car->position, 2.5f);
     } else if (s.t == "relay_pickup" || s.t == "relay_deliver") {
@@ -129,12 +129,14 @@ void Missions::_set_up(const MissionStep& s) {
         _kill_at = place.starts_with("safe:") ? _world->free_ground(_pos(place) + Vec3{18, 0, 10}, 14, true) : _world->free_ground(_pos(place), 20);
         _show_goal(_kill_at);
     } else if (s.t == "chase" || s.t == "wreck") {
-        Car* const car = _bring_car(_world->free_ground(_player() + Vec3{55, 0, 35}, 40, true), luck.uniform(0, 2 * PI), {0.9f, 0.08f, 0.1f}, "ai", s.kind);
-        const World::Lane lane = _world->random_lane(xz(car->position), 0, 90, 120);
-        if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
-        else car->mode = "parked";
+        Vec3 near = _world->free_ground(_player() + Vec3{55, 0, 35}, 40, true);
+        if (const World::Lane lane = _world->random_lane(xz(near), 0, 90, 120)) {
+            const Vec2 on = _world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+            near = {on.x, 0, on.y};
+        }
+        Car* const car = _bring_car(near, {0.9f, 0.08f, 0.1f}, s.kind);
+        car->mark(marks::KEEP_CREW);
         car->hp = whole(s);
-        _flight = std::exchange(car->ai.speed, 0.0f), car->spd = 0;
         _show_goal(car->position, 2.5f);
     } else if (s.t == "escape" && _game->crime.wanted > 0 && _game->hud) {
         _game->hud->note("Stay away from the police until the stars are gone, or respray at a garage: G on the map, $250", 7);
@@ -284,13 +286,14 @@ std::string Missions::_weapon(const MissionStep& s, float) {
     return text_of(s, "Get a weapon");
 }
 
-// He waits in his car until somebody comes after him, so that whoever is on foot can find one, too.
-std::string Missions::_hunt(const MissionStep& s, float) {
+// He waits at the kerb until somebody comes after him, so that whoever is on foot can find one, too.
+std::string Missions::_hunt(const MissionStep& s, float dt) {
     constexpr float NOTICES = 25;                // m
     Car* const car = target_car.get();
     if (car && car->mode != "wreck" && car->hp > 0) {
         const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < whole(s);
-        if (comes && _flight > 0) car->ai.speed = std::exchange(_flight, 0.0f);
+        if (comes && !_flight) _flight = std::make_unique<Flight>(*_game, *car);
+        if (_flight) _flight->step(dt);
         _show_goal(car->position, 2.5f);
         return std::string(s.txt);
     }

@@ -29,25 +29,26 @@ struct MissionRecord {
 };
 
 // Who speaks: MARTY owns the hotel and loses money with charm. NINA mends radios and counts favours. LOLA takes cars that
-// belong to others. DEX knows everybody and regrets it. The CLIENT says little, and none of it is true.
+// belong to others. DEX knows everybody and regrets it. The CLIENT says little, and none of it is true. But for him they all
+// speak by phone: nobody of them is ever there.
 inline const std::vector<MissionRecord> M = {
     {"Palm Drive: Last Broadcast", "safe:Seaview", 2000,
      "MARTY: Palm Drive Radio went quiet last night. Nina has a spare relay. You have two hands and no plans.",
-     {{.t = "say", .lines = {"NINA: Stop in my loading zone. The relay bruises easily. So do I.",
+     {{.t = "say", .lines = {"NINA: Stop in my loading zone and wait. It loads by remote. It's 1986.",
                              "MARTY: Once it's aboard, three minutes. Then it dies of boredom."}},
       {.t = "car", .txt = "Find a road vehicle for the radio run", .road_only = true},
       {.t = "relay_pickup", .txt = "Stop at Nina's loading zone to collect the relay", .at = "dist:Neon Point"},
       {.t = "relay_deliver", .txt = "Deliver the relay to the Port broadcast crew", .at = "dist:Port Lumiere", .time = 180}},
-     "NINA: We're back on air. Here's your pay. Lola waits at Neon Point."},
+     "NINA: We're back on air. Your pay is wired. Lola waits at Neon Point, by phone."},
 
     {"Borrowed Thunder", "dist:Neon Point", 3500,
      "LOLA: A man owes me a sports car. He doesn't know it yet. Fetch it before he learns to lock things.",
      {{.t = "steal", .txt = "Steal the marked sports car", .kind = "sports"},
       {.t = "goto", .txt = "Bring it to Coral Beach", .at = "dist:Coral Beach", .time = 140}},
-     "LOLA: Not a scratch. I'm almost disappointed. Come again."},
+     "LOLA: It arrived, and so did you. I'd only bet on one. Stay on the line."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,
-     "LOLA: A courier has every call to the station on tape. Get something fast and run his red car off the road.",
+     "LOLA: A courier has all our calls on tape. Take the blue coupe at the kerb and run his red car off the road.",
      {{.t = "chase", .txt = "Chase and wreck the courier's sports car", .kind = "sports"}, {.t = "escape", .txt = "Lose the police"}},
      "LOLA: The tapes are ash. Odd, though. One voice on them was ours."},
 
@@ -55,20 +56,20 @@ inline const std::vector<MissionRecord> M = {
      "DEX: I have a witness who can name the cartel's top man. Bring him to Port Lumiere. Alive is best.",
      {{.t = "say", .lines = {"DEX: He's quiet, he's slow, and he's my whole retirement.", "CLIENT: I've heard how you drive. I made a will."}},
       {.t = "escort", .txt = "Escort the client to Port Lumiere", .at = "dist:Port Lumiere", .time = 180}},
-     "DEX: He got on his boat smiling. Witnesses never smile. Ah, well."},
+     "DEX: He'll find his boat. Smiling, you say? Witnesses never smile. Ah, well."},
 
     {"Deadline Dash", "dist:Port Lumiere", 5500,
      "NINA: The witness left a satchel in Salsa Quarter. Names, dates, all of it. Bring it to the Seaview.",
      {{.t = "goto", .txt = "Pick up the satchel", .at = "dist:Salsa Quarter", .carry = true},
       {.t = "goto", .txt = "Deliver to the Seaview", .at = "safe:Seaview", .time = 160}},
-     "NINA: No names. One photo of this hotel, with our window circled."},
+     "NINA: No names in it? Just a photo of the Seaview, our window circled? Oh."},
 
     {"Hold the Deck", "safe:Seaview", 7000,
      "MARTY: So that's what the photo was for. Two gangs are on their way, and the bar isn't even open.",
      {{.t = "say", .lines = {"LOLA: Los Cuchillos come first. They dress loud and aim low.", "MARTY: Mind the palms. I'm still paying them off."}},
       {.t = "defend", .txt = "Defend the Seaview - wave 1", .at = "safe:Seaview", .gang = "Salsa Quarter", .n = 6},
       {.t = "defend", .txt = "Defend the Seaview - wave 2", .at = "safe:Seaview", .gang = "Port Lumiere", .n = 5}},
-     "MARTY: They knew your name. One man outside this room did, too."},
+     "MARTY: They knew your name. Apart from the four of us, one man did."},
 
     {"Night Heat", "dist:Salsa Quarter", 8000,
      "DEX: The witness was the top man. I lent him a driver: you. Take my van and warn three friends.",
@@ -88,6 +89,6 @@ inline const std::vector<MissionRecord> M = {
      "MARTY: Palm Drive Radio, live and unbothered. This one's for you."},
 };
 
-inline constexpr std::string_view WELCOME = "MARTY: Over here, by the pink light. I have work, and you look like somebody who has none.";
+inline constexpr std::string_view WELCOME = "MARTY: Marty here, by phone. Walk into the pink light. I have work, and you sound like you have none.";
 inline constexpr std::string_view RELOADED = "NINA: The spare relay is in. It's my last, so drive as if it were yours. Three minutes, from now.";
 inline constexpr std::string_view FIRST_CHECKPOINT_ID = "last_broadcast_v2";

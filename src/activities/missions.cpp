@@ -1,6 +1,7 @@
 #include "activities/missions.h"
 
 #include "activities/caption_bar.h"
+#include "activities/flight.h"
 #include "activities/progress.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -37,6 +38,9 @@ Visual* beam(Node* below, const char* name, Color color, float radius) {
 }
 
 }  // namespace
+
+Missions::Missions() = default;
+Missions::~Missions() = default;
 
 Missions* Missions::setup(Game* game) {
     I = this;
@@ -123,6 +127,7 @@ void Missions::step(float dt) {
         if (!active()) _place_giver();
         if (done == 0 && checkpoint_step < 0 && giver->visible && !tested) _welcome();
     }
+    _have_car_ready();
     if (!active()) return _begin_at_giver();
 
     if (timer > 0 && (timer -= dt) <= 0) return _fail("Out of time");
@@ -152,12 +157,11 @@ void Missions::_begin_at_giver() {
     if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
     if (!giver->visible || !lives || tested) return;
-    const float far = length(level(_player() - giver->position));
-    if (far < BEGINS) return _start();
-    if (far > 70 && far < 120 && M[size_t(done)].steps[0].t == "chase") _have_car_ready();       // before he sees the place
+    if (length(level(_player() - giver->position)) < BEGINS) _start();
 }
 
 void Missions::_start() {
+    _have_car_ready(true);
     cur = done;
     const bool resumes = done == 0 && checkpoint_step == RELAY;
     step_ = resumes ? RELAY - 1 : -1;
@@ -179,6 +183,7 @@ void Missions::_next() {
 void Missions::_clear_step_actors() {
     goal->visible = false;
     timer = _radio_stop_t = _beside_t = 0;
+    _flight.reset();
     if (Car* const car = target_car.get()) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
     target_car = {};
     _sent = false;

@@ -6,13 +6,14 @@
 #include <map>
 #include <string>
 
-class CaptionBar; class Car; class Config; class Game; class Gangster; class Visual; class World;
+class CaptionBar; class Car; class Config; class Flight; class Game; class Gangster; class Visual; class World;
 
 // The story as it is played. A pink mark stands where the next mission begins; whoever walks into it plays it step by step.
 //
 //   missions.cpp        begins, passes, fails, is saved: start reading here
 //   mission_steps.cpp   the rule of each kind of step
 //   mission_places.cpp  where "dist:Neon Point" is
+//   flight.h            how somebody drives whom he hunts
 class Missions : public Node {
 public:
     static Missions* I;                          // null in the arena
@@ -22,6 +23,8 @@ public:
     Handle<Car> target_car;                      // to steal, chase or wreck
     Visual *giver = nullptr, *goal = nullptr;    // the pink mark and the golden one
 
+    Missions();
+    ~Missions() override;
     Missions* setup(Game* game);
     bool active() const { return cur >= 0; }
     Vec3 target() const;                         // where the story leads now; NOWHERE: nowhere
@@ -48,7 +51,7 @@ private:
     void _next(), _fail(const std::string& why), _pass();
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
-    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready();
+    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false);
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.
@@ -58,7 +61,7 @@ private:
         _relay(const MissionStep& s, float dt), _goto(const MissionStep& s, float dt), _escort(const MissionStep& s, float dt), _checkpoints(const MissionStep& s, float dt),
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
-    Car* _bring_car(Vec3 at, float heading, Color paint, const std::string& mode, std::string_view kind);
+    Car* _bring_car(Vec3 near, Color paint, std::string_view kind);         // to the kerb
     void _point_to_ring(const Car& car, float dt);
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
@@ -68,7 +71,7 @@ private:
     bool _radio_road_car() const;
     Vec3 _out_of_sight(Vec3 point, Vec3 others = NOWHERE) const;        // not where the others come from
     struct Kerb { Vec3 at; float heading = 0; };
-    Kerb _kerb_near(Vec3 point) const;           // room for a car, facing along its street
+    Kerb _kerb_near(Vec3 point, const std::function<bool(Vec3)>& fits = {}) const;           // room for a car, facing along its street
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
 
@@ -83,7 +86,8 @@ private:
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
-    float _flight = 0;                           // m/s: how fast whom he hunts will flee; 0: he does
+    Handle<Car> _lent;                           // for the chase
+    std::unique_ptr<Flight> _flight;             // of whom he hunts; null: he still waits
     Handle<Gangster> _vip;
     int checkpoint_step = -1, reward_checkpoint_cash = -1;
     bool _anew = false;                          // begun by New Game

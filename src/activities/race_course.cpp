@@ -77,23 +77,30 @@ std::vector<std::pair<int, int>> chain(const World& world, int start, float turn
 
 }  // namespace
 
+void RaceCourse::join(const World& world, int edge, int dir, int from) {
+    const Line& next = world.lane(edge, dir);
+    if (!lane.empty()) {
+        const Line round = World::turn_curve(lane, next);
+        lane.insert(lane.end(), round.begin(), round.end());
+    }
+    lane.insert(lane.end(), next.begin() + from, next.end());
+}
+
+void RaceCourse::pace_out() {
+    lcum = distances(lane);
+    pace = pace_along(lane, lcum);
+}
+
 bool RaceCourse::lay(World& world, int k) {
     const float turn = PI / 2 * float(k) + 0.4f, out = 140 + 60 * float(k);
     const std::vector<std::pair<int, int>> streets = chain(world, world.nearest_node({world.start_pos.x + std::cos(turn) * out, world.start_pos.z + std::sin(turn) * out}), turn);
     if (streets.size() < 2) return false;
-    const auto join = [&](const Line& next) {
-        if (!lane.empty()) {
-            const Line round = World::turn_curve(lane, next);
-            lane.insert(lane.end(), round.begin(), round.end());
-        }
-        lane.insert(lane.end(), next.begin(), next.end());
-    };
     for (const auto& [edge, dir] : streets) {
         Line middle = world.edges[size_t(edge)].pts;
         if (dir == 1) std::reverse(middle.begin(), middle.end());
         for (const Vec2 point : middle)
             if (path.empty() || length(point - path.back()) > 0.5f) path.push_back(point);
-        join(world.lane(edge, dir));
+        join(world, edge, dir);
     }
     cum = distances(path);
     len = cum.back();
@@ -101,10 +108,10 @@ bool RaceCourse::lay(World& world, int k) {
     if (path.size() < 2 || len < SHORTEST) return false;
     home = int(lane.size()) - 3;
     end_e = straight_on(world, streets.back());
-    join(world.lane(end_e.first, end_e.second));
+    join(world, end_e.first, end_e.second);
     lcum = distances(lane);
-    lane.resize(size_t(at(lcum[size_t(home)] + ROLLS_OUT)) + 1), lcum.resize(lane.size());
-    pace = pace_along(lane, lcum);
+    lane.resize(size_t(at(lcum[size_t(home)] + ROLLS_OUT)) + 1);
+    pace_out();
     const auto ground = [&](Vec2 p) { return Vec3{p.x, world.ground_base(p.x, p.y), p.y}; };
     const int count = std::clamp(int(std::lround(len / 110)), 5, 12);
     for (int i = 1; i <= count; ++i) {

@@ -25,6 +25,8 @@ struct RaceCourse {
     std::vector<std::pair<int, float>> slots;    // points of the racing line, and m to its left; the first is the player's
 
     bool lay(World& world, int k);               // the k-th of the city's races; false: its streets don't give one
+    void join(const World& world, int edge, int dir, int from = 0);      // the racing line goes on along that street
+    void pace_out();                             // once it is joined
     int at(float far) const;                     // the racing line's point so many m on
     Vec2 slot_point(int slot) const;
     float heading_at(int point) const;

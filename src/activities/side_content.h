@@ -43,12 +43,10 @@ private:
     void _earn(float dt), _visit(Property& property), _save() const;
 
     // street_race.cpp
-    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; float stop_t = 0; int joins = 0; RaceRival mind; };
+    struct Rival { Handle<Car> car; std::string name; float top = 30, prog = 0; bool done = false, dnf = false; RaceRival mind; };
     void _start_race(int which), _race(float dt), _finish(), _over(const std::string& why);
     bool _count_down(float dt);                  // true: they still stand
-    void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _rejoin(Rival& rival, Car& car), _roll_out(float dt);
-    bool _free_behind(const Car& car) const, _catches(Car& car, float dt) const;
-    int _beside_line(const Car& car) const;
+    void _drive_rivals(float dt), _drive(Rival& rival, Car& car, float dt), _roll_out(float dt);
     void _let_go(Car& car), _clear_grid();
     void _follow_player();
     const RaceCourse& _course() const { return races[size_t(race)]; }

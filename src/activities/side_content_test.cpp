@@ -163,7 +163,7 @@ TEST_F(SideTest, AFareWalksRoundTheTaxiToHisDoor) {
 
 TEST_F(SideTest, NobodyTalksOnWhenAJobBegins) {
     Car* const car = take("taxi", {-33, 0.2f, -60});
-    Missions::I->caption("MARTY: Over here, by the pink light.", 30);
+    Missions::I->caption(WELCOME, 30);
     play(0.1f);
     EXPECT_TRUE(game->hud->film);
     SideJobs::I->toggle();

@@ -27,9 +27,6 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
-constexpr float PATIENCE = 1.5f, BACKS = 4;      // s that one stands behind others, m that he then backs to swing out
-constexpr float REJOINS = 9;                     // m/s
-constexpr float BESIDE_LINE = 3.5f, ACROSS_STREET = 8;       // m: whoever stands askew, or farther from it, drives back to it first
 constexpr float GRID_HOLDS = 2.5f;               // s after the start in which nobody cuts in
 
 }  // namespace
@@ -85,7 +82,7 @@ void SideContent::_start_race(int which) {
         car->ai.next_e = next.edge, car->ai.next_dir = next.dir;
         car->ai.off_c = car->ai.off_t = left;
         car->ai.racing = true;
-        _rivals.push_back({car, def.name, def.top, course.lcum[size_t(point)], false, false, 0, 0, {*_game, course}});
+        _rivals.push_back({car, def.name, def.top, course.lcum[size_t(point)], false, false, {*_game, course}});
     }
     if (!_game->hud) return;
     _game->hud->banner(course.name, 2.5f);
@@ -145,14 +142,6 @@ void SideContent::_follow_player() {
     _player_prog = found;
 }
 
-bool SideContent::_free_behind(const Car& car) const {
-    return std::none_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& one) {
-        const Vec3 way = one ? one.get()->position - car.position : Vec3{};
-        const float behind = -dot(way, car.fwd());
-        return one && one.get() != &car && behind > 0 && behind < 2 * car.hull.y + BACKS + 1 && std::abs(dot(way, car.right())) < 2.3f;
-    });
-}
-
 void SideContent::_drive_rivals(float dt) {
     const RaceCourse& course = _course();
     const float scale = course.len / course.lcum[size_t(course.home)];
@@ -169,11 +158,6 @@ void SideContent::_drive_rivals(float dt) {
             car->spd = 0;
             continue;
         }
-        const bool stands = std::abs(car->spd) < 0.4f && std::abs(car->lat) < 0.4f;
-        rival.stop_t = stands ? rival.stop_t + dt : 0;
-        if (car->mode == "ai" && rival.stop_t > PATIENCE && _free_behind(*car)) car->ai.back = BACKS, rival.stop_t = 0;
-        const bool parked = car->mode == "parked";
-        if ((parked || car->reels()) && (stands ? parked && (!car->has_mark(marks::KNOCKED) || rival.stop_t > 1.2f) : _catches(*car, dt))) _rejoin(rival, *car), rival.stop_t = 0;
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= course.home) {
@@ -182,7 +166,7 @@ void SideContent::_drive_rivals(float dt) {
             _let_go(*car);
             _home.push_back(rival);
             if (_finish_order.size() == 1 && _game->hud) _game->hud->note(rival.name + " crossed the line first!", 3);
-        } else if (car->mode == "ai") {
+        } else {
             _drive(rival, *car, dt);
         }
     }
@@ -192,8 +176,7 @@ void SideContent::_drive_rivals(float dt) {
 void SideContent::_drive(Rival& rival, Car& car, float dt) {
     const float lead = rival.prog - _player_prog;
     const float haste = lead > 0 ? 1 - std::min(lead / 450, 0.22f) : 1 + std::min(-lead / 300, 0.25f);
-    const bool joins = car.ai.k < rival.joins;
-    rival.mind.drive(car, joins ? REJOINS : rival.top * haste, joins || _race_t < GRID_HOLDS, dt);
+    rival.mind.drive(car, rival.top * haste, _race_t < GRID_HOLDS, dt);
 }
 
 // Whoever has crossed the line brakes on the street behind it, and stays there; so do the others when the race is over.
@@ -206,59 +189,6 @@ void SideContent::_roll_out(float dt) {
         if (stands) car->mode = "parked";
         return stands;
     });
-}
-
-// The racing line's point beside him.
-int SideContent::_beside_line(const Car& car) const {
-    const auto& lane = _course().lane;
-    const Vec2 here = xz(car.position);
-    const int from = std::clamp(car.ai.k - 10, 0, int(lane.size()) - 2), to = std::min(car.ai.k + 39, int(lane.size()) - 2);
-    return int(std::min_element(lane.begin() + from, lane.begin() + to + 1, [&](Vec2 a, Vec2 b) { return length(a - here) < length(b - here); }) - lane.begin());
-}
-
-// Somebody has knocked against him: he steers along the street, or back to it. True once he has the car in hand.
-bool SideContent::_catches(Car& car, float dt) const {
-    constexpr float TURNS = 1.5f, ASTRAY = 0.35f, SLIDES = 2.5f;  // rad/s, rad, m/s
-    constexpr int AHEAD = 8;                     // points
-    const auto& lane = _course().lane;
-    const int beside = _beside_line(car);
-    const Vec2 here = xz(car.position), back = lane[std::min(size_t(beside + AHEAD), lane.size() - 1)] - here;
-    const bool on_street = _world->is_road(here.x, here.y);
-    const float off = angle_between(car.heading, on_street ? _course().heading_at(beside) : heading_of(back));
-    car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
-    car.yaw_w = approach(car.yaw_w, 0, 8 * dt);
-    return on_street && std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1;
-}
-
-// From where he has come to stand straight back to the line, by way of the street.
-void SideContent::_rejoin(Rival& rival, Car& car) {
-    const auto& lane = _course().lane;
-    const Vec2 here = xz(car.position);
-    const int to = std::min(car.ai.k + 39, int(lane.size()) - 2);
-    int best = _beside_line(car);
-    const Vec2 way = unit(lane[size_t(best) + 1] - lane[size_t(best)]);
-    const float left = dot(here - lane[size_t(best)], left_of(way));
-    const bool straight = std::abs(angle_between(car.heading, heading_of(way))) < 0.3f && _world->is_road(here.x, here.y);
-    if (std::abs(left) < (straight ? ACROSS_STREET : BESIDE_LINE)) {
-        car.ai.off_c = left;
-        car.ai.offv = left_of(way) * left;
-    } else {
-        const auto paved = [&](Vec2 goal) {
-            for (float k = 0.2f; k < 1; k += 0.1f)
-                if (const Vec2 p = lerp(here, goal, k); !_world->is_road(p.x, p.y)) return false;
-            return true;
-        };
-        car.ai.off_c = car.ai.off_t = 0;
-        car.ai.offv = {};
-        for (int ahead = 3; ahead <= 12 && best + 1 < to && (ahead <= 5 || paved(lane[size_t(best) + 2])); ++ahead) ++best;
-        rival.joins = best + 1;
-    }
-    car.ai.k = best;
-    car.ai.jam = car.ai.pass = car.ai.flat_t = 0;
-    car.ai.pass_car = {};
-    car.unmark(marks::KNOCKED);
-    car.yaw_w = car.lat = 0;
-    car.mode = "ai";
 }
 
 void SideContent::_finish() {
