@@ -89,7 +89,9 @@ Vec3 Missions::_radio_position(std::string_view place) {
 }
 
 Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>& fits) const {
-    constexpr float FAR = 80, FROM_KERB = 1.3f;  // m: its middle
+    constexpr float FAR = 80, FROM_KERB = 1.05f; // m: its middle
+    constexpr float PASSES = 2.1f, NARROW = 30;  // m: beside its lane, so that traffic comes by; as much farther may a better street be
+    constexpr float COMES = 16;                  // m: who drives so near would run into it
     constexpr float FROM_CORNER = 9;             // m: nobody parks there
     static const Solid room = Solid::box({2.3f, 1, 5.5f});
     std::vector<Kerb> kerbs;
@@ -100,12 +102,16 @@ Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>&
             for (size_t k = 0; k + 1 < lane.size(); ++k) {
                 const Vec2 way = unit(lane[k + 1] - lane[k]), at = lane[k] + right_of(way) * aside;
                 const bool corner = std::min(length(lane[k] - lane.front()), length(lane[k] - lane.back())) < FROM_CORNER;
-                if (!corner && length(at - xz(point)) < FAR && _world->is_road(at.x, at.y)) kerbs.push_back({{at.x, _world->ground_base(at.x, at.y), at.y}, heading_of(way)});
+                if (!corner && length(at - xz(point)) < FAR && _world->is_road(at.x, at.y))
+                    kerbs.push_back({{at.x, _world->ground_base(at.x, at.y), at.y}, heading_of(way), length(at - xz(point)) + (aside < PASSES ? NARROW : 0)});
             }
         }
-    std::sort(kerbs.begin(), kerbs.end(), [&](const Kerb& a, const Kerb& b) { return length(a.at - point) < length(b.at - point); });
+    std::sort(kerbs.begin(), kerbs.end(), [&](const Kerb& a, const Kerb& b) { return a.far < b.far; });
+    const auto comes = [&](const Kerb& kerb) {
+        return std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& car) { return car && std::abs(car.get()->spd) > 1 && length(car.get()->position - kerb.at) < COMES; });
+    };
     const auto found = std::find_if(kerbs.begin(), kerbs.end(), [&](const Kerb& kerb) {
-        return (!fits || fits(kerb.at)) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
+        return (!fits || fits(kerb.at)) && !comes(kerb) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
     });
     if (found != kerbs.end()) return *found;
     return fits ? _kerb_near(point) : Kerb{_world->free_ground(point, 30, true)};
