@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr float FLEES = 17, CRUISES = 10;        // m/s: with somebody behind him, and once he thinks he has lost him
+constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his engine boils
 constexpr float HUNTED = 50, LOST = 130;         // m from who hunts him
+constexpr float BOILS = 120;                     // s that his engine stands it; each hit makes that worse
 constexpr float KNOWS = 250;                     // m of his way ahead
 
 // The lane beside him that leads where he looks.
@@ -31,7 +32,7 @@ World::Lane lane_of(const World& world, const Car& car) {
 
 }  // namespace
 
-Flight::Flight(Game& game, Car& car) : _game(game), _car(&car), _mind(game, _course) {
+Flight::Flight(Game& game, Car& car) : _game(game), _car(&car), _mind(game, _course), _whole(car.hp) {
     const World::Lane begins = lane_of(*game.world, car);
     car.ai = {};
     car.ai.racing = true;
@@ -74,5 +75,7 @@ void Flight::step(float dt) {
     if (!car->has_mark(marks::KEEP_CREW) || car->burnt || car->fire_node) return;
     if (_course.lcum.back() - _course.lcum[size_t(car->ai.k)] < KNOWS) _go_on({car->ai.next_e, car->ai.next_dir, 0, 0});
     const float lost = (length(car->position - _game.player_world_pos()) - HUNTED) / (LOST - HUNTED);
-    _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(lost, 0.0f, 1.0f)), false, dt);
+    _t += dt;
+    const float worn = std::max(_t / BOILS, 1 - car->hp / _whole);
+    _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(std::max(lost, worn), 0.0f, 1.0f)), false, dt);
 }

@@ -24,4 +24,5 @@ private:
     std::vector<Street> _streets;
     RaceCourse _course;
     RaceRival _mind;
+    float _t = 0, _whole;                        // s; hit points at the beginning
 };

@@ -89,8 +89,8 @@ Vec3 Missions::_radio_position(std::string_view place) {
 }
 
 Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>& fits) const {
-    constexpr float FAR = 80, FROM_KERB = 1.05f; // m: its middle
-    constexpr float PASSES = 2.1f, NARROW = 30;  // m: beside its lane, so that traffic comes by; as much farther may a better street be
+    constexpr float FAR = 80, FROM_KERB = 1.2f;  // m: its middle
+    constexpr float PASSES = 2.05f, NARROW = 30;  // m: beside its lane, so that traffic comes by; as much farther may a better street be
     constexpr float COMES = 16;                  // m: who drives so near would run into it
     constexpr float FROM_CORNER = 9;             // m: nobody parks there
     static const Solid room = Solid::box({2.3f, 1, 5.5f});

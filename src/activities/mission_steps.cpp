@@ -28,6 +28,7 @@ namespace {
 
 constexpr float SPEAKS = 4, SPEAKS_FAST = 0.1f;  // s a line
 constexpr float LOADS = 1.2f, STANDS = 0.8f;     // s, m/s
+constexpr float NOTICES = 25;                    // m: whom he hunts sees him come on foot
 
 struct VehicleName { std::string_view kind, shown; };
 constexpr VehicleName VEH_NAMES[] = {{"boat", "speedboat"}, {"heli", "helicopter"}, {"plane", "plane"}, {"glider", "hang glider"}, {"sports", "sports car"}, {"van", "van"}};
@@ -129,12 +130,15 @@ void Missions::_set_up(const MissionStep& s) {
         _kill_at = place.starts_with("safe:") ? _world->free_ground(_pos(place) + Vec3{18, 0, 10}, 14, true) : _world->free_ground(_pos(place), 20);
         _show_goal(_kill_at);
     } else if (s.t == "chase" || s.t == "wreck") {
-        Vec3 near = _world->free_ground(_player() + Vec3{55, 0, 35}, 40, true);
-        if (const World::Lane lane = _world->random_lane(xz(near), 0, 90, 120)) {
-            const Vec2 on = _world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-            near = {on.x, 0, on.y};
-        }
-        Car* const car = _bring_car(near, {0.9f, 0.08f, 0.1f}, s.kind);
+        constexpr float AWAY = NOTICES + 20;     // m
+        const Vec3 there = _world->free_ground(_player() + Vec3{55, 0, 35}, 40, true);
+        Vec3 waits = there;
+        for (int tries = 0; tries < 20 && (tries == 0 || length(level(waits - _player())) < AWAY); ++tries)
+            if (const World::Lane lane = _world->random_lane(xz(there), 0, 90, 120)) {
+                const Vec2 on = _world->lane(lane.edge, lane.dir)[size_t(lane.at)];
+                waits = {on.x, 0, on.y};
+            }
+        Car* const car = _bring_car(waits, {0.9f, 0.08f, 0.1f}, s.kind);
         car->mark(marks::KEEP_CREW);
         car->hp = whole(s);
         _show_goal(car->position, 2.5f);
@@ -288,7 +292,6 @@ std::string Missions::_weapon(const MissionStep& s, float) {
 
 // He waits at the kerb until somebody comes after him, so that whoever is on foot can find one, too.
 std::string Missions::_hunt(const MissionStep& s, float dt) {
-    constexpr float NOTICES = 25;                // m
     Car* const car = target_car.get();
     if (car && car->mode != "wreck" && car->hp > 0) {
         const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < whole(s);

@@ -193,9 +193,10 @@ bool RaceRival::_catches(Car& car, float dt) const {
     return on_street && std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1;
 }
 
-// He stands askew, or between two others: back and forth, until his nose points to where he goes on. True once it does.
+// He stands askew, or between two others: back and forth, until his nose points to where he goes on. From a pavement he then
+// makes for the street, and pushes aside what is parked there. True once he can drive on.
 bool RaceRival::_turns(Car& car, float dt) {
-    constexpr float TURNS = 1.3f, ASKEW = 0.7f, CREEPS = 3.5f, LONG = 7;     // rad/s, rad, m/s, s
+    constexpr float TURNS = 1.3f, ASKEW = 0.7f, CREEPS = 3.5f, SHOVES = 6, LONG = 7;     // rad/s, rad, m/s, m/s, s
     constexpr float OUT = 2.4f;                  // m to the left of a queue
     const auto& lane = _course->lane;
     const Vec2 beside = lane[size_t(_beside_line(car))], here = xz(car.position);
@@ -203,11 +204,12 @@ bool RaceRival::_turns(Car& car, float dt) {
     _boxed = _boxed && dot(here - beside, left_of(on)) < OUT;
     if (_boxed) on = on + left_of(on);
     const float off = angle_between(car.heading, heading_of(on));
-    if ((!_boxed && std::abs(off) < ASKEW) || _turns_t > LONG) return true;
+    const bool straight = !_boxed && std::abs(off) < ASKEW;
+    if ((straight && _game->world->is_road(here.x, here.y)) || _turns_t > LONG) return true;
     const bool held = _turns_t > 0 && std::abs(car.spd) < CREEPS / 2;        // by a wall, or a car
     if (held) _backs = !_backs;
     _turns_t += dt;
-    car.spd = _backs ? -CREEPS : CREEPS;
+    car.spd = straight ? SHOVES : _backs ? -CREEPS : CREEPS;
     car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
     return false;
 }
@@ -249,7 +251,7 @@ void RaceRival::_keep_going(Car& car, float dt) {
     const bool parked = car.mode == "parked", stands = std::abs(car.spd) < 0.4f && std::abs(car.lat) < 0.4f;
     _stands_t = stands ? _stands_t + dt : 0;
     if (car.mode == "ai" && _stands_t > PATIENCE) {
-        if (_free_behind(car)) car.ai.back = BACKS, _stands_t = 0;
+        if (car.ai.k != _backed_at && _free_behind(car)) car.ai.back = BACKS, _backed_at = car.ai.k, _stands_t = 0;
         else car.mode = "parked", _boxed = true;
         return;
     }

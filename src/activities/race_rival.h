@@ -30,6 +30,7 @@ private:
     Choice _now;
     float _thinks_t = 0;                         // s until he thinks again
     float _stands_t = 0, _turns_t = 0;           // s that he has stood; that he has been turning the car round
-    bool _backs = true, _boxed = false;          // while he turns it; others stand before and behind him
+    bool _backs = true, _boxed = false;          // while he turns it; others stand in his way, and backing out is no help
+    int _backed_at = -1;                         // the line's point where backing out has been tried
     int _joins = 0;                              // the racing line's point at which he is back on it
 };

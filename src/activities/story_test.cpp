@@ -1,6 +1,7 @@
 #include "activities/caption_bar.h"
 #include "activities/missions.h"
 #include "activities/progress.h"
+#include "core/marks.h"
 #include "frontend/hud.h"
 #include "frontend/phone.h"
 #include "game/played_game.h"
@@ -182,7 +183,7 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     play(4);                                     // the last test's failure is over
     put(story._pos("giver"), 0);
     story._start();
-    const Car& courier = *story.target_car.get();
+    Car& courier = *story.target_car.get();
     const Vec3 begins = courier.position;
     play(4);
     EXPECT_LT(length(courier.position - begins), 1);
@@ -191,8 +192,20 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
         if (car->mode == "parked" && (!near || length(car->position - me().position) < length(near->position - me().position))) near = car;
     ASSERT_LT(length(near->position - me().position), 40) << "and one stands there for him";
     me().enter_car(near);
-    play(15);                                    // he may have to wait at a corner
-    EXPECT_GT(length(courier.position - begins), 10);
+    play(15);
+    EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
+    for (const float turn : {0.0f, PI / 2, PI}) {            // rammed onto the pavement, his nose to a wall
+        const Vec3 kerb = courier.position + courier.right() * 7;
+        courier.position = {kerb.x, game->world->ground_base(kerb.x, kerb.z), kerb.z};
+        courier.heading -= turn;
+        courier.spd = courier.lat = 0;
+        courier.moved();
+        courier.mode = "parked", courier.mark(marks::KNOCKED, 0.0f);
+        const Vec3 stands = courier.position;
+        play(16);
+        EXPECT_GT(length(courier.position - stands), 15) << turn;
+        EXPECT_TRUE(game->world->is_road(courier.position.x, courier.position.z)) << turn;
+    }
 }
 
 TEST_F(Mission, ThePhoneLeadsToDoorsAndWorkHasTheLineFirst) {
