@@ -14,8 +14,10 @@ in vec2 v_uv;
 #ifdef HAS_UV2
 in vec2 v_uv2;
 #endif
-#ifdef HAS_COLOR
+#ifdef VERTEX_COLORS
 in vec4 v_color;
+#elif defined(HAS_COLOR)
+flat in vec4 v_color;
 #endif
 #ifdef HAS_CUSTOM
 flat in vec4 v_custom;
@@ -46,6 +48,7 @@ float away;
 uniform vec4 m[9];                           // the material's numbers
 #define m_color m[0]
 #define m_glow m[1].rgb
+#define m_see_through m[1].w
 #define m_rough m[2].x
 #define m_metal m[2].y
 #define m_shine m[2].z
@@ -349,7 +352,7 @@ void main() {
     seen = hazy(seen, away);
 #endif
 #ifdef FADES
-    o = vec4(seen, v_fade);
+    o = vec4(seen, m_see_through > 0.0 ? s.alpha : v_fade);
 #else
     o = vec4(seen, s.alpha);
 #endif

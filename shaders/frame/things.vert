@@ -26,8 +26,10 @@ out vec2 v_uv;
 #ifdef HAS_UV2
 out vec2 v_uv2;
 #endif
-#ifdef HAS_COLOR
+#ifdef VERTEX_COLORS
 out vec4 v_color;
+#elif defined(HAS_COLOR)
+flat out vec4 v_color;
 #endif
 #ifdef HAS_CUSTOM
 flat out vec4 v_custom;

@@ -428,9 +428,10 @@ uint64_t features_for(const Batch& batch, uint64_t scene) {
     const Batch::Kind& k = batch.kind;
     if (!k.by_first) scene &= ~(SUN | SOFT_SHADOWS | HARD_SHADOWS);
     if (!k.by_second) scene &= ~FILL;
-    uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.part)], k.tinted, scene);
-    // Programs take more than a megabyte each without a card: what is solid has the same whether it is whole or fades.
-    if (k.fades || (gl::software() && !see_through(*k.material))) f |= FADES;
+    // Programs take more than a megabyte each without a card: one serves for what is tinted or white, whole, fading or seen through.
+    const bool shared = gl::software();
+    uint64_t f = features_of(*k.material, on_card(*k.mesh)[size_t(k.part)], k.tinted || (shared && k.material->way != Material::CUT), scene);
+    if (k.fades || shared) f |= FADES;
     if (k.moves) f |= SKIN;
     return f;
 }

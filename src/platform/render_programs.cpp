@@ -428,7 +428,7 @@ void render::put_on(Dress& dress, const Material& m) {
 
     if (dress.numbers >= 0) {
         const Vec3 color = light_of(m.color), glow = light_of(m.glow, m.glow_energy);
-        const float numbers[9][4] = {{color.x, color.y, color.z, m.color.a}, {glow.x, glow.y, glow.z, 0},
+        const float numbers[9][4] = {{color.x, color.y, color.z, m.color.a}, {glow.x, glow.y, glow.z, m.way >= Material::BLEND ? 1.0f : 0.0f},
                                      {m.rough, m.metal, m.shine, m.bumps}, {m.coat, m.coat_rough, m.rim, m.rim_tint},
                                      {m.skin, m.cut_at, m.soft_cut, m.clings}, {m.uv_scale.x, m.uv_scale.y, m.uv_scale.z, 0},
                                      {m.uv_shift.x, m.uv_shift.y, m.uv_shift.z, 0}, {m.detail_scale.x, m.detail_scale.y, m.detail_scale.z, 0}};
