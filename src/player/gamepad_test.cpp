@@ -1,5 +1,6 @@
 // The pad and the glass, as hands use them.
 #include "city/world.h"
+#include "frontend/hud_pieces.h"
 #include "game/played_game.h"
 #include "player/gamepad.h"
 #include "player/touch_controls.h"
@@ -97,7 +98,8 @@ TEST_F(GamepadTest, ThumbsOnTheGlassWalkLookAndDrive) {
     EXPECT_FALSE(input::held(Key::SHIFT)) << "whoever leaves the window lets go of everything";
     me().position = game->world->elevator_down;
     stage->frame(1 / 60.0f, 2);
-    finger(0, Event::TOUCH, true, screen * Vec2{0.5f, 0.57f}), finger(0, Event::TOUCH, false, screen * Vec2{0.5f, 0.57f});
+    const Vec2 words = screen * Vec2{0.5f, hud::PROMPT_AT};
+    finger(0, Event::TOUCH, true, words), finger(0, Event::TOUCH, false, words);
     EXPECT_GT(me().position.y, game->world->elevator_down.y + 5) << "the words that offer the elevator call it";
     press(Key::H, true), press(Key::H, false);
     stage->frame(1 / 60.0f, 2);
