@@ -24,7 +24,8 @@ export class Browser {
 
     static async start() {
         const browser = new Browser();
-        browser.#driver.stdout.on("data", (text) => browser.#port ||= Number(/on port (\d+)/.exec(text)?.[1] ?? 0));
+        let said = "";                         // first the port that it was asked for, 0, then its own
+        browser.#driver.stdout.on("data", (text) => browser.#port ||= Number(/on port ([1-9]\d*)\D/.exec(said += text)?.[1] ?? 0));
         for (let i = 0; i < 600 && !browser.#port; ++i) await sleep(100);
         const args = [...FLAGS, `--user-data-dir=${browser.#profile}`, ...(process.getuid() === 0 ? ["--no-sandbox"] : [])];       // as root it starts in no other way
         const capabilities = { alwaysMatch: { browserName: "chrome", "goog:chromeOptions": { args }, "goog:loggingPrefs": { browser: "ALL" } } };
