@@ -12,6 +12,7 @@ namespace {
 constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his engine boils
 constexpr float HUNTED = 50, LOST = 130;         // m from who hunts him
 constexpr float BOILS = 120;                     // s that his engine stands it; each hit makes that worse
+constexpr float STANDS = 1.25f;                  // times that, and it dies: whoever stays after him gets him
 constexpr float KNOWS = 250;                     // m of his way ahead
 
 // The lane beside him that leads where he looks.
@@ -76,6 +77,7 @@ void Flight::step(float dt) {
     if (_course.lcum.back() - _course.lcum[size_t(car->ai.k)] < KNOWS) _go_on({car->ai.next_e, car->ai.next_dir, 0, 0});
     const float lost = (length(car->position - _game.player_world_pos()) - HUNTED) / (LOST - HUNTED);
     _t += dt;
-    const float worn = std::max(_t / BOILS, 1 - car->hp / _whole);
+    const float worn = _t / BOILS + 1 - car->hp / _whole;
+    if (worn > STANDS) return void(car->ai.speed = 0);
     _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(std::max(lost, worn), 0.0f, 1.0f)), false, dt);
 }

@@ -1,4 +1,5 @@
 #include "activities/caption_bar.h"
+#include "activities/flight.h"
 #include "activities/missions.h"
 #include "activities/progress.h"
 #include "core/marks.h"
@@ -194,17 +195,30 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     me().enter_car(near);
     play(15);
     EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
-    for (const float turn : {0.0f, PI / 2, PI}) {            // rammed onto the pavement, his nose to a wall
+    courier.hp *= 0.4f;
+    play(75);
+    EXPECT_NEAR(courier.spd, 0, 0.1f) << "his engine doesn't last: whoever stays after him gets him";
+}
+
+TEST_F(Mission, ACourierRammedOntoThePavementIsSoonBackOnHisLane) {
+    constexpr Vec3 LANE{-425.5f, 0, 149.3f};     // beside an open pavement
+    constexpr float ALONG = 1.68f;
+    empty_the_streets();
+    put(LANE - Vec3{30, 0, 0}, ALONG);
+    for (const float turn : {0.0f, PI / 2, PI}) {
+        Car& courier = *game->traffic._add_car(LANE, ALONG, {1, 0, 0}, "parked", "sports");
+        courier.mark(marks::KEEP_CREW);
+        Flight flight(*game, courier);
         const Vec3 kerb = courier.position + courier.right() * 7;
         courier.position = {kerb.x, game->world->ground_base(kerb.x, kerb.z), kerb.z};
         courier.heading -= turn;
-        courier.spd = courier.lat = 0;
         courier.moved();
-        courier.mode = "parked", courier.mark(marks::KNOCKED, 0.0f);
-        const Vec3 stands = courier.position;
-        play(16);
-        EXPECT_GT(length(courier.position - stands), 15) << turn;
+        courier.mark(marks::KNOCKED, 0.0f);
+        EXPECT_FALSE(game->world->is_road(kerb.x, kerb.z));
+        for (int k = 0; k < 16 * 60; ++k) flight.step(1 / 60.0f), stage->frame();
+        EXPECT_GT(length(courier.position - kerb), 15) << turn;
         EXPECT_TRUE(game->world->is_road(courier.position.x, courier.position.z)) << turn;
+        game->traffic._remove_car(&courier);
     }
 }
 

@@ -172,7 +172,7 @@ Driver& Hands::_at_wheel() {
 }
 
 Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
-    constexpr float AGAINST = 7;                 // m
+    constexpr float AGAINST = 10;                // m
     constexpr float CRAWLS = 6, BEYOND = 25;     // m/s; m: who rams drives on through him, until he is out of the traffic
     Driver& driver = _at_wheel();
     driver.fastest = 26;
@@ -184,7 +184,7 @@ Task Hands::drive_after(Handle<Car> target, float near, bool rams) {
         driver.arrived = false;
         const float far = length(ahead.position - game.player_world_pos());
         const bool stuck = far < AGAINST && std::abs(game.player->car.get()->spd) < 0.5f;
-        if (far < near && std::abs(ahead.spd) < CRAWLS && (!rams || stuck || ahead.mode != "ai")) break;
+        if (std::abs(ahead.spd) < CRAWLS && (stuck || (far < near && (!rams || ahead.mode != "ai")))) break;
         co_await next_tick(10);
     }
     driver.stop();
