@@ -54,11 +54,11 @@ float waves_across(vec2 at) { return (at.y + 0.34 * swing(at.x * 0.302)) / 1.7; 
 // would flicker.
 float lay_slabs(Floor f, vec2 at, float pixel) {
     float sharp = 0.5 / (0.012 + 0.7 * pixel), far = clamp(1.5 - 1.67 * pixel, 0.0, 1.0);
-    float dark = max(within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp), 0.8 * within(f.rim, 0.42, sharp));
-    if (f.square) {                                  // a band round it, and panels of 8 m with a diamond in each
+    float dark = within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp);
+    if (f.square) {                                  // panels of 8 m with a diamond in each
         vec2 panel = abs(fract(at / 8.0) - 0.5) * 8.0;
         float joint = 1.0 - within(max(panel.x, panel.y), 3.72, sharp), across = panel.x + panel.y;
-        dark = max(dark, max(joint, within(abs(f.rim - 1.5), 0.3, sharp)) * step(0.9, f.rim));
+        dark = max(dark, joint * step(0.9, f.rim));
         dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
     } else if (f.kerb > 1.05 && f.rim > 0.42) {
         vec2 p = abs(fract(at + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
