@@ -223,7 +223,7 @@ bool Hands::_loaded(std::string_view gun) const {
 bool Hands::_take_gun(float far) {
     for (const ForRange& choice : GUNS_BY_RANGE) {
         if (far > choice.to || !_loaded(choice.gun)) continue;
-        hold(choice.key, game.player->weapon() != choice.gun);
+        hold(choice.key, game.player->weapon() != choice.gun && std::fmod(game.t, 0.4f) < 0.2f);         // again, if he had no hand free
         return true;
     }
     return false;
