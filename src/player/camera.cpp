@@ -35,7 +35,6 @@ constexpr float OVER_WAVES = 0.5f;               // m that the view stays above 
 constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
 constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.3f;    // m that it rises where a car stands close behind his, and rad that it looks down then
 constexpr float OVER_ROOF = 0.3f;                // m that the view stays clear of a car that he gets out of, or it would look out of its seats
-constexpr float FROM_THROWN = 4.5f;              // m: whoever is thrown is seen over what he was thrown off
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
@@ -110,10 +109,9 @@ void Player::zoom_by(float factor) {
 
 void Player::_camera(float dt) {
     Car* const vehicle = car.get();
-    arm->mask = C::L_WORLD | (sprawls() ? 0 : C::L_CAR) | (vehicle ? C::L_CAMERA : 0);
-    _low = lerp(_low, sprawls() ? 1 : 0, eased(4, dt));
+    arm->mask = C::L_WORLD | C::L_CAR | (vehicle ? C::L_CAMERA : 0);
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
-    Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * std::max(_sd_k, _low));
+    Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (vehicle) {                               // left alone, the camera swings behind the car
         follow = vehicle->position + UP * (1.6f + bulk(*vehicle).x);
         _over_cars = lerp(_over_cars, car_behind(*this, *vehicle, follow), eased(2.5f, dt));
@@ -154,7 +152,6 @@ void Player::_camera(float dt) {
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (combat->fights() && away < FIGHT) away = FIGHT, side = FIGHT_ASIDE;
     if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
-    if (sprawls()) away = FROM_THROWN, side = 0;
     if (vehicle) away = (7.5f + bulk(*vehicle).y + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
@@ -170,7 +167,7 @@ void Player::_camera(float dt) {
     const bool flies = vehicle && vehicle->kind == "heli" && vehicle->model;   // the view hangs from the rotor too
     const Vec3 tilt = flies ? vehicle->model->rotation : Vec3{};
     const float sway = weapon() == "sniper" ? scope_sway * std::sin(9.5f * _gs_t) : 0;
-    float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway - DOWN_ON * std::max(_over_cars, _low);
+    float pitch = cam_pitch + cam_kick + second - 0.35f * tilt.x + 0.55f * sway - DOWN_ON * _over_cars;
     if (at_sea) pitch = std::min(pitch, std::asin(std::clamp((pivot->position.y - C::SEA_Y - OVER_WAVES) / std::max(arm->length, 0.1f), -1.0f, 1.0f)));
     pivot->rotation = {pitch, cam_yaw + cam_kick_y + 0.5f * first + 0.35f * sway, 0.5f * tilt.z + 0.18f * sway};
 

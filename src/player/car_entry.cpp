@@ -295,7 +295,6 @@ void Player::_refuse_exit(std::string_view why) {
 }
 
 void Player::exit_car(bool forced) {
-    if (forced) _end_sprawl();
     Car* const vehicle = car.get();
     if (!vehicle) return;
     const Family family = car_kind(vehicle->kind)->family;
@@ -424,7 +423,6 @@ void Player::_bail_out(Car& vehicle) {
 void Player::bike_throw(Vec3 at_speed) {
     Car* const vehicle = car.get();
     if (!vehicle) return;
-    const Transform sat = hum->world_place();
     _bail_out(*vehicle);
     const Vec3 flat = level(at_speed);
     _bail_v = unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
@@ -438,16 +436,10 @@ void Player::bike_throw(Vec3 at_speed) {
     combat->stop();
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
     combat->dodge_start("landroll");
-    _sprawl(sat, *vehicle, _bail_v + UP * 2);
 }
 
 void Player::_meet_cars_again() {
-    constexpr float ROOM = 0.4f, ASKS_AGAIN = 0.2f;          // m, s
     mask |= C::L_CAR;
-    if (Car* const ridden = thrown_off.get()) {
-        const Vec3 there = inverse(ridden->world_place()) * position;
-        if (std::abs(there.x) < ridden->hull.x + ROOM && std::abs(there.z) < ridden->hull.y + ROOM) return void(_bail_nocar_t = ASKS_AGAIN);     // he still stands in it
-        pass_through(ridden, false);
-    }
+    if (Car* const ridden = thrown_off.get()) pass_through(ridden, false);
     thrown_off = {};
 }

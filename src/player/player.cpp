@@ -127,7 +127,6 @@ void Player::fixed_step(float world_dt) {
     if (car.get() || exit_t > 0 || swim_t >= 0) _aim_at_nobody();
     if (exit_t > 0) _exit_step(dt);
     else if (Car* const vehicle = car.get()) _ride(*vehicle, dt);
-    else if (sprawls()) _lies(dt);
     else _walk(dt);
     _trigger_left = std::max(_trigger_left - real_dt, 0.0f);
     _touch_assist(real_dt);

@@ -105,8 +105,6 @@ public:
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him
     void bike_throw(Vec3 at_speed);
-    void blown_out();                            // his vehicle explodes below him
-    bool sprawls() const { return _limp_t >= 0 || _rise_t > 0; }         // thrown: he flies, lies or gets up
     void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
     // Where it steps off a boat: boat_landing.cpp
@@ -202,10 +200,6 @@ private:
     Transform _enter_from, _exit_from, _exit_to;
     Vec3 _bail_v;
 
-    // thrown.cpp
-    void _sprawl(const Transform& seat, Car& from, Vec3 speed), _lies(float dt), _rises(float dt), _end_sprawl();
-    float _limp_t = -1, _rise_t = 0;             // s since he was thrown, -1: he stands; s until he does again
-
     // water.cpp
     bool _swim_check(), _in_deep_water() const;
     void _begin_to_swim(std::string_view why, float told_for);
@@ -251,7 +245,6 @@ private:
     void _camera(float dt), _death_camera(float dt);
     bool _hidden_by_people() const;
     float _from_above = 0;                       // 0 to 1: the fallen, seen over people's heads
-    float _low = 0;                              // 0 to 1: seen as he lies
     float _over_cars = 0;                        // 0 to 1: his own, seen over one close behind it
     void _lean(float dt, Vec3 flat, Vec3 move_dir);
     void _gun_wall(float dt);

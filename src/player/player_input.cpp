@@ -81,7 +81,7 @@ const Ped* Player::_assist_target() {
 }
 
 void Player::_click(Mouse button) {
-    if (car.get() || health <= 0 || sprawls()) return;
+    if (car.get() || health <= 0) return;
     if (button == Mouse::WHEEL_UP) return select_weapon(weapon_idx - 1, -1);
     if (button == Mouse::WHEEL_DOWN) return select_weapon(weapon_idx + 1, 1);
     if (!_hands_on() || swim_t >= 0 || (button != Mouse::LEFT && button != Mouse::RIGHT)) return;
@@ -106,7 +106,6 @@ void Player::_press(Key key) {
         case Key::R: return reload();
         default: break;
     }
-    if (sprawls()) return;
     if (key == Key::F || key == Key::ENTER) return _in_or_out();
     if (!on_foot) return;
     if (key >= Key::N1 && key <= Key::N9) select_weapon(int(key) - int(Key::N1));

@@ -2,7 +2,6 @@
 #include "city/kerbs.h"
 #include "city/world.h"
 #include "core/constants.h"
-#include "core/marks.h"
 #include "frontend/hud.h"
 #include "game/played_game.h"
 #include "player/bullet_time.h"
@@ -145,40 +144,6 @@ TEST_F(PlayerTest, TwoPressesInAHurryAreOne) {
         me().exit_car(true);
         game->traffic._remove_car(car);
         play(1);
-    }
-}
-
-TEST_F(PlayerTest, WhoIsThrownLiesBeforeHeGetsUp) {
-    struct { const char* kind; bool blast, taken; } const CASES[] = {{"moto", false, false}, {"sedan", true, false}, {"sedan", true, true}};    // taken: an arrest ends it
-    for (const auto& c : CASES) {
-        Car* const car = game->traffic._add_car(SQUARE, 2.1f, {}, "parked", c.kind);
-        put(SQUARE, 2.1f);
-        me().enter_car(car);
-        me().enter_t = 0;
-        stage->frame();
-        me().health = 100, me().armor = 0;
-        if (c.blast) car->hp = 0, car->mark(marks::INSTANT, true);
-        else me().bike_throw(car->fwd() * 12);
-        play(0.1f);
-        ASSERT_TRUE(me().sprawls() && !me().car) << c.kind;
-        if (c.blast) { EXPECT_NEAR(me().health, 75, 0.5f); }
-        const Vec3 station = SQUARE + Vec3{9, 0, 0};
-        if (c.taken) {
-            me().exit_car(true);
-            me().position = station;
-            play(0.5f);
-            EXPECT_LT(length(level(me().position - station)), 0.1f) << "his limp body takes him back";
-        } else {
-            play(1);
-            EXPECT_TRUE(me().sprawls()) << c.kind << ": on his feet at once";
-            EXPECT_LT(me().hum->bone_pos("Head").y, 0.9f) << c.kind;
-            play(4);
-        }
-        EXPECT_FALSE(me().sprawls() || me().hum->ragdoll) << c.kind;
-        EXPECT_GT(me().hum->bone_pos("Head").y, 1.3f) << c.kind;
-        EXPECT_EQ(me().layer, C::L_CHAR);
-        game->traffic._remove_car(car);
-        play(0.5f);
     }
 }
 

@@ -294,7 +294,7 @@ void CarHarm::_wrecks() {
         if (!his) continue;
         car->spd = car->lat = 0;
         car->mode = "player";                    // for the moment in which he gets out
-        player->blown_out();
+        player->exit_car(true);
         car->mode = "wreck";
         player->damage(25);
         if (game.hud) game.hud->note("Car destroyed!", 3);
