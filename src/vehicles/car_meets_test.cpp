@@ -254,7 +254,7 @@ TEST_F(CarMeetsTest, TheArmysTankFlattensCarsButNotThoseOfThePolice) {
     put(from + ahead * 90, 0);
     game->crime.wanted = 5;
     for (const char* kind : {"sedan", "police"}) {
-        Car *const tank = stand("tank", 0), *const met = stand(kind, 9, 1.2f);
+        Car *const tank = stand("tank", 0), *const met = stand(kind, 7.5f, 1.2f);
         tank->make_army(), game->police.units.push_back(tank);
         tank->spd = 8;
         play(3);
