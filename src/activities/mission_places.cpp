@@ -126,7 +126,7 @@ void Missions::_have_car_ready(bool begins) {
     const float far = length(level(_player() - ring));
     if (!begins && (far < 70 || far > 120)) return;
     const auto seen = [&](Vec3 at) { return length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
-    if (const Car* const car = _lent.get(); car && (car->driver || (car->mode == "parked" && seen(car->position)))) return;
+    if (const Car* const car = _lent.get(); car && (!begins || car->driver || (car->mode == "parked" && seen(car->position)))) return;      // one for each way there
     const auto fits = [&](Vec3 at) { return seen(at) && !(begins && _game->traffic.in_sight(at)); };
     const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
     _lent = _game->traffic._add_car(kerb.at, kerb.heading, {0.15f, 0.35f, 0.75f}, "parked", "coupe");
