@@ -1,4 +1,6 @@
 #pragma once
+#include "activities/back_on_track.h"
+
 #include "platform/math.h"
 
 #include <vector>
@@ -6,10 +8,10 @@
 class Car; class Game; struct RaceCourse;
 
 // How a rival drives: a few times a second he thinks through what comes of each lane and each pace that he could choose, and
-// takes what brings him farthest without touching anybody. Knocked off his way, he finds back to it.
+// takes what brings him farthest without touching anybody.
 class RaceRival {
 public:
-    RaceRival(const Game& game, const RaceCourse& course) : _game(&game), _course(&course) {}
+    RaceRival(const Game& game, const RaceCourse& course) : _game(&game), _course(&course), _back(game, course) {}
     void drive(Car& car, float fastest, bool keeps_lane, float dt);      // m/s that he allows himself where no bend holds him back
 
 private:
@@ -21,16 +23,10 @@ private:
     std::vector<Other> _others(const Car& car) const;
     Choice _try(const Car& car, float side, float now, float soon, const std::vector<Other>& others) const;
     void _choose(const Car& car, float fastest, bool keeps_lane);
-    bool _free_behind(const Car& car) const, _catches(Car& car, float dt) const, _turns(Car& car, float dt);
-    int _beside_line(const Car& car) const;
-    void _keep_going(Car& car, float dt), _rejoin(Car& car);
 
     const Game* _game;
     const RaceCourse* _course;
     Choice _now;
     float _thinks_t = 0;                         // s until he thinks again
-    float _stands_t = 0, _turns_t = 0;           // s that he has stood; that he has been turning the car round
-    bool _backs = true, _boxed = false;          // while he turns it; others stand in his way, and backing out is no help
-    int _backed_at = -1;                         // the line's point where backing out has been tried
-    int _joins = 0;                              // the racing line's point at which he is back on it
+    BackOnTrack _back;
 };
