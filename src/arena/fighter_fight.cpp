@@ -50,7 +50,7 @@ void Fighter::_shoot() {
     const float side = luck.uniform(-1.4f, 1.4f), high = luck.uniform(-0.6f, 1.2f), beyond = luck.uniform(2, 8);
     const Vec3 end = hits ? aim : aim + unit(cross(dir, UP)) * side + UP * high + dir * beyond;
     if (game.fx && _dist_p < SHOWN) {
-        game.fx->muzzle(muzzle ? muzzle->world_place() : Transform{basis(shortest_turn({0, 0, 1}, dir)), from}, gun == "smg");
+        game.fx->muzzle(muzzle ? muzzle->world_place() : Transform{basis(shortest_turn({0, 0, 1}, dir)), from}, gun == "smg", 1, muzzle);
         game.fx->tracer(from, end, gun);
     }
     if (Sfx::I && _dist_p < HEARD) Sfx::I->gun(gun, from, -2);

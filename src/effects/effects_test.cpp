@@ -114,6 +114,22 @@ TEST_F(EffectsTest, ABrokenStreetIsGone) {
     for (const int i : block) EXPECT_FALSE(props.items[size_t(i)].loose.get()) << "debris lies about for ever";
 }
 
+TEST_F(EffectsTest, TheFlashStaysAtTheGunOfWhoRuns) {
+    Node* const gun = game->add<Node>();
+    gun->position = SQUARE + UP;
+    game->fx->muzzle(gun->world_place(), false, 1, gun);
+    gun->position += Vec3{3, 0, 1}, gun->rotation.y = 1;
+    int burning = 0;
+    for (const Node* tongue : game->fx->all<Node>()) {
+        if (tongue->name != "Tongue" || !tongue->visible) continue;
+        ++burning;
+        EXPECT_LT(length(tongue->world_place().origin - gun->position), 0.01f);
+        EXPECT_GT(dot(tongue->world_place().basis.x, C::fwd(1)), 0.1f) << "and leaves it forwards";
+    }
+    EXPECT_EQ(burning, 1);
+    gun->retire();
+}
+
 TEST_F(EffectsTest, NonsenseIsIgnored) {
     const float nan = std::numeric_limits<float>::quiet_NaN();
     const Vec3 lost{nan, 0, 0};

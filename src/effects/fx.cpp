@@ -41,7 +41,10 @@ void FX::entered() {
     const auto fire = glowing({2.4f, 2, 1.6f});
     fire->picture = pictures::tongue();
     for (Flash& flash : _muzzles) {
-        flash.tongue = add<Node>("Tongue");
+        flash.muzzle = add<Muzzle>("Muzzle");
+        flash.quad->move_to(flash.muzzle);
+        flash.tongue = flash.muzzle->add<Node>("Tongue");
+        flash.tongue->rotation.y = -PI / 2;      // out along the muzzle's z
         flash.tongue->visible = false;
         for (const float turn : {0.0f, PI / 2}) {
             Visual* const plane = flash.tongue->add<Visual>();

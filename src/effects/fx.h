@@ -19,7 +19,7 @@ public:
     Game* game = nullptr;              // the effects live without one too
 
     // Guns: fx_guns.cpp
-    void muzzle(const Transform& frame, bool strong = false, float factor = 1);     // along the frame's z
+    void muzzle(const Transform& frame, bool strong = false, float factor = 1, const Node* gun = nullptr);     // along the frame's z; it goes where the gun's muzzle goes
     void shell(const Transform& frame, Vec3 sideways);
     void backblast(Vec3 at, Vec3 dir, float strength = 1.4f);
     void tracer(Vec3 from, Vec3 to, std::string_view gun = "");
@@ -53,8 +53,16 @@ public:
     void step(float dt) override;
 
 private:
+    // The place of a flash, as long as it burns: whoever runs takes it along.
+    class Muzzle : public Node {
+    public:
+        void hold(const Transform& frame, const Node* gun);
+    private:
+        void _find_carrier() override;
+        Handle<const Node> _gun;
+    };
     // A light and a glowing quad that burn for a moment.
-    struct Flash { Visual* quad = nullptr; Light* light = nullptr; Node* tongue = nullptr; float left = 0, life = 1, energy = 0; };
+    struct Flash { Visual* quad = nullptr; Light* light = nullptr; Muzzle* muzzle = nullptr; Node* tongue = nullptr; float left = 0, life = 1, energy = 0; };
     struct Tracer {
         Visual* streak = nullptr; Vec3 from, dir; float far = 0, at = 0, length = 0, width = 0, speed = 0; bool fresh = false;
         void show(float tail, float head);       // m from where it began

@@ -34,15 +34,24 @@ const Streak& streak_of(std::string_view gun) {
 
 }  // namespace
 
-void FX::muzzle(const Transform& frame, bool strong, float factor) {
+void FX::Muzzle::hold(const Transform& frame, const Node* gun) {
+    const Vec3 z = unit(frame.basis.z), x = unit(cross(frame.basis.y, z));     // guns are models of any size
+    _carry({{x, cross(z, x), z}, frame.origin});
+    _gun = gun;
+}
+
+void FX::Muzzle::_find_carrier() {
+    if (const Node* const gun = _gun.get()) hold(gun->world_place(), gun);
+}
+
+void FX::muzzle(const Transform& frame, bool strong, float factor, const Node* gun) {
     if (!somewhere(frame.origin) || _muzzles.empty()) return;
     const Vec3 dir = unit(frame.basis.z);
     const float size = luck.uniform(0.26f, 0.36f) * factor * (strong ? 1.5f : 1);
-    Flash& flash = _light_up(_muzzles, frame.origin + dir * (size * 0.35f), {2.6f, 1.7f, 0.7f}, size, strong ? 2.6f : 1.5f, 0.05f + 0.015f * factor);
+    Flash& flash = _light_up(_muzzles, {0, 0, size * 0.35f}, {2.6f, 1.7f, 0.7f}, size, strong ? 2.6f : 1.5f, 0.05f + 0.015f * factor);
+    flash.muzzle->hold(frame, gun);
     flash.quad->material->picture = pictures::flash();
     flash.quad->rotation.z = luck.uniform(0, 2 * PI);
-    flash.tongue->position = frame.origin;
-    flash.tongue->rotation = angles(basis(shortest_turn({1, 0, 0}, dir)));
     flash.tongue->scale = Vec3{1, 1, 1} * (size * 2);
     flash.tongue->visible = true;
     flash.light->range = (strong ? 11.0f : 7.0f) * std::max(factor, 0.5f);

@@ -214,7 +214,7 @@ bool Gunman::_fire(const Fire& with) {
     const float side = luck.uniform(-1.3f, 1.3f), high = luck.uniform(-0.6f, 1), beyond = luck.uniform(2, 7);
     const Vec3 end = hits ? target : target + unit(cross(dir, UP)) * side + UP * high + dir * beyond;
     if (FX* const fx = game->fx) {
-        fx->muzzle(muzzle ? muzzle->world_place() : Transform{basis(shortest_turn({0, 0, 1}, dir)), from});
+        fx->muzzle(muzzle ? muzzle->world_place() : Transform{basis(shortest_turn({0, 0, 1}, dir)), from}, false, 1, muzzle);
         fx->tracer(from, end, with.gun);
     }
     if (Sfx::I) Sfx::I->gun(with.gun, from, with.db);

@@ -212,7 +212,7 @@ void Player::_shoot(const Gun& gun) {
     _kick_view(gun);
     const bool first_aimed = gun.pellets == 1 && aiming && bloom < gun.bloom + 0.4f;
 
-    if (game->fx) game->fx->muzzle(muzzle, gun.sfx != "pistol", gun.mk);
+    if (game->fx) game->fx->muzzle(muzzle, gun.sfx != "pistol", gun.mk, hum->muzzle());
     if (Sfx::I) Sfx::I->gun(gun.sfx, muzzle.origin, gun.vol), Sfx::I->thump(gun.name);
     if (gun.rocket) return _fire_rocket(muzzle.origin);
 
