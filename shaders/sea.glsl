@@ -20,6 +20,16 @@ vec3 shore_lights(vec2 place, vec2 way, float flat_part, vec2 slope) {
 
 vec2 waves(vec2 at) { return texture(ground_details, vec3(at, 4.0)).xy * 2.0 - 1.0; }
 
+// Whoever swims: his hips and head; one foot, how deep it hangs, and 1 while he is in the water; the other foot, and how fast he is.
+uniform mat4 swimmer;
+
+// What shows of a leg below the surface, where our look goes on at a steeper slope.
+float leg(vec2 place, vec2 deeper, vec2 hips, vec3 foot) {
+    vec2 way = foot.xz - hips, at = place + deeper * (0.5 * foot.y) - hips;
+    float k = clamp(dot(at, way) / max(dot(way, way), 0.01), 0.0, 1.0), deep = 0.08 + k * foot.y;
+    return smoothstep(0.15, 0.07, length(place + deeper * deep - hips - way * k)) * exp(-1.2 * deep);
+}
+
 void surface(inout Surface s) {
     vec2 place = world.xz, there = place + vec2(728.0, 840.0);
     bool charted = min(there.x, there.y) > 1.0 && there.x < 1455.0 && there.y < 1679.0;
@@ -34,6 +44,20 @@ void surface(inout Surface s) {
 #ifndef LEAN
     slope += waves(place.yx / 67.0 + time * vec2(0.006, 0.011)) * 0.08 + waves(OTHER * place.yx * 2.7 + time * vec2(0.050, 0.085)) * 0.34;
 #endif
+    float churned = 0.0, legs = 0.0;
+    if (swimmer[1].w > 0.0 && length(place - swimmer[0].xy) < 7.0) {
+        vec2 hips = swimmer[0].xy, spine = swimmer[0].zw - hips, off = place - hips;
+        float along = dot(off, spine) / max(dot(spine, spine), 0.01), speed = swimmer[2].w;
+        vec2 from_body = off - spine * clamp(along, -0.9, 1.1);
+        float far = length(from_body), trail = max(-along, 0.0), aside = length(off - spine * along);
+        float rings = swing((far + 0.5 * slope.x) * 1.7 - time * 0.9) * smoothstep(0.15, 0.5, far) * exp(-1.1 * far);
+        slope += from_body / max(far, 0.05) * rings * swimmer[1].w * (0.35 + 0.35 * speed);
+        churned = 0.62 * smoothstep(0.55, 0.2, far);
+        if (along < 0.0) churned = max(churned, speed * smoothstep(0.5 + 0.12 * trail, 0.1, aside) * mix(0.62, 0.15, min(trail / 6.0, 1.0)) * smoothstep(7.0, 4.0, trail));
+        churned *= swimmer[1].w;
+        vec2 deeper = look.xz / 1.33 * inversesqrt(1.0 - dot(look.xz, look.xz) / 1.77) + slope * 0.5;
+        legs = swimmer[1].w * max(leg(place, deeper, hips, swimmer[1].xyz), leg(place, deeper, hips, swimmer[2].xyz));
+    }
     float dull = smoothstep(10.0, 400.0, away);
     float shore = 39.0 - near_shore * 40.0, afloat = max(smoothstep(0.0, 2.5, shore), 1.0 - land.b);      // 0 on the sand's last step
     vec3 n = normalize(vec3(slope.x * afloat, 1.15, slope.y * afloat));
@@ -54,6 +78,8 @@ void surface(inout Surface s) {
     float lace = 0.5 + 0.5 * waves(place / 2.6 + slope * 0.3 * afloat).x + 0.4 * waves(place / 7.0).y;
 #endif
     float foam = foam_of_waves(place, shore, lace) * smoothstep(0.25, 0.6, land.b);
+    foam = max(foam, smoothstep(1.0 - churned, 1.45 - churned, lace));
+    s.color = mix(s.color, vec3(0.012, 0.040, 0.095), legs);
     s.color = mix(s.color, vec3(0.56 - 0.16 * lamps) * (0.55 + 0.55 * min(lace, 1.1)), foam * 0.85);
 
     float mirror = (0.02 + mix(0.80, 0.50, dull) * grazing) * (1.0 - 0.7 * foam);

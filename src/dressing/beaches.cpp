@@ -194,13 +194,24 @@ private:
         return all;
     }
 
+    // A barrel with a white collar and a mast.
+    std::shared_ptr<Mesh> _buoy_form() const {
+        constexpr Color RED{0.9f, 0.22f, 0.12f}, WHITE{0.95f, 0.95f, 0.92f}, IRON{0.3f, 0.3f, 0.3f};
+        Surface all = dresser.boxes({{{0, 0.95f, 0}, {0.06f, 0.5f, 0.06f}, IRON}})->surfaces()[0];
+        const auto tube = [&](float y, float top, float bottom, float high, Color color) {
+            join(all, Mesh::tube(top, bottom, high, 16)->surfaces()[0], {{}, {0, y, 0}}, color);
+        };
+        tube(-0.1f, 0.3f, 0.24f, 0.2f, RED), tube(0.2f, 0.3f, 0.3f, 0.4f, RED), tube(0.45f, 0.2f, 0.3f, 0.1f, RED);
+        tube(0.6f, 0.13f, 0.2f, 0.25f, WHITE);
+        return std::make_shared<Mesh>(std::vector<Surface>{std::move(all)});
+    }
+
     World& world;
     Dresser& dresser;
     Random _rng{1212};
     std::vector<Vec2> _strolls, _towers, _nets, _sets, _buoys;
     const std::shared_ptr<Mesh> _net_mesh = dresser.boxes(_net_pieces());
-    const std::shared_ptr<Mesh> _buoy_mesh = dresser.boxes({{{0, 0.15f, 0}, {0.6f, 0.7f, 0.6f}, {0.9f, 0.22f, 0.12f}}, {{0, 0.6f, 0}, {0.4f, 0.25f, 0.4f}, {0.95f, 0.95f, 0.92f}},
-                                                            {{0, 0.95f, 0}, {0.06f, 0.5f, 0.06f}, {0.3f, 0.3f, 0.3f}}});
+    const std::shared_ptr<Mesh> _buoy_mesh = _buoy_form();
 };
 
 }  // namespace

@@ -149,5 +149,6 @@ void Player::_recover(float dt) {
 void Player::step(float dt) {
     _t529_stop_hold();
     _mb_tick(dt);
+    _stir_water(dt);
     if (death_t >= 0) _death_camera(dt / std::max(scene::time_scale, 0.0001f));
 }

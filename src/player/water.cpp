@@ -63,6 +63,26 @@ void Player::_splash(Vec3 at) const {
     if (Sfx::I) Sfx::I->play("whoosh", at, -4, 0.1f, 3, 0.55f);
 }
 
+// Rings and foam round him, his legs under the surface (shaders/sea.glsl), and drops where a hand goes in.
+void Player::_stir_water(float dt) {
+    const bool swims = swim_t >= 0;
+    if (!swims && _stirs <= 0) return;
+    _stirs = approach(_stirs, swims, 2 * dt);
+    if (swims) {
+        const Vec3 hips = hum->bone_pos("Hips"), head = hum->bone_pos("Head"), left = hum->bone_pos("LeftFoot"), right = hum->bone_pos("RightFoot");
+        _in_water = {hips.x, hips.z, head.x, head.z, left.x, C::SEA_Y - left.y, left.z, 0, right.x, C::SEA_Y - right.y, right.z, std::min(length(level(velocity)) / 2.2f, 1.0f)};
+        for (const int side : {0, 1}) {
+            const Vec3 hand = hum->bone_pos(side ? "RightHand" : "LeftHand");
+            const bool up = hand.y > C::SEA_Y;
+            if (!std::exchange(_hand_was_up[side], up) || up || !game->fx) continue;
+            Emitter* const drops = game->fx->_emit(*game->fx->blood_tpl, {hand.x, C::SEA_Y, hand.z}, UP, 1);
+            if (drops) drops->colors = {{1.1f, 1.15f, 1.2f, 0.9f}, {1.1f, 1.15f, 1.2f, 0.6f}}, drops->speed = {0.6f, 2.6f}, drops->amount *= 3;
+        }
+    }
+    _in_water[7] = _stirs;
+    Material::everywhere("swimmer", _in_water);
+}
+
 void Player::_leave_water() {
     swim_t = -1;
     hum->set_weapon(weapon());

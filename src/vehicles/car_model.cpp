@@ -171,5 +171,12 @@ void Car::set_lights(float night, bool real) {
             beam->color = {1, 0.93f, 0.8f};
             _headlights.push_back(beam);
         }
+    if (shine && kind == "heli" && _headlights.size() == 1) {
+        Light* const lamp = add<Light>("BodyLamp");    // over a city at night it would be a dark lump
+        lamp->position = {0, 3.4f, -3.6f};
+        lamp->range = 8, lamp->energy = 3.2f;
+        lamp->color = {1, 0.86f, 0.78f};
+        _headlights.push_back(lamp);
+    }
     for (Light* beam : _headlights) beam->visible = shine && !(_dmg && _dmg->is_gone(beam->position.x > 0 ? "head_l" : "head_r"));
 }

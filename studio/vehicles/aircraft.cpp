@@ -69,6 +69,8 @@ void helicopter(gltf::Model& model, const Detail& detail) {
     for (const float z : {1.15f, -0.65f}) tube(model, {"Trim"}, {{0.30f, 0.56f, z}, {0.72f, 0.42f, z}, {0.95f, 0.05f, z}}, 0.028f, round);
     tube(model, {"Head", "Body", HEAD_R, false}, {{0, 0.74f, 2.25f}, {0, 0.72f, 2.45f}}, 0.085f, round);
     tube(model, {"Tail", "Body", TAIL_R, false}, {{0, 1.84f, -5.46f}, {0, 1.84f, -5.52f}}, 0.030f, 8);
+    tube(model, {"Tail", "Body", TAIL_R, false}, {{0, 2.34f, -0.75f}, {0, 2.44f, -0.75f}}, 0.055f, round / 2);       // seen from afar by night
+    if (detail.near()) tube(model, {"Tail", "Body", TAIL_L, false}, {{0.80f, 1.82f, -4.45f}, {0.84f, 1.82f, -4.45f}}, 0.030f, 8);
 
     for (const float s : {1.0f, -1.0f}) {
         seat(model, {SEAT.x * s, SEAT.y, SEAT.z}, 0.48f, 0.665f, detail);
@@ -82,13 +84,11 @@ void helicopter(gltf::Model& model, const Detail& detail) {
     // The program scales the rotor; 10.28 m is what it counts on.
     constexpr float SPAN = 10.28f;
     model.add("RotorMain", HUB);
-    const Form rotor = [=](Vec3 p) {
-        const Vec3 q = p - HUB;
-        return std::min(std::max(blade(q, {0, 0}, 0.26f, 0.020f), std::abs(q.x) - SPAN / 2), std::max(length(xz(q)) - 0.17f, std::abs(q.y) - 0.05f));
-    };
-    Detail thin = detail;
-    thin.cell = 0.02f, thin.longest = 6;
-    shape(model, lone("Trim", "RotorMain"), rotor, {HUB - Vec3{SPAN / 2 + 0.05f, 0.08f, 0.22f}, {SPAN + 0.1f, 0.16f, 0.44f}}, thin, 0.002f);
+    for (const float s : {1.0f, -1.0f}) {
+        slab(model, lone("Trim", "RotorMain"), HUB + Vec3{s * (SPAN / 4 + 0.1f), 0, 0}, {SPAN / 2 - 0.2f, 0.05f, 0.42f}, {s * 0.22f, 0, 0});     // often seen edge-on
+        if (detail.near()) slab(model, lone("Trim", "RotorMain"), HUB + Vec3{s * 0.15f, 0, 0}, {0.30f, 0.07f, 0.18f});
+    }
+    tube(model, lone("Trim", "RotorMain"), {HUB - Vec3{0, 0.06f, 0}, HUB + Vec3{0, 0.06f, 0}}, 0.14f, round);
     model.add("RotorBlur", HUB);
     turned_up(model, lone("RotorDisc", "RotorBlur"), HUB, 4.2f, detail.plain() ? 16 : 32);
     model.add("RotorTail", TAIL);
@@ -112,13 +112,13 @@ void plane(gltf::Model& model, const Detail& detail) {
     const Form body = fuselage;
     const Form screen = [](Vec3 p) { return std::max({1.70f - p.y, p.y - 2.27f, std::abs(p.x) - 0.545f, 1.0f - p.z}); };
     const auto window = [](Outline where) { return [=](Vec3 p) { return std::max(where(side(p)), 0.30f - std::abs(p.x)); }; };
-    const Form front = window(Outline({{1.34f, 1.52f}, {0.98f, 2.18f}, {0.34f, 2.20f}, {0.34f, 1.50f}}, 0.05f)), rear = window(Outline({{0.24f, 1.50f}, {0.24f, 2.20f}, {-0.36f, 2.16f}, {-0.72f, 1.78f}, {-0.72f, 1.50f}}, 0.06f));
+    const Form front = window(Outline({{1.42f, 1.30f}, {1.36f, 1.52f}, {0.98f, 2.18f}, {0.34f, 2.20f}, {0.34f, 1.30f}}, 0.05f)), rear = window(Outline({{0.24f, 1.30f}, {0.24f, 2.20f}, {-0.36f, 2.16f}, {-0.72f, 1.78f}, {-0.72f, 1.38f}}, 0.06f));
     const Box room{{-0.05f, 0.45f, -4.15f}, {0.85f, 2.05f, 8.0f}};
     std::vector<Zone> zones = {
         {"Glass", screen, GLASS_FRONT}, {"Glass", front, GLASS_L}, {"Glass", rear, GLASS_L},
         {"Trim", [=](Vec3 p) { return std::min({screen(p), front(p), rear(p)}) - 0.016f; }, PLAIN, "Body", 0.003f},
-        {"Paint", [](Vec3 p) { return std::abs(p.y - 1.20f - 0.03f * p.z) - 0.10f; }},
-        {"Teal", [](Vec3 p) { return std::abs(p.y - 1.06f - 0.03f * p.z) - 0.025f; }},
+        {"Paint", [](Vec3 p) { return std::abs(p.y - 1.09f - 0.03f * p.z) - 0.10f; }},
+        {"Teal", [](Vec3 p) { return std::abs(p.y - 0.95f - 0.03f * p.z) - 0.025f; }},
         {"PoliceWhite", [](Vec3) { return -1.0f; }}};
     if (!detail.plain()) zones.insert(zones.begin() + 3, seam(window(Outline({{1.40f, 0.78f}, {1.40f, 1.55f}, {1.02f, 2.24f}, {0.29f, 2.26f}, {0.29f, 0.78f}}, 0.06f))));
     if (detail.near())                           // where the engine's hood and the tail begin

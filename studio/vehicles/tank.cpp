@@ -232,7 +232,9 @@ gltf::Model tank(std::string_view, Tier tier) {
         fittings(model, dome);
         decal(model, dome, ARMY_NUMBER, "Turret", Reader::BESIDE, {0.95f, 2.04f, -0.10f}, 0.42f, detail);
     }
-    for (int i = 0; i < 6; i++) slab(model, lone("Trim"), {0, 1.635f, -2.10f - 0.20f * i}, {1.70f, 0.03f, 0.10f}, {0.4f, 0, 0});
+    slab(model, lone("Trim"), {0, 1.618f, -2.60f}, {1.74f, 0.008f, 1.16f});      // the engine breathes through painted slats
+    for (int i = 0; i < 8; i++) slab(model, lone("Paint"), {0, 1.65f, -2.09f - 0.146f * i}, {1.74f, 0.022f, 0.10f}, {0.3f, 0, 0});
+    for (const float x : {-0.87f, 0.0f, 0.87f}) slab(model, lone("Paint"), {x, 1.645f, -2.60f}, {0.06f, 0.06f, 1.20f});
     tube(model, lone("Alloy"), {{-1.10f, 1.62f, -3.0f}, {-1.10f, 1.62f, 0.9f}}, 0.022f, 6);
     tube(model, lone("Trim", "Turret"), {{0.62f, 2.30f, -1.35f}, {0.66f, 3.60f, -1.50f}}, 0.007f, 4);
     for (const float y : {1.95f, 2.12f}) tube(model, {"Armour", "Turret"}, {{1.02f, y, 0.50f}, {1.16f, y + 0.10f, 0.78f}}, 0.048f, 8);      // smoke
