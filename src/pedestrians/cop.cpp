@@ -18,9 +18,11 @@
 
 namespace {
 
-constexpr float LEFT_BEHIND = 110;               // m
+constexpr float LEFT_BEHIND = 110, OFF_DUTY = 30;            // m
 constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
 constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
+constexpr float ARM = 2;                         // m: nobody goes nearer to him, and from there he is arrested
+constexpr float CHASES_TO = 60;                  // m
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -37,7 +39,7 @@ Cop* Cop::spawn_from(Game& owner, Car& his, int place, std::string_view kind) {
     seat = place, side = place == 0 ? 1.0f : -1.0f;
     swat = kind.starts_with("tb_swat");
     hp = swat ? 80 : 55;
-    _arm(owner, kind, {.height = luck.uniform(1.78f, 1.86f)}, swat ? "rifle" : "pistol");
+    _arm(owner, kind, {.height = luck.uniform(1.78f, 1.86f)}, _gun());
     hum->pose->sitting = true;
     const auto blocked = [&] {                   // by a wall, or a lamp post
         static const Solid chest = Solid::sphere(0.25f);
@@ -74,7 +76,7 @@ void Cop::request_back(bool want, float dt) {
 bool Cop::_gone(float far) {
     const auto unseen = [&] { return city_presence_t358::unseen(*world, Camera::current(), position); };
     const bool buried = dead && dead_t > 30 && (far > 45 || unseen());
-    if (!buried && (dead || far < LEFT_BEHIND || !unseen())) return false;
+    if (!buried && (dead || far < (_off_duty() ? OFF_DUTY : LEFT_BEHIND) || !unseen())) return false;
     game->police.forget(*this);
     return true;
 }
@@ -87,7 +89,8 @@ void Cop::step(float dt) {
     st_t += dt;
     if (state != "exit") out_t += dt;
     fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;
-    if (_by_car(dt)) return;
+    if (car && car.get()->mode != "police") car = {};
+    if (_by_car(dt) || _walks_off(dt)) return;
 
     const float flat = length(_player_at() - _here());
     _aim_hold = flat < (_aim_hold ? AIMS_TO : AIMS_FROM);
@@ -98,7 +101,7 @@ void Cop::step(float dt) {
     _go(at_door ? wish.to : _round_cars(wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
     _stand_at(_beside_cars(_here(), at_door ? car.get() : nullptr));
 
-    const Vec2 to_player = _player_at() - _here(), look = wish.aims || state == "approach" ? to_player : _v;
+    const Vec2 to_player = _player_at() - _here(), look = wish.aims || wish.watches ? to_player : _v;
     if (length(look) > 0.01f) _turn_to(heading_of(look), 8, dt);
     _show_walk(wish.aims);
     if (wish.aims && _aim_off_t <= 0) {
@@ -108,7 +111,7 @@ void Cop::step(float dt) {
     }
     _aim(wish.aims, _aim_off, dt);
     _follow_place(dt);
-    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
+    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0 && !game->police.has_him()) _shoot(flat);
 }
 
 // Out of his seat and into it again.
@@ -136,8 +139,10 @@ bool Cop::_by_car(float) {
     }
     if (state != "board") return false;
     if (!his) {
-        game->police.cop_board(*this);
-        return true;
+        state = "back";
+        _stand_at(_here()), _face(heading);
+        hum->pose->sitting = false;
+        return false;
     }
     const float k = std::clamp(st_t / GETS_IN, 0.0f, 1.0f);
     set_local(blend(_from, his->seat_for(*hum, seat), smoothstep(0, 1, k)));
@@ -149,15 +154,35 @@ bool Cop::_by_car(float) {
     return true;
 }
 
+// Nobody calls him. When the chase is over he puts his gun away, and goes along the pavement until he is out of sight.
+bool Cop::_walks_off(float dt) {
+    constexpr float STROLL = 1.4f;               // m/s
+    if (car) return false;
+    const bool over = game->crime.wanted == 0, strolls = base_spd > 0;
+    request_back(over, dt);
+    if (_off_duty() && !over) state = "cover", cover_t = 0;
+    if (_off_duty() != strolls) {
+        base_spd = strolls ? 0 : STROLL;
+        hum->set_weapon(strolls ? _gun() : "none");
+        if (!strolls) _join_nearest_walk();
+    }
+    if (!_off_duty()) return false;
+    hum->strafe = false;
+    _aim(false, {}, dt);
+    Ped::step(dt);
+    return true;
+}
+
 Cop::Wish Cop::_wish(float far) {
     const int wanted = game->crime.wanted;
+    if (wanted == 0 && state != "back") return {_here()};            // he lowers his gun until he is called
     if (state == "deploy") {
         if (st_t > 0.9f || length(_deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
         return {_deploy_to, 2.6f, st_t > 0.25f && _aim_hold};
     }
     if (state == "approach") {
         if (wanted >= 2) state = "cover", cover_t = 0;
-        return {_player_at(), far > 2 ? 3.2f : 0.0f, false};
+        return {_player_at(), length(game->player_world_pos() - position) < ARM ? 0 : 3.2f, game->police.has_him(), true};
     }
     if (state == "back") {
         const Vec3 door = door_p();
@@ -165,10 +190,6 @@ Cop::Wish Cop::_wish(float far) {
         if (left > NEAR_DOOR) _door_since = st_t;
         const bool squeezes = st_t - _door_since > PATIENCE;     // another car stands before it
         if (left < 0.6f || squeezes) {
-            if (!car) {
-                game->police.cop_board(*this);
-                return {};
-            }
             state = "board", st_t = 0;
             _from = upright(squeezes ? position : door, car.get()->heading);
             hum->pose->aim_w = 0, hum->pose->aim_point = NOWHERE;
@@ -177,13 +198,13 @@ Cop::Wish Cop::_wish(float far) {
         return {xz(door), 4.6f, false};
     }
     if (wanted == 1) state = "approach";
-    _pursues = game->player_on_foot() ? far > (_pursues ? 16 : 24) && far < 60 : game->police.storm_his_car() && far > 3;
+    _pursues = game->player_on_foot() ? far > (_pursues ? 16 : 24) && far < CHASES_TO : game->police.storm_his_car() && far > 3;
     if (_pursues) {
         cover_t = 0;
         return {_player_at(), 3.4f, _aim_hold};
     }
-    if (cover_t <= 0) cover_t = 2, cover = _cover_point();
-    return {cover, 4.2f, _aim_hold};
+    if (cover_t <= 0) _take_cover();
+    return {cover, 4.2f, _aim_hold && !_comes_out};
 }
 
 Vec2 Cop::_deploy_point() const {
@@ -196,37 +217,42 @@ Vec2 Cop::_deploy_point() const {
     return xz(door);
 }
 
-// Behind his car, where it stops a bullet, and not where his partner is.
-Vec2 Cop::_cover_point() const {
-    const Car* const his = car.get();
-    if (!his) return _here();
-    const Vec2 target = _player_at(), middle = xz(his->position);
-    const Vec3 chest = game->player_world_pos() + UP * 1.1f;
-    const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
-    Vec2 best = _here();
+bool Cop::_sees_him_from(Vec2 at) const {
+    if (length(at - _blind_at) < 0.5f) return false;
+    const Hit hit = physics::ray({at.x, world->ground_base(at.x, at.y) + 1.45f, at.y}, game->player_world_pos() + UP * 1.1f, C::L_WORLD | C::L_CAR);
+    return !hit || hit.body == game->player->car.get();
+}
+
+// Behind his car, where it stops a bullet, and not where his partner is. Who can't shoot from there comes out, as near as he must.
+void Cop::_take_cover() {
+    const Vec2 here = _here(), target = _player_at();
+    cover_t = 2, cover = here, _comes_out = false;
     float least = 1e9f;
-    for (const float side : {1.0f, -1.0f})
-        for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
-            const Vec3 at = his->position - his->right() * place.x + his->fwd() * place.y;
-            const Vec2 q = xz(at);
-            if (!world->is_walkable(q.x, q.y)) continue;
-            float score = 0.15f * length(q - _here()) - 0.9f * std::clamp(length(q - target) - length(middle - target), -2.0f, 2.0f);
-            const Hit hit = physics::ray({q.x, world->ground_base(q.x, q.y) + 1.45f, q.y}, chest, C::L_WORLD | C::L_CAR);
-            if (hit && hit.body != game->player->car.get()) score += 6;
-            for (const Cop* other : alive(his->chase.cops))
-                if (other != this && length(other->cover - q) < 1.3f) score += 3;
-            if (score < least) least = score, best = q;
-        }
-    return best;
+    if (const Car* const his = car.get()) {
+        const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
+        for (const float side : {1.0f, -1.0f})
+            for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
+                const Vec3 at = his->position - his->right() * place.x + his->fwd() * place.y;
+                const Vec2 q = xz(at);
+                if (!world->is_walkable(q.x, q.y) || !_sees_him_from(q)) continue;
+                float score = 0.15f * length(q - here) - 0.9f * std::clamp(length(q - target) - length(xz(his->position) - target), -2.0f, 2.0f);
+                for (const Cop* other : alive(his->chase.cops))
+                    if (other != this && length(other->cover - q) < 1.3f) score += 3;
+                if (score < least) least = score, cover = q;
+            }
+    }
+    if (least < 1e9f || length(here - target) > CHASES_TO || _sees_him_from(here)) return;
+    cover_t = 0.4f, cover = target + unit(here - target) * ARM, _comes_out = true;
 }
 
 void Cop::_shoot(float far) {
     const bool moves = length(_v) > 0.1f;
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
-    if (!_fire({swat ? "rifle" : "pistol", -1, chance, 10, 7, 0.3f})) {
-        fire_cd = 0.4f, cover_t = 0;
+    if (!_fire({_gun(), -1, chance, 10, 7, 0.3f})) {
+        fire_cd = 0.4f, cover_t = 0, _blind_at = _here();
         return;
     }
+    _blind_at = NO_PLACE;
     fire_cd = luck.uniform(0.55f, 1.15f);
     if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
 }

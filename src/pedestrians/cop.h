@@ -2,10 +2,11 @@
 #include "pedestrians/gunman.h"
 
 // An officer on foot. He gets out of his car, walks up to somebody who is wanted for little, takes cover behind his car and
-// shoots at somebody who is wanted for more, runs after him, and gets in again when the chase goes on.
+// shoots at somebody who is wanted for more, runs after him, and gets in again when the chase goes on. Without a car he fights on
+// alone, and walks off when it is over.
 class Cop : public Gunman {
 public:
-    Handle<Car> car;
+    Handle<Car> car;                             // none once somebody has taken it, or it is a wreck
     int seat = 0;
     float side = 1;                              // 1: he gets out to the car's left, -1: to its right
     std::string state = "exit";                  // exit, deploy, approach, cover, back, board
@@ -22,18 +23,25 @@ public:
     void step(float dt) override;
 
 private:
-    struct Wish { Vec2 to; float speed = 0; bool aims = false; };
+    struct Wish { Vec2 to; float speed = 0; bool aims = false, watches = false; };
     Wish _wish(float far);
+    bool _walks_off(float dt);                   // without a car to go back to; true: that was his step
     bool _by_car(float dt);                      // getting out or in; true: that was his step
+    bool _off_duty() const { return state == "back" && !car; }
     bool _gone(float far);
-    Vec2 _deploy_point() const, _cover_point() const;
+    Vec2 _deploy_point() const;
+    void _take_cover();
+    bool _sees_him_from(Vec2 at) const;
+    std::string_view _gun() const { return swat ? "rifle" : "pistol"; }
     void _shoot(float far);
 
     Transform _from;                             // his seat, and later the door
     Vec2 _deploy_to;
+    static constexpr Vec2 NO_PLACE{1e9f, 0};
+    Vec2 _blind_at = NO_PLACE;                   // where something stood between his gun and the player last
     Vec3 _aim_off;                               // m
     float _aim_off_t = 0, _recall_t = 0;         // s
     float _door_since = 0;                       // st_t when he came near the door that he gets in by
     int _burst = 0;
-    bool _aim_hold = false, _pursues = false;
+    bool _aim_hold = false, _pursues = false, _comes_out = false;
 };

@@ -194,6 +194,7 @@ public:
 
 protected:
     Game* _game() const;                         // whose child he is; null elsewhere
+    void _join_nearest_walk();                   // from where he stands onto the pavement, and on along it
 
 private:
     bool _managed(const Game* game) const, _urgent() const;
@@ -242,7 +243,7 @@ private:
     bool _civ_react(Vec3 from);                  // ped_fright.cpp
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp
-    void _shop_orient(), _join_nearest_walk();
+    void _shop_orient();
     struct WayBack { float far; const std::vector<Vec2>* path; int next; Vec2 on; };       // m to a walk, its next point, where he comes onto it
     std::vector<WayBack> _ways_back(Vec2 p) const;
     bool _reaches(Vec2 p, const WayBack& way);

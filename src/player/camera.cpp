@@ -195,7 +195,8 @@ void Player::_death_camera(float dt) {
     death_t += dt;
     if (swim_t >= 0) hum->position.y = lerp(hum->position.y, AFLOAT, share(2 * dt));       // the sea gives the drowned back
     else if (const Vec3 slides = hum->out_of_wall(position, dt); slides != Vec3{}) push(slides);
-    pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * 0.25f, share(5 * dt));
+    const float over = hum->dead ? 0.25f : 0.8f; // who raises his hands stands below the words that say why
+    pivot->position = lerp(pivot->position, hum->bone_pos("Hips") + UP * over, share(5 * dt));
     pivot->position.y = std::max(pivot->position.y, C::SEA_Y + OVER_WAVES);
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
     _from_above = lerp(_from_above, _hidden_by_people() ? 1 : 0, share(1.5f * dt));

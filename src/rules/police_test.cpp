@@ -2,10 +2,12 @@
 #include "rules/police.h"
 
 #include "activities/missions.h"
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/cop.h"
+#include "pose/pose_mod.h"
 #include "rules/crime.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -30,12 +32,50 @@ TEST_F(PoliceTest, OfficersGetOutAndInAgain) {
     game->police.dismiss();
 }
 
+TEST_F(PoliceTest, OfficersWhoLostTheirCarArrestHimOrWalkOff) {
+    for (const bool hunted : {true, false}) {
+        put({-33, 0.2f, -40}, 0);
+        me().cash = 100;
+        game->crime.add_crime(1, 1, true);
+        game->police.police_cd = 100;            // nobody else comes
+        const Handle<Car> unit = game->police.spawn_police_at({-33, 0, -60}, 0);
+        while (unit.get()->chase.out_n == 0) play(0.1f);
+        const std::vector<Handle<Cop>> crew = unit.get()->chase.cops;
+        unit.get()->mode = "parked";             // as if he had taken it and left it there
+        if (!hunted) game->crime.forget();
+        play(10);
+        EXPECT_EQ(me().cash, hunted ? 80 : 100);
+        for (const Cop* officer : alive(crew)) {
+            EXPECT_EQ(officer->hum->pose->weapon, "none") << "nobody stands there with a drawn gun";
+            EXPECT_GT(officer->spd, 0.5f);
+        }
+        game->police.dismiss();
+        if (unit) game->traffic._remove_car(unit.get());
+    }
+}
+
+TEST_F(PoliceTest, WhoCannotShootFromHisCarComesOut) {
+    put({-33, 0.2f, -40}, 0);
+    game->crime.add_crime(2, 2, true);
+    game->police.police_cd = 100;
+    Car* const unit = game->police.spawn_police_at({-33, 0, -60}, 0);
+    while (unit->chase.out_n == 0) play(0.1f);
+    const Vec3 between = lerp(unit->position, me().position, 0.6f);
+    Car* const truck = game->traffic._add_car(between, PI / 2, {1, 1, 1}, "parked", "firetruck");
+    const float armour = me().armor = 100;
+    play(15);
+    EXPECT_TRUE(me().armor < armour || game->crime.wanted == 0) << "they shoot or arrest him";
+    game->crime.forget();
+    game->police.dismiss();
+    game->traffic._remove_car(truck);
+}
+
 TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
     put({-35, 0.2f, 40}, PI);
     game->crime.add_crime(2, 2, true);
     Car* const unit = game->police.spawn_police_at({-35, 0, 75}, PI);
     press(Key::W, true), press(Key::SHIFT, true);
-    for (int tenths = 0; tenths < 150 && unit->chase.out_n == 0; ++tenths) play(0.1f);
+    for (int tenths = 0; tenths < 250 && unit->chase.out_n == 0; ++tenths) play(0.1f);
     press(Key::W, false), press(Key::SHIFT, false);
     EXPECT_EQ(unit->chase.out_n, 2) << "a car that rolls along behind him never lets anybody out";
     game->crime.forget();
@@ -53,6 +93,7 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
         game->police.spawn_police_at({-33, 0, -52}, 0);
         for (int tenths = 0; tenths < 150 && game->crime.wanted > 0; ++tenths) play(0.1f);
         const SpecialPlace* const station = game->_nearest_special("police", me().position);
+        EXPECT_EQ(me().fixed_steps && me().hears, true) << "and free to go";
         ASSERT_TRUE(station);
         EXPECT_LT(length(me().position - station->door), 3) << "taken to the station";
         EXPECT_EQ(me().cash, c.left);
