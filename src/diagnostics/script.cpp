@@ -436,6 +436,14 @@ void Script::_tell_people() const {
             double(ped->pause_t), ped->act.c_str(), ped->street_role.empty() ? "" : " role=", ped->street_role.c_str());
     }
     say("PEOPLE %d, %d within 60 m, in view %d within 100 m and %d within 40 m", there, near, in_view, close);
+    int drive = 0, parked = 0, around = 0;
+    for (const Car* car : alive(game->cars)) {
+        const float far = length(car->position - player);
+        around += far < 150;
+        if (!eye || far > 120 || !eye->sees(car->position + UP) || game->world->hides(eye->world_place().origin, car->position + UP)) continue;
+        ++(car->mode == "ai" ? drive : parked);
+    }
+    say("CARS %d within 150 m, in view %d that drive and %d that stand within 120 m", around, drive, parked);
 }
 
 void Script::_tell_near(float far) const {

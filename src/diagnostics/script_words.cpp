@@ -386,7 +386,7 @@ const std::vector<Script::Word>& Script::words() {
         {"race", "1 gt", "drives the city's first race in that car", W::race},
 
         {"tell", "", "prints where he is, how fast, where the gold line leads, what he has left, and how much the last frame held", W::tell},
-        {"people", "", "prints where everybody is and what he does, and how many are in view", W::people},
+        {"people", "", "prints where everybody is and what he does, and how many people and cars are in view", W::people},
         {"near", "60", "prints where each vehicle and each person is within so many metres, where it faces, and how fast it is", W::near},
         {"texts", "", "from here on prints whatever the screen says, and for how long", W::texts},
         {"watch", "", "from here on counts what is odd about people", W::watch},

@@ -126,7 +126,7 @@ void Population::_thin_out() {
 void Population::_stream(float dt) {
     Ped::_world_scan(game, dt);
     const Vec3 player = game.player_world_pos();
-    if (length(player - std::exchange(_was, player)) > CUT) _bring_all(player);
+    if (length(player - std::exchange(_was, player)) > CUT) _bring_all(player), game.traffic.follow_cut();
     _stream_cd -= dt;
     _gc_cd -= dt;
     if (_stream_cd > 0) return;

@@ -32,6 +32,7 @@ constexpr float LET_GO = 140, WRECK_GOES = 180;  // m from the player: who was m
 constexpr float SEEN_AT_START = 110;             // m
 constexpr int AT_START = 12;                     // cars already on the road
 constexpr float AHEAD = 45;                      // m before his eyes lies the middle of it all
+constexpr float NEXT_TO_HIM = 22, AROUND = 130;  // m: where cars are when he wakes up elsewhere
 constexpr float TOO_FAR = 300;                   // m: nobody sees a car there
 constexpr float GLANCE = 0.42f;                  // cosine: a little more than a picture shows
 constexpr float HALF_CAR = 3;                    // m
@@ -48,20 +49,22 @@ Vec3 before_his_eyes(const Game& game) {
 }
 
 // A free place on the road that nobody sees: the best of some, near and on the way to him. None found: an empty lane.
-World::Lane empty_lane(const Game& game) {
-    constexpr int TRIES = 60, ENOUGH = 6;        // in a full town most places are taken or in sight
-    const Vec3 he = game.player_world_pos(), middle = before_his_eyes(game);
+// After a cut of the film any place may be one.
+World::Lane empty_lane(const Game& game, bool cut = false) {
+    constexpr int TRIES = 60;                    // in a full town most places are taken or in sight
+    const int enough = cut ? 2 : 6;
+    const Vec3 he = game.player_world_pos(), middle = cut ? he + C::fwd(game.player->heading) * AHEAD : before_his_eyes(game);
     World::Lane best;
     float least = 1e9f;
-    for (int tried = 0, found = 0; tried < TRIES && found < ENOUGH; ++tried) {
-        World::Lane lane = game.world->random_lane(xz(he), COMES, STAYS, 10);
+    for (int tried = 0, found = 0; tried < TRIES && found < enough; ++tried) {
+        World::Lane lane = game.world->random_lane(xz(he), cut ? NEXT_TO_HIM : COMES, cut ? AROUND : STAYS, 10);
         if (!lane) continue;
         const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
         lane.at = std::max(std::min(lane.at, int(way.size()) - 8), 0);     // with time to stop before the junction
         const Vec2 at = way[size_t(lane.at)], leads = way.back() - at, to = xz(middle) - at;
         bool taken = false;
         for (const Car* car : alive(game.cars)) taken |= length(xz(car->position) - at) < ROOM;
-        if (taken || (game.started && game.traffic.in_sight({at.x, game.world->ground_base(at.x, at.y), at.y}))) continue;
+        if (taken || (game.started && !cut && game.traffic.in_sight({at.x, game.world->ground_base(at.x, at.y), at.y}))) continue;
         ++found;
         const float worth = length(to) + (dot(leads, to) > 0 ? 0 : 60.0f);
         if (worth < least) least = worth, best = lane;
@@ -270,10 +273,16 @@ void Traffic::_replace(Car& car) {
     ++_defer_ai;
 }
 
-bool Traffic::bring_near(Car& car) {
-    const World::Lane lane = empty_lane(game);
+bool Traffic::bring_near(Car& car, bool cut) {
+    const World::Lane lane = empty_lane(game, cut);
     if (lane) car.clear_occ(), car.mend(), car.ai_respawn_lane(lane.edge, lane.dir, lane.at);
     return bool(lane);
+}
+
+void Traffic::follow_cut() {
+    const Vec3 he = game.player_world_pos();
+    for (Car* car : alive(game.cars))
+        if (car->mode == "ai" && !car->driver && !car->has_mark(marks::RACE_RIVAL) && !car->has_mark(marks::KEEP_CREW) && length(car->position - he) > AROUND) bring_near(*car, true);
 }
 
 void Traffic::_remove_car(Car* car) {

@@ -20,7 +20,8 @@ public:
     // Into the game and out of it. An empty kind is chosen by the place.
     Car* _add_car(Vec3 at, float heading, Color paint, const std::string& mode, const std::string& kind);
     void _remove_car(Car* car);
-    bool bring_near(Car& car);                   // onto a free lane, out of the player's sight; false: there is none
+    bool bring_near(Car& car, bool cut = false); // onto a free lane, out of the player's sight; false: there is none
+    void follow_cut();                           // the player has woken up elsewhere: all of them drive there
     bool in_sight(Vec3 at) const;                // he could see a car there, now or with a glance aside
 
     // Who is in whose way
