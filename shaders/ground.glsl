@@ -50,26 +50,38 @@ Floor floor_here() {
 
 float waves_across(vec2 at) { return (at.y + 0.34 * swing(at.x * 0.302)) / 1.7; }
 
-// Slabs lie behind a border, in their district's pattern. Returns how much of the dark stone lies there. Patterns end where they
-// would flicker.
-float lay_slabs(Floor f, vec2 at, float pixel) {
+// Two squares, one turned by an eighth: how far it is to the rim of the star that they make.
+float star(vec2 p) { return min(max(p.x, p.y), 0.7071 * (p.x + p.y)); }
+
+// Slabs lie behind a border, in their district's pattern. Returns how much of the dark stone lies there, and of the coloured one.
+// Patterns end where they would flicker.
+vec2 lay_slabs(Floor f, vec2 at, float pixel) {
     float sharp = 0.5 / (0.012 + 0.7 * pixel), far = clamp(1.5 - 1.67 * pixel, 0.0, 1.0);
-    float dark = within(f.kerb, 0.72, sharp) + 0.8 * within(abs(f.kerb - 1.0), 0.05, sharp);
-    if (f.square) {                                  // panels of 8 m with a diamond in each
-        vec2 panel = abs(fract(at / 8.0) - 0.5) * 8.0;
-        float joint = 1.0 - within(max(panel.x, panel.y), 3.72, sharp), across = panel.x + panel.y;
-        dark = max(dark, joint * step(0.9, f.rim));
-        dark = max(dark, 0.45 * far * (within(across, 1.9, sharp) - within(across, 1.3, sharp)));
-    } else if (f.kerb > 1.05 && f.rim > 0.42) {
-        vec2 p = abs(fract(at + 0.25) - 0.5) * 2.0, q = abs(fract(at * 0.5) - 0.5) * 2.0;
-        float wave = abs(fract(waves_across(at)) - 0.5) * 1.7;
-        vec2 stone = vec2(0.0);                      // how far it is to the dark one, and how dark that is
-        if (f.pattern == 1.0) stone = vec2(0.42 - wave, 0.72);                           // by the beach
-        if (f.pattern == 2.0) stone = vec2((p.x - 0.5) * (p.y - 0.5) * 4.0, 0.34);       // old town and towers: two in turn
-        if (f.pattern == 3.0) stone = vec2(q.x + q.y - 0.5, 0.5);                        // where people dance: diamonds
-        dark = max(dark, stone.y * far * within(stone.x, 0.0, sharp));
+    float rim = min(f.kerb, f.rim), dark = within(rim, 0.72, sharp) + 0.8 * within(abs(rim - 1.0), 0.05, sharp), green = 0.0;
+    if (f.square) {                                  // panels of 6 m with a star in each
+        vec2 panel = abs(fract(at / 6.0) - 0.5) * 6.0;
+        float joint = 1.0 - within(max(panel.x, panel.y), 2.82, sharp), from = star(panel);
+        float wreath = within(abs(from - 1.62), 0.15, sharp);
+        dark = max(dark, max(joint, wreath));
+        green = step(1.05, rim) * max(within(abs(from - 0.80), 0.30, sharp), within(6.0 - panel.x - panel.y, 0.75, sharp));
+    } else if (rim > 1.05) {
+        vec2 q = abs(fract(at * 0.5) - 0.5) * 2.0;
+        float wave = abs(fract(waves_across(at)) - 0.5) * 1.7, from = star(q);
+        if (f.pattern == 0.0) {                      // where people work: bands of brick round plain concrete
+            vec2 yard = abs(fract(at / 6.0) - 0.5) * 6.0;
+            dark = max(dark, 0.8 * (1.0 - within(max(yard.x, yard.y), 2.75, sharp)));
+        }
+        if (f.pattern == 1.0) dark = max(dark, 0.72 * far * within(0.42 - wave, 0.0, sharp));                 // by the beach
+        if (f.pattern == 2.0) {                      // old town and towers: stars
+            dark = max(dark, 0.8 * far * within(abs(from - 0.52), 0.09, sharp));
+            green = 0.7 * far * within(from, 0.24, sharp);
+        }
+        if (f.pattern == 3.0) {                      // where people dance: diamonds
+            dark = max(dark, 0.8 * far * within(abs(q.x + q.y - 0.72), 0.14, sharp));
+            green = far * within(q.x + q.y, 0.36, sharp);
+        }
     }
-    return min(dark, 1.0);
+    return vec2(min(dark, 1.0), green);
 }
 
 // Waves by the beach, and the dark bands everywhere, are of small stones in crooked rows, each of its own tone and a little tilted.
@@ -100,22 +112,36 @@ float lay_street(Floor f, vec2 p, float pixel) {
     float lot = chance(vec3(plot, 9.0)), other = fract(lot * 53.0), sharp = 0.5 / (0.02 + 0.7 * pixel), far = clamp(1.4 - 2.0 * pixel, 0.0, 1.0);
     vec2 off = abs(in_plot - vec2(other - 0.5, 0.4 * fract(lot * 17.0) - 0.2)) - vec2(0.7 + 1.9 * other, 0.45 + 0.6 * fract(lot * 31.0));
     float rim = max(off.x, off.y), mended = step(0.78, lot);
-    float light = 1.0 - mended * far * (0.20 * within(rim, 0.0, sharp) + 0.30 * within(abs(rim), 0.045, sharp));
+    float light = 1.0 - mended * far * ((other > 0.35 ? 0.34 : -0.16) * within(rim, 0.0, sharp) + 0.38 * within(abs(rim), 0.045, sharp));
 
     float aside = abs(abs(f.lane) - 1.0), driven = smoothstep(0.03, 0.09, f.stop), more = 0.7 + 0.3 * swing(world.x * 0.011 + world.z * 0.007);
     float tracks = smoothstep(0.17, 0.05, abs(aside - 0.30)), brakes = smoothstep(0.15, 0.42, f.stop);
-    light *= 1.0 + driven * ((0.13 * more - 0.60 * brakes) * tracks - 0.26 * more * smoothstep(0.26, 0.02, aside));
+    light *= 1.0 + driven * ((0.17 * more - 0.60 * brakes) * tracks - 0.36 * more * smoothstep(0.26, 0.02, aside));
 #ifndef LEAN
     // A trench was dug here and there, and closed again in a strip.
     float dug = floor(p.x / 34.0), trench = chance(vec3(dug, 3.0, floor(p.y / 40.0))), beside = abs(f.lane - 3.2 * fract(trench * 29.0) + 1.6) - 0.16;
     light *= 1.0 - driven * far * step(0.5, trench) * (0.15 * within(beside, 0.0, sharp * 2.7) + 0.30 * within(abs(beside), 0.014, sharp * 2.7));
     float spot = length(in_plot - vec2(5.0 * other - 2.5, 0.6 - 1.2 * fract(lot * 23.0)));
-    light *= 1.0 - 0.34 * far * step(lot, 0.22) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
+    light *= 1.0 - 0.48 * far * step(lot, 0.26) * smoothstep(0.16 + 0.5 * other, 0.04, spot);
     float crack = abs(in_plot.y + 0.35 * sin(p.x * 0.9 + lot * 40.0) + 0.10 * sin(p.x * 4.3) + 0.04 * sin(p.x * 11.0));
-    light *= 1.0 - 0.45 * far * step(0.45, lot) * step(lot, 0.60) * within(crack, 0.006, sharp);
+    light *= 1.0 - 0.6 * far * step(0.40, lot) * step(lot, 0.66) * within(crack, 0.009, sharp);
 #endif
     return light * (0.70 + 0.30 * smoothstep(0.15, 0.75, f.kerb));
 }
+
+#ifndef LEAN
+// Petals and dry leaves that the wind has left, most of them along kerbs and walls.
+void litter(inout Surface s, float kerb, float pixel) {
+    vec2 p = world.xz * 3.2, cell = floor(p);
+    float lot = chance(vec3(cell, 15.0)), other = fract(lot * 411.0), turn = lot * 97.0, sheltered = max(smoothstep(1.3, 0.2, kerb), smoothstep(0.9, 0.55, s.open));
+    if (lot > 0.05 + 0.30 * sheltered) return;
+    vec2 off = (fract(p) - 0.35 - 0.3 * vec2(fract(lot * 37.0), fract(lot * 91.0))) / 3.2;
+    off = vec2(cos(turn) * off.x + sin(turn) * off.y, cos(turn) * off.y - sin(turn) * off.x);
+    float leaf = length(off * vec2(1.0, 2.6 + off.x * 20.0)) - 0.025 - 0.03 * other;
+    vec3 c = other < 0.45 ? vec3(0.30, 0.17, 0.07) : other < 0.75 ? vec3(0.46, 0.32, 0.10) : vec3(0.62, 0.10, 0.09);
+    s.color = mix(s.color, c, within(leaf, 0.0, 0.5 / (0.004 + 0.7 * pixel)) * clamp(1.6 - 40.0 * pixel, 0.0, 1.0));
+}
+#endif
 
 // Mown to and fro in strips: each is pale where its blades lean away from the eye, and dark seen from the other side.
 float mown(vec3 look) {
@@ -165,7 +191,7 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     vec3 stone = vec3(1.0);
-    float mosaic = 0.0;                              // how plainly small stones are seen
+    float mosaic = 0.0, kerb = 3.0, pixel = 1.0;     // how plainly small stones are seen; m to the kerb; m that a pixel covers
     vec2 tilt = vec2(0.0);
 #ifdef TERRAZZO
     vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
@@ -174,26 +200,28 @@ void surface(inout Surface s) {
     if (layer < 1.5) {
         Floor f = floor_here();
         vec2 along = f.along * at;
-        float pixel = max(length(dx), length(dy)) * tile;
+        pixel = max(length(dx), length(dy)) * tile, kerb = f.kerb;
         if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
         else {
-            float dark = lay_slabs(f, along, pixel), light = 1.0;
+            vec2 laid = lay_slabs(f, along, pixel);
+            float light = 1.0;
             vec3 pale = linear(texelFetch(stones, ivec2(world.xz + vec2(728.0, 840.0)) / 4, 0).rgb), deep = pale * vec3(0.50, 0.40, 0.38);
+            const vec3 SEA_GREEN = vec3(0.14, 0.50, 0.47);
 #ifndef LEAN
             bool waves = f.pattern == 1.0 && !f.square;
-            if (waves || dark > 0.75) {
+            if (waves || laid.x + laid.y > 0.5) {
                 Stone small = small_stone(along);
                 mosaic = clamp(1.8 - 18.0 * pixel, 0.0, 1.0);
                 if (waves) {                         // coral and sea green in turn
                     vec2 there = mix(along, small.middle, mosaic);
-                    dark = lay_slabs(f, there, pixel);
-                    if (f.kerb > 1.05 && f.rim > 0.42 && fract(floor(waves_across(there)) * 0.5) > 0.25) deep = vec3(0.14, 0.50, 0.47);
+                    laid = lay_slabs(f, there, pixel);
+                    if (min(f.kerb, f.rim) > 1.05 && fract(floor(waves_across(there)) * 0.5) > 0.25) deep = SEA_GREEN;
                 }
                 light = mix(1.0, (0.93 + 0.30 * small.lot) * (1.0 - 0.55 * within(small.rim, 0.005, 0.5 / (0.003 + 0.7 * pixel))), mosaic);
                 tilt = (vec2(small.lot, fract(small.lot * 13.0)) - 0.5) * 0.16 * mosaic;
             }
 #endif
-            stone = mix(pale, deep, dark) * light;
+            stone = mix(mix(pale, deep, laid.x), SEA_GREEN * (0.4 + 0.7 * pale), 0.9 * laid.y) * light;
             at = along, dx = f.along * dx, dy = f.along * dy;
         }
     }
@@ -208,7 +236,7 @@ void surface(inout Surface s) {
     vec4 c = textureGrad(grounds, vec3(at, layer), dx, dy);
 #ifdef LEAN
     float patches = swing(world.x * 0.0207 + world.z * 0.0091) * swing(world.z * 0.0175 - world.x * 0.0063);
-    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer == 3.0 ? 0.10 : 0.05) * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
+    s.color = linear(c.rgb) * (layer == 0.0 ? 2.2 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer == 3.0 ? 0.10 : 0.05) * patches) * (layer < 1.5 ? 1.0 - 0.3 * wet : 1.0) * stone * (1.0 - 0.38 * washed);
 #ifdef TERRAZZO
     if (dot(from, from) < 110.0 && layer == 1.0) lay_sun(s, from);
 #endif
@@ -230,7 +258,7 @@ void surface(inout Surface s) {
         c = mix(c, textureGrad(grounds, vec3(OTHER * at, layer), OTHER * dx, OTHER * dy), other);
     }
     float wide = texture(ground_details, vec3(world.xz * 0.023, 0.0)).w - 0.45;      // large patches, so that the tile cannot be seen from the air
-    s.color = linear(c.rgb) * (layer == 0.0 ? 1.5 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
+    s.color = linear(c.rgb) * (layer == 0.0 ? 2.2 : layer == 3.0 ? 0.84 : 1.0) * (1.0 + (layer > 1.5 ? 0.16 : 0.22) * wide);
     if (layer == 0.0) s.color *= stone;
     s.color *= 1.0 - 0.38 * washed;
     float under = 0.0;
@@ -249,6 +277,7 @@ void surface(inout Surface s) {
         if (dot(from, from) < 110.0) lay_sun(s, from);
 #endif
     }
+    if (layer < 1.5) litter(s, kerb, pixel);
     if (layer == 2.0) {
         s.color = worn(s.color * mown(look), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole

@@ -86,7 +86,8 @@ public:
         }
     }
 
-    // Wide paved places get palms with a seat in their shade, planters between benches, and lanterns.
+    // Wide paved places get palms with a seat in their shade, planters between benches, and lanterns beside planters: a post on its
+    // own would stand in everybody's way.
     void fill_bare_paving() {
         constexpr float STEP = 4, BARE = 8, BED = 2.2f;
         const int most = Settings::phone_lite() ? 90 : 520;
@@ -101,7 +102,7 @@ public:
             if (dresser.taken({at, 0, {BARE, BARE}}) || std::any_of(_groups.begin(), _groups.end(), [&](Vec2 p) { return length(p - at) < BARE; })) continue;
             const Vec2 u = garden.rng.whole(0, 1) ? Vec2{1, 0} : Vec2{0, 1};
             bool any = false;
-            if (groups % 4 == 3) any = _lantern(at);
+            if (groups % 4 == 3) any = garden.planter(at, heading_of(u)) && (_lantern(at + u * 1.3f), garden.bench(at - u * 2.1f, right_of(u)), true);
             else if (groups % 2) any = garden.planter(at, heading_of(u)) && (garden.bench(at + u * 2.1f, right_of(u)), garden.bench(at - u * 2.1f, right_of(u)), true);
             else any = dresser.room({at, 0, {BED, BED}}) && garden.palm(at) && (garden.bench(at + u * 2.6f, u), true);
             if (!any) continue;
@@ -193,9 +194,8 @@ private:
         return true;
     }
 
-    bool _lantern(Vec2 at) {
-        const Dresser::Foot foot{at, 0, {0.5f, 0.5f}};
-        return dresser.room(foot) && (dresser.lantern(dresser.on_ground(foot).origin), true);
+    void _lantern(Vec2 at) {
+        if (const Dresser::Foot foot{at, 0, {0.5f, 0.5f}}; dresser.room(foot)) dresser.lantern(dresser.on_ground(foot).origin);
     }
 
     static Vec2 _way(float angle) { return {std::cos(angle), std::sin(angle)}; }

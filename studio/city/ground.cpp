@@ -332,19 +332,19 @@ Image ground_picture() {
 // ---- what each district paves its walks with: a colour laid over that of the slabs, and the pattern of a darker stone
 
 constexpr int STONE_CELL = 4;                        // m
-enum Pattern { PLAIN_SLABS, WAVES, TWO_IN_TURN, DIAMONDS };          // as ground.glsl has them
+enum Pattern { BANDS, WAVES, STARS, DIAMONDS };          // as ground.glsl has them
 struct Stone { std::string_view district; Color tint; Pattern pattern; };
 constexpr Stone STONES[] = {
     {"Palmetto Beach",          {1.00f, 0.97f, 0.94f}, WAVES},           // shell
-    {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}, TWO_IN_TURN},     // granite
+    {"Downtown Calvessa",       {0.78f, 0.85f, 0.92f}, STARS},     // granite
     {"Coral Beach",             {1.00f, 0.84f, 0.78f}, WAVES},           // coral
     {"Neon Point",              {0.70f, 0.71f, 0.80f}, DIAMONDS},        // slate, so that every sign shows in it
-    {"Port Lumiere",            {0.96f, 0.94f, 0.78f}, TWO_IN_TURN},     // sandstone
-    {"Bay Docks",               {0.84f, 0.88f, 0.88f}, PLAIN_SLABS},     // bare concrete
+    {"Port Lumiere",            {0.96f, 0.94f, 0.78f}, STARS},     // sandstone
+    {"Bay Docks",               {0.84f, 0.88f, 0.88f}, BANDS},     // bare concrete
     {"Salsa Quarter",           {1.00f, 0.86f, 0.74f}, DIAMONDS},        // burnt clay
     {"Coral Key",               {1.00f, 1.00f, 1.00f}, WAVES},
-    {"Studio Key",              {0.92f, 0.92f, 0.82f}, TWO_IN_TURN},
-    {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}, PLAIN_SLABS},
+    {"Studio Key",              {0.92f, 0.92f, 0.82f}, STARS},
+    {"Fort Sandpiper Air Base", {0.72f, 0.80f, 0.76f}, BANDS},
 };
 
 // Which of them lies in each cell, counted from 1. Whole blocks, so that it changes in the middle of a street; from there it

@@ -178,7 +178,7 @@ void add_flowering_avenue(Placer& placer, const Street& street) {
 
 // The avenues that one drives for their own sake have palms on both sides.
 void add_avenues(Placer& placer) {
-    constexpr float EVERY = 22, BEHIND = 1.7f;       // m
+    constexpr float EVERY = 22, BEHIND = 0.95f;      // m: in a line with the lamps, so that the walk stays free
     for (const Street& street : plan().streets) {
         if (std::find(std::begin(PALM_STREETS), std::end(PALM_STREETS), street.name) == std::end(PALM_STREETS)) continue;
         if (street.name == FLOWERING) {
@@ -186,7 +186,7 @@ void add_avenues(Placer& placer) {
             continue;
         }
         for (const int side : {-1, 1})
-            for (float s = FROM_JUNCTION, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
+            for (float s = FROM_JUNCTION + 8, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
                 const Station here = along(street.line, s);
                 const Vec2 out = right_of(here.way) * float(side);
                 if (s >= next && placer.add({"Palm", here.at + out * (street.width / 2 + BEHIND), heading_of(out)}, 0.6f)) next = s + EVERY;
