@@ -53,7 +53,7 @@ void SideContent::leaving() {
 }
 
 FloatingText* SideContent::_sign(Vec3 at, const std::string& text, Color color) {
-    FloatingText* const sign = pickup_looks::board(*this);
+    FloatingText* const sign = add<FloatingText>();
     sign->text = text;
     sign->font = UiKit::font();
     sign->size = 64, sign->outline = 10;

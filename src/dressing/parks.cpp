@@ -101,10 +101,11 @@ public:
             if (groups == most) break;
             if (dresser.taken({at, 0, {BARE, BARE}}) || std::any_of(_groups.begin(), _groups.end(), [&](Vec2 p) { return length(p - at) < BARE; })) continue;
             const Vec2 u = garden.rng.whole(0, 1) ? Vec2{1, 0} : Vec2{0, 1};
-            bool any = false;
-            if (groups % 4 == 3) any = garden.planter(at, heading_of(u)) && (_lantern(at + u * 1.3f), garden.bench(at - u * 2.1f, right_of(u)), true);
-            else if (groups % 2) any = garden.planter(at, heading_of(u)) && (garden.bench(at + u * 2.1f, right_of(u)), garden.bench(at - u * 2.1f, right_of(u)), true);
-            else any = dresser.room({at, 0, {BED, BED}}) && garden.palm(at) && (garden.bench(at + u * 2.6f, u), true);
+            const int kind = length(at - xz(world.start_pos)) < 30 ? 1 : groups % 4;           // the hotel's front is seen over low things
+            const bool any = kind % 2 ? garden.planter(at, heading_of(u)) : dresser.room({at, 0, {BED, BED}}) && garden.palm(at);
+            if (any && kind == 3) _lantern(at + u * 1.3f);
+            else if (any) garden.bench(at + u * 2.1f, kind == 1 ? right_of(u) : u);
+            if (any && kind % 2) garden.bench(at - u * 2.1f, right_of(u));
             if (!any) continue;
             _groups.push_back(at), ++groups;
             dresser.count("groups on bare paving", at);

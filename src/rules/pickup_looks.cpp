@@ -209,7 +209,7 @@ void place_model(Node* below, const Kind& kind) {
 Node* place(Game& game, std::string_view words, Color color, float wide, Vec3 at) {
     Node* const thing = stand(game, "Shop", at);
     show(thing, Mesh::ring(wide - 0.2f, wide), Mats::neon(color))->shadow = Visual::NONE;
-    write(pickup_looks::board(*thing), words, 2.2f, 64, 0.006f, {2, 2, 2}, 8);
+    write(thing->add<FloatingText>(), words, 2.2f, 64, 0.006f, {2, 2, 2}, 8);
     return thing;
 }
 
@@ -222,12 +222,6 @@ void pickup_looks::flash(Game& game, std::string_view type, Vec3 at, float size)
     light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, true);
     light->shadow = Visual::NONE;
     light->position = at;
-}
-
-FloatingText* pickup_looks::board(Node& below) {
-    auto* const letters = below.add<Looms<FloatingText>>();
-    letters->most = 2, letters->half = 0.4f;     // of long names: they would hide a house
-    return letters;
 }
 
 Visual* pickup_looks::mark(Node& below) {
@@ -294,5 +288,5 @@ void pickup_looks::elevator_mark(Game& game, Vec3 at) {
     Visual* const column = mark->add(light_column({1.6f, 1.3f, 0.2f, 0.35f}, 0.9f, 1.4f));
     column->position = UP * 0.7f;
     column->to = SEEN, column->fade = FADES;
-    write(board(*mark), "ELEVATOR", 2.2f, 64, 0.006f, GOLDEN * 1.4f, 8);
+    write(mark->add<FloatingText>(), "ELEVATOR", 2.2f, 64, 0.006f, GOLDEN * 1.4f, 8);
 }

@@ -17,7 +17,6 @@ Node* item(Game& game, std::string_view type, Vec3 at);      // "health", "armor
 Node* shop(Game& game, bool guns, Vec3 at);                  // a gun locker or a hardware store: ring and sign
 Node* mask(Node& below, Vec3 at);             // where a minute of mayhem begins
 void hover(Node& thing, Vec3 at, float t);    // it turns, and floats up and down
-FloatingText* board(Node& below);             // words that grow with the way to them, so that one reads them from across the square
 Visual* mark(Node& below);                    // the same for a ring or a glow: a thing itself keeps its size
 void flash(Game& game, std::string_view type, Vec3 at, float size = 1.9f);     // when somebody takes it; "" for money; m
 void elevator_mark(Game& game, Vec3 at), garage(Game& game, Vec3 pad);

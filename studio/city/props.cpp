@@ -186,7 +186,7 @@ void add_avenues(Placer& placer) {
             continue;
         }
         for (const int side : {-1, 1})
-            for (float s = FROM_JUNCTION + 8, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
+            for (float s = FROM_JUNCTION + 6, next = s; s < length(street.line) - FROM_JUNCTION; s += 1) {
                 const Station here = along(street.line, s);
                 const Vec2 out = right_of(here.way) * float(side);
                 if (s >= next && placer.add({"Palm", here.at + out * (street.width / 2 + BEHIND), heading_of(out)}, 0.6f)) next = s + EVERY;
