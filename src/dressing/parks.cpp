@@ -89,19 +89,21 @@ public:
     // Wide paved places get palms with a seat in their shade, planters between benches, and lanterns beside planters: a post on its
     // own would stand in everybody's way.
     void fill_bare_paving() {
-        constexpr float STEP = 4, BARE = 8, BED = 2.2f;
+        constexpr float STEP = 4, BARE = 8, BED = 2.2f, QUAY = 10;           // m; quays have their own things
         const int most = Settings::phone_lite() ? 90 : 520;
         std::vector<Vec2> places;
         for (float z = World::OZ + 20; z < 820; z += STEP)
             for (float x = World::OX + 20; x < 708; x += STEP)
-                if (_open({x, z}, 1.7f, World::F_WALK | World::F_PAVED) && world.district_at(x, z) != MOWN) places.push_back({x, z});
+                if (_open({x, z}, 1.7f, World::F_WALK | World::F_PAVED) && world.sea_dist(x, z) > QUAY && world.district_at(x, z) != MOWN) places.push_back({x, z});
         int groups = 0;
         for (const int k : Dresser::mixed(int(places.size()))) {
             const Vec2 at = places[size_t(k)];
             if (groups == most) break;
             if (dresser.taken({at, 0, {BARE, BARE}}) || std::any_of(_groups.begin(), _groups.end(), [&](Vec2 p) { return length(p - at) < BARE; })) continue;
             const Vec2 u = garden.rng.whole(0, 1) ? Vec2{1, 0} : Vec2{0, 1};
-            const int kind = length(at - xz(world.start_pos)) < 30 ? 1 : groups % 4;           // the hotel's front is seen over low things
+            const float from_start = length(at - xz(world.start_pos));
+            if (from_start < 12) continue;
+            const int kind = from_start < 30 ? 1 : groups % 4;       // the hotel's front is seen over low things
             const bool any = kind % 2 ? garden.planter(at, heading_of(u)) : dresser.room({at, 0, {BED, BED}}) && garden.palm(at);
             if (any && kind == 3) _lantern(at + u * 1.3f);
             else if (any) garden.bench(at + u * 2.1f, kind == 1 ? right_of(u) : u);

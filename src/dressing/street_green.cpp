@@ -137,7 +137,7 @@ private:
     bool _on_the_walk(const Dresser::Foot& foot) const {
         const Vec2 x{std::cos(foot.heading), -std::sin(foot.heading)}, z = right_of(x);
         const Vec2 half = foot.size / 2 + Vec2{0.05f, 0.05f};
-        for (float part = -1; part <= 1; part += 0.2f)
+        for (const float part : {-1.0f, -0.8f, -0.6f, -0.4f, -0.2f, 0.0f, 0.2f, 0.4f, 0.6f, 0.8f, 1.0f})
             for (const float side : {-1.0f, 1.0f})
                 for (const Vec2 p : {foot.at + x * (half.x * part) + z * (half.y * side), foot.at + x * (half.x * side) + z * (half.y * part)})
                     if (!world.is_walkable(p.x, p.y) || world.flag(p.x, p.y) & NOT_HERE) return false;
