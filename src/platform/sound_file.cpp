@@ -68,6 +68,7 @@ std::shared_ptr<Sound> read_sound(const std::string& path) {
         if (read == 0) break;
     }
     stb_vorbis_close(file);
+    samples.shrink_to_fit();
 
     auto sound = std::make_shared<Sound>(std::move(samples), rate, channels);
     if (stays_packed) sound->_length = length, sound->_ogg = std::move(*bytes);

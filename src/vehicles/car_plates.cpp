@@ -28,6 +28,7 @@ constexpr Field PLATE{{{144, 32}, {224, 64}}, {250 / 255.0f, 250 / 255.0f, 245 /
 struct Sources {
     Image livery = load_image(LIVERY), glyphs = load_image(GLYPHS);
     Sources() {
+        if (livery.width() > 0) livery = livery.cut(ITS_OWN);
         if (livery.width() == 0) warn("T511 police_plates: missing livery %s", LIVERY);
         else if (glyphs.width() == 0) warn("T511 police_plates: atlas or livery failed to load");
     }
@@ -109,7 +110,7 @@ void PolicePlates::apply(Car& car) {
     if (car.kind != "police" || !car.model || sources().livery.width() == 0 || sources().glyphs.width() == 0) return;
     if (!car.livery) {
         alloc(car);
-        Image sheet = sources().livery.cut(ITS_OWN);
+        Image sheet = sources().livery;
         write(sheet, UNIT, format("%02d", car.marked("t511_unit", 0)));
         write(sheet, PLATE, format("QK %03d", car.marked("t511_plate", 0)));
         car.livery = texture(sheet);
