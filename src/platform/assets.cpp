@@ -346,6 +346,12 @@ void assets::only_drawn(const Node& top) {
         if (mesh.use_count() == times + 1) render::forget_looks(*mesh);
 }
 
+void assets::only_drawn(Mesh& mesh) {
+    if (!window::open()) return;
+    render::forget_looks(mesh);
+    if (mesh.shadow) render::forget_looks(*mesh.shadow);
+}
+
 bool assets::refresh(std::string_view path) {
     const auto worn = shelves.textures.find(path);
     if (worn == shelves.textures.end()) return false;

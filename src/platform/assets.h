@@ -2,6 +2,7 @@
 #include "platform/image.h"
 #include "platform/task.h"
 
+class Mesh;
 class Sound;
 struct Shader;
 
@@ -27,10 +28,11 @@ namespace assets {
     bool refresh(std::string_view path);         // a texture in use reads its file anew
     bool refreshes(std::string_view path);       // the same, one layer a call; true while some are missing
 
-    // Models whose path begins so are only drawn from here on: what the card has of their looks goes, points and triangles stay.
-    // The next scene reads their files again.
+    // Models whose path begins so are only drawn from here on: what the card has of them needn't be kept beside it. The next scene
+    // reads their files again.
     void only_drawn(std::string_view beginning);
     void only_drawn(const Node& top);            // and meshes below it that were made in code and belong to nobody else
+    void only_drawn(Mesh& mesh);                 // and this one, with its shadow
 
     // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);

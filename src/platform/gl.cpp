@@ -127,6 +127,7 @@ gl::Program::~Program() {
 namespace { GLuint used = 0; }
 void gl::Program::use() const { glUseProgram(used = id()); }
 bool gl::Program::in_use() const { return used == _id; }
+GLuint gl::Program::current() { return used; }
 
 GLint gl::Program::place(std::string_view uniform) const {
     const auto known = _places.find(uniform);

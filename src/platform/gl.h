@@ -33,6 +33,7 @@ public:
     GLuint id() const;                           // 0 when the texts are no good; waits until the driver is through with them
     void use() const;                            // before the calls below
     bool in_use() const;
+    static GLuint current();                     // the one in use
     GLint place(std::string_view uniform) const; // -1 when the program has none of that name
 
     void set(std::string_view uniform, int value) const;

@@ -30,13 +30,14 @@ struct Part {
     bool windows = false;
     struct Level { int first, count; };          // in `indices`; finest first
     std::vector<Level> levels;
-    GLuint setup = 0, buffers[2] = {};           // vertex array; points and triangles
+    std::shared_ptr<struct Buffers> buffers;     // the halves share them
     GLenum index_kind = GL_UNSIGNED_SHORT;
     int index_size = 2;
     bool uv = false, uv2 = false, colors = false, custom = false, tangents = false, bones = false;
 };
 const std::vector<Part>& on_card(const Mesh& mesh);                          // uploaded when first asked for
-void forget_looks(Mesh& mesh);                   // the card has them; points and triangles stay
+void read_from(const Part& part);                // in the next draws
+void forget_looks(Mesh& mesh);                   // the card has them; points and triangles stay if it has a memory of its own
 const std::vector<Box>& pieces_of(const Mesh& mesh);                         // boxes around its triangles, cell by cell
 const Mesh& as_one(const Mesh& mesh, uint64_t which);                        // those surfaces, a bit for each, as one: enough for a shadow
 

@@ -391,7 +391,7 @@ uint64_t features_for(const Batch& batch, uint64_t scene);
 // With nothing to see: drivers finish a program when they first draw with it, and once more when it first mixes with the picture.
 void draw_nothing(const Batch& batch) {
     const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
-    glBindVertexArray(part.setup);
+    read_from(part);
     glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
     aim_at_copies(0, batch.kind.moves);
     glDrawElementsInstanced(GL_TRIANGLES, 3, part.index_kind, nullptr, 1);
@@ -413,7 +413,7 @@ void draw_batch(const Batch& batch, uint64_t features, const Material& material)
     if (material.both_sides) glDisable(GL_CULL_FACE);
     else glEnable(GL_CULL_FACE);
 
-    glBindVertexArray(part.setup);
+    read_from(part);
     glBindBuffer(GL_ARRAY_BUFFER, copies_buffer);
     aim_at_copies(batch.at, batch.kind.moves);
     const Part::Level level = part.levels[size_t(batch.kind.level)];

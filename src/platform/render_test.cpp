@@ -218,17 +218,22 @@ const Case CASES[] = {
      },
      [] { return near(at(-1, 0), RED) && near(at(0, 0), {0, 0, 0}) && near(at(1, 0), BLUE) && near(at(2, 0), {0, 0, 0}); }, 6},
 
-    {"what is only drawn needs no list of normals, colours and the like, but points for its shadow",
+    {"what is only drawn needs no lists beside what the card has, and still throws the shadow of all its surfaces",
      [](Node* s) {
-         shine(s, Light::SUN, {}, 1);
-         only_drawn = Mesh::quad({1, 1});
-         put(s, only_drawn, {}, paint(GREY, lit));
-         put(s, Mesh::quad({1, 1}), {2, 0, 0}, paint(GREY, lit));
+         std::vector<Surface> halves(2);
+         for (const int k : {0, 1}) join(halves[size_t(k)], Mesh::box({1, 0.5f, 0.2f})->surfaces()[0], {{}, {0, k ? 0.25f : -0.25f, 0}});
+         only_drawn = std::make_shared<Mesh>(std::move(halves));
+         put(s, wall(), {}, paint(GREY, lit));
+         put(s, only_drawn, {0, 0, 1}, paint(GREY, lit));
+         Light* sun = shine(s, Light::SUN, {}, 1);
+         sun->shadow = true;
+         sun->look_at({1, 0, -1});
          render::forget_looks(*only_drawn);
      },
      [] {
          const Surface& left = only_drawn->surfaces()[0];
-         return left.normals.capacity() == 0 && left.points.size() == 4 && bright(at(0, 0)) > 0.3f && near(at(0, 0), at(2, 0));
+         return left.normals.capacity() == 0 && left.points.empty() != gl::has_card() && bright(at(-1, 0)) > 0.3f && bright(at(0, 0)) > 0.3f &&
+                bright(at(1, 0.3f)) < 0.1f && bright(at(1, -0.3f)) < 0.1f;
      }},
 
     {"a picture on things goes without the step that blur hides, and gets it back",

@@ -4,6 +4,7 @@
 #include "vehicles/car_damage.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/assets.h"
 #include "platform/background.h"
 #include "platform/of_scene.h"
 #include "platform/visual.h"
@@ -131,7 +132,10 @@ void Car::_draw_whole() {
     auto& joining = own ? _joining : known[{body ? body->mesh.get() : nullptr, materials.size()}];
     if (!joining || (own && joining->made_of != made_of)) {
         joining = std::make_shared<Joining>(Joining{std::move(made_of)});
-        background::run([to = joining, pieces, count = materials.size()] { to->all = joined(pieces, count); }, [to = joining] { return to->done = true; });
+        background::run([to = joining, pieces, count = materials.size()] { to->all = joined(pieces, count); }, [to = joining] {
+            assets::only_drawn(*to->all);
+            return to->done = true;
+        });
     }
     if (!joining->done) return void(_sl_t = LOOKS_AGAIN);
     const std::shared_ptr<Mesh> mesh = joining->all;
