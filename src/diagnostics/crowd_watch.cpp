@@ -5,6 +5,7 @@
 #include "core/game.h"
 #include "pedestrians/cop.h"
 #include "pedestrians/ped.h"
+#include "player/player.h"
 #include "rules/death.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -26,6 +27,7 @@ constexpr float BESIDE = 6;                      // m between two whom one compa
 constexpr float JUST_CAME = 1.5f;                // s after which he has walked there
 constexpr float DOOR = 3.5f;                     // m from a car's middle
 constexpr float ROADBLOCK = 70;                  // m: farther away it may appear
+constexpr float REMEMBERED = 12;                 // s after a shot: so long people run from it
 constexpr float SUNK = -2;                       // m
 constexpr float SHOWN_TO = 110;                  // m: beyond that people fade
 
@@ -91,6 +93,14 @@ void CrowdWatch::_look_at_flight(const Ped& ped, Seen& seen, float dt) {
     seen.flees = 0;
 }
 
+// Nobody comes to where shots are fired, but for those who want to stop it.
+void CrowdWatch::_look_at_courage(const Ped& ped, Seen& seen) {
+    constexpr float NEAR = 8;                    // m
+    const float far = length(level(ped.position - game->player->position)), was = std::exchange(seen.from_gun, far);
+    const bool by_choice = ped.civ && !ped.dead && !ped.brawling() && ped.rag_up_t <= 0 && ped.aim_t <= 0 && ped.aggro_t <= 0 && ped.insult_t <= 0 && ped.fight_t <= 0;
+    if (_shots > 0 && by_choice && far < NEAR && was >= NEAR && was < NEAR + 2) _note("came to the gunman", ped);
+}
+
 void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
     const bool gets_out = at_his_door(ped);
     const bool falls = ped.dead || ped.brawling() || ped.rag_up_t > 0;
@@ -107,6 +117,7 @@ void CrowdWatch::_look_at(const Ped& ped, Seen& seen, float dt) {
         seen.waits = 0, seen.waits_at = ped.position;
     else if ((seen.waits += dt) > PATIENCE) seen.waits = 0, _note("stuck", ped);
     if (seen.frame) _look_at_flight(ped, seen, dt);
+    _look_at_courage(ped, seen);
     if (seen.came < 0 || length(ped.position - seen.at) > 12) seen.came = _t;
     seen.at = ped.position;
     seen.shown = shown;
@@ -160,6 +171,7 @@ void CrowdWatch::step(float dt) {
         _cars.clear();
     }
     _look_at_cars();
+    _shots = game->player->fire_cd > 0 ? REMEMBERED : _shots - dt;
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
     _new_for = std::max(_new_for - 1, 0);
     for (auto at = _people.begin(); at != _people.end();) {

@@ -160,7 +160,7 @@ void Script::_strike(const std::string& how, float damage, float push, float up)
     const Vec3 back = -C::fwd(ped->heading);
     if (how == "car") ped->car_hit(damage, C::right(ped->heading) * push + UP * up);
     else if (how == "blast") ped->hit(damage, unit(back + UP * 0.5f), push);
-    else if (how == "light" || how == "heavy" || how == "sweep" || how == "finisher" || how == "launch") ped->brawl_hit(damage, back, how, push, up);
+    else if (how == "light" || how == "heavy" || how == "sweep" || how == "finisher" || how == "launch" || how == "juggle") ped->brawl_hit(damage, back, how, push, up);
     else ped->hit(damage, back, push, how);
 }
 

@@ -324,12 +324,15 @@ void Ped::_slide_on(float dt) {
     }
     kv = approach(kv, {}, (air_y > 0 ? 1.2f : 9) * dt);
 
+    const bool flew = air_y > 0;
     air_v -= (juggle ? 14 : 18) * dt;
     air_y = std::max(0.0f, air_y + air_v * dt);
     if (air_y <= 0) {
         if (juggle && air_v < -3) {
             _goes_down("x_knockdown_back", 2.2f);
             hum->action("x_knockdown_back", 0.9f, 1.3f, -1, 0.08f);
+        } else if (flew && stun_t > 0) {         // his feet catch him
+            hum->action("x_stagger_back", 0.2f, 1.5f, -1, 0.1f);
         }
         air_v = 0;
     }

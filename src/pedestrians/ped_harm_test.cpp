@@ -137,6 +137,18 @@ TEST(PedHarm, WhoLiesOnARoofGetsUpBesideTheCar) {
     EXPECT_TRUE(std::abs(ped.position.x) > 1.3f || std::abs(ped.position.z) > 2.5f) << "in the metal at " << ped.position.x << " " << ped.position.z;
 }
 
+TEST(PedHarm, WhoIsLiftedBendsBackwardsAndLandsOnHisBack) {
+    Street street;
+    street.ped->hp = 400;
+    street.ped->brawl_hit(5, FROM_AHEAD, "launch", 0.6f, 6.4f);
+    street.frames(30);
+    const Vec3 hips = street.ped->hum->bone_pos("Hips"), foot = street.ped->hum->bone_pos("LeftFoot");
+    EXPECT_LT(street.ped->hum->bone_pos("Head").z, hips.z - 0.3f) << "he hangs upright";
+    EXPECT_GT(foot.z, hips.z + 0.3f);
+    street.frames(35);
+    EXPECT_LT(street.head() - street.ped->hum->bone_pos("Hips").y, 0.3f) << "on his feet as if nothing had happened";
+}
+
 TEST(PedHarm, WhoDiesInTheAirFallsFromThere) {
     for (const char* const kind : {"juggle", "heavy"}) {
         Street street;

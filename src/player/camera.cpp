@@ -29,6 +29,7 @@ constexpr float NEARER = 0.15f;                  // m that he may come towards i
 constexpr float FIGHT = 3.0f, FIGHT_ASIDE = -0.75f;      // m: from there he doesn't hide whom he strikes
 constexpr float ROUND = -0.7f;                   // rad that the view swings round him while his blow has somebody in the air
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
+constexpr float ROLLS = 4.5f;                   // m: who rolls over the ground is seen whole
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float LONG = 2.6f, TALL = 1.5f;        // m: half a length, and a roof. What has more is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
@@ -152,6 +153,7 @@ void Player::_camera(float dt) {
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (combat->fights() && away < FIGHT) away = FIGHT, side = FIGHT_ASIDE;
     if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
+    if (_bail_t > 0) away = std::max(away, ROLLS), side = 0;
     if (vehicle) away = (7.5f + bulk(*vehicle).y + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;

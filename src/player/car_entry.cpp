@@ -4,6 +4,7 @@
 #include "core/game.h"
 #include "core/marks.h"
 #include "core/sfx.h"
+#include "effects/boom.h"
 #include "frontend/hud.h"
 #include "player/car_door.h"
 #include "player/combat.h"
@@ -436,6 +437,20 @@ void Player::bike_throw(Vec3 at_speed) {
     combat->stop();
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
     combat->dodge_start("landroll");
+}
+
+// Out of the car that has exploded around him, and over the ground until the flames on him are out.
+void Player::blown_out(const Car& wreck, Vec3 at_speed) {
+    constexpr float BLAST = 8, BURNS = 0.7f;     // m/s, s
+    if (health <= 0 || swim_t >= 0 || car_kind(wreck.kind)->family == Family::BOAT) return;
+    _bail_v = unit(level(position - wreck.position)) * BLAST + level(at_speed) * 0.5f;
+    if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
+    _bail_t = BAIL_T;
+    velocity = _bail_v;
+    combat->stop();
+    combat->dodge_start("dive");
+    heading = heading_of(_bail_v);
+    if (game->boom) game->boom->make_fire(hum, UP * 0.4f, 0.4f, BURNS);
 }
 
 void Player::_meet_cars_again() {

@@ -105,6 +105,7 @@ public:
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him
     void bike_throw(Vec3 at_speed);
+    void blown_out(const Car& wreck, Vec3 at_speed);
     void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
     // Where it steps off a boat: boat_landing.cpp

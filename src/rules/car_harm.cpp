@@ -292,11 +292,13 @@ void CarHarm::_wrecks() {
         if (game.boom) game.boom->explode(car->position + UP * 0.6f, 1, car);
         car->burn_out();
         if (!his) continue;
+        const Vec3 drove = velocity_of(*car);
         car->spd = car->lat = 0;
         car->mode = "player";                    // for the moment in which he gets out
         player->exit_car(true);
         car->mode = "wreck";
         player->damage(25);
+        player->blown_out(*car, drove);
         if (game.hud) game.hud->note("Car destroyed!", 3);
     }
 }

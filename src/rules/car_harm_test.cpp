@@ -2,6 +2,7 @@
 
 #include "characters/humanoid.h"
 #include "core/constants.h"
+#include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
 #include "rules/traffic.h"
@@ -160,4 +161,28 @@ TEST_F(CarHarmTest, ThePlayersCarSparesWhomHeTakesAlong) {
     }
     client->retire();
     game->traffic._remove_car(car);
+}
+
+TEST_F(CarHarmTest, WhoSitsInAnExplodingCarIsThrownOutRollsAndStandsUp) {
+    empty_the_streets();
+    for (const float speed : {0.0f, 12.0f}) {
+        Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
+        me().enter_car(car);
+        me().enter_t = 0;
+        stage->frame();
+        me().health = 100, me().armor = 0;
+        car->spd = speed;
+        car->hp = 0, car->mark(marks::INSTANT, true);
+        stage->frame();
+        const Vec3 there = car->position;
+        EXPECT_FALSE(me().car);
+        EXPECT_NEAR(me().health, 75, 0.5f);
+        play(0.7f);
+        EXPECT_LT(me().hum->bone_pos("Head").y - me().position.y, 1) << "upright in the fire";
+        play(2);
+        EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.4f);
+        EXPECT_GT(length(level(me().position - there)), 5) << "clear of the flames";
+        EXPECT_NEAR(me().health, 75, 1);
+        game->traffic._remove_car(car);
+    }
 }

@@ -211,6 +211,38 @@ Clip off_his_feet() {
     return clip_of("x_knockdown_back", m);
 }
 
+// Struck off the ground: chin and chest go first, and what hangs loose is left behind, below him as he rises and above him as he falls.
+Clip into_the_air() {
+    Motion m;
+    m.key(0, guard(), [](Stance& s) { s.chest.x = -6, s.head.x = -14, s.looks = 0.4f; });
+    m.key(0.07f, [](Stance& s) {
+        s.hips = {0, 0.96f, -0.02f}, s.chest = {-22, 6, 0}, s.head = {-38, 8, 4}, s.looks = 0;
+        s.arm[LEFT].hand = {0.34f, 1.22f, 0.26f}, s.arm[RIGHT].hand = {-0.38f, 1.12f, 0.24f};
+        for (Stance::Leg& leg : s.leg) leg.pitch = -24;
+        for (Stance::Arm& arm : s.arm) arm.fist = 0.3f, arm.fingers = {0, -0.5f, 0.8f}, arm.palm = {0, -0.8f, -0.5f};
+    }).hits();
+    m.key(0.30f, [](Stance& s) {
+        s.hips = {0, 0.945f, -0.09f}, s.lean = {-18, 8, 4}, s.chest = {-26, 8, 0}, s.head = {-26, 6, 6};
+        s.arm[LEFT].hand = {0.46f, 0.98f, -0.10f}, s.arm[RIGHT].hand = {-0.42f, 0.90f, -0.04f};
+        for (Stance::Arm& arm : s.arm) arm.fingers = {0, -1, 0.1f}, arm.palm = {0, 0, -1};
+        s.leg[LEFT] = {{0.11f, 0.14f, -0.04f}, {0.1f, 0.1f, 1}, -42, 6, 1}, s.leg[RIGHT] = {{-0.13f, 0.27f, -0.20f}, {-0.2f, 0.1f, 1}, -50, -8, 1};
+    });
+    m.key(0.62f, [](Stance& s) {
+        s.hips.z = -0.15f, s.lean = {-30, 16, 8}, s.chest = {-18, 10, 4}, s.head = {-20, 0, 8};
+        s.arm[LEFT].hand = {0.66f, 1.34f, -0.08f}, s.arm[RIGHT].hand = {-0.64f, 1.22f, 0.06f};
+        s.arm[LEFT].fingers = {0.9f, -0.3f, 0.2f}, s.arm[RIGHT].fingers = {-0.9f, -0.4f, 0.2f};
+        s.leg[LEFT] = {{0.13f, 0.24f, 0.12f}, {0.1f, 0.2f, 1}, -20, 8, 1}, s.leg[RIGHT] = {{-0.16f, 0.36f, -0.02f}, {-0.3f, 0.2f, 1}, -26, -10, 1};
+    });
+    m.key(0.95f, [](Stance& s) {
+        s.hips.z = -0.2f, s.lean = {-44, 22, 10}, s.chest = {6, 8, 4}, s.head = {-8, 0, 6};
+        s.arm[LEFT].hand = {0.50f, 1.64f, 0.26f}, s.arm[RIGHT].hand = {-0.52f, 1.52f, 0.32f};
+        s.arm[LEFT].fingers = {0.3f, 0.9f, 0.3f}, s.arm[RIGHT].fingers = {-0.4f, 0.8f, 0.4f};
+        s.leg[LEFT] = {{0.13f, 0.30f, 0.24f}, {0.1f, 0.2f, 1}, 6, 8, 1}, s.leg[RIGHT] = {{-0.16f, 0.44f, 0.32f}, {-0.3f, 0.3f, 1}, 0, -10, 1};
+    });
+    m.key(1.80f, [](Stance& s) { s.lean.x = -52, s.chest.x = 12; });
+    return clip_of("x_hit_uppercut", m);
+}
+
 Clip to_the_knees() {    // a fist to the liver: down, breathless, up again
     Motion m;
     m.key(0, guard()).key(0.16f, [](Stance& s) { s.chest = {30, -10, -10}, s.hips.y = 0.84f, s.looks = 0.3f; }).hits();
@@ -242,7 +274,7 @@ std::vector<Clip> hurt_clips() {
     clips.push_back(stagger("x_stumble_back", 0.10f, 1.20f, 0.40f, 2, {-14, 8, 0}, {-10, 0, 0}));
     clips.push_back(stagger("x_hit_head_heavy_l", 0.10f, 0.78f, 0.18f, 1, {-8, -26, 8}, {-6, -46, 14}));
     clips.push_back(stagger("x_hit_head_heavy_r", 0.10f, 0.78f, 0.18f, 1, {-8, 26, -8}, {-6, 46, -14}));
-    clips.push_back(stagger("x_hit_uppercut", 0.12f, 1.80f, 0.45f, 3, {-26, 0, 0}, {-44, 0, 0}));
+    clips.push_back(into_the_air());
     clips.push_back(off_his_feet());
     clips.push_back(stun());
     clips.push_back(to_the_knees());

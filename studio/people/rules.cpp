@@ -52,7 +52,7 @@ constexpr Rule RULES[] = {
     {"pistol_hit", 1.4f, 0, STANDING},            {"mx_block", 1.05f, 0, STANDING},
     {"mx_block_body", 1.75f, 0, STANDING},        {"x_stagger_back", 1.6f, 0, STANDING},
     {"x_stun", 0.9f, 0, STANDING},                {"x_hit_head_heavy_l", 0.55f, 0, STANDING},
-    {"x_hit_head_heavy_r", 0.55f, 0, STANDING},   {"x_hit_uppercut", 1.7f, 0, STANDING},
+    {"x_hit_head_heavy_r", 0.55f, 0, STANDING},   {"x_hit_uppercut", 1.7f},
     {"x_knockdown_back", 2.4f, 0, FACE_UP, 1.0f}, {"x_knockdown_fwd", 2.0f, 0, FACE_DOWN, 1.05f},
     {"x_stumble_back", 0.5f, 0, STANDING},        {"mx_knockdown", 2.1f, 0, FACE_DOWN, 1.2f},
     {"mx_stumble", 2.2f, 0, FACE_UP, 1.2f},       {"mx_sweep_fall", 1.8f, 0, FACE_UP, 1.0f},
