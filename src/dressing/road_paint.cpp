@@ -9,6 +9,8 @@
 #include "platform/print.h"
 #include "platform/visual.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr Color YELLOW{0.93f, 0.72f, 0.16f}, WHITE{0.92f, 0.92f, 0.9f};
@@ -69,6 +71,32 @@ void ribbon(const World& world, Surface& into, const std::vector<Vec2>& points, 
             }
         gone += far;
     }
+}
+
+// Where ambulances, fire engines and police cars come out nobody stops: a yellow grid across the street.
+void keep_clear(const World& world, Surface& into, const SpecialPlace& station) {
+    constexpr float HALF = 6, GUTTER = 0.9f, MESH = 2.3f, LINE = 0.07f, FROM_ZEBRAS = 11;          // m; LINE: half its width
+    const Vec2 door = xz(station.door);
+    Vec2 middle, way;
+    float width = 0, nearest = 40;
+    for (const Layout::Edge& street : world.edges)
+        for (size_t k = 1; k < street.pts.size(); ++k) {
+            const Vec2 a = street.pts[k - 1], on = street.pts[k] - a;
+            const Vec2 at = a + unit(on) * std::clamp(dot(door - a, unit(on)), 0.0f, length(on));
+            const bool clear = std::none_of(world.L.cross.begin(), world.L.cross.end(), [&](const Layout::Crossing& zebra) { return length(zebra.p - at) < FROM_ZEBRAS; });
+            if (clear && length(at - door) < nearest) nearest = length(at - door), middle = at, way = unit(on), width = street.w / 2 - GUTTER;
+        }
+    if (width <= 0) return;
+    const auto line = [&](Vec2 from, Vec2 to) {          // along and across the street
+        const Vec2 a = middle + way * from.x + right_of(way) * from.y, b = middle + way * to.x + right_of(way) * to.y;
+        strip(world, into, a, b, right_of(unit(b - a)) * LINE, YELLOW);
+    };
+    for (const float side : {-1.0f, 1.0f}) line({-HALF, side * width}, {HALF, side * width}), line({side * HALF, -width}, {side * HALF, width});
+    for (float off = -HALF - width + MESH / 2; off < HALF + width; off += MESH)
+        for (const float side : {-1.0f, 1.0f}) {
+            const float from = std::max(-HALF, off - width), to = std::min(HALF, off + width);
+            line({from, side * (from - off)}, {to, side * (to - off)});
+        }
 }
 
 std::shared_ptr<Material> cast_iron(const char* name, const Image& picture) {
@@ -146,6 +174,8 @@ void road_paint::apply(World& world) {
             rect(world, paint, zebra.p + across * ((float(k) + 0.5f) * zebra.w / float(bars) - zebra.w / 2), u, zebra.d / 2, BAR, WHITE);
     }
     for (const Layout::Crossing& stop : world.L.stop) rect(world, paint, stop.p, right_of(unit(stop.u)), stop.w / 2, STOP, WHITE);
+    for (const SpecialPlace& special : world.specials)
+        if (special.type != "garage") keep_clear(world, paint, special);
 
     const auto material = std::make_shared<Material>();
     material->name = "road paint";

@@ -49,6 +49,25 @@ void shell(Mason& m, const Storeys& s, bool far, float entrance = 0) {
     if (!far) m.notes.walls.push_back({"+z", m.z(), {}, 4, true});
 }
 
+// Tiles up to the sills beside the door, and an awning over each window of the ground floor.
+void dress_ground_floor(Mason& m, float entrance, Color tiles, Color cloth) {
+    constexpr float SILL = 0.95f, TOP = 2.85f, EDGE = 2.45f, OUT = 0.95f, HALF = 1.05f;        // m
+    const int each = bays(m.x() - entrance, 3);
+    const float z = m.z(), bay = (m.x() - entrance) / float(each);
+    for (const float side : {-1.0f, 1.0f}) {
+        const float from = side < 0 ? -m.x() : entrance, to = side < 0 ? -entrance : m.x();
+        m.with(TILES, tiles).box({from, 0, z}, {to, SILL, z + 0.05f}, "zy");
+        m.trim().box({from, SILL, z}, {to, SILL + 0.07f, z + 0.10f}, "z");
+        for (int k = 0; k < each; ++k) {
+            const float x = from + (float(k) + 0.5f) * bay;
+            const Vec3 a{x - HALF, EDGE, z + OUT}, b{x + HALF, EDGE, z + OUT}, c{x + HALF, TOP, z + 0.02f}, d{x - HALF, TOP, z + 0.02f}, hem = UP * -0.2f;
+            m.with(CANVAS, cloth).both_sides(a, b, c, d);
+            m.both_sides(a + hem, b + hem, b, a);
+            m.triangle(d, {x - HALF, EDGE, z}, a), m.triangle(c, b, {x + HALF, EDGE, z});
+        }
+    }
+}
+
 void red_cross(Mason& m, Vec3 at, float size) {
     m.with(PLAIN, {1, 0.12f, 0.12f}, 235);
     m.box(at - Vec3{size / 2, size / 6, 0.1f}, at + Vec3{size / 2, size / 6, 0.1f});
@@ -72,11 +91,19 @@ void garage(Mason& m, bool far) {
 }
 
 void police_station(Mason& m, bool far) {
-    const Storeys s = m.storeys(3.9f, 3.2f, 0.8f);
-    m.wall_color = lerp(m.wall_color, {0.86f, 0.89f, 0.94f}, 0.8f);
-    shell(m, s, far, 1.6f);
+    constexpr float ENTRANCE = 1.6f;                 // m
     constexpr Color BLUE{0.14f, 0.24f, 0.50f};
+    const Storeys s = m.storeys(3.9f, 3.2f, 0.8f);
+    m.wall_color = lerp(m.wall_color, {0.80f, 0.86f, 0.94f}, 0.8f);
+    shell(m, s, far, ENTRANCE);
+    for (int f = 1; f <= s.count; ++f) m.trim().box({-m.x(), s.ground + float(f) * s.each - 0.3f, m.z()}, {m.x(), s.ground + float(f) * s.each - 0.12f, m.z() + 0.22f}, far ? FRONT_ALONE : "z");
     if (!far) {
+        const int across = bays(m.lot.width, BAY);
+        for (int k = 0; k <= across; ++k) {          // piers between the windows, clear of the name
+            const float x = std::clamp(-m.x() + float(k) * m.lot.width / float(across), -m.x() + 0.22f, m.x() - 0.22f), foot = s.ground + (std::abs(x) < 5 ? 0.7f : 0);
+            m.with(TILES, BLUE).box({x - 0.22f, foot, m.z()}, {x + 0.22f, s.top(), m.z() + 0.14f}, "zyY");
+        }
+        dress_ground_floor(m, ENTRANCE + 0.8f, BLUE, {0.20f, 0.34f, 0.66f});
         m.trim().box({-2.4f, 3.0f, m.z()}, {2.4f, 3.2f, m.z() + 1.6f}, "z");
         for (const float side : {-1.0f, 1.0f}) {     // the blue lamps
             m.with(PLAIN, {0.25f, 0.5f, 1}, 240).ball({side * 2.7f, 2.6f, m.z() + 0.4f}, 0.2f, 7);
@@ -84,7 +111,6 @@ void police_station(Mason& m, bool far) {
         }
         m.notes.doors.push_back({{0, m.z()}, {0, 1}});
     }
-    m.with(STUCCO, BLUE).quad({-m.x(), 0.5f, m.z() + 0.015f}, {m.x(), 0.5f, m.z() + 0.015f}, {m.x(), 0.9f, m.z() + 0.015f}, {-m.x(), 0.9f, m.z() + 0.015f});
     fascia(m, "POLICE", s.ground - 0.5f, 0.75f, BLUE, {0.85f, 0.93f, 1}, far);
 }
 
@@ -105,8 +131,11 @@ void fire_station(Mason& m, bool far) {
 
 void hospital(Mason& m, bool far) {
     constexpr float OUT = 3.2f, SHADE = 0.5f;        // m: of the roof over the door; of what keeps the sun off the windows
+    constexpr float ENTRANCE = 2.4f;
     const Storeys s = m.storeys(4, 3.4f, 0.9f);
-    shell(m, s, far, 2.4f);
+    m.wall_color = lerp(m.wall_color, {0.97f, 0.97f, 0.93f}, 0.7f);
+    shell(m, s, far, ENTRANCE);
+    if (!far) dress_ground_floor(m, ENTRANCE, {0.35f, 0.72f, 0.66f}, {0.85f, 0.20f, 0.18f});
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
     m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + OUT}, "z");
     m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + OUT}, {wide / 2, 3.6f, z + OUT + 0.05f}, "z");
