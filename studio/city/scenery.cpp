@@ -322,7 +322,7 @@ void add_skyrail(gltf::Model& model) {
 struct Frame { float z, wide, high; };
 constexpr Frame FRAMES[] = {{-3.6f, 0.86f, 0.82f}, {-2.3f, 1.12f, 0.76f}, {-0.7f, 1.22f, 0.74f}, {0.9f, 1.08f, 0.79f}, {2.3f, 0.74f, 0.89f}, {3.4f, 0.3f, 1.02f}, {4.05f, 0.03f, 1.12f}};
 
-void sailing_boat(Shaper& s, Color paint, float mast) {
+void hull(Shaper& s, Color paint) {
     // Of its cross-section, from the keel up: parts of the deck's width and height. The dark line lies at the water.
     constexpr struct { Vec2 from, to; int coat; } STRAKES[] = {{{0.30f, -0.5f}, {0.78f, 0.10f}, 0}, {{0.78f, 0.10f}, {0.84f, 0.24f}, 1}, {{0.84f, 0.24f}, {0.97f, 0.84f}, 2}, {{0.97f, 0.84f}, {1.0f, 1.0f}, 0}};
     const Color coats[] = {WHITE, DARK, paint};
@@ -337,6 +337,10 @@ void sailing_boat(Shaper& s, Color paint, float mast) {
     }
     const Frame& stern = FRAMES[0];
     for (const auto& strake : STRAKES) s.with(PLAIN, coats[strake.coat], 0, 210).quad(rim(stern, 1, strake.from), rim(stern, -1, strake.from), rim(stern, -1, strake.to), rim(stern, 1, strake.to));
+}
+
+void sailing_boat(Shaper& s, Color paint, float mast) {
+    hull(s, paint);
 
     // A cabin that slopes towards the bow, with windows; behind it one sits between two benches.
     constexpr float ROOF = 1.34f, LOW = 0.74f;
@@ -371,6 +375,43 @@ void add_sailing_boats(gltf::Model& model) {
         sailing_boat(s, HULLS[number * 7 % 4], 8 + float(number * 5 % 4));
         s.place(before, {at.x, SEA, at.y}, berth["h"].get<float>() + PI);
         ++number;
+    }
+}
+
+// Whoever sees the canals from the water sits on a bench under striped cloth.
+void canal_boat(Shaper& s, Color paint) {
+    constexpr float DECK_Y = 0.8f, ROOF = 2.35f, HALF = 0.95f, FROM = -3.2f, TO = 1.6f;           // m
+    hull(s, paint);
+    for (float z = FROM + 0.5f; z < TO; z += 1.1f) s.with(WOOD, TEAK * 0.7f).box({-0.8f, DECK_Y + 0.32f, z - 0.2f}, {0.8f, DECK_Y + 0.38f, z + 0.2f}), s.box({-0.8f, DECK_Y, z - 0.05f}, {0.8f, DECK_Y + 0.32f, z + 0.05f}, "yY");
+    for (const float side : {-1.0f, 1.0f}) {
+        for (const float z : {FROM, TO}) s.with(METAL, CREAM).beam({side * 0.85f, DECK_Y, z}, {side * 0.85f, ROOF, z}, 0.05f);
+        s.with(CANVAS, paint).both_sides({0, ROOF + 0.3f, FROM - 0.2f}, {0, ROOF + 0.3f, TO + 0.2f}, {side * HALF, ROOF, TO + 0.2f}, {side * HALF, ROOF, FROM - 0.2f});
+        s.both_sides({side * HALF, ROOF, FROM - 0.2f}, {side * HALF, ROOF, TO + 0.2f}, {side * HALF, ROOF - 0.18f, TO + 0.2f}, {side * HALF, ROOF - 0.18f, FROM - 0.2f});
+    }
+}
+
+// Canals are small waters with a quay all round. Their boats lie along it, clear of the bridges.
+void add_canal_boats(gltf::Model& model) {
+    constexpr Color PAINTS[] = {{0.90f, 0.30f, 0.30f}, {0.16f, 0.55f, 0.62f}, {0.95f, 0.70f, 0.25f}, {0.25f, 0.35f, 0.62f}};
+    constexpr float LONGEST = 450, EVERY = 22, OFF = 1.7f, FROM_CORNERS = 6, FROM_BRIDGES = 7;          // m
+    Shaper s(model, "Canal boats");
+    int number = 0;
+    for (const Json& shore : plan_json()["shore"]) {
+        const Outline quay = outline(shore["pts"]);
+        if (shore["kind"] != "quay" || length(quay.front() - quay.back()) > 0.1f || length(quay) > LONGEST) continue;
+        for (float metres = FROM_CORNERS; metres < length(quay); metres += EVERY) {
+            const Station here = along(quay, metres);
+            const Vec2 out = right_of(here.way) * -1, at = here.at + out * OFF;          // the water lies to the left
+            const auto afloat = [&](float ahead) { return cells().water(at + here.way * ahead) && cells().water(at + here.way * ahead + out * 3); };
+            const bool below_a_bridge = std::any_of(plan_json()["footbridges"].begin(), plan_json()["footbridges"].end(), [&](const Json& bridge) {
+                return distance({point(bridge["a"]), point(bridge["b"])}, at) < FROM_BRIDGES;
+            });
+            if (!afloat(-4) || !afloat(4) || below_a_bridge) continue;
+            const auto before = s.mark();
+            canal_boat(s, PAINTS[number % 4]);
+            s.place(before, {at.x, SEA, at.y}, heading_of(number % 2 ? here.way : here.way * -1));
+            ++number;
+        }
     }
 }
 
@@ -424,7 +465,7 @@ void scenery_recipes(OrderBook& book) {
     book.add({"city/scenery", {"studio/city/plan/plan.json", "studio/city/plan.cpp", "studio/city/cells.cpp", "studio/city/kit.h", "studio/city/shaper.cpp", "studio/city/netting.cpp",
                                "studio/city/lettering.cpp"}, [](Shelf& shelf) {
         gltf::Model model;
-        add_structures(model), add_skyrail(model), add_sailing_boats(model), add_bridge_sides(model), add_fences(model);
+        add_structures(model), add_skyrail(model), add_sailing_boats(model), add_canal_boats(model), add_bridge_sides(model), add_fences(model);
         for (const gltf::Mesh& mesh : model.meshes) must(mesh.triangles() < 9000, "%s has %zu triangles", mesh.name.c_str(), mesh.triangles());
         shelf.put("assets/models/scenery.glb", file_of(model));
     }});
