@@ -104,6 +104,20 @@ private:
             _lamp(along + side * 19, APRON_END + 3);
         }
         _crates(along + 15.5f, APRON_END + 3, 3), _crates(along - 16, APRON_END + 2.5f, 2);
+        for (const float side : {-1.0f, 1.0f}) _aircraft(along + side * 13, APRON_END - 7.5f);
+    }
+
+    // Its nose to the taxiway, chocked and without an engine.
+    void _aircraft(float along, float off) {
+        constexpr Vec3 SIZE{10.6f, 2.4f, 7.8f};
+        constexpr float WHEELS = 0.96f, CLOSE = 60;      // m below its middle; to which it shines
+        static const std::shared_ptr<Mesh> plane = standing_vehicle("plane", OLIVE, false), near = standing_vehicle("plane", OLIVE, true);
+        const Dresser::Foot foot{_at(along, off), heading_of(aside * -1) + _dice.uniform(-0.08f, 0.08f), xz(SIZE)};
+        if (!plane || !near || dresser.why_not(foot, false, true)) return;
+        const Transform at = dresser.on_ground(foot), body = at * Transform{{}, {0, WHEELS, 0}};
+        world.batch.add_mesh("standing plane", near, body, CLOSE);
+        world.batch.add_mesh("standing plane far", plane, body, 420, true, CLOSE - 20);
+        dresser.solid("standing aircraft", at, SIZE);
     }
 
     // Out on the apron, beside the taxiway: a lamp, and what waits to be loaded.

@@ -9,6 +9,8 @@
 
 #include "platform/visual.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr float STALL = 2.7f, DEEP = 4.8f, TWO_ROWS = 11;    // m: a stall; how broad a car park must be for two rows
@@ -31,17 +33,19 @@ std::shared_ptr<Material> painted_by_corner(const Material& like) {
     return m;
 }
 
-// A vehicle in one piece, so that a whole car park is a few draws: from afar the plain form in one material, close by one that
-// shines, with seats behind its windows.
-std::shared_ptr<Mesh> standing_car(int number, bool near) {
+}  // namespace
+
+// So that a whole car park is a few draws: from afar the plain form in one material, close by one that shines, with seats behind
+// its windows.
+std::shared_ptr<Mesh> standing_vehicle(const std::string& kind, Color paint, bool near) {
     enum Part { BODY, REST, GLASS, PARTS };
-    const auto& [kind, paint] = CARS[number];
-    const std::unique_ptr<Node> file = Kit::load_glb(std::string("car_") + kind + (near ? "" : ".far"));
+    constexpr std::string_view SEEN[] = {"Body", "GearLegs", "Prop"};
+    const std::unique_ptr<Node> file = Kit::load_glb("car_" + kind + (near ? "" : ".far"));
     if (!file) return nullptr;
     static std::shared_ptr<Material> coats[2][PARTS];
     std::vector<Surface> all(PARTS);
     for (const Visual* part : file->all<Visual>()) {
-        if (part->name != "Body" && !part->name.starts_with("Door") && !part->name.starts_with("Wheel")) continue;
+        if (!std::count(std::begin(SEEN), std::end(SEEN), part->name) && !part->name.starts_with("Door") && !part->name.starts_with("Wheel")) continue;
         const Transform at = Kit::_local_to(file.get(), part);
         for (const Surface& s : part->mesh->surfaces()) {
             const Material look = s.material ? *s.material : Material();
@@ -69,6 +73,8 @@ std::shared_ptr<Mesh> standing_car(int number, bool near) {
     return all.empty() ? nullptr : std::make_shared<Mesh>(std::move(all));
 }
 
+namespace {
+
 // Lines, and cars between most of them. Rows run along size.x.
 void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, float stall, Random& dice) {
     Dresser& dresser = *world.dresser;
@@ -89,7 +95,8 @@ void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
             const int which = dice.whole(0, int(std::size(CARS)) - 1);
             const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
             const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, xz(CAR)};
-            if (!cars[which]) cars[which] = standing_car(which, false), near[which] = Settings::compat() ? nullptr : standing_car(which, true);
+            const auto standing = [&](bool close) { return standing_vehicle(CARS[which].kind, CARS[which].paint, close); };
+            if (!cars[which]) cars[which] = standing(false), near[which] = Settings::compat() ? nullptr : standing(true);
             if (!cars[which] || dresser.why_not(foot, false, true)) continue;
             const Transform stands = dresser.on_ground(foot);
             if (near[which]) world.batch.add_mesh("parked_" + std::to_string(which), near[which], stands, CLOSE);

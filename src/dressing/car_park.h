@@ -1,7 +1,11 @@
 #pragma once
 #include "platform/math.h"
 
+#include <memory>
+#include <string>
+
 struct CityPaint;
+class Mesh;
 class Random;
 class World;
 
@@ -13,3 +17,5 @@ bool car_park(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
 void stalls(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size, Random& dice);
 
 void public_car_parks(World& world, CityPaint& paint, Random& dice);             // those of the city's plan, with a fence behind
+
+std::shared_ptr<Mesh> standing_vehicle(const std::string& kind, Color paint, bool near);         // in one piece: nobody will ever drive it
