@@ -63,7 +63,7 @@ private:
         for (int k = 0; k < 8; ++k) {
             const Vec2 out{std::cos(float(k) * PI / 4), std::sin(float(k) * PI / 4)}, side = right_of(out);
             bool open = _water(p + out * 3);
-            for (const float away : {5.0f, 10.0f, 16.0f, 22.0f, 28.0f})
+            for (const float away : {5.0f, 10.0f, 16.0f, 22.0f, 28.0f, 36.0f})      // no canal: its own boats must get past
                 for (const float aside : {-9.0f, 0.0f, 9.0f}) open = open && _water(p + out * away + side * aside);
             const float heading = heading_of(out);
             const Dresser::Foot way_in{p - out * 1.5f, heading, {WIDTH, 2.4f}}, start{p + out * 1.5f, heading, {WIDTH, 5}};
