@@ -265,7 +265,10 @@ struct Script::Words {
     }
 
     // The police
-    static void wanted(Script& s, const Said& said) { s.game->crime.add_crime(said.number(1), int(said.number(1)), true); }
+    static void wanted(Script& s, const Said& said) {
+        if (said.number(1) > 0) s.game->crime.add_crime(said.number(1), int(said.number(1)), true);
+        else s.game->crime.forget();
+    }
     static void besieged(Script& s, const Said& said) { s._besieged(int(said.number(1))); }
     static void hunt(Script& s, const Said&) { s._tell_hunt(); }
     static Task arrest(Script& s, const Said&) {
@@ -372,7 +375,7 @@ const std::vector<Script::Word>& Script::words() {
         {"hurt", "40", "takes hit points from him", W::hurt},
         {"boom", "X Z 0.3", "something explodes there; the last number makes it small", W::boom},
 
-        {"wanted", "3", "so many stars", W::wanted},
+        {"wanted", "3", "so many stars; 0: they have lost him", W::wanted},
         {"besieged", "3", "from here on so many stars that never cool, but nobody can arrest or kill him, or wreck his car", W::besieged},
         {"arrest", "", "he is taken to the station, wherever he is", W::arrest},
         {"hunt", "", "prints who is after him", W::hunt},

@@ -91,6 +91,11 @@ void Cop::step(float dt) {
     fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;
     if (car && car.get()->mode != "police") car = {};
     if (_by_car(dt) || _walks_off(dt)) return;
+    if (_car_dodge(dt)) {                        // his colleagues come in fast
+        hum->strafe = false;
+        _aim(false, {}, dt);
+        return _follow_place(dt);
+    }
 
     const float flat = length(_player_at() - _here());
     _aim_hold = flat < (_aim_hold ? AIMS_TO : AIMS_FROM);
@@ -164,7 +169,7 @@ bool Cop::_walks_off(float dt) {
     if (_off_duty() != strolls) {
         base_spd = strolls ? 0 : STROLL;
         hum->set_weapon(strolls ? _gun() : "none");
-        if (!strolls) _join_nearest_walk();
+        if (!strolls) flee = 0, _join_nearest_walk();
     }
     if (!_off_duty()) return false;
     hum->strafe = false;

@@ -206,7 +206,8 @@ void Ped::_presence_step(float dt) {
     if (!_m195_vary_done && hum && hum->tb && hum->tree) _m195_vary();
     if (game && !game->started) return;
     if (dead) return _dead_process(dt);
-    if (hum && hum->ragdoll && rag_up_t > 0 && _rag_process(dt)) return;
+    if (!hum || !hum->ragdoll) rag_up_t = 0;     // others needed it more
+    if (rag_up_t > 0 && _rag_process(dt)) return;
     if (brawling()) return void(_brawl_process(dt));
     if (_car_dodge(dt)) return;
     if ((aggro_t > 0 || insult_t > 0) && _aggro_process(dt)) return;

@@ -109,7 +109,7 @@ public:
     int _blk_n = 0;                              // blows blocked in a row
     float _hp0 = 0;                              // his health when whole; 0: not known yet
     bool _m195_hurt = false, _m195_female = false, _m195_vary_done = false;
-    bool brawling() const { return stun_t > 0 || down_t > 0 || air_y > 0.01f; }
+    bool brawling() const { return stun_t > 0 || down_t > 0 || air_y > 0.01f || rag_up_t > 0; }
     bool airborne() const { return air_y > 0.25f && !dead; }
     static float kb_speed(float far, float up, float gravity = 18);              // m/s that carry a body so far
     void _m195_vary();                           // a walk and a way to stand of his own; once

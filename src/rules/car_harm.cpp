@@ -61,7 +61,8 @@ Strike strike_at(float speed, Vec3 way, Vec3 aside) {
     return {4.5f * speed, way * (1.05f * speed) + aside * (0.15f * speed) + UP * (2 + 0.3f * speed)};
 }
 
-// Police cars come in fast where officers have got out: those leap aside, and nobody dies of it.
+// Police cars come in fast where officers have got out: those step or leap aside, and nobody dies of it.
+constexpr float STEPS_ASIDE = 8;                 // m/s
 bool comrades(const Car& car, const Ped& person) { return car.mode == "police" && person.sort == Ped::COP; }
 
 }  // namespace
@@ -78,8 +79,8 @@ void CarHarm::run_over(float dt) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
             if (rides_along || length(level(person->position - car->position)) > car->hull.y + 2) continue;
             if (person->dead) _roll_over(*car, *person, dt);
-            else if (person->brawling()) _shove(*car, *person, dt);
-            if (person->dead || person->car_cd > 0) continue;
+            else if (person->brawling() && person->rag_up_t <= 0) _shove(*car, *person, dt);
+            if (person->dead || person->car_cd > 0 || (comrades(*car, *person) && std::abs(car->spd) < STEPS_ASIDE)) continue;
             const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
         }
@@ -123,7 +124,7 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     const float speed = length(going), aside = dot(off, right);
     const float side = std::abs(aside) > 0.15f ? std::copysign(1.0f, aside) : luck.uniform() < 0.5f ? -1.0f : 1.0f;
     Strike strike = strike_at(speed, way, right * side);
-    if (comrades(car, person)) strike = {0, right * side * 2 + UP};
+    if (comrades(car, person)) return person.car_hit(0, right * side * 2 + UP);
     person.car_hit(strike.damage, strike.launch);
     static const bool told = run::option("--sim=") || run::option("--shot=");
     if (told)

@@ -90,5 +90,5 @@ void Death::live_and_die(float dt) {
     player->cash -= pays;
     game.crime.forget();
     game.police.dismiss();
-    if (game.hud) game.hud->note(format("Hospital: treatment -$%d", pays));
+    if (game.hud) game.hud->cut(), game.hud->note(format("Hospital: treatment -$%d", pays));
 }

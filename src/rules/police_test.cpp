@@ -70,6 +70,25 @@ TEST_F(PoliceTest, WhoCannotShootFromHisCarComesOut) {
     game->traffic._remove_car(truck);
 }
 
+TEST_F(PoliceTest, AnOfficerWhoWasThrownGetsUp) {
+    put({-33, 0.2f, -40}, 0);
+    game->crime.add_crime(2, 2, true);
+    game->police.police_cd = 100;
+    Car* const unit = game->police.spawn_police_at({-33, 0, -60}, 0);
+    while (unit->chase.out_n == 0 || unit->chase.cops[0].get()->state == "exit") play(0.1f);
+    const Handle<Cop> officer = unit->chase.cops[0];
+    officer.get()->car_hit(5, {3, 3, -8});
+    ASSERT_TRUE(officer.get()->hum->ragdoll);
+    play(0.5f);
+    EXPECT_LT(officer.get()->hum->pose->aim_w, 0.1f) << "nobody shoots while he lies there";
+    play(7);
+    ASSERT_TRUE(officer);
+    EXPECT_FALSE(officer.get()->hum->ragdoll);
+    EXPECT_FALSE(officer.get()->brawling());
+    game->crime.forget();
+    game->police.dismiss();
+}
+
 TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
     put({-35, 0.2f, 40}, PI);
     game->crime.add_crime(2, 2, true);
@@ -233,6 +252,7 @@ TEST_F(PoliceTest, BrakesForWhoComesTowardsIt) {
 TEST_F(PoliceTest, ComesInNumbersAndNeverBeforeHisEyes) {
     put({-33, 0.2f, -40}, 0);
     game->crime.add_crime(4, 4, true);
+    game->police.police_cd = 0;
     size_t most = 0;
     std::vector<const Car*> known;
     for (int tenths = 0; tenths < 150; ++tenths) {

@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/game.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/mission_route.h"
@@ -65,6 +66,7 @@ struct Car::Pursuit {
     void find_streets(float dt);
     float turn_left(const Move& move, float dt);             // rad, past what stands in its way
     void find_way_round(float wanted);
+    float room_before_officers(Vec3 dir, float reach) const;
     float bend_ahead() const;
     float pace(const Move& move, float off);                 // m/s
     void drive(const Move& move, float speed, float off, float dt), notice_stuck(float speed, float dt), back_out(float off, float dt);
@@ -174,7 +176,18 @@ float Car::Pursuit::turn_left(const Move& move, float dt) {
     return angle_between(car.heading, wanted + chase.round);
 }
 
-// Past traffic, poles and corners: the least turn that leaves it room to drive.
+// m free of officers on foot that way
+float Car::Pursuit::room_before_officers(Vec3 dir, float reach) const {
+    constexpr float SHOULDERS = 0.6f;            // m
+    for (const Ped* one : alive(game.peds)) {
+        if (one->sort != Ped::COP || one->dead) continue;
+        const Vec3 off = one->position - car.position;
+        if (const float along = dot(off, dir); along > 0 && along < reach && length(off - dir * along) < car.hull.x + SHOULDERS) reach = along;
+    }
+    return reach;
+}
+
+// Past traffic, poles, corners and colleagues: the least turn that leaves it room to drive.
 void Car::Pursuit::find_way_round(float wanted) {
     const float reach = 7 + std::max(0.7f * std::abs(car.spd), car.spd * car.spd / (2 * BRAKES));
     const Solid nose = Solid::sphere(car.hull.x * 0.9f);
@@ -182,7 +195,7 @@ void Car::Pursuit::find_way_round(float wanted) {
     for (const float turn : {0.0f, 0.22f, -0.22f, 0.45f, -0.45f, 0.75f, -0.75f}) {
         const Vec3 dir = C::fwd(wanted + turn);
         const Hit hit = physics::sweep(nose, {{}, car.position + UP * (car.hull.x + 0.3f)}, dir * reach, C::L_WORLD | C::L_CAR, {&car, his, game.player});
-        const float room = hit ? hit.share * reach : reach;
+        const float room = room_before_officers(dir, hit ? hit.share * reach : reach);
         const bool free = room > reach - 0.5f;
         if (free || room > chase.room + 1.5f) chase.round = turn, chase.room = free ? 1e9f : room;
         if (free) return;
