@@ -89,7 +89,7 @@ void Cop::step(float dt) {
     st_t += dt;
     if (state != "exit") out_t += dt;
     fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;
-    if (car && car.get()->mode != "police") car = {};
+    _minds_his_car(dt);
     if (_by_car(dt) || _walks_off(dt)) return;
     if (_car_dodge(dt)) {                        // his colleagues come in fast
         hum->strafe = false;
@@ -159,13 +159,20 @@ bool Cop::_by_car(float) {
     return true;
 }
 
-// Nobody calls him. When the chase is over he puts his gun away, and goes along the pavement until he is out of sight.
+// A unit on the hunt calls its crew. Others know by themselves when it is over.
+void Cop::_minds_his_car(float dt) {
+    const std::string_view mode = car ? std::string_view(car.get()->mode) : "";
+    if (mode == "police") return;
+    if (mode == "player" || mode == "wreck") car = {};
+    const bool over = game->crime.wanted == 0;
+    request_back(over, dt);
+    if (state == "back" && !over) state = "cover", cover_t = 0;
+}
+
+// He puts his gun away, and goes along the pavement until he is out of sight.
 bool Cop::_walks_off(float dt) {
     constexpr float STROLL = 1.4f;               // m/s
-    if (car) return false;
-    const bool over = game->crime.wanted == 0, strolls = base_spd > 0;
-    request_back(over, dt);
-    if (_off_duty() && !over) state = "cover", cover_t = 0;
+    const bool strolls = base_spd > 0;
     if (_off_duty() != strolls) {
         base_spd = strolls ? 0 : STROLL;
         hum->set_weapon(strolls ? _gun() : "none");

@@ -25,6 +25,7 @@ public:
 private:
     struct Wish { Vec2 to; float speed = 0; bool aims = false, watches = false; };
     Wish _wish(float far);
+    void _minds_his_car(float dt);
     bool _walks_off(float dt);                   // without a car to go back to; true: that was his step
     bool _by_car(float dt);                      // getting out or in; true: that was his step
     bool _off_duty() const { return state == "back" && !car; }

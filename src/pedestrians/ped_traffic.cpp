@@ -43,18 +43,18 @@ bool Ped::_car_dodge(float dt) {
     _dg_chk = 0.1f + luck.uniform(0, 0.05f);
     for (const Car* car : alive(game->cars)) {
         if (std::abs(car->spd) + std::abs(car->lat) < 4 || car->mode == "wreck" || !drives_on_ground(car->kind)) continue;
-        if (sort == COP && car->mode == "player") continue;          // him he holds his ground against
         const Vec2 v = xz(C::fwd(car->heading) * car->spd + C::right(car->heading) * car->lat), rel = p - xz(car->position);
         const float s = length(v);
         if (s < 4 || length(rel) > 1.3f * s + 5) continue;
         const Vec2 u = v / s, n = right_of(u);
         const float along = dot(rel, u), off = dot(rel, n), until = (along - 2.2f) / s;
-        if (along < 1 || std::abs(off) > 2.1f || until > 1.2f || (car->mode == "ai" && along > 4 + 0.5f * s)) continue;
+        const bool stays = sort == COP && (car->mode == "player" || std::abs(off) > car->hull.x + 0.5f);         // an officer leaps only if he must
+        if (stays || along < 1 || std::abs(off) > 2.1f || until > 1.2f || (car->mode == "ai" && along > 4 + 0.5f * s)) continue;
         if (until < 0.12f || (sort != COP && luck.uniform() < 0.2f)) return false;         // too late, or he has not seen it
         const float side = std::abs(off) <= 0.25f ? (luck.uniform() < 0.5f ? -1.0f : 1.0f) : off < 0 ? -1.0f : 1.0f;
         for (const float way : {side, -side})
             for (const float reach : {3.0f, 2.2f, 1.6f}) {
-                if (reach < 2 && sort != COP) break;
+                if (sort == COP ? way != side && std::abs(off) > 0.6f : reach < 2) break;
                 const Vec2 to = p + n * (way * reach) + u * 0.3f;
                 if (!_route_query().segment(p, to) || _car_blocks(p, to)) continue;
                 if (civ) _leave_role(), _clear_act();

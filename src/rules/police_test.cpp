@@ -41,7 +41,7 @@ TEST_F(PoliceTest, OfficersWhoLostTheirCarArrestHimOrWalkOff) {
         const Handle<Car> unit = game->police.spawn_police_at({-33, 0, -60}, 0);
         while (unit.get()->chase.out_n == 0) play(0.1f);
         const std::vector<Handle<Cop>> crew = unit.get()->chase.cops;
-        unit.get()->mode = "parked";             // as if he had taken it and left it there
+        unit.get()->mode = "wreck";
         if (!hunted) game->crime.forget();
         play(10);
         EXPECT_EQ(me().cash, hunted ? 80 : 100);
