@@ -203,6 +203,7 @@ Task StartUp::_run() {
     }
     run::pages_for_large_pieces(false);
     run::give_back_memory();
+    co_await next_frame(breath);                 // all that was work for the loading picture: the first of the game is one like any other
     _load_set(1);
     say("LOADTOTAL %d ms", int((true_us() - _start_began) / 1000));
     if (run::flag("--loadtime")) scene::quit();

@@ -61,7 +61,7 @@ void StartUp::_rehearse() {
     boom->explode(there);
     boom->make_fire(boom, there, 1, 0.1f);
     Car::rehearse(*boom, there);
-    if (BulletTime::I) BulletTime::I->bullet(there, there + UP * 20, [] {});
+    if (BulletTime::I) BulletTime::I->rehearse(there);
     std::vector<std::string> kinds = Ped::crowd_kinds();
     kinds.insert(kinds.end(), {"tb_police", "tb_swat", "tb_swat2"});
     for (const std::string& kind : kinds)        // who comes later, in his own clothes and in those of a gang
@@ -93,6 +93,10 @@ std::string Game::_warm_mat_key(const Material* material) {
 }
 
 Task StartUp::_warm_up() {
+    // Most of what was rehearsed is over within a second, long before its turn. So it holds still until then.
+    std::vector<std::pair<Node*, Node::Runs>> still;
+    for (Node* const one : std::initializer_list<Node*>{game.fx, game.boom, BulletTime::I})
+        if (one) still.push_back({one, std::exchange(one->runs, Node::NEVER)});
     co_await next_frame(2);                      // smoke and sparks have their colours only once they fly
 
     std::set<std::pair<const Mesh*, const Material*>> seen;
@@ -117,5 +121,6 @@ Task StartUp::_warm_up() {
         co_await next_frame();
         began = scene::clock_us();
     }
+    for (const auto& [one, runs] : still) one->runs = runs;
     _sub("warm-up");
 }

@@ -78,5 +78,6 @@ bool fits_memory(const Texture& texture);        // it is as large as the player
 void fit_memory(const Texture& texture);         // reads it anew, and binds what it likes
 bool is_halved(const Texture& texture);          // it goes without its finest step
 GLenum kind_of(const Texture& texture);          // GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY or GL_TEXTURE_3D
+uint8_t form_of(const Texture& texture);         // the same number for all that can be read in the same way; never 0
 const Texture& white(GLenum kind = GL_TEXTURE_2D);                           // for a map that is missing
 }

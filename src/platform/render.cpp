@@ -106,6 +106,10 @@ void start_once() {
     glVertexAttrib4f(1, 0, 1, 0, 0);             // what a mesh does not bring: it looks up,
     glVertexAttrib4f(3, 1, 1, 1, 1);             // is white,
     glVertexAttrib4f(4, 0, 0, 0, 0);
+    // What looks at the picture behind it is prepared before there is a copy of one.
+    const gl::Target stand_in = gl::make_target(12, 12, GL_RGBA16F, gl::DEPTH_TO_READ);
+    share(SCREEN_COPY, GL_TEXTURE_2D, stand_in.color);
+    share(DEPTH_COPY, GL_TEXTURE_2D, stand_in.depth);
 }
 
 View view_of(const Camera& camera, float height) {

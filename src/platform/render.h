@@ -63,7 +63,7 @@ uint64_t features_of(const Material& material, const Part& part, bool tinted, ui
 struct Dress;                                    // a program and what it wants to be given
 Dress& dress_for(const Material& material, uint64_t features);
 enum Laid : unsigned { WHOLE = 1, DEPTH_ALONE = 2, MIXED = 4, ADDED = 8 };      // how a draw meets the picture
-bool first_drawn(Dress& dress, Laid how);        // true once for each
+bool first_drawn(Dress& dress, Laid how, uint64_t form = 0);                 // true once for each; form: of what it reads
 void put_on(Dress& dress, const Material& material);                         // makes it current, with the material's numbers and maps
 const gl::Program& scene_pass(const char* name); // shaders/frame/NAME.frag over a whole picture, with all that lights the scene
 void undress();                                  // before a pass: whatever was bound or set since the last one is forgotten

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -75,6 +74,7 @@ void join_forms(InUse& mesh) {
 bool nothing_left(const Part& part, int level) { return part.levels[size_t(level)].count <= (level > 0 ? 3 : 0); }
 
 bool see_through(const Material& m) { return m.way >= Material::BLEND; }
+bool cut_away(const Material& m) { return m.way == Material::CUT && m.color.a < m.cut_at && m.soft_cut <= 0 && !m.shader; }       // the panes of a burnt car
 
 // For shadows only the form counts, unless the material cuts it out or moves it.
 const Material* for_shadow(const Material& m) {
@@ -215,6 +215,7 @@ private:
 
     void _add(const Seen& s, const Mesh& mesh, const Part& part, int number, const Material& m) {
         const bool shades = to_shade(_purpose), fades = _purpose == TO_SEE && !see_through(m) && s.alpha < 0.997f;
+        if (cut_away(m)) return;
         const bool clear = see_through(m) || fades;
         if (shades && (clear || m.unlit || (m.shader && is_wet_ground(m)))) return;      // flat ground shades nothing
         if (_purpose == TO_SHADE_STILL && !stands_still(m)) return;
@@ -566,22 +567,24 @@ void view::begin_to_warm(const Visual& visual) {
     dress_up(visual, [](const Batch& batch, uint64_t features) { dress_for(*batch.kind.material, features); });
 }
 
-// Drivers for processors make a program anew for a picture whose width or height is no power of two: texts, for one.
-static Laid with_picture_of(const Material& m) {
-    const auto odd = [](float side) { return !std::has_single_bit(unsigned(side)); };
-    return Laid(laid << (m.picture ? 4 * odd(m.picture->size.x) + 8 * odd(m.picture->size.y) : 0));
+// Drivers for processors make a program anew for every form of the points and pictures that it reads.
+static uint64_t form_of(const Part& part, const Material& m) {
+    uint64_t form = uint64_t(part.uv) | uint64_t(part.uv2) << 1 | uint64_t(part.colors) << 2 | uint64_t(part.custom) << 3 | uint64_t(part.tangents) << 4 | 1 << 5;
+    for (const auto* map : {&m.picture, &m.normals, &m.rough_map, &m.metal_map, &m.glow_map, &m.detail}) form = form << 8 | (*map ? gl::form_of(**map) : 0);
+    return form;
 }
 
 void view::warm(const Visual& visual) {
     undress();                                   // pictures that came since are bound wherever they like
     dress_up(visual, [](const Batch& batch, uint64_t features) {
         const Material& m = *batch.kind.material;
+        const Part& part = on_card(*batch.kind.mesh)[size_t(batch.kind.part)];
         // Without a card a program is ready once something was drawn. What comes into sight, and smoke and sparks, must not wait for it in play.
         const bool draws = !gl::has_card() && copies_buffer && !(features & SHADOW_PASS);
         const auto prepare = [&](uint64_t features, const Material& m) {
             Dress& dress = dress_for(m, features);
             put_on(dress, m);
-            if (draws && first_drawn(dress, with_picture_of(m))) draw_nothing(batch);
+            if (draws && first_drawn(dress, laid, form_of(part, m))) draw_nothing(batch);
         };
         if (!draws) return prepare(features, m);
         glBindFramebuffer(GL_FRAMEBUFFER, drawn_into());

@@ -152,10 +152,12 @@ std::vector<Standing> standing_lights() {
 }
 
 void render::pour_standing_lights() {
-    // Thousands of them: once there are any, they are looked through a few times a second, soon enough for a lamp that breaks.
+    // Thousands of them: after a scene's first pictures, in which much comes into sight, they are looked through a few times a second,
+    // soon enough for a lamp that breaks.
+    constexpr unsigned FIRST = 8;
     struct Pictures { unsigned count = 0; };
     static OfScene<Pictures> pictures;
-    if (pictures.count++ % 8 && !volume.poured.empty()) return;
+    if (pictures.count++ >= FIRST && pictures.count % 8 && !volume.poured.empty()) return;
     std::vector<Standing> now = standing_lights();
     if (volume.texture && now == volume.poured) return;
 

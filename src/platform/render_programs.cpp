@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <regex>
+#include <set>
 #include <unordered_map>
 
 std::map<std::string, Material::Value, std::less<>> render::everywhere;
@@ -184,7 +185,7 @@ struct OrderHash {
 struct render::Dress {
     gl::Program program;
     const Custom* custom = nullptr;
-    unsigned drawn = 0;                                // all ways in which it ever was
+    std::set<std::pair<uint64_t, unsigned>> drawn;     // all ways in which it ever was
     bool measured = false;                             // the rest is known once it is first put on
     GLint numbers = -1;
     GLint frame = -1, frame_pairs = -1;                // without a card Frame is two lists of numbers
@@ -316,7 +317,7 @@ Dress& render::dress_for(const Material& material, uint64_t features) {
     return *dress;
 }
 
-bool render::first_drawn(Dress& dress, Laid how) { return !(std::exchange(dress.drawn, dress.drawn | how) & how); }
+bool render::first_drawn(Dress& dress, Laid how, uint64_t form) { return dress.drawn.insert({form, how}).second; }
 
 void render::share(Shared what, GLenum kind, GLuint texture) { shared_textures[what] = {kind, texture}; }
 

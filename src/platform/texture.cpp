@@ -10,6 +10,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -17,7 +18,7 @@ namespace {
 struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
-    bool tiles = false, saved = false, halved = false, packed = false;
+    bool tiles = false, saved = false, halved = false, packed = false, alpha = false;     // alpha: of a packed one
     float mb = 0;
     std::vector<Image> kept;
     std::function<Image()> whole;                // of a picture on things: its file
@@ -133,7 +134,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
     const bool halved = made->halved = made->saved && std::min(width, height) >= WORTH_SAVING;
     const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
     made->packed = packs && !images.empty() && packed::possible(images[0]);
-    const bool alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
+    const bool alpha = made->alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
     glTexStorage3D(kind, levels, made->packed ? packed::format(alpha) : GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
     made->takes(w, h, int(images.size()), levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
     const bool by_driver = !made->packed && gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
@@ -164,7 +165,7 @@ static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, bool packs
     const int width = std::max(finest.width(), 1), height = std::max(finest.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
     made->packed = packs && packed::possible(image);
-    const bool alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
+    const bool alpha = made->alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
     glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : GL_RGBA8, width, height);
     made->takes(width, height, 1, levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
     if (image.width() > 0 && image.height() > 0)
@@ -211,6 +212,7 @@ void renew(Texture& worn, Texture& by) {
     std::swap(to.saved, from.saved);
     std::swap(to.halved, from.halved);
     std::swap(to.packed, from.packed);
+    std::swap(to.alpha, from.alpha);
     std::swap(to.size, from.size);
 }
 
@@ -233,6 +235,12 @@ bool gl::is_halved(const Texture& texture) { return static_cast<const Stored&>(t
 GLuint gl::id_of(const Texture& texture) { return static_cast<const Stored&>(texture).id; }
 bool gl::tiles(const Texture& texture) { return static_cast<const Stored&>(texture).tiles; }
 GLenum gl::kind_of(const Texture& texture) { return static_cast<const Stored&>(texture).kind; }
+
+uint8_t gl::form_of(const Texture& texture) {
+    const auto& t = static_cast<const Stored&>(texture);
+    const auto odd = [](float side) { return !std::has_single_bit(unsigned(side)); };
+    return uint8_t(1 | t.tiles << 1 | t.packed << 2 | t.alpha << 3 | t.halved << 4 | odd(t.size.x) << 5 | odd(t.size.y) << 6 | (t.kind != GL_TEXTURE_2D) << 7);
+}
 
 const Texture& gl::white(GLenum kind) {
     static const Image pixel(1, 1, {1, 1, 1, 1});

@@ -179,6 +179,11 @@ void BulletTime::bullet(Vec3 from, Vec3 to, std::function<void()> arrived, float
     _bullets.push_back({carrier, from, dir, length(to - from), 0, 0, speed, std::move(arrived)});
 }
 
+void BulletTime::rehearse(Vec3 at) {
+    bullet(at, at + UP * 20, [] {});
+    _leave_ring(at, UP);
+}
+
 // It grows out of the muzzle and never reaches back past it.
 void BulletTime::_draw_trail(Node& carrier, float gone) {
     Node* const trail = carrier.find("Trail");

@@ -26,6 +26,7 @@ public:
     float player_k() const;                      // the player moves up to twice as fast as the slowed world
     int bullets() const { return int(_bullets.size()); }       // that can be seen in flight
     void bullet(Vec3 from, Vec3 to, std::function<void()> arrived, float speed = 140);    // one that can be seen
+    void rehearse(Vec3 at);                      // shows all that it leaves in the air, so that none is prepared in play
 
     BulletTime();
     ~BulletTime() override;

@@ -59,10 +59,19 @@ private:
 }  // namespace
 
 void Car::rehearse(Node& under, Vec3 at) {
-    for (const auto& look : {Charred::once().metal, Charred::once().cabin, Charred::once().glass, _blurred()}) {
+    // Drivers tell by what a mesh brings. Parts of cars have a second place in pictures, and some that burn have none.
+    Surface part = Mesh::quad({1, 1})->surfaces()[0], bare = part, painted = part;
+    part.uv2 = part.uv;
+    bare.uv.clear();
+    painted.colors.assign(painted.points.size(), {1, 1, 1, 1});
+    const auto lamps = std::make_shared<Material>();         // of cars far away
+    lamps->vertex_colors = lamps->unlit = true;
+    const std::pair<std::shared_ptr<Material>, Surface> SAMPLES[] = {
+        {Charred::once().metal, part}, {Charred::once().metal, bare}, {Charred::once().cabin, part}, {_blurred(), part}, {lamps, painted}};
+    for (const auto& [look, surface] : SAMPLES) {
         Visual* const sample = under.add<Visual>("Sample");
         sample->position = at;
-        sample->mesh = Mesh::quad({1, 1});
+        sample->mesh = std::make_shared<Mesh>(std::vector{surface});
         sample->material = look;
         sample->to = draw_range;
         sample->after(5, [sample] { sample->retire(); });
