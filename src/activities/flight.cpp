@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his engine boils
+constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his car is a wreck
 constexpr float HUNTED = 50, LOST = 130;         // m from who hunts him
-constexpr float BOILS = 120;                     // s that his engine stands it; each hit makes that worse
-constexpr float STANDS = 1.25f;                  // times that, and it dies: whoever stays after him gets him
+constexpr float BOILS = 1.2f;                    // hit points a second that the chase costs his engine: whoever stays after him gets him
+constexpr float WEDGED = 12;                     // s off the street, and it burns
 constexpr float KNOWS = 250;                     // m of his way ahead
 
 // The lane beside him that leads where he looks.
@@ -76,8 +76,8 @@ void Flight::step(float dt) {
     if (!car->has_mark(marks::KEEP_CREW) || car->burnt || car->fire_node) return;
     if (_course.lcum.back() - _course.lcum[size_t(car->ai.k)] < KNOWS) _go_on({car->ai.next_e, car->ai.next_dir, 0, 0});
     const float lost = (length(car->position - _game.player_world_pos()) - HUNTED) / (LOST - HUNTED);
-    _t += dt;
-    const float worn = _t / BOILS + 1 - car->hp / _whole;
-    if (worn > STANDS) return void(car->ai.speed = 0);
-    _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(std::max(lost, worn), 0.0f, 1.0f)), false, dt);
+    if (lost < 1) car->hp -= BOILS * dt;
+    _off_t = car->mode == "ai" ? 0 : _off_t + dt;
+    if (_off_t > WEDGED) car->hp = std::min(car->hp, 0.24f * Car::MAX_HP);
+    _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(std::max(lost, 1 - car->hp / _whole), 0.0f, 1.0f)), false, dt);
 }

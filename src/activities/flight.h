@@ -24,5 +24,5 @@ private:
     std::vector<Street> _streets;
     RaceCourse _course;
     RaceRival _mind;
-    float _t = 0, _whole;                        // s; hit points at the beginning
+    float _off_t = 0, _whole;                    // s off the street; hit points at the beginning
 };

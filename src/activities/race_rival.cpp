@@ -22,7 +22,6 @@ constexpr float BESIDE_PLAYER = 1;               // m: he keeps no lane
 constexpr float UNSURE = 0.8f;                   // m a second by which others drive otherwise than they seem to
 constexpr float HEADWAY = 0.12f;                 // s behind others
 constexpr float BRAKES_IN = 0.6f;                // s: he keeps his speed while it is early enough to brake after that
-constexpr float REJOINS = 9;                     // m/s, on the way back to his line
 
 // Somebody who follows a line, so many m to its left. His place beside it turns with it, but not at once.
 struct Follower {
@@ -163,7 +162,6 @@ void RaceRival::_choose(const Car& car, float fastest, bool keeps_lane) {
 void RaceRival::drive(Car& car, float fastest, bool keeps_lane, float dt) {
     _back.step(car, dt);
     if (car.mode != "ai") return;
-    if (_back.joins(car)) fastest = REJOINS, keeps_lane = true;
     _thinks_t -= dt;
     if (_thinks_t <= 0) _thinks_t = THINKS, _choose(car, fastest, keeps_lane);
     car.ai.off_t = _now.side;

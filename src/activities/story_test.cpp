@@ -196,29 +196,38 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     play(15);
     EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
     courier.hp *= 0.4f;
-    play(75);
-    EXPECT_NEAR(courier.spd, 0, 0.1f) << "his engine doesn't last: whoever stays after him gets him";
+    for (int guard = 0; story.step_ == 0 && guard < 60; ++guard) near->position = courier.position - courier.fwd() * 30, play(1);
+    EXPECT_NE(story.step_, 0) << "his engine doesn't last: whoever stays after him gets him";
 }
 
-TEST_F(Mission, ACourierRammedOntoThePavementIsSoonBackOnHisLane) {
-    constexpr Vec3 LANE{-425.5f, 0, 149.3f};     // beside an open pavement
-    constexpr float ALONG = 1.68f;
+// A taxi drives into his side, pushes him off the street, and stays there.
+TEST_F(Mission, WhereverTheCourierIsRammedHeSoonDrivesOnOrBurns) {
+    constexpr float SOON = 15;                   // s
     empty_the_streets();
-    put(LANE - Vec3{30, 0, 0}, ALONG);
-    for (const float turn : {0.0f, PI / 2, PI}) {
-        Car& courier = *game->traffic._add_car(LANE, ALONG, {1, 0, 0}, "parked", "sports");
+    const World& world = *game->world;
+    for (int place = 0, rams = 0; rams < 16; ++place) {
+        const int edge = place * 37 % int(world.edges.size());
+        const std::vector<Vec2>& lane = world.lane(edge, place % 2);
+        if (!world.edges[size_t(edge)].ai || lane.size() < 15) continue;
+        ++rams;
+        const float along = heading_of(lane[4] - lane[3]);
+        const Vec3 begins{lane[3].x, world.ground_base(lane[3].x, lane[3].y), lane[3].y};
+        put(begins - C::fwd(along) * 25 + UP * 0.3f, along);
+        play(0.3f);
+        Car& courier = *game->traffic._add_car(begins, along, {1, 0, 0}, "parked", "sports");
         courier.mark(marks::KEEP_CREW);
         Flight flight(*game, courier);
-        const Vec3 kerb = courier.position + courier.right() * 7;
-        courier.position = {kerb.x, game->world->ground_base(kerb.x, kerb.z), kerb.z};
-        courier.heading -= turn;
-        courier.moved();
-        courier.mark(marks::KNOCKED, 0.0f);
-        EXPECT_FALSE(game->world->is_road(kerb.x, kerb.z));
-        for (int k = 0; k < 16 * 60; ++k) flight.step(1 / 60.0f), stage->frame();
-        EXPECT_GT(length(courier.position - kerb), 15) << turn;
-        EXPECT_TRUE(game->world->is_road(courier.position.x, courier.position.z)) << turn;
-        game->traffic._remove_car(&courier);
+        const auto flees = [&] { flight.step(1 / 60.0f), stage->frame(); };
+        for (int k = 0; k < 200; ++k) flees();
+
+        const Vec3 way = unit(courier.fwd() + courier.right() * (rams % 3 ? 1.5f : -1.5f)), from = courier.position + courier.fwd() * (0.35f * courier.spd) - way * 9;
+        Car& taxi = *game->traffic._add_car({from.x, world.ground_base(from.x, from.z), from.z}, heading_of(way), {1, 1, 0}, "parked", "taxi");
+        for (int k = 0; k < 110; ++k) taxi.spd = k < 20 ? 17.0f : 9.0f, flees();
+        const Vec3 rammed = courier.position;
+        float t = 0;
+        for (; t < SOON && !courier.fire_node && (courier.mode != "ai" || length(courier.position - rammed) < 15); t += 1 / 60.0f) flees();
+        EXPECT_LT(t, SOON) << "at " << rammed.x << ", " << rammed.z;
+        game->traffic._remove_car(&taxi), game->traffic._remove_car(&courier);
     }
 }
 
