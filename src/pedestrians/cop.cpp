@@ -21,8 +21,10 @@ namespace {
 constexpr float LEFT_BEHIND = 110, OFF_DUTY = 30;            // m
 constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
 constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
-constexpr float ARM = 2;                         // m: nobody goes nearer to him, and from there he is arrested
+constexpr float ARM = 2;                         // m from which he is arrested
 constexpr float CHASES_TO = 60;                  // m
+constexpr float LOOKS_EVERY = 0.4f;              // s, for a free line of fire
+constexpr int TRIES = 3;                         // shots that something stops before he leaves his cover
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
 
 Transform upright(Vec3 at, float heading) { return {basis(Vec3{0, heading, 0}), at}; }
@@ -212,11 +214,11 @@ Cop::Wish Cop::_wish(float far) {
     if (wanted == 1) state = "approach";
     _pursues = game->player_on_foot() ? far > (_pursues ? 16 : 24) && far < CHASES_TO : game->police.storm_his_car() && far > 3;
     if (_pursues) {
-        cover_t = 0;
-        return {_player_at(), 3.4f, _aim_hold};
+        if (cover_t <= 0) cover_t = LOOKS_EVERY, _blind = !_sees_him_from(_here());
+        return {_player_at(), 3.4f, _aim_hold && !_blind};
     }
     if (cover_t <= 0) _take_cover();
-    return {cover, 4.2f, _aim_hold && !_comes_out};
+    return {cover, 4.2f, _aim_hold && !_blind};
 }
 
 Vec2 Cop::_deploy_point() const {
@@ -238,9 +240,9 @@ bool Cop::_sees_him_from(Vec2 at) const {
 // Behind his car, where it stops a bullet, and not where his partner is. Who can't shoot from there comes out, as near as he must.
 void Cop::_take_cover() {
     const Vec2 here = _here(), target = _player_at();
-    cover_t = 2, cover = here, _comes_out = false;
+    cover_t = 2, cover = here, _blind = false;
     float least = 1e9f;
-    if (const Car* const his = car.get()) {
+    if (const Car* const his = _blocked < TRIES ? car.get() : nullptr) {
         const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
         for (const float side : {1.0f, -1.0f})
             for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
@@ -254,17 +256,17 @@ void Cop::_take_cover() {
             }
     }
     if (least < 1e9f || length(here - target) > CHASES_TO || _sees_him_from(here)) return;
-    cover_t = 0.4f, cover = target + unit(here - target) * ARM, _comes_out = true;
+    cover_t = LOOKS_EVERY, cover = target + unit(here - target) * (ARM - 0.5f), _blind = true;
 }
 
 void Cop::_shoot(float far) {
     const bool moves = length(_v) > 0.1f;
     const float chance = std::clamp(0.7f - far / 45, 0.12f, 0.6f) * (moves ? 0.6f : 1) * (swat ? 0.75f : 1);
     if (!_fire({_gun(), -1, chance, 10, 7, 0.3f})) {
-        fire_cd = 0.4f, cover_t = 0, _blind_at = _here();
+        fire_cd = LOOKS_EVERY, cover_t = 0, _blind_at = _here(), ++_blocked;
         return;
     }
-    _blind_at = NO_PLACE;
+    _blind_at = NO_PLACE, _blocked = 0;
     fire_cd = luck.uniform(0.55f, 1.15f);
     if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
 }

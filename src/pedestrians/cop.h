@@ -43,6 +43,6 @@ private:
     Vec3 _aim_off;                               // m
     float _aim_off_t = 0, _recall_t = 0;         // s
     float _door_since = 0;                       // st_t when he came near the door that he gets in by
-    int _burst = 0;
-    bool _aim_hold = false, _pursues = false, _comes_out = false;
+    int _burst = 0, _blocked = 0;                // shots in a row that something stopped
+    bool _aim_hold = false, _pursues = false, _blind = false;              // blind: he sees him from nowhere here, and comes nearer
 };
