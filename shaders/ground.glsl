@@ -191,7 +191,7 @@ void surface(inout Surface s) {
     // Steps of the pictures follow the ground, not the leap from one tile size to the next.
     vec2 at = vec2(world.x, -world.z), dx = dFdx(at) / tile, dy = dFdy(at) / tile;
     vec3 stone = vec3(1.0);
-    float mosaic = 0.0, kerb = 3.0, pixel = 1.0;     // how plainly small stones are seen; m to the kerb; m that a pixel covers
+    float mosaic = 0.0, kerb = 3.0, pixel = max(length(dx), length(dy)) * tile;      // how plainly small stones are seen; m to the kerb; m that a pixel covers
     vec2 tilt = vec2(0.0);
 #ifdef TERRAZZO
     vec2 from = world.xz - terrazzo_sun, other_star = world.xz - terrazzo_star;
@@ -200,7 +200,7 @@ void surface(inout Surface s) {
     if (layer < 1.5) {
         Floor f = floor_here();
         vec2 along = f.along * at;
-        pixel = max(length(dx), length(dy)) * tile, kerb = f.kerb;
+        kerb = f.kerb;
         if (layer == 0.0) stone = vec3(lay_street(f, along, pixel));
         else {
             vec2 laid = lay_slabs(f, along, pixel);
@@ -277,11 +277,11 @@ void surface(inout Surface s) {
         if (dot(from, from) < 110.0) lay_sun(s, from);
 #endif
     }
-    if (layer < 1.5) litter(s, kerb, pixel);
     if (layer == 2.0) {
         s.color = worn(s.color * mown(look), part.g, c.g);
         s.glow += s.color * vec3(0.10, 0.16, 0.22) * lamps;                  // dew under the city's sky, or by night a lawn is a hole
     }
+    if (layer < 2.5) litter(s, kerb, pixel);
     vec2 slope = (d.xy * 2.0 - 1.0) * (1.0 - under) * (1.0 - mosaic) + tilt;
     if (layer == 3.0) slope += (texture(ground_details, vec3(world.xz / 31.0, 3.0)).xy * 2.0 - 1.0) * (1.0 - washed) * 0.6;          // low dunes, of the same form
     vec3 face = normal, n = normalize(face + vec3(slope.x, 0.0, -slope.y));

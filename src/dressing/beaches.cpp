@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15;        // m between two places that are looked at
-constexpr int TOWERS = 24, NETS = 14, SETS = 260, BUOYS = 90;
+constexpr float STEP = 13, SHORE = 26, OUT_HERE = 15, RUG = 5;         // m between two places that are looked at
+constexpr int TOWERS = 24, NETS = 14, SETS = 260, BUOYS = 90, TOWELS = 600;
 constexpr float TOWERS_APART = 150, NETS_APART = 140, SETS_APART = 9, BUOYS_APART = 30, LANTERNS_APART = 21;
 
 template <class List> bool near_any(const List& list, Vec2 p, float distance) {
@@ -26,6 +26,7 @@ public:
         _each(SHORE, [&](Vec2 p) { _walk_by_the_water(p); });
         _each(SHORE, [&](Vec2 p) { _tower(p) || _net(p); });
         _each(STEP, [&](Vec2 p) { _set(p); });
+        _each(RUG, [&](Vec2 p) { _towel(p); });
         _each(OUT_HERE, [&](Vec2 p) { _buoy(p); });
         _light_promenades();
     }
@@ -174,6 +175,24 @@ private:
         _sets.push_back(p);
     }
 
+    // Whoever is in the water has left a towel, and a bag or a cool box on it.
+    void _towel(Vec2 p) {
+        p += Vec2{_rng.uniform(-2, 2), _rng.uniform(-2, 2)};
+        const int kind = _rng.whole(0, int(std::size(_towel_meshes)) - 1);
+        const Dresser::Foot foot{p, _rng.uniform(0, 2 * PI), {1, 2}};
+        if (int(_towels.size()) >= TOWELS || _rng.uniform() > 0.23f || !_sand(p, 2.5f) || near_any(_towels, p, 4) || near_any(_sets, p, 3) || dresser.why_not(foot)) return;
+        world.batch.add_mesh("CD_towel" + std::to_string(kind), _towel_meshes[kind], dresser.on_ground(foot), 110, false);
+        dresser.count("towels", p);
+        _towels.push_back(p);
+    }
+    std::shared_ptr<Mesh> _towel_mesh(Color cloth, Color stripe, bool bag) const {
+        std::vector<Dresser::Piece> all{{{0, 0.012f, 0}, {0.95f, 0.024f, 1.85f}, cloth}};
+        for (const float z : {-0.7f, -0.35f, 0.0f, 0.35f, 0.7f}) all.push_back({{0, 0.013f, z}, {0.954f, 0.026f, 0.14f}, stripe});
+        if (bag) all.insert(all.end(), {{{0.2f, 0.16f, 0.66f}, {0.38f, 0.26f, 0.2f}, stripe}, {{0.2f, 0.33f, 0.66f}, {0.3f, 0.1f, 0.04f}, stripe * 0.7f}, {{-0.22f, 0.06f, 0.7f}, {0.1f, 0.04f, 0.26f}, stripe * 0.8f}});
+        else all.insert(all.end(), {{{0.68f, 0.16f, 0.5f}, {0.3f, 0.3f, 0.46f}, cloth}, {{0.68f, 0.34f, 0.5f}, {0.33f, 0.07f, 0.49f}, {0.93f, 0.93f, 0.9f}}});
+        return dresser.boxes(all);
+    }
+
     void _buoy(Vec2 p) {
         const auto water = [&](Vec2 q) { return world.is_water(q.x, q.y); };
         if (_buoys.size() >= BUOYS || !water(p) || near_any(_buoys, p, BUOYS_APART)) return;
@@ -209,8 +228,10 @@ private:
     World& world;
     Dresser& dresser;
     Random _rng{1212};
-    std::vector<Vec2> _strolls, _towers, _nets, _sets, _buoys;
+    std::vector<Vec2> _strolls, _towers, _nets, _sets, _towels, _buoys;
     const std::shared_ptr<Mesh> _net_mesh = dresser.boxes(_net_pieces());
+    const std::shared_ptr<Mesh> _towel_meshes[4] = {_towel_mesh({0.93f, 0.32f, 0.42f}, {0.95f, 0.93f, 0.88f}, true), _towel_mesh({0.15f, 0.58f, 0.66f}, {0.96f, 0.80f, 0.30f}, false),
+                                                    _towel_mesh({0.95f, 0.90f, 0.80f}, {0.20f, 0.36f, 0.66f}, true), _towel_mesh({0.96f, 0.62f, 0.22f}, {0.70f, 0.16f, 0.40f}, false)};
     const std::shared_ptr<Mesh> _buoy_mesh = _buoy_form();
 };
 
