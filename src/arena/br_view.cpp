@@ -66,6 +66,8 @@ void ModeBR::draw_hud(const HudPen& pen) const {
     if (hurt_t > 0) _hurt_edges(pen);
 }
 
+float ModeBR::corner() const { return _feed.empty() ? 0 : 64 + 32 * float(_feed.size()); }
+
 // Red all round, and brightest on the side that the shot came from.
 void ModeBR::_hurt_edges(const HudPen& pen) const {
     const float edge = 0.12f * pen.screen.y, w = pen.screen.x, h = pen.screen.y, yaw = game->player->cam_yaw;

@@ -38,6 +38,7 @@ public:
     virtual std::vector<std::pair<Vec3, std::string>> map_icons() const;
     virtual void minimap(const HudMap&) const {}
     virtual void draw_hud(const HudPen&) const {}
+    virtual float corner() const { return 0; }   // how far down it fills the screen's upper right one, in units
 
     std::vector<Node*> combatants() const;       // who has landed and lives, the player last
     int alive_agents() const;                    // those in the air too

@@ -34,6 +34,7 @@ public:
     void on_player_dead() override;
     void minimap(const HudMap& map) const override;
     void draw_hud(const HudPen& pen) const override;
+    float corner() const override;
     bool hear_first(const Event& event) override;
     void step(float dt) override;
     void shot_setup(Vec3 from, Vec3 way);        // no drop, but six rivals in the street

@@ -1,12 +1,55 @@
 #include "core/constants.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
+#include "effects/pictures.h"
 
 #include "platform/random.h"
 
 #include <algorithm>
 
 // Things that have come loose: they fall, roll, and are cleared away.
+
+namespace {
+
+// Dark on the ground below: in the shade, too, one sees whether a thing lies or flies.
+struct Spot : Visual {
+    Vec3 extent;                                 // of the thing
+    Vec3 last;
+    void step(float) override {
+        constexpr float HIGH = 1.2f, DARK = 0.9f, BLURS = 0.7f;      // m; at the ground; m
+        const Transform thing = parent()->world_place();
+        if (length(thing.origin - last) < 0.01f) return;
+        last = thing.origin;
+        const Hit ground = physics::ray(thing.origin, thing.origin - UP * (HIGH + length(extent) / 2), C::GROUND);
+        visible = bool(ground);
+        if (!ground) return;
+        const auto reach = [&](Vec3 way) { return std::abs(dot(thing.basis.x, way)) * extent.x + std::abs(dot(thing.basis.y, way)) * extent.y + std::abs(dot(thing.basis.z, way)) * extent.z; };
+        const Vec3 x = unit(level(std::abs(thing.basis.x.y) < 0.8f ? thing.basis.x : thing.basis.z)), z = cross(UP, x);
+        set_local({scaled(Basis{x, z, UP}, {reach(x) + BLURS, reach(z) + BLURS, 1}), ground.point + UP * 0.02f});
+        opacity = DARK * std::clamp(1 - (thing.origin.y - ground.point.y - reach(UP) / 2) / HIGH, 0.0f, 1.0f);
+    }
+};
+
+void lay_spot(Body& below, Vec3 extent) {
+    static const auto square = Mesh::quad({1, 1});
+    static const auto dark = [] {
+        auto material = std::make_shared<Material>();
+        material->color = {0.02f, 0.015f, 0.03f};
+        material->picture = pictures::spot();
+        material->unlit = true;
+        material->way = Material::BLEND;
+        material->priority = -5;
+        return material;
+    }();
+    auto* const spot = below.add<Spot>("Spot");
+    spot->free_standing = true;
+    spot->extent = extent, spot->last = NOWHERE;
+    spot->mesh = square, spot->material = dark;
+    spot->shadow = Visual::NONE;
+    spot->to = 40, spot->fade = 10;
+}
+
+}  // namespace
 
 Node* Breakables::_loosen(Item& item) {
     if (Node* const known = item.loose.get()) return known;
@@ -42,6 +85,7 @@ Body* Breakables::_debris(Node* model, const Box& box, float mass, Vec3 velocity
     body->velocity = velocity;
     body->spin = spin;
     model->move_to(body);
+    lay_spot(*body, size);
     _loose.push_back(body);
     while (int(_loose.size()) > MAX_DEBRIS) {
         if (Body* const oldest = _loose.front().get()) oldest->retire();

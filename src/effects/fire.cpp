@@ -34,9 +34,10 @@ void surface(inout Surface s) {
     float x = uv.x * 2.0 - 1.0 + sways * up;
     vec2 licks = vec2(x * 2.6 + seed, up * 1.7 - rise * 1.3);
     float n = flame_noise(licks) * 0.5 + flame_noise(licks * 2.3 + seed) * 0.3 + flame_noise(licks * 5.1 - seed) * 0.2;
-    float wide = 0.9 * pow(max(1.0 - up, 0.001), 0.75) * smoothstep(-0.15, 0.2, up);
+    float wide = 0.78 * pow(max(1.0 - up, 0.001), 0.75) * smoothstep(-0.15, 0.2, up);
     float heat = (1.0 - x * x / max(wide * wide, 0.001)) * 0.8 + (n - 0.5) * (1.4 + 2.4 * up) - 0.45 * up + 0.1;
-    heat = clamp(heat, 0.0, 1.0) * strength;
+    float aside = abs(uv.x * 2.0 - 1.0);                       // it ends before its picture does, and stands on a round foot
+    heat = clamp(heat, 0.0, 1.0) * strength * smoothstep(0.98, 0.6, aside) * smoothstep(0.0, 0.16, up - 0.16 * x * x - 0.05 * n);
     // Thin flames are red and let one look through, thick ones yellow, and white at the foot.
     s.color = vec3(3.0, 1.25 * heat + 0.12, 0.75 * heat * heat * heat) * (0.35 + 0.9 * heat);
     s.alpha = smoothstep(0.0, 0.6, heat) * (0.95 - 0.35 * up);

@@ -5,6 +5,7 @@
 #include "platform/random.h"
 
 #include <algorithm>
+#include <utility>
 
 // The pools of the effects, and what they do in a step.
 
@@ -88,7 +89,7 @@ void FX::step(float dt) {
     _pool_t = std::max(_pool_t - dt, 0.0f);
     for (auto* pool : {&_muzzles, &_flashes})
         for (Flash& flash : *pool) {
-            if (flash.left <= 0) continue;
+            if (flash.left <= 0 || std::exchange(flash.fresh, false)) continue;            // seen once, however slow the pictures come
             flash.left -= dt;
             const float k = std::max(flash.left / flash.life, 0.0f);
             flash.quad->visible = k > 0;
@@ -118,6 +119,7 @@ void FX::step(float dt) {
 FX::Flash& FX::_light_up(std::vector<Flash>& pool, Vec3 at, Color color, float size, float energy, float life) {
     Flash& flash = *std::min_element(pool.begin(), pool.end(), [](const Flash& a, const Flash& b) { return a.left < b.left; });
     flash.left = flash.life = life;
+    flash.fresh = true;
     flash.energy = energy;
     flash.quad->material->color = color;
     flash.quad->position = at;

@@ -62,7 +62,7 @@ private:
         Handle<const Node> _gun;
     };
     // A light and a glowing quad that burn for a moment.
-    struct Flash { Visual* quad = nullptr; Light* light = nullptr; Muzzle* muzzle = nullptr; Node* tongue = nullptr; float left = 0, life = 1, energy = 0; };
+    struct Flash { Visual* quad = nullptr; Light* light = nullptr; Muzzle* muzzle = nullptr; Node* tongue = nullptr; float left = 0, life = 1, energy = 0; bool fresh = false; };
     struct Tracer {
         Visual* streak = nullptr; Vec3 from, dir; float far = 0, at = 0, length = 0, width = 0, speed = 0; bool fresh = false;
         void show(float tail, float head);       // m from where it began

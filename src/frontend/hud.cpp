@@ -41,7 +41,7 @@ constexpr float HIT = 0.28f, HEAD_HIT = 0.45f;   // s that the marker shows
 constexpr float BARS_COME = 0.35f;               // s
 constexpr float COMES_UP = 0.5f;                 // s from black
 constexpr float BITE = 45;                       // points a second by which what a hit took runs out of the bar
-constexpr float BELOW_THE_FALLEN = 292;          // in Battle Royale the corner above belongs to their list
+constexpr float MAKES_ROOM = 500;                // units a second, for a mode's list above
 
 constexpr float SPEED_FROM = 380, ABOVE_STICK = 252;         // units of the buttons
 constexpr Color RED{1, 0.22f, 0.18f};
@@ -109,6 +109,7 @@ void Hud::step(float dt) {
     for (float* left : {&_big_t, &_weapon_flash, &_hit_t, &_dark_t}) *left = std::max(*left - dt, 0.0f);
     _big_age += dt;
     _film = std::clamp(_film + (film ? dt : -dt) / BARS_COME, 0.0f, 1.0f);
+    _corner = approach(_corner, _game && _game->mode_node ? _game->mode_node->corner() : 0, MAKES_ROOM * dt);
     _fps += 0.05f * (counters().fps - _fps);
     if (const Player* const player = _game ? _game->player : nullptr) {
         if (!_game->started) _health_was = _armor_was = 0;       // what a mode takes from him at the start is no hit
@@ -143,7 +144,7 @@ void Hud::draw(Canvas& canvas) {
     hud::notes(pen, notes, std::max(panel ? 128.0f : 40.0f, bar + 38), beside);
     hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age, bar);
-    hud::prompt(pen, ::prompt(*_game));
+    hud::prompt(pen, ::prompt(*_game), touch || _film > 0 ? hud::PROMPT_AT : hud::PROMPT_LOW);
     if (SideContent::I) SideContent::I->draw_hud(pen);
     if (_game->mode_node) _game->mode_node->draw_hud(pen);
     _draw_help(pen);
@@ -201,8 +202,8 @@ void Hud::_draw_state(const HudPen& pen, float below) const {
     state.campaign = !_game->mode_node;
     state.name_left = _weapon_flash;
     state.pace = _pace();
-    const float top = !state.campaign ? BELOW_THE_FALLEN : TouchControls::on() ? 76 * buttons(pen) + 14 : 28;
-    hud::state(pen, state, std::max(top, below + 14));
+    const float top = TouchControls::on() ? 76 * buttons(pen) + 14 : 28;
+    hud::state(pen, state, std::max({top, below + 14, _corner}));
 }
 
 void Hud::_draw_map(const HudPen& pen) {

@@ -49,6 +49,7 @@ private:
     float _film = 0;                             // the bars: 0 to 1, fully there
     float _big_age = 0, _health_was = 0, _armor_was = 0;
     bool _hit_kill = false, _hit_head = false;
+    float _corner = 0;                           // units that a mode's list takes above health and weapon
     float _fps = 60;
     bool _had_cap = false;                       // the mouse was the game's at least once
     double _last_in = 0;                         // s on the true clock: the last key or button

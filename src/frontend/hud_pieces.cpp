@@ -208,11 +208,11 @@ void hud::caption(const HudPen& pen, std::string_view speaker, std::string_view 
 }
 
 // "E – take the elevator": the key stands in a cap.
-void hud::prompt(const HudPen& pen, std::string_view text) {
+void hud::prompt(const HudPen& pen, std::string_view text, float at) {
     if (text.empty()) return;
     const size_t dash = text.find(" – ");
     const std::string_view key = dash != text.npos && dash < 8 ? text.substr(0, dash) : "", rest = text.substr(key.size());
-    const float s = pen.s, y = PROMPT_AT * pen.screen.y + 9 * s, cap = key.empty() ? 0 : pen.width(key, 26) + 20 * s;
+    const float s = pen.s, y = at * pen.screen.y + 9 * s, cap = key.empty() ? 0 : pen.width(key, 26) + 20 * s;
     const float wide = cap + pen.width(rest, 26), x = (pen.screen.x - wide) / 2;
     pen.canvas.rect({{x - 16 * s, y - 32 * s}, {wide + 36 * s, 46 * s}}, {0, 0, 0, 0.6f});
     if (cap > 0) {

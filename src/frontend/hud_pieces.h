@@ -30,8 +30,8 @@ void objective(const HudPen& pen, std::string_view text, float above = 46, Edges
 void banner(const HudPen& pen, std::string_view text, float left, float age, float bar = 0);
 float film_bars(const HudPen& pen, float part = 1);          // below all the others; how far down the upper one reaches, in units
 void caption(const HudPen& pen, std::string_view speaker, std::string_view line, Edges taken);            // between them
-constexpr float PROMPT_AT = 0.67f;               // part of the screen's height, to its middle
-void prompt(const HudPen& pen, std::string_view text);
+constexpr float PROMPT_AT = 0.67f, PROMPT_LOW = 0.862f;      // part of the screen's height, to its middle; low: out of the view
+void prompt(const HudPen& pen, std::string_view text, float at = PROMPT_AT);
 void help_hint(const HudPen& pen);
 void help(const HudPen& pen);                    // all the controls, over everything
 void swimming(const HudPen& pen, float left, float breath);          // s

@@ -44,13 +44,15 @@ void lamp(Node* below, Color color, float energy, float range) {
 // Grows with the way to it, while the thing that it belongs to keeps its size. Its lower edge stays where it is.
 template <class Shown> struct Looms : Shown {
     float most = 1, half = 0;                    // times its size; m from its middle down to that edge
+    bool pales = false;                          // from afar a street belongs to the signs of its houses
     void step(float dt) override {
-        constexpr float TRUE_TO = 9;             // m
+        constexpr float TRUE_TO = 9, WHOLE_TO = 15;          // m
         Shown::step(dt);
         const Camera* const eye = Camera::current();
         const float far = eye ? length(eye->world_place().origin - this->world_place().origin) : 0, size = far < SEEN ? std::clamp(far / TRUE_TO, 1.0f, most) : 1;
         this->position.y += half * (size - this->scale.y);
         this->scale = {size, size, size};
+        if (pales) this->opacity = std::min(WHOLE_TO * WHOLE_TO / std::max(far * far, 1.0f), 1.0f);
     }
 };
 
@@ -111,7 +113,7 @@ void shine(Node* behind, Color color) {
 // One word over a thing, to be read from 30 m.
 FloatingText* words(Node& over) {
     auto* const letters = over.add<Looms<FloatingText>>();
-    letters->most = 3.2f, letters->half = 0.15f;
+    letters->most = 3.2f, letters->half = 0.15f, letters->pales = true;
     return letters;
 }
 

@@ -28,6 +28,7 @@ std::shared_ptr<Material> scuffed(const Car& car, const std::shared_ptr<Material
     const Color c = from->color;
     worn->color = {0.774f * c.r + 0.032f, 0.774f * c.g + 0.03f, 0.774f * c.b + 0.028f, c.a};
     worn->rough = 0.62f, worn->metal = 0.25f, worn->coat = 0;
+    worn->both_sides = true;                     // it tumbles
     return worn;
 }
 

@@ -37,6 +37,13 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
 Part dyed(const std::string& mesh, Field form, const Box& box, float share,
     Color color) { return cloth_part(mesh, std::move(form), box, color, share); }
 
+void add_sneakers(Person& person, Body body, const std::string& name, float share) {
+    const Field uppers = [shoe = shoes(body, SNEAKER)](Vec3 p) { return std::max(shoe(p), 0.012f - p.y); };
+    person.parts.push_back(dyed(name + "_Sneakers", uppers, FEET_BOX, 0.6f * share));
+    person.parts.push_back(trim_part(name + "_Soles", soles(body), FEET_BOX, hex(0xf4f1e8), 0.4f * share, 0.7f, 0));
+    person.parts.back().cell = 0.004f;
+}
+
 Part tailored(const std::string& mesh, const Top& cut, Body body, Field inner, float share) {
     Part coat = dyed(mesh, top(body, cut, std::move(inner)), TOP_BOX, share);
     coat.paint = [cut, cloth = coat.paint](Vec3 p, Vec3 out) { return cloth(p, out) * (1 - 0.5f * step_up(0.0035f, 0.001f, std::abs(lapel(cut, p)))); };

@@ -18,6 +18,9 @@ Person someone(const std::string& kind, const std::string& name, Body body, cons
 // Cloth that the game dyes and prints: nearly white, with its folds.
 Part dyed(const std::string& mesh, Field form, const Box& box, float share, Color color = {0.93f, 0.93f, 0.94f, 1});
 
+// Sneakers whose rubber stays white, whatever their colour.
+void add_sneakers(Person& person, Body body, const std::string& name, float share);
+
 // The same as a coat, with a line where its lapels end.
 Part tailored(const std::string& mesh, const Top& cut, Body body, Field inner, float share);
 

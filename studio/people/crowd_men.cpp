@@ -13,7 +13,7 @@ Person street() {
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("Street_Shirt" , top(body, {.hem = 0.90f, .sleeve = 0.55f, .neck = Top::CREW}, hips), TOP_BOX, 0.22f));
     p.parts.push_back(dyed("Street_Pants", pants, LEGS_BOX, 0.20f, hex(0xccd2da)));
-    p.parts.push_back(dyed("Street_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.10f));
+    add_sneakers(p, body, "Street", 0.11f);
     return p;
 }
 
@@ -104,12 +104,19 @@ namespace {
 
 Field track_top(Body body, Field over) {
     const Field cloth = top(body, {.hem = 0.90f, .sleeve = 1.93f, .ease = 0.015f, .loose = 0.016f, .sleeve_ease = 0.016f,
-        .flare = 0.016f, .neck = Top::HIGH, .cuffs = true}, over);
+        .flare = 0.016f, .neck = Top::HIGH, .wrinkles = 1.7f, .cuffs = true}, over);
     return [=](Vec3 p) {    // zip, and piping down the sleeves
         float d = cloth(p);
         if (p.z > 0) d -= 0.0022f * step_up(0.0045f, 0.003f, std::abs(p.x));
         return d;
     };
+}
+
+// White tape along it: close by one sees what he wears.
+Part zip(const std::string& name, Field jacket) {
+    return trim_part(name + "_Zip", [=](Vec3 p) {
+        return std::max({jacket(p) - 0.0022f, std::abs(p.x) - 0.006f, -p.z});
+    }, {{-0.02f, 0.88f, 0}, {0.04f, 0.70f, 0.20f}}, hex(0xf4f1e8), 0.03f, 0.85f, 0);
 }
 
 Person in_tracksuit(const std::string& kind, const std::string& name, Body body, const Looks& looks, const Hair& style, bool hood) {
@@ -130,8 +137,9 @@ Person in_tracksuit(const std::string& kind, const std::string& name, Body body,
         };
     }
     p.parts.push_back(dyed(name + "_Hoody", jacket, box, hood ? 0.32f : 0.26f));
+    p.parts.push_back(zip(name, jacket));
     p.parts.push_back(dyed(name + "_Pants", pants, LEGS_BOX, 0.17f));
-    p.parts.push_back(dyed(name + "_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.09f));
+    add_sneakers(p, body, name, 0.11f);
     return p;
 }
 
@@ -147,7 +155,7 @@ Person gang() {
     Field jacket;
     for (const Part& part : p.parts)
         if (part.mesh == "Gang_Hoody") jacket = part.form;
-    p.parts.push_back(chain(body, 0.105f, 0.0056f, "Gang_Chain", "Gang_Gold", jacket));
+    p.parts.push_back(chain(body, 0.105f, 0.0030f, "Gang_Chain", "Gang_Gold", jacket));
     return p;
 }
 

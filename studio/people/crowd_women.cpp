@@ -5,7 +5,7 @@
 // Women of the crowd. The game dyes their clothes, so those are nearly white.
 
 Person tourist_woman() {
-    const Body body = std::make_shared<Figure>(Build{.woman = 1, .face = {.cheeks = 1.05f, .lips = 1.05f, .smile = 0.5f}});
+    const Body body = std::make_shared<Figure>(Build{.woman = 1, .shoulders = 0.95f, .face = {.cheeks = 1.05f, .lips = 1.05f, .smile = 1, .eyes = 1.06f}});
     const Hair style{.length = 18, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f, .fall = 0.7f, .curl = 0.2f, .line = 6.5f};
     Person p = someone("tb_tourist_w", "TouristW", body, {.skin = 0xe3b08c, .hair = 0x7a4a28, .eyes = 0x5a7a56,
         .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f}, style, 0.04f);
@@ -13,7 +13,7 @@ Person tourist_woman() {
     const Trousers cut{.waist = 1.06f, .hem = 0.125f, .knee = 0.022f, .ankle = 0.026f, .ease = 0.012f, .crease = true};
     const Field pants = trousers(body, cut), hips = lining(body, cut);
     p.parts.push_back(dyed("TouristW_Suit", top(body, {.hem = 0.95f, .sleeve = 0.50f, .ease = 0.010f, .loose = 0.008f,
-        .flare = 0.018f, .falls = 0.35f, .neck = Top::SCOOP, .depth = 0.085f, .pads = 0.003f, .rolled = 0.02f}, hips),
+        .flare = 0.010f, .falls = 0.35f, .neck = Top::SCOOP, .depth = 0.085f, .rolled = 0.02f, .wrinkles = 1.5f}, hips),
             TOP_BOX, 0.19f));
     p.parts.push_back(dyed("TouristW_Pants", pants, LEGS_BOX, 0.17f));
     p.parts.push_back(dyed("TouristW_Heels", shoes(body, PUMP), FEET_BOX, 0.06f));
@@ -32,7 +32,7 @@ Person beach_woman() {
     p.parts.push_back(dyed("BeachW_Shirt", top(body, {.hem = 1.095f, .sleeve = 0, .ease = 0.005f, .loose = 0.010f,
         .falls = 0.55f, .neck = Top::SCOOP, .depth = 0.10f, .armhole = 0.020f, .wrinkles = 0.7f}), TOP_BOX, 0.13f));
     p.parts.push_back(dyed("BeachW_Pants", shorts, LEGS_BOX, 0.09f));
-    p.parts.push_back(dyed("BeachW_Sneakers", shoes(body, SNEAKER), FEET_BOX, 0.08f));
+    add_sneakers(p, body, "BeachW", 0.10f);
     return p;
 }
 

@@ -86,7 +86,7 @@ Part chain(Body body, float hangs, float thick, const std::string& mesh, const s
         const float off = cloth ? 0.7f * funnel : p.y - y, skin = over(p) - thick * 1.4f;
         return (std::sqrt(off * off * 0.75f + skin * skin) - thick) * 0.8f;
     }, {{-0.14f, 1.34f, -0.12f}, {0.28f, 0.23f, 0.26f}}, {}, 0.070f, 0.32f, 0.35f);
-    part.paint = [](Vec3 p, Vec3) { return hex(0xf2c64e) * (0.72f + 0.28f * std::sin(std::atan2(p.x, p.z + 0.01f) * 70)); };        // links
+    part.paint = [](Vec3 p, Vec3) { return hex(0xffd35c) * (0.82f + 0.18f * std::sin(std::atan2(p.x, p.z + 0.01f) * 110)); };        // links
     part.material = material, part.cell = 0.0022f;
     part.fine = [](Vec3) { return 1.0f; };
     return part;

@@ -318,6 +318,13 @@ Field shoes(Body body, Shoe kind) {
     };
 }
 
+Field soles(Body body) {
+    return [shoe = shoes(body, SNEAKER)](Vec3 p) {
+        const float high = 0.026f + 0.018f * step_up(0.125f, 0.150f, p.z);
+        return std::max(shoe(p) - 0.0028f, std::max(p.y - high, -p.y));
+    };
+}
+
 Part cloth_part(const std::string& mesh, Field form, const Box& box, Color color, float share) {
     Part part;
     part.mesh = part.material = mesh;

@@ -47,6 +47,7 @@ Field lining(Body body, Trousers cut);                    // their hips without 
 
 enum Shoe { SNEAKER, LOAFER, BOOT, PUMP };
 Field shoes(Body body, Shoe kind);
+Field soles(Body body);                                  // a sneaker's rubber, with its cap over the toes
 
 // Hair grows from the scalp in locks that are combed and then fall.
 struct Hair {
