@@ -169,6 +169,7 @@ void CrowdWatch::step(float dt) {
     if (_new_for > 0) {
         for (auto& [id, seen] : _people) seen = {.at = seen.at, .came = seen.came};
         _cars.clear();
+        _shots = 0;
     }
     _look_at_cars();
     _shots = game->player->fire_cd > 0 ? REMEMBERED : _shots - dt;

@@ -211,6 +211,21 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
         }
 }
 
+TEST_F(Crowd, KeepsAwayFromAGunman) {
+    put({-251, 0.2f, 235}, 0);
+    play(5);
+    CrowdWatch* const watch = game->add<CrowdWatch>();
+    watch->game = game;
+    play(0.2f);
+    for (int shot = 0; shot < 20; ++shot) {
+        me().fire_cd = 0.2f;
+        for (Ped* ped : alive(game->peds)) ped->scare(me().position, true);
+        play(1);
+    }
+    EXPECT_LE(watch->count("came to the gunman"), 1);
+    watch->retire();
+}
+
 TEST_F(Crowd, FallsWithTheLoungerUnderIt) {
     Ped* const man = walker();
     ASSERT_TRUE(man && man->take_spot(0, 900, SQUARE, [&](Vec3 at) {

@@ -218,6 +218,7 @@ bool Gunman::_fire(const Fire& with) {
         fx->tracer(from, end, with.gun);
     }
     if (Sfx::I) Sfx::I->gun(with.gun, from, with.db);
+    hear_shot(from);
     if (!hits) return true;
     if (!his) return player.bullet_hit(from, with.damage), true;
     his->damage(with.car_damage, "bullet", with.gun);

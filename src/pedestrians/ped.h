@@ -164,7 +164,9 @@ public:
     static Handle<Ped> force_aimed;              // counts as aimed at; tests set it
     static void alarm(Vec3 at, std::string_view kind = "crash");     // people look, film or run
     static void _world_scan(Game& game, float dt);           // once a frame: crashes, guns pointed at the police
-    void _flee_from(Vec3 from);
+    void _flee_from(Vec3 from), _turn_back(Vec2 p);
+    bool _keeps_clear(Vec2 p, float dt);         // of what he runs from; true: that was his step
+    static void hear_shot(Vec3 from);            // by police or gangs
     void _start_film(Vec3 from);
 
     // Tempers: ped_temper.cpp
@@ -240,7 +242,9 @@ private:
     Vec3 _thrown_by(Vec3 dir, float push, bool big) const;   // m/s
     void _slide_dead(float dt);
 
-    bool _civ_react(Vec3 from);                  // ped_fright.cpp
+    bool _civ_react(Vec3 from), _bolts(Vec2 p, float dt);    // ped_fright.cpp
+    Vec2 _bolt;                                  // where he runs off his walk
+    float _bolt_t = 0, _turned_t = 0;            // s that he does; until he may turn back
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp
     void _shop_orient();

@@ -88,21 +88,90 @@ void Ped::_flee_from(Vec3 from) {
     pause_t = 0;
     chat_with = {};
     _put_phone_away();
-    if (runs) return;                            // between two who shoot he would turn with every shot
+    const bool nearer = !somewhere(_flee_src) || length(from - position) < 0.5f * length(_flee_src - position);
+    if (runs && !nearer) return;                 // between two who shoot he would turn with every shot
     _flee_src = from;
+    if (runs) return;
     _car_wait = 0;
     if (path.empty()) return;
     const Vec2 next = path[size_t(idx)];
-    if (dot(Vec3{next.x, 0, next.y} - position, position - from) >= 0) return;
-    idx = _next(-1);                             // away from it, along his own walk
+    if (dot(Vec3{next.x, 0, next.y} - position, position - from) < 0) _turn_back(xz(position));        // away from it, along his own walk
+}
+
+void Ped::_turn_back(Vec2 p) {
+    idx = _next(-1);
     _path_dir = -_path_dir;
-    const Vec2 p = xz(position);
     if (length(nearest_on(path, p) - p) > PedRoute::CORRIDOR) {
         _nav_idx = idx;                          // he is still on his way to it
         return;
     }
     _nav_points.clear();
     _nav_idx = -1;
+}
+
+// His walk goes round a block, and may lead back to what he runs from: there he turns, and where both ways lead there he leaves it.
+bool Ped::_keeps_clear(Vec2 p, float dt) {
+    constexpr float CLEAR = 16, NEARER = 1.5f, LOOKS = 14;   // m
+    constexpr float MADE_UP = 3;                 // s in which he doesn't turn again
+    _turned_t = std::max(0.0f, _turned_t - dt);
+    if (!somewhere(_flee_src) || path.size() < 2 || !world) return false;
+    if (_bolt_t > 0) return _bolts(p, dt);
+    const Vec2 from = xz(_flee_src);
+    const float least = std::min(length(p - from), CLEAR) - NEARER;
+    const auto leads_there = [&](int first, int way) {
+        Vec2 at = p;
+        float left = LOOKS;
+        for (int k = first; left > 0.1f; k += way) {
+            const Vec2 next = path[size_t(_next(k))], on = next - at;
+            const Vec2 end = length(on) > left ? at + unit(on) * left : next;
+            if (length(nearest_on(at, end, from) - from) < least) return true;
+            left -= std::max(length(on), 0.1f);
+            at = end;
+        }
+        return false;
+    };
+    if (!leads_there(0, 1)) return false;
+    if (_turned_t <= 0 && !leads_there(-1, -1)) {
+        _turned_t = MADE_UP;
+        _turn_back(p);
+        return false;
+    }
+    const Vec2 away = unit(p - from);
+    for (const float far : {10.0f, 6.0f, 3.5f})
+        for (const float turn : {0.0f, 0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f}) {
+            const Vec2 way = away * std::cos(turn) + right_of(away) * std::sin(turn);
+            if (_off_kerb(p, p + way * far) || _off_kerb(p, p + way * (far / 2)) || !_route_query().segment(p, p + way * far)) continue;
+            _bolt = p + way * far;
+            _bolt_t = 2;
+            return _bolts(p, dt);
+        }
+    threat = _flee_src;
+    _set_act("cower", luck.uniform(2, 4));
+    return true;
+}
+
+// Straight over a lawn or a square, and from there along another walk.
+bool Ped::_bolts(Vec2 p, float dt) {
+    const Vec2 np = _route_query().step(p, _bolt, spd * dt);
+    _bolt_t = np == p ? 0 : _bolt_t - dt;
+    if (_bolt_t <= 0 || length(np - _bolt) < 0.1f) {
+        _bolt_t = 0;
+        _join_nearest_walk();
+    } else {
+        _turn_to(heading_of(np - p), 8, dt);
+    }
+    _stand_at(np);
+    return true;
+}
+
+// Whoever else fires: people run from that, too.
+void Ped::hear_shot(Vec3 from) {
+    constexpr float HEARD = 60;                  // m
+    const std::vector<Handle<Ped>> people = ALL;
+    for (Ped* one : alive(people)) {
+        const bool busy = one->dead || one->brawling() || one->aim_t > 0 || one->aggro_t > 0 || one->insult_t > 0 || one->fight_t > 0;
+        if (one->civ && !busy && length(one->position - from) < HEARD) one->_flee_from(from);
+    }
 }
 
 void Ped::alarm(Vec3 at, std::string_view) {

@@ -65,7 +65,7 @@ void Ped::civ_init() {
 void Ped::_set_act(std::string_view name, float seconds) {
     act = name;
     act_t = seconds;
-    if (hum && hum->pose) hum->pose->act_ph = luck.uniform(0, 10);     // neighbours don't move in step
+    if (hum && hum->pose && hum->pose->act != name) hum->pose->act_ph = luck.uniform(0, 10);   // neighbours don't move in step
 }
 
 void Ped::_clear_act(bool snap) {

@@ -80,7 +80,7 @@ void Ped::_walk_on(float dt, Vec2 p) {
         look_yaw = heading + luck.uniform(-1.6f, 1.6f);
         if (civ) _pick_pause();
     }
-    _follow_sidewalk(dt, p);
+    if (flee <= 0 || !_keeps_clear(p, dt)) _follow_sidewalk(dt, p);
 }
 
 // Wedged between a hydrant and a parked car no way leads on. He squeezes past, towards his walk.
