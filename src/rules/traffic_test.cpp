@@ -48,3 +48,19 @@ TEST_F(TrafficTest, StreetsStayBusyHoweverManyCarsLoseTheirDrivers) {
     for (int leap = 0; leap < 4; ++leap) put(game->world->free_ground({leap % 2 ? -420.0f : 300.0f, 0, 60}, 40), 0), play(15);
     EXPECT_LT(game->cars.size(), all + 25) << "cars that were left behind out of sight are taken away";
 }
+
+TEST_F(TrafficTest, WhereverHeWakesUpTheStreetsAreBusy) {
+    play(20);                                    // until all are there
+    ASSERT_GT(in_mode("ai").size(), 15u);
+    for (const Vec3 bed : {Vec3{-300, 0, 60}, Vec3{300, 0, -200}, Vec3{60, 0, -560}}) {
+        put(game->world->free_ground(bed, 40), 0);
+        play(0.1f);
+        int around = 0;
+        for (const Car* car : in_mode("ai")) {
+            const float far = length(car->position - me().position);
+            around += far < 140;
+            EXPECT_GT(far, 15) << "no car stands over his bed";
+        }
+        EXPECT_GT(around, 15) << bed.x << ", " << bed.z;
+    }
+}
