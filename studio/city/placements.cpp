@@ -138,7 +138,7 @@ void furnish_round_squares(Furniture& f) {
             const Vec2 out = forward(PI / 4 + float(k) * PI / 2), side = right_of(out), middle = square.middle + out * square.tables;
             const float half = square.wide ? 4.2f : 2.1f;
             for (const float x : {-half, half}) add_table(f, middle + side * x, out * -1), f.add("PlanterUrn", middle + side * (x + std::copysign(2.4f, x)), 0);
-            f.add("LampPromenade", middle + out * (square.wide ? 3.8f : 0), 0);
+            f.add("LampPromenade", middle + (square.wide ? out * 3.8f : side * 5.4f), 0);         // not between the tables and what one looks at
             if (!square.wide) continue;
             add_table(f, middle, out * -1);
             for (const float x : {-2.1f, 2.1f}) add_table(f, middle + side * x + out * 3.8f, out * -1);

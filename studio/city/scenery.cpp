@@ -176,7 +176,7 @@ void freighter(Shaper& s, const Structure& it) {
         for (int row = 0; row < 4; ++row)
             for (int high = 0; high < 1 + (number * 7 + row * 3) % 3; ++high, ++number) {
                 const float x = -half_x + 1.4f + float(row) * 2.7f, y = deck + 0.1f + float(high) * 2.6f;
-                s.with(CORRUGATED, BOXES[(number * 3 + row) % 5]).box({x, y, z}, {x + 2.44f, y + 2.55f, z + 6.1f}, "y");
+                s.with(CORRUGATED, BOXES[(number * 3 + row) % 5], 7).box({x, y, z}, {x + 2.44f, y + 2.55f, z + 6.1f}, "y");
             }
     s.with(STUCCO, WHITE).box({-half_x + 1, deck, -half_z * 0.92f}, {half_x - 1, deck + 10, -half_z * 0.62f}, "y");
 const Path bridge = rectangle(2 * half_x - 2, half_z * 0.3f, {0, -half_z * 0.77f});          // its panes look over the boxes; the crew lives below
