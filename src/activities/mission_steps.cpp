@@ -43,6 +43,8 @@ std::string text_of(const MissionStep& s, const std::string& otherwise) { return
 
 std::string place_of(const MissionStep& s) { return !s.at.empty() ? std::string(s.at) : "dist:" + std::string(s.gang.empty() ? "Downtown Calvessa" : s.gang); }
 
+bool is_lost(const Car* car) { return !car || car->mode == "wreck" || car->hp <= 0; }
+
 // Hit points of whom he hunts: the courier's car has seen better days.
 float whole(const MissionStep& s) { return Car::MAX_HP * (s.t == "chase" ? 0.7f : 1); }
 
@@ -106,6 +108,7 @@ void Missions::_set_up(const MissionStep& s) {
     } else if (s.t == "goto") {
         _show_goal(_pos(s.at));
         _carry = s.carry;
+        if (Car* const car = _brings.get()) car->unmark(marks::DYN);           // it waits for him
     } else if (s.t == "escort") {
         _escort_to = _pos(s.at);
         _show_goal(_escort_to);
@@ -157,6 +160,7 @@ std::string Missions::_say(const MissionStep& s, float dt) {
 }
 
 std::string Missions::_car(const MissionStep& s, float) {
+    _point_to_lent_car();
     if (_game->player->car && (!s.road_only || _radio_road_car())) _next();
     return text_of(s, "Get a car");
 }
@@ -169,10 +173,17 @@ std::string Missions::_vehicle(const MissionStep& s, float) {
 std::string Missions::_steal(const MissionStep& s, float) {
     const Car* const car = target_car.get();
     const std::string text = text_of(s, "Steal the marked " + shown(s.kind));
-    if (!car || car->mode == "wreck" || car->hp <= 0) return _fail("The marked car is gone"), text;
-    if (_game->player->car.get() == car) return _next(), text;
+    if (is_lost(car)) return _fail("The marked car is gone"), text;
+    if (_game->player->car.get() == car) return _brings = target_car, _next(), text;
     _show_goal(car->position, 2.5f);
     return text;
+}
+
+// A light over the car that waits for him, until he sits in one.
+void Missions::_point_to_lent_car() {
+    const Car* const car = _lent.get();
+    _lent_mark->visible = car && !_game->player->car && !is_lost(car) && length(car->position - _player()) < 60;
+    if (car) _lent_mark->position = car->position + UP * 3;
 }
 
 // Whoever has stopped short of the ring, or rolled over it, can't see it for his own car.
@@ -188,11 +199,13 @@ void Missions::_point_to_ring(const Car& car, float dt) {
 
 std::string Missions::_relay(const MissionStep& s, float dt) {
     const Car* const car = _radio_road_car() ? _game->player->car.get() : nullptr;
-    if (car && car->hp <= 0) return _fail("Your transport was destroyed"), "";
+    if (car) _brings = _game->player->car;
+    if (_brings && is_lost(_brings.get())) return _fail("Your transport was destroyed"), "";
+    if (!car) _brings = {};                      // he got out in time, and took the relay along
     const bool inside = _at_goal() && std::abs(_player().y - (goal->position.y - 1.5f)) < 2;
     const bool stands = car && std::abs(car->spd) < STANDS;
     _radio_stop_t = inside && stands ? _radio_stop_t + dt : 0;
-    if (_radio_stop_t >= LOADS) return _next(), "";
+    if (_radio_stop_t >= LOADS) return _brings = {}, _next(), "";
     if (!inside) {
         if (stands) _point_to_ring(*car, dt);
         return std::string(s.txt);
@@ -202,6 +215,14 @@ std::string Missions::_relay(const MissionStep& s, float dt) {
 }
 
 std::string Missions::_goto(const MissionStep& s, float) {
+    if (step_ > 0 && M[size_t(cur)].steps[size_t(step_) - 1].t == "steal") {       // he comes with what he has stolen, or not at all
+        constexpr float BESIDE = 12;             // m from the goal
+        const Car* const car = _brings.get();
+        if (is_lost(car)) return _fail("Your transport was destroyed"), "";
+        const Vec3 to = _pos(s.at);
+        if (_game->player->car.get() != car && length(level(car->position - to)) > BESIDE) return _show_goal(car->position, 2.5f), std::string(s.txt);
+        _show_goal(to);
+    }
     if (_at_goal()) {
         if (_carry && _game->hud) _game->hud->note("Got it!", 2);
         _next();
@@ -293,7 +314,8 @@ std::string Missions::_weapon(const MissionStep& s, float) {
 // He waits at the kerb until somebody comes after him, so that whoever is on foot can find one, too.
 std::string Missions::_hunt(const MissionStep& s, float dt) {
     Car* const car = target_car.get();
-    if (car && car->mode != "wreck" && car->hp > 0) {
+    _point_to_lent_car();
+    if (!is_lost(car)) {
         const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < whole(s);
         if (comes && !_flight) _flight = std::make_unique<Flight>(*_game, *car);
         if (_flight) _flight->step(dt);

@@ -33,13 +33,13 @@ struct MissionRecord {
 // speak by phone: nobody of them is ever there.
 inline const std::vector<MissionRecord> M = {
     {"Palm Drive: Last Broadcast", "safe:Seaview", 2000,
-     "MARTY: Palm Drive Radio went quiet last night. Nina has a spare relay. You have two hands and no plans.",
-     {{.t = "say", .lines = {"NINA: Stop in my loading zone and wait. It loads by remote. It's 1986.",
-                             "MARTY: Once it's aboard, three minutes. Then it dies of boredom."}},
+     "MARTY: Palm Drive Radio is off the air. Nina has a spare relay. You have two hands and no plans.",
+     {{.t = "say", .lines = {"NINA: Stop in my golden ring. The relay loads itself. It's 1986.",
+                             "MARTY: Then three minutes to the port. Take my pink coupe, I'm brave."}},
       {.t = "car", .txt = "Find a road vehicle for the radio run", .road_only = true},
       {.t = "relay_pickup", .txt = "Stop at Nina's loading zone to collect the relay", .at = "dist:Neon Point"},
       {.t = "relay_deliver", .txt = "Deliver the relay to the Port broadcast crew", .at = "dist:Port Lumiere", .time = 180}},
-     "NINA: We're back on air. Your pay is wired. Lola waits at Neon Point, by phone."},
+     "NINA: We're back on air, and you're paid. Lola wants you at Neon Point."},
 
     {"Borrowed Thunder", "dist:Neon Point", 3500,
      "LOLA: A man owes me a sports car. He doesn't know it yet. Fetch it before he learns to lock things.",
@@ -48,7 +48,7 @@ inline const std::vector<MissionRecord> M = {
      "LOLA: It arrived, and so did you. I'd only bet on one. Stay on the line."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,
-     "LOLA: A courier has all our calls on tape. Take the blue coupe at the kerb and run his red car off the road.",
+     "LOLA: A courier has our calls on tape. Take Marty's pink coupe and wreck his red car.",
      {{.t = "chase", .txt = "Chase and wreck the courier's sports car", .kind = "sports"}, {.t = "escape", .txt = "Lose the police"}},
      "LOLA: The tapes are ash. Odd, though. One voice on them was ours."},
 
@@ -89,6 +89,6 @@ inline const std::vector<MissionRecord> M = {
      "MARTY: Palm Drive Radio, live and unbothered. This one's for you."},
 };
 
-inline constexpr std::string_view WELCOME = "MARTY: Marty here, by phone. Walk into the pink light. I have work, and you sound like you have none.";
+inline constexpr std::string_view WELCOME = "MARTY: Marty here. Walk into the pink light. I have work, and you sound like you have none.";
 inline constexpr std::string_view RELOADED = "NINA: The spare relay is in. It's my last, so drive as if it were yours. Three minutes, from now.";
 inline constexpr std::string_view FIRST_CHECKPOINT_ID = "last_broadcast_v2";

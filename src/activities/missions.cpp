@@ -3,6 +3,7 @@
 #include "activities/caption_bar.h"
 #include "activities/flight.h"
 #include "activities/progress.h"
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "core/light_column.h"
@@ -10,6 +11,7 @@
 #include "core/sfx.h"
 #include "frontend/hud.h"
 #include "pedestrians/gangster.h"
+#include "player/combat.h"
 #include "player/player.h"
 #include "rules/crime.h"
 #include "rules/death.h"
@@ -50,7 +52,8 @@ Missions* Missions::setup(Game* game) {
     giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
     ring(*giver, BEGINS / (1 + BECKONS));        // as wide as it ever gets
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
-    goal->visible = false;
+    _lent_mark = beam(this, "Lent car", {1, 0.3f, 0.75f}, 0.5f);
+    goal->visible = _lent_mark->visible = false;
     _read();
     _place_giver();
     return this;
@@ -122,12 +125,14 @@ void Missions::step(float dt) {
     _result_t = std::max(_result_t - dt, 0.0f);
     if (!_game->player || !_game->started) return;
     if (!_settled) {
+        _have_car_ready(true);
         _settled = true;
         _radio_positions.clear();
         if (!active()) _place_giver();
         if (done == 0 && checkpoint_step < 0 && giver->visible && !tested) _welcome();
     }
     _have_car_ready();
+    _listen();
     if (!active()) return _begin_at_giver();
 
     if (timer > 0 && (timer -= dt) <= 0) return _fail("Out of time");
@@ -157,7 +162,24 @@ void Missions::_begin_at_giver() {
     if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
     if (!giver->visible || !lives || tested) return;
-    if (length(level(_player() - giver->position)) < BEGINS) _start();
+    if (length(level(_player() - giver->position)) < BEGINS && _means_to_begin()) _start();
+}
+
+// Whoever races through the ring, fights in it, or was knocked into it has other things on his mind.
+bool Missions::_means_to_begin() const {
+    constexpr float STOPS = 5;                   // m/s
+    const Player& player = *_game->player;
+    if (const Car* const car = player.car.get()) return std::abs(car->spd) < STOPS;
+    const bool hunted = std::any_of(_game->peds.begin(), _game->peds.end(), [&](const auto& one) { return one && one.get()->aggro_t > 0 && one.get()->foe.get() == &player; });
+    return !hunted && !player.combat->busy() && !player.combat->fights() && player.flies_for() <= 0;
+}
+
+// All but the client speak by phone: whoever has a hand free holds his to the ear.
+void Missions::_listen() {
+    const Player& player = *_game->player;
+    const bool called = _captions->visible && !_captions->speaker.empty() && _captions->speaker != "CLIENT";
+    const bool free = player.weapon() == "none" && _game->player_on_foot() && player.exit_t <= 0 && player.swim_t < 0 && player.health > 0 && !player.combat->busy();
+    if (std::exchange(_phones, called && free) != _phones) player.hum->set_weapon(_phones ? "phone" : _game->player_on_foot() && player.swim_t < 0 ? player.weapon() : "none");
 }
 
 void Missions::_start() {
@@ -184,9 +206,10 @@ void Missions::_clear_step_actors() {
     goal->visible = false;
     timer = _radio_stop_t = _beside_t = 0;
     _flight.reset();
-    if (Car* const car = target_car.get()) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
+    for (Car* const car : {target_car.get(), _brings.get()})
+        if (car) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
     target_car = {};
-    _sent = false;
+    _sent = _lent_mark->visible = false;
     _cps.clear();
     if (Gangster* const client = _vip.get()) client->mission = false, client->mark(marks::DYN);         // he gets out, and stays there
     _vip = {};

@@ -51,7 +51,8 @@ private:
     void _next(), _fail(const std::string& why), _pass();
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
-    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false);
+    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _listen();
+    bool _means_to_begin() const;
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.
@@ -62,7 +63,7 @@ private:
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 near, Color paint, std::string_view kind);         // to the kerb
-    void _point_to_ring(const Car& car, float dt);
+    void _point_to_ring(const Car& car, float dt), _point_to_lent_car();
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
     bool _at_goal() const;
@@ -86,7 +87,10 @@ private:
     std::vector<Handle<Gangster>> _crew;         // whom this step has sent
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
-    Handle<Car> _lent;                           // for the chase
+    Handle<Car> _lent;                           // the coupe at the kerb, for missions that need a car
+    Visual* _lent_mark = nullptr;
+    Handle<Car> _brings;                         // what he has stolen, or the car with the relay aboard
+    bool _phones = false;                        // his hand holds a phone to his ear
     std::unique_ptr<Flight> _flight;             // of whom he hunts; null: he still waits
     Handle<Gangster> _vip;
     int checkpoint_step = -1, reward_checkpoint_cash = -1;

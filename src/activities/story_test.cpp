@@ -195,9 +195,78 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     me().enter_car(near);
     play(15);
     EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
-    courier.hp *= 0.4f;
-    for (int guard = 0; story.step_ == 0 && guard < 60; ++guard) near->position = courier.position - courier.fwd() * 30, play(1);
-    EXPECT_NE(story.step_, 0) << "his engine doesn't last: whoever stays after him gets him";
+    courier.hp = 0.27f * Car::MAX_HP;
+    near->position = courier.position - courier.fwd() * 30;
+    play(6);
+    EXPECT_TRUE(courier.fire_node) << "his engine doesn't last: whoever stays after him gets him";
+}
+
+TEST_F(Mission, WhatIsStolenIsBroughtOrTheMissionFails) {
+    Missions& story = *Missions::I;
+    const auto steal = [&] {
+        story.begin_with(1);
+        put(story._pos("giver"), 0);
+        story._start();
+        Car* const car = story.target_car.get();
+        me().enter_car(car);
+        for (int guard = 0; story.step_ == 0 && guard < 50; ++guard) play(0.1f);
+        return car;
+    };
+    Car* car = steal();
+    const Vec3 ring = story.goal->position;
+    me().exit_car(true);
+    play(0.1f);
+    EXPECT_LT(length(level(story.goal->position - car->position)), 1) << "the mark leads back to the car";
+    put(ring, 0);
+    play(0.1f);
+    EXPECT_TRUE(story.active()) << "nobody pays for a walk";
+    car->mark(marks::INSTANT);
+    car->hp = 0;
+    play(0.2f);
+    EXPECT_FALSE(story.active()) << "nor for a wreck";
+    EXPECT_EQ(story.done, 1);
+
+    car = steal();
+    car->position = ring - UP * 1.4f + car->fwd() * 8;
+    me().exit_car(true);
+    put(ring, 0);
+    play(0.1f);
+    EXPECT_EQ(story.done, 2) << "whoever parks beside the ring and walks in has brought it";
+}
+
+TEST_F(Mission, TheRelayBurnsWithTheCarAroundHim) {
+    Missions& story = *Missions::I;
+    std::string why;
+    story.begin_with(0);
+    story.on_fail = [&](const std::string& reason) { why = reason; };
+    Car* const car = game->traffic._add_car({-33, 0.2f, -60}, 0, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(car);
+    story._start();
+    for (int guard = 0; story.step_ < 2 && guard < 300; ++guard) play(0.1f);
+    play(2);
+    car->hp = 0;
+    car->mark(marks::INSTANT);
+    play(0.2f);
+    story.on_fail = {};
+    EXPECT_EQ(why, "Your transport was destroyed");
+}
+
+TEST_F(Mission, OnlyWhoStopsInTheRingBeginsIt) {
+    Missions& story = *Missions::I;
+    story.begin_with(3);
+    put(SQUARE, 0);
+    play(4);                                     // the last test's end is over
+    const Vec3 ring = story.giver->position - UP * 1.4f;
+    Car* const car = game->traffic._add_car(ring, 0, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(car);
+    car->spd = 13;
+    play(0.1f);
+    EXPECT_FALSE(story.active()) << "he races through";
+    car->position = ring, car->spd = 0;
+    play(0.1f);
+    EXPECT_TRUE(story.active());
+    me().exit_car(true);
+    game->traffic._remove_car(car);
 }
 
 // A taxi drives into his side, pushes him off the street, and stays there.
