@@ -73,7 +73,7 @@ void ribbon(const World& world, Surface& into, const std::vector<Vec2>& points, 
     }
 }
 
-// Where ambulances, fire engines and police cars come out nobody stops: a yellow grid across the street.
+// Where ambulances and police cars come out nobody stops: a yellow grid across the street.
 void keep_clear(const World& world, Surface& into, const SpecialPlace& station) {
     constexpr float HALF = 6, GUTTER = 0.9f, MESH = 2.3f, LINE = 0.07f, FROM_ZEBRAS = 11;          // m; LINE: half its width
     const Vec2 door = xz(station.door);
