@@ -1,5 +1,5 @@
 // Shaders, textures and meshes are prepared while the loading screen still stands, so that nothing stutters when it
-// first comes into sight.
+// first comes into sight. Whatever was forgotten leaves a file in an empty MESA_SHADER_CACHE_DIR after the game has started.
 #include "characters/humanoid.h"
 #include "city/kerbs.h"
 #include "city/world.h"

@@ -207,6 +207,12 @@ const Case CASES[] = {
          put(s, mesh, {0, 1, 0}, shiny);
      },
      [] { return counters().draws == 2 && counters().triangles == 104 && counters().visuals == 52; }},
+    {"panes that fire has taken out of their frames cost nothing",
+     [](Node* s) {
+         put(s, wall(), {}, paint(RED));
+         put(s, wall(), {0, 0, 0.5f}, paint({1, 1, 1, 0}, [](Material& m) { m.way = Material::CUT, m.unlit = false; }));
+     },
+     [] { return near(at(0, 0), RED) && counters().draws == 1; }},
 
     {"copies: shown ones, tinted; one shrunk to nothing",
      [](Node* s) {
