@@ -27,7 +27,7 @@ uniform mat4 swimmer;
 float leg(vec2 place, vec2 deeper, vec2 hips, vec3 foot) {
     vec2 way = foot.xz - hips, at = place + deeper * (0.5 * foot.y) - hips;
     float k = clamp(dot(at, way) / max(dot(way, way), 0.01), 0.0, 1.0), deep = 0.08 + k * foot.y;
-    return smoothstep(0.15, 0.07, length(place + deeper * deep - hips - way * k)) * exp(-1.2 * deep);
+    return smoothstep(0.15, 0.07, length(place + deeper * deep - hips - way * k)) * exp(-2.6 * deep);
 }
 
 void surface(inout Surface s) {

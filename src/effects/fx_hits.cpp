@@ -91,7 +91,7 @@ void FX::corpse_hit(Vec3 at, Vec3 normal) {
 void FX::splash(Vec3 at) {
     if (!somewhere(at) || !in_scene()) return;
     at.y = C::SEA_Y + 0.02f;
-    _emit(*spray_tpl, at, UP);
+    if (Emitter* const drops = _emit(*spray_tpl, at, UP)) drops->size = {0.002f, 0.005f};
     if (Emitter* const foam = _emit(*dust_tpl, at, UP)) {
         foam->speed = {1.2f, 4.2f};
         foam->gravity = {0, -7, 0};

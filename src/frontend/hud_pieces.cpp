@@ -284,6 +284,23 @@ void hud::help(const HudPen& pen) {
     pen.canvas.frame(box, faded(pen.PINK, 0.9f), 2 * s, 8 * s);
     pen.text(box.at + Vec2{EDGE, 46} * s, "CONTROLS", 32, pen.PINK);
     pen.neon(box.at + Vec2{EDGE, 58} * s, box.size.x - 2 * EDGE * s);
+    // "H health  A body armor": the signs of the map in gold.
+    const auto legend = [&](std::string_view text, Vec2 at, float size) {
+        const auto write = [&](std::string_view part, Color color) {
+            pen.text(at, part, size, color, Align::LEFT, 0, pen.plain);
+            at.x += pen.width(part, size, pen.plain);
+        };
+        for (size_t from = 0, next; from < text.size(); from = next) {
+            const size_t gap = text.find("  ", from);
+            next = gap == text.npos ? text.size() : gap + 2;
+            const std::string_view part = text.substr(from, next - from);
+            const size_t colon = part.find(": "), sign = colon == part.npos ? 0 : colon + 2;
+            const bool signs = part.size() > sign + 2 && part[sign + 1] == ' ';
+            write(part.substr(0, sign), pen.WHITE);
+            write(part.substr(sign, signs), pen.GOLD);
+            write(part.substr(sign + signs), pen.WHITE);
+        }
+    };
     const float top = box.at.y + HEAD * s;
     float left = box.at.x + EDGE * s, y = top;
     for (const Row& row : rows) {
@@ -292,7 +309,8 @@ void hud::help(const HudPen& pen) {
         const float wide = pen.width(row.text.substr(0, keys), size, pen.plain);
         if (keys) pen.canvas.rect({{left - CAP * s, y - 0.98f * size * s}, {wide + 2 * CAP * s, 1.26f * size * s}}, faded(pen.GOLD, 0.18f), 4 * s);
         pen.text({left, y}, row.text.substr(0, keys), size, pen.GOLD, Align::LEFT, 0, pen.plain);
-        pen.text({left + wide + (keys ? CAP * s : 0), y}, row.text.substr(keys), size, pen.WHITE, Align::LEFT, 0, pen.plain);
+        if (keys) pen.text({left + wide + CAP * s, y}, row.text.substr(keys), size, pen.WHITE, Align::LEFT, 0, pen.plain);
+        else legend(row.text, {left, y}, size);
         if (row.air) y += AIR * size * s;
         if (row.air && y - top >= high && left < pen.screen.x / 2) left += column + GUTTER * s, y = top;
     }

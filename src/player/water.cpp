@@ -58,7 +58,7 @@ void Player::_begin_to_swim(std::string_view why, float told_for) {
 void Player::_splash(Vec3 at) const {
     if (FX* const fx = game->fx) {
         fx->splash(at);
-        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) drops->amount *= 2, drops->spread = 0.6f;
+        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) drops->amount *= 3, drops->spread = 0.6f, drops->size = {0.002f, 0.005f};
     }
     if (Sfx::I) Sfx::I->play("whoosh", at, -4, 0.1f, 3, 0.55f);
 }

@@ -5,7 +5,7 @@
 // Women of the crowd. The game dyes their clothes, so those are nearly white.
 
 Person tourist_woman() {
-    const Body body = std::make_shared<Figure>(Build{.woman = 1, .shoulders = 0.95f, .face = {.cheeks = 1.05f, .lips = 1.05f, .smile = 1, .eyes = 1.06f}});
+    const Body body = std::make_shared<Figure>(Build{.woman = 1, .shoulders = 0.95f, .face = {.cheeks = 1.05f, .lips = 1.05f, .smile = 0.65f, .eyes = 1.06f}});
     const Hair style{.length = 18, .comb = {0, 0.3f, -0.7f}, .part = 1.5f, .lift = 1.5f, .fall = 0.7f, .curl = 0.2f, .line = 6.5f};
     Person p = someone("tb_tourist_w", "TouristW", body, {.skin = 0xe3b08c, .hair = 0x7a4a28, .eyes = 0x5a7a56,
         .lips = 0xc4485a, .shadow = 0x9a8ac0, .blush = 0.45f}, style, 0.04f);
