@@ -103,7 +103,7 @@ void Cop::step(float dt) {
     _aim_hold = flat < (_aim_hold ? AIMS_TO : AIMS_FROM);
     const Wish wish = _wish(flat);
     if (state == "board" || !in_scene()) return;
-    const bool moves = length(wish.to - _here()) > 0.35f;
+    const bool moves = length(wish.to - _here()) > 0.35f && !_on_shore();
     const bool at_door = state == "back" && length(wish.to - _here()) < 1.2f;
     _go(at_door ? wish.to : _round_cars(wish.to), moves ? wish.speed * (wish.aims ? 0.55f : 1) : 0, dt);
     _stand_at(_beside_cars(_here(), at_door ? car.get() : nullptr));
@@ -119,6 +119,12 @@ void Cop::step(float dt) {
     _aim(wish.aims, _aim_off, dt);
     _follow_place(dt);
     if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0 && !game->police.has_him()) _shoot(flat);
+}
+
+// The player swims, and one more step would be into the sea.
+bool Cop::_on_shore() const {
+    const Vec2 on = _here() + unit(_player_at() - _here()) * 1.2f;
+    return state != "back" && game->player->swim_t >= 0 && world->is_water(on.x, on.y);
 }
 
 // Out of his seat and into it again.

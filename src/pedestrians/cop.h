@@ -29,7 +29,7 @@ private:
     bool _walks_off(float dt);                   // without a car to go back to; true: that was his step
     bool _by_car(float dt);                      // getting out or in; true: that was his step
     bool _off_duty() const { return state == "back" && !car; }
-    bool _gone(float far);
+    bool _gone(float far), _on_shore() const;
     Vec2 _deploy_point() const;
     void _take_cover();
     bool _sees_him_from(Vec2 at) const;
