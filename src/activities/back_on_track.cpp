@@ -79,7 +79,7 @@ void BackOnTrack::_join(Car& car) {
 }
 
 void BackOnTrack::step(Car& car, float dt) {
-    constexpr float PATIENCE = 1.5f, COLLECTS = 1.2f;        // s: behind others; himself
+    constexpr float PATIENCE = 1.5f, COLLECTS = 1.2f, LOOKS_AGAIN = 1;       // s: behind others; himself; for a way
     const bool stands = std::abs(car.spd) < 0.4f && std::abs(car.lat) < 0.4f;
     _stands_t = stands ? _stands_t + dt : 0;
     if (car.mode == "ai" && !car.reels() && _stands_t < PATIENCE) return;
@@ -88,9 +88,10 @@ void BackOnTrack::step(Car& car, float dt) {
         if (_drives_out(car, dt)) _join(car);
     } else if (!stands) {
         if (_catches(car, dt)) _join(car);
-    } else if (!car.has_mark(marks::KNOCKED) || _stands_t > COLLECTS) {
+    } else if (_stands_t > (car.has_mark(marks::KNOCKED) ? COLLECTS : 0)) {
         car.mode = "parked";
         car.unmark(marks::KNOCKED);
         _look_for_way(car);
+        if (_way.empty()) _stands_t = -LOOKS_AGAIN;
     }
 }

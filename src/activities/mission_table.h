@@ -39,7 +39,7 @@ inline const std::vector<MissionRecord> M = {
       {.t = "car", .txt = "Find a road vehicle for the radio run", .road_only = true},
       {.t = "relay_pickup", .txt = "Stop at Nina's loading zone to collect the relay", .at = "dist:Neon Point"},
       {.t = "relay_deliver", .txt = "Deliver the relay to the Port broadcast crew", .at = "dist:Port Lumiere", .time = 180}},
-     "NINA: We're back on air, and you're paid. Lola wants you at Neon Point."},
+     "NINA: We're back on air, and you're paid. Lola waits at Neon Point."},
 
     {"Borrowed Thunder", "dist:Neon Point", 3500,
      "LOLA: A man owes me a sports car. He doesn't know it yet. Fetch it before he learns to lock things.",
