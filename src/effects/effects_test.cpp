@@ -130,6 +130,21 @@ TEST_F(EffectsTest, TheFlashStaysAtTheGunOfWhoRuns) {
     gun->retire();
 }
 
+TEST_F(EffectsTest, SlowPicturesShowEveryFlashOnce) {
+    play(1);
+    const auto seen = [&] {
+        int lit = 0;
+        for (const Light* light : game->fx->all<Light>()) lit += light->parent()->visible && light->energy > 0;
+        return lit;
+    };
+    ASSERT_EQ(seen(), 0);
+    game->fx->muzzle({{}, SQUARE + UP});
+    game->fx->step(0.1f);                        // longer than it burns
+    EXPECT_EQ(seen(), 1);
+    game->fx->step(0.1f);
+    EXPECT_EQ(seen(), 0);
+}
+
 TEST_F(EffectsTest, NonsenseIsIgnored) {
     const float nan = std::numeric_limits<float>::quiet_NaN();
     const Vec3 lost{nan, 0, 0};

@@ -155,7 +155,7 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
 
     const Face& f = body.build.face;
     const float w = body.build.woman;
-    c = mixed(c, red, looks.blush * (spot({4.6f, -2.8f, 6.6f}, 2.4f) + 0.8f * spot({0, -3.2f * f.nose_long, 10.0f}, 1.7f) +
+    c = mixed(c, red, 0.7f * looks.blush * (spot({4.6f, -2.8f, 6.6f}, 2.4f) + 0.8f * spot({0, -3.2f * f.nose_long, 10.0f}, 1.7f) +
         0.8f * spot({7.6f, -0.9f, -1}, 2.6f)));
     c = mixed(c, c * 0.86f, 0.6f * spot({3.1f, -1.35f, 7.7f}, 1.1f));    // below the eyes
     c = mixed(c, lerp(c, Color{1, 0.93f, 0.8f, 1}, 0.12f), spot({0, 4.5f, 8.5f}, 3.5f));
@@ -163,7 +163,7 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
     if (p.z > 3.5f) {
         // Brows, made of short hairs
         const float lifted = 2.15f + 0.22f * w + 0.42f * std::sin((q.x - 1.2f) * 0.78f) + f.slant * 0.3f;
-        const float thick = (lerp(0.46f, 0.25f, w) * step_up(5.4f, 2.6f, q.x) + 0.07f) * looks.brows;
+        const float thick = (lerp(0.46f, 0.33f, w) * step_up(5.4f, 2.6f, q.x) + 0.07f) * looks.brows;
         const float hairs = 0.75f + 0.25f * noise({q.x * 9 + q.y * 5, q.y * 3, 1});
         const float brow = step_up(thick, thick * 0.35f, std::abs(q.y - lifted)) * step_up(0.9f, 1.5f, q.x) * step_up(5.6f, 4.7f, q.x);
         c = mixed(c, hex(looks.hair) * 0.65f, 0.92f * brow * hairs);
@@ -176,9 +176,9 @@ Color skin_color(const Figure& body, const Looks& looks, Vec3 point, Vec3) {
         const float wide = step_up(2.3f, 1.6f, std::abs(x));
         if (looks.shadow) c = mixed(c, hex(looks.shadow), 0.55f * step_up(1.55f, 0.7f,
             e.y - 0.25f * x) * step_up(upper - 0.05f, upper + 0.1f, e.y) * step_up(2.7f, 1.7f, std::abs(x)));
-        const float lash = lerp(0.10f, 0.19f, w);
+        const float lash = lerp(0.11f, 0.28f, w);        // across a street, too, one sees where somebody looks
         c = mixed(c, {0.09f, 0.06f, 0.05f, 1}, 0.9f * wide * step_up(lash, lash * 0.3f, std::abs(e.y - upper - lash * 0.4f)));
-        c = mixed(c, c * 0.55f, 0.6f * wide * step_up(0.10f, 0.03f, std::abs(e.y - lower + 0.03f)));
+        c = mixed(c, c * 0.45f, 0.75f * wide * step_up(0.14f, 0.05f, std::abs(e.y - lower + 0.03f)));
 
         // Lips
         const float m = f.mouth * lerp(1.0f, 0.95f, w), lx = p.x / (2.5f * m), lips = f.lips * lerp(1.0f, 1.15f, w);
