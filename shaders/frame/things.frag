@@ -133,8 +133,8 @@ uniform sampler2D detail_map;
 
 #ifdef NORMALS
 vec3 bumpy(vec3 face) {
-    vec3 bump = READ(normals_map).xyz * 2.0 - 1.0;
-    bump.xy *= m_bumps;
+    vec2 lean = READ(normals_map).xy * 2.0 - 1.0;
+    vec3 bump = vec3(lean * m_bumps, sqrt(max(1.0 - dot(lean, lean), 0.0)));
 #if PICTURES_FROM > 1
     // The three pictures lie along the axes: what leans in them leans in the world.
     return normalize(face + vec3(bump.x * (1.0 - abs(face.x)), bump.y * (1.0 - abs(face.y)), -bump.y * face.y * face.y));

@@ -80,15 +80,16 @@ std::shared_ptr<Images> read_images(const std::string& path) {
 }
 
 // By their names: normals, roughness and what else is a number stay exact.
-bool holds_colors(std::string_view path) {
+Holds held_by(std::string_view path) {
     const auto has = [&](std::string_view part) { return path.find(part) != path.npos; };
-    return (path.starts_with("assets/tex/") || path.starts_with("assets/models/")) && !has("_detail") && !has("_nor") && !has("_rough") && !has("hair");
+    const bool on_things = path.starts_with("assets/tex/") || path.starts_with("assets/models/");
+    return !on_things || has("_detail") || has("_rough") || has("hair") ? NUMBERS : has("_nor") ? SLOPES : COLORS;
 }
 
 std::shared_ptr<Texture> made_of(const std::string& path, const Images& images) {
-    if (path.ends_with('/')) return holds_colors(path) ? packed_layers(images) : texture_layers(images);
+    if (path.ends_with('/')) return held_by(path) == COLORS ? packed_layers(images) : texture_layers(images);
     const bool on_things = path.starts_with("assets/tex/") || path.starts_with("assets/models/");
-    return on_things ? texture_on_things(images.front(), holds_colors(path), [path] { return load_image(path); }) : texture(images.front());
+    return on_things ? texture_on_things(images.front(), held_by(path), [path] { return load_image(path); }) : texture(images.front());
 }
 
 std::shared_ptr<Model> read_model_and_pictures(const std::string& path);
@@ -167,8 +168,11 @@ std::unique_ptr<Node> node_of(const Model::Part& part, const Model& model) {
     return node;
 }
 
-bool worn_for_its_colors(const Model& model, int picture) {
-    return std::all_of(model.wears.begin(), model.wears.end(), [&](const Model::Wears& worn) { return worn.picture != picture || worn.slot == &Material::picture; });
+Holds held_by(const Model& model, int picture) {
+    const auto only = [&](Material::Map Material::*slot) {
+        return std::all_of(model.wears.begin(), model.wears.end(), [&](const Model::Wears& worn) { return worn.picture != picture || worn.slot == slot; });
+    };
+    return only(&Material::picture) ? COLORS : only(&Material::normals) ? SLOPES : NUMBERS;
 }
 
 // The main thread's part of a model. True when it is done: one texture a call, since each can take milliseconds.
@@ -177,7 +181,7 @@ bool finish(Model& model) {
         Model::Picture& picture = model.pictures[model.textures.size()];
         if (!picture.path.empty()) model.textures.push_back(load_texture(picture.path));
         else if (const int number = int(model.textures.size()); !picture.image.width()) model.textures.push_back(nullptr);
-        else model.textures.push_back(texture_on_things(picture.image, worn_for_its_colors(model, number), [path = model.path, number] { return picture_in(path, number); }));
+        else model.textures.push_back(texture_on_things(picture.image, held_by(model, number), [path = model.path, number] { return picture_in(path, number); }));
         picture.image = Image();
         return false;
     }

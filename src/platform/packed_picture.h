@@ -10,7 +10,8 @@ std::shared_ptr<Texture> packed_texture(const Image& image);                 // 
 std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images);    // are where packing isn't possible
 
 // Like those, for what things wear: kept at half its size where nobody sees the finest step. `whole` reads it again.
-std::shared_ptr<Texture> texture_on_things(const Image& image, bool colors, std::function<Image()> whole);
+enum Holds { NUMBERS, COLORS, SLOPES };                                      // slopes: of a surface, as a picture of its normals
+std::shared_ptr<Texture> texture_on_things(const Image& image, Holds holds, std::function<Image()> whole);
 
 namespace packed {
     bool possible(const Image& image);               // the driver knows the format, and the picture is worth it

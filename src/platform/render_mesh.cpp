@@ -112,7 +112,9 @@ void send_points(const Surface& s, render::Part& part) {
             return std::array<uint8_t, 4>{uint8_t(v.x), uint8_t(v.y), uint8_t(v.z), uint8_t(v.w)};
         });
     else points.add(CUSTOM, 4, GL_FLOAT, false, s.custom, floats);
-    points.add(UV2, 2, GL_FLOAT, false, s.uv2, pairs);
+    const Material* const look = s.material.get();                      // a car's second list tells dents which panel is which, and is never drawn
+    const bool second = !look || look->shader || look->from == Material::UV2 || look->detail_from == Material::UV2;
+    if (second) points.add(UV2, 2, GL_FLOAT, false, s.uv2, pairs);
     points.add(TANGENT, 4, GL_INT_2_10_10_10_REV, true, s.tangents, [](Vec4 v) { return direction(v.x, v.y, v.z, v.w); });
     points.add(BONES, 4, GL_UNSIGNED_BYTE, false, s.bones, [](const std::array<uint16_t, 4>& b) {
         return std::array<uint8_t, 4>{uint8_t(b[0]), uint8_t(b[1]), uint8_t(b[2]), uint8_t(b[3])};
@@ -130,7 +132,7 @@ void send_points(const Surface& s, render::Part& part) {
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(bytes.size()), bytes.data(), GL_STATIC_DRAW);
 
     const size_t count = s.points.size();
-    part.uv = s.uv.size() == count, part.uv2 = s.uv2.size() == count, part.colors = s.colors.size() == count;
+    part.uv = s.uv.size() == count, part.uv2 = second && s.uv2.size() == count, part.colors = s.colors.size() == count;
     part.custom = s.custom.size() == count, part.tangents = s.tangents.size() == count;
     part.bones = s.bones.size() == count && s.weights.size() == count;
 }

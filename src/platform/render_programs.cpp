@@ -289,6 +289,7 @@ uint64_t render::features_of(const Material& m, const Part& part, bool tinted, u
     with(m.clings > 0, CLINGS | READS_SCREEN);
     with(m.fogged, scene & FOG);
     if (!(scene & WET)) f &= ~WET;
+    else if (f & WET && gl::software()) f |= LAMPS | MOVING;           // by day streets are seldom wet, and the evening's program is 3 MB
     return trimmed(f, m);
 }
 

@@ -245,7 +245,7 @@ const Case CASES[] = {
     {"a picture on things goes without the step that blur hides, and gets it back",
      [](Node* s) {
          view::quality.blur = 1.5f;
-         worn = texture_on_things(Image(256, 256, RED), true, [] { return Image(256, 256, GREEN); });
+         worn = texture_on_things(Image(256, 256, RED), COLORS, [] { return Image(256, 256, GREEN); });
          const auto look = paint({});
          look->picture = worn;
          put(s, Mesh::quad({1, 1}), {}, look);

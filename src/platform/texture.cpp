@@ -19,6 +19,7 @@ struct Stored : Texture {
     GLuint id = 0;
     GLenum kind = GL_TEXTURE_2D;
     bool tiles = false, saved = false, halved = false, packed = false, alpha = false;     // alpha: of a packed one
+    Holds holds = NUMBERS;
     float mb = 0;
     std::vector<Image> kept;
     std::function<Image()> whole;                // of a picture on things: its file
@@ -93,6 +94,15 @@ Image with_cover(Image step, float share) {
     return step;
 }
 
+// Slopes need two numbers: the third follows from them.
+void send_slopes(int level, const Image& step) {
+    std::vector<uint8_t> pairs(size_t(step.width() * step.height()) * 2);
+    for (size_t k = 0; k < pairs.size(); ++k) pairs[k] = step.bytes()[k / 2 * 4 + k % 2];
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glTexSubImage2D(GL_TEXTURE_2D, level, 0, 0, step.width(), step.height(), GL_RG, GL_UNSIGNED_BYTE, pairs.data());
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+}
+
 void send(GLenum kind, int level, int layer, const Image& step) {
     if (kind == GL_TEXTURE_2D) glTexSubImage2D(kind, level, 0, 0, step.width(), step.height(), GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
     else glTexSubImage3D(kind, level, 0, 0, layer, step.width(), step.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE, step.bytes());
@@ -152,7 +162,7 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
 }
 }
 
-static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, bool packs, bool saved = false) {
+static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, Holds holds, bool saved = false) {
     auto made = stored({float(image.width()), float(image.height())}, GL_TEXTURE_2D);
     if (!made->id) {
         made->kept = {image};
@@ -164,13 +174,16 @@ static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, bool packs
     const Image& finest = made->halved ? smaller : image;
     const int width = std::max(finest.width(), 1), height = std::max(finest.height(), 1);
     const int levels = mipmaps ? levels_of(width, height) : 1;
-    made->packed = packs && packed::possible(image);
+    made->holds = holds;
+    made->packed = holds == COLORS && packed::possible(image);
     const bool alpha = made->alpha = made->packed && packed::needs_alpha(image), by_driver = !made->packed && gl::makes_steps();
-    glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : GL_RGBA8, width, height);
-    made->takes(width, height, 1, levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
+    glTexStorage2D(GL_TEXTURE_2D, levels, made->packed ? packed::format(alpha) : holds == SLOPES ? GL_RG8 : GL_RGBA8, width, height);
+    made->takes(width, height, 1, levels, made->packed ? alpha ? 1 : 0.5f : holds == SLOPES ? 2 : 4);
     if (image.width() > 0 && image.height() > 0)
         send_steps(GL_TEXTURE_2D, finest, levels, by_driver, [&](int level, const Image& step) {
-            made->packed ? send_packed(GL_TEXTURE_2D, level, 0, step, alpha) : send(GL_TEXTURE_2D, level, 0, step);
+            if (made->packed) send_packed(GL_TEXTURE_2D, level, 0, step, alpha);
+            else if (holds == SLOPES) send_slopes(level, step);
+            else send(GL_TEXTURE_2D, level, 0, step);
         });
     if (mipmaps && by_driver) glGenerateMipmap(GL_TEXTURE_2D);
     made->tiles = mipmaps;
@@ -187,11 +200,11 @@ static std::shared_ptr<Texture> layers(const std::vector<Image>& images, bool pa
     return made;
 }
 
-std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) { return flat(image, mipmaps, false); }
+std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) { return flat(image, mipmaps, NUMBERS); }
 std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) { return layers(images, false); }
-std::shared_ptr<Texture> packed_texture(const Image& image) { return flat(image, true, true); }
-std::shared_ptr<Texture> texture_on_things(const Image& image, bool colors, std::function<Image()> whole) {
-    const auto made = flat(image, true, colors, blurs_finest_step());
+std::shared_ptr<Texture> packed_texture(const Image& image) { return flat(image, true, COLORS); }
+std::shared_ptr<Texture> texture_on_things(const Image& image, Holds holds, std::function<Image()> whole) {
+    const auto made = flat(image, true, holds, blurs_finest_step());
     made->whole = std::move(whole);
     return made;
 }
@@ -225,7 +238,7 @@ bool gl::fits_memory(const Texture& texture) {
 }
 void gl::fit_memory(const Texture& texture) {
     auto& worn = static_cast<Stored&>(const_cast<Texture&>(texture));
-    if (worn.whole) renew(worn, *flat(worn.whole(), true, worn.packed, blurs_finest_step()));
+    if (worn.whole) renew(worn, *flat(worn.whole(), true, worn.holds, blurs_finest_step()));
     else assets::refresh(worn.path);
 }
 
