@@ -49,15 +49,6 @@ struct Search {
     }
 };
 
-// The crossing that he drives towards.
-int before_him(const World& world, Vec2 here, Vec2 ahead) {
-    const MissionRoute::Anchor street = MissionRoute::_anchor(world, here);
-    if (!street) return world.nearest_node(here + ahead * 25);
-    const Layout::Edge& edge = world.edges[size_t(street.edge)];
-    const Vec2 to_b = MissionRoute::_point_at(edge.pts, std::min(street.d + 5, edge.len)) - MissionRoute::_point_at(edge.pts, std::max(street.d - 5, 0.0f));
-    return dot(to_b, ahead) > 0 ? edge.b : edge.a;
-}
-
 // Of the ways that lead on over the next crossings, the one that stays farthest from every unit. He has to turn for it as
 // little as possible, as that costs him speed, and turns round before who bars the street.
 Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
@@ -68,7 +59,8 @@ Vec2 way_out(const Game& game, Vec2 here, Vec2 ahead) {
         search.units.push_back(at);
         barred |= std::abs(unit->spd) < STANDS && length(at - here) < BARS && dot(::unit(at - here), ahead) > 0.8f;
     }
-    const int first = before_him(*game.world, here, barred ? -ahead : ahead);
+    const auto way = MissionRoute::straight_on(*game.world, here, barred ? -ahead : ahead, 0);
+    const int first = way.empty() ? game.world->nearest_node(here + ahead * 25) : way.front().node;
     return game.world->nodes[size_t(search.best(first, unit(game.world->nodes[size_t(first)] - here), CROSSINGS).next)];
 }
 
@@ -119,7 +111,7 @@ Task Hands::_drive_away() {
         if (!car || car->hp < WORN_OUT) break;
         const Vec2 here = xz(car->position);
         const bool turns = length(game.world->nodes[size_t(game.world->nearest_node(here))] - here) < CROSSING;
-        if (driver.arrived || (looks <= 0 && !turns)) {
+        if (driver.arrived || (looks <= 0 && (!turns || std::abs(car->spd) < STANDS))) {
             looks = LOOKS_EVERY;
             const Vec2 goal = way_out(game, here, xz(car->fwd()));
             if (driver.arrived) driver.set_out(goal);

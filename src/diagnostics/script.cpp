@@ -253,27 +253,28 @@ Task Script::_drive(Vec2 goal, float fastest) {
 }
 
 Task Script::_flee(float patience) {
-    constexpr float TAKEN_AWAY = 20;             // m within a tick: to the station
+    constexpr float TAKEN_AWAY = 20, CLOSE = 40;             // m: within a tick, to the station; from a unit
     const Player& player = *game->player;
     Hands* const he = game->add(std::make_unique<Hands>(*game));
     he->lose_police();
     std::set<int64_t> met, drove;                // units that came near; his cars
-    float took = 0, near = 0;                    // s
+    float took = 0, near = 0, alone = -1;        // s; the last: until the first of them met him
     Vec3 was = game->player_world_pos();
     bool arrested = false;
     for (; took < patience && game->crime.wanted > 0 && player.health > 0; took += 1 / 60.0f) {
         if (const Car* const his = player.car.get()) drove.insert(his->id);
         bool close = false;
         for (const Car* unit : alive(game->police.units))
-            if (length(unit->position - was) < 45) close = true, met.insert(unit->id);
+            if (unit->kind != "heli" && length(unit->position - was) < CLOSE) close = true, met.insert(unit->id);
         near += close ? 1 / 60.0f : 0;
+        if (close && alone < 0) alone = took;
         co_await next_tick();
         arrested = length(game->player_world_pos() - std::exchange(was, game->player_world_pos())) > TAKEN_AWAY;
     }
     he->retire();
     _free = player.health > 0 && !arrested && game->crime.wanted == 0;
-    say("FLEE %s after %.0f s, %.0f of them with police within 45 m, health=%.0f wanted=%d; met %d units, drove %d cars, has $%d", player.health <= 0 ? "dead" : arrested ? "arrested" : _free ? "rid of them" : "still hunted",
-        double(took), double(near), double(player.health), game->crime.wanted, int(met.size()), int(drove.size()), player.cash);
+    say("FLEE %s after %.0f s, %.0f of them with police within 40 m, first after %.0f s, health=%.0f wanted=%d; met %d units, drove %d cars, has $%d", player.health <= 0 ? "dead" : arrested ? "arrested" : _free ? "rid of them" : "still hunted",
+        double(took), double(near), double(alone), double(player.health), game->crime.wanted, int(met.size()), int(drove.size()), player.cash);
 }
 
 Task Script::_getaways(std::string kind, int many, int level, uint64_t seed, std::string means) {

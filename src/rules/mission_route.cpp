@@ -188,6 +188,26 @@ MissionRoute::Line MissionRoute::smooth(const Line& line) {
     return thin;
 }
 
+std::vector<MissionRoute::Crossing> MissionRoute::straight_on(const World& world, Vec2 here, Vec2 ahead, float reach) {
+    constexpr float STRAIGHT = 2;                // rad: a bend, where there is nothing better
+    const Anchor street = _anchor(world, here);
+    if (!street) return {};
+    const Layout::Edge& first = world.edges[size_t(street.edge)];
+    const bool to_b = dot(_point_at(first.pts, std::min(street.d + 5, first.len)) - _point_at(first.pts, std::max(street.d - 5, 0.0f)), ahead) > 0;
+    std::vector<Crossing> way{{to_b ? first.b : first.a, to_b ? first.len - street.d : street.d}};
+    for (int edge = street.edge; way.back().far < reach;) {
+        const int node = way.back().node, came = edge;
+        const float arrives = world.edge_angle_at(came, node) + PI;
+        float least = STRAIGHT;
+        for (const int i : world.adj[size_t(node)])
+            if (const float turn = std::abs(angle_between(arrives, world.edge_angle_at(i, node))); i != came && turn < least) least = turn, edge = i;
+        if (edge == came) break;
+        const Layout::Edge& next = world.edges[size_t(edge)];
+        way.push_back({next.a == node ? next.b : next.a, way.back().far + next.len});
+    }
+    return way;
+}
+
 MissionRoute::Search MissionRoute::node_route(const World& world, int start, float turn_pen) {
     constexpr float GENTLE = 0.45f, TOO_SHARP = 2.4f;        // rad
     Search found;

@@ -35,6 +35,10 @@ public:
     static Line _slice(const Line& line, float begin, float end);            // backwards when it ends before it begins
     static float poly_len(const Line& line);
 
+    // The crossings to which it leads to drive straight on from there, up to the first one so many metres away. Empty: that is no street.
+    struct Crossing { int node; float far; };    // m
+    static std::vector<Crossing> straight_on(const World& world, Vec2 here, Vec2 ahead, float reach);
+
     // All ways out of a junction, for courses that should run smoothly: sharp turns cost, and nobody turns round.
     using State = std::pair<int, int>;           // a junction, and the edge by which it was reached
     struct Search { std::map<State, float> cost; std::map<State, State> prev; std::map<int, State> best; };

@@ -37,8 +37,25 @@ constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                     
 constexpr float LIGHTS_HIM_UP = 120, OUT_OF_SIGHT = 900;     // m: a helicopter's beam is missed by who doesn't look up; it is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float GETS_OUT = 24;                   // m from him
+constexpr float RACES = 8, FORESEES = 9;         // m/s; s of his way that they think ahead
+constexpr float FALLS_BEHIND = 1.5f;             // s without getting nearer
+constexpr int CHOICE = 8;                        // places to come from
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
+
+// How soon a unit from there is on the way before him, or how late it is behind him; s.
+float meets_in(const World& world, const World::Lane& from, const std::vector<MissionRoute::Crossing>& way, float his_speed) {
+    constexpr float SETS_OUT = 1.5f, DRIVES = 20;            // s, m/s
+    const Layout::Edge& street = world.edges[size_t(from.edge)];
+    const float gone = street.len * float(from.at) / float(world.lane(from.edge, from.dir).size()), to_a = from.dir == 0 ? gone : street.len - gone;
+    float soonest = 1e9f;
+    for (const MissionRoute::Crossing& crossing : way) {
+        const std::vector<float>& far = world.graph_dist(crossing.node);
+        const float he = crossing.far / his_speed, it = SETS_OUT + std::min(to_a + far[size_t(street.a)], street.len - to_a + far[size_t(street.b)]) / DRIVES;
+        soonest = std::min(soonest, he + 3 * std::max(it - he, 0.0f));
+    }
+    return soonest;
+}
 
 }  // namespace
 
@@ -56,6 +73,7 @@ void Police::_police_update(float dt) {
     bool near = false;
     for (const Car* unit : alive(units)) near |= length(unit->position - at) < NEAR;
     game.crime.cool(dt, near);
+    _alone_t = near ? 0 : _alone_t + dt;
 
     _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
     _reinforce(dt);
@@ -99,15 +117,30 @@ Car* Police::spawn_police_at(Vec3 at, float heading) {
     return car;
 }
 
+// Who comes from behind never gets to see a fast car. So after each new star somebody is always on the way to where he will
+// be, until one of them has met him.
+bool Police::_cuts_him_off() const {
+    bool comes = false;
+    for (const Car* unit : alive(units)) comes |= unit->kind != "heli" && unit->chase.np < FALLS_BEHIND;
+    return !comes && _alone_t >= game.crime.lvl_t && _player_speed() > RACES;
+}
+
 Vec3 Police::_comes_from() {
     const Vec3 player = game.player_world_pos();
-    for (int tries = 0; tries < 24; ++tries) {
+    const float speed = _player_speed();
+    std::vector<MissionRoute::Crossing> way;
+    if (_cuts_him_off()) way = MissionRoute::straight_on(*game.world, xz(player), xz(game.player->car.get()->fwd()), FORESEES * speed);
+    Vec3 best = NOWHERE;
+    float soonest = 1e9f;
+    for (int tries = 0, found = 0; tries < 80 && found < (way.empty() ? 1 : CHOICE); ++tries) {
         const World::Lane lane = game.world->random_lane(xz(player), game.shot_mode ? 60 : COMES_FROM, COMES_TO);
-        if (!lane) break;
+        if (!lane) continue;
         const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-        if (_unseen({at.x, player.y, at.y})) return {at.x, 0, at.y};
+        if (!_unseen({at.x, player.y, at.y})) continue;
+        ++found;
+        if (const float in = meets_in(*game.world, lane, way, speed); in < soonest || !somewhere(best)) soonest = in, best = {at.x, 0, at.y};
     }
-    return NOWHERE;
+    return best;
 }
 
 bool Police::_spawn_police() {

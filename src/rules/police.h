@@ -42,12 +42,14 @@ private:
     void _reinforce(float dt), _look_after(Car& unit, float dt), _call_back(Car& unit, float far, float dt), _give_up(Car& unit);
     void _clear_the_given_up(float dt), _fly_off(Car& heli, float dt);
     bool _unseen(Vec3 at) const;
+    bool _cuts_him_off() const;                  // the next one comes from ahead
     Vec3 _comes_from();                          // NOWHERE: no such place
     float _player_speed() const;                 // m/s at the wheel; 0 on foot
     void _spike_tick(float dt), _police_heli_tick(float dt), _arrest(float dt), _busted(), _show_arrest(float dt), _let_go(), _to_station();
     bool _holds(const Cop& officer, Vec3 him, float reach) const;
 
     Game& game;
+    float _alone_t = 0;                          // s without any of them near him
     float _slow_t = 0;                           // s that he has driven below 30 km/h
     float _caught_t = 0;                         // s until he is at the station
     float army_cd = 0, _rb_cd = 0, _heli_cd = 0, _spike_cd = 0;          // s

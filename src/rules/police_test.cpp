@@ -148,22 +148,50 @@ TEST_F(PoliceTest, GivesUpWhoIsOutOfReach) {
     }
 }
 
-TEST_F(PoliceTest, BarsAStreetAheadOfHim) {
-    const Vec3 from{-37, 0.2f, -50};             // a long straight street to the south
+TEST_F(PoliceTest, BarsAStreetAheadOfHimBeforeHeSeesIt) {
+    const Vec3 from{-37, 0.2f, -50};             // a long straight street to the south, with others off it
     put(from, 0);
     int tries = 0;
     while (!game->police._spawn_roadblock_at(from + Vec3{0, 0, 55}, 0)) ASSERT_LT(++tries, 600) << "ten seconds";
-    play(0.1f);
     int there = 0;
     for (const Car* car : alive(game->cars)) {
-        if (!car->siren_on || car->mode != "parked") continue;
+        if (!car->siren_on || car->occ.size() != 2) continue;
         ++there;
         EXPECT_LT(length(car->position - from - Vec3{0, 0, 55}), 43);
         EXPECT_GT(car->position.z - from.z, 29);
+        EXPECT_FALSE(game->traffic.in_sight(car->position));
     }
     EXPECT_EQ(there, 2);
     for (Car* car : alive(std::vector(game->cars)))
         if (car->siren_on && car->mode == "parked") game->traffic._remove_car(car);
+}
+
+TEST_F(PoliceTest, SomebodyComesFromAheadOfWhoRacesAway) {
+    const Vec3 from{-37, 0.2f, -50};
+    put(from, 0);
+    Car* const his = game->traffic._add_car(from, 0, {1, 1, 1}, "parked", "gt");
+    me().enter_car(his);
+    play(3);
+    struct { const char* when; float speed, star; int least, most; } const CASES[] = {{"a new star", 28, 0, 16, 20}, {"he has been met since", 28, 999, 0, 15}, {"he is slow", 3, 0, 0, 15}};
+    for (const auto& c : CASES) {
+        int ahead = 0;
+        for (int k = 0; k < 20; ++k) {
+            game->crime.add_crime(2, 2, true);
+            game->crime.lvl_t = c.star;
+            his->spd = c.speed;
+            if (!game->police._spawn_police()) continue;         // chance found no place
+            const Vec3 off = game->police.units.back().get()->position - his->position;
+            EXPECT_NEAR(length(off), 132.5f, 43.5f);
+            ahead += dot(off, his->fwd()) > 0;
+            game->police.dismiss();
+        }
+        EXPECT_GE(ahead, c.least) << c.when;
+        EXPECT_LE(ahead, c.most) << c.when;
+    }
+    game->crime.forget();
+    his->spd = 0;
+    me().exit_car(true);
+    game->traffic._remove_car(his);
 }
 
 TEST_F(PoliceTest, HeatCoolsOnceNoPoliceVehicleIsNear) {

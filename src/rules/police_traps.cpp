@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float BLOCK_AHEAD = 55, BLOCK_SPREAD = 40, BLOCK_LEAST = 32, SMALL = 73;         // m; the last: from there two more cars on the street don't catch the eye
+constexpr float BLOCK_AHEAD = 55, BLOCK_SPREAD = 40, BLOCK_LEAST = 32;           // m
 constexpr float SPIKES_AHEAD = 32, SPIKES_REACH = 4.8f;      // m
 
 Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> material, Vec3 at) {
@@ -36,7 +36,7 @@ Car* driven(const Game& game) {
 
 }  // namespace
 
-// On any street ahead of him, not always on his.
+// On any street ahead of him, not always on his: rather round the next corner, where he doesn't see it come.
 bool Police::_spawn_roadblock() {
     const Car* const his = driven(game);
     if (!his) return false;
@@ -49,10 +49,9 @@ bool Police::_spawn_roadblock_at(Vec3 ahead, float heading) {
     if (!lane) return false;
     const std::vector<Vec2>& way = game.world->lane(lane.edge, lane.dir);
     const Vec2 at = way[size_t(lane.at)], step = size_t(lane.at) + 1 < way.size() ? way[size_t(lane.at) + 1] - at : Vec2{};
-    const Vec3 to = Vec3{at.x, from.y, at.y} - from;
-    if (dot(to, on) < BLOCK_LEAST || (length(to) < SMALL && !_unseen({at.x, from.y, at.y}))) return false;
     const float across = length(step) > 0.1f ? heading_of(step) : heading;
-    const Vec3 mid{at.x, 0, at.y}, f = C::fwd(across), r = C::right(across);
+    const Vec3 mid{at.x, from.y, at.y}, f = C::fwd(across), r = C::right(across);
+    if (dot(mid - from, on) < BLOCK_LEAST || !_unseen(mid + r * 2.15f) || !_unseen(mid - r * 2.15f)) return false;
     for (const float side : {1.0f, -1.0f}) {
         Car* const car = spawn_police_at(mid + f * (side > 0 ? 0.4f : -0.8f) + r * (2.15f * side), across + 1.05f * side);
         car->spawn_crew(2);                      // while it is still the police's, so that officers sit there
