@@ -38,6 +38,16 @@ bool is_car(const Car& car) { return car_kind(car.kind)->family == Family::ROAD;
 float inertia(const Car& car) { return car.mass() * (car.hull.x * car.hull.x + car.hull.y * car.hull.y) / 3; }
 Vec3 flat_velocity(const Car& car) { return car.fwd() * car.spd + car.right() * car.lat; }
 
+// What lies about or weighs little is knocked over, and stops nobody on two wheels.
+bool gives_way(const Hit& hit) {
+    constexpr float LIGHT = 20;                  // kg
+    if (hit.body->layer & C::L_DEBRIS) return true;
+    const int item = Breakables::I ? Breakables::I->item_of(hit.body, hit.shape, hit.point) : -1;
+    if (item < 0) return false;
+    const BreakableKind& kind = breakable_kind(Breakables::I->items[size_t(item)].kind);
+    return kind.pushable && kind.kg < LIGHT;
+}
+
 void set_velocity(Car& car, Vec3 v) {
     car.spd = dot(v, car.fwd());
     car.lat = dot(v, car.right());
@@ -99,13 +109,13 @@ void Car::_integrate(float dt) {
     }
     if (moved.hits.empty()) return;
     const Hit& hit = moved.hits.front();
-    if (hit.normal.y > 0.7f || length(level(hit.normal)) < 0.01f) return;
+    if (std::abs(hit.normal.y) > 0.7f) return;   // it drives over or under that
     const Vec3 n = unit(level(hit.normal));
     float impact = -dot(vh, n);
 
     Car* const other = dynamic_cast<Car*>(hit.body);
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
-    if (_two_wheels() && mode == "player" && closing > (kind == "bike" ? 6.0f : 7.5f) && !(hit.body->layer & C::L_DEBRIS)) {
+    if (rides && closing > (kind == "bike" ? 6.0f : 7.5f) && !gives_way(hit)) {
         Player* const rider = driver.get();
         spd *= 0.2f;
         if (rider) rider->bike_throw(vh);
@@ -116,12 +126,14 @@ void Car::_integrate(float dt) {
         _meet_car(*other, hit, n, vh, impact);
     } else {
         const float kg = mass();
+        const Vec3 flung = hit.body->velocity;
         Breakables* const props = Breakables::I;
         const bool gave_way = props && (Breakables::car_push_rigid(hit.body, vh, n, hit.point, kg) || props->car_nudge(hit.body, vh, n, hit.point, kg, hit.shape) ||
                                         props->car_strike(hit.body, vh, n, hit.point, kg, impact, hit.shape));
         if (gave_way) {                          // it flies, and the car drives on through where it stood
-            const float prop = hit.body->moves == BY_PHYSICS ? std::max(hit.body->kg, 1.0f) : 16;
-            vh += n * (1.15f * std::max(impact, 0.0f) / (1 / kg + 1 / prop) / kg);
+            const bool loose = hit.body->moves == BY_PHYSICS;              // what it pushes along already costs it nothing more
+            const float prop = loose ? std::max(hit.body->kg, 1.0f) : 16, faster = loose ? -dot(vh - flung, n) : impact;
+            vh += n * (1.15f * std::max(faster, 0.0f) / (1 / kg + 1 / prop) / kg);
             if (impact > 4) vh *= 0.995f;
             set_velocity(*this, vh);
             push(vh * dt - level(position - before));

@@ -265,11 +265,12 @@ TEST_F(CarTest, LeapsOutOfAMovingCar) {
 // At speed: lamps and signs fall and hardly slow a car, palms and walls stop it, a rider flies off.
 TEST_F(CarTest, PolesFallPalmsStand) {
     struct { const char* kind; const char* meets; float speed, least, most; } const CASES[] = {        // m/s, part of it left
-        {"sedan", "StreetLamp", 20, 0.6f, 1},
-        {"wedge", "StreetSign", 55, 0.6f, 1},
+        {"sedan", "StreetLamp", 20, 0.6f, 1.2f},
+        {"wedge", "StreetSign", 55, 0.6f, 1.1f},
         {"sedan", "Palm", 20, -0.5f, 0.3f},
         {"wedge", "Palm", 55, -0.5f, 0.3f},
         {"moto", "Palm", 20, -0.5f, 0.3f},
+        {"moto", "t549:UmbrellaCafe", 10, 0.8f, 3},
     };
     for (const auto& c : CASES) {
         Breakables::Item* met = nullptr;
@@ -288,11 +289,13 @@ TEST_F(CarTest, PolesFallPalmsStand) {
         me().enter_car(car);
         me().enter_t = 0;
         car->spd = c.speed;
-        for (int i = 0; i < 60 && dot(car->position - met->base, way) < 0.5f; ++i) stage->frame();
+        press(Key::W, c.least > 0);
+        for (int i = 0; i < 100 && dot(car->position - met->base, way) < 0.5f; ++i) stage->frame();
+        press(Key::W, false);
         EXPECT_EQ(met->broken, c.least > 0) << c.kind << " meets " << c.meets;
         EXPECT_GE(car->spd, c.least * c.speed) << c.kind << " meets " << c.meets;
         EXPECT_LE(car->spd, c.most * c.speed) << c.kind << " meets " << c.meets;
-        EXPECT_EQ(!me().car, std::string_view(c.kind) == "moto");
+        EXPECT_EQ(!me().car, std::string_view(c.kind) == "moto" && c.least < 0);
         if (me().car) me().exit_car(true);
         me().health = 100;
         car->retire();
