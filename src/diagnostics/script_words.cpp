@@ -275,7 +275,6 @@ struct Script::Words {
         s.game->crime.add_crime(1, 1, true);
         s.game->police.busted_t = 10;            // as if somebody had held him that long
         co_await next_tick(2);
-        while (s.game->police.has_him()) co_await next_tick();
     }
     static Task flee(Script& s, const Said& said) { co_await s._flee(said.number(1)); }
     static Task getaways(Script& s, const Said& said) { co_await s._getaways(said.text(1), int(said.number(2)), int(said.number(3)), uint64_t(said.number(4)), said.text(5)); }

@@ -118,7 +118,7 @@ void Cop::step(float dt) {
     }
     _aim(wish.aims, _aim_off, dt);
     _follow_place(dt);
-    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0 && !game->police.has_him()) _shoot(flat);
+    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
 }
 
 // The player swims, and one more step would be into the sea.
@@ -202,7 +202,7 @@ Cop::Wish Cop::_wish(float far) {
     }
     if (state == "approach") {
         if (wanted >= 2) state = "cover", cover_t = 0;
-        return {_player_at(), length(game->player_world_pos() - position) < ARM ? 0 : 3.2f, game->police.has_him(), true};
+        return {_player_at(), length(game->player_world_pos() - position) < ARM ? 0 : 3.2f, false, true};
     }
     if (state == "back") {
         const Vec3 door = door_p();
@@ -246,7 +246,7 @@ bool Cop::_sees_him_from(Vec2 at) const {
 // Behind his car, where it stops a bullet, and not where his partner is. Who can't shoot from there comes out, as near as he must.
 void Cop::_take_cover() {
     const Vec2 here = _here(), target = _player_at();
-    cover_t = 2, cover = here, _blind = false;
+    cover_t = 2, cover = here, _blind = true;
     float least = 1e9f;
     if (const Car* const his = _blocked < TRIES ? car.get() : nullptr) {
         const float mx = his->hull.x + 0.75f, mz = his->hull.y + 0.7f;
@@ -254,15 +254,17 @@ void Cop::_take_cover() {
             for (const Vec2 place : {Vec2{side * mx, 0.75f * his->hull.y}, {side * mx, 0}, {side * mx, -0.75f * his->hull.y}, {0.55f * his->hull.x, side * mz}, {-0.55f * his->hull.x, side * mz}}) {
                 const Vec3 at = his->position - his->right() * place.x + his->fwd() * place.y;
                 const Vec2 q = xz(at);
-                if (!world->is_walkable(q.x, q.y) || !_sees_him_from(q)) continue;
-                float score = 0.15f * length(q - here) - 0.9f * std::clamp(length(q - target) - length(xz(his->position) - target), -2.0f, 2.0f);
+                if (!world->is_walkable(q.x, q.y)) continue;
+                const bool sees = _sees_him_from(q);
+                float score = (sees ? 0 : 6) + 0.15f * length(q - here) - 0.9f * std::clamp(length(q - target) - length(xz(his->position) - target), -2.0f, 2.0f);
                 for (const Cop* other : alive(his->chase.cops))
                     if (other != this && length(other->cover - q) < 1.3f) score += 3;
-                if (score < least) least = score, cover = q;
+                if (score < least) least = score, cover = q, _blind = !sees;
             }
     }
-    if (least < 1e9f || length(here - target) > CHASES_TO || _sees_him_from(here)) return;
-    cover_t = LOOKS_EVERY, cover = target + unit(here - target) * (ARM - 0.5f), _blind = true;
+    if (!_blind || length(here - target) > CHASES_TO) return;
+    if (_sees_him_from(here)) return void((cover = here, _blind = false));
+    cover_t = LOOKS_EVERY, cover = target + unit(here - target) * (ARM - 0.5f);
 }
 
 void Cop::_shoot(float far) {

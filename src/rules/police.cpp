@@ -201,7 +201,6 @@ void Police::_clear_the_given_up(float dt) {
 }
 
 void Police::dismiss() {
-    if (has_him()) _let_go();
     for (Ped* one : alive(std::vector(game.peds)))
         if (Cop* const officer = dynamic_cast<Cop*>(one)) forget(*officer);
     for (Car* unit : alive(std::vector(units))) game.traffic._remove_car(unit);

@@ -25,7 +25,6 @@ public:
     bool hunts(const Car& unit) const;           // it is still after him
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
     bool storm_his_car() const;                  // he has sat there for long
-    bool has_him() const { return _caught_t > 0; }           // he has raised his hands
     void dismiss();                              // all of them, after death or arrest
     bool _spawn_police();                        // one more, where nobody sees it come; false: there is no such place
     Car* spawn_police_at(Vec3 at, float heading);
@@ -45,13 +44,12 @@ private:
     bool _cuts_him_off() const;                  // the next one comes from ahead
     Vec3 _comes_from();                          // NOWHERE: no such place
     float _player_speed() const;                 // m/s at the wheel; 0 on foot
-    void _spike_tick(float dt), _police_heli_tick(float dt), _arrest(float dt), _busted(), _show_arrest(float dt), _let_go(), _to_station();
+    void _spike_tick(float dt), _police_heli_tick(float dt), _arrest(float dt), _busted(), _raise_hands(bool held, float dt);
     bool _holds(const Cop& officer, Vec3 him, float reach) const;
 
     Game& game;
     float _alone_t = 0;                          // s without any of them near him
     float _slow_t = 0;                           // s that he has driven below 30 km/h
-    float _caught_t = 0;                         // s until he is at the station
     float army_cd = 0, _rb_cd = 0, _heli_cd = 0, _spike_cd = 0;          // s
     struct Strip { Handle<Node> node; float life = 18; bool used = false; };
     std::vector<Strip> _spikes;

@@ -7,6 +7,7 @@
 #include "core/game.h"
 #include "frontend/hud.h"
 #include "pedestrians/cop.h"
+#include "player/combat.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "rules/crime.h"
@@ -21,8 +22,6 @@ namespace {
 
 constexpr float HELD_ON_FOOT = 1.6f, HELD_AT_WHEEL = 3;      // s
 constexpr float ARM = 2, TO_DOOR = 3.2f;         // m
-constexpr float SEES = 20;                       // m
-constexpr float SHOWN = 1.5f;                    // s between the handcuffs and the station
 
 }  // namespace
 
@@ -32,7 +31,6 @@ bool Police::_holds(const Cop& officer, Vec3 him, float reach) const {
 }
 
 void Police::_arrest(float dt) {
-    if (has_him()) return _show_arrest(dt);
     const Vec3 him = game.player_world_pos();
     const int wanted = game.crime.wanted;
     const Car* const his = game.player->car.get();
@@ -49,53 +47,28 @@ void Police::_arrest(float dt) {
     const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
     if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);
+    _raise_hands(held && !his, dt);
     const bool stands = his || game.player->swim_t >= 0 || (game.player->flies_for() <= 0 && game.player->vault_t < 0);
     if (busted_t > (his ? HELD_AT_WHEEL : HELD_ON_FOOT) && stands) _busted();
 }
 
+// Whoever stands still before those who hold him raises his hands; he may still run.
+void Police::_raise_hands(bool held, float dt) {
+    constexpr float GIVES_IN = 0.3f;             // s
+    Player& player = *game.player;
+    PoseMod& pose = *player.hum->pose;
+    const bool gives_in = held && busted_t > GIVES_IN && length(player.velocity) < 0.5f && !player.aiming && !player.combat->fights();
+    if (gives_in) pose.act = "hands_up";
+    if (pose.act != "hands_up") return;
+    pose.act_w = approach(pose.act_w, gives_in, 4 * dt);
+    if (pose.act_w <= 0) pose.act.clear();
+}
+
 void Police::_busted() {
     Player& player = *game.player;
-    busted_t = 0, _caught_t = SHOWN;
+    busted_t = 0;
     if (Missions::I) Missions::I->caught();
-    if (game.hud) game.hud->banner("CUFFED!", 4);
-    player.fixed_steps = player.hears = false;
-    player.velocity = {};
-    if (player.car) return;
-    player.hum->set_weapon("none");
-    player.hum->speed = 0;
-    player.start_death_cam();
-}
-
-// He raises his hands before the officer who has caught him.
-void Police::_show_arrest(float dt) {
-    Player& player = *game.player;
-    const bool dies = game.death.wasted_t > 0, over = (_caught_t -= dt) <= 0;
-    if (dies || over) _let_go();
-    if (dies) return;
-    if (over) return _to_station();
-    if (Car* const car = player.car.get()) return void(car->spd = 0);
-    Vec3 officer{1e9f, 0, 0};                    // from him to the nearest
-    for (const Ped* one : alive(game.peds))
-        if (const Vec3 off = one->position - player.position; one->sort == Ped::COP && !one->dead && length(off) < length(officer)) officer = off;
-    if (length(officer) < SEES) player.rotation.y = player.heading = turned(player.heading, heading_of(officer), std::min(8 * dt, 1.0f));
-    player.hum->pose->act = "hands_up";
-    player.hum->pose->act_w = approach(player.hum->pose->act_w, 1, 6 * dt);
-}
-
-void Police::_let_go() {
-    Player& player = *game.player;
-    _caught_t = 0;
-    player.hears = true;
-    player.hum->pose->act.clear(), player.hum->pose->act_w = 0;
-    if (game.death.wasted_t > 0) return;         // the dead stay where they are
-    player.fixed_steps = true;
-    player.stop_death_cam();
-    if (!player.car) player.hum->set_weapon(player.weapon());
-}
-
-void Police::_to_station() {
-    Player& player = *game.player;
-    if (game.hud) game.hud->cut();
+    if (game.hud) game.hud->banner("CUFFED!", 4), game.hud->cut();
     const int fine = player.cash / 5;
     player.cash -= fine;
     player.ammo["pistol"] = {17, 0};
