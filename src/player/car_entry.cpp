@@ -439,15 +439,20 @@ void Player::bike_throw(Vec3 at_speed) {
     combat->dodge_start("landroll");
 }
 
-// Out of the car that has exploded around him, and over the ground until the flames on him are out.
+// Away from a car that has exploded around him or beside him, and over the ground until the flames on him are out.
 void Player::blown_out(const Car& wreck, Vec3 at_speed) {
     constexpr float BLAST = 8, BURNS = 0.7f;     // m/s, s
-    if (health <= 0 || swim_t >= 0 || car_kind(wreck.kind)->family == Family::BOAT) return;
+    if (health <= 0 || swim_t >= 0 || vault_t >= 0 || car_kind(wreck.kind)->family == Family::BOAT) return;
+    if (exit_t > 0) {                            // he was just getting out
+        exit_t = 0;
+        _stand_up();
+        hum->set_weapon(weapon());
+    }
+    _end_stunts();
     _bail_v = unit(level(position - wreck.position)) * BLAST + level(at_speed) * 0.5f;
     if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
     _bail_t = BAIL_T;
     velocity = _bail_v;
-    combat->stop();
     combat->dodge_start("dive");
     heading = heading_of(_bail_v);
     if (game->boom) game->boom->make_fire(hum, UP * 0.4f, 0.4f, BURNS);

@@ -36,6 +36,7 @@ namespace {
 
 constexpr float HITS_FROM = 2.5f, THROWN = 2;    // m/s: ahead; up or down
 constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
+constexpr float FIREBALL = 4;                    // m round an exploding car
 constexpr float SEEN = 1.5f;                     // s that the money of whom others have run over lies there: the player isn't paid for that
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
@@ -293,7 +294,10 @@ void CarHarm::_wrecks() {
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == car; });
         if (game.boom) game.boom->explode(car->position + UP * 0.6f, 1, car);
         car->burn_out();
-        if (!his) continue;
+        if (!his) {
+            if (player && game.player_on_foot() && length(player->position - car->position) < FIREBALL) player->blown_out(*car, {});
+            continue;
+        }
         const Vec3 drove = velocity_of(*car);
         car->spd = car->lat = 0;
         car->mode = "player";                    // for the moment in which he gets out

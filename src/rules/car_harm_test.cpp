@@ -163,26 +163,28 @@ TEST_F(CarHarmTest, ThePlayersCarSparesWhomHeTakesAlong) {
     game->traffic._remove_car(car);
 }
 
-TEST_F(CarHarmTest, WhoSitsInAnExplodingCarIsThrownOutRollsAndStandsUp) {
+TEST_F(CarHarmTest, AnExplodingCarThrowsWhoeverIsInItOrBesideIt) {
     empty_the_streets();
-    for (const float speed : {0.0f, 12.0f}) {
+    struct { const char* what; float speed; bool inside; } const CASES[] = {{"stands", 0, true}, {"drives", 12, true}, {"has just got out", 0, false}};
+    for (const auto& [what, speed, inside] : CASES) {
         Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
         me().enter_car(car);
         me().enter_t = 0;
         stage->frame();
+        if (!inside) me().exit_car();
         me().health = 100, me().armor = 0;
         car->spd = speed;
         car->hp = 0, car->mark(marks::INSTANT, true);
         stage->frame();
         const Vec3 there = car->position;
         EXPECT_FALSE(me().car);
-        EXPECT_NEAR(me().health, 75, 0.5f);
+        if (inside) { EXPECT_NEAR(me().health, 75, 0.5f) << what; }
         play(0.7f);
-        EXPECT_LT(me().hum->bone_pos("Head").y - me().position.y, 1) << "upright in the fire";
+        EXPECT_LT(me().hum->bone_pos("Head").y - me().position.y, 1) << what << ": upright in the fire";
         play(2);
-        EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.4f);
-        EXPECT_GT(length(level(me().position - there)), 5) << "clear of the flames";
-        EXPECT_NEAR(me().health, 75, 1);
+        EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.4f) << what;
+        EXPECT_GT(length(level(me().position - there)), 5) << what << ": clear of the flames";
+        if (inside) { EXPECT_NEAR(me().health, 75, 1) << what; }
         game->traffic._remove_car(car);
     }
 }
