@@ -11,7 +11,7 @@ namespace {
 
 constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his car is a wreck
 constexpr float HUNTED = 50, LOST = 130;         // m from who hunts him
-constexpr float BOILS = 2;                       // hit points a second that the chase costs his engine: whoever stays after him gets him
+constexpr float BOILS = 3.5f;                    // hit points a second that a close hunt costs his engine: whoever stays after him gets him
 constexpr float WEDGED = 12;                     // s off the street, and it burns
 constexpr float KNOWS = 250;                     // m of his way ahead
 
@@ -75,9 +75,9 @@ void Flight::step(float dt) {
     if (car->driver || car->ai.flat_t > 0) car->unmark(marks::KEEP_CREW);    // nobody else takes the wheel
     if (!car->has_mark(marks::KEEP_CREW) || car->burnt || car->fire_node) return;
     if (_course.lcum.back() - _course.lcum[size_t(car->ai.k)] < KNOWS) _go_on({car->ai.next_e, car->ai.next_dir, 0, 0});
-    const float lost = (length(car->position - _game.player_world_pos()) - HUNTED) / (LOST - HUNTED);
-    if (lost < 1) car->hp -= BOILS * dt;
+    const float lost = std::clamp((length(car->position - _game.player_world_pos()) - HUNTED) / (LOST - HUNTED), 0.0f, 1.0f);
+    car->hp -= (1 - lost) * BOILS * dt;
     _off_t = car->mode == "ai" ? 0 : _off_t + dt;
     if (_off_t > WEDGED) car->hp = std::min(car->hp, 0.24f * Car::MAX_HP);
-    _mind.drive(*car, lerp(FLEES, CRUISES, std::clamp(std::max(lost, 1 - car->hp / _whole), 0.0f, 1.0f)), false, dt);
+    _mind.drive(*car, lerp(FLEES, CRUISES, std::max(lost, 1 - car->hp / _whole)), false, dt);
 }

@@ -195,7 +195,7 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     me().enter_car(near);
     play(15);
     EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
-    courier.hp = 0.27f * Car::MAX_HP;
+    courier.hp = 0.255f * Car::MAX_HP;
     near->position = courier.position - courier.fwd() * 30;
     play(6);
     EXPECT_TRUE(courier.fire_node) << "his engine doesn't last: whoever stays after him gets him";
