@@ -275,6 +275,22 @@ TEST(Assets, WhatRunsAsideEndsWithItsOwner) {
     EXPECT_EQ(lost, 0);
 }
 
+// Nodes, meshes and pictures may only end here, even when nobody but the work still had them.
+TEST(Assets, WhatWorkHoldsEndsOnTheMainThread) {
+    static std::atomic<int> elsewhere = 0;
+    struct Held {
+        std::thread::id home = std::this_thread::get_id();
+        ~Held() { elsewhere += std::this_thread::get_id() != home; }
+    };
+    Stage stage;
+    for (int k = 0; k < 5000; ++k) {
+        bool done = false;
+        assets::aside([held = std::make_shared<Held>()] {}, nullptr, [&] { done = true; });
+        while (!done) stage.frame();
+    }
+    EXPECT_EQ(elsewhere, 0);
+}
+
 TEST(TreeFile, SharesWhatComesFromModelFiles) {
     Stage stage;
     Node* const top = stage.top()->add("top");

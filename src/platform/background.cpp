@@ -85,6 +85,7 @@ private:
         {
             const std::lock_guard lock(_mutex);
             job->worked = true;
+            job = nullptr;                       // while the main thread still has it: what the work holds ends there
         }
         _done.notify_all();
         return true;
