@@ -131,15 +131,17 @@ TEST_F(PoliceTest, GivesUpWhoIsOutOfReach) {
         put({-33, 0.2f, -40}, 0);
         game->crime.add_crime(2, 2, true);
         game->police.police_cd = 100;            // nobody else comes
-        Car* const unit = game->police.spawn_police_at({-33, 0, -40 - c.far}, 0);
-        unit->chase.best = c.far;
-        const Vec3 held = unit->position;        // as by a wall
+        const Handle<Car> unit = game->police.spawn_police_at({-33, 0, -40 - c.far}, 0);
+        unit.get()->chase.best = c.far;
+        const Vec3 held = unit.get()->position;  // as by a wall
         for (int tenths = 0; tenths < 110; ++tenths) {
             me().health = 100, game->police.busted_t = 0;
             play(0.1f);
-            if (unit->chase.out_n == 0) unit->position = held, unit->spd = 0;
+            Car* const there = unit.get();       // until it has given up, and nobody sees it
+            if (there && there->chase.out_n == 0) there->position = held, there->spd = 0;
             if (tenths == 40) {
-                EXPECT_EQ(unit->chase.out_n, c.out) << c.far;
+                ASSERT_TRUE(there) << c.far;
+                EXPECT_EQ(there->chase.out_n, c.out) << c.far;
             }
         }
         EXPECT_EQ(int(game->police.units.size()), c.left) << c.far;
