@@ -53,6 +53,7 @@ Missions* Missions::setup(Game* game) {
     ring(*giver, BEGINS / (1 + BECKONS));        // as wide as it ever gets
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
     _lent_mark = beam(this, "Lent car", {1, 0.3f, 0.75f}, 0.5f);
+    ring(*_lent_mark, 0);
     goal->visible = _lent_mark->visible = false;
     _read();
     _place_giver();
