@@ -119,7 +119,7 @@ Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>&
 
 // Where a mission begins for which he needs a car a pink coupe stands at the kerb, in sight of the ring: best before he sees the place.
 void Missions::_have_car_ready(bool begins) {
-    constexpr float AT_HAND = 22, ON_HIS_WAY = 8;          // m
+    constexpr float AT_HAND = 34, ON_HIS_WAY = 8, ONE_EACH = 150;        // m
     const size_t next = size_t(active() ? cur + 1 : done);
     const auto needs_car = [](const MissionStep& s) { return s.t == "car" || s.t == "chase"; };
     if (next >= M.size() || std::none_of(M[next].steps.begin(), M[next].steps.end(), needs_car) || (active() && _now().at != M[next].giver)) return;
@@ -127,7 +127,8 @@ void Missions::_have_car_ready(bool begins) {
     const float far = length(level(_player() - ring));
     if (!begins && (far < 70 || far > 120)) return;
     const auto seen = [&](Vec3 at) { return length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
-    if (const Car* const car = _lent.get(); car && (!begins || car->driver || (car->mode == "parked" && seen(car->position)))) return;      // one for each way there
+    const Car* const car = _lent.get();
+    if (car && (car->driver || (car->mode == "parked" && (begins ? seen(car->position) : length(car->position - ring) < ONE_EACH)))) return;
     const auto fits = [&](Vec3 at) { return seen(at) && !(begins && _settled && _game->traffic.in_sight(at)); };
     const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
     _lent = _game->traffic._add_car(kerb.at, kerb.heading, {1, 0.25f, 0.6f}, "parked", "coupe");
