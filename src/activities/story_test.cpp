@@ -196,8 +196,9 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     play(15);
     EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
     courier.hp = 0.255f * Car::MAX_HP;
-    near->position = courier.position - courier.fwd() * 30;
-    play(6);
+    me().exit_car(true);
+    put(courier.position - courier.fwd() * 30, 0);
+    play(2);
     EXPECT_TRUE(courier.fire_node) << "his engine doesn't last: whoever stays after him gets him";
 }
 
