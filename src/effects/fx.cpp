@@ -37,6 +37,7 @@ void FX::entered() {
             flash.quad->visible = false;
             pool->push_back(flash);
         }
+    for (Flash& flash : _flashes) flash.quad->material->picture = pictures::glow(), flash.quad->material->way = Material::ADD;
     // Seen from the side, fire leaves a muzzle in a tongue: two planes across.
     const auto side = Mesh::quad({1, 0.42f});
     const auto fire = glowing({2.4f, 2, 1.6f});

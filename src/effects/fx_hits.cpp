@@ -191,7 +191,6 @@ void FX::jet(Vec3 from, Vec3 to) {
 void FX::impact_flash(Vec3 at, Vec3 normal, Color color, float size) {
     if (!somewhere(at) || !somewhere(normal) || _flashes.empty()) return;
     Flash& flash = _light_up(_flashes, at + normal * 0.05f, color, size, 0.8f, 0.07f);
-    flash.quad->material->picture = pictures::spot();
     flash.light->range = 3;
 }
 
@@ -203,7 +202,6 @@ void FX::sparks(Vec3 at, Vec3 normal, float strength, bool metal_sound) {
     burst(normal);
     if (strength > 1.2f) burst(unit(normal + UP * 0.8f));
     Flash& flash = _light_up(_flashes, at + normal * 0.08f, {2.6f, 1.5f, 0.5f}, 0.2f * strength, 1.5f * strength, 0.09f);
-    flash.quad->material->picture = pictures::spot();
     flash.light->range = 5;
     if (metal_sound) play("imp_metal", at, -9 + 4 * std::min(strength, 1.5f));
 }

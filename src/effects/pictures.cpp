@@ -43,9 +43,15 @@ float soft(float out, float far) { return 1 - smoothstep(out, 1, far); }
 }  // namespace
 
 std::shared_ptr<Texture> pictures::spot() {
-    static const auto picture = painted(64, [](Vec2 p) {
-        const float near = std::max(1 - length(p), 0.0f);
-        return Color{1, 1, 1, near * near * (3 - 2 * near)};
+    static const auto picture = painted(64, [](Vec2 p) { return Color{1, 1, 1, smoothstep(0, 1, 1 - length(p))}; });
+    return picture;
+}
+
+// It fades by its colour, whose dark steps are finer than alpha's: a flash is 50 times white, and large before the eye each step would show.
+std::shared_ptr<Texture> pictures::glow() {
+    static const auto picture = painted(128, [](Vec2 p) {
+        const float light = std::pow(smoothstep(0, 1, 1 - length(p)), 1 / 2.2f);
+        return Color{light, light, light};
     });
     return picture;
 }

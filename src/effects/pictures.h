@@ -4,6 +4,7 @@
 // The small pictures of which effects are made, painted in code when they are first asked for.
 namespace pictures {
     std::shared_ptr<Texture> spot();        // soft and round
+    std::shared_ptr<Texture> glow();        // the same for Material::ADD
     std::shared_ptr<Texture> puff();        // a ragged cloud
     std::shared_ptr<Texture> billow(), smoke();      // a ball of rolling fire: bright folds, dark creases
     std::shared_ptr<Texture> flash();       // a muzzle flash from ahead: a core with rays
