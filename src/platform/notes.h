@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <cstring>
 #include <string>
 #include <tuple>
 #include <type_traits>
@@ -67,7 +66,7 @@ private:
 
     void _raw(void* value, size_t size) {
         if (_writes) _bytes.append(static_cast<const char*>(value), size);
-        else if (size <= _bytes.size() - _at) std::memcpy(value, _bytes.data() + _at, size), _at += size;
+        else if (size <= _bytes.size() - _at) _at += _bytes.copy(static_cast<char*>(value), size, _at);
         else _whole = false;
     }
 
