@@ -25,7 +25,7 @@ struct Field {
 struct Layout {                                        // of a point
     std::vector<Field> fields;
     int size = 0;
-    auto operator<=>(const Layout&) const = default;
+    bool operator<(const Layout& other) const { return fields < other.fields; }             // which make its size
 };
 
 int16_t to_short(float v) { return int16_t(std::lround(std::clamp(v, -1.0f, 1.0f) * 32767)); }
