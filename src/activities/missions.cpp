@@ -163,16 +163,7 @@ void Missions::_begin_at_giver() {
     if (_result_t > 0) return;                   // what the last one has brought can be read first
     const bool lives = _game->player->health > 0 && _game->death.wasted_t <= 0;
     if (!giver->visible || !lives || tested) return;
-    if (length(level(_player() - giver->position)) < BEGINS && _means_to_begin()) _start();
-}
-
-// Whoever races through the ring, fights in it, or was knocked into it has other things on his mind.
-bool Missions::_means_to_begin() const {
-    constexpr float STOPS = 5;                   // m/s
-    const Player& player = *_game->player;
-    if (const Car* const car = player.car.get()) return std::abs(car->spd) < STOPS;
-    const bool hunted = std::any_of(_game->peds.begin(), _game->peds.end(), [&](const auto& one) { return one && one.get()->aggro_t > 0 && one.get()->foe.get() == &player; });
-    return !hunted && !player.combat->busy() && !player.combat->fights() && player.flies_for() <= 0;
+    if (length(level(_player() - giver->position)) < BEGINS) _start();
 }
 
 // All but the client speak by phone: whoever has a hand free holds his to the ear.

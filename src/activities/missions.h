@@ -52,7 +52,6 @@ private:
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
     void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _listen();
-    bool _means_to_begin() const;
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.

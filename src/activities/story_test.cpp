@@ -252,24 +252,6 @@ TEST_F(Mission, TheRelayBurnsWithTheCarAroundHim) {
     EXPECT_EQ(why, "Your transport was destroyed");
 }
 
-TEST_F(Mission, OnlyWhoStopsInTheRingBeginsIt) {
-    Missions& story = *Missions::I;
-    story.begin_with(3);
-    put(SQUARE, 0);
-    play(4);                                     // the last test's end is over
-    const Vec3 ring = story.giver->position - UP * 1.4f;
-    Car* const car = game->traffic._add_car(ring, 0, {1, 1, 1}, "parked", "sedan");
-    me().enter_car(car);
-    car->spd = 13;
-    play(0.1f);
-    EXPECT_FALSE(story.active()) << "he races through";
-    car->position = ring, car->spd = 0;
-    play(0.1f);
-    EXPECT_TRUE(story.active());
-    me().exit_car(true);
-    game->traffic._remove_car(car);
-}
-
 // A taxi drives into his side, pushes him off the street, and stays there.
 TEST_F(Mission, WhereverTheCourierIsRammedHeSoonDrivesOnOrBurns) {
     constexpr float SOON = 15;                   // s

@@ -37,7 +37,6 @@ namespace {
 constexpr float HITS_FROM = 2.5f, THROWN = 2;    // m/s: ahead; up or down
 constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
 constexpr float FIREBALL = 4;                    // m round an exploding car
-constexpr float SEEN = 1.5f;                     // s that the money of whom others have run over lies there: the player isn't paid for that
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
 
@@ -143,7 +142,7 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     }
     car.dent(at, -way, std::clamp(0.004f * speed, 0.02f, 0.09f));
     _bleed(car, person, at, going);
-    if (person.dead) game.pickups._drop_cash(person.position, car.mode == "player" ? 0 : SEEN);
+    if (person.dead) game.pickups._drop_cash(person.position);
     if (speed > 4) Ped::alarm(person.position);
     if (car.mode != "player") return;
     game.player->shake = std::max(game.player->shake, std::clamp(speed / 35, 0.15f, 0.5f));

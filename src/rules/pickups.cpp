@@ -73,19 +73,19 @@ void Pickups::_spawn_arsenal() {
     }
 }
 
-void Pickups::_drop_cash(Vec3 beside, float wait) {
+void Pickups::_drop_cash(Vec3 beside) {
     if (game.mode != "free") return;
     const Vec3 over = beside + Vec3{0.6f, 0, 0};
     const Hit ground = physics::ray(over + UP * 1.6f, over - UP * 3, C::GROUND);
     const Vec3 at{over.x, (ground ? ground.point.y : beside.y) + 0.3f, over.z};
-    cash.push_back({at, luck.whole(20, 99), pickup_looks::dropped_cash(game, at), true, wait});
+    cash.push_back({at, luck.whole(20, 99), pickup_looks::dropped_cash(game, at), true});
 }
 
 int Pickups::_big_left() const {
     return int(std::count_if(cash.begin(), cash.end(), [](const Cash& one) { return !one.small; }));
 }
 
-void Pickups::collect(float dt) {
+void Pickups::collect(float) {
     Player* const player = game.player;
     if (!player) return;
     const float reach = game.player_on_foot() ? 1.3f : 2.5f;
@@ -99,7 +99,7 @@ void Pickups::collect(float dt) {
             cash.erase(cash.begin() + std::ptrdiff_t(i));
             continue;
         }
-        if ((here.wait -= dt) > 0 || far >= reach) continue;
+        if (far >= reach) continue;
         player->earn(here.val);
         if (game.hud) game.hud->note(format("+$%d", here.val), 2.5f);
         if (Sfx::I) Sfx::I->play_ui("pickup", -4);

@@ -12,7 +12,7 @@ class Pickups : public Node {
 public:
     explicit Pickups(Game& game) : game(game) {}
 
-    struct Cash { Vec3 pos; int val = 0; Handle<Node> node; bool small = false; float wait = 0; };       // small: dropped, no stash; wait: s until one can take it
+    struct Cash { Vec3 pos; int val = 0; Handle<Node> node; bool small = false; };       // small: dropped, no stash
     std::vector<Cash> cash;
     struct Item {
         Vec3 pos;
@@ -25,7 +25,7 @@ public:
     int mission_stage = 0;                       // 0: the helipad's bonus is open, 1: the stash hunt is on, 2: all is found
 
     void _spawn_pickups(), _spawn_items(), _spawn_arsenal();             // when a campaign begins
-    void _drop_cash(Vec3 beside, float wait = 0);            // none in the arena
+    void _drop_cash(Vec3 beside);                // none in the arena
     int _big_left() const;                       // stashes not found yet
     bool _elevator();                            // the hotel's, for who stands at one of its doors
     void collect(float dt);                      // every frame: cash
