@@ -78,7 +78,8 @@ void CarHarm::run_over(float dt) {
         if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
         for (Ped* const person : alive(game.peds)) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
-            if (rides_along || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            const bool sits_inside = person->hum && person->hum->has_mark(marks::SEAT_SLOT);       // a thief is still at his door
+            if (rides_along || sits_inside || length(level(person->position - car->position)) > car->hull.y + 2) continue;
             if (person->dead) _roll_over(*car, *person, dt);
             else if (person->brawling() && person->rag_up_t <= 0) _shove(*car, *person, dt);
             if (person->dead || person->car_cd > 0 || (comrades(*car, *person) && std::abs(car->spd) < STEPS_ASIDE)) continue;

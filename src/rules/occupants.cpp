@@ -78,22 +78,33 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
     Game& game = *person.above<Game>();
     Humanoid& body = *person.hum;
     const int side = dot(out, from.get()->right()) < 0 ? 0 : 1;
+    const Vec3 by_door = inverse(from.get()->world_place()) * person.position;
     person.steps = false;
     person.down_t = OPENS + GETS_OUT;            // nobody talks to him meanwhile
     body.mark(marks::SEAT_SLOT, seat);
     body.pose->riding = car_kind(from.get()->kind)->family == Family::TWO_WHEELS ? 1 : 0;
     body.pose->sitting = true;
     body.pose->sit_k = 1;
+    Transform sits, stands;
+    const auto roll_along = [&] {                // the car may still be stopping
+        Car* const car = from.get();
+        if (!car) return;
+        const Vec3 at = car->world_place() * by_door;
+        person.position = {at.x, game.world->ground_base(at.x, at.z), at.z};
+        sits = car->seat_for(body, seat);
+        stands = {basis(Vec3{0, heading_of(-out), 0}), person.position};
+    };
     do {
-        if (Car* const car = from.get()) body.set_world(car->seat_for(body, seat));
+        roll_along();
+        body.set_world(sits);
         co_await next_tick();
     } while (!person.dead && from && still_shut(*game.player, *from.get()));
 
-    const Transform sat = body.world_place(), stands{basis(Vec3{0, heading_of(-out), 0}), person.position};
     for (float t = -OPENS, since = game.t; t < GETS_OUT && !person.dead; t += game.t - std::exchange(since, game.t)) {
         if (Car* const car = from.get()) car->set_door(std::max(car->door_k[side], std::min(t / OPENS + 1, 1.0f)), side);
         const float k = std::max(t / GETS_OUT, 0.0f);
-        body.set_world(blend(sat, stands, smoothstep(0, 1, k)));
+        roll_along();
+        body.set_world(blend(sits, stands, smoothstep(0, 1, k)));
         body.pose->sitting = k < 0.45f;
         body.pose->sit_k = 1 - k;
         co_await next_tick();

@@ -58,6 +58,29 @@ TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
     game->traffic._remove_car(car);
 }
 
+TEST_F(OccupantsTest, ACarThatStillRollsDoesNotHurtWhomItIsStolenFrom) {
+    const std::vector<Vec2>& lane = game->world->lane(61, 0);
+    const Vec2 there = lane[lane.size() / 2];
+    for (const float speed : {2.0f, 5.0f, 8.0f}) {
+        Car* const car = crewed("sedan", {there.x, 0.2f, there.y}, 1);
+        car->spd = speed;
+        put(car->exit_point(0) + UP * 0.1f, 0);
+        ASSERT_TRUE(try_enter_car(*game));
+        Ped* const driver = game->peds.back().get();
+        ASSERT_TRUE(driver);
+        while (driver->hum->has_mark(marks::SEAT_SLOT)) {
+            EXPECT_EQ(driver->hp, 40) << speed;
+            EXPECT_LT(length(level(driver->position - car->exit_point(0))), 1) << speed << ": comes out where the car is by then";
+            play(0.05f);
+        }
+        EXPECT_EQ(driver->hp, 37) << speed << ": only from the fall";
+        EXPECT_GT(driver->down_t, 1) << speed;
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+        game->peds.clear();
+    }
+}
+
 TEST_F(OccupantsTest, ShotsReachHimThroughGlassAndOverOpenSides) {
     struct { const char *kind, *bone; Vec3 from; const char* pane; bool hit; } const CASES[] = {       // m beside him: x to his left
         {"sedan",       "Head",  {3, 0, 0},     "glass_l",     true},
