@@ -9,6 +9,7 @@
 #include "core/ui_kit.h"
 #include "frontend/hud.h"
 #include "player/player.h"
+#include "rules/crime.h"
 #include "rules/pickup_looks.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
@@ -112,7 +113,8 @@ void SideContent::step(float dt) {
     const Car* const car = _game->player->car.get();
     const auto here = std::find_if(races.begin(), races.end(), [&](const RaceCourse& one) { return length(one.pos - at) < 9; });
     if (!car || here == races.end()) _came_anew = true;      // who stays on the grid after a race doesn't race again at once
-    if (!car || !_came_anew || here == races.end() || (Missions::I && Missions::I->active()) || std::abs(car->spd) >= 5 || _game->player->enter_t > 0) return;
+    if (!car || !_came_anew || here == races.end() || (Missions::I && Missions::I->active()) || _game->player->enter_t > 0) return;
+    if (std::hypot(car->spd, car->lat) >= 5 || _game->crime.wanted > 0) return;              // nobody lines up with the police behind him
     if (const Family family = car_kind(car->kind)->family; family != Family::ROAD && family != Family::TWO_WHEELS) return;
     _came_anew = false;
     _start_race(int(here - races.begin()));

@@ -10,6 +10,7 @@
 #include "frontend/hud.h"
 #include "game/played_game.h"
 #include "rules/crime.h"
+#include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -96,6 +97,22 @@ TEST_F(SideTest, TheFirstHomeIsPaidAndItsTimeKept) {
     for (int guard = 0; side.busy() && guard < 100; ++guard) put_car(*car, cps[size_t(side.race_cp)]), play(0.1f);
     EXPECT_EQ(me().cash, 2500);
     EXPECT_GT((progress::read().get("side", "race_best", std::map<std::string, float>{})[side.races[0].name]), 0);
+    leave(car);
+}
+
+TEST_F(SideTest, NoRaceBeginsWhileHeIsHuntedOrSlidesPast) {
+    const SideContent& side = *SideContent::I;
+    game->police.police_cd = 30;                 // stars, but nobody comes
+    game->crime.add_crime(1, 1, true);
+    Car* const car = take("gt", side.races[0].pos);
+    EXPECT_EQ(game->crime.wanted, 1);
+    EXPECT_FALSE(side.busy()) << "hunted";
+    game->crime.forget();
+    car->lat = 12;
+    play(0.1f);
+    EXPECT_FALSE(side.busy()) << "sideways";
+    play(1);
+    EXPECT_TRUE(side.busy()) << "he has stopped";
     leave(car);
 }
 

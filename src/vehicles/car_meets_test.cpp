@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 #include "characters/ragdoll.h"
 #include "city/world.h"
+#include "effects/boom.h"
 #include "effects/breakables.h"
 #include "game/played_game.h"
 #include "rules/crime.h"
@@ -263,4 +264,25 @@ TEST_F(CarMeetsTest, TheArmysTankFlattensCarsButNotThoseOfThePolice) {
         game->traffic._remove_car(tank), game->traffic._remove_car(met);
     }
     game->crime.forget();
+}
+
+TEST_F(CarMeetsTest, AShellThrowsHimOnceAndTheLighterHisCarTheFarther) {
+    struct { const char* kind; float speed, height; } const CASES[] = {{"sedan", 35.6f, 13}, {"firetruck", 17.5f, 2.2f}};        // m/s, m
+    for (const auto& c : CASES) {
+        Car* const car = sit_in(c.kind);
+        game->boom->explode(car->position - ahead + UP * 0.6f, 2.8f);
+        stage->frame();
+        const float speed = car->spd;
+        EXPECT_NEAR(speed, c.speed, 1) << c.kind;
+        float height = 0, fastest = 0;
+        for (int i = 0; i < 150; ++i) {
+            stage->frame();
+            height = std::max(height, car->position.y), fastest = std::max(fastest, car->spd);
+        }
+        EXPECT_LE(fastest, speed) << c.kind << ": nothing drives it in the air";
+        EXPECT_FALSE(car->air) << c.kind;
+        EXPECT_NEAR(height, c.height, 0.7f) << c.kind;
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+    }
 }
