@@ -33,6 +33,8 @@ constexpr float COASTS = 2;                      // s without a driver
 constexpr float AT_DOOR = 1.6f;                  // s before the thief sits: then he is there, whatever he gets into
 constexpr float HALF_OPEN = 0.5f;                // of a door
 constexpr float OPENS = 0.2f, GETS_OUT = 0.36f;  // s
+constexpr float FALLS_FROM = 0.5f;               // s into his fall: until then he would still stand
+constexpr float HIPS_OUT = 0.65f, HIPS_UP = 0.6f, LEANS_BACK = 0.9f;         // at that moment: m, m, rad
 
 // Where he gets off the road: the nearest point of any pavement, rather on his side of the car.
 struct Way { const std::vector<Vec2>* path = nullptr; int at = 0; };
@@ -85,14 +87,16 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
     body.pose->riding = car_kind(from.get()->kind)->family == Family::TWO_WHEELS ? 1 : 0;
     body.pose->sitting = true;
     body.pose->sit_k = 1;
-    Transform sits, stands;
+    Transform sits, falls;
     const auto roll_along = [&] {                // the car may still be stopping
         Car* const car = from.get();
         if (!car) return;
         const Vec3 at = car->world_place() * by_door;
         person.position = {at.x, game.world->ground_base(at.x, at.z), at.z};
         sits = car->seat_for(body, seat);
-        stands = {basis(Vec3{0, heading_of(-out), 0}), person.position};
+        const Vec3 hips = inverse(body.world_place()) * body.bone_pos("Hips");
+        falls.basis = basis(Vec3{-LEANS_BACK, heading_of(-out), 0});
+        falls.origin = person.position + out * HIPS_OUT + UP * HIPS_UP - falls.basis * hips;
     };
     do {
         roll_along();
@@ -104,9 +108,7 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
         if (Car* const car = from.get()) car->set_door(std::max(car->door_k[side], std::min(t / OPENS + 1, 1.0f)), side);
         const float k = std::max(t / GETS_OUT, 0.0f);
         roll_along();
-        body.set_world(blend(sits, stands, smoothstep(0, 1, k)));
-        body.pose->sitting = k < 0.45f;
-        body.pose->sit_k = 1 - k;
+        body.set_world(blend(sits, falls, k * k));
         co_await next_tick();
     }
     body.pose->sitting = false;
@@ -116,6 +118,7 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
     if (person.dead) co_return;
     person._show_here();
     fall_beside(person, out);
+    if (!body.ragdoll) body.action(person.down_clip, FALLS_FROM, 1.2f, -1, 0);
 }
 
 // Beside the car he does what befits the way he came out.
