@@ -85,10 +85,11 @@ void Player::enter_car(Car* vehicle) {
         if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
         else if (!_blocked(vehicle->exit_point(1) + UP, 0.3f)) door_side = 1;
     }
+    vehicle->ensure_road_detail();
+    if (door_side == 1 && _steps.plan_way_to(*vehicle, _enter_stand_xf(*vehicle, vehicle->seat_for(*hum).origin).origin)) enter_dur += _steps.lasts();
     enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
-    vehicle->ensure_road_detail();
     vehicle->mode = "player";
     vehicle->driver = this;
     vehicle->coast_t = 0;
@@ -183,8 +184,13 @@ Vec3 Player::_sit_down(Vec3 sill, Vec3 seat, float k) {
 void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
     hum->mark(marks::ENTERING);
-    const float k = 1 - enter_t / enter_dur;
     const Family family = car_kind(vehicle.kind)->family;
+    if (door_side == 1 && _steps.entering() && enter_t <= ENTER_T) {         // he has walked round to the other door
+        _steps.stop();
+        _enter_from = world_place();
+        enter_dur = ENTER_T;
+    }
+    const float k = 1 - enter_t / enter_dur;
 
     if (_steps.entering()) _steps.enter(vehicle, enter_dur - enter_t, dt);
     else if (family == Family::ROAD) _duck_in(vehicle, k);

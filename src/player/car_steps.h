@@ -13,6 +13,7 @@ public:
 
     static bool serves(const Car& car);
     bool plan_entry(Car& car);                   // false: no free way to the driver's door
+    bool plan_way_to(Car& car, Vec3 spot);       // only round the car; false: no free way there
     bool plan_exit(Car& car, Vec3 spot);         // false: that is no place beside the driver's door
     float lasts() const { return _plan.lasts; }  // s
     float faces() const { return _plan.h_out; }  // rad, against the car: as he stands there after an exit
@@ -64,7 +65,8 @@ private:
 
     Plan _measure(Car& car) const;
     bool _free(const Car& car, Vec3 a, Vec3 b) const;
-    std::vector<Vec3> _way_round(const Car& car, const Plan& plan, Vec3 from) const;
+    std::vector<Vec3> _way_round(const Car& car, const Plan& plan, Vec3 from, Vec3 to) const;
+    bool _plan_way(const Car& car, Vec3 to);
     Vec3 _on_door(float open, float along, float y, float off) const;
     EntryRig* _rig_on();
     Vec3 _seat_of(Car& car) const;

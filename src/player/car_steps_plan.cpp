@@ -106,8 +106,10 @@ bool CarSteps::_free(const Car& car, Vec3 a, Vec3 b) const {
     return !physics::sweep(Solid::capsule(0.24f, 1.2f), chest, to - from, C::L_WORLD | C::L_CAR | C::L_PROP, {&he, &car});
 }
 
-// Straight to the handle where nothing is in the way, else round the nearer free end. Empty: there is none.
-std::vector<Vec3> CarSteps::_way_round(const Car& car, const Plan& p, Vec3 from) const {
+// Straight to a door where nothing is in the way, else round the nearer free end. Empty: there is none.
+std::vector<Vec3> CarSteps::_way_round(const Car& car, const Plan& p, Vec3 from, Vec3 to) const {
+    const Vec3 side{to.x < 0 ? -1.0f : 1.0f, 1, 1};          // below, the door is on the left
+    from = from * side;
     const auto walks = [&](const std::vector<Vec3>& way) {
         for (size_t i = 1; i < way.size(); ++i)
             if (!_free(car, way[i - 1], way[i])) return false;
@@ -115,19 +117,29 @@ std::vector<Vec3> CarSteps::_way_round(const Car& car, const Plan& p, Vec3 from)
     };
     std::vector<Vec3> best;
     const auto offer = [&](std::vector<Vec3> way) {
+        way.push_back(to * side);
+        for (Vec3& at : way) at = at * side;
         if ((best.empty() || length_of(way) < length_of(best)) && walks(way)) best = std::move(way);
     };
-    if (from.x >= p.bw + 0.1f) offer({from, p.handle_p});
+    if (from.x >= p.bw + 0.1f) offer({from});
     if (!best.empty()) return best;
     for (const float end : {from.z >= 0 ? 1.0f : -1.0f, from.z >= 0 ? -1.0f : 1.0f}) {
         std::vector<Vec3> way{from};
         const float beyond = end * (p.hl + MARGIN);
         if (from.x < -p.bw - 0.1f) way.push_back({-p.bw - MARGIN, 0, beyond});
         if (from.z * end < p.hl + MARGIN || from.x < -p.bw - 0.1f) way.push_back({p.bw + MARGIN, 0, beyond});
-        way.push_back(p.handle_p);
         offer(std::move(way));
     }
     return best;
+}
+
+bool CarSteps::_plan_way(const Car& car, Vec3 to) {
+    _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position), to);
+    if (_plan.path.empty()) return false;
+    _plan.far = length_of(_plan.path);
+    const float pace = std::clamp(2 + 0.7f * (_plan.far - 1.5f), 2.0f, 4.5f);           // m/s at its best: round the whole car he runs
+    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / pace);
+    return true;
 }
 
 bool CarSteps::plan_entry(Car& car) {
@@ -135,12 +147,19 @@ bool CarSteps::plan_entry(Car& car) {
     _plan = _measure(car);
     const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
     if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
-    _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position));
-    if (_plan.path.empty() || !_free(car, _plan.handle_p, _plan.sill_p)) return false;
-    _plan.far = length_of(_plan.path);
-    const float pace = std::clamp(2 + 0.7f * (_plan.far - 1.5f), 2.0f, 4.5f);           // m/s at its best: round the whole car he runs
-    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / pace);
+    if (!_free(car, _plan.handle_p, _plan.sill_p) || !_plan_way(car, _plan.handle_p)) return false;
     _plan.lasts = _plan.walks + ALL;
+    _doing = ENTERS;
+    return true;
+}
+
+bool CarSteps::plan_way_to(Car& car, Vec3 spot) {
+    stop();
+    _plan = _measure(car);
+    const Vec3 to = level(inverse(car.world_place()) * spot);
+    _plan.h_handle = to.x < 0 ? PI / 2 : -PI / 2;
+    if (!_plan_way(car, to)) return false;
+    _plan.lasts = _plan.walks;
     _doing = ENTERS;
     return true;
 }

@@ -98,6 +98,29 @@ TEST_F(CarStepsTest, NobodyPassesThroughMetal) {
         }
 }
 
+TEST_F(CarStepsTest, HeWalksRoundToTheOtherDoorWhenHisIsBlocked) {
+    Car& car = car_beside("sedan", 1);
+    Body* const bench = game->add<Body>("Bench");
+    bench->set_world(car.world_place() * Transform{{}, {1.7f, 0.6f, 0.3f}});
+    bench->layer = C::L_WORLD;
+    bench->add_shape("", Solid::box({0.8f, 1.2f, 1.8f}));
+    put(car.world_place() * Vec3{1.6f, 0.1f, -1.8f}, car.heading);
+    stage->frame();
+    me().enter_car(&car);
+    ASSERT_EQ(me().door_side, 1);
+    while (me().enter_t > 1.85f) {
+        const Vec3 before = me().position, at = inverse(car.world_place()) * before;
+        EXPECT_TRUE(std::abs(at.x) > car.hull.x || std::abs(at.z) > car.hull.y) << "through the car at " << at.x << " " << at.z;
+        stage->frame();
+        EXPECT_LT(length(me().position - before), 0.15f);
+    }
+    while (me().enter_t > 0) stage->frame();
+    EXPECT_EQ(me().car.get(), &car);
+    me().exit_car(true);
+    bench->retire();
+    car.retire();
+}
+
 TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
     struct { const char* when; Vec3 at, size; int door; float most; std::vector<float> parked = {}; } const CASES[] = {
         {"nothing", {}, {}, 0, 6},
