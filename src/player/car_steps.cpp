@@ -3,7 +3,9 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
+#include "core/game.h"
 #include "core/marks.h"
+#include "pedestrians/ped.h"
 #include "player/player.h"
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
@@ -37,6 +39,17 @@ OnPath along(const std::vector<Vec3>& path, float s) {
 
 Vec3 rise_then_go(Vec3 from, Vec3 to, float across, float over, float lifts, float lowers) {     // hips pass above the sill
     return {lerp(from.x, to.x, across), lerp(lerp(from.y, over, lifts), to.y, lowers), lerp(from.z, to.z, across)};
+}
+
+}  // namespace
+
+namespace {
+
+// Whoever sat at the wheel until now.
+const Humanoid* pulled_out_of(const Car& car, const Game& game) {
+    for (const Ped* const one : alive(game.peds))
+        if (one->hum && one->hum->marked(marks::SEAT_SLOT, -1) == 0 && length(one->position - car.position) < 3) return one->hum;
+    return nullptr;
 }
 
 }  // namespace
@@ -249,6 +262,10 @@ void CarSteps::_open_door(Now& now, float t) {
     if (_plan.has_door && t < 0.56f) {
         rig.hands[0] = _on_handle(now);
         rig.hand_w[0] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
+    }
+    if (const Humanoid* const driver = pulled_out_of(now.car, *he.game)) {
+        rig.hands[1] = driver->bone_pos("RightArm");
+        rig.hand_w[1] = smooth(0.25f, 0.4f, t);
     }
     _last_hips = rig.in_hips;
 }

@@ -104,11 +104,12 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
         co_await next_tick();
     } while (!person.dead && from && still_shut(*game.player, *from.get()));
 
-    for (float t = -OPENS, since = game.t; t < GETS_OUT && !person.dead; t += game.t - std::exchange(since, game.t)) {
+    const bool open = from && from.get()->door_k[side] >= HALF_OPEN;           // he has to be out before the thief steps in
+    for (float t = open ? 0 : -OPENS, since = game.t; t < GETS_OUT && !person.dead; t += game.t - std::exchange(since, game.t)) {
         if (Car* const car = from.get()) car->set_door(std::max(car->door_k[side], std::min(t / OPENS + 1, 1.0f)), side);
         const float k = std::max(t / GETS_OUT, 0.0f);
         roll_along();
-        body.set_world(blend(sits, falls, k * k));
+        body.set_world(blend(sits, falls, k * (1 + k) / 2));
         co_await next_tick();
     }
     body.pose->sitting = false;
@@ -187,7 +188,6 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     Vec3 at = car.exit_point(side);
     if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
     const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);
-    if (how == "drag") at -= car.fwd() * 0.8f;   // whoever pulls him out stands at the door
     at.y = game.world->ground_base(at.x, at.z);
 
     const bool dies = how == "dead" || how == "shot";
