@@ -88,7 +88,7 @@ Vec3 Missions::_radio_position(std::string_view place) {
     return _radio_positions[std::string(place)] = best;
 }
 
-Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>& fits) const {
+Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(const Kerb&)>& fits) const {
     constexpr float FAR = 80, FROM_KERB = 1.2f;  // m: its middle
     constexpr float PASSES = 2.05f, NARROW = 30;  // m: beside its lane, so that traffic comes by; as much farther may a better street be
     constexpr float COMES = 16;                  // m: who drives so near would run into it
@@ -111,15 +111,17 @@ Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(Vec3)>&
         return std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& car) { return car && std::abs(car.get()->spd) > 1 && length(car.get()->position - kerb.at) < COMES; });
     };
     const auto found = std::find_if(kerbs.begin(), kerbs.end(), [&](const Kerb& kerb) {
-        return (!fits || fits(kerb.at)) && !comes(kerb) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
+        return (!fits || fits(kerb)) && !comes(kerb) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
     });
     if (found != kerbs.end()) return *found;
     return fits ? _kerb_near(point) : Kerb{_world->free_ground(point, 30, true)};
 }
 
 // Where a mission begins for which he needs a car a pink coupe stands at the kerb, in sight of the ring: best before he sees the place.
+// Neither bins nor another car stand between him and its doors.
 void Missions::_have_car_ready(bool begins) {
-    constexpr float AT_HAND = 34, ON_HIS_WAY = 8, ONE_EACH = 150;        // m
+    constexpr float AT_HAND = 40, ON_HIS_WAY = 8, APART = 9, ONE_EACH = 150;        // m
+    static const Solid doors = Solid::box({5, 1, 3});
     const size_t next = size_t(active() ? cur + 1 : done);
     const auto needs_car = [](const MissionStep& s) { return s.t == "car" || s.t == "chase"; };
     if (next >= M.size() || std::none_of(M[next].steps.begin(), M[next].steps.end(), needs_car) || (active() && _now().at != M[next].giver)) return;
@@ -129,7 +131,12 @@ void Missions::_have_car_ready(bool begins) {
     const auto seen = [&](Vec3 at) { return length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
     const Car* const car = _lent.get();
     if (car && (car->driver || (car->mode == "parked" && (begins ? seen(car->position) : length(car->position - ring) < ONE_EACH)))) return;
-    const auto fits = [&](Vec3 at) { return seen(at) && !(begins && _settled && _game->traffic.in_sight(at)); };
+    const auto apart = [&](Vec3 at) {
+        return std::none_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& other) { return other && other.get() != car && length(other.get()->position - at) < APART; });
+    };
+    const auto fits = [&](const Kerb& kerb) {
+        return seen(kerb.at) && apart(kerb.at) && !(begins && _settled && _game->traffic.in_sight(kerb.at)) && clear(doors, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP);
+    };
     const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
     _lent = _game->traffic._add_car(kerb.at, kerb.heading, {1, 0.25f, 0.6f}, "parked", "coupe");
     _lent.get()->mark(marks::DYN);

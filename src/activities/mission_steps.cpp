@@ -17,6 +17,7 @@
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
+#include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
 #include "platform/visual.h"
@@ -47,6 +48,12 @@ bool is_lost(const Car* car) { return !car || car->mode == "wreck" || car->hp <=
 
 // Hit points of whom he hunts: the courier's car has seen better days.
 float whole(const MissionStep& s) { return Car::MAX_HP * (s.t == "chase" ? 0.7f : 1); }
+
+const char* side_of_you(Vec3 off, Vec3 ahead) {
+    const Vec3 way = unit(level(off)), eyes = unit(level(ahead));
+    const float along = dot(way, eyes);
+    return along > 0.7f ? "ahead of you" : along < -0.7f ? "behind you" : dot(way, cross(eyes, UP)) > 0 ? "to your right" : "to your left";
+}
 
 }  // namespace
 
@@ -161,6 +168,10 @@ std::string Missions::_say(const MissionStep& s, float dt) {
 
 std::string Missions::_car(const MissionStep& s, float) {
     _point_to_lent_car();
+    const bool told = bool(target_car);
+    target_car = _lent_mark->visible ? _lent : Handle<Car>{};            // the gold line leads there
+    if (const Car* const car = target_car.get(); car && !told && _game->hud && Camera::current())
+        _game->hud->note(format("Marty's pink coupe is %s", side_of_you(car->position - _player(), -Camera::current()->world_place().basis.z)), 5);
     if (_game->player->car && (!s.road_only || _radio_road_car())) _next();
     return text_of(s, "Get a car");
 }
@@ -192,16 +203,17 @@ void Missions::_point_to_ring(const Car& car, float dt) {
     const Vec3 off = level(goal->position - car.position);
     if (length(off) > NEAR || (_beside_t += dt) < AFTER) return;
     _beside_t = AFTER - AGAIN;
-    const float ahead = dot(unit(off), car.fwd()), aside = dot(unit(off), car.right());
-    const char* const where = ahead > 0.7f ? "ahead of you" : ahead < -0.7f ? "behind you" : aside > 0 ? "to your right" : "to your left";
-    if (_game->hud) _game->hud->note(format("Stop inside the golden ring: it is %s", where), 4);
+    if (_game->hud) _game->hud->note(format("Stop inside the golden ring: it is %s", side_of_you(off, car.fwd())), 4);
 }
 
 std::string Missions::_relay(const MissionStep& s, float dt) {
     const Car* const car = _radio_road_car() ? _game->player->car.get() : nullptr;
     if (car) _brings = _game->player->car;
     if (_brings && is_lost(_brings.get())) return _fail("Your transport was destroyed"), "";
-    if (!car) _brings = {};                      // he got out in time, and took the relay along
+    if (!car && _brings) {                       // he got out in time, and took the relay along
+        _brings = {};
+        if (_carry && _game->hud) _game->hud->note("You still have the relay: any road vehicle will do", 5);
+    }
     const bool inside = _at_goal() && std::abs(_player().y - (goal->position.y - 1.5f)) < 2;
     const bool stands = car && std::abs(car->spd) < STANDS;
     _radio_stop_t = inside && stands ? _radio_stop_t + dt : 0;
