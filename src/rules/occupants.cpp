@@ -34,6 +34,7 @@ constexpr float AT_DOOR = 1.6f;                  // s before the thief sits: the
 constexpr float HALF_OPEN = 0.5f;                // of a door
 constexpr float OPENS = 0.2f, GETS_OUT = 0.36f;  // s
 constexpr float FALLS_FROM = 0.5f;               // s into his fall: until then he would still stand
+constexpr float FALL_PACE = 1.2f;                // of that clip
 constexpr float HIPS_OUT = 0.65f, HIPS_UP = 0.6f, LEANS_BACK = 0.9f;         // at that moment: m, m, rad
 
 // Where he gets off the road: the nearest point of any pavement, rather on his side of the car.
@@ -119,7 +120,9 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
     if (person.dead) co_return;
     person._show_here();
     fall_beside(person, out);
-    if (!body.ragdoll) body.action(person.down_clip, FALLS_FROM, 1.2f, -1, 0);
+    if (body.ragdoll) co_return;
+    body.action(person.down_clip, FALLS_FROM, FALL_PACE, -1, 0);
+    person.down_t -= FALLS_FROM / FALL_PACE;
 }
 
 // Beside the car he does what befits the way he came out.
@@ -188,6 +191,7 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     Vec3 at = car.exit_point(side);
     if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
     const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);
+    if (how == "drag" && car_kind(car.kind)->family == Family::TWO_WHEELS) at -= car.fwd() * 0.9f;       // whoever pulls him off stands beside the saddle
     at.y = game.world->ground_base(at.x, at.z);
 
     const bool dies = how == "dead" || how == "shot";
