@@ -217,7 +217,7 @@ bool Ped::_shouts(float dt) {
 void Ped::_close_in(Vec3 there, float far, float speed, float dt) {
     const Vec3 to = position + level(there - position) * (std::clamp(far - STANDS_AT, -speed * dt, speed * dt) / std::max(far, 0.05f));
     const bool leaves_pavement = aggro_t <= 0 && _off_kerb(xz(position), xz(to));       // two who fight there stay there
-    if (!leaves_pavement && _move_ok(to)) _stand_at(xz(to));
+    if (!leaves_pavement && _move_ok(to) && !_car_blocks(xz(position), xz(to))) _stand_at(xz(to));
 }
 
 // --- Punches

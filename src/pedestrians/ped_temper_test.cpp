@@ -3,6 +3,8 @@
 #include "core/constants.h"
 #include "game/played_game.h"
 #include "pedestrians/ped.h"
+#include "rules/traffic.h"
+#include "vehicles/car.h"
 
 class TemperTest : public PlayedGame {
 protected:
@@ -56,6 +58,23 @@ TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
         stage->frame();
         EXPECT_EQ(Ped::FIGHTS, 0);
     }
+}
+
+TEST_F(TemperTest, WhoRagesAtADriverStaysOutsideHisCar) {
+    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "gt");
+    stage->frame();
+    put(car->exit_point(0) + UP * 0.1f, 0);
+    me().enter_car(car);
+    me().enter_t = 0;
+    Ped* const one = stand("tb_gang", {3, 0, 0});
+    ASSERT_TRUE(one->_enrage(&me(), 9));
+    float nearest = 9;
+    for (int tick = 0; tick < 60 * 5; ++tick) stage->frame(), nearest = std::min(nearest, length(level(one->position - car->position)));
+    EXPECT_LT(nearest, 2) << "he comes";
+    EXPECT_GT(nearest, car->hull.x + 0.25f) << "and stops before its metal";
+    me().exit_car(true);
+    one->retire();
+    game->traffic._remove_car(car);
 }
 
 TEST_F(TemperTest, ToughOnesHitBackAndTouristsRun) {
