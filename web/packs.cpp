@@ -11,6 +11,7 @@
 #include <map>
 #include <set>
 #include <thread>
+#include <zlib.h>
 
 // Packs all that the game reads for its page, and lists the packs for the game:  packs FOLDER
 //
@@ -45,6 +46,31 @@ std::string smaller_picture(const std::string& path, const std::string& bytes, i
     if (side > longest) image = image.resized(image.width() * longest / side, image.height() * longest / side);
     const std::string small = image.file(solid(image) ? "a.jpg" : "a.png", QUALITY);
     return small.empty() || (side <= longest && small.size() > bytes.size()) ? bytes : small;
+}
+
+// The same PNG in a tenth less to a third less: what writes pictures elsewhere is quick rather than thorough.
+std::string denser(const std::string& png) {
+    constexpr std::string_view MARK = "\x89PNG\r\n\x1a\n";
+    if (!png.starts_with(MARK)) return png;
+    const auto number = [](uint32_t n) { return std::string{char(n >> 24), char(n >> 16), char(n >> 8), char(n)}; };
+    std::string head(MARK), lines, tail;
+    for (size_t at = MARK.size(), size; at + 12 <= png.size(); at += size + 12) {
+        const auto* const length = reinterpret_cast<const uint8_t*>(&png[at]);
+        size = size_t(length[0]) << 24 | size_t(length[1]) << 16 | size_t(length[2]) << 8 | length[3];
+        if (png.compare(at + 4, 4, "IDAT") == 0) lines += png.substr(at + 8, size);
+        else (lines.empty() ? head : tail) += png.substr(at, size + 12);
+    }
+    const auto* const ihdr = reinterpret_cast<const uint8_t*>(&png[MARK.size() + 8]);
+    const auto side = [&](int from) { return uLong(ihdr[from]) << 24 | uLong(ihdr[from + 1]) << 16 | uLong(ihdr[from + 2]) << 8 | ihdr[from + 3]; };
+    uLong whole = (side(0) * 8 + 1) * side(4);         // four channels of two bytes at most
+    std::string plain(whole, 0);
+    if (uncompress(reinterpret_cast<Bytef*>(plain.data()), &whole, reinterpret_cast<const Bytef*>(lines.data()), lines.size()) != Z_OK) return png;
+    uLong size = compressBound(whole);
+    std::string dense = "IDAT" + std::string(size, 0);
+    if (compress2(reinterpret_cast<Bytef*>(&dense[4]), &size, reinterpret_cast<const Bytef*>(plain.data()), whole, Z_BEST_COMPRESSION) != Z_OK) return png;
+    dense.resize(size + 4);
+    const std::string check = number(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(dense.data()), uInt(dense.size()))));
+    return size < lines.size() ? head + number(uint32_t(size)) + dense + check + tail : png;
 }
 
 // ---- models
@@ -229,13 +255,14 @@ std::string texture_of(const std::string& path) {
 
 void make_smaller(File& file) {
     if (file.path.ends_with(".glb")) file.bytes = SmallerModel(file.path, file.bytes).bytes();
-    if (!file.path.starts_with("assets/tex/")) return;
+    if (!file.path.starts_with("assets/tex/")) return void(file.bytes = denser(file.bytes));
     const bool layer = texture_of(file.path) != file.path;
     file.whole = smaller_picture(file.path, file.bytes, WHOLE);
     file.fine = layer ? smaller_picture(file.path, file.bytes, LAYER) : file.whole;
     file.bytes = smaller_picture(file.path, file.bytes, SMALL);
     if (file.whole == file.fine) file.whole.clear();
     if (file.fine == file.bytes) file.fine.clear();
+    for (std::string* picture : {&file.bytes, &file.fine, &file.whole}) *picture = denser(*picture);
 }
 
 }  // namespace

@@ -83,15 +83,14 @@ void Mason::lane_wall(Vec2 a, Vec2 b, float top) {
     with(BRICK, wall_color * 0.66f).moulding({a, b}, {{0.02f, 0}, {0.02f, rail}}, false);
     trim(0.9f).moulding({a, b}, {{0.02f, rail}, {0.06f, rail + 0.02f}, {0.06f, rail + 0.08f}, {0, rail + 0.11f}}, false);
     const auto bared = [&](Vec3 at, float wide, float high) {
-        constexpr int SIDES = 9;
-        const auto rim = [&](int k, float far) {
-            const float turn = float(k) * 2 * PI / SIDES, out = far * (0.7f + 0.5f * luck(120 + k % SIDES + int(at.x * 7)));
+        constexpr int SIDES = 7;
+        const auto rim = [&](int k) {
+            const float turn = float(k) * 2 * PI / SIDES, out = 0.7f + 0.5f * luck(120 + k % SIDES + int(at.x * 7));
             return at + Vec3{std::cos(turn) * out * wide, std::sin(turn) * out * high, 0};
         };
-        for (int k = 0; k < SIDES; ++k) with(STUCCO, wall_color * 0.8f).triangle(at, rim(k, 1.12f), rim(k + 1, 1.12f));
-        at.z += 0.004f;
-        for (int k = 0; k < SIDES; ++k) with(BRICK, {0.72f, 0.40f, 0.29f}).triangle(at, rim(k, 1), rim(k + 1, 1));
+        for (int k = 0; k < SIDES; ++k) with(BRICK, {0.72f, 0.40f, 0.29f}).triangle(at, rim(k), rim(k + 1));
     };
+    const auto plate = [&](Vec2 from, Vec2 to, float z, Color color) { with(PLAIN, color).quad({from.x, from.y, z}, {to.x, from.y, z}, {to.x, to.y, z}, {from.x, to.y, z}); };
 
     const auto flowers = [&](float half, float y) {
         with(STUCCO, CLAY).box({-half, y, 0}, {half, y + 0.17f, 0.20f}, "z");
@@ -121,12 +120,12 @@ void Mason::lane_wall(Vec2 a, Vec2 b, float top) {
                 for (const float x : {-0.75f, -0.43f, -0.11f}) {
                     with(METAL, ZINC).box({x - 0.13f, 1.25f, 0.03f}, {x + 0.13f, 1.60f, 0.12f}, "z");
                     with(METAL, IRON).box({x - 0.085f, 1.42f, 0.12f}, {x + 0.085f, 1.56f, 0.135f}, "z");
-                    with(PLAIN, {0.93f, 0.92f, 0.86f}).box({x - 0.07f, 1.435f, 0.135f}, {x + 0.07f, 1.545f, 0.138f}, "z");
-                    for (const float y : {1.46f, 1.50f}) with(PLAIN, IRON).box({x - 0.05f, y, 0.138f}, {x + 0.05f, y + 0.016f, 0.140f}, "z");
-                    with(PLAIN, {0.75f, 0.16f, 0.13f}).box({x - 0.06f, 1.31f, 0.12f}, {x + 0.02f, 1.35f, 0.124f}, "z");
-                    with(METAL, ZINC).tube({{x, 1.60f, 0.05f}, {x, 1.84f, 0.05f}}, 0.014f, 5);
+                    plate({x - 0.07f, 1.435f}, {x + 0.07f, 1.545f}, 0.138f, {0.93f, 0.92f, 0.86f});
+                    for (const float y : {1.46f, 1.50f}) plate({x - 0.05f, y}, {x + 0.05f, y + 0.016f}, 0.140f, IRON);
+                    plate({x - 0.06f, 1.31f}, {x + 0.02f, 1.35f}, 0.124f, {0.75f, 0.16f, 0.13f});
+                    with(METAL, ZINC).tube({{x, 1.60f, 0.05f}, {x, 1.84f, 0.05f}}, 0.014f, 3);
                 }
-                with(METAL, ZINC).tube({{-0.80f, 1.84f, 0.05f}, {0.6f, 1.84f, 0.05f}, {0.6f, top, 0.05f}}, 0.02f, 5);
+                with(METAL, ZINC).tube({{-0.80f, 1.84f, 0.05f}, {0.6f, 1.84f, 0.05f}, {0.6f, top, 0.05f}}, 0.02f, 4);
                 flowers(0.5f, 0.62f);
                 break;
             case 2:                                  // a window, and flowers under it
@@ -140,13 +139,13 @@ void Mason::lane_wall(Vec2 a, Vec2 b, float top) {
                 with(METAL, trim_color).box({-0.42f, 2.05f, 0.05f}, {0.42f, 2.62f, 0.34f});
                 with(LOUVRE, ZINC).quad({-0.36f, 2.11f, 0.345f}, {0.36f, 2.11f, 0.345f}, {0.36f, 2.56f, 0.345f}, {-0.36f, 2.56f, 0.345f});
                 for (const float x : {-0.34f, 0.34f}) with(METAL, ZINC).box({x - 0.02f, 2.0f, 0}, {x + 0.02f, 2.05f, 0.36f}, "z"), beam({x, 1.82f, 0.01f}, {x, 2.0f, 0.28f}, 0.022f);
-                with(METAL, ZINC).tube({{0.48f, 0.05f, 0.03f}, {0.48f, 2.2f, 0.03f}, {0.42f, 2.2f, 0.1f}}, 0.014f, 5);
+                with(METAL, ZINC).tube({{0.48f, 0.05f, 0.03f}, {0.48f, 2.2f, 0.03f}, {0.42f, 2.2f, 0.1f}}, 0.014f, 3);
                 flowers(0.55f, 1.0f);
         }
         if (luck(100 + number + k) < 0.6f) bared({1.28f, rail + 0.75f + 0.6f * luck(101 + k), 0.008f}, 0.32f, 0.42f);
         if (k % 2 == 0 && luck(110 + number + k) < 0.7f) bared({-1.25f, rail + 0.8f + 0.7f * luck(111 + k), 0.008f}, 0.30f, 0.50f);
         if (top > 2.9f)
-            for (const float y : {2.74f, 2.79f}) with(METAL, IRON).tube({{-bay / 2, y, 0.03f}, {0, y - 0.05f, 0.03f}, {bay / 2, y, 0.03f}}, 0.01f, 4);
+            with(METAL, IRON).tube({{-bay / 2, 2.76f, 0.03f}, {0, 2.70f, 0.03f}, {bay / 2, 2.76f, 0.03f}}, 0.014f, 3);
         if (k % 2) sign(BUS_AD + (number + k) % BUS_ADS, 40).quad({-1.58f, 1.15f, 0.02f}, {-1.0f, 1.15f, 0.02f}, {-1.0f, 1.97f, 0.02f}, {-1.58f, 1.97f, 0.02f}, {0, 0}, {1, 1});      // a poster
         place(here, {foot.x, 0, foot.y}, heading_of(out));
     }
