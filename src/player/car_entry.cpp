@@ -303,6 +303,12 @@ void Player::_refuse_exit(std::string_view why) {
 
 void Player::exit_car(bool forced) {
     Car* const vehicle = car.get();
+    if (!vehicle && forced && exit_t > 0) {      // on his way out of it
+        exit_t = _hop.leap = 0;
+        if (Car* const left = door_car.get()) left->set_door(0);
+        _stand_up();
+        hum->set_weapon(weapon());
+    }
     if (!vehicle) return;
     const Family family = car_kind(vehicle->kind)->family;
     const bool flies = family == Family::AIRCRAFT, floats = family == Family::BOAT;

@@ -125,6 +125,22 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
     }
 }
 
+TEST_F(PoliceTest, WhoIsCaughtWhileHeGetsOutIsTakenToTheStation) {
+    put({-33, 0.2f, -40}, 0);
+    Car* const car = game->traffic._add_car({-33, 0, -40}, 0, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(car);
+    play(4);
+    me().exit_car();
+    play(0.2f);
+    ASSERT_GT(me().exit_t, 0);
+    game->crime.add_crime(1, 1, true);
+    game->police.busted_t = 10;
+    play(2);
+    EXPECT_EQ(game->crime.wanted, 0);
+    EXPECT_LT(length(me().position - game->_nearest_special("police", me().position)->door), 3);
+    game->traffic._remove_car(car);
+}
+
 TEST_F(PoliceTest, GivesUpWhoIsOutOfReach) {
     struct { float far; int out, left; } const CASES[] = {{18, 2, 1}, {30, 0, 0}};           // m; officers on foot; units after 11 s
     for (const auto& c : CASES) {
