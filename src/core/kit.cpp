@@ -12,7 +12,8 @@ namespace {
 
 constexpr float CELL = 100;              // m
 constexpr float FADE = 20;               // m over which things appear
-constexpr float HIDDEN = 0.0001f;        // scale of what is gone
+constexpr float HIDDEN = 1 / 8192.0f;    // scale of what is gone; a power of two, so that it comes back as it was
+constexpr float BELOW = 50;              // m
 constexpr float NEAR = 58;               // m: to where a model stands that has a plainer one
 constexpr float FAR = NEAR - FADE;       // m: from where that does, so that it is whole before the other fades, or both were ghosts
 
@@ -129,12 +130,15 @@ void Batcher::_apply_range(Cell& cell) const {
     node->fade = FADE * _scale;
 }
 
-void Batcher::hide(const Placed& thing) {
+static void resize(const Batcher::Placed& thing, float by, float lift) {
     for (const auto& [cell, index] : {std::pair{thing.cell, thing.index}, {thing.far, thing.far_index}}) {
         Visual* const node = cell ? cell->node.get() : nullptr;
         if (!node || index < 0 || index >= int(node->copies.size())) continue;
         Transform& copy = node->copies[size_t(index)];
-        copy.basis = scaled({}, {HIDDEN, HIDDEN, HIDDEN});
-        copy.origin.y -= 50;
+        copy.basis = scaled(copy.basis, {by, by, by});
+        copy.origin.y += lift;
     }
 }
+
+void Batcher::hide(const Placed& thing) { resize(thing, HIDDEN, -BELOW); }
+void Batcher::show(const Placed& thing) { resize(thing, 1 / HIDDEN, BELOW); }

@@ -52,7 +52,7 @@ public:
     void adopt(Node* parent);                    // takes over what another run built and saved below it
     Placed placed(std::string_view key, int index) const;        // of what was built, by cell key
     void set_range_scale(float k);               // of everything that it ever built; palms also heed the setting `veg`
-    static void hide(const Placed& thing);
+    static void hide(const Placed& thing), show(const Placed& thing);    // the second takes back the first
 
 private:
     void _apply_range(Cell& cell) const;

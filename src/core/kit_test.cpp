@@ -31,6 +31,8 @@ TEST(Batcher, ThingsOfACellBecomeOneNode) {
     EXPECT_EQ(cell->copies[0], at(10, 10));
     EXPECT_LT(cell->copies[1].basis.x.x, 0.001f);
     EXPECT_LT(cell->copies[1].origin.y, -40);
+    Batcher::show(near);
+    EXPECT_EQ(cell->copies[1], at(99, 10)) << "as it was";
 
     Settings::d["veg"] = 50;
     batch.set_range_scale(0.5f);

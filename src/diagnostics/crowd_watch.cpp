@@ -148,6 +148,34 @@ void CrowdWatch::_look_at_cars() {
     });
 }
 
+// Vehicles that rub along part soon, and fall back onto their wheels.
+void CrowdWatch::_look_at_contacts(float dt) {
+    constexpr float TOUCHES = 0.06f, FREE = 0.6f, DRIVES = 1;          // m, m, m/s
+    constexpr float SOON = 2;                    // s
+    const Car* const his = game->player->car.get();
+    for (const Car* a : alive(game->cars)) {
+        float& lies = _on_end[a->id];
+        if (!a->model || a->model->world_place().basis.y.y >= 0.5f || a->drown_t >= 0) lies = 0;
+        else if (lies += dt; lies > SOON && lies - dt <= SOON) _note("a car on end", a->position, a->kind + " " + a->mode);
+        for (const Car* b : alive(game->cars)) {
+            if (a->id >= b->id || (a != his && b != his && a->mode != "police" && b->mode != "police") || std::abs(a->position.y - b->position.y) > 2) continue;
+            const std::pair pair{a->id, b->id};
+            const float apart = a->gap_to(*b);
+            const bool drives = std::max(length(a->velocity), length(b->velocity)) > DRIVES;
+            const auto known = _touching.find(pair);
+            if (apart > FREE) { if (known != _touching.end()) _touching.erase(known); continue; }
+            if (!drives || (known == _touching.end() && apart > TOUCHES)) continue;
+            float& t = _touching[pair];
+            t += dt, _touched += dt;
+            _longest_touch = std::max(_longest_touch, t);
+            if (t > SOON && t - dt <= SOON) _note("cars clung together", a->position, a->kind + " " + a->mode + " and " + b->kind + " " + b->mode);
+        }
+    }
+    const bool loaded = his && length(his->velocity) > 3 && !physics::overlaps(Solid::box({2 * his->hull.x, 1, 2 * his->hull.y}), {his->world_place().basis, his->position + UP * 1.3f}, C::L_DEBRIS, 1).empty();
+    _carries = loaded ? _carries + dt : 0;
+    if (_carries > SOON / 2 && _carries - dt <= SOON / 2) _note("things rode on his car", his->position, his->kind);
+}
+
 void CrowdWatch::_look_for_twins() {
     for (const Ped* a : alive(game->peds))
         for (const Ped* b : alive(game->peds)) {
@@ -172,6 +200,7 @@ void CrowdWatch::step(float dt) {
         _shots = 0;
     }
     _look_at_cars();
+    _look_at_contacts(dt);
     _shots = game->player->fire_cd > 0 ? REMEMBERED : _shots - dt;
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
     _new_for = std::max(_new_for - 1, 0);
@@ -213,5 +242,6 @@ int CrowdWatch::count(std::string_view what) const {
 
 void CrowdWatch::tell() const {
     say("CROWD %.0f s, %d people, %d looks, in view %.1f (%d to %d), %.1f of them within 40 m, %d pairs met", double(_t), int(_people.size()), looks, in_view, least_in_view, most_in_view, close, int(_pairs.size()));
+    say("CROWD cars with police or him touched for %.0f s, the longest %.1f s", double(_touched), double(_longest_touch));
     for (const auto& [what, found] : odd) say("CROWD %s: %d times, first after %s", what.c_str(), found.times, found.first.c_str());
 }

@@ -57,6 +57,8 @@ public:
     int hit_area(Vec3 centre, float radius, float damage, float impulse);                // outward; how many it met
     int hit_area(Vec3 centre, float radius, float damage, Vec3 impulse);
 
+    void clear_view(Vec3 eye, Vec3 whom, float dt);                  // what stands between them pales: breakables_view.cpp
+
     void find_lights();                // that lamps would take with them; later they are looked for with the first
 
     // Vehicles: breakables_cars.cpp. True when the thing broke or was shoved aside, false when it stops the car.
@@ -74,6 +76,7 @@ public:
 private:
     void _set_up(const World& world, const Layout::Prop& prop);
     Node* _loosen(Item& item);         // its own model instead of the shared batch
+    void _fasten(Item& item);          // back into the batch
     Body* _throw_off(Item& item, Vec3 velocity, Vec3 spin);          // becomes debris
     void _break(int index, Vec3 impulse, Vec3 at);
     void _put_out(int index);
@@ -83,4 +86,6 @@ private:
     std::map<std::tuple<int, int, uint32_t>, Handle<Body>> _bodies;  // by 64 m cells and layer
     std::vector<Handle<Light>> _standing_lights;
     std::deque<Handle<Body>> _loose;
+    struct Pale { int item; float shown = 1; };
+    std::vector<Pale> _pale;           // what stands in the camera's way, or just did
 };

@@ -65,6 +65,15 @@ Node* Breakables::_loosen(Item& item) {
     return model;
 }
 
+void Breakables::_fasten(Item& item) {
+    Node* const model = item.loose.get();
+    if (!model) return;
+    model->retire();
+    item.loose = nullptr;
+    for (const Part& part : item.parts)
+        if (part.placed) Batcher::show(part.placed);
+}
+
 Body* Breakables::_throw_off(Item& item, Vec3 velocity, Vec3 spin) {
     return _debris(_loosen(item), item.ab, breakable_kind(item.kind).kg, velocity, spin);
 }

@@ -99,6 +99,28 @@ TEST_F(EffectsTest, AGrenadeFellsALamp) {
     EXPECT_TRUE(lamp->broken) << "as tall as it is, it stands on the ground";
 }
 
+TEST_F(EffectsTest, WhatHidesThePlayerPales) {
+    Breakables& props = *Breakables::I;
+    const auto palm = std::find_if(props.items.begin(), props.items.end(), [](const auto& item) { return item.kind == "Palm" && !item.broken; });
+    ASSERT_NE(palm, props.items.end());
+    const Breakables::Part trunk = palm->parts.front();
+    const auto shared = [&] { return trunk.placed.cell->node.get()->copies[size_t(trunk.placed.index)]; };
+    const Transform stood = shared();
+    const auto look = [&](float beside) {        // for a second, from so many m beside the line through the trunk
+        const Vec3 eye = palm->base + Vec3{beside, 2, -1};
+        for (int i = 0; i < 60; ++i) props.clear_view(eye, eye + Vec3{0, 0, 6}, 1 / 60.0f);
+        play(0.02f);
+    };
+    look(0);
+    ASSERT_TRUE(palm->loose.get());
+    for (const Visual* part : palm->loose.get()->all<Visual>()) EXPECT_LT(part->opacity, 0.3f);
+    EXPECT_LT(shared().origin.y, -40) << "it is seen twice";
+    look(3);
+    EXPECT_FALSE(palm->loose.get());
+    EXPECT_EQ(shared().basis, stood.basis);
+    EXPECT_LT(length(shared().origin - stood.origin), 0.001f);
+}
+
 TEST_F(EffectsTest, ABrokenStreetIsGone) {
     Breakables& props = *Breakables::I;
     const std::vector<int> block = props.near(SQUARE, 60);

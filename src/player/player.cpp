@@ -4,6 +4,7 @@
 #include "core/constants.h"
 #include "core/game.h"
 #include "core/settings.h"
+#include "effects/breakables.h"
 #include "player/aim_marker.h"
 #include "player/bullet_time.h"
 #include "player/characters.h"
@@ -151,4 +152,5 @@ void Player::step(float dt) {
     _mb_tick(dt);
     _stir_water(dt);
     if (death_t >= 0) _death_camera(dt / std::max(scene::time_scale, 0.0001f));
+    if (Breakables::I && Camera::current() == cam) Breakables::I->clear_view(cam->world_place().origin, pivot->position, dt);
 }

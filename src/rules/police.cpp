@@ -33,13 +33,14 @@ constexpr Response RESPONSE[] = {
 constexpr int BLOCKS_FROM = 3, HEAVY_FROM = 4, ARMY_FROM = 5;                    // stars
 constexpr float NEAR = 45;                       // m within which the heat doesn't cool
 constexpr float COMES_FROM = 90, COMES_TO = 175; // m
+constexpr float ROOM = 4.8f;                     // m from the middle of other cars, where it comes from
 constexpr float LOST = 280, TOO_MANY = 120, GOES_HOME = 70;                      // m
 constexpr float LIGHTS_HIM_UP = 120, OUT_OF_SIGHT = 900;     // m: a helicopter's beam is missed by who doesn't look up; it is a speck there
 constexpr float PATIENCE = 10;                   // s without getting nearer
 constexpr float GETS_OUT = 24;                   // m from him
 constexpr float RACES = 8, FORESEES = 9;         // m/s; s of his way that they think ahead
 constexpr float FALLS_BEHIND = 1.5f;             // s without getting nearer
-constexpr int CHOICE = 8;                        // places to come from
+constexpr int CHOICE = 14;                       // places to come from
 constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
@@ -136,7 +137,8 @@ Vec3 Police::_comes_from() {
         const World::Lane lane = game.world->random_lane(xz(player), game.shot_mode ? 60 : COMES_FROM, COMES_TO);
         if (!lane) continue;
         const Vec2 at = game.world->lane(lane.edge, lane.dir)[size_t(lane.at)];
-        if (!_unseen({at.x, player.y, at.y})) continue;
+        const auto stands_there = [&](const Handle<Car>& car) { return car && length(xz(car.get()->position) - at) < ROOM; };
+        if (std::any_of(game.cars.begin(), game.cars.end(), stands_there) || !_unseen({at.x, player.y, at.y})) continue;
         ++found;
         if (const float in = meets_in(*game.world, lane, way, speed); in < soonest || !somewhere(best)) soonest = in, best = {at.x, 0, at.y};
     }

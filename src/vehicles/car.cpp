@@ -48,6 +48,7 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
     friction = 0.02f;                            // whoever lands on its lacquer slides off
     layer = C::L_CAR;
     mask = C::L_WORLD | C::L_CAR | C::L_DEBRIS | C::L_PROP | C::L_RAGDOLL;
+    friction = 0.02f;                            // what falls onto its paint slides off as it drives on
     _gy_prev = position.y;
     if (what.empty()) {
         what = mode == "ai" ? traffic_kind() : std::string(kind_at(at));
@@ -65,6 +66,15 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
 }
 
 // The way to its middle, or, of vehicles too big for that, to their hull.
+float Car::gap_to(const Car& other) const {
+    float most = -1e9f;
+    for (const Vec3 axis : {fwd(), right(), other.fwd(), other.right()}) {
+        const auto half = [&](const Car& car) { return std::abs(dot(car.fwd(), axis)) * car.hull.y + std::abs(dot(car.right(), axis)) * car.hull.x; };
+        most = std::max(most, std::abs(dot(position - other.position, axis)) - half(*this) - half(other));
+    }
+    return most;
+}
+
 float Car::reach(Vec3 from) const {
     const CarKind* const row = car_kind(kind);
     if (!row || row->family == Family::TWO_WHEELS || (row->family == Family::ROAD && kind != "firetruck")) return length(from - position);

@@ -98,6 +98,7 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
+        float rubs = 0, falls_back = 0;          // s that it has rubbed along his car; s that it still leaves him alone for that
         Vec2 was;                                // where it stood a tick ago: who pushes against something has a speed, and stays there
         WayAhead way;                            // along the streets; good for way_t s
         float way_t = 0;
@@ -123,6 +124,7 @@ public:
     bool is_police() const;                      // whatever it does: a patrol car, a SWAT van, the army's tank
     float mass() const;                          // kg, with everybody aboard
     const Handling& hd() const;
+    float gap_to(const Car& other) const;        // m between their sides, seen from above; less than 0: one is inside the other
     float reach(Vec3 from) const;                // m to get in
     Transform entry_xf(int side = 0) const;
     Vec3 exit_point(int side = 0) const { return entry_xf(side).origin; }

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr float LIGHT_HIT = 3;                   // m/s: below that only paint touches
+constexpr float WEDGED = 0.02f;                  // m that one is inside the other
 constexpr float LEAST_HP = 0.3f;                 // of MAX_HP: traffic never wrecks itself
 
 float now() { return float(double(scene::clock_us()) / 1e6); }
@@ -124,6 +125,8 @@ void Car::_integrate(float dt) {
     if (other && _ram(*other)) return;
     if (other) {
         _meet_car(*other, hit, n, vh, impact);
+        // Whoever is wedged between two would hang there, whatever he does: they make room.
+        if (const float deep = -gap_to(*other); deep > WEDGED && other->mode != "player") other->push(-n * std::min(deep, 0.08f));
     } else {
         const float kg = mass();
         const Vec3 flung = hit.body->velocity;

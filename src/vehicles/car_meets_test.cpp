@@ -80,6 +80,18 @@ protected:
 
 }  // namespace
 
+TEST_F(CarMeetsTest, GetsOutFromBetweenTwoThatWedgeHim) {
+    Car* const his = sit_in("sedan");
+    Car* const left = stand("police", 2, -0.1f);
+    Car* const right = stand("police", -3.5f, 0.5f);
+    left->position -= his->right() * 1.87f;
+    right->position += his->right() * 2.8f;
+    press(Key::W, true);
+    play(4);
+    press(Key::W, false);
+    EXPECT_GT(dot(his->position - from, ahead), 12);
+}
+
 TEST_F(CarMeetsTest, PeopleAreNoWall) {
     struct { const char* kind; float speed; bool lying; float keeps; } const CASES[] = {       // m/s; part of its speed, at least
         {"sedan", 12, false, 0.3f}, {"sedan", 28, false, 0.3f}, {"firetruck", 20, false, 0.3f}, {"moto", 20, false, 0.6f}, {"tank", 12, false, 0.3f},
