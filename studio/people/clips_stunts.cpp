@@ -41,10 +41,13 @@ Clip roll(const char* name, float from, float to, float far, float tail, float d
         }
     });
     m.key(at(0.45f), [&](Stance& s) { tucked(s, 1), s.hips = {0, 0.40f, far * 0.48f}, s.lean = {182, 0, 10}; });
-    m.key(at(0.62f), [&](Stance& s) { s.hips = {0, 0.18f, far * 0.66f}, s.lean = {262, 0, 6}; });
+    m.key(at(0.62f), [&](Stance& s) { s.hips = {0, 0.14f, far * 0.66f}, s.lean = {262, 0, 6}; });
     const auto lands = [&](Stance& s) {    // both feet stay where they come down, and the body rises over them
         s.leg[LEFT].foot = {0.12f, ANKLE, far + 0.10f}, s.leg[RIGHT].foot = {-0.12f, ANKLE, far - 0.12f};
     };
+    m.key(at(0.71f), Stance(), [&](Stance& s) {    // his feet carry him before he rises
+        lands(s), s.hips = {0, 0.24f, far * 0.78f}, s.lean = {322, 0, 2}, s.chest = {34, 0, 0}, swung(s, 1.00f, 0.42f);
+    });
     m.key(at(0.80f), Stance(), [&](Stance& s) {
         lands(s), s.hips = {0, 0.46f, far * 0.86f}, s.lean = {356, 0, 0}, s.chest = {26, 0, 0}, swung(s, 1.10f, 0.36f);
         s.leg[RIGHT].pitch = -20;
@@ -101,10 +104,13 @@ Clip dive_roll() {
             s.arm[side].fingers = {0, 1, 0.1f}, s.arm[side].palm = {0, -0.1f, 1};
     });
     m.key(1.85f, [](Stance& s) { tucked(s, 1), s.hips = {0, 0.34f, 2.00f}, s.lean.x = 212; });
-    m.key(2.10f, [](Stance& s) { s.hips = {0, 0.18f, 2.45f}, s.lean.x = 282; });
-    m.key(2.45f, Stance(), [](Stance& s) {
-        s.hips = {0, 0.46f, 2.95f}, s.lean.x = 362, s.chest.x = 26, swung(s, 1.10f, 0.34f);
-        s.leg[LEFT].foot = {0.14f, ANKLE, 3.14f}, s.leg[RIGHT].foot = {-0.13f, ANKLE, 2.92f}, s.leg[RIGHT].pitch = -34;
+    m.key(2.10f, [](Stance& s) { s.hips = {0, 0.14f, 2.45f}, s.lean.x = 282; });
+    const auto lands = [](Stance& s) { s.leg[LEFT].foot = {0.14f, ANKLE, 3.14f}, s.leg[RIGHT].foot = {-0.13f, ANKLE, 2.92f}; };
+    m.key(2.27f, Stance(), [&](Stance& s) {    // his feet carry him before he rises
+        lands(s), s.hips = {0, 0.24f, 2.70f}, s.lean.x = 322, s.chest.x = 34, swung(s, 1.00f, 0.42f);
+    });
+    m.key(2.45f, Stance(), [&](Stance& s) {
+        lands(s), s.hips = {0, 0.46f, 2.95f}, s.lean.x = 362, s.chest.x = 26, swung(s, 1.10f, 0.34f), s.leg[RIGHT].pitch = -34;
     });
     m.key(2.95f, Stance(), [](Stance& s) { s.lean.x = 360, move(s, {0, 0, 3.2f}); }).key(3.40f);
     return clip_of("x_pk_dive_roll_mx", m);
