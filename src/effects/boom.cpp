@@ -24,7 +24,7 @@ namespace {
 constexpr float RADIUS = 7.5f, DAMAGE = 110;    // m and hit points at power 1
 constexpr float CAR_REACH = 1.7f;               // times as far vehicles feel it
 constexpr float SEEN = 4;                       // times as far people run from it
-constexpr float TORN = 0.55f;                   // part of its reach within which the dead lose limbs
+constexpr float TORN = 0.55f;                   // part of its reach within which the dead lose limbs, and the player his footing
 
 // A light that flares up and dies.
 void flare(Node* parent, Vec3 at, Color color, float range, float energy, float seconds) {
@@ -124,7 +124,9 @@ void Boom::_hurt_player(Vec3 at, float radius, float damage) {
     const Vec3 way = game->player_world_pos() + UP * 0.9f - at;
     const float far = length(way);
     player->shake = std::max(player->shake, 1.2f * (1 - far / (6 * radius)));
-    if (far < radius && game->player_on_foot()) player->damage(0.6f * damage * (1 - far / radius), unit(way));
+    if (far >= radius || !game->player_on_foot()) return;
+    player->damage(0.6f * damage * (1 - far / radius), unit(way));
+    if (far < TORN * radius) player->blown_out(at, {});
 }
 
 void Boom::_hurt_things(Vec3 at, float radius, float damage, float power) {

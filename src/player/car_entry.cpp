@@ -17,14 +17,13 @@
 
 #include <algorithm>
 
-// Getting in, getting out, and being thrown out.
+// Getting in and getting out.
 
 namespace {
 
-constexpr float ENTER_T = 1.85f, EXIT_T = 0.55f, BAIL_T = 1.35f;      // s
+constexpr float ENTER_T = 1.85f, EXIT_T = 0.55f;             // s
 constexpr float MOUNT = 1.5f;                    // times longer onto a motorbike
 constexpr float OFF_TANK = 0.9f, TANK_SIDE = 1.8f;           // s out of its hatch; m that he rises on the way, or he would go through its side
-constexpr float CALM = 25;                       // km/h: faster, and one jumps out
 constexpr const char* DUCKED = "mx_crouch_idle";
 
 float step01(float v) { return smoothstep(0, 1, v); }
@@ -389,89 +388,4 @@ void Player::_stand_up() {
     hum->position = hum->rotation = {};
     _solid(true);
     moved();
-}
-
-// Out at full speed: he rolls, the car drives on.
-void Player::_bail_out(Car& vehicle) {
-    const Vec3 left = -vehicle.right(), speed = vehicle.fwd() * vehicle.spd, seat = vehicle.seat_for(*hum).origin;
-    const float kmh = vehicle.kmh();
-    Vec3 spot = _exit_spot(vehicle), side = left;
-    if (somewhere(spot)) {
-        if (dot(spot - vehicle.position, left) < 0) side = -left;
-    } else {
-        spot = vehicle.exit_point(0);
-        if (!world->is_walkable(spot.x, spot.z)) side = -left, spot = vehicle.exit_point(1);
-        spot.y = world->ground_base(spot.x, spot.z);
-    }
-    vehicle.mode = "parked";
-    vehicle.driver = {};
-    vehicle.coast_t = 8;
-    vehicle.lost_rider = true;
-    vehicle.set_door(0);
-    car = {};
-    enter_t = exit_t = 0;
-    const Vec3 door = lerp(seat, spot, 0.5f);
-    _exit_to = facing({door.x, spot.y + 0.05f, door.z}, vehicle.heading);
-    _stand_up();
-    _stand_free();
-    hum->unmark(marks::ENTERING);
-    mask &= ~C::L_CAR;
-    _bail_nocar_t = 0.3f;
-    _bail_v = speed * 0.55f + side * 3;
-    if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
-    _bail_t = BAIL_T;
-    game->car_harm.player_car_cd = BAIL_T;                // the car that he leaves does not run him over
-    velocity = _bail_v;
-    heading = heading_of(_bail_v);
-    hum->pose->riding = 0;
-    hum->set_weapon(weapon());
-    combat->stop();
-    damage(std::clamp((kmh - CALM) * 0.25f, 2.0f, 18.0f));
-    combat->dodge_start("landroll");
-    shake = std::max(shake, 0.3f);
-    _say_at("melee_thud", 0, -6, 0.1f, 3, 0.8f);
-}
-
-// He flies on from his saddle, and what has stopped his machine stops him, too.
-void Player::bike_throw(Vec3 at_speed) {
-    Car* const vehicle = car.get();
-    if (!vehicle) return;
-    _bail_out(*vehicle);
-    const Vec3 flat = level(at_speed);
-    _bail_v = unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
-    velocity = _bail_v;
-    heading = heading_of(_bail_v);
-    position = vehicle->position + UP * 0.4f;
-    mask |= C::L_CAR;
-    _bail_nocar_t = BAIL_T;
-    thrown_off = vehicle;
-    pass_through(vehicle);
-    combat->stop();
-    damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
-    combat->dodge_start("landroll");
-}
-
-// Away from a car that has exploded around him or beside him, and over the ground until the flames on him are out.
-void Player::blown_out(const Car& wreck, Vec3 at_speed) {
-    constexpr float BLAST = 8, BURNS = 0.7f;     // m/s, s
-    if (health <= 0 || swim_t >= 0 || vault_t >= 0 || car_kind(wreck.kind)->family == Family::BOAT) return;
-    if (exit_t > 0) {                            // he was just getting out
-        exit_t = 0;
-        _stand_up();
-        hum->set_weapon(weapon());
-    }
-    _end_stunts();
-    _bail_v = unit(level(position - wreck.position)) * BLAST + level(at_speed) * 0.5f;
-    if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
-    _bail_t = BAIL_T;
-    velocity = _bail_v;
-    combat->dodge_start("dive");
-    heading = heading_of(_bail_v);
-    if (game->boom) game->boom->make_fire(hum, UP * 0.4f, 0.4f, BURNS);
-}
-
-void Player::_meet_cars_again() {
-    mask |= C::L_CAR;
-    if (Car* const ridden = thrown_off.get()) pass_through(ridden, false);
-    thrown_off = {};
 }

@@ -114,7 +114,7 @@ void Player::_walk(float dt) {
     if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) _meet_cars_again();
     if (_bail_t > 0) {                           // thrown out of a car he rolls on, whatever he wants
         _bail_t -= dt;
-        flat = _bail_v * std::clamp(_bail_t / 1.35f, 0.0f, 1.0f);
+        flat = _bail_v * std::clamp(_bail_t / BAIL_T, 0.0f, 1.0f);
     }
     flat = _stumbles_back(flat, dt);
     _turn(wish, flat, dt);
@@ -134,7 +134,7 @@ void Player::_walk(float dt) {
     _go_round(moved, ahead, wish.speed, dt);
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
-    hum->position = _still_climbing(dt) + UP * _body_dip;
+    hum->position = _still_climbing(dt) + UP * (_body_dip + _flies_high());
     _lean_into_slide();
     _lie(real_dt);
     _stay_in_town(before);

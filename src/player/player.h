@@ -105,7 +105,7 @@ public:
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him
     void bike_throw(Vec3 at_speed);
-    void blown_out(const Car& wreck, Vec3 at_speed);
+    void blown_out(Vec3 from, Vec3 at_speed);
     void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
     // Where it steps off a boat: boat_landing.cpp
@@ -177,7 +177,7 @@ private:
     bool _vault_wide = false;                    // over a car, not a wall
 
     // car_entry.cpp, exit_spot.cpp
-    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _bail_out(Car& vehicle), _meet_cars_again(), _settle(Car& vehicle);
+    void _solid(bool on), _enter_step(Car& vehicle, float dt), _ride(Car& vehicle, float dt), _exit_step(float dt), _stand_up(), _settle(Car& vehicle);
     void _refuse_exit(std::string_view why);
     Transform _enter_stand_xf(const Car& vehicle, Vec3 seat) const;      // beside the open door
     Vec3 _enter_waypoint(const Car& vehicle, Vec3 stand) const;          // round the door, or round a wheel; NOWHERE: straight on
@@ -194,11 +194,18 @@ private:
     struct { Vec3 edge; float walk = 0, leap = 0; bool low = false, vaults = false; } _hop;      // off a boat: s, s
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
-    float _bail_t = 0, _bail_nocar_t = 0, _crouch_h = 0;     // s, s; m: his hips before he sits down
+    float _crouch_h = 0;                         // m: his hips before he sits down
     CarSteps _steps{*this};
     float _exit_dur = 0;                         // s
     float _refused_at = -10;                     // s of the game's time
     Transform _enter_from, _exit_from, _exit_to;
+
+    // thrown.cpp
+    static constexpr float CALM = 25, BAIL_T = 1.35f;        // km/h: faster, and one jumps out; s that it carries him
+    void _bail_out(Car& vehicle), _meet_cars_again();
+    float _past_cars(Vec3 from) const, _flies_high() const;
+    bool _in_car(Vec3 at) const;
+    float _bail_t = 0, _bail_nocar_t = 0, _over_t = 0;       // s that he still rolls, and passes through cars; s that he flies over one
     Vec3 _bail_v;
 
     // water.cpp

@@ -147,6 +147,36 @@ TEST_F(PlayerTest, TwoPressesInAHurryAreOne) {
     }
 }
 
+// Off his motorbike: over a car if he gets past it, else off to the side; never into it, and up again.
+TEST_F(PlayerTest, ARiderFliesOverWhatIsLow) {
+    struct { const char* meets; float turned, speed; bool over; } const CASES[] = {      // rad, m/s
+        {"sedan", PI / 2, 12, true}, {"sedan", PI / 2, 30, true}, {"sports", 0, 22, true}, {"sedan", 0, 9, false}, {"van", PI / 2, 20, false}};
+    for (const auto& c : CASES) {
+        empty_the_streets();
+        const Vec3 way = C::fwd(2.1f);
+        Car* const stands = game->traffic._add_car(SQUARE + way * 6, 2.1f + c.turned, {}, "parked", c.meets);
+        Car* const bike = game->traffic._add_car(SQUARE, 2.1f, {}, "parked", "moto");
+        me().health = 100;
+        me().enter_car(bike);
+        me().enter_t = 0;
+        play(0.1f);
+        bike->spd = c.speed;
+        for (int tick = 0; tick < 90 && me().car; ++tick) play(1 / 60.0f);
+        ASSERT_FALSE(me().car) << c.meets << " " << c.speed;
+        const auto ahead = [&] { return dot(me().position - stands->position, way); };
+        for (int tick = 0; tick < 90; ++tick) {
+            play(1 / 60.0f);
+            if (std::abs(ahead()) < 0.4f && c.over) { EXPECT_GT(me().hum->bone_pos("Hips").y - me().position.y, 1.3f) << c.meets << " " << c.speed; }
+        }
+        EXPECT_EQ(ahead() > 0, c.over) << c.meets << " " << c.speed;
+        EXPECT_TRUE(physics::overlaps(Solid::capsule(0.3f, 1.7f), {{}, me().position + UP * 0.95f}, C::L_CAR).empty()) << c.meets << " " << c.speed;
+        play(0.3f);
+        EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.3f) << "on his feet: " << c.meets << " " << c.speed;
+        game->traffic._remove_car(stands), game->traffic._remove_car(bike);
+        play(0.1f);
+    }
+}
+
 TEST_F(PlayerTest, ThePromptNamesWhatHeCanRide) {
     struct { const char *kind, *says; } const CASES[] = {{"van", "F – get in the car"}, {"heli", "F – get in the helicopter"}, {"moto", "F – get on the motorbike"}};
     for (const auto& c : CASES) {

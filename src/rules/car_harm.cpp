@@ -23,6 +23,7 @@
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
+#include "vehicles/car_kinds.h"
 #include "vehicles/car_damage.h"
 
 #include "platform/print.h"
@@ -36,7 +37,6 @@ namespace {
 
 constexpr float HITS_FROM = 2.5f, THROWN = 2;    // m/s: ahead; up or down
 constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
-constexpr float FIREBALL = 4;                    // m round an exploding car
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
 
@@ -294,17 +294,14 @@ void CarHarm::_wrecks() {
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == car; });
         if (game.boom) game.boom->explode(car->position + UP * 0.6f, 1, car);
         car->burn_out();
-        if (!his) {
-            if (player && game.player_on_foot() && length(player->position - car->position) < FIREBALL) player->blown_out(*car, {});
-            continue;
-        }
+        if (!his) continue;
         const Vec3 drove = velocity_of(*car);
         car->spd = car->lat = 0;
         car->mode = "player";                    // for the moment in which he gets out
         player->exit_car(true);
         car->mode = "wreck";
         player->damage(25);
-        player->blown_out(*car, drove);
+        if (car_kind(car->kind)->family != Family::BOAT) player->blown_out(car->position, drove);
         if (game.hud) game.hud->note("Car destroyed!", 3);
     }
 }
