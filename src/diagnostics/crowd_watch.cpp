@@ -155,7 +155,7 @@ void CrowdWatch::_look_at_contacts(float dt) {
     const Car* const his = game->player->car.get();
     for (const Car* a : alive(game->cars)) {
         float& lies = _on_end[a->id];
-        if (!a->model || a->model->world_place().basis.y.y >= 0.5f || a->drown_t >= 0) lies = 0;
+        if (!a->model || unit(a->model->world_place().basis.y).y >= 0.5f || a->drown_t >= 0) lies = 0;
         else if (lies += dt; lies > SOON && lies - dt <= SOON) _note("a car on end", a->position, a->kind + " " + a->mode);
         for (const Car* b : alive(game->cars)) {
             if (a->id >= b->id || (a != his && b != his && a->mode != "police" && b->mode != "police") || std::abs(a->position.y - b->position.y) > 2) continue;
