@@ -23,8 +23,8 @@
 #include "rules/pickups.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
-#include "vehicles/car_kinds.h"
 #include "vehicles/car_damage.h"
+#include "vehicles/car_kinds.h"
 
 #include "platform/print.h"
 #include "platform/random.h"
