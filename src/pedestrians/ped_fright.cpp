@@ -29,6 +29,12 @@ Aim aim_of(const Player& player) {
     return {eye, somewhere(point) ? unit(point - eye) : C::fwd(player.heading)};
 }
 
+// Along his own walk, the way round that leads off.
+void head_away(Ped& who, Vec3 from) {
+    const Vec2 next = who.path[size_t(who.idx)];
+    if (dot(Vec3{next.x, 0, next.y} - who.position, who.position - from) < 0) who._turn_back(xz(who.position));
+}
+
 }  // namespace
 
 void Ped::scare(Vec3 from, bool forced) {
@@ -93,9 +99,7 @@ void Ped::_flee_from(Vec3 from) {
     _flee_src = from;
     if (runs) return;
     _car_wait = 0;
-    if (path.empty()) return;
-    const Vec2 next = path[size_t(idx)];
-    if (dot(Vec3{next.x, 0, next.y} - position, position - from) < 0) _turn_back(xz(position));        // away from it, along his own walk
+    if (!path.empty()) head_away(*this, from);
 }
 
 void Ped::_turn_back(Vec2 p) {
@@ -137,10 +141,10 @@ bool Ped::_keeps_clear(Vec2 p, float dt) {
         return false;
     }
     const Vec2 away = unit(p - from);
-    for (const float far : {10.0f, 6.0f, 3.5f})
+    for (const float far : {10.0f, 6.0f})
         for (const float turn : {0.0f, 0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f}) {
             const Vec2 way = away * std::cos(turn) + right_of(away) * std::sin(turn);
-            if (_off_kerb(p, p + way * far) || _off_kerb(p, p + way * (far / 2)) || !_route_query().segment(p, p + way * far)) continue;
+            if (_off_kerb(p, p + way * far) || _off_kerb(p, p + way * (far / 2)) || !_route_query().segment(p, p + way * far) || _car_blocks(p, p + way * far)) continue;
             _bolt = p + way * far;
             _bolt_t = 2;
             return _bolts(p, dt);
@@ -157,6 +161,7 @@ bool Ped::_bolts(Vec2 p, float dt) {
     if (_bolt_t <= 0 || length(np - _bolt) < 0.1f) {
         _bolt_t = 0;
         _join_nearest_walk();
+        head_away(*this, _flee_src);
     } else {
         _turn_to(heading_of(np - p), 8, dt);
     }

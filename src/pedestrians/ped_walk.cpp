@@ -183,6 +183,7 @@ bool Ped::_retreat_on_path(Vec2 p) {
     std::vector<Vec2> way = _route_query().route(p, path[size_t(back)], path);
     if (way.empty()) return false;
     _path_dir = -_path_dir;
+    _turned_t = 3;                               // in flight he doesn't come back at once to what was in his way
     idx = _nav_idx = back;
     _nav_points = std::move(way);
     _progress_idx = -1;
