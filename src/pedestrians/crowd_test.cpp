@@ -186,7 +186,8 @@ TEST_F(Crowd, JumpsOutOfTheWay) {
 }
 
 TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
-    struct { const char* what; bool crossfire, parked; } const CASES[] = {{"shots from both sides", true, false}, {"a car in its way", false, true}};
+    // Between two who fire in turn he may turn when he comes close to one of them, but not with each of the twelve shots.
+    struct { const char* what; bool crossfire, parked; int most; } const CASES[] = {{"shots from both sides", true, false, 5}, {"a car in its way", false, true, 3}};
     for (const auto& c : CASES)
         for (int number = 0; number < 8; ++number) {
             luck = Random(uint64_t(number));
@@ -206,7 +207,7 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
                 const Vec3 was = level(way[k - 1] - way[k - 2]), is = level(way[k] - way[k - 1]);
                 turns += length(was) > 0.5f && length(is) > 0.5f && dot(was, is) < 0;
             }
-            EXPECT_LE(turns, 3) << c.what << ", " << number;
+            EXPECT_LE(turns, c.most) << c.what << ", " << number;
             man->respawn(man->path);
             if (taxi) game->traffic._remove_car(taxi);
         }
