@@ -72,7 +72,7 @@ vec3 mirrored_street(vec3 n, float still) {
 uniform sampler3D around_eye;
 void add_moving_lights(vec3 at, vec3 n, vec3 look, float rough, inout vec3 soft, inout vec3 bright) {
     vec3 c = texture(around_eye, clamp((at + n * 0.7 - grid.xyz) * vec3(grid.w, 0.125, grid.w), 0.0, 1.0)).rgb;
-    soft += c * c * 3.5;                     // it knows no direction: about what slanting faces would get
+    soft += c * c * (n.y > 0.9 ? 8.0 : 3.5);           // it knows no direction: about what slanting faces would get, and more on the road, to see by
 }
 #elif defined(MOVING)
 // Headlights, blasts, muzzle flashes: up to 8 in each cell of the ground, four texels a light.

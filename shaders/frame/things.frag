@@ -306,8 +306,11 @@ void main() {
 #ifdef MOVING
     vec3 passing = vec3(0.0);
     add_moving_lights(world, n, look, s.rough, passing, bright);
-    float most = max(passing.r, max(passing.g, passing.b));
-    soft += passing * inversesqrt(1.0 + 0.45 * most * most);                   // who stands before headlights keeps his colours
+    float most = max(passing.r, max(passing.g, passing.b)), tamed = 0.45;
+#ifdef FAST
+    if (n.y > 0.9) tamed = 0.1;                  // but the road has to be seen
+#endif
+    soft += passing * inversesqrt(1.0 + tamed * most * most);                  // who stands before headlights keeps his colours
 #endif
 
     vec3 seen = s.color * soft;
