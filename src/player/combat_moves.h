@@ -66,7 +66,6 @@ inline constexpr Dodge DODGES[] = {
     {"right",     "x_dodge_right",       0.00f, 1.00f, 1.25f, 0.45f},
     {"back",      "x_dodge_back",        0.00f, 1.90f, 1.35f, 0.90f},
     {"landroll",  "mx_land_roll",        0.25f, 1.60f, 1.25f, 0.60f},
-    {"thrown",    "x_pk_dive_roll_mx",   0.95f, 2.75f, 1.25f, 0.60f},
     {"roll",      "x_sprint_roll",       0.00f, 1.45f, 1.20f, 0.75f},
     {"aerial",    "x_aerial_evade",      0.95f, 2.95f, 1.45f, 1.00f, true},
     {"backflip",  "x_pk_back_flip_mx",   0.75f, 2.45f, 1.35f, 1.00f, true},

@@ -79,7 +79,7 @@ void Player::bike_throw(Vec3 at_speed) {
     velocity = _bail_v;
     combat->stop();
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
-    combat->dodge_start("thrown");
+    combat->dodge_start("landroll");
     heading = heading_of(_bail_v);
 }
 

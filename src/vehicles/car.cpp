@@ -48,7 +48,6 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
     friction = 0.02f;                            // whoever lands on its lacquer slides off
     layer = C::L_CAR;
     mask = C::L_WORLD | C::L_CAR | C::L_DEBRIS | C::L_PROP | C::L_RAGDOLL;
-    friction = 0.02f;                            // what falls onto its paint slides off as it drives on
     _gy_prev = position.y;
     if (what.empty()) {
         what = mode == "ai" ? traffic_kind() : std::string(kind_at(at));
@@ -65,7 +64,6 @@ Car* Car::setup(World* city, Game* owner, Vec3 at, float facing, Color color, st
     return this;
 }
 
-// The way to its middle, or, of vehicles too big for that, to their hull.
 float Car::gap_to(const Car& other) const {
     float most = -1e9f;
     for (const Vec3 axis : {fwd(), right(), other.fwd(), other.right()}) {
@@ -75,6 +73,7 @@ float Car::gap_to(const Car& other) const {
     return most;
 }
 
+// The way to its middle, or, of vehicles too big for that, to their hull.
 float Car::reach(Vec3 from) const {
     const CarKind* const row = car_kind(kind);
     if (!row || row->family == Family::TWO_WHEELS || (row->family == Family::ROAD && kind != "firetruck")) return length(from - position);

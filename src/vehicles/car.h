@@ -98,7 +98,6 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
-        float rubs = 0, falls_back = 0;          // s that it has rubbed along his car; s that it still leaves him alone for that
         Vec2 was;                                // where it stood a tick ago: who pushes against something has a speed, and stays there
         WayAhead way;                            // along the streets; good for way_t s
         float way_t = 0;

@@ -22,8 +22,6 @@ constexpr float FAST = 25, GOES_HOME = 14, COMES = 8, BARS = 7;          // m/s;
 constexpr float TOUCHES = 2.4f, BESIDE = 10, RAMS_FROM = 20, NEAR = 16;   // m
 constexpr float RAMS = 24, HARDER = 5;           // m/s at least, and m/s more than he drives
 constexpr float NUDGES = 8, NUDGES_AT_MOST = 27;             // m/s more than he drives who hasn't got it behind him; m/s
-constexpr float RUBS = 0.15f, RUBS_FOR = 0.9f;               // m, s: so long beside his car are a blow; longer, they would cling together
-constexpr float FALLS_BACK = 0.8f, SLOWER = 6;               // s, m/s
 constexpr float HOLDS = 6.3f;                    // m from who stands at the wheel: near enough, and he has room to drive off
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float RUNS = 2.3f, PASSES = 7, ASIDE = 3.4f, IN_FRONT = 14;     // m/s, m/s more than he runs, m beside him, m before him
@@ -62,8 +60,7 @@ struct Car::Pursuit {
     // What it is about to do
     Move next_move() const;
     bool leaves_him_room() const, meets_him() const, at_his_wheels() const;
-    void let_go(float dt);
-    Move bar_his_way() const, fall_back() const, ram() const, nudge() const, stop_short() const, cut_off(Vec2 runs, float behind_him) const, follow() const;
+    Move bar_his_way() const, ram() const, nudge() const, stop_short() const, cut_off(Vec2 runs, float behind_him) const, follow() const;
 
     // How it gets there
     void find_streets(float dt);
@@ -92,7 +89,6 @@ Vec3 Car::Pursuit::station() const {
 
 void Car::Pursuit::step(float dt) {
     find_streets(dt);
-    let_go(dt);
     const Move move = next_move();
     const float off = turn_left(move, dt), speed = pace(move, off);
     if (chase.rev > 0) back_out(off, dt);
@@ -106,7 +102,6 @@ void Car::Pursuit::step(float dt) {
 Car::Pursuit::Move Car::Pursuit::next_move() const {
     if (!hunts) return {follow().to, GOES_HOME};
     if (!his) return sees ? stop_short() : follow();
-    if (chase.falls_back > 0) return fall_back();
     if (leaves_him_room()) return {him, 0};
     if (meets_him()) return bar_his_way();
     if (at_his_wheels()) return ram();
@@ -130,20 +125,6 @@ Car::Pursuit::Move Car::Pursuit::ram() const {
     const Vec2 right = right_of(ahead);
     const Vec2 corner = him - ahead * 2 + right * (dot(here - him, right) >= 0 ? 1.85f : -1.85f);
     return {corner, behind > 0.6f ? std::max(his->spd + HARDER, RAMS) : nudge().speed, Move::RAMS_HIM};
-}
-
-// After each blow: then it comes again.
-void Car::Pursuit::let_go(float dt) {
-    chase.falls_back = std::max(chase.falls_back - dt, 0.0f);
-    const bool rubs = his && far < BESIDE && std::abs(his->position.y - car.position.y) < 1 && car.gap_to(*his) < RUBS;
-    chase.rubs = rubs ? chase.rubs + dt : std::max(chase.rubs - dt, 0.0f);
-    if (chase.rubs > RUBS_FOR) chase.rubs = 0, chase.falls_back = FALLS_BACK;
-}
-
-// Behind him, or past him if it is ahead.
-Car::Pursuit::Move Car::Pursuit::fall_back() const {
-    const float along = dot(xz(car.fwd()), ahead) * his->spd;
-    return {here + xz(car.fwd()) * 10, std::max(along + (behind > 0 ? -SLOWER : SLOWER), 0.0f), Move::HOLDS_ITS_LINE};
 }
 
 bool Car::Pursuit::leaves_him_room() const { return direct && std::abs(his->spd) < 1 && far < HOLDS + car.spd * car.spd / (2 * BRAKES); }
