@@ -109,7 +109,7 @@ Vec3 Missions::target() const {
 }
 
 void Missions::_place_giver() {
-    giver->visible = done < int(M.size()) && (!_game->shot_mode || run::option("--shot=").value_or("").starts_with("mission"));
+    giver->visible = !active() && done < int(M.size()) && (!_game->shot_mode || run::option("--shot=").value_or("").starts_with("mission"));
     if (done >= int(M.size())) return;
     const bool held = done == 0 && checkpoint_step == RELAY;
     const std::string_view place = M[size_t(done)].giver;
