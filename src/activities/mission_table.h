@@ -48,7 +48,7 @@ inline const std::vector<MissionRecord> M = {
      "LOLA: It arrived, and so did you. I'd only bet on one. Stay on the line."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,
-     "LOLA: A courier has our calls on tape. Take Marty's pink coupe and wreck his red car.",
+     "LOLA: A courier has our calls on tape. Wreck his red car. On foot? Take Marty's pink coupe.",
      {{.t = "chase", .txt = "Chase and wreck the courier's sports car", .kind = "sports"}, {.t = "escape", .txt = "Lose the police"}},
      "LOLA: The tapes are ash. Odd, though. One voice on them was ours."},
 
