@@ -108,7 +108,7 @@ bool Player::_in_car(Vec3 at) const {
 
 // His body's height above his feet's way while he flies over a car: up at once, for its side is near.
 float Player::_flies_high() const {
-    constexpr float HIGH = 1.35f;                // m
+    constexpr float HIGH = 1.5f;                 // m
     if (_over_t <= 0 || _bail_t <= 0) return 0;
     const float k = 2 * (BAIL_T - _bail_t) / _over_t - 1;    // -1 to 1
     return k < 1 ? HIGH * (1 - k * k * (k < 0 ? k * k : 1)) : 0;
