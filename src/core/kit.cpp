@@ -40,6 +40,16 @@ Shelf& shelf() {
     return open;
 }
 
+void resize(const Batcher::Placed& thing, float by, float lift) {
+    for (const auto& [cell, index] : {std::pair{thing.cell, thing.index}, {thing.far, thing.far_index}}) {
+        Visual* const node = cell ? cell->node.get() : nullptr;
+        if (!node || index < 0 || index >= int(node->copies.size())) continue;
+        Transform& copy = node->copies[size_t(index)];
+        copy.basis = scaled(copy.basis, {by, by, by});
+        copy.origin.y += lift;
+    }
+}
+
 }  // namespace
 
 std::unique_ptr<Node> Kit::load_glb(std::string_view name) { return load_model("assets/models/" + std::string(name) + ".glb"); }
@@ -128,16 +138,6 @@ void Batcher::_apply_range(Cell& cell) const {
     node->to = cell.range * _scale * (tree && cell.range > NEAR ? Settings::get_v("veg") / 100 : 1);
     node->from = cell.from * _scale;
     node->fade = FADE * _scale;
-}
-
-static void resize(const Batcher::Placed& thing, float by, float lift) {
-    for (const auto& [cell, index] : {std::pair{thing.cell, thing.index}, {thing.far, thing.far_index}}) {
-        Visual* const node = cell ? cell->node.get() : nullptr;
-        if (!node || index < 0 || index >= int(node->copies.size())) continue;
-        Transform& copy = node->copies[size_t(index)];
-        copy.basis = scaled(copy.basis, {by, by, by});
-        copy.origin.y += lift;
-    }
 }
 
 void Batcher::hide(const Placed& thing) { resize(thing, HIDDEN, -BELOW); }
