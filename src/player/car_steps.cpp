@@ -41,10 +41,6 @@ Vec3 rise_then_go(Vec3 from, Vec3 to, float across, float over, float lifts, flo
     return {lerp(from.x, to.x, across), lerp(lerp(from.y, over, lifts), to.y, lowers), lerp(from.z, to.z, across)};
 }
 
-}  // namespace
-
-namespace {
-
 // Whoever sat at the wheel until now.
 const Humanoid* pulled_out_of(const Car& car, const Game& game) {
     for (const Ped* const one : alive(game.peds))
