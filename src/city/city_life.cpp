@@ -112,6 +112,7 @@ void CityLife::step(float dt) {
     }
     _signal_clock += dt;
     _next_look -= dt;
+    if (_lose_felled_signals()) _next_look = 0;
     if (_next_look > 0) return;
     _next_look = LOOK_EVERY;
     if (const Camera* const eye = Camera::current()) _light_lamps_near(eye->world_place().origin);

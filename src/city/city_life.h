@@ -38,11 +38,12 @@ public:
 private:
     void _hang_lights(), _light_lamps_near(Vec3 eye);
     void _hang_signals(), _show_signals();
+    bool _lose_felled_signals();
 
     Game* _game = nullptr;
     float _signal_clock = 0, _next_look = 0;
     std::vector<Light*> _lamps;                              // by lamp head; invisible: it has fallen
-    struct Signal { int edge, node; Transform place; };
+    struct Signal { int edge, node; Transform place; int post; };        // post: which of the Breakables; -1: none
     std::vector<Signal> _signals;
     Handle<Visual> _lit[3];                                  // green, amber, red
 };

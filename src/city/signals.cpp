@@ -3,6 +3,7 @@
 #include "city/world.h"
 #include "core/game.h"
 #include "core/mats.h"
+#include "effects/breakables.h"
 
 #include "platform/visual.h"
 
@@ -53,6 +54,13 @@ bool waits_for_others(const World& world, int edge, int node) {
     return k < streets.size() && (best >> k & 1);
 }
 
+int post_at(Vec3 foot) {
+    if (!Breakables::I) return -1;
+    for (const int i : Breakables::I->near(foot, 0))
+        if (Breakables::I->items[size_t(i)].kind == "TrafficLight") return i;
+    return -1;
+}
+
 }  // namespace
 
 int CityLife::signal_for(int edge, int node) const {
@@ -72,7 +80,8 @@ void CityLife::_hang_signals() {
     if (model == Kit::meshes().end() || !world) return;
     for (const Layout::Prop& prop : world->L.props) {
         if (prop.kind != "TrafficLight") continue;
-        _signals.push_back({prop.edge, prop.node, {basis(Vec3{0, prop.h, 0}), {prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y}}});
+        const Vec3 foot{prop.p.x, world->ground_base(prop.p.x, prop.p.y), prop.p.y};
+        _signals.push_back({prop.edge, prop.node, {basis(Vec3{0, prop.h, 0}), foot}, post_at(foot)});
     }
     for (int k = 0; k < 3; ++k) {
         Visual* const lit = add<Visual>(LENSES[k]);
@@ -82,6 +91,11 @@ void CityLife::_hang_signals() {
         lit->shown_copies = 0;
         _lit[k] = lit;
     }
+}
+
+// Their lenses would shine on in the air.
+bool CityLife::_lose_felled_signals() {
+    return std::erase_if(_signals, [](const Signal& signal) { return signal.post >= 0 && Breakables::I && Breakables::I->items[size_t(signal.post)].broken; }) > 0;
 }
 
 void CityLife::_show_signals() {

@@ -1,3 +1,4 @@
+#include "city/city_life.h"
 #include "effects/boom.h"
 #include "effects/breakables.h"
 #include "effects/fx.h"
@@ -97,6 +98,23 @@ TEST_F(EffectsTest, AGrenadeFellsALamp) {
     ASSERT_NE(lamp, items.end());
     game->boom->explode(lamp->base + Vec3{3, 0.3f, 0});
     EXPECT_TRUE(lamp->broken) << "as tall as it is, it stands on the ground";
+}
+
+TEST_F(EffectsTest, AFelledTrafficLightLeavesNoLensInTheAir) {
+    Breakables& props = *Breakables::I;
+    const auto post = std::find_if(props.items.begin(), props.items.end(), [](const auto& item) { return item.kind == "TrafficLight" && !item.broken; });
+    ASSERT_NE(post, props.items.end());
+    const auto shining = [&] {
+        int lenses = 0;
+        for (const Visual* lit : game->city->all<Visual>())
+            for (const Transform& copy : lit->copies) lenses += length(copy.origin - post->base) < 0.1f;
+        return lenses;
+    };
+    play(1);
+    ASSERT_EQ(shining(), 1);
+    props.damage(int(post - props.items.begin()), 1000, {300, 0, 0}, post->pos);
+    play(0.05f);
+    EXPECT_EQ(shining(), 0);
 }
 
 TEST_F(EffectsTest, WhatHidesThePlayerPales) {
