@@ -84,10 +84,11 @@ void Simulation::step(float) {
     if (match && _n % MATCH_EVERY == 0)
         say("SIM %d fps=%d agents=%d alive=%d hp=%.0f kills=%d%s", _n, int(counters().fps), count(match->agents), match->alive_agents(), double(game.player->health), match->kills,
             match->sim_extra().c_str());
-    if (_n % TELL_EVERY == 0)
-        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d tick=%.1fms second=%.1fms over=%d peds=%d cops=%d cars=%d police=%d most=%d wanted=%d rag=%d nodes=%d%s", _n, double(_n) / 60,
-            int(counters().fps), double(_longest_ms), _slow, double(_longest_tick), double(_second), _over, count(game.peds), officers(game.peds), count(game.cars), count(units), _hunters, game.crime.wanted, count(Ragdoll::live),
-            counters().nodes, match ? match->sim_extra().c_str() : "");
+    if (_n % TELL_EVERY == 0) {
+        say("SOAK %d t=%.0fs fps=%d maxms=%.0f slow=%d peds=%d cops=%d cars=%d police=%d wanted=%d rag=%d nodes=%d", _n, double(_n) / 60, int(counters().fps), double(_longest_ms), _slow,
+            count(game.peds), officers(game.peds), count(game.cars), count(units), game.crime.wanted, count(Ragdoll::live), counters().nodes);
+        say("TICKS %d longest=%.1fms second=%.1fms over=%d hunters=%d", _n, double(_longest_tick), double(_second), _over, _hunters);
+    }
     if (Breakables::I && (_n == FIRST_COUNT || _n == _frames)) {
         const Breakables::Stats props = Breakables::I->body_stats();
         const auto bodies = game.all<Body>();

@@ -70,6 +70,7 @@ void Death::live_and_die(float dt) {
     wasted_t -= dt;
     if (wasted_t > 0) return;
     wasted_t = 0;
+    if (Car* const car = player->car.get()) car->spd = 0;
     player->exit_car(true);
     const SpecialPlace* const hospital = game._nearest_special("hospital", game.player_world_pos());
     if (hospital) put_outside(*hospital);

@@ -244,6 +244,8 @@ OccupantHit ray_occupants(Game& game, Vec3 from, Vec3 dir, float reach, const Hi
                 const bool above_door = hit.zone == "head" || hit.zone == "neck" || hit.zone == "upper" || hit.zone == "arm";
                 if (!bare && !(open && above_door)) continue;          // metal all around him
             }
+            const Car* const his = game.player ? game.player->car.get() : nullptr;
+            if (physics::ray(from, hit.pos, C::SHOT, {car, his, game.player})) continue;         // the muzzle stands lower than the eye
             reach = hit.t;
             best = found;
         }

@@ -81,6 +81,16 @@ TEST_F(OccupantsTest, ACarThatStillRollsDoesNotHurtWhomItIsStolenFrom) {
     }
 }
 
+TEST_F(OccupantsTest, WhatStandsBeforeTheMuzzleTakesTheShot) {
+    Car* const car = crewed("sedan", SQUARE + Vec3{8, 0, 4}, 1);
+    const Vec3 head = car->occ[0].get()->bone_pos("Head"), from = head - car->right() * 6;
+    EXPECT_TRUE(ray_occupants(*game, from, car->right(), 8));
+    Car* const van = game->traffic._add_car(car->position - car->right() * 3.5f, car->heading, {1, 1, 1}, "parked", "van");
+    play(0.1f);
+    EXPECT_FALSE(ray_occupants(*game, from, car->right(), 8)) << "even if the eye looks past it";
+    game->traffic._remove_car(car), game->traffic._remove_car(van);
+}
+
 TEST_F(OccupantsTest, ShotsReachHimThroughGlassAndOverOpenSides) {
     struct { const char *kind, *bone; Vec3 from; const char* pane; bool hit; } const CASES[] = {       // m beside him: x to his left
         {"sedan",       "Head",  {3, 0, 0},     "glass_l",     true},

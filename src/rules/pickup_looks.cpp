@@ -232,9 +232,9 @@ Visual* pickup_looks::mark(Node& below) {
     return shown;
 }
 
-void pickup_looks::hover(Node& thing, Vec3 at, float t) {
-    thing.rotation.y = 1.8f * t;
-    thing.position.y = at.y + 0.08f * std::sin(2.5f * t + at.x);
+void pickup_looks::hover(Node& thing, Vec3 at, float turned, float lifted) {
+    thing.rotation.y = turned;
+    thing.position.y = at.y + lifted;
 }
 
 Node* pickup_looks::stash(Game& game, Vec3 at) {

@@ -92,7 +92,7 @@ void Pickups::collect(float) {
     for (size_t i = cash.size(); i-- > 0;) {
         Cash& here = cash[i];
         Node* const node = here.node.get();
-        if (node) pickup_looks::hover(*node, here.pos, game.t);
+        if (node) pickup_looks::hover(*node, here.pos, 2 * game.t, 0.08f * std::sin(3 * game.t + here.pos.x));
         const float far = length(player->position - here.pos);
         if (here.small && far > FORGOTTEN) {
             if (node) node->retire();
@@ -154,7 +154,7 @@ void Pickups::_items_update(float dt) {
             if (!here || item.cd > dt) item.cd -= dt;            // who lingers in a shop pays once
             continue;
         }
-        if (node && !item.is_shop()) pickup_looks::hover(*node, item.pos, game.t);
+        if (node && !item.is_shop()) pickup_looks::hover(*node, item.pos, 1.8f * game.t, 0.1f * std::sin(2.5f * game.t));
         if (!here) continue;
         const bool taken = _take(item);
         if (item.is_shop()) {

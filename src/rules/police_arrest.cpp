@@ -39,7 +39,7 @@ void Police::_arrest(float dt) {
     for (const Car* unit : alive(units)) {
         const float far = length(unit->position - him);
         around += far < 7;
-        held |= wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
+        held |= !his && wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
     for (const Ped* one : alive(game.peds))
         if (one->sort == Ped::COP) held |= _holds(static_cast<const Cop&>(*one), him, his ? TO_DOOR : ARM);

@@ -10,6 +10,9 @@
 #include "rules/crime.h"
 #include "vehicles/car.h"
 
+#include "platform/print.h"
+#include "platform/run.h"
+
 #include <algorithm>
 
 namespace {
@@ -38,6 +41,7 @@ void Police::_deploy_cops(Car& unit) {
     unit.clear_occ();
     unit.chase.cops = out;
     unit.chase.out_n = unit.chase.crew = int(out.size());
+    if (run::option("--sim=")) say("COPS OUT n=%d", unit.chase.out_n);
 }
 
 void Police::_call_back(Car& unit, float far, float dt) {

@@ -28,6 +28,19 @@ Visual* part(Node* of, std::shared_ptr<Mesh> mesh, std::shared_ptr<Material> mat
     return shown;
 }
 
+// A ridge that lies along z, without its floor.
+std::shared_ptr<Mesh> ridge(Vec3 size) {
+    const Vec3 top{0, 0.5f, 0.5f}, left{-0.5f, -0.5f, 0.5f}, right{0.5f, -0.5f, 0.5f}, back{0, 0, -1};
+    const Vec3 faces[][3] = {{top, right, left},        {top + back, left + back, right + back}, {top, left, left + back},
+                             {top, left + back, top + back}, {top, right + back, right},         {top, top + back, right + back}};
+    Surface all;
+    for (const auto& [a, b, c] : faces) {
+        const Vec3 normal = unit(cross((c - a) * size, (b - a) * size));
+        for (const Vec3 corner : {a, b, c}) all.points.push_back(corner * size), all.normals.push_back(normal);
+    }
+    return std::make_shared<Mesh>(std::vector{std::move(all)});
+}
+
 // What he drives; null while he walks, flies or is at sea, where nothing can be laid in his way.
 Car* driven(const Game& game) {
     Car* const his = game.player->car.get();
@@ -69,7 +82,7 @@ bool Police::_spawn_spike_strip() {
     if (!his) return false;
     const Vec3 at = his->position + his->fwd() * SPIKES_AHEAD;
     if (!game.world->is_road(at.x, at.z)) return false;
-    static const auto board = Mesh::box({4.6f, 0.05f, 0.85f}), tooth = Mesh::tube(0, 0.24f, 0.18f, 4);
+    static const auto board = Mesh::box({4.6f, 0.05f, 0.85f}), tooth = ridge({0.42f, 0.18f, 0.55f});
     Node* const strip = game.add("SpikeStrip");
     strip->position = {at.x, game.world->ground_base(at.x, at.z), at.z};
     strip->rotation.y = his->heading;

@@ -210,7 +210,7 @@ bool Traffic::_pump_deferred_spawns() {
     if (!_defer_park.empty()) {
         const Vec3 spot = _defer_park.back();
         _defer_park.pop_back();
-        _add_car({spot.x, 0, spot.z}, spot.y, Car::traffic_paint(next_paint(game)), "parked", "");
+        _add_car({spot.x, 0, spot.z}, spot.y, next_paint(game), "parked", "");
         return _defer_park.empty();
     }
     const long lacked = _defer_ai;

@@ -32,6 +32,7 @@ constexpr float CRAWLS_ON = 1.2f, TRIES = 1.1f, BACKS_OUT = 1.3f;         // m/s
 constexpr float TURNS_ROUND = 0.6f;              // rad
 constexpr float LOCK = 0.62f;                    // rad
 constexpr float WHEELBASE = 2.9f;                // m
+constexpr float WAITS = 18, CALLED_OFF = 10;     // m/s²: how it brakes for its crew on foot, and when the chase is over
 
 }  // namespace
 
@@ -76,7 +77,7 @@ struct Car::Pursuit {
 void Car::_police_step(float dt) {
     if (kind == "heli") return;                  // the police's rules fly it
     if (chase.out_n == 0 && game && game->crime.wanted > 0) return Pursuit{*this}.step(dt);
-    spd = approach(spd, 0, 18 * dt);             // it waits for its crew, or the chase is over
+    spd = approach(spd, 0, (chase.out_n > 0 ? WAITS : CALLED_OFF) * dt);
     steer = 0;
     _npc_contact_motion(dt);
     if (std::abs(spd) > 0.05f || std::abs(lat) > 0.05f) _integrate(dt);

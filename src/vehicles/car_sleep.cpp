@@ -42,7 +42,7 @@ bool Car::_rest_sleep(float dt) {
 // Traffic beyond 45 m does its heavy work in every second step, beyond 90 m in every third, with the time in between.
 float Car::_far_lod(float dt) {
     _lod_dt += dt;
-    const bool full = mode != "ai" || _cam_d < 45 || fire_node || (_dmg && _dmg->active) || air || std::abs(y_vel) > 0.05f || _contact_yaw_t > 0 || _tum != Vec2{} || _tum_v != Vec2{};
+    const bool full = mode != "ai" || _cam_d < 45 || !service.empty() || fire_node || (_dmg && _dmg->active) || air || std::abs(y_vel) > 0.05f || _contact_yaw_t > 0 || _tum != Vec2{} || _tum_v != Vec2{};
     if (!full && ++_lod_n % (_cam_d < 90 ? 2 : 3) != 0) return -1;
     return std::exchange(_lod_dt, 0.0f);
 }
