@@ -145,7 +145,7 @@ std::shared_ptr<Material> banknotes() {
         const auto m = std::make_shared<Material>();
         m->picture = m->glow_map = texture(picture);
         m->rough = 0.7f;
-        m->glow = {0.3f, 1, 0.4f}, m->glow_energy = 0.35f;
+        m->glow = {0.2f, 1, 0.3f}, m->glow_energy = 1.6f;
         return m;
     }();
     return notes;
@@ -167,7 +167,7 @@ void health(Node* below) {
 void armor(Node* below) { show(below, Mesh::tube(0.34f, 0.26f, 0.5f, 6), Mats::color({0.15f, 0.3f, 0.7f}, 0.35f, 0.5f, {0.2f, 0.4f, 1})); }
 
 void bribe(Node* below) {
-    show(below, Mesh::tube(0.32f, 0.32f, 0.08f, 5), Mats::color({1, 0.78f, 0.15f}, 0.25f, 0.9f, {1, 0.7f, 0.1f}, 0.35f))->rotation = {PI / 2, 0, 0};
+    show(below, Mesh::tube(0.32f, 0.32f, 0.08f, 5), Mats::color({1, 0.78f, 0.15f}, 0.25f, 0.9f, {1, 0.7f, 0.1f}, 1.2f))->rotation = {PI / 2, 0, 0};
 }
 
 constexpr Color GOLDEN{1, 0.85f, 0.3f};

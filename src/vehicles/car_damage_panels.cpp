@@ -116,7 +116,8 @@ void CarDamage::_engine_bay() {
         for (const uint32_t corner : side.indices) to->indices.push_back(first + corner);
     };
     const bool luggage = car.kind == "sports" || car.kind == "wedge";       // their engines are behind the seats
-    const Color iron = luggage ? Color{0.45f, 0.27f, 0.14f} : Color{0.42f, 0.43f, 0.45f}, dark{0.07f, 0.07f, 0.075f};
+    const Color inside = luggage ? Color{0.45f, 0.27f, 0.14f} : Color{0.28f, 0.29f, 0.3f}, dark{0.07f, 0.07f, 0.075f};
+    const float metal = luggage ? 0 : 0.7f;
     const float length = size.z - 0.08f, wall = 0.02f, middle_y = (top + floor) / 2;
     box({wide, wall, length}, {0, floor, 0}, dark, 0.75f, 0.3f);             // an open tub, so that one looks in
     for (const float side : {1.0f, -1.0f}) {
@@ -124,8 +125,8 @@ void CarDamage::_engine_bay() {
         box({wide, high, wall}, {0, middle_y, side * length / 2}, dark, 0.75f, 0.3f);
     }
     const auto fits = [&](float tall) { return std::min(tall, high - 0.03f); };
-    box({0.45f * size.x, fits(0.24f), 0.42f * size.z}, {0, top - 0.01f - fits(0.24f) / 2, -0.08f * size.z}, iron, 0.5f, 0.2f);
-    box({0.12f * size.x, fits(0.1f), 0.5f * size.z}, {-0.3f * size.x, top - fits(0.1f) / 2, -0.05f * size.z}, iron, 0.5f, 0.2f);
+    box({0.45f * size.x, fits(0.24f), 0.42f * size.z}, {0, top - fits(0.24f) / 2, -0.08f * size.z}, inside, 0.45f, metal);
+    box({0.12f * size.x, fits(0.1f), 0.5f * size.z}, {-0.3f * size.x, top + 0.01f - fits(0.1f) / 2, -0.05f * size.z}, inside, 0.45f, metal);
     box({std::min(0.78f * size.x, wide - 0.05f), fits(0.28f), 0.05f}, {0, top - 0.01f - fits(0.28f) / 2, 0.42f * size.z}, {0.12f, 0.12f, 0.13f}, 0.5f, 0.6f);
     box({0.2f, fits(0.16f), 0.16f}, {std::min(0.3f * size.x, wide / 2 - 0.12f), top - fits(0.16f) / 2, -0.25f * size.z}, {0.55f, 0.12f, 0.08f}, 0.6f, 0.2f);
 
