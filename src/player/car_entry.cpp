@@ -280,7 +280,7 @@ void Player::_stand_free() {
 }
 
 void Player::_ride(Car& vehicle, float dt) {
-    if (vehicle.burnt && enter_t <= 0) return exit_car(true);
+    if (vehicle.burnt && enter_t <= 0 && health > 0) return exit_car(true);
     if (enter_t > 0) return _enter_step(vehicle, dt);
     PoseMod& pose = *hum->pose;
     pose.sitting = true;

@@ -294,7 +294,7 @@ void CarHarm::_wrecks() {
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == car; });
         if (game.boom) game.boom->explode(car->position + UP * 0.6f, 1, car);
         car->burn_out();
-        if (!his) continue;
+        if (!his || player->health <= 0) continue;               // the dead stay in there
         const Vec3 drove = velocity_of(*car);
         car->spd = car->lat = 0;
         car->mode = "player";                    // for the moment in which he gets out

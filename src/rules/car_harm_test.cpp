@@ -188,3 +188,20 @@ TEST_F(CarHarmTest, AnExplodingCarThrowsWhoeverIsInItOrBesideIt) {
         game->traffic._remove_car(car);
     }
 }
+
+TEST_F(CarHarmTest, WhoHasDiedInItStaysInTheWreck) {
+    const Handle<Car> car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(car.get());
+    me().enter_t = 0;
+    play(0.1f);
+    me().armor = 0;
+    me().damage(500);
+    car.get()->hp = 0, car.get()->mark(marks::INSTANT, true);
+    play(1);
+    EXPECT_TRUE(me().car) << "he stands beside it";
+    play(4);
+    EXPECT_FALSE(me().car);
+    EXPECT_EQ(me().health, 100) << "and wakes up at the hospital";
+    EXPECT_GT(length(me().position - AVENUE), 20);
+    if (car) game->traffic._remove_car(car.get());
+}
