@@ -308,10 +308,16 @@ TEST_F(SpecialTest, RandomPilotsEndInNoHouse) {
 
 TEST_F(SpecialTest, ABoatRunsOntoTheBeachAndOffAgain) {
     const World& city = *game->world;
-    float shore = -590;
+    float shore = -590, z = -300;
     while (!city.is_water(shore, 0)) shore -= 1;
     Car* const boat = game->fleet.boat_spots[0].first.get();
-    boat->position = {shore - 40, C::SEA_Y, 0}, boat->heading = PI / 2;
+    boat->heading = PI / 2;
+    const auto lies_free = [&] {                 // no post and no parasol in its way
+        boat->position = {shore - 40, C::SEA_Y + 0.5f, z};
+        return city.is_sand(shore + 30, z) && !boat->blocked(boat->world_place(), {120, 0, 0});
+    };
+    while (!lies_free() && z < 200) z += 2;
+    ASSERT_LT(z, 200);
     sit_in(boat);
     drive({1, 0, false}, 12);
     EXPECT_TRUE(city.is_sand(boat->position.x, boat->position.z)) << "ashore, at " << boat->position.x - shore;
