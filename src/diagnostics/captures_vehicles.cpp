@@ -62,21 +62,23 @@ Task on_the_move(Capture& c) {                   // batswing, runbare, walkgun, 
 
 Task parkour(Capture& c) {
     Player& player = *c.game.player;
-    const Vec3 at = c.world->free_ground(c.world->start_pos + Vec3{12, 0, -18}, 20);
-    c.stand(xz(at), PI);
-    player.cam_yaw = 0;
+    const Capture::Street s = c._road_view(c.start());
+    c.stand(s.at, s.heading());
+    c.clear(s.at, 60, 60);
+    player.cam_yaw = s.heading() + PI;
     player.shot_fwd = player.force_sprint = true;
-    const Vec3 foot = c.ground(xz(at) - Vec2{0, 9});
+    const Vec3 d{s.way.x, 0, s.way.y}, r = right_of(d), foot = c.ground(s.at + s.way * 9);
     Body* const wall = c.game.add<Body>("Wall");
     wall->position = foot + UP * 0.5f;
+    wall->rotation = {0, s.heading(), 0};
     wall->add_shape("", Solid::box({3, 1, 0.4f}));
     wall->add<Visual>()->mesh = Mesh::box({3, 1, 0.4f});
     bool vaulted = false;
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position;
-        c.look(p + Vec3{2.6f, 1.9f, 4.8f}, p + Vec3{0, 0.9f, -0.5f});
+        c.look(p + r * 2.6f - d * 4.8f + UP * 1.9f, p + d * 0.5f + UP * 0.9f);
         vaulted |= player.vault_t >= 0;
-        if (c.frame == 110) c.expect(p.z < foot.z, "the wall has stopped him"), player.start_slide();
+        if (c.frame == 110) c.expect(dot(p - foot, d) > 0, "the wall has stopped him"), player.start_slide();
         if (c.frame % 3 == 0) co_await c.save(format("pk_%03d.png", c.frame));
     }
     c.expect(vaulted, "he doesn't leap over the wall");
