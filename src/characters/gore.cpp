@@ -67,7 +67,8 @@ void add_cap(Node& to, Vec3 at, float radius) {
     static const auto RAW = [] {
         auto look = std::make_shared<Material>();
         look->color = {0.32f, 0.015f, 0.02f};
-        look->rough = 0.35f;
+        look->rough = 0.25f;
+        look->rim = 0.3f;
         return look;
     }();
     Visual* const cap = to.add<Visual>("GoreCap");

@@ -73,6 +73,9 @@ protected:
         me().cam_yaw = heading + PI;
     }
     static void press(Key key, bool on) { input::send({.kind = Event::KEY, .key = key, .pressed = on}); }
+    static void click(Mouse button) {            // over before the next step
+        for (const bool down : {true, false}) input::send({.kind = Event::BUTTON, .button = button, .pressed = down});
+    }
     static void play(float seconds) { stage->frame(1 / 60.0f, int(seconds * 60)); }
 
     static void start(const char* option) {

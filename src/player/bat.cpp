@@ -99,7 +99,8 @@ void Player::_melee_swing() {
 
 // In his own time, as the clip: in slow motion, too, the bat hits where it is seen to.
 void Player::_swing_step(float dt) {
-    _bat_last += dt, _mx_swing_t = std::max(_mx_swing_t - dt, 0.0f);
+    _bat_last += dt / hum->time_k;               // the combo waits by the world's clock
+    _mx_swing_t = std::max(_mx_swing_t - dt, 0.0f);
     const float before = 1 - _swing_t;
     _swing_t = std::max(_swing_t - dt * _swing_rate, 0.0f);
     hum->pose->swing = _swing_t > 0 ? 1 - _swing_t : 0;

@@ -61,7 +61,7 @@ void Player::_climb_in(Car& vehicle, float k) {
     pose.sit_k = stands ? 0 : sits;
 }
 
-// What he rides asks for more than a seat: the tank's gun follows his eyes, and a glider's pilot stands until he flies.
+// The tank's gun follows his eyes.
 void Player::_command(Car& vehicle, float dt) {
     if (vehicle.kind != "tank" || health <= 0) return;
     vehicle.tank_aim(cam_yaw + PI, -cam_pitch - 0.12f, dt);

@@ -215,8 +215,8 @@ void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
     const float turn = angle_between(_prev_heading, heading) / dt, raw = (speed - _prev_spd) / dt;
     _prev_heading = heading, _prev_spd = speed;
     float forward = 0, side = 0;
-    const bool stunt = combat->busy() || slide_t > 0 || _sd_k > 0;       // clips lean by themselves
-    if (_on_floor && !stunt) {
+    const bool leans = _on_floor && !combat->busy() && slide_t <= 0 && _sd_k <= 0;       // clips lean by themselves
+    if (leans) {
         _acc_f = lerp(_acc_f, raw, eased(9, dt));
         forward = std::clamp(_acc_f / 16, -0.4f, 1.0f) * 0.14f + 0.025f * sprint;
         if (aiming) forward *= 0.3f;
@@ -225,8 +225,8 @@ void Player::_lean(float dt, Vec3 flat, Vec3 move_dir) {
         const auto within = [](float v) { return std::clamp(v, -0.14f, 0.14f); };
         side = within(within(-steer * sprint * 0.62f) + within(-turn * sprint * 0.22f));
     }
-    _lean_x = lerp(_lean_x, forward, eased(!_on_floor || stunt ? 10.0f : forward > _lean_x ? 9.0f : 5.0f, dt));
-    _lean_z = lerp(_lean_z, side, eased(_on_floor ? 6.0f : 10.0f, dt));
+    _lean_x = lerp(_lean_x, forward, eased(!leans ? 10.0f : forward > _lean_x ? 9.0f : 5.0f, dt));
+    _lean_z = lerp(_lean_z, side, eased(leans ? 6.0f : 10.0f, dt));
     hum->rotation = {_lean_x, 0, _lean_z};
 }
 

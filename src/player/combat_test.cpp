@@ -48,10 +48,6 @@ protected:
         foe->rotation.y = PI;
         foe->blows.clear();
     }
-    static void click(Mouse button) {
-        input::send({.kind = Event::BUTTON, .button = button, .pressed = true});
-        input::send({.kind = Event::BUTTON, .button = button, .pressed = false});
-    }
     // m between the limb that strikes and his skin; negative: inside
     float gap(std::string_view clip) const {
         struct Limb { std::string_view clip; const char *from, *to; float thick; };

@@ -25,6 +25,7 @@ constexpr float AIM_WALK = 2.4f, AIM_WALK_LONG = 1.9f;                 // with a
 constexpr float BRAKE = 26 * 0.28f, AIR_BRAKE = 5 * 0.28f;             // m/s²
 constexpr float JUMP_V = 4.9f, JUMP_G_HELD = 20, JUMP_G_CUT = 24, FALL_G = 38;       // m/s, m/s²: a key held longer jumps higher
 constexpr float DIVE_G = 11.5f;                                        // m/s²: a shoot-dodge flies long
+constexpr float THUMB_RESTS = 0.12f;                                   // of the stick's whole way
 constexpr float COYOTE = 0.12f;                                        // s after the edge in which a jump still counts
 constexpr float STOPS = 0.12f, SKID = Player::SPRINT / STOPS;                  // s into its clip, m/s²: he stands, on his heels
 constexpr float TWIST = PoseMod::YAW_LIM - 0.1f;                       // rad between feet and aim
@@ -50,7 +51,7 @@ void Player::_say_at(std::string_view sound, float height, float db, float sprea
 Vec2 Player::_move_input() const {
     if (length(force_inp) > 0) return force_inp;
     if (!game->started) return {};               // the city still loads
-    if (const Vec2 thumb = TouchControls::move_vec(); length(thumb) > 0) return thumb * -1;
+    if (const Vec2 thumb = TouchControls::move_vec(); length(thumb) > THUMB_RESTS) return thumb * -1;
     const auto key = [](Key k) { return input::held(k) ? 1.0f : 0.0f; };
     return {key(Key::A) - key(Key::D), key(Key::W) - key(Key::S) + (shot_fwd ? 1.0f : 0.0f)};
 }

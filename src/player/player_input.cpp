@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr float CLICK_LASTS = 0.14f;             // s that a click waits for the gun
+constexpr float CLICK_LASTS = 0.14f, NEXT_STEP = 0.001f;         // s that a click waits for the gun; whatever else he holds strikes now or not at all
 constexpr float STEEPEST_LOOK = 0.75f, LOWEST_LOOK = -1.25f;     // rad
 constexpr float JUMP_BUF = 0.15f;                // s that a jump waits for the ground
 constexpr float ASSIST_REACH = 40, ASSIST_CONE = 0.985f, CHEST = 1.2f;       // m, cosine of the angle off the view's middle, m
@@ -88,8 +88,8 @@ void Player::_click(Mouse button) {
     if (combat->can_melee()) {
         _inspect_t = -1;
         combat->press(button == Mouse::LEFT ? 'L' : 'H');
-    } else if (button == Mouse::LEFT) {          // also between two steps of a slow machine
-        _trigger_left = CLICK_LASTS;
+    } else if (button == Mouse::LEFT) {          // it may be over before the next step
+        _trigger_left = gun_of(weapon()) ? CLICK_LASTS : NEXT_STEP;
         _trigger_weapon = weapon();
     }
 }

@@ -308,6 +308,26 @@ TEST_F(PlayerTest, GunsEmptyLoadAndSpread) {
     EXPECT_EQ(me().weapon(), "none") << "the wheel goes round";
 }
 
+// A click before the cooldown ends is remembered for a gun, and for nothing else.
+TEST_F(PlayerTest, AClickWaitsForTheGunAlone) {
+    struct { int slot; bool waits; } const CASES[] = {{2, true}, {1, false}, {5, false}};
+    for (const auto& c : CASES) {
+        me().select_weapon(c.slot);
+        play(1);
+        const auto rounds = me().ammo["pistol"].loaded + me().ammo["grenade"].loaded;
+        me().fire_cd = 0.1f;
+        click(Mouse::LEFT);
+        play(0.12f);
+        EXPECT_EQ(me().fire_cd > 0, c.waits) << me().weapon();
+        play(1);
+        EXPECT_EQ(me().ammo["pistol"].loaded + me().ammo["grenade"].loaded < rounds, c.waits) << me().weapon();
+        click(Mouse::LEFT);
+        play(0.05f);
+        EXPECT_GT(me().fire_cd, 0) << "a click that is over before the next step counts all the same: " << me().weapon();
+        play(1);
+    }
+}
+
 TEST_F(PlayerTest, SwimsOutAndClimbsBack) {
     const World& world = *game->world;
     Vec3 shore = NOWHERE;

@@ -46,7 +46,7 @@ void Player::_try_vault(Vec3 flat) {
         _vault_wide = bool(_ray(beyond + UP * 2.2f, beyond + UP * 0.4f));
         vault_from = here;
         vault_to = ground.point;
-        vault_dur = std::max(std::clamp(0.36f + 0.12f * high, 0.4f, 0.58f), length(level(vault_to - here)) / (1.1f * length(flat)));
+        vault_dur = std::clamp(0.36f + 0.12f * high, 0.4f, 0.58f);
         vault_t = 0;
         _vault_top = top.point.y;
         _vault_side = luck.uniform() < 0.5f ? -1.0f : 1.0f;
@@ -62,12 +62,12 @@ void Player::_try_vault(Vec3 flat) {
 bool Player::_vaults(float dt) {
     if (vault_t < 0) return false;
     vault_t += dt;
-    // He keeps his pace; only his height changes gently.
-    const float k = std::min(vault_t / vault_dur, 1.0f), high = lerp(vault_from.y, vault_to.y, smoothstep(0, 1, k));
+    const float k = std::min(vault_t / vault_dur, 1.0f);
+    const Vec3 way = lerp(vault_from, vault_to, smoothstep(0, 1, k));
     const bool shown = hum->has_clip(VAULT);
-    const float arc = shown ? 0.12f : std::max(_vault_top - high - 0.3f, 0.0f) + 0.25f;
+    const float arc = shown ? 0.12f : std::max(_vault_top - way.y - 0.3f, 0.0f) + 0.25f;
     const float over = arc * std::sin(PI * std::min(1.15f * k, 1.0f)) + (_vault_wide ? 0.55f * std::sin(PI * std::max(k - 0.4f, 0.0f) / 0.6f) : 0);     // a bonnet is wider than a wall
-    position = level(lerp(vault_from, vault_to, k)) + UP * (high + over);
+    position = way + UP * over;
     hum->position = {}, hum->rotation = {};
     if (!shown) {                                // head first, and turned aside
         const float turns = std::sin(PI * k), dives = lerp(_lean_x, 0.75f, std::min(vault_t / 0.18f, 1.0f));

@@ -228,6 +228,14 @@ TEST_F(SpecialTest, YachtsAreBoardedByTheirStairs) {
         me().cam_yaw = heading_of(up) + PI;
         press(Key::W, true), play(1.3f), press(Key::W, false);
         EXPECT_GT(me().position.y, pad.y + 1) << "and climbs to the deck at " << pad.x << " " << pad.z;
+
+        const Vec3 bow = yacht.basis * Vec3{0, 0, 5.6f};         // too far from the ladder: over the rail
+        boat->position = pad + aside * 1.2f + bow, boat->position.y = C::SEA_Y;
+        sit_in(boat);
+        play(0.5f);
+        press(Key::F, true), press(Key::F, false);
+        play(2.5f);
+        EXPECT_NEAR(me().position.y, yacht.origin.y + 1.75f, 0.1f) << "from the bow at " << pad.x << " " << pad.z;
     }
 }
 
