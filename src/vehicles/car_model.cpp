@@ -158,7 +158,8 @@ void Car::set_lights(float night, bool real) {
         lamp->glow_energy = std::max(0.15f, night * strength);
     }
     _shine_from_afar();
-    const bool shine = real && night > 0.3f;
+    constexpr float DUSK = 0.3f, DARK = 0.65f;   // of the night
+    const bool shine = real && night > DUSK;
     if (shine && _headlights.empty() && model)
         for (const Vec3 at : car_art_of::lights(*this)) {
             Light* const beam = add<Light>("Headlight");
@@ -167,7 +168,7 @@ void Car::set_lights(float night, bool real) {
             beam->rotation = {-0.25f, PI, 0};    // lights shine along -z
             beam->range = 28;
             beam->angle = 32 * PI / 180;
-            beam->energy = 4, beam->falloff = 0.3f;          // reaches far along the road, and yet burns nobody white who stands before it
+            beam->falloff = 0.3f;                // reaches far along the road, and yet burns nobody white who stands before it
             beam->color = {1, 0.93f, 0.8f};
             _headlights.push_back(beam);
         }
@@ -178,5 +179,8 @@ void Car::set_lights(float night, bool real) {
         lamp->color = {1, 0.86f, 0.78f};
         _headlights.push_back(lamp);
     }
-    for (Light* beam : _headlights) beam->visible = shine && !(_dmg && _dmg->is_gone(beam->position.x > 0 ? "head_l" : "head_r"));
+    for (Light* beam : _headlights) {
+        beam->visible = shine && !(_dmg && _dmg->is_gone(beam->position.x > 0 ? "head_l" : "head_r"));
+        if (beam->kind == Light::SPOT) beam->energy = 4 * smoothstep(DUSK, DARK, night);     // at once, a shady street would seem to lie in the sun
+    }
 }
