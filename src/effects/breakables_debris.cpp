@@ -49,6 +49,23 @@ void lay_spot(Body& below, Vec3 extent) {
     spot->to = 40, spot->fade = 10;
 }
 
+// The outermost points of a thing, seen from its middle. In a box a parasol would lie with its pole in the air.
+std::vector<Vec3> outline(const Breakables::Item& item) {
+    struct { float far = 0; Vec3 at; } most[27];             // by direction
+    const Transform to_own = inverse(item.mxf);
+    for (const Breakables::Part& part : item.parts)
+        for (const Surface& surface : part.mesh->surfaces())
+            for (const Vec3 point : surface.points) {
+                const Vec3 at = to_own * (part.at * point) - middle(item.ab);
+                for (int k = 0; k < 27; ++k)
+                    if (const float far = dot(at, {float(k % 3 - 1), float(k / 3 % 3 - 1), float(k / 9 - 1)}); far > most[k].far) most[k] = {far, at};
+            }
+    std::vector<Vec3> corners;
+    for (const auto& [far, at] : most)
+        if (far > 0) corners.push_back(at);
+    return corners;
+}
+
 }  // namespace
 
 Node* Breakables::_loosen(Item& item) {
@@ -75,7 +92,12 @@ void Breakables::_fasten(Item& item) {
 }
 
 Body* Breakables::_throw_off(Item& item, Vec3 velocity, Vec3 spin) {
-    return _debris(_loosen(item), item.ab, breakable_kind(item.kind).kg, velocity, spin);
+    Body* const body = _debris(_loosen(item), item.ab, breakable_kind(item.kind).kg, velocity, spin);
+    if (auto corners = outline(item); corners.size() > 3) body->all<Shape>().front()->solid = Solid::hull(std::move(corners));
+    constexpr float AIR = 0.5f;                  // kg/m³: what is large for its weight, such as a parasol, it soon stops
+    body->drag += AIR * item.ab.size.x * item.ab.size.y * item.ab.size.z / body->kg;
+    body->gravity = 16;                          // m/s²: seen from a car they would seem to float
+    return body;
 }
 
 // A body in the middle of the model's box, which then carries the model.

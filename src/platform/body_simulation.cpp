@@ -148,7 +148,7 @@ void Entry::after_tick() {
     _slept = sleeps;
     if (convex->getNumConstraintRefs() == 0) {   // limbs pull each other
         // What a car kicks away or squeezes against the road bounces about, but isn't shot into the air.
-        constexpr float KICK = 6;                // m/s
+        constexpr float KICK = 3;                // m/s
         btVector3 now = convex->getLinearVelocity();
         now.setY(std::min(now.y(), std::max(std::abs(_velocity.y), KICK)));
         convex->setLinearVelocity(now);

@@ -166,6 +166,23 @@ TEST_F(CarMeetsTest, LooseThingsThrowNoRiderOff) {
     EXPECT_GT(bike->spd, 20);
 }
 
+TEST_F(CarMeetsTest, WhatACarKnocksAwayTumblesAndNeverFliesOverIt) {
+    Car* const car = sit_in("sedan");
+    const Vec3 size{0.6f, 0.5f, 1.8f};           // a row of deckchairs
+    std::vector<Handle<Body>> row;
+    for (int k = 0; k < 10; ++k)
+        row.push_back(Breakables::I->spawn_debris(Mesh::box(size), size, 9, {{}, car->position + ahead * (12 + 4 * float(k)) + car->right() * (0.3f - 0.2f * float(k % 4)) + UP * 0.3f}, {}, {}));
+    car->spd = 20;
+    Car::touch_in.throttle = 1;
+    float highest = 0;
+    for (int frame = 0; frame < 210; ++frame) {
+        stage->frame();
+        for (const Body* chair : alive(row)) highest = std::max(highest, chair->position.y - game->world->ground_base(chair->position.x, chair->position.z));
+    }
+    EXPECT_GT(highest, 0.5f);
+    EXPECT_LT(highest, 2.2f);
+}
+
 TEST_F(CarMeetsTest, WhoIsThrownAtAVanWalksAwayFromIt) {
     struct { const char* kind; float speed; } const CASES[] = {{"moto", 35}, {"dirt", 25}};        // each machine comes to lie against the van
     for (const auto& c : CASES) {
