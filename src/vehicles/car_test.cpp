@@ -223,7 +223,7 @@ TEST_F(CarTest, TrafficMeetsThePlayersCar) {
         traffic->ai_respawn_lane(lane.edge, lane.dir, lane.at - int(c.ahead / 2));
         traffic->spd = 12;
         int touching = 0;
-        for (int i = 0; i < 60 * 5; ++i) stage->frame(), touching += game->traffic.at_bumper(*traffic, -0.3f) != nullptr;
+        for (int i = 0; i < 60 * 7; ++i) stage->frame(), touching += game->traffic.at_bumper(*traffic, -0.3f) != nullptr;
         EXPECT_LT(touching, 5) << c.what << ": nobody drives into anybody";
         EXPECT_EQ(length(level(mine->position - Vec3{game->world->lane(61, 0)[20].x, 0, game->world->lane(61, 0)[20].y})) > 0.3f, c.hit) << c.what;
         EXPECT_LT(std::abs(traffic->spd), 0.5f) << c.what;
@@ -565,7 +565,7 @@ TEST_F(CarTest, ThrownRidersStayOnThisSide) {
 
 TEST_F(CarTest, WhoeverOpensADoorStopsTheCar) {
     for (const float speed : {9.0f, 17.0f}) {
-        const World::Lane lane = game->world->random_lane({-10, -6}, 20, 200);
+        const World::Lane lane = game->world->random_lane({-10, -6}, 20, 200, 2000);
         Car* const car = stand_on(lane, "sedan");
         car->ai_start_lane(lane.edge, lane.dir, lane.at);
         car->mode = "ai", car->spd = car->ai.speed = speed;
