@@ -10,7 +10,9 @@
 #include "pose/pose_mod.h"
 #include "vehicles/car.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
 #include <array>
@@ -219,6 +221,9 @@ bool Gunman::_fire(const Fire& with) {
     }
     if (Sfx::I) Sfx::I->gun(with.gun, from, with.db);
     hear_shot(from);
+    static const bool told = run::option("--sim=").has_value();
+    static int shots = 0;
+    if (told && sort == COP && ++shots % 10 == 0) say("COPSHOT from=(%.1f, %.1f, %.1f) mz=%s ok=%s", double(from.x), double(from.y), double(from.z), muzzle ? "true" : "false", hits ? "true" : "false");
     if (!hits) return true;
     if (!his) return player.bullet_hit(from, with.damage), true;
     his->damage(with.car_damage, "bullet", with.gun);

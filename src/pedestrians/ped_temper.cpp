@@ -8,7 +8,9 @@
 #include "player/player.h"
 #include "vehicles/car.h"
 
+#include "platform/print.h"
 #include "platform/random.h"
+#include "platform/run.h"
 
 #include <algorithm>
 
@@ -242,7 +244,10 @@ void Ped::_m195_punch_tick(float dt) {
     _m195_punch_tgt = {};
     if (dead || !hum || hum->ragdoll || !who || fallen(who)) return;
     const Vec3 way = level(place(*who) - position);
-    if (length(way) <= MISSES) _m195_land_punch(who);
+    if (length(way) > MISSES) return;
+    static const bool told = run::env_set("ZG_M195_LOG");
+    if (told) say("M195NPCHIT ped=%s clip=%s act_t=%.3f", name.c_str(), hum->act_clip.c_str(), double(hum->act_t));
+    _m195_land_punch(who);
 }
 
 void Ped::_m195_land_punch(Node* who) {
