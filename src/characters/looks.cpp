@@ -38,46 +38,47 @@ constexpr std::string_view TOPS[] = {"Shirt", "Hoody", "Suit", "Jacket", "Vest",
 // How skin, hair, cloth and gold of the heroes shine. What has no row stays as it was painted.
 constexpr struct HeroMat {
     std::string_view material;
+    Color dye;                                   // of what was painted
     float rough, shine, rim, skin;
     bool wraps;                                  // light creeps round the edge
 } HERO_MAT[] = {
-    // material          rough  shine  rim    skin   wraps
-    {"nico_SkinHead",    0.60f, 0.40f, 0.20f, 0.26f, true},
-    {"nico_Skin",        0.60f, 0.40f, 0.20f, 0.26f, true},
-    {"nico_Shirt",       0.90f, 0.22f, 0.12f, 0,     false},
-    {"nico_Pants",       0.93f, 0.22f, 0,     0,     false},
-    {"nico_CuffM",       0.93f, 0.22f, 0,     0,     false},
-    {"nico_Hair",        0.78f, 0.30f, 0,     0,     true},
-    {"nico_M_Eyes",      0.12f, 0.65f, 0,     0,     false},
-    {"nico_Lens",        0.10f, 0.35f, 0,     0,     false},
-    {"nico_GoldM",       0.40f, 0.48f, 0,     0,     false},
-    {"nico_AviGold",     0.40f, 0.48f, 0,     0,     false},
-    {"roxy_SkinHead",    0.76f, 0.26f, 0.16f, 0.22f, true},
-    {"roxy_Skin",        0.76f, 0.26f, 0.16f, 0.22f, true},
-    {"roxy_Top",         0.92f, 0.20f, 0.12f, 0,     false},
-    {"roxy_Jeans",       0.93f, 0.22f, 0,     0,     false},
-    {"roxy_Coif",        0.50f, 0.45f, 0,     0,     true},
-    {"roxy_Scrunchie",   0.80f, 0.25f, 0.10f, 0,     false},
-    {"roxy_Hair",        0.88f, 0.10f, 0,     0,     true},
-    {"roxy_M_Eyes",      0.12f, 0.65f, 0,     0,     false},
-    {"roxy_Lens",        0.10f, 0.35f, 0,     0,     false},
-    {"roxy_GoldM",       0.40f, 0.48f, 0,     0,     false},
-    {"roxy2_Head",       0.64f, 0.28f, 0.10f, 0.20f, true},
-    {"roxy2_Skin",       0.64f, 0.28f, 0.10f, 0.20f, true},
-    {"roxy2_Body",       0.80f, 0.22f, 0.06f, 0,     true},
-    {"deacon_SkinHead",  0.72f, 0.32f, 0.25f, 0.22f, true},
-    {"deacon_Skin",      0.72f, 0.32f, 0.25f, 0.22f, true},
-    {"deacon_Jacket",    0.90f, 0.06f, 0,     0,     false},
-    {"deacon_Shirt",     0.70f, 0.35f, 0.10f, 0,     false},
-    {"deacon_Pants",     0.93f, 0.22f, 0,     0,     false},
-    {"deacon_Hair",      0.95f, 0.08f, 0,     0,     true},
-    {"deacon_Mustache",  0.98f, 0.04f, 0,     0,     true},
-    {"deacon_M_Eyes",    0.12f, 0.65f, 0,     0,     false},
-    {"deacon_Lens",      0.10f, 0.35f, 0,     0,     false},
-    {"deacon_GoldM",     0.40f, 0.48f, 0,     0,     false},
-    {"deacon_AviGold",   0.40f, 0.48f, 0,     0,     false},
-    {"marlow_Jacket",    0.92f, 0.04f, 0.10f, 0,     false},
-    {"marlow_Tee",       0.92f, 0.10f, 0.12f, 0,     false},
+    // material          dye                    rough  shine  rim    skin   wraps
+    {"nico_SkinHead",    {0.70f, 0.73f, 0.80f}, 0.60f, 0.40f, 0.20f, 0.26f, true},
+    {"nico_Skin",        {0.70f, 0.73f, 0.80f}, 0.60f, 0.40f, 0.20f, 0.26f, true},
+    {"nico_Shirt",       {1, 1, 1},             0.90f, 0.22f, 0.12f, 0,     false},
+    {"nico_Pants",       {1, 1, 1},             0.93f, 0.22f, 0,     0,     false},
+    {"nico_CuffM",       {1, 1, 1},             0.93f, 0.22f, 0,     0,     false},
+    {"nico_Hair",        {1, 1, 1},             0.78f, 0.30f, 0,     0,     true},
+    {"nico_M_Eyes",      {1, 1, 1},             0.12f, 0.65f, 0,     0,     false},
+    {"nico_Lens",        {1, 1, 1},             0.10f, 0.35f, 0,     0,     false},
+    {"nico_GoldM",       {1.08f, 0.90f, 0.42f}, 0.40f, 0.48f, 0,     0,     false},
+    {"nico_AviGold",     {1.08f, 0.90f, 0.42f}, 0.40f, 0.48f, 0,     0,     false},
+    {"roxy_SkinHead",    {0.86f, 0.82f, 0.80f}, 0.76f, 0.26f, 0.16f, 0.22f, true},
+    {"roxy_Skin",        {0.86f, 0.82f, 0.80f}, 0.76f, 0.26f, 0.16f, 0.22f, true},
+    {"roxy_Top",         {1, 1, 1},             0.92f, 0.20f, 0.12f, 0,     false},
+    {"roxy_Jeans",       {1, 1, 1},             0.93f, 0.22f, 0,     0,     false},
+    {"roxy_Coif",        {1, 1, 1},             0.50f, 0.45f, 0,     0,     true},
+    {"roxy_Scrunchie",   {1, 1, 1},             0.80f, 0.25f, 0.10f, 0,     false},
+    {"roxy_Hair",        {0.92f, 0.86f, 0.80f}, 0.88f, 0.10f, 0,     0,     true},
+    {"roxy_M_Eyes",      {1, 1, 1},             0.12f, 0.65f, 0,     0,     false},
+    {"roxy_Lens",        {1, 1, 1},             0.10f, 0.35f, 0,     0,     false},
+    {"roxy_GoldM",       {1.08f, 0.90f, 0.42f}, 0.40f, 0.48f, 0,     0,     false},
+    {"roxy2_Head",       {0.92f, 0.90f, 0.90f}, 0.64f, 0.28f, 0.10f, 0.20f, true},
+    {"roxy2_Skin",       {0.92f, 0.90f, 0.90f}, 0.64f, 0.28f, 0.10f, 0.20f, true},
+    {"roxy2_Body",       {0.97f, 0.96f, 0.96f}, 0.80f, 0.22f, 0.06f, 0,     true},
+    {"deacon_SkinHead",  {0.95f, 0.95f, 0.95f}, 0.72f, 0.32f, 0.25f, 0.22f, true},
+    {"deacon_Skin",      {0.95f, 0.95f, 0.95f}, 0.72f, 0.32f, 0.25f, 0.22f, true},
+    {"deacon_Jacket",    {1, 1, 1},             0.90f, 0.06f, 0,     0,     false},
+    {"deacon_Shirt",     {1, 1, 1},             0.70f, 0.35f, 0.10f, 0,     false},
+    {"deacon_Pants",     {1, 1, 1},             0.93f, 0.22f, 0,     0,     false},
+    {"deacon_Hair",      {1, 1, 1},             0.95f, 0.08f, 0,     0,     true},
+    {"deacon_Mustache",  {1, 1, 1},             0.98f, 0.04f, 0,     0,     true},
+    {"deacon_M_Eyes",    {1, 1, 1},             0.12f, 0.65f, 0,     0,     false},
+    {"deacon_Lens",      {1, 1, 1},             0.10f, 0.35f, 0,     0,     false},
+    {"deacon_GoldM",     {1.08f, 0.90f, 0.42f}, 0.40f, 0.48f, 0,     0,     false},
+    {"deacon_AviGold",   {1.08f, 0.90f, 0.42f}, 0.40f, 0.48f, 0,     0,     false},
+    {"marlow_Jacket",    {1, 1, 1},             0.92f, 0.04f, 0.10f, 0,     false},
+    {"marlow_Tee",       {1, 1, 1},             0.92f, 0.10f, 0.12f, 0,     false},
 };
 
 // "Hoody_Skin" is skin: only the last word of a name says what a mesh is.
@@ -339,6 +340,7 @@ void Looks::finish(Visual& worn) {
         }
         const auto tuned = std::find_if(std::begin(HERO_MAT), std::end(HERO_MAT), [&](const HeroMat& row) { return row.material == look->name; });
         if (tuned == std::end(HERO_MAT)) continue;
+        look->color = {look->color.r * tuned->dye.r, look->color.g * tuned->dye.g, look->color.b * tuned->dye.b, look->color.a};
         look->rough = tuned->rough;
         look->shine = tuned->shine;
         look->rim = tuned->rim;

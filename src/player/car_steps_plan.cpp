@@ -17,6 +17,7 @@
 namespace {
 
 constexpr float MARGIN = 0.55f;                  // m kept from the car on the way round it
+constexpr float PACE = 1.45f, LONGEST_WALK = 3;  // m/s at its best; s: round the whole car he runs
 constexpr float HIGHEST_SEAT = 0.8f;             // m: into higher ones one climbs
 
 float length_of(const std::vector<Vec3>& path) {
@@ -137,8 +138,7 @@ bool CarSteps::_plan_way(const Car& car, Vec3 to) {
     _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position), to);
     if (_plan.path.empty()) return false;
     _plan.far = length_of(_plan.path);
-    const float pace = std::clamp(2 + 0.7f * (_plan.far - 1.5f), 2.0f, 4.5f);           // m/s at its best: round the whole car he runs
-    _plan.walks = _plan.far < 0.12f ? 0.3f : std::max(0.45f, 1.5f * _plan.far / pace);
+    _plan.walks = _plan.far < 0.12f ? 0.3f : std::clamp(1.5f * _plan.far / PACE, 0.45f, LONGEST_WALK);
     return true;
 }
 
