@@ -250,7 +250,7 @@ void StartUp::_people_it() {
     if (Breakables::I) Breakables::I->fx = fx;
     game.traffic._spawn_cars();
     if (game.mode == "free") game.pickups._spawn_pickups(), game.pickups._spawn_items(), game.pickups._spawn_arsenal();
-    game.fleet._spawn_specials();
+    game.fleet._spawn_specials([this](const char* done) { _sub(done); });
 }
 
 void StartUp::_count_materials() {

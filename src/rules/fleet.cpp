@@ -101,12 +101,15 @@ Car* Fleet::_park(const std::string& kind, Vec3 at, float heading, Color paint) 
     return car;
 }
 
-void Fleet::_spawn_specials() {
+void Fleet::_spawn_specials(const std::function<void(const char*)>& tells) {
     if (!game.world) return;
     _spawn_services();
+    tells("service cars");
     _spawn_boats();
+    tells("boat spots");
     _spawn_aircraft();
     _park_tank();
+    tells("boats");
     _park_police();
 }
 

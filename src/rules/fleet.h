@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/node.h"
 
+#include <functional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,7 +17,7 @@ public:
 
     std::vector<std::pair<Handle<Car>, Vec2>> boat_spots;    // each moored boat and its point of the quay
 
-    void _spawn_specials();                      // when a game begins
+    void _spawn_specials(const std::function<void(const char*)>& tells);     // when a game begins; what has been done, for the log
 
 private:
     Car* _park(const std::string& kind, Vec3 at, float heading, Color paint);
