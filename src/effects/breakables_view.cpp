@@ -5,37 +5,49 @@
 
 #include <algorithm>
 
-// Trunks, posts and parasols between the player and his camera pale, so that he sees himself and where he drives.
+// Trunks, posts and parasols between the player and his camera pale, so that he sees himself and where he drives. So does what
+// flies past the lens.
 
 namespace {
 
 constexpr float TALL = 1.8f;                     // m: what is lower stands below the view
 constexpr float GHOST = 0.15f;                   // how much is left to see
 constexpr float PALES = 7, COMES_BACK = 3;       // a second
+constexpr float CANOPY = 3.5f;                   // m: what is lower is as wide at the camera's height as it ever gets
+
+float reach(const Breakables::Item& item) {
+    return item.ab.size.y < CANOPY ? std::max(item.r, 0.4f * std::min(item.ab.size.x, item.ab.size.z)) : item.r;
+}
 
 // Close to the lens a trunk fills the picture even if it stands beside the line of sight.
 bool hides(const Breakables::Item& item, Vec3 eye, Vec3 whom) {
     constexpr float AT_EYE = 0.6f, AT_HIM = 0.2f, BEHIND = 0.3f;       // m beside the line; m behind the eye
     const Vec3 way = level(whom - eye), off = level(item.base - eye), ahead = unit(way);
     const float far = length(way), along = dot(off, ahead);
-    return along > -BEHIND && along < far && length(off - ahead * along) < item.r + lerp(AT_EYE, AT_HIM, std::clamp(along / far, 0.0f, 1.0f));
+    return along > -BEHIND && along < far && length(off - ahead * along) < reach(item) + lerp(AT_EYE, AT_HIM, std::clamp(along / far, 0.0f, 1.0f));
 }
 
 }  // namespace
 
 void Breakables::clear_view(Vec3 eye, Vec3 whom, float dt) {
-    for (const int i : near(lerp(eye, whom, 0.5f), length(level(whom - eye)) / 2 + 1)) {
+    for (const int i : near(lerp(eye, whom, 0.5f), length(level(whom - eye)) / 2 + 2)) {
         const bool known = std::any_of(_pale.begin(), _pale.end(), [&](const Pale& one) { return one.item == i; });
         if (!known && breakable_kind(items[size_t(i)].kind).solid.y > TALL && hides(items[size_t(i)], eye, whom)) _pale.push_back({i});
     }
     std::erase_if(_pale, [&](Pale& one) {
         Item& item = items[size_t(one.item)];
-        const bool pales = !item.broken && hides(item, eye, whom);
-        one.shown = approach(one.shown, pales ? GHOST : 1, (pales ? PALES : COMES_BACK) * dt);
-        if (one.shown >= 1 && !item.broken) return _fasten(item), true;
-        if (Node* const model = item.broken ? item.loose.get() : _loosen(item))
-            for (Visual* part : model->all<Visual>())
-                if (part->name == item.kind) part->opacity = one.shown;
-        return one.shown >= 1;
+        if (item.broken) return true;
+        one.shown = approach(one.shown, hides(item, eye, whom) ? GHOST : 1, (hides(item, eye, whom) ? PALES : COMES_BACK) * dt);
+        if (one.shown >= 1) return _fasten(item), true;
+        for (Visual* part : _loosen(item)->all<Visual>()) part->opacity = one.shown;
+        return false;
     });
+    constexpr float CLOSE = 2.6f, BESIDE = 1.1f, GONE = 30;  // m: level, up or down; from there on nobody looks
+    for (Body* thing : alive(_loose)) {
+        const float away = length(level(thing->position - eye));
+        if (away > GONE) continue;
+        const bool pales = away < CLOSE && std::abs(thing->position.y - eye.y) < BESIDE;
+        for (Visual* part : thing->all<Visual>())
+            if (part->name != "Spot") part->opacity = approach(part->opacity, pales ? GHOST : 1, (pales ? PALES : COMES_BACK) * dt);
+    }
 }

@@ -137,6 +137,14 @@ TEST_F(EffectsTest, WhatHidesThePlayerPales) {
     EXPECT_FALSE(palm->loose.get());
     EXPECT_EQ(shared().basis, stood.basis);
     EXPECT_LT(length(shared().origin - stood.origin), 0.001f);
+
+    Body* const bench = props.spawn_debris(Mesh::box({1.6f, 0.8f, 0.5f}), {1.6f, 0.8f, 0.5f}, 28, {{}, SQUARE + UP * 2}, {}, {});
+    const Visual* const seen = bench->all<Visual>().front();
+    for (const auto& [away, shown] : {std::pair{1.5f, 0.15f}, {4.0f, 1.0f}}) {
+        for (int i = 0; i < 30; ++i) props.clear_view(bench->position + Vec3{away, 0, 0}, bench->position + Vec3{away, 0, 6}, 1 / 60.0f);
+        EXPECT_NEAR(seen->opacity, shown, 0.01f) << "flies " << away << " m past the lens";
+    }
+    bench->retire();
 }
 
 TEST_F(EffectsTest, ABrokenStreetIsGone) {
