@@ -1,10 +1,13 @@
 // Where the places are that the story names.
 #include "activities/missions.h"
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
 #include "core/marks.h"
 #include "pedestrians/city_presence.h"
+#include "pedestrians/ped.h"
 #include "pedestrians/ped_route.h"
+#include "pedestrians/street_spot.h"
 #include "player/player.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -140,6 +143,44 @@ void Missions::_have_car_ready(bool begins) {
     const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
     _lent = _game->traffic._add_car(kerb.at, kerb.heading, {1, 0.25f, 0.6f}, "parked", "coupe");
     _lent.get()->mark(marks::DYN);
+}
+
+// A place off the road for a van, whose tail points to the mark.
+Missions::Kerb Missions::_off_road_near(Vec3 mark) const {
+    constexpr float FROM = 9, FAR = 30, WIDE = 1.2f, LONG = 2.8f, AROUND = 16;       // m, m, m, m, directions
+    static const Solid room = Solid::box({2.8f, 1, 8});
+    for (float r = FROM; r < FAR; r += 1)
+        for (float k = 0; k < AROUND; ++k) {
+            const float heading = 2 * PI * k / AROUND;
+            const Vec3 way = C::fwd(heading), aside = C::right(heading), flat = mark + way * r, at{flat.x, _world->ground_base(flat.x, flat.z), flat.z};
+            const auto paved = [&](Vec3 p) { return _world->is_walkable(p.x, p.z) && !_world->is_road(p.x, p.z) && !_world->in_block(p.x, p.z); };
+            const bool fits = paved(at + way * LONG + aside * WIDE) && paved(at + way * LONG - aside * WIDE) && paved(at - way * LONG + aside * WIDE) && paved(at - way * LONG - aside * WIDE);
+            if (fits && clear(room, {basis(Vec3{0, heading, 0}), at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR)) return {at, heading, r};
+        }
+    return _kerb_near(mark);
+}
+
+// Whoever takes what he brings stands beside the golden mark and waves: there before he can see anybody.
+void Missions::_have_people_ready() {
+    constexpr float COMES = 120, BEHIND = 0.9f, APART = 1.5f;            // m
+    const MissionStep& s = _now();
+    const Vec3 mark = goal->position - UP * 1.5f;
+    if (s.waits.empty() || !_wait.empty() || !goal->visible || length(level(_player() - mark)) > COMES) return;
+    const Kerb kerb = _off_road_near(mark);
+    Car* const van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
+    van->mark(marks::DYN);
+    float aside = -APART / 2 * float(s.waits.size() - 1);
+    for (const std::string& kind : s.waits) {
+        const Vec3 at = _world->free_ground(kerb.at - van->fwd() * (van->hull.y + BEHIND) + van->right() * aside, 4);
+        Ped* const one = _game->add<Ped>("Ped");
+        one->setup_as(kind, _world, {xz(at), xz(at)}, 0, {});
+        one->civ = true;
+        one->mark(marks::DYN);
+        one->stay_at(std::make_shared<StreetSpot>(StreetSpot{.role = "waiting", .pos = at, .yaw = heading_of(mark - at), .fixed = true}));
+        _game->peds.push_back(one);
+        _wait.push_back(one);
+        aside += APART;
+    }
 }
 
 bool Missions::_radio_road_car() const {

@@ -20,6 +20,7 @@
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
+#include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -157,8 +158,33 @@ void Missions::_set_up(const MissionStep& s) {
     }
 }
 
+Vec3 Missions::_way_on() const {
+    const auto& steps = M[size_t(cur)].steps;
+    const size_t next = size_t(step_) + 1;
+    if (next < steps.size() && !steps[next].at.empty()) return _pos(steps[next].at);
+    return _lent ? _lent.get()->position : _player() + C::fwd(_game->player->cam_yaw + PI);
+}
+
+// Left alone, the view goes slowly round him, past his face, and at the end it shows the way on.
+void Missions::_film_him(float seconds, float dt) {
+    constexpr float LEFT_ALONE = 1, FASTEST = 0.7f, EASES = 1.5f;        // s, rad/s
+    Player& player = *_game->player;
+    const bool looked = double(scene::clock_us()) / 1e6 - _game->last_mouse < double(LEFT_ALONE);
+    const bool stands = _game->player_on_foot() && length(player.input_dir()) == 0 && length(level(player.velocity)) < 0.3f && !player.aiming && !looked;
+    const float before = _stands_t;
+    _stands_t = stands ? _stands_t + dt : 0;
+    if (_stands_t < LEFT_ALONE) return;
+    if (before < LEFT_ALONE) {
+        const float direct = angle_between(player.cam_yaw + PI, heading_of(_way_on() - _player())), round = direct - std::copysign(2 * PI, direct);
+        _circles = std::abs(round) * EASES < FASTEST * seconds ? round : direct;
+    }
+    const float turn = _circles * std::min(EASES * dt / (seconds + 0.2f), 1.0f) * std::min(_stands_t - LEFT_ALONE, 1.0f);
+    player.cam_yaw += turn, _circles -= turn;
+}
+
 std::string Missions::_say(const MissionStep& s, float dt) {
     _say_t -= dt;
+    _film_him(std::max(_say_t, 0.0f) + SPEAKS * float(s.lines.size() - _say_i), dt);
     if (_say_t > 0) return "...";
     if (_say_i >= s.lines.size()) return _next(), "...";
     caption(s.lines[_say_i++], SPEAKS);

@@ -15,6 +15,7 @@ struct MissionStep {
     int n = 0;                                   // attackers, drops, stars
     float hp = 200;                              // of a boss
     bool road_only = false, carry = false;
+    std::vector<std::string> waits{};            // kinds of people who have come to its goal with a van
     std::string_view w, alt;                     // weapons that count
     std::vector<std::string> weapons{"pistol", "smg"};       // of attackers, in turn
     std::vector<std::string_view> lines;
@@ -38,14 +39,14 @@ inline const std::vector<MissionRecord> M = {
                              "MARTY: Then three minutes to the port. Take my pink coupe, I'm brave."}},
       {.t = "car", .txt = "Find a road vehicle for the radio run", .road_only = true},
       {.t = "relay_pickup", .txt = "Stop at Nina's loading zone to collect the relay", .at = "dist:Neon Point"},
-      {.t = "relay_deliver", .txt = "Deliver the relay to the Port broadcast crew", .at = "dist:Port Lumiere", .time = 180}},
+      {.t = "relay_deliver", .txt = "Deliver the relay to the Port broadcast crew", .at = "dist:Port Lumiere", .time = 180, .waits = {"tb_street", "tb_biz_w"}}},
      "NINA: We're back on air, and you're paid. Lola waits at Neon Point."},
 
     {"Borrowed Thunder", "dist:Neon Point", 3500,
      "LOLA: A man owes me a sports car. He doesn't know it yet. Fetch it before he learns to lock things.",
      {{.t = "steal", .txt = "Steal the marked sports car", .kind = "sports"},
       {.t = "goto", .txt = "Bring it to Coral Beach", .at = "dist:Coral Beach", .time = 140}},
-     "LOLA: It arrived, and so did you. I'd only bet on one. Stay on the line."},
+     "LOLA: It arrived, and so did you. Keep it, I forget his name. Stay on the line."},
 
     {"Red Mirror", "dist:Coral Beach", 4500,
      "LOLA: A courier has our calls on tape. Wreck his red car. On foot? Take Marty's pink coupe.",

@@ -140,6 +140,7 @@ void Missions::step(float dt) {
     if (_game->player->health <= 0) return _fail("You flatlined");
     const MissionStep& s = _now();
     ring(*goal, _reach(s));
+    _have_people_ready();
     const std::string says = (this->*_rule(s.t))(s, dt);
     if (!active() || !_game->hud) return;
     if (&s == &_now()) {                         // what the next step says comes with the next frame
@@ -207,6 +208,8 @@ void Missions::_clear_step_actors() {
     _vip = {};
     for (Gangster* one : alive(_crew)) one->mission = one->hostile = false;
     _crew.clear();
+    for (Ped* one : alive(_wait)) one->_clear_act(), one->_leave_role();
+    _wait.clear();
 }
 
 void Missions::_fail(const std::string& why) {

@@ -6,7 +6,7 @@
 #include <map>
 #include <string>
 
-class CaptionBar; class Car; class Config; class Flight; class Game; class Gangster; class Visual; class World;
+class CaptionBar; class Car; class Config; class Flight; class Game; class Gangster; class Ped; class Visual; class World;
 
 // The story as it is played. A pink mark stands where the next mission begins; whoever walks into it plays it step by step.
 //
@@ -51,7 +51,9 @@ private:
     void _next(), _fail(const std::string& why), _pass();
     void _set_up(const MissionStep& s), _clear_step_actors();
     void _save(), _read();
-    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _listen();
+    void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _have_people_ready(), _listen();
+    void _film_him(float seconds, float dt);     // who listens for so long
+    Vec3 _way_on() const;                        // where the next step leads
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.
@@ -72,6 +74,7 @@ private:
     Vec3 _out_of_sight(Vec3 point, Vec3 others = NOWHERE) const;        // not where the others come from
     struct Kerb { Vec3 at; float heading = 0, far = 0; };
     Kerb _kerb_near(Vec3 point, const std::function<bool(const Kerb&)>& fits = {}) const;           // room for a car, facing along its street
+    Kerb _off_road_near(Vec3 mark) const;
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
 
@@ -88,6 +91,8 @@ private:
     Vec3 _kill_at, _escort_to;
     Handle<Car> _lent;                           // the coupe at the kerb, for missions that need a car
     Visual* _lent_mark = nullptr;
+    std::vector<Handle<Ped>> _wait;              // at the golden mark, for what he brings
+    float _stands_t = 0, _circles = 0;           // s that he has touched nothing while he listens; rad that the view has yet to go round him
     Handle<Car> _brings;                         // what he has stolen, or the car with the relay aboard
     bool _phones = false;                        // his hand holds a phone to his ear
     std::unique_ptr<Flight> _flight;             // of whom he hunts; null: he still waits

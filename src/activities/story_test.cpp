@@ -7,6 +7,7 @@
 #include "frontend/phone.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
+#include "pedestrians/ped.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"
 #include "rules/guide.h"
@@ -173,6 +174,40 @@ TEST_F(Mission, WhoeverStopsBesideTheRingReadsWhereItIs) {
     stop(-4);
     play(0.2f);
     EXPECT_EQ(story.step_, 3) << "whose middle is inside has arrived";
+    me().exit_car(true);
+    game->traffic._remove_car(car);
+}
+
+TEST_F(Mission, WhoeverListensIsSeenFromAllSidesAndWhoeverDeliversIsAwaited) {
+    Missions& story = *Missions::I;
+    story.begin_with(0);
+    put(story.giver->position - UP * 1.4f, 0);
+    play(0.1f);
+    if (!story.active()) story._start();
+    const auto view = [] { return C::fwd(me().cam_yaw + PI); };
+    float face = 1;
+    for (int guard = 0; story.step_ == 0 && guard < 300; ++guard) play(0.1f), face = std::min(face, dot(view(), C::fwd(me().heading)));
+    ASSERT_EQ(story.step_, 1);
+    EXPECT_LT(face, -0.9f);
+    play(0.1f);
+    ASSERT_TRUE(story.target_car);
+    EXPECT_GT(dot(view(), unit(level(story.target_car.get()->position - me().position))), 0.97f) << "and then he sees the car that he may take";
+
+    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(car);
+    const auto waiting = [&] { return std::count_if(game->peds.begin(), game->peds.end(), [](const Handle<Ped>& one) { return one && one.get()->street_role == "waiting"; }); };
+    for (int guard = 0; story.step_ < 3 && guard < 100; ++guard) {
+        if (story.step_ == 2) car->position = story.goal->position - UP * 1.4f, car->spd = 0;
+        play(0.1f);
+    }
+    EXPECT_EQ(waiting(), 0) << "nobody stands at the other end of town";
+    car->position = story.goal->position + Vec3{0, -1.4f, 20};
+    play(0.1f);
+    EXPECT_EQ(waiting(), 2);
+    car->position = story.goal->position - UP * 1.4f;
+    for (int guard = 0; story.active() && guard < 30; ++guard) car->spd = 0, play(0.1f);
+    EXPECT_EQ(story.done, 1);
+    EXPECT_EQ(waiting(), 0) << "they have what they came for";
     me().exit_car(true);
     game->traffic._remove_car(car);
 }

@@ -148,10 +148,11 @@ public:
 
     // Places in the street: ped_spots.cpp
     static std::vector<std::shared_ptr<StreetSpot>> SPOTS;
-    std::string street_role;                     // "" none; shopkeeper, bench, sunbather, musician
+    std::string street_role;                     // "" none; shopkeeper, bench, sunbather, musician, waiting
     std::shared_ptr<StreetSpot> spot;
     static void build_spots(const World& world);
     bool take_spot(float least, float most, Vec3 from, const std::function<bool(Vec3)>& allowed = {});   // m; a free one within them
+    void stay_at(const std::shared_ptr<StreetSpot>& place);
     void _leave_role();
     bool _seated() const;                        // on a bench or a lounger: nobody pushes him off it
 

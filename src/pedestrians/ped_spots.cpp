@@ -147,8 +147,13 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
         if (role->second.empty()) free.erase(role);
         chosen = nullptr;
     }
+    stay_at(chosen);
+    return true;
+}
+
+void Ped::stay_at(const std::shared_ptr<StreetSpot>& place) {
     _leave_role();
-    spot = chosen;
+    spot = place;
     spot->taken = this;
     street_role = spot->role;
     _clear_act(true);
@@ -161,10 +166,10 @@ bool Ped::take_spot(float least, float most, Vec3 from, const std::function<bool
     if (street_role == "bench") _set_act("sit");
     if (street_role == "musician") _set_act("strum"), _ensure_prop("guitar");
     if (street_role == "sunbather") _set_act("lie"), rotation.x = -PI / 2;
+    if (street_role == "waiting") _set_act("wave");
     if (hum && hum->pose) hum->pose->act = act, hum->pose->act_w = 1;
     _act_tick(0);
     _show_here();
-    return true;
 }
 
 // Some benches stand on a pier from which no straight way leads to a pavement: whoever got up would be stuck there.
@@ -241,7 +246,7 @@ void Ped::_join_nearest_walk() {
     _nav_points = {way.on};                      // first onto it, then along
 }
 
-// On duty he stays where he is. A shopkeeper looks at the player.
+// On duty he stays where he is. A shopkeeper looks at the player, and so does whoever waits for him.
 bool Ped::_hold_role(Game* game, float dt) {
     constexpr float DAZED = 2;                   // s on the ground
     spd = 0;
@@ -252,10 +257,11 @@ bool Ped::_hold_role(Game* game, float dt) {
         if (Ragdoll::start(hum, this, UP * 0.5f, 1)) rag_up_t = DAZED;       // what carried him is gone
         return true;
     }
-    if (street_role != "shopkeeper" || !spot) return true;
+    const bool waits = street_role == "waiting";
+    if ((street_role != "shopkeeper" && !waits) || !spot) return true;
     if (!spot->fixed) _shop_orient();
     const Vec3 to = game ? game->player_world_pos() - position : Vec3{};
-    _turn_to(game && length(to) < 6 ? heading_of(to) : spot->yaw, 2, dt);
+    _turn_to(game && length(to) < (waits ? 40 : 6) ? heading_of(to) : spot->yaw, 2, dt);
     return true;
 }
 

@@ -5,9 +5,10 @@
 
 class Ped;
 
-// A place in the street where somebody has a reason to be: a bench, a lounger, a shop door, a corner to play the guitar.
+// A place in the street where somebody has a reason to be: a bench, a lounger, a shop door, a corner to play the guitar,
+// a kerb to wait for the player.
 struct StreetSpot {
-    std::string role;                            // shopkeeper, bench, sunbather, musician
+    std::string role;                            // shopkeeper, bench, sunbather, musician, waiting
     Vec3 pos;                                    // where he stands, sits or lies
     float yaw = 0;                               // rad: where he looks
     int item = -1;                               // of Breakables: the bench or lounger
