@@ -14,7 +14,7 @@ namespace {
 
 constexpr float STEP = 0.2f, THINKS = 0.1f;      // s
 constexpr float SEES = 110;                      // m
-constexpr float SPEEDS_UP = 6;                   // m/s²
+constexpr float HURRIES = 6, SPEEDS_UP = HURRIES + 4;        // m/s²: what he adds to traffic's own, and both
 constexpr float LANES[] = {0, -1, 1.3f, 2.6f, 3.6f, 4.6f, 5.6f};         // m to the left of the racing line
 constexpr float PACES[] = {1, 0.8f, 0.62f, 0.48f, 0.36f, 0.26f, 0.17f, 0.08f, 0};       // times the fastest
 constexpr float ELBOW = 0.3f, BUMPER = 0.8f;     // m that he leaves beside others, and before them
@@ -166,5 +166,5 @@ void RaceRival::drive(Car& car, float fastest, bool keeps_lane, float dt) {
     if (_thinks_t <= 0) _thinks_t = THINKS, _choose(car, fastest, keeps_lane);
     car.ai.off_t = _now.side;
     car.ai.speed = std::min(_now.speed, _course->pace[size_t(std::clamp(car.ai.k, 0, int(_course->lane.size()) - 1))]);
-    if (car.ai.back <= 0 && car.spd < car.ai.speed - 0.5f) car.spd = std::min(car.spd + 2 * dt, car.ai.speed);       // traffic is in less of a hurry
+    if (car.ai.back <= 0 && car.spd < car.ai.speed - 0.5f) car.spd = std::min(car.spd + HURRIES * dt, car.ai.speed);
 }

@@ -28,7 +28,7 @@
 namespace {
 
 constexpr std::string_view FEMALE[] = {"tb_beach_w", "tb_biz_w", "tb_tourist_w"};
-constexpr float SEEN = 150, FADES = 20;          // m
+constexpr float SEEN = 150, FADES = 20, TURNS = 70;          // m; nearer than the last they turn and bob
 constexpr float RING_BELOW = 0.62f;              // m
 constexpr float STILL_FIGHTS = 1;                // s in which his keys mean the fight, not the last page
 
@@ -129,7 +129,7 @@ void ModeBase::_loot_tick() {
     for (const Item& item : loot) {
         const float far = length(item->p2 - xz(player.position));
         Node* const node = item->node.get();
-        if (far < SEEN && node) {
+        if (far < TURNS && node) {
             node->rotation.y = 1.8f * t;
             node->position.y = item->y + 0.1f * std::sin(2.5f * t + item->p2.x);
         }

@@ -50,7 +50,7 @@ void bus_stops::apply(World& world) {
         const Vec3 size = stop ? Vec3{4, 2.6f, 1.6f} : Vec3{1, 2.2f, 0.8f};
         for (const float side : {1.0f, -1.0f}) {
             const Vec2 out = right_of(way) * side;
-            const Dresser::Foot foot{lerp(a, b, 0.5f) + out * (street.w / 2 + (stop ? 2.2f : 1.6f)), heading_of(-out), xz(size)};
+            const Dresser::Foot foot{lerp(a, b, 0.5f) + out * (street.w / 2 + (stop ? 2.6f : 1.9f)), heading_of(-out), xz(size)};
             const bool crowded = std::any_of(world.street_furn_pts.begin(), world.street_furn_pts.end(),
                                              [&](Vec3 p) { return length(xz(p) - foot.at) < APART; });
             if (crowded || !dresser.room(foot)) continue;

@@ -50,11 +50,10 @@ void hang_coolers(World& world) {
     const float range = Settings::phone_lite() ? 60 : Settings::compat() ? 80 : 160;
     for (size_t k = 0; k < world.buildings.size(); ++k) {
         const World::Building& house = world.buildings[k];
-        if (k % 3) continue;                     // here they bought them together, next door nobody did
         const auto windows = value_as<std::vector<std::vector<float>>>(all.value(house.model, Json::array()));
         for (size_t i = 0; windows && i < windows->size(); ++i) {
             const std::vector<float>& w = (*windows)[i];         // x, y, z of the sill, the way out, whatever, how much hangs there already
-            if (w.size() < 5 || ((i + 1) * 7 + (k + 1) * 13) % 5 > 2 || (w.size() > 6 && w[6] > 0.12f)) continue;
+            if (w.size() < 5 || ((i + 1) * 7 + (k + 1) * 13) % 5 || (w.size() > 6 && w[6] > 0.12f)) continue;
             if (Settings::compat() && ((i + 1) * 31 + (k + 1) * 17) % 100 >= 36) continue;
             const Vec3 out = house.xf.basis * Vec3{w[3], 0, w[4]};
             if (length(level(out)) < 0.01f) continue;

@@ -19,6 +19,7 @@ constexpr float MIDDLE = 7;                      // m around a street's middle, 
 constexpr float APART = 5.5f, BETWEEN_PALMS = 3.5f;          // m
 constexpr std::string_view TREELESS = "Fort Sandpiper Air Base";     // aircraft come in low
 constexpr float ROUND = 1.84f, HOLE = 0.62f;     // m: a round bed, and what it leaves for the trunk
+constexpr float LARGE = 1.2f;                    // times as wide
 constexpr float LEVEL = 0.06f;                   // m that the ground may differ below a bed
 constexpr uint8_t NOT_HERE = World::F_ROAD | World::F_WATER | World::F_BLDG;
 
@@ -154,9 +155,9 @@ private:
     }
 
     // Solid to the left and the right of the trunk.
-    void _bed_for_palm(const std::string& model, const Dresser::Foot& foot) {
+    void _bed_for_palm(const std::string& model, const Dresser::Foot& foot, float scale = 1) {
         const Transform at = dresser.on_ground(foot);
-        world.batch.add(model, at, most.beds_seen, false);
+        world.batch.add(model, {scaled(at.basis, {scale, 1, scale}), at.origin}, most.beds_seen, false);
         dresser.count("palm beds", foot.at);
         const float half = (foot.size.x - HOLE) / 2;
         for (const float side : {-1.0f, 1.0f}) dresser.solid("halves of palm beds", at * Transform{{}, {side * (HOLE + half) / 2, 0, 0}}, {half, 0.4f, foot.size.y});
@@ -199,14 +200,19 @@ private:
         }
     }
 
+    // A round bed is a large one, where the walk is wide enough.
     void _palm(Vec2 kerb, Vec2 out) {
         if (int(_to_plant.size()) >= most.palms) return;
         const bool square = kind_here(kerb, 4, 7) == 0;
-        const float wide = square ? 1.7f : ROUND, heading = heading_of(out);
-        for (const float away : {0.35f, 0.7f, 1.1f}) {
-            const Dresser::Foot foot{kerb + out * (wide / 2 + away), heading, {wide, wide}};
+        const float wide = square ? 1.7f : ROUND;
+        struct Try { float away, scale; };       // m from the kerb to its middle
+        std::vector<Try> tries;
+        if (!square) tries = {{1.45f, LARGE}, {1.8f, LARGE}, {2.2f, LARGE}};
+        for (const float away : {0.35f, 0.7f, 1.1f}) tries.push_back({wide / 2 + away, 1});
+        for (const auto& [away, scale] : tries) {
+            const Dresser::Foot foot{kerb + out * away, heading_of(out), Vec2{wide, wide} * scale};
             if (!_room(foot, out)) continue;
-            _bed_for_palm(square ? "greenery:PalmBedSq" : _bed(foot.at), foot);
+            _bed_for_palm(square ? "greenery:PalmBedSq" : _bed(foot.at), foot, scale);
             if (square) dresser.count("square palm beds", foot.at);
             _to_plant.push_back({foot.at, _rng.uniform(0, 2 * PI), {}});
             world.palm_pts.push_back(foot.at), _palms_at.add(foot.at);

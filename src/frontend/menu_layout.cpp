@@ -47,7 +47,7 @@ void Menu::_menu_reflow() {
     for (const Target& target : _targets) {
         Button* const button = target.button.get();
         button->least.y = std::max(target.min_h, std::ceil(title::points(FINGER)));
-        button->size = target.primary ? std::max(26, int(std::ceil(title::points(18)))) : std::max(flat ? 24 : 20, int(std::ceil(title::points(14))));
+        button->size = target.primary ? std::max(26, int(std::ceil(title::points(18)))) : std::max(20, int(std::ceil(title::points(14))));
     }
 
     // What is too high loses the caption first, then the logo shrinks twice; what is left rolls.
