@@ -64,7 +64,7 @@ bool BackOnTrack::_drives_out(Car& car, float dt) {
     return false;
 }
 
-void BackOnTrack::_join(Car& car) {
+void BackOnTrack::join(Car& car) {
     const auto& lane = _course->lane;
     car.ai.k = _beside_line(car);
     const Vec2 side = left_of(unit(lane[size_t(car.ai.k) + 1] - lane[size_t(car.ai.k)]));
@@ -85,9 +85,9 @@ void BackOnTrack::step(Car& car, float dt) {
     if (car.mode == "ai" && !car.reels() && _stands_t < PATIENCE) return;
     if (car.mode != "ai" && car.mode != "parked") return;
     if (!_way.empty()) {
-        if (_drives_out(car, dt)) _join(car);
+        if (_drives_out(car, dt)) join(car);
     } else if (!stands) {
-        if (_catches(car, dt)) _join(car);
+        if (_catches(car, dt)) join(car);
     } else if (_stands_t > (car.has_mark(marks::KNOCKED) ? COLLECTS : 0)) {
         car.mode = "parked";
         car.unmark(marks::KNOCKED);

@@ -9,11 +9,12 @@ class BackOnTrack {
 public:
     BackOnTrack(const Game& game, const RaceCourse& course) : _game(&game), _course(&course) {}
     void step(Car& car, float dt);
+    void join(Car& car);                         // he drives on from where he is
 
 private:
     int _beside_line(const Car& car) const;
     bool _catches(Car& car, float dt) const, _drives_out(Car& car, float dt);
-    void _look_for_way(const Car& car), _join(Car& car);
+    void _look_for_way(const Car& car);
 
     const Game* _game;
     const RaceCourse* _course;

@@ -54,7 +54,12 @@ TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
         const RaceCourse& course = side.races[i];
         Car* const car = take("gt", course.pos);
         ASSERT_EQ(side.race, int(i)) << course.name;
-        play(4);
+        while (!side.started()) play(0.1f);
+        play(1);
+        float fastest = 0;                       // m/s
+        for (const Car* one : alive(game->cars))
+            if (one->has_mark(marks::RACE_RIVAL)) fastest = std::max(fastest, one->spd);
+        EXPECT_GT(fastest, 8) << course.name << ": they are in more of a hurry than traffic";
         const Vec2 on = game->world->lane(course.end_e.first, course.end_e.second).back();         // he looks on from behind the finish
         put_car(*car, {on.x, game->world->ground_base(on.x, on.y), on.y});
         play(1.3f * course.par - 4);
