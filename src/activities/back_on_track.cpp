@@ -9,6 +9,12 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr float ASTRAY = 0.35f;                  // rad from the way along the street: nearer to it he drives on
+
+}  // namespace
+
 // The racing line's point beside him.
 int BackOnTrack::_beside_line(const Car& car) const {
     const auto& lane = _course->lane;
@@ -19,7 +25,7 @@ int BackOnTrack::_beside_line(const Car& car) const {
 
 // Somebody has knocked against him: he steers along the street, or back to it. True once he has the car in hand.
 bool BackOnTrack::_catches(Car& car, float dt) const {
-    constexpr float TURNS = 1.5f, ASTRAY = 0.35f, SLIDES = 2.5f;  // rad/s, rad, m/s
+    constexpr float TURNS = 1.5f, SLIDES = 2.5f; // rad/s, m/s
     constexpr int AHEAD = 8;                     // points of the line: there he makes for
     const auto& lane = _course->lane;
     const int beside = _beside_line(car);
@@ -29,6 +35,10 @@ bool BackOnTrack::_catches(Car& car, float dt) const {
     car.heading += std::clamp(off, -TURNS * dt, TURNS * dt);
     car.yaw_w = approach(car.yaw_w, 0, 8 * dt);
     return on_street && std::abs(off) < ASTRAY && std::abs(car.lat) < SLIDES && std::abs(car.yaw_w) < 1;
+}
+
+bool BackOnTrack::_faces_on(const Car& car) const {
+    return _game->world->is_road(car.position.x, car.position.z) && std::abs(angle_between(car.heading, _course->heading_at(_beside_line(car)))) < ASTRAY;
 }
 
 // Past whatever stands there; without such a way he pushes aside what gives way.
@@ -64,7 +74,7 @@ bool BackOnTrack::_drives_out(Car& car, float dt) {
     return false;
 }
 
-void BackOnTrack::join(Car& car) {
+void BackOnTrack::_join(Car& car) {
     const auto& lane = _course->lane;
     car.ai.k = _beside_line(car);
     const Vec2 side = left_of(unit(lane[size_t(car.ai.k) + 1] - lane[size_t(car.ai.k)]));
@@ -75,7 +85,7 @@ void BackOnTrack::join(Car& car) {
     car.unmark(marks::KNOCKED);
     car.yaw_w = car.lat = 0;
     car.mode = "ai";
-    _stands_t = 0;
+    _stands_t = 0, _looked = false;
 }
 
 void BackOnTrack::step(Car& car, float dt) {
@@ -85,11 +95,12 @@ void BackOnTrack::step(Car& car, float dt) {
     if (car.mode == "ai" && !car.reels() && _stands_t < PATIENCE) return;
     if (car.mode != "ai" && car.mode != "parked") return;
     if (!_way.empty()) {
-        if (_drives_out(car, dt)) join(car);
+        if (_drives_out(car, dt)) _join(car);
     } else if (!stands) {
-        if (_catches(car, dt)) join(car);
+        if (_catches(car, dt)) _join(car);
     } else if (_stands_t > (car.has_mark(marks::KNOCKED) ? COLLECTS : 0)) {
-        car.mode = "parked";
+        if (car.mode == "parked" && !_looked && _faces_on(car)) return _join(car);          // nothing holds him
+        car.mode = "parked", _looked = true;
         car.unmark(marks::KNOCKED);
         _look_for_way(car);
         if (_way.empty()) _stands_t = -LOOKS_AGAIN;

@@ -9,16 +9,17 @@ class BackOnTrack {
 public:
     BackOnTrack(const Game& game, const RaceCourse& course) : _game(&game), _course(&course) {}
     void step(Car& car, float dt);
-    void join(Car& car);                         // he drives on from where he is
 
 private:
     int _beside_line(const Car& car) const;
     bool _catches(Car& car, float dt) const, _drives_out(Car& car, float dt);
-    void _look_for_way(const Car& car);
+    bool _faces_on(const Car& car) const;
+    void _look_for_way(const Car& car), _join(Car& car);
 
     const Game* _game;
     const RaceCourse* _course;
     std::vector<WayOut::Pose> _way;              // the last one comes next
     WayOut::Held _held = WayOut::Held::NOWHERE;
+    bool _looked = false;                        // for a way out, since he last drove on
     float _stands_t = 0, _piece_t = 0;           // s: at rest; on this piece of his way out
 };

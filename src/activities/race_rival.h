@@ -12,7 +12,6 @@ class Car; class Game; struct RaceCourse;
 class RaceRival {
 public:
     RaceRival(const Game& game, const RaceCourse& course) : _game(&game), _course(&course), _back(game, course) {}
-    void start(Car& car) { _back.join(car); }
     void drive(Car& car, float fastest, bool keeps_lane, float dt);      // m/s that he allows himself where no bend holds him back
 
 private:

@@ -158,7 +158,6 @@ void SideContent::_drive_rivals(float dt) {
             car->spd = 0;
             continue;
         }
-        if (_race_t == 0) rival.mind.start(*car);
         const int k = std::clamp(car->ai.k, 0, int(course.lane.size()) - 1);
         rival.prog = course.lcum[size_t(k)] * scale;
         if (k >= course.home) {
