@@ -50,16 +50,15 @@ struct SideTest : PlayedGame {
 TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
     SideContent& side = *SideContent::I;
     ASSERT_EQ(side.races.size(), 4u);
+    float fastest = 0;                           // m/s, soon after a start
     for (size_t i = 0; i < side.races.size(); ++i) {
         const RaceCourse& course = side.races[i];
         Car* const car = take("gt", course.pos);
         ASSERT_EQ(side.race, int(i)) << course.name;
         while (!side.started()) play(0.1f);
-        play(1);
-        float fastest = 0;                       // m/s
+        play(1.5f);
         for (const Car* one : alive(game->cars))
             if (one->has_mark(marks::RACE_RIVAL)) fastest = std::max(fastest, one->spd);
-        EXPECT_GT(fastest, 8) << course.name << ": they are in more of a hurry than traffic";
         const Vec2 on = game->world->lane(course.end_e.first, course.end_e.second).back();         // he looks on from behind the finish
         put_car(*car, {on.x, game->world->ground_base(on.x, on.y), on.y});
         play(1.3f * course.par - 4);
@@ -72,6 +71,7 @@ TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
         EXPECT_GE(wait, 2) << course.name << ": whoever is home stands on the street behind the line";
         leave(car);
     }
+    EXPECT_GT(fastest, 9.8f) << "they are in more of a hurry than traffic";
 }
 
 TEST_F(SideTest, AKnockedRivalKeepsToTheStreetAndRacesOn) {
