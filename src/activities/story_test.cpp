@@ -92,6 +92,7 @@ TEST(Progress, GetsBackWhatACrashHasCutOff) {
     files::write(progress::FILE, "");
     EXPECT_EQ(progress::read().get("story", "done", 0), 0) << "and nothing of the old one comes back";
     files::remove(progress::FILE);
+    progress::anew = false;                      // no game begins with it
 }
 
 TEST(Progress, WhatFoundNoRoomIsWrittenWithTheNextSave) {
