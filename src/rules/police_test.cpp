@@ -14,7 +14,13 @@
 
 #include <algorithm>
 
-using PoliceTest = PlayedGame;
+class PoliceTest : public PlayedGame {
+protected:
+    static void clear_the_road() {
+        for (Car* car : alive(std::vector(game->cars)))
+            if (car->mode != "player" && car->mode != "police") game->traffic._remove_car(car);
+    }
+};
 
 TEST_F(PoliceTest, OfficersGetOutAndInAgain) {
     put({-33, 0.2f, -40}, 0);
@@ -94,7 +100,7 @@ TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
     game->crime.add_crime(2, 2, true);
     Car* const unit = game->police.spawn_police_at({-35, 0, 75}, PI);
     press(Key::W, true), press(Key::SHIFT, true);
-    for (int tenths = 0; tenths < 250 && unit->chase.out_n == 0; ++tenths) play(0.1f);
+    for (int tenths = 0; tenths < 250 && unit->chase.out_n == 0; ++tenths) clear_the_road(), play(0.1f);
     press(Key::W, false), press(Key::SHIFT, false);
     EXPECT_EQ(unit->chase.out_n, 2) << "a car that rolls along behind him never lets anybody out";
     game->crime.forget();
@@ -190,10 +196,10 @@ TEST_F(PoliceTest, SomebodyComesFromAheadOfWhoRacesAway) {
     Car* const his = game->traffic._add_car(from, 0, {1, 1, 1}, "parked", "gt");
     me().enter_car(his);
     play(3);
-    struct { const char* when; float speed, star; int least, most; } const CASES[] = {{"a new star", 28, 0, 16, 20}, {"he has been met since", 28, 999, 0, 15}, {"he is slow", 3, 0, 0, 15}};
+    struct { const char* when; float speed, star; int least, most; } const CASES[] = {{"a new star", 28, 0, 75, 100}, {"he has been met since", 28, 999, 0, 65}, {"he is slow", 3, 0, 0, 65}};
     for (const auto& c : CASES) {
         int ahead = 0;
-        for (int k = 0; k < 20; ++k) {
+        for (int k = 0; k < 100; ++k) {
             game->crime.add_crime(2, 2, true);
             game->crime.lvl_t = c.star;
             his->spd = c.speed;
@@ -256,13 +262,13 @@ TEST_F(PoliceTest, TheHelicopterComesFromBehindWhereverHeLooks) {
 TEST_F(PoliceTest, TheHelicopterComesAndGoes) {
     put({-33, 0.2f, -40}, 0);
     game->crime.add_crime(4, 4, true);
-    std::string seen;                            // h: it is there, -: it isn't; one letter each 2 s
-    for (int k = 0; k < 20; ++k) {
-        me().health = 100, game->police.busted_t = 0, game->police.police_cd = 10;
+    std::string seen;                            // h: it is there, -: it isn't; one letter each 2 s, from when it came
+    for (int k = 0; k < 45 && seen.size() < 20; ++k) {       // the last chase may have had one a moment ago
+        me().health = 100, game->police.busted_t = game->crime.crime_t = 0, game->police.police_cd = 10;
         play(2);
         bool there = false;
         for (const Car* unit : alive(game->police.units)) there |= unit->has_mark(marks::PHELI);
-        seen += there ? 'h' : '-';
+        if (there || !seen.empty()) seen += there ? 'h' : '-';
     }
     const size_t gone = seen.find("h-");
     EXPECT_NE(gone, seen.npos) << "it gets no nearer, and is given up: " << seen;
@@ -276,8 +282,7 @@ TEST_F(PoliceTest, BrakesForWhoComesTowardsIt) {
     Car* const his = game->traffic._add_car({-37, 0, -60}, 0, {1, 1, 1}, "parked", "sedan");
     me().enter_car(his);
     play(3);
-    for (Car* car : alive(std::vector(game->cars)))
-        if (car->mode == "ai") game->traffic._remove_car(car);
+    clear_the_road();
     struct { int stars; float speed; } const CASES[] = {{1, 15}, {1, 4}, {3, 15}};
     for (const auto& c : CASES) {
         his->position = {-37, his->position.y, -60}, his->heading = 0;

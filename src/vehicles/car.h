@@ -98,6 +98,7 @@ public:
     std::shared_ptr<Texture> livery;             // a police car's own
     struct Chase {                               // a pursuer's mind
         float stuck = 0, rev = 0;                // s
+        float swings_out = 0;                    // s that it still steers clear of his car after a blow
         Vec2 was;                                // where it stood a tick ago: who pushes against something has a speed, and stays there
         WayAhead way;                            // along the streets; good for way_t s
         float way_t = 0;

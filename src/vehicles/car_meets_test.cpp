@@ -92,6 +92,32 @@ TEST_F(CarMeetsTest, GetsOutFromBetweenTwoThatWedgeHim) {
     EXPECT_GT(dot(his->position - from, ahead), 12);
 }
 
+TEST_F(CarMeetsTest, PursuersStrikeAndLetGo) {
+    for (const float beside : {-1.6f, 1.6f}) {
+        Car* const his = sit_in("sedan");
+        Car* const unit = stand("police", -5);
+        unit->position += his->right() * beside;
+        unit->make_police();
+        game->crime.wanted = 2;
+        int blows = 0;
+        float touches = 0, longest = 0;          // s
+        for (int ticks = 0; ticks < 600; ++ticks) {
+            his->spd = std::max(his->spd, 10.0f), his->heading = heading_of(ahead);          // he holds his line
+            stage->frame();
+            const bool now = unit->gap_to(*his) < 0.15f;
+            blows += now && touches == 0;
+            touches = now ? touches + 1 / 60.0f : 0;
+            longest = std::max(longest, touches);
+        }
+        EXPECT_GE(blows, 2) << beside;
+        EXPECT_LT(longest, 1.5f) << beside;
+        game->crime.forget();
+        game->traffic._remove_car(unit);
+        me().exit_car(true);
+        game->traffic._remove_car(his);
+    }
+}
+
 TEST_F(CarMeetsTest, PeopleAreNoWall) {
     struct { const char* kind; float speed; bool lying; float keeps; } const CASES[] = {       // m/s; part of its speed, at least
         {"sedan", 12, false, 0.3f}, {"sedan", 28, false, 0.3f}, {"firetruck", 20, false, 0.3f}, {"moto", 20, false, 0.6f}, {"tank", 12, false, 0.3f},

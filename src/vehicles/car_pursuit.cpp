@@ -22,6 +22,7 @@ constexpr float FAST = 25, GOES_HOME = 14, COMES = 8, BARS = 7;          // m/s;
 constexpr float TOUCHES = 2.4f, BESIDE = 10, RAMS_FROM = 20, NEAR = 16;   // m
 constexpr float RAMS = 24, HARDER = 5;           // m/s at least, and m/s more than he drives
 constexpr float NUDGES = 8, NUDGES_AT_MOST = 27;             // m/s more than he drives who hasn't got it behind him; m/s
+constexpr float TOUCH = 0.15f, SWINGS_OUT = 0.6f;             // m; s after a blow
 constexpr float HOLDS = 6.3f;                    // m from who stands at the wheel: near enough, and he has room to drive off
 constexpr float STOPS_SHORT = 5.5f, BRAKES = 13;  // m before him on foot; m/s²
 constexpr float RUNS = 2.3f, PASSES = 7, ASIDE = 3.4f, IN_FRONT = 14;     // m/s, m/s more than he runs, m beside him, m before him
@@ -61,7 +62,7 @@ struct Car::Pursuit {
     // What it is about to do
     Move next_move() const;
     bool leaves_him_room() const, meets_him() const, at_his_wheels() const;
-    Move bar_his_way() const, ram() const, nudge() const, stop_short() const, cut_off(Vec2 runs, float behind_him) const, follow() const;
+    Move bar_his_way() const, ram() const, nudge() const, swing_out(float speed) const, stop_short() const, cut_off(Vec2 runs, float behind_him) const, follow() const;
 
     // How it gets there
     void find_streets(float dt);
@@ -90,6 +91,7 @@ Vec3 Car::Pursuit::station() const {
 
 void Car::Pursuit::step(float dt) {
     find_streets(dt);
+    chase.swings_out = his && car.gap_to(*his) < TOUCH ? SWINGS_OUT : chase.swings_out - dt;
     const Move move = next_move();
     const float off = turn_left(move, dt), speed = pace(move, off);
     if (chase.rev > 0) back_out(off, dt);
@@ -104,10 +106,8 @@ Car::Pursuit::Move Car::Pursuit::next_move() const {
     if (!hunts) return {follow().to, GOES_HOME};
     if (!his) return sees ? stop_short() : follow();
     if (leaves_him_room()) return {him, 0};
-    if (meets_him()) return bar_his_way();
-    if (at_his_wheels()) return ram();
-    if (direct && far < NEAR) return nudge();
-    return follow();
+    const Move move = meets_him() ? bar_his_way() : at_his_wheels() ? ram() : direct && far < NEAR ? nudge() : follow();
+    return chase.swings_out > 0 ? swing_out(move.speed) : move;
 }
 
 bool Car::Pursuit::meets_him() const {
@@ -131,6 +131,12 @@ Car::Pursuit::Move Car::Pursuit::ram() const {
 bool Car::Pursuit::leaves_him_room() const { return direct && std::abs(his->spd) < 1 && far < HOLDS + car.spd * car.spd / (2 * BRAKES); }
 
 Car::Pursuit::Move Car::Pursuit::nudge() const { return {him, std::min(std::abs(his->spd) + NUDGES, NUDGES_AT_MOST)}; }
+
+// Clear of him after each blow, until there is room for the next one: else it would cling to his corner.
+Car::Pursuit::Move Car::Pursuit::swing_out(float speed) const {
+    const Vec2 goes = unit(xz(his->velocity) + ahead), right = right_of(goes);
+    return {here + goes * 10 + right * (dot(here - him, right) >= 0 ? 4.0f : -4.0f), speed};
+}
 
 Car::Pursuit::Move Car::Pursuit::stop_short() const {
     const float room = std::max(far - STOPS_SHORT, 0.0f);
