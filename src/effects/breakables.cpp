@@ -21,6 +21,19 @@ void play(std::string_view name, Vec3 at, float db = 0) {
     if (Sfx::I) Sfx::I->play(name, at, db);
 }
 
+// A whole hedge in the air, wherever the car goes.
+void throw_leaves(FX& fx, const Breakables::Item& hedge) {
+    Emitter* const leaves = fx._emit(*fx.shard_tpl, hedge.pos, UP);
+    if (!leaves) return;
+    leaves->amount = 110;
+    leaves->life = 1.6f;
+    leaves->area = {1.8f, 0.6f, 0.7f};
+    leaves->spread = 1.2f;
+    leaves->speed = {1, 5}, leaves->drag = 2.2f, leaves->gravity = {0, -5, 0};
+    leaves->size = {0.05f, 0.12f};
+    leaves->colors = {{0.26f, 0.58f, 0.14f, 1}, {0.30f, 0.60f, 0.16f, 1}, {0.30f, 0.60f, 0.16f, 0}};
+}
+
 }  // namespace
 
 void Breakables::damage(int index, float amount, Vec3 impulse, Vec3 at) {
@@ -62,6 +75,12 @@ void Breakables::_break(int index, Vec3 impulse, Vec3 at) {
         _loosen(item)->retire();
         if (fx) fx->_emit(*fx->glass_fall_tpl, item.pos, UP), fx->_emit(*fx->shard_tpl, at, length(impulse) > 0 ? unit(impulse) : UP);
         play("imp_glass", item.pos, 3);
+        return;
+    }
+    if (item.kind == "Hedge") {
+        _loosen(item)->retire();
+        if (fx) throw_leaves(*fx, item);
+        play("bump", item.pos, -4);
         return;
     }
     if (item.kind == "StreetLamp" || item.kind == "TrafficLight" || item.kind == "Palm" || item.kind == "StreetSign") {
