@@ -27,6 +27,17 @@ bool hides(const Breakables::Item& item, Vec3 eye, Vec3 whom) {
     return along > -BEHIND && along < far && length(off - ahead * along) < reach(item) + lerp(AT_EYE, AT_HIM, std::clamp(along / far, 0.0f, 1.0f));
 }
 
+// Within an arm's length of where the camera looks through.
+bool flies_past(const Body& thing, Vec3 eye, Vec3 ahead) {
+    constexpr float CLOSE = 0.9f, LOOKS[] = {0, 1.5f, 3};    // m
+    const Shape* const form = thing.all<Shape>().front();
+    const Transform to_own = inverse(form->world_place());
+    return std::any_of(std::begin(LOOKS), std::end(LOOKS), [&](float far) {
+        const Vec3 at = to_own * (eye + ahead * far), half = form->solid.size / 2;
+        return length(Vec3{std::max(std::abs(at.x) - half.x, 0.0f), std::max(std::abs(at.y) - half.y, 0.0f), std::max(std::abs(at.z) - half.z, 0.0f)}) < CLOSE;
+    });
+}
+
 }  // namespace
 
 void Breakables::clear_view(Vec3 eye, Vec3 whom, float dt) {
@@ -42,11 +53,10 @@ void Breakables::clear_view(Vec3 eye, Vec3 whom, float dt) {
         for (Visual* part : _loosen(item)->all<Visual>()) part->opacity = one.shown;
         return false;
     });
-    constexpr float CLOSE = 2.6f, BESIDE = 1.1f, GONE = 30;  // m: level, up or down; from there on nobody looks
+    constexpr float GONE = 30;                   // m: from there on nobody looks
     for (Body* thing : alive(_loose)) {
-        const float away = length(level(thing->position - eye));
-        if (away > GONE) continue;
-        const bool pales = away < CLOSE && std::abs(thing->position.y - eye.y) < BESIDE;
+        if (length(thing->position - eye) > GONE) continue;
+        const bool pales = flies_past(*thing, eye, unit(whom - eye));
         for (Visual* part : thing->all<Visual>())
             if (part->name != "Spot") part->opacity = approach(part->opacity, pales ? GHOST : 1, (pales ? PALES : COMES_BACK) * dt);
     }
