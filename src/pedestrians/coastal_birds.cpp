@@ -70,7 +70,6 @@ bool CoastalBirdsT358::_water_loop(Vec2 centre) const {
 
 void CoastalBirdsT358::_build(Vec3 around) {
     if (!_parts[0] || !game->world) return;
-    _sought_from = around;
     const auto find = [&]() -> std::optional<Vec2> {
         for (const float radius : {28.0f, 42.0f, 60.0f, 82.0f, 110.0f, 155.0f, 200.0f, 250.0f})
             for (int k = 0; k < CORNERS; ++k) {
@@ -83,6 +82,7 @@ void CoastalBirdsT358::_build(Vec3 around) {
     const auto found = find();
     if (!found) return;
     anchor = {found->x, C::SEA_Y, found->y};
+    _sought_from = around;
     constexpr float PACE[] = {1, 0.8f, 0.6f};
     const int count = int(std::lround(float(city_presence_t358::own_profile().birds) * PACE[std::clamp(ScreenFilter::dyn_level, 0, 2)]));
     Random dice(358680);

@@ -30,5 +30,5 @@ private:
     bool _water_loop(Vec2 centre) const;
     Visual* _parts[3] = {};                      // body, left wing, right wing; null: no model, no flock
     float _refresh = 4;                          // s
-    Vec3 _sought_from;                           // where he was at that time
+    Vec3 _sought_from;                           // where he was when they came here
 };

@@ -76,9 +76,9 @@ void Cop::request_back(bool want, float dt) {
 
 // Too far behind, or dead for long: he is nobody's business any more.
 bool Cop::_gone(float far) {
-    const auto unseen = [&] { return city_presence_t358::unseen(*world, Camera::current(), position); };
-    const bool buried = dead && dead_t > 30 && (far > 45 || unseen());
-    if (!buried && (dead || far < (_off_duty() ? OFF_DUTY : LEFT_BEHIND) || !unseen())) return false;
+    const bool buried = dead && dead_t > 30 && far > 45;
+    const bool left = !dead && far > (_off_duty() ? OFF_DUTY : LEFT_BEHIND) && city_presence_t358::unseen(*world, Camera::current(), position);
+    if (!buried && !left) return false;
     game->police.forget(*this);
     return true;
 }

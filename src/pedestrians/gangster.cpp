@@ -21,7 +21,7 @@ namespace {
 constexpr float TOO_NEAR = 9, LETS_GO = 70, AIMS = 45;       // m
 constexpr float CLOSES_IN = 20, BACKS_OFF = 5.5f;            // m
 constexpr float CAR_LENGTH = 3, TAKEN = 8;       // m, m: behind a car where a friend is; how much farther he rather goes
-constexpr float PEEKS = 1.6f;                    // m/s
+constexpr float PEEKS = 0.7f, STEPS_OUT = 1.6f;  // m/s: over what covers him, and round its corner
 constexpr float BEEF = 8, BEEF_WITHIN = 8.5f, BEEF_PAUSE = 18;           // s, m, s
 
 bool armed(const Player& player) { return player.weapon() != "none" && player.weapon() != "phone"; }
@@ -82,10 +82,10 @@ void Gangster::step(float dt) {
 
     const Vec2 look = aims ? _player_at() - _here() : _v;
     if (length(look) > 0.01f) _turn_to(heading_of(look), 7, dt);
-    if (!struck) _crouch(hostile && _has_cover && length(_cover - _here()) < 1.35f, now.peeks, dt);
     _show_walk(aims);
     _aim(aims, {}, dt);
     _follow_place(dt);
+    if (!struck) _crouch(hostile && _has_cover && length(_cover - _here()) < 1.35f, now.peeks, dt);
     if (aims && !struck && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->death.wasted_t <= 0) _shoot(far);
 }
 
@@ -186,7 +186,7 @@ Gangster::Tactic Gangster::_tactical(float far, float dt) {
         _cover = _pick_cover(), _has_cover = true;
     }
     const bool there = length(_cover - _here()) < 1.15f;
-    if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_peek_at, PEEKS, true};
+    if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_peek_at, _peek_pace, true};
     return {_cover, there ? 0.0f : 4.6f};
 }
 
@@ -214,13 +214,13 @@ Vec2 Gangster::_corner(Vec2 cover) {
     constexpr float ASIDE[] = {0, 0.6f, -0.6f, 1.2f, -1.2f, 1.8f, -1.8f, 2.4f, -2.4f, 3, -3}, STEP = 0.9f;       // m
     const Vec2 ahead = unit(_player_at() - cover), side = right_of(ahead);
     const Vec3 chest = game->player_world_pos() + UP * 1.1f;
-    _peek_at = cover + ahead * 0.85f;
+    _peek_at = cover + ahead * 0.85f, _peek_pace = PEEKS;
     for (const float aside : ASIDE) {
         const Vec2 at = cover + side * aside;
         const Hit hit = physics::ray({at.x, world->ground_base(at.x, at.y) + 1.45f, at.y}, chest, C::L_WORLD | C::L_CAR);
         if ((hit && hit.body != game->player->car.get()) || !world->is_walkable(at.x, at.y)) continue;
         if (aside == 0) return cover;
-        _peek_at = at;
+        _peek_at = at, _peek_pace = STEPS_OUT;
         return at - side * std::copysign(std::min(STEP, std::abs(aside)), aside);
     }
     return cover;
@@ -251,6 +251,7 @@ void Gangster::_crouch(bool at_cover, bool peeks, float dt) {
         _peek_on = false;
     }
     pose.peek_k = approach(pose.peek_k, peeks ? 1 : 0, 6 * dt);
+    hum->speed = std::min(hum->speed, 0.65f);
 }
 
 void Gangster::_set_peek_cover() {

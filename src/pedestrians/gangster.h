@@ -39,6 +39,7 @@ private:
     float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
     Vec2 _wgoal, _cover, _peek_at;               // the last: from where he shoots
     bool _has_cover = false, _peek_on = false;
+    float _peek_pace = 0;                        // m/s on his way there
     float _flank_s = 1;                          // side of his flanking point
     Handle<Gangster> _rival;
     std::string _holster;                        // what he has put away for his fists

@@ -308,10 +308,9 @@ bool Ped::_npc_fight_tick(float dt) {
     return true;
 }
 
-// Whoever has taken more goes down or runs.
+// He has had enough first: if he has taken more he goes down or runs, else he may have the last word.
 void Ped::_settle_fight(Ped& other) {
-    Ped& loser = hp >= other.hp ? other : *this;
-    Ped& winner = &loser == this ? other : *this;
+    const bool wins = hp >= other.hp;
     for (Ped* const one : {this, &other}) {
         one->arguing = false;
         one->fight_t = one->pause_t = 0;
@@ -319,14 +318,15 @@ void Ped::_settle_fight(Ped& other) {
         one->_clear_act();
         one->_drop_aggro();
     }
-    if (luck.uniform() < 0.45f && !loser.dead) {
-        loser.last_hurt_by = &winner;
-        loser._goes_down("x_knockdown_back", 2.2f);
-        loser.hum->action("x_knockdown_back", 0, 1.2f, -1, 0.08f);
+    if (wins) {
+        if (luck.uniform() < 0.35f) _insult(&other);
+    } else if (luck.uniform() < 0.45f && !dead) {
+        last_hurt_by = &other;
+        _goes_down("x_knockdown_back", 2.2f);
+        hum->action("x_knockdown_back", 0, 1.2f, -1, 0.08f);
     } else {
-        loser._flee_from(winner.position);
+        _flee_from(other.position);
     }
-    if (luck.uniform() < 0.35f) winner._insult(&loser);
 }
 
 // A ring of onlookers: some film, the timid run.

@@ -26,7 +26,7 @@ protected:
     }
 };
 
-TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
+TEST_F(TemperTest, AStreetFightHasOnlookersAndAnEnd) {
     put(SQUARE + Vec3{0, 0, -25}, 0);
     for (int round = 0; round < 4; ++round) {
         Ped* const a = stand("tb_gang", {0, 0, 0});
@@ -39,25 +39,37 @@ TEST_F(TemperTest, AStreetFightHasOnlookersAndALoser) {
         EXPECT_GE(watch, 2);
         EXPECT_EQ(watch + run, 5) << "everybody looks or runs";
         EXPECT_EQ(Ped::FIGHTS, 2);
-        bool down = false, ran = false, shown = false;
         float sum = 0, close = 0;
-        for (int tick = 0; tick < 60 * 20 && !down && !ran && !a->dead && !b->dead; ++tick) {
+        for (int tick = 0; tick < 60 * 20 && (a->fight_t > 0 || b->fight_t > 0); ++tick) {
             stage->frame();
             if (a->fight_t > 0 && a->_m195_punch_t > 0) sum += length(level(a->position - b->position)), ++close;
-            for (const Ped* one : {a, b}) {
-                if (one->down_t > 0 && one->fight_t <= 0) down = true, shown = !one->hum->act_clip.empty();
-                ran |= one->flee > 0;
-            }
         }
         EXPECT_LT(std::min(a->hp, b->hp), 40) << "they hit each other";
         EXPECT_NEAR(sum / close, 1.05f, 0.15f) << "fists touch from there";
-        EXPECT_TRUE(down || ran || a->dead || b->dead) << "somebody has lost";
-        EXPECT_TRUE(!down || shown) << "one sees him fall";
+        EXPECT_TRUE(a->fight_t <= 0 && b->fight_t <= 0) << "it is over for both";
         for (Ped* one : {a, b}) one->retire();
         for (Ped* one : others) one->retire();
         stage->frame();
         EXPECT_EQ(Ped::FIGHTS, 0);
     }
+}
+
+TEST_F(TemperTest, WhoEndsAFightGoesDownOrRunsIfHeHasTakenMore) {
+    put(SQUARE + Vec3{0, 0, -25}, 0);
+    struct { float hp; bool beaten; } const CASES[] = {{12, true}, {30, false}, {38, false}};          // the other one has 30
+    for (const auto& c : CASES)
+        for (int round = 0; round < 4; ++round) {
+            Ped* const a = stand("tb_gang", {0, 0, 0});
+            Ped* const b = stand("tb_street", {1, 0, 0});
+            a->_start_npc_fight(b, 0.05f);
+            a->hp = c.hp, b->hp = 30;
+            a->_npc_fight_tick(0.1f);
+            EXPECT_EQ(a->down_t > 0 || a->flee > 0, c.beaten) << c.hp;
+            EXPECT_TRUE(a->down_t <= 0 || a->hum->act_clip == "x_knockdown_back") << "one sees him fall";
+            EXPECT_TRUE(b->down_t <= 0 && b->flee <= 0 && b->insult_t <= 0) << "the other one walks on";
+            for (Ped* one : {a, b}) one->retire();
+            stage->frame();
+        }
 }
 
 TEST_F(TemperTest, WhoRagesAtADriverStaysOutsideHisCar) {

@@ -204,7 +204,7 @@ Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
         if (std::abs(rel.x) > sees || std::abs(rel.y) > sees) return;
         const float far = length(rel);
         if (far > sees || far < 0.001f || dot(u, rel) / far < 0.12f) return;
-        const float across = dot(rel, m), side = std::abs(across) > 0.3f ? (across > 0 ? -1.0f : 1.0f) : (id + other.id) % 2 ? -1.0f : 1.0f;
+        const float across = dot(rel, m), side = std::abs(across) > 0.04f ? (across > 0 ? -1.0f : 1.0f) : (id + other.id) % 2 ? -1.0f : 1.0f;
         wanted += side * (sees - far) * 0.85f;
     };
     for (const Ped* other : alive(ALL))

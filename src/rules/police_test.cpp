@@ -95,6 +95,22 @@ TEST_F(PoliceTest, AnOfficerWhoWasThrownGetsUp) {
     game->police.dismiss();
 }
 
+TEST_F(PoliceTest, ADeadOfficerLiesThereWhileThePlayerIsAbout) {
+    put({-33, 0.2f, -40}, 0);                    // he looks the other way
+    Car* const unit = game->traffic._add_car({-33, 0, -60}, 0, {1, 1, 1}, "parked", "police");
+    const Handle<Cop> officer = game->add<Cop>("Cop")->spawn_from(*game, *unit, 0);
+    game->peds.push_back(officer.get());
+    play(2);
+    officer.get()->hit(999, {0, 0, 1});
+    officer.get()->dead_t = 31;
+    play(1);
+    EXPECT_TRUE(officer);
+    put({-33, 0.2f, -10}, 0);
+    play(1);
+    EXPECT_FALSE(officer);
+    game->traffic._remove_car(unit);
+}
+
 TEST_F(PoliceTest, CutsOffWhoRunsDownTheStreet) {
     put({-35, 0.2f, 40}, PI);
     game->crime.add_crime(2, 2, true);
