@@ -57,9 +57,8 @@ void ModeBR::draw_hud(const HudPen& pen) const {
         centred(38, "Auto-drop at the end of the flight path", 16, {1, 1, 1, 0.75f});
     } else if (drop != GROUND) {
         const Vec3 at = game->player->position;
-        const float low = 0.17f * pen.screen.y / s;          // below him
-        centred(low, format("ALTITUDE  %d m", std::max(int(at.y - world->ground_base(at.x, at.z)), 0)), 28, {0.6f, 0.95f, 1});
-        if (drop == FALL) centred(low + 34, touch ? "JUMP – open parachute" : "SPACE – open parachute", 18, {1, 1, 1, 0.85f});
+        centred(0, format("ALTITUDE  %d m", std::max(int(at.y - world->ground_base(at.x, at.z)), 0)), 28, {0.6f, 0.95f, 1});
+        if (drop == FALL) centred(34, touch ? "JUMP – open parachute" : "SPACE – open parachute", 18, {1, 1, 1, 0.85f});
     } else if (!player_dead && _outside()) {
         hud::outside(pen, int(dps), int(length(_player_at() - zone_c) - zone_r), t);
     }
