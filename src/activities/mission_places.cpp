@@ -160,18 +160,22 @@ Missions::Kerb Missions::_off_road_near(Vec3 mark) const {
     return _kerb_near(mark);
 }
 
-// Whoever takes what he brings stands beside the golden mark and waves: there before he can see anybody.
+// Whom he has to meet stands beside the golden mark and waves: there before he can see anybody. Several have come with a van.
 void Missions::_have_people_ready() {
     constexpr float COMES = 120, BEHIND = 0.9f, APART = 1.5f;            // m
     const MissionStep& s = _now();
     const Vec3 mark = goal->position - UP * 1.5f;
     if (s.waits.empty() || !_wait.empty() || !goal->visible || length(level(_player() - mark)) > COMES) return;
     const Kerb kerb = _off_road_near(mark);
-    Car* const van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
-    van->mark(marks::DYN);
+    Vec3 tail = kerb.at;
+    if (s.waits.size() > 1) {
+        Car* const van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
+        van->mark(marks::DYN);
+        tail = kerb.at - van->fwd() * (van->hull.y + BEHIND);
+    }
     float aside = -APART / 2 * float(s.waits.size() - 1);
     for (const std::string& kind : s.waits) {
-        const Vec3 at = _world->free_ground(kerb.at - van->fwd() * (van->hull.y + BEHIND) + van->right() * aside, 4);
+        const Vec3 at = _world->free_ground(tail + C::right(kerb.heading) * aside, 4);
         Ped* const one = _game->add<Ped>("Ped");
         one->setup_as(kind, _world, {xz(at), xz(at)}, 0, {});
         one->civ = true;

@@ -1,4 +1,5 @@
 // The rule of each kind of step: what it puts into the city, when it is done, when it fails, and what the player reads.
+#include "activities/bag.h"
 #include "activities/caption_bar.h"
 #include "activities/flight.h"
 #include "activities/missions.h"
@@ -116,6 +117,7 @@ void Missions::_set_up(const MissionStep& s) {
     } else if (s.t == "goto") {
         _show_goal(_pos(s.at));
         _carry = s.carry;
+        if (_carry) _satchel = add_bag(*_game, goal->position - UP * 1.5f, {0.35f, 0.18f, 0.08f});
         if (Car* const car = _brings.get()) car->unmark(marks::DYN);           // it waits for him
     } else if (s.t == "escort") {
         _escort_to = _pos(s.at);
@@ -283,6 +285,7 @@ std::string Missions::_checkpoints(const MissionStep& s, float) {
     const std::string text = std::string(s.txt) + format("  (%d left)", int(_cps.size()));
     if (!_at_goal()) return text;
     _cps.erase(_cps.begin());
+    _thank();
     if (Sfx::I) Sfx::I->play_ui("slowmo_in", -14, 2);
     if (_cps.empty()) _next();
     else _show_goal({_cps[0].x, _world->ground_base(_cps[0].x, _cps[0].y), _cps[0].y});

@@ -15,7 +15,7 @@ struct MissionStep {
     int n = 0;                                   // attackers, drops, stars
     float hp = 200;                              // of a boss
     bool road_only = false, carry = false;
-    std::vector<std::string> waits{};            // kinds of people who have come to its goal with a van
+    std::vector<std::string> waits{};            // kinds of people at its goal
     std::string_view w, alt;                     // weapons that count
     std::vector<std::string> weapons{"pistol", "smg"};       // of attackers, in turn
     std::vector<std::string_view> lines;
@@ -75,7 +75,7 @@ inline const std::vector<MissionRecord> M = {
     {"Night Heat", "dist:Salsa Quarter", 8000,
      "DEX: The witness was the top man. I lent him a driver: you. Take my van and warn three friends.",
      {{.t = "steal", .txt = "Steal the marked van", .kind = "van"},
-      {.t = "checkpoints", .txt = "Hit every drop", .time = 110, .n = 3},
+      {.t = "checkpoints", .txt = "Hit every drop", .time = 110, .n = 3, .waits = {"tb_hoody"}},
       {.t = "heat", .n = 2},
       {.t = "escape", .txt = "Lose the police"}},
      "DEX: They're out of town. I'd be too, but I owe you a city."},

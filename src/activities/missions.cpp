@@ -208,6 +208,12 @@ void Missions::_clear_step_actors() {
     _vip = {};
     for (Gangster* one : alive(_crew)) one->mission = one->hostile = false;
     _crew.clear();
+    _thank();
+    if (Node* const satchel = _satchel.get()) satchel->retire();
+}
+
+// Whoever has waited for him goes his way.
+void Missions::_thank() {
     for (Ped* one : alive(_wait)) one->_clear_act(), one->_leave_role();
     _wait.clear();
 }

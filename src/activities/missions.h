@@ -49,7 +49,7 @@ public:
 private:
     const MissionStep& _now() const { return M[size_t(cur)].steps[size_t(step_)]; }
     void _next(), _fail(const std::string& why), _pass();
-    void _set_up(const MissionStep& s), _clear_step_actors();
+    void _set_up(const MissionStep& s), _clear_step_actors(), _thank();
     void _save(), _read();
     void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _have_people_ready(), _listen();
     void _film_him(float seconds, float dt);     // who listens for so long
@@ -92,6 +92,7 @@ private:
     Handle<Car> _lent;                           // the coupe at the kerb, for missions that need a car
     Visual* _lent_mark = nullptr;
     std::vector<Handle<Ped>> _wait;              // at the golden mark, for what he brings
+    Handle<Node> _satchel;                       // lies there for him to fetch
     float _stands_t = 0, _circles = 0;           // s that he has touched nothing while he listens; rad that the view has yet to go round him
     Handle<Car> _brings;                         // what he has stolen, or the car with the relay aboard
     bool _phones = false;                        // his hand holds a phone to his ear

@@ -1,5 +1,6 @@
 #include "activities/side_jobs.h"
 
+#include "activities/bag.h"
 #include "activities/missions.h"
 #include "activities/passenger.h"
 #include "activities/progress.h"
@@ -7,7 +8,6 @@
 #include "core/game.h"
 #include "core/light_column.h"
 #include "core/marks.h"
-#include "core/mats.h"
 #include "core/sfx.h"
 #include "effects/fx.h"
 #include "frontend/hud.h"
@@ -50,22 +50,6 @@ Color loud_paint() {
 std::string capitals(std::string text) {
     for (char& letter : text) letter = char(std::toupper(letter));
     return text;
-}
-
-// A bag of food with a handle.
-Node* bag(Game& game, Vec3 at) {
-    Node* const thing = game.add("Bag");
-    thing->position = at;
-    const auto part = [&](Vec3 size, Vec3 place, std::shared_ptr<Material> material) {
-        Visual* const one = thing->add<Visual>();
-        one->mesh = Mesh::box(size), one->material = std::move(material);
-        one->position = place;
-    };
-    part({0.46f, 0.5f, 0.34f}, {0, 0.25f, 0}, Mats::color(HOT, 0.7f, 0, HOT, 0.3f));
-    part({0.47f, 0.1f, 0.35f}, {0, 0.3f, 0}, Mats::color({1, 0.95f, 0.85f}));
-    for (const float side : {-0.12f, 0.12f}) part({0.03f, 0.14f, 0.03f}, {side, 0.57f, 0}, Mats::color({0.15f, 0.1f, 0.08f}));
-    part({0.27f, 0.03f, 0.03f}, {0, 0.64f, 0}, Mats::color({0.15f, 0.1f, 0.08f}));
-    return thing;
 }
 
 }  // namespace
@@ -167,7 +151,7 @@ void SideJobs::_next_level() {
         t_left += 45 + 10 * float(_need);
     } else if (job == "courier") {
         target = _street_point(70 + 15 * l, 220 + 25 * l);
-        _bag = bag(*_game, _world->free_ground(target, KERB));
+        _bag = add_bag(*_game, _world->free_ground(target, KERB), HOT, 0.3f);
         t_left += 35 + 3 * l;
     } else if (job == "fire") {
         target = _street_point(120, 280 + 25 * l);

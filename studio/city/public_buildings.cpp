@@ -139,7 +139,7 @@ void hospital(Mason& m, bool far) {
     const float wide = std::min(10.0f, m.lot.width * 0.6f), z = m.z();
     m.trim().box({-wide / 2, 3.3f, z}, {wide / 2, 3.7f, z + OUT}, "z");
     m.with(PLAIN, {1, 0.15f, 0.15f}, 200).box({-wide / 2, 3.4f, z + OUT}, {wide / 2, 3.6f, z + OUT + 0.05f}, "z");
-    const float cross = std::max(5.6f, s.top() - 1.6f);
+    const float cross = std::max(s.ground + 3, s.top() - 1.6f);          // on a low house it stands on the roof, above its name
     red_cross(m, {0, cross, z + SHADE + 0.15f}, 2.2f);
     constexpr Color RED{0.80f, 0.16f, 0.16f};
     m.with(PLAIN, RED, 10);
