@@ -67,19 +67,22 @@ vec2 lay_slabs(Floor f, vec2 at, float pixel) {
     } else if (rim > 1.05) {
         vec2 q = abs(fract(at * 0.5) - 0.5) * 2.0;
         float wave = abs(fract(waves_across(at)) - 0.5) * 1.7, from = star(q);
+        vec2 stone = vec2(0.0), inlay = vec2(0.0);   // how far inside of each it is, in m, and how strong that shows
         if (f.pattern == 0.0) {                      // where people work: bands of brick round plain concrete
             vec2 yard = abs(fract(at / 6.0) - 0.5) * 6.0;
-            dark = max(dark, 0.8 * (1.0 - within(max(yard.x, yard.y), 2.75, sharp)));
+            stone = vec2(max(yard.x, yard.y) - 2.75, 0.8);
         }
-        if (f.pattern == 1.0) dark = max(dark, 0.72 * far * within(0.42 - wave, 0.0, sharp));                 // by the beach
+        if (f.pattern == 1.0) stone = vec2(wave - 0.42, 0.72 * far);              // by the beach
         if (f.pattern == 2.0) {                      // old town and towers: stars
-            dark = max(dark, 0.8 * far * within(abs(from - 0.52), 0.09, sharp));
-            green = 0.7 * far * within(from, 0.24, sharp);
+            stone = vec2(0.09 - abs(from - 0.52), 0.8 * far);
+            inlay = vec2(0.24 - from, 0.7 * far);
         }
         if (f.pattern == 3.0) {                      // where people dance: diamonds
-            dark = max(dark, 0.8 * far * within(abs(q.x + q.y - 0.72), 0.14, sharp));
-            green = far * within(q.x + q.y, 0.36, sharp);
+            stone = vec2(0.14 - abs(q.x + q.y - 0.72), 0.8 * far);
+            inlay = vec2(0.36 - q.x - q.y, far);
         }
+        dark = max(dark, stone.y * within(0.0, stone.x, sharp));
+        green = inlay.y * within(0.0, inlay.x, sharp);
     }
     return vec2(min(dark, 1.0), green);
 }
