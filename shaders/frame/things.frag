@@ -1,7 +1,8 @@
 // What a thing's surface looks like in its light.
-#ifdef SKY
+#ifdef PANORAMA
 in vec2 at;
-uniform mat4 from_picture;
+#elif defined(SKY)
+in vec3 v_way;
 #else
 in vec3 v_world;
 #endif
@@ -165,8 +166,7 @@ void main() {
     normal = vec3(sin(round_about) * flat_part, up, cos(round_about) * flat_part);
     world = eye + normal * 1000.0;
 #elif defined(SKY)
-    vec4 near_end = from_picture * vec4(at * 2.0 - 1.0, -1.0, 1.0), far_end = from_picture * vec4(at * 2.0 - 1.0, 1.0, 1.0);
-    normal = normalize(far_end.xyz / far_end.w - near_end.xyz / near_end.w);
+    normal = normalize(v_way);
     world = eye + normal * 1000.0;
 #else
     world = v_world;
