@@ -32,6 +32,7 @@ public:
     std::vector<Vec2> race_path_ahead() const;
     std::span<const Vec3> checkpoints_ahead() const;         // after the next one
     void draw_hud(const HudPen& pen) const;      // the race's panel
+    static float panel_left(const HudPen& pen);  // where it begins, in units
     struct Dot { Vec2 at; Color paint; };
     std::vector<Dot> rivals_on_map() const;
     void step(float dt) override;

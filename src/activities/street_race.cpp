@@ -27,6 +27,7 @@ constexpr RivalDef RIVALS[] = {
 };
 constexpr int PRIZES[] = {2500, 1000, 400, 100};             // dollars, by place
 constexpr const char *PLACES[] = {"1ST", "2ND", "3RD", "4TH"}, *ORDINALS[] = {"1st", "2nd", "3rd", "4th", "5th"};
+constexpr float PANEL = 340;                     // units wide
 constexpr float GRID_HOLDS = 2.5f;               // s after the start in which nobody cuts in
 
 }  // namespace
@@ -244,9 +245,15 @@ std::vector<SideContent::Dot> SideContent::rivals_on_map() const {
     return dots;
 }
 
+// In the middle, or left of health and money.
+float SideContent::panel_left(const HudPen& pen) {
+    const float screen = pen.screen.x / pen.s;
+    return std::min((screen - PANEL) / 2, screen - 490 - PANEL);
+}
+
 void SideContent::draw_hud(const HudPen& pen) const {
     if (!busy()) return;
-    const float s = pen.s, wide = 420 * s, x = std::min((pen.screen.x - wide) / 2, pen.screen.x - 490 * s - wide);      // left of health and money
+    const float s = pen.s, wide = PANEL * s, x = panel_left(pen) * s;
     pen.canvas.rect({{x, 20 * s}, {wide, 74 * s}}, {0, 0, 0, 0.55f}, 6 * s);
     pen.neon({x, 94 * s}, wide);
     const int racers = int(_rivals.size()) + 1;
@@ -254,6 +261,6 @@ void SideContent::draw_hud(const HudPen& pen) const {
     const Color color = _place == 1 ? Color{0.4f, 1, 0.5f} : _place == 2 ? pen.GOLD : Color{1, 0.55f, 0.45f};
     pen.text({x + 20 * s, 74 * s}, format("%s/%d", ORDINALS[std::clamp(_place, 1, 5) - 1], racers), 44, color);
     const int minutes = int(_race_t / 60);
-    pen.text({x + 210 * s, 52 * s}, format("CP %d/%d", race_cp, int(_course().cps.size())), 24, pen.WHITE);
-    pen.text({x + 210 * s, 80 * s}, format("%d:%04.1f", minutes, double(_race_t - 60 * float(minutes))), 24, pen.WHITE);
+    pen.text({x + 200 * s, 52 * s}, format("CP %d/%d", race_cp, int(_course().cps.size())), 24, pen.WHITE);
+    pen.text({x + 200 * s, 80 * s}, format("%d:%04.1f", minutes, double(_race_t - 60 * float(minutes))), 24, pen.WHITE);
 }

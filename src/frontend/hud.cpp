@@ -139,9 +139,10 @@ void Hud::draw(Canvas& canvas) {
     _draw_crosshair(pen);
     _draw_hit(pen);
     const bool phone_above = touch && Phone::I && Phone::I->phone_out();
-    const bool panel = _game->mode_node || (SideContent::I && SideContent::I->busy());          // in the middle above
-    const float screen = pen.screen.x / pen.s, beside = swims ? screen / 2 - 290 : phone_above ? (screen - hud::phone_width(pen) / pen.s) / 2 : screen - 490;
-    hud::notes(pen, notes, std::max(panel ? 128.0f : 40.0f, bar + 38), beside);
+    const bool races = SideContent::I && SideContent::I->busy();
+    const float screen = pen.screen.x / pen.s;
+    const float beside = swims ? screen / 2 - 290 : phone_above ? (screen - hud::phone_width(pen) / pen.s) / 2 : races ? std::max(SideContent::panel_left(pen), 300.0f) : screen - 490;
+    hud::notes(pen, notes, std::max(_game->mode_node ? 128.0f : 40.0f, bar + 38), beside);
     hud::objective(pen, mission, touch ? 236 : 46, taken(pen));
     if (_big_t > 0) hud::banner(pen, big, _big_t, _big_age, bar);
     hud::prompt(pen, ::prompt(*_game), touch || _film > 0 ? hud::PROMPT_AT : hud::PROMPT_LOW);
