@@ -69,9 +69,9 @@ Vec3 Cop::door_p() const {
 
 void Cop::request_back(bool want, float dt) {
     if (state == "exit" || state == "board") return;
-    _recall_t = want ? _recall_t + dt : 0;
+    recall_t = want ? recall_t + dt : 0;
     const bool long_enough = out_t > (swat ? 12.0f : 7.0f) || !car || !game->police.hunts(*car.get());
-    if (want && state != "back" && _recall_t > 2.5f && long_enough) state = "back", st_t = _door_since = 0;
+    if (want && state != "back" && recall_t > 2.5f && long_enough) state = "back", st_t = _door_since = 0;
 }
 
 // Too far behind, or dead for long: he is nobody's business any more.
@@ -90,7 +90,7 @@ void Cop::step(float dt) {
     if (dead || brawling()) return _is_struck(dt);
     st_t += dt;
     if (state != "exit") out_t += dt;
-    fire_cd -= dt, cover_t -= dt, _aim_off_t -= dt;
+    fire_cd -= dt, cover_t -= dt, aim_off_t -= dt;
     _minds_his_car(dt);
     if (_by_car(dt) || _walks_off(dt)) return;
     if (_car_dodge(dt)) {                        // his colleagues come in fast
@@ -100,7 +100,7 @@ void Cop::step(float dt) {
     }
 
     const float flat = length(_player_at() - _here());
-    _aim_hold = flat < (_aim_hold ? AIMS_TO : AIMS_FROM);
+    aim_hold = flat < (aim_hold ? AIMS_TO : AIMS_FROM);
     const Wish wish = _wish(flat);
     if (state == "board" || !in_scene()) return;
     const bool moves = length(wish.to - _here()) > 0.35f && !_on_shore();
@@ -111,12 +111,12 @@ void Cop::step(float dt) {
     const Vec2 to_player = _player_at() - _here(), look = wish.aims || wish.watches ? to_player : _v;
     if (length(look) > 0.01f) _turn_to(heading_of(look), 8, dt);
     _show_walk(wish.aims);
-    if (wish.aims && _aim_off_t <= 0) {
-        _aim_off_t = luck.uniform(0.8f, 1.3f);
+    if (wish.aims && aim_off_t <= 0) {
+        aim_off_t = luck.uniform(0.8f, 1.3f);
         const float x = luck.uniform(-0.15f, 0.15f), y = luck.uniform(-0.1f, 0.1f), z = luck.uniform(-0.15f, 0.15f);
-        _aim_off = {x, y, z};
+        aim_off = {x, y, z};
     }
-    _aim(wish.aims, _aim_off, dt);
+    _aim(wish.aims, aim_off, dt);
     _follow_place(dt);
     if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
 }
@@ -146,7 +146,7 @@ bool Cop::_by_car(float) {
         if (k < 1) return true;
         st_t = cover_t = out_t = 0;
         _face(heading);
-        _deploy_to = _deploy_point();
+        deploy_to = _deploy_point();
         state = game->crime.wanted == 1 ? "approach" : "deploy";
         return true;
     }
@@ -197,8 +197,8 @@ Cop::Wish Cop::_wish(float far) {
     const int wanted = game->crime.wanted;
     if (wanted == 0 && state != "back") return {_here()};            // he lowers his gun until he is called
     if (state == "deploy") {
-        if (st_t > 0.9f || length(_deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
-        return {_deploy_to, 2.6f, st_t > 0.25f && _aim_hold};
+        if (st_t > 0.9f || length(deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
+        return {deploy_to, 2.6f, st_t > 0.25f && aim_hold};
     }
     if (state == "approach") {
         if (wanted >= 2) state = "cover", cover_t = 0;
@@ -218,13 +218,13 @@ Cop::Wish Cop::_wish(float far) {
         return {xz(door), 4.6f, false};
     }
     if (wanted == 1) state = "approach";
-    _pursues = game->player_on_foot() ? far > (_pursues ? 16 : 24) && far < CHASES_TO : game->police.storm_his_car() && far > 3;
-    if (_pursues) {
+    pursue = game->player_on_foot() ? far > (pursue ? 16 : 24) && far < CHASES_TO : game->police.storm_his_car() && far > 3;
+    if (pursue) {
         if (cover_t <= 0) cover_t = LOOKS_EVERY, _blind = !_sees_him_from(_here());
-        return {_player_at(), 3.4f, _aim_hold && !_blind};
+        return {_player_at(), 3.4f, aim_hold && !_blind};
     }
     if (cover_t <= 0) _take_cover();
-    return {cover, 4.2f, _aim_hold && !_blind};
+    return {cover, 4.2f, aim_hold && !_blind};
 }
 
 Vec2 Cop::_deploy_point() const {
@@ -276,5 +276,5 @@ void Cop::_shoot(float far) {
     }
     _blind_at = NO_PLACE, _blocked = 0;
     fire_cd = luck.uniform(0.55f, 1.15f);
-    if (swat) fire_cd = ++_burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
+    if (swat) fire_cd = ++burst % 3 == 0 ? luck.uniform(0.7f, 1.1f) : luck.uniform(0.11f, 0.15f);
 }

@@ -11,8 +11,12 @@ public:
     float side = 1;                              // 1: he gets out to the car's left, -1: to its right
     std::string state = "exit";                  // exit, deploy, approach, cover, back, board
     float st_t = 0, cover_t = 0, out_t = 0;      // s in that state; until he looks for better cover; out of his car
-    Vec2 cover;
-    bool swat = false;
+    float recall_t = 0;                          // s that his car has called him
+    Vec2 deploy_to, cover;                       // where he goes first; and then
+    bool swat = false, pursue = false, aim_hold = false;     // pursue: he runs after him; aim_hold: near enough to aim
+    Vec3 aim_off;                                // m by which he errs
+    float aim_off_t = 0;                         // s until he errs otherwise
+    int burst = 0;                               // shots that a SWAT officer has fired
 
     Cop();
     Cop* spawn_from(Game& game, Car& car, int seat, std::string_view kind = "tb_police");
@@ -37,12 +41,9 @@ private:
     void _shoot(float far);
 
     Transform _from;                             // his seat, and later the door
-    Vec2 _deploy_to;
     static constexpr Vec2 NO_PLACE{1e9f, 0};
     Vec2 _blind_at = NO_PLACE;                   // where something stood between his gun and the player last
-    Vec3 _aim_off;                               // m
-    float _aim_off_t = 0, _recall_t = 0;         // s
     float _door_since = 0;                       // st_t when he came near the door that he gets in by
-    int _burst = 0, _blocked = 0;                // shots in a row that something stopped
-    bool _aim_hold = false, _pursues = false, _blind = false;              // blind: he sees him from nowhere here, and comes nearer
+    int _blocked = 0;                            // shots in a row that something stopped
+    bool _blind = false;                         // he sees him from nowhere here, and comes nearer
 };

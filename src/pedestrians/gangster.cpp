@@ -40,7 +40,7 @@ Gangster* Gangster::spawn_at(Game& owner, Vec3 at, std::string_view kind, const 
     gang = of, gun = weapon;
     _arm(owner, kind, opts, weapon);
     hp = max_hp;
-    home = _wgoal = xz(at);
+    home = wgoal = xz(at);
     _stand_at(home);
     _face(luck.uniform(0, 2 * PI));
     path = {home, home};
@@ -85,7 +85,7 @@ void Gangster::step(float dt) {
     _show_walk(aims);
     _aim(aims, {}, dt);
     _follow_place(dt);
-    if (!struck) _crouch(hostile && _has_cover && length(_cover - _here()) < 1.35f, now.peeks, dt);
+    if (!struck) _crouch(hostile && _has_cover && length(cover - _here()) < 1.35f, now.peeks, dt);
     if (aims && !struck && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->death.wasted_t <= 0) _shoot(far);
 }
 
@@ -123,7 +123,7 @@ bool Gangster::_ride_along(float dt) {
     if (k >= 1 && _ride == GETS_IN) _ride = SITS;
     if (k >= 1 && _ride == GETS_OUT) {
         _stand_at(_here()), _face(heading);
-        _ride = WALKS, _rides_in = {}, home = _wgoal = _here();
+        _ride = WALKS, _rides_in = {}, home = wgoal = _here();
     }
     _show_here();
     return true;
@@ -158,21 +158,21 @@ void Gangster::_escort_step(float dt) {
 }
 
 Gangster::Tactic Gangster::_wander(float dt) {
-    _wander_t -= dt;
-    if (_wander_t <= 0) {
-        _wander_t = luck.uniform(4, 10);
+    wander_t -= dt;
+    if (wander_t <= 0) {
+        wander_t = luck.uniform(4, 10);
         for (int tries = 0; tries < 6; ++tries) {            // somewhere that he can go to
             const float x = luck.uniform(-3, 3), z = luck.uniform(-3, 3);
-            _wgoal = home + Vec2{x, z};
-            if (_route_query().segment(_here(), _wgoal)) break;
+            wgoal = home + Vec2{x, z};
+            if (_route_query().segment(_here(), wgoal)) break;
         }
     }
-    return {_wgoal, 1};
+    return {wgoal, 1};
 }
 
 // Closes in from afar, keeps his distance, and otherwise moves from cover to cover and looks out of it.
 Gangster::Tactic Gangster::_tactical(float far, float dt) {
-    _cover_t -= dt;
+    cover_t -= dt;
     const Vec2 him = _player_at();
     if (far > CLOSES_IN) return {him, 5};
     if (far < BACKS_OFF) {
@@ -180,14 +180,14 @@ Gangster::Tactic Gangster::_tactical(float far, float dt) {
         if (length(away) < 0.2f) away = {std::cos(heading), -std::sin(heading)};
         return {_here() + unit(away) * 4, 3.2f};
     }
-    if (_cover_t <= 0 || !_has_cover) {
-        _cover_t = luck.uniform(1.6f, 2.6f);
-        if (luck.uniform() < 0.35f) _flank_s = -_flank_s;
-        _cover = _pick_cover(), _has_cover = true;
+    if (cover_t <= 0 || !_has_cover) {
+        cover_t = luck.uniform(1.6f, 2.6f);
+        if (luck.uniform() < 0.35f) flank_s = -flank_s;
+        cover = _pick_cover(), _has_cover = true;
     }
-    const bool there = length(_cover - _here()) < 1.15f;
+    const bool there = length(cover - _here()) < 1.15f;
     if (there && scene::clock_us() / 1'100'000 % 2 == 0) return {_peek_at, _peek_pace, true};
-    return {_cover, there ? 0.0f : 4.6f};
+    return {cover, there ? 0.0f : 4.6f};
 }
 
 // Just behind a vehicle, as the player sees it.
@@ -203,32 +203,32 @@ Vec2 Gangster::_pick_cover() {
         const Vec2 q = at + away * (std::min(car->hull.y / std::max(along, 0.01f), std::max(car->hull.x, 1.0f) / std::max(across, 0.01f)) + 0.55f);
         if (!world->is_walkable(q.x, q.y)) continue;
         float score = length(q - me) + (dot(away, unit(me - him)) <= 0.15f ? 6.0f : 0.0f);
-        for (const Gangster* one : alive(crew)) score += one != this && one->_has_cover && length(one->_cover - q) < CAR_LENGTH ? TAKEN : 0;
+        for (const Gangster* one : alive(crew)) score += one != this && one->_has_cover && length(one->cover - q) < CAR_LENGTH ? TAKEN : 0;
         if (score < least) least = score, best = q;
     }
     return _corner(least < 1e9f ? best : _flank());
 }
 
 // Over a low car he shoots where he stands. Behind a van he waits by the corner, from which a step aside is enough.
-Vec2 Gangster::_corner(Vec2 cover) {
+Vec2 Gangster::_corner(Vec2 behind) {
     constexpr float ASIDE[] = {0, 0.6f, -0.6f, 1.2f, -1.2f, 1.8f, -1.8f, 2.4f, -2.4f, 3, -3}, STEP = 0.9f;       // m
-    const Vec2 ahead = unit(_player_at() - cover), side = right_of(ahead);
+    const Vec2 ahead = unit(_player_at() - behind), side = right_of(ahead);
     const Vec3 chest = game->player_world_pos() + UP * 1.1f;
-    _peek_at = cover + ahead * 0.85f, _peek_pace = PEEKS;
+    _peek_at = behind + ahead * 0.85f, _peek_pace = PEEKS;
     for (const float aside : ASIDE) {
-        const Vec2 at = cover + side * aside;
+        const Vec2 at = behind + side * aside;
         const Hit hit = physics::ray({at.x, world->ground_base(at.x, at.y) + 1.45f, at.y}, chest, C::L_WORLD | C::L_CAR);
         if ((hit && hit.body != game->player->car.get()) || !world->is_walkable(at.x, at.y)) continue;
-        if (aside == 0) return cover;
+        if (aside == 0) return behind;
         _peek_at = at, _peek_pace = STEPS_OUT;
         return at - side * std::copysign(std::min(STEP, std::abs(aside)), aside);
     }
-    return cover;
+    return behind;
 }
 
 Vec2 Gangster::_flank() {
     const Vec2 him = _player_at(), off = _here() - him;
-    const Vec2 radial = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off), aside = right_of(radial) * _flank_s;
+    const Vec2 radial = length(off) < 0.3f ? Vec2{std::sin(heading), std::cos(heading)} : unit(off), aside = right_of(radial) * flank_s;
     const Vec2 q = him + radial * 12 + aside * 5;
     return world->is_walkable(q.x, q.y) ? q : _here() + aside * 4;
 }
@@ -273,12 +273,12 @@ void Gangster::_shoot(float far) {
 }
 
 bool Gangster::_rival_tick(float dt) {
-    if (_rival_t > 0) {
-        Gangster* const rival = _rival.get();
-        _rival_t -= dt;
-        if (rival && !rival->dead && foe.get() != rival) _enrage(rival, std::max(_rival_t, 1.0f));
-        const bool on = rival && !rival->dead && _aggro_process(dt);
-        if (!on || _rival_t <= 0) _end_beef();
+    if (rival_t > 0) {
+        Gangster* const other = rival.get();
+        rival_t -= dt;
+        if (other && !other->dead && foe.get() != other) _enrage(other, std::max(rival_t, 1.0f));
+        const bool on = other && !other->dead && _aggro_process(dt);
+        if (!on || rival_t <= 0) _end_beef();
         return on;
     }
     _scan_t -= dt;
@@ -299,14 +299,14 @@ bool Gangster::_rival_tick(float dt) {
 }
 
 void Gangster::_begin_beef(Gangster& with) {
-    _rival = &with, _rival_t = BEEF;
+    rival = &with, rival_t = BEEF;
     if (gun != "none") _holster = gun, hum->set_weapon("none");
     _enrage(&with, BEEF);
 }
 
 void Gangster::_end_beef() {
     _drop_aggro();
-    _rival = {}, _rival_t = 0;
+    rival = {}, rival_t = 0;
     if (!_holster.empty()) hum->set_weapon(_holster);
     _holster.clear();
 }

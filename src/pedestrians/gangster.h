@@ -11,6 +11,11 @@ public:
     std::string gang;                            // "Los Cuchillos"
     std::string gun = "pistol";
     float max_hp = 60;
+    Vec2 wgoal, cover;                           // where he idles to; from where he fights
+    float wander_t = 0, cover_t = 0;             // s until he chooses anew
+    float flank_s = 1;                           // side of his flanking point
+    Handle<Gangster> rival;                      // of another gang, with whom he fights
+    float rival_t = 0;                           // s that they still do
     bool escort = false;                         // the player's own man: never turns on him, and comes along while `mission` holds
     bool rides() const { return _ride == SITS; } // in the player's car
 
@@ -25,7 +30,7 @@ private:
     bool _ride_along(float dt);                  // getting in, there, or getting out; true: that was his step
     struct Tactic { Vec2 to; float speed = 0; bool peeks = false; };
     Tactic _wander(float dt), _tactical(float far, float dt);
-    Vec2 _pick_cover(), _corner(Vec2 cover), _flank();
+    Vec2 _pick_cover(), _corner(Vec2 behind), _flank();
     void _crouch(bool at_cover, bool peeks, float dt), _set_peek_cover();
     void _shoot(float far);
     bool _rival_tick(float dt);                  // a quarrel with another gang; true: that was his step
@@ -36,11 +41,9 @@ private:
     Transform _ride_from;
     float _ride_t = 0;                           // s at it; on foot: that a car has waited for him
     std::vector<Vec2> _trail;                    // where the player went whom he accompanies
-    float _wander_t = 0, _cover_t = 0, _scan_t = 0, _rival_t = 0;        // s
-    Vec2 _wgoal, _cover, _peek_at;               // the last: from where he shoots
-    bool _has_cover = false, _peek_on = false;
+    float _scan_t = 0;                           // s until he looks for a rival
+    Vec2 _peek_at;                               // from where he shoots
     float _peek_pace = 0;                        // m/s on his way there
-    float _flank_s = 1;                          // side of his flanking point
-    Handle<Gangster> _rival;
+    bool _has_cover = false, _peek_on = false;
     std::string _holster;                        // what he has put away for his fists
 };

@@ -20,7 +20,7 @@ using Names = std::vector<std::string_view>;
 constexpr float SLIDES_FOR = 3;                  // s
 
 // m/s that a limp body takes from the blow that killed him
-constexpr struct { std::string_view kind; float most; } MELEE_THROWS[] = {
+constexpr struct { std::string_view kind; float most; } KB_RAG_MAX[] = {
     {"light", 2.6f}, {"heavy", 3}, {"finisher", 3.6f}, {"launch", 2.4f}, {"slam", 3.6f}, {"sweep", 2.6f}, {"juggle", 2.6f},
 };
 
@@ -54,7 +54,7 @@ Vec3 Ped::_thrown_by(Vec3 dir, float push_, bool big) const {
                                 : n * (2.0f + 0.35f * push_) + UP * (0.15f + 0.4f * lifts);
     if (_melee_kind.empty()) return way;
     float most = 3;
-    for (const auto& row : MELEE_THROWS)
+    for (const auto& row : KB_RAG_MAX)
         if (row.kind == _melee_kind) most = row.most;
     return capped(way, most);
 }

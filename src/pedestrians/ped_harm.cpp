@@ -25,7 +25,7 @@ constexpr struct Fall {
     float rate, down;                            // s
     std::string_view getup;
     float from, to, getup_rate, takes;           // s of the clip; s that it lasts
-} FALLS[] = {
+} M195_FALL[] = {
     // clip                 rate   down  gets up with      from     to   rate  takes
     {"mx_knockdown",        1.25f, 2.8f,  "x_getup_front", 0,    -1,    1.5f, 1.15f},
     {"mx_stumble",          1.2f,  3.75f, "mx_getup",      3.2f, 6,     1.4f, 2},
@@ -33,21 +33,21 @@ constexpr struct Fall {
     {"mx_knockdown_liver",  1.2f,  2.35f, "",              0,    -1,    1,    0},
     {"x_stumble_back",      1.2f,  1,     "",              0,    -1,    1,    0},    // he catches himself
 };
-constexpr float GETUP_TAKES = 1.15f, GETUP_RATE = 1.5f;      // s; of all other falls
+constexpr float GETUP_TAKES = 1.15f, RISES_AT = 1.5f;       // s; of all other falls
 constexpr float TIPS = 0.9f;                     // rad: a body that a blow has lifted off the ground
-constexpr float OUT_OF_RAGDOLL = 1.1f;           // pace at which he gets up after he was limp
+constexpr float GETUP_RATE = 1.1f;              // pace at which he gets up after he was limp
 
 // m that a blow drives him over the ground
-constexpr struct { std::string_view kind; float far; } SLIDES[] = {
+constexpr struct { std::string_view kind; float far; } KB_DIST[] = {
     {"light", 0.7f}, {"heavy", 1.1f}, {"sweep", 1}, {"finisher", 2.4f}, {"slam", 2.4f},
 };
 float slides(std::string_view kind, float absent) {
-    for (const auto& row : SLIDES)
+    for (const auto& row : KB_DIST)
         if (row.kind == kind) return row.far;
     return absent;
 }
 
-const Names STRUCK_LIGHTLY{"mx_hit_back", "mx_hit_face", "mx_hit_light", "mx_hit_stomach"}, STRUCK_HARD{"mx_hit_head", "mx_hit_kidney", "mx_hit_face"};
+const Names M195_HIT_LIGHT{"mx_hit_back", "mx_hit_face", "mx_hit_light", "mx_hit_stomach"}, M195_HIT_HEAVY{"mx_hit_head", "mx_hit_kidney", "mx_hit_face"};
 
 // The way to the nearest free ground for somebody who lies on a car; zero elsewhere.
 Vec3 off_the_roof(Vec3 place) {
@@ -68,10 +68,10 @@ float lands_at(std::string_view clip) {
 }
 
 // How people stand and walk. "": as everybody.
-const Names IDLES_M{"mx_idle_cool", "mx_idle_breath", "mx_idle_bored", "mx_idle_look", "mx_idle_happy"},
-    IDLES_F{"mx_idle_cool", "mx_idle_breath", "mx_idle_happy", "mx_idle_look"}, IDLES_PHONE{"mx_idle_text", "mx_idle_phone"},
-    IDLES_TOUGH{"mx_fight_idle", "mx_idle_argue", "mx_idle_bored", "mx_idle_cool"}, WALKS_M{"", "", "mx_walk_strut", "mx_walk_text"},
-    WALKS_F{"mx_walk_f", "mx_walk_f", "", "mx_walk_strut"}, WALKS_TOUGH{"", "mx_walk_strut"}, WALKS_DRUNK{"mx_walk_drunk"};
+const Names M195_IDLES_M{"mx_idle_cool", "mx_idle_breath", "mx_idle_bored", "mx_idle_look", "mx_idle_happy"},
+    M195_IDLES_F{"mx_idle_cool", "mx_idle_breath", "mx_idle_happy", "mx_idle_look"}, M195_IDLES_PHONE{"mx_idle_text", "mx_idle_phone"},
+    M195_IDLES_TOUGH{"mx_fight_idle", "mx_idle_argue", "mx_idle_bored", "mx_idle_cool"}, M195_WALKS_M{"", "", "mx_walk_strut", "mx_walk_text"},
+    M195_WALKS_F{"mx_walk_f", "mx_walk_f", "", "mx_walk_strut"}, WALKS_TOUGH{"", "mx_walk_strut"}, WALKS_DRUNK{"mx_walk_drunk"};
 
 float away_from(Vec3 f) { return heading_of(-f); }
 
@@ -82,7 +82,7 @@ void react(Humanoid& hum, std::string_view clip, float start, float rate) {
 
 std::string_view drawn_hit(const Humanoid& hum, bool heavy) {
     for (int tries = 0; tries < 4; ++tries)
-        if (const std::string_view clip = luck.pick(heavy ? STRUCK_HARD : STRUCK_LIGHTLY); clip != "mx_hit_back" && hum.has_clip(clip)) return clip;
+        if (const std::string_view clip = luck.pick(heavy ? M195_HIT_HEAVY : M195_HIT_LIGHT); clip != "mx_hit_back" && hum.has_clip(clip)) return clip;
     return "";
 }
 
@@ -279,8 +279,8 @@ void Ped::_goes_down(std::string_view clip, float seconds) {
 }
 
 void Ped::_m195_fall(std::string_view clip) {
-    const Fall* const fall_ = std::find_if(std::begin(FALLS), std::end(FALLS), [&](const Fall& one) { return one.clip == clip; });
-    if (fall_ == std::end(FALLS) || !hum) return;
+    const Fall* const fall_ = std::find_if(std::begin(M195_FALL), std::end(M195_FALL), [&](const Fall& one) { return one.clip == clip; });
+    if (fall_ == std::end(M195_FALL) || !hum) return;
     _goes_down(clip, fall_->down);
     hum->action(clip, 0, fall_->rate, -1, 0.05f);
 }
@@ -350,11 +350,11 @@ void Ped::_lie_and_rise(float dt) {
         hum->pose->acro_on = false;
         return _on_recover(8);
     }
-    const Fall* const own = std::find_if(std::begin(FALLS), std::end(FALLS), [&](const Fall& one) { return one.clip == down_clip; });
-    const bool known = own != std::end(FALLS);
+    const Fall* const own = std::find_if(std::begin(M195_FALL), std::end(M195_FALL), [&](const Fall& one) { return one.clip == down_clip; });
+    const bool known = own != std::end(M195_FALL);
     if (down_clip.empty() || down_t > (known ? own->takes : GETUP_TAKES)) return;
     if (known) hum->action(own->getup, own->from, own->getup_rate, own->to, 0.2f);
-    else hum->action(down_clip == "x_knockdown_fwd" ? "x_getup_front" : "x_getup_back", 0, GETUP_RATE, -1, 0.2f);
+    else hum->action(down_clip == "x_knockdown_fwd" ? "x_getup_front" : "x_getup_back", 0, RISES_AT, -1, 0.2f);
     down_clip.clear();
 }
 
@@ -384,7 +384,7 @@ bool Ped::_rag_process(float dt) {
     Ragdoll::Window window{clip, 0, 1.6f};
     for (const Ragdoll::Window& known : Ragdoll::GETUP_WIN)
         if (known.clip == clip) window = known;
-    const float rate = OUT_OF_RAGDOLL * (clip == "x_getup_front" ? 1.15f : 1);
+    const float rate = GETUP_RATE * (clip == "x_getup_front" ? 1.15f : 1);
     down_t = (window.to - window.from) / rate;
     hum->action(clip, window.from, rate, window.to, 0);
     return true;
@@ -407,8 +407,8 @@ void Ped::_m195_vary() {
     if (_hp0 <= 0) _hp0 = std::max(hp, 1.0f);
     if (sort == COP) return hum->set_armed_variant("mx_pistol_idle", "mx_pistol_walk", "mx_rifle_idle", "mx_rifle_walk");
     const bool tough = sort != PLAIN, phones = had_phone && luck.uniform() < 0.6f, drunk = civ && !_m195_female && luck.uniform() < 0.06f;
-    const Names& idles = tough ? IDLES_TOUGH : phones ? IDLES_PHONE : _m195_female ? IDLES_F : IDLES_M;
-    const Names& walks = tough ? WALKS_TOUGH : drunk ? WALKS_DRUNK : _m195_female ? WALKS_F : WALKS_M;
+    const Names& idles = tough ? M195_IDLES_TOUGH : phones ? M195_IDLES_PHONE : _m195_female ? M195_IDLES_F : M195_IDLES_M;
+    const Names& walks = tough ? WALKS_TOUGH : drunk ? WALKS_DRUNK : _m195_female ? M195_WALKS_F : M195_WALKS_M;
     const std::string_view idle = luck.pick(idles);
     hum->set_loco_variant(idle, luck.pick(walks));
 }

@@ -40,7 +40,7 @@ const Temper* temper_of(const Humanoid* body) {
 
 // Punches and kicks. Times are those of the clip, in s.
 struct Strike { std::string_view clip; float start, contact, end, rate; };
-constexpr Strike STRIKES[] = {
+constexpr Strike M195_NPC_STRIKES[] = {
     {"mx_lead_jab", 0.22f, 0.50f, 0.95f, 1.25f}, {"mx_cross",    0.95f, 1.23f, 1.70f, 1.25f}, {"mx_elbow", 0.28f, 0.57f, 1.10f, 1.25f},
     {"mx_uppercut", 0.62f, 0.97f, 1.33f, 1.25f}, {"mx_mma_kick", 0.25f, 0.67f, 1.35f, 1.25f}, {"mx_knee",  0.35f, 0.70f, 1.30f, 1.25f},
     {"mx_headbutt", 0.50f, 0.90f, 1.40f, 1.25f},
@@ -227,7 +227,7 @@ void Ped::_close_in(Vec3 there, float far, float speed, float dt) {
 void Ped::_throw_punch(Node* at) {
     if (!at || !hum) return;
     const auto choose = [&](const auto& list) { return &list[luck.whole(0, int(std::size(list)) - 1)]; };
-    const Strike* blow = hum->tb && luck.uniform() < 0.5f ? choose(STRIKES) : nullptr;
+    const Strike* blow = hum->tb && luck.uniform() < 0.5f ? choose(M195_NPC_STRIKES) : nullptr;
     if (!blow || !hum->has_clip(blow->clip)) blow = choose(JABS);
     if (!hum->has_clip(blow->clip)) blow = choose(BORROWED);
     _m195_punch_tgt = at;
