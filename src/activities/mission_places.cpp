@@ -145,17 +145,18 @@ void Missions::_have_car_ready(bool begins) {
     _lent.get()->mark(marks::DYN);
 }
 
-// A place off the road for a van, whose tail points to the mark.
-Missions::Kerb Missions::_off_road_near(Vec3 mark) const {
-    constexpr float FROM = 9, FAR = 30, WIDE = 1.2f, LONG = 2.8f, AROUND = 16;       // m, m, m, m, directions
-    static const Solid room = Solid::box({2.8f, 1, 8});
-    for (float r = FROM; r < FAR; r += 1)
+// Off the road, in sight of the mark: room for so many m in width and length, whose tail points to it.
+Missions::Kerb Missions::_off_road_near(Vec3 mark, Vec2 size) const {
+    constexpr float FROM = 7, FAR = 30, AROUND = 16;         // m, m, directions
+    const Solid room = Solid::box({size.x, 1, size.y});
+    for (float r = FROM + size.y / 2; r < FAR; r += 1)
         for (float k = 0; k < AROUND; ++k) {
             const float heading = 2 * PI * k / AROUND;
-            const Vec3 way = C::fwd(heading), aside = C::right(heading), flat = mark + way * r, at{flat.x, _world->ground_base(flat.x, flat.z), flat.z};
+            const Vec3 along = C::fwd(heading), ahead = along * (size.y / 2), aside = C::right(heading) * (size.x / 2), flat = mark + along * r, at{flat.x, _world->ground_base(flat.x, flat.z), flat.z};
             const auto paved = [&](Vec3 p) { return _world->is_walkable(p.x, p.z) && !_world->is_road(p.x, p.z) && !_world->in_block(p.x, p.z); };
-            const bool fits = paved(at + way * LONG + aside * WIDE) && paved(at + way * LONG - aside * WIDE) && paved(at - way * LONG + aside * WIDE) && paved(at - way * LONG - aside * WIDE);
-            if (fits && clear(room, {basis(Vec3{0, heading, 0}), at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR)) return {at, heading, r};
+            if (paved(at + ahead + aside) && paved(at + ahead - aside) && paved(at - ahead + aside) && paved(at - ahead - aside) && !_world->hides(mark + UP * 1.7f, at + UP) &&
+                clear(room, {basis(Vec3{0, heading, 0}), at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR))
+                return {at, heading, r};
         }
     return _kerb_near(mark);
 }
@@ -166,9 +167,10 @@ void Missions::_have_people_ready() {
     const MissionStep& s = _now();
     const Vec3 mark = goal->position - UP * 1.5f;
     if (s.waits.empty() || !_wait.empty() || !goal->visible || length(level(_player() - mark)) > COMES) return;
-    const Kerb kerb = _off_road_near(mark);
+    const bool drove = s.waits.size() > 1;
+    const Kerb kerb = _off_road_near(mark, drove ? Vec2{2.6f, 7} : Vec2{1, 1});
     Vec3 tail = kerb.at;
-    if (s.waits.size() > 1) {
+    if (drove) {
         Car* const van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
         van->mark(marks::DYN);
         tail = kerb.at - van->fwd() * (van->hull.y + BEHIND);

@@ -51,7 +51,14 @@ void Passenger::board(Car& car) {
 
 void Passenger::leave() {
     const Car* const car = _car.get();
-    if (_does == WAITS || !car) return retire();
+    if (_does == WAITS) {                        // in vain, or he has got what he wanted
+        _hum->pose->act.clear(), _hum->pose->act_w = 0;
+        _hum->position = {};
+        rotation.y = heading_of(position - _game->player_world_pos());
+        _kerb = NOWHERE, _does = GOES;
+        return;
+    }
+    if (!car) return retire();
     _does = LEAVES, _t = 0;
     _hum->pose->sitting = false;
     _from = world_place();

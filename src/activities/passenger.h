@@ -5,7 +5,7 @@
 
 class Car; class Game; class Humanoid;
 
-// Who waits for the player's taxi or ambulance: at the kerb, on the way to the seat, in it, and out again at the end.
+// Who waits for the player's taxi, ambulance or pizza: at the kerb, on the way to the seat, in it, and out again at the end.
 class Passenger : public Node {
 public:
     Passenger* setup(Game* game, Vec3 at, Color dress, bool hurt);       // hurt: sits on the ground

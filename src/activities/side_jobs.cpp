@@ -38,7 +38,7 @@ constexpr Job JOBS[] = {
 constexpr float KERB = 14;                       // m: whoever waits at a crossing waits beside it, out of the traffic
 constexpr float ROOM = 8;                        // m round a place where one has to stop, in which nobody parks
 constexpr float DETOUR = 1.5f, BLOCK = 60;       // times as far by street as straight on, and m more: the clock knows only the latter
-constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f};
+constexpr Color FARE{1, 0.85f, 0.2f}, PATIENT{1, 0.25f, 0.25f}, HOT{1, 0.55f, 0.1f}, HUNGRY{0.3f, 0.75f, 0.8f};
 constexpr std::string_view CROOKS[] = {"sports", "sedan", "van", "convertible"};         // by level
 
 Color loud_paint() {
@@ -214,10 +214,11 @@ void SideJobs::_courier() {
     if (_stage == 0 && _at(6)) {
         _leave_figures();
         _stage = 1;
-        target = _street_point(160 + 25 * float(level_), 380 + 35 * float(level_));
+        _wait_there(_street_point(160 + 25 * float(level_), 380 + 35 * float(level_)), HUNGRY, false);
         t_left += length(target - _game->player->position) / 12 + 8;
         if (_game->hud) _game->hud->note("Bag secured: deliver before it cools", 2.5f);
     } else if (_stage == 1 && _at(7)) {
+        _leave_figures();
         _pay(150);
         _next_level();
     }
