@@ -52,6 +52,12 @@ const char* const SETTLES = R"(
 void surface(inout Surface s) { s.alpha *= smoothstep(0.15, 0.6, world.y); }
 )";
 
+// Drops close to the eye would look like planks.
+const char* const FINE = R"(
+#define EVEN
+void surface(inout Surface s) { s.alpha *= smoothstep(1.5, 6.0, length(world - eye)); }
+)";
+
 std::shared_ptr<Material> look_of(Look look) {
     auto m = std::make_shared<Material>();
     m->both_sides = true;
@@ -92,7 +98,9 @@ FX::FX()
     : dust_tpl(made(DUST)), smoke_tpl(made(PUFF)), spark_tpl(made(SPARK)), shard_tpl(made(SHARD)), glass_fall_tpl(made(PANE_FALL)),
       blood_tpl(made(BLOOD)), mist_tpl(made(MIST)), chip_tpl(made(CHIPS)), splinter_tpl(made(SPLINTERS)), spray_tpl(made(SPRAY)) {
     static const auto settles = std::make_shared<Shader>(Shader{"smoke", SETTLES});
+    static const auto fine = std::make_shared<Shader>(Shader{"spray", FINE});
     smoke_tpl->material->shader = settles;
+    spray_tpl->material->shader = fine;
 }
 
 Emitter* FX::_emit(const Emitter& tpl, Vec3 at, Vec3 dir, float lasts) {
