@@ -80,6 +80,16 @@ float restitution(const Car& a, const Car& b, Vec3 ra, Vec3 rb, Vec3 n, float cl
     return 0.25f + 0.125f * std::max(quarter(a, ra, n), quarter(b, rb, -n)) * std::clamp((closing - 3) / 5, 0.0f, 1.0f);
 }
 
+// Whoever comes down on deckchairs would hang in them, with turning wheels.
+void knock_from_below(const Car& car, Vec3 velocity) {
+    Breakables* const props = Breakables::I;
+    if (!props || velocity == Vec3{}) return;
+    const Transform body{car.world_place().basis, car.position + UP * 0.7f};
+    for (const Hit& hit : physics::overlaps(Solid::box({2 * car.hull.x, 1.2f, 2 * car.hull.y}), body, C::L_PROP, 8, {&car}))
+        if (!props->car_nudge(hit.body, velocity, -unit(velocity), hit.point, car.mass(), hit.shape))
+            props->car_strike(hit.body, velocity, -unit(velocity), hit.point, car.mass(), length(velocity), hit.shape);
+}
+
 }  // namespace
 
 void Car::_integrate(float dt) {
@@ -108,9 +118,10 @@ void Car::_integrate(float dt) {
             spd *= -0.2f;
         }
     }
-    if (moved.hits.empty()) return;
-    const Hit& hit = moved.hits.front();
-    if (std::abs(hit.normal.y) > 0.7f) return;   // it drives over or under that
+    if (moved.hits.empty() && length(level(position - before)) < length(vh) * dt / 2) knock_from_below(*this, vh);
+    const auto met = std::find_if(moved.hits.begin(), moved.hits.end(), [](const Hit& hit) { return std::abs(hit.normal.y) <= 0.7f; });
+    if (met == moved.hits.end()) return;         // it drives over or under all that
+    const Hit& hit = *met;
     const Vec3 n = unit(level(hit.normal));
     float impact = -dot(vh, n);
 

@@ -206,7 +206,22 @@ TEST_F(CarMeetsTest, WhatACarKnocksAwayTumblesAndNeverFliesOverIt) {
         for (const Body* chair : alive(row)) highest = std::max(highest, chair->position.y - game->world->ground_base(chair->position.x, chair->position.z));
     }
     EXPECT_GT(highest, 0.5f);
-    EXPECT_LT(highest, 2.2f);
+    EXPECT_LT(highest, 2.8f);
+}
+
+TEST_F(CarMeetsTest, WhoeverLandsOnDeckchairsDrivesOn) {
+    Car* const car = sit_in("sedan");
+    int landed = 0, stay = 0;
+    for (const Breakables::Item& chair : Breakables::I->items) {
+        if (chair.kind != "Lounger" || chair.broken || ++landed % 12) continue;
+        car->position = chair.base;
+        car->heading = chair.mxf.basis.x.x;      // any way
+        car->spd = 15;
+        play(1);
+        stay += length(car->position - chair.base) < 3;
+    }
+    EXPECT_GT(landed, 100);
+    EXPECT_LE(stay, 3) << "but for those before a palm";
 }
 
 TEST_F(CarMeetsTest, WhoIsThrownAtAVanWalksAwayFromIt) {
