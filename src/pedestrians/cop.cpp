@@ -118,7 +118,7 @@ void Cop::step(float dt) {
     }
     _aim(wish.aims, aim_off, dt);
     _follow_place(dt);
-    if (wish.aims && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
+    if (wish.aims && !wish.watches && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
 }
 
 // The player swims, and one more step would be into the sea.
@@ -200,6 +200,10 @@ Cop::Wish Cop::_wish(float far) {
         if (st_t > 0.9f || length(deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
         return {deploy_to, 2.6f, st_t > 0.25f && aim_hold};
     }
+    if (const Car* const his = game->player->car.get(); his && state != "back" && game->police.gets_him_out(*this)) {
+        const Vec3 door = his->exit_point();
+        return {xz(door), 3.4f, aim_hold, true};
+    }
     if (state == "approach") {
         if (wanted >= 2) state = "cover", cover_t = 0;
         return {_player_at(), length(game->player_world_pos() - position) < ARM ? 0 : 3.2f, false, true};
@@ -218,7 +222,7 @@ Cop::Wish Cop::_wish(float far) {
         return {xz(door), 4.6f, false};
     }
     if (wanted == 1) state = "approach";
-    pursue = game->player_on_foot() ? far > (pursue ? 16 : 24) && far < CHASES_TO : game->police.storm_his_car() && far > 3;
+    pursue = game->player_on_foot() && far > (pursue ? 16 : 24) && far < CHASES_TO;
     if (pursue) {
         if (cover_t <= 0) cover_t = LOOKS_EVERY, _blind = !_sees_him_from(_here());
         return {_player_at(), 3.4f, aim_hold && !_blind};
@@ -257,8 +261,8 @@ void Cop::_take_cover() {
                 if (!world->is_walkable(q.x, q.y)) continue;
                 const bool sees = _sees_him_from(q);
                 float score = (sees ? 0 : 6) + 0.15f * length(q - here) - 0.9f * std::clamp(length(q - target) - length(xz(his->position) - target), -2.0f, 2.0f);
-                for (const Cop* other : alive(his->chase.cops))
-                    if (other != this && length(other->cover - q) < 1.3f) score += 3;
+                for (const Ped* other : alive(game->peds))
+                    if (other != this && other->sort == COP && length(static_cast<const Cop*>(other)->cover - q) < 1.3f) score += 3;
                 if (score < least) least = score, cover = q, _blind = !sees;
             }
     }

@@ -27,7 +27,7 @@ public:
     void step(float dt) override;
 
 private:
-    struct Wish { Vec2 to; float speed = 0; bool aims = false, watches = false; };
+    struct Wish { Vec2 to; float speed = 0; bool aims = false, watches = false; };             // watches: faces him, and doesn't shoot
     Wish _wish(float far);
     void _minds_his_car(float dt);
     bool _walks_off(float dt);                   // without a car to go back to; true: that was his step

@@ -41,7 +41,7 @@ constexpr float GETS_OUT = 24;                   // m from him
 constexpr float RACES = 8, FORESEES = 9;         // m/s; s of his way that they think ahead
 constexpr float FALLS_BEHIND = 1.5f;             // s without getting nearer
 constexpr int CHOICE = 14;                       // places to come from
-constexpr float STORM = 12;                      // s that he is slow before officers leave their cover and come to his door
+constexpr float STORM = 12;                      // s that he is slow before an officer leaves his cover and comes to his door
 constexpr Color WHITE{0.95f, 0.95f, 0.96f}, BLACK{0.05f, 0.055f, 0.07f};
 
 // How soon a unit from there is on the way before him, or how late it is behind him; s.
@@ -76,13 +76,14 @@ void Police::_police_update(float dt) {
     game.crime.cool(dt, near);
     _alone_t = near ? 0 : _alone_t + dt;
 
-    _slow_t = _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
+    _slow_t = game.crime.wanted > 0 && _player_speed() * 3.6f < 30 ? _slow_t + dt : 0;
     _reinforce(dt);
     _spike_tick(dt);
     _police_heli_tick(dt);
     for (size_t i = units.size(); i-- > 0;)
         if (Car* const unit = i < units.size() ? units[i].get() : nullptr) _look_after(*unit, dt);
     _clear_the_given_up(dt);
+    _send_to_his_door(dt);
     _arrest(dt);
 }
 
@@ -161,7 +162,7 @@ bool Police::hunts(const Car& unit) const {
 }
 
 bool Police::at_bay() const { return game.player_on_foot() || _slow_t > 0; }
-bool Police::storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
+bool Police::_storm_his_car() const { return !game.player_on_foot() && _slow_t > STORM; }
 
 // One unit on the hunt: does it get on, should its crew get out, does anybody still want it?
 void Police::_look_after(Car& unit, float dt) {

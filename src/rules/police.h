@@ -24,7 +24,7 @@ public:
     void _police_update(float dt);               // every frame of the campaign
     bool hunts(const Car& unit) const;           // it is still after him
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
-    bool storm_his_car() const;                  // he has sat there for long
+    bool gets_him_out(const Cop& officer) const { return _at_his_door.get() == &officer; }           // of his car; the others keep him covered
     void dismiss();                              // all of them, after death or arrest
     bool _spawn_police();                        // one more, where nobody sees it come; false: there is no such place
     Car* spawn_police_at(Vec3 at, float heading);
@@ -43,6 +43,8 @@ private:
     bool _unseen(Vec3 at) const;
     bool _cuts_him_off() const;                  // the next one comes from ahead
     Vec3 _comes_from();                          // NOWHERE: no such place
+    bool _storm_his_car() const;                 // he has sat there for long
+    void _send_to_his_door(float dt);
     float _player_speed() const;                 // m/s at the wheel; 0 on foot
     void _spike_tick(float dt), _police_heli_tick(float dt), _arrest(float dt), _busted(), _raise_hands(bool held, float dt);
     bool _holds(const Cop& officer, Vec3 him, float reach) const;
@@ -54,5 +56,7 @@ private:
     struct Strip { Handle<Node> node; float life = 18; bool used = false; };
     std::vector<Strip> _spikes;
     Handle<Car> _pheli;
+    Handle<Cop> _at_his_door;
+    float _sent_t = 0;                           // s that he has been on his way there
     std::vector<Handle<Car>> _given_up;          // no longer units; in the game until nobody looks
 };

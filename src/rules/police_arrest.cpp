@@ -22,12 +22,27 @@ namespace {
 
 constexpr float HELD_ON_FOOT = 1.6f, HELD_AT_WHEEL = 3;      // s
 constexpr float ARM = 2, TO_DOOR = 3.2f;         // m
+constexpr float SENT_FROM = 60, GETS_THERE = 8;  // m, s
 
 }  // namespace
 
 bool Police::_holds(const Cop& officer, Vec3 him, float reach) const {
     const bool after_him = !officer.car || hunts(*officer.car.get());            // who has given up walks past him
     return after_him && !officer.dead && !officer.brawling() && length(officer.position - him) < reach;
+}
+
+// The nearest, or the next one if he finds no way.
+void Police::_send_to_his_door(float dt) {
+    const Cop* const sent = _at_his_door.get();
+    if (!_storm_his_car()) return void(_at_his_door = {});
+    const Vec3 door = game.player->car.get()->exit_point();
+    if (sent && (_holds(*sent, door, ARM) || (_holds(*sent, door, SENT_FROM) && (_sent_t += dt) < GETS_THERE))) return;
+    _at_his_door = {}, _sent_t = 0;
+    float nearest = SENT_FROM;
+    for (Ped* one : alive(game.peds)) {
+        Cop* const officer = one->sort == Ped::COP && one != sent ? static_cast<Cop*>(one) : nullptr;
+        if (officer && _holds(*officer, door, nearest)) nearest = length(officer->position - door), _at_his_door = officer;
+    }
 }
 
 void Police::_arrest(float dt) {
@@ -43,7 +58,7 @@ void Police::_arrest(float dt) {
     }
     for (const Ped* one : alive(game.peds))
         if (one->sort == Ped::COP) held |= _holds(static_cast<const Cop&>(*one), him, his ? TO_DOOR : ARM);
-    if (his) held = (around >= 2 || (held && (wanted == 1 || storm_his_car()))) && std::abs(his->spd) < 1;
+    if (his) held = (around >= 2 || (held && (wanted == 1 || _storm_his_car()))) && std::abs(his->spd) < 1;
     const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
     if (wanted < 1 || game.death.wasted_t > 0 || listens) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);

@@ -60,6 +60,28 @@ TEST_F(PoliceTest, OfficersWhoLostTheirCarArrestHimOrWalkOff) {
     }
 }
 
+TEST_F(PoliceTest, OneComesToTheDoorOfWhoSitsStill) {
+    put({-37, 0.2f, -40}, 0);
+    Car* const his = game->traffic._add_car({-37, 0, -40}, 0, {1, 1, 1}, "parked", "sedan");
+    me().enter_car(his);
+    game->crime.add_crime(3, 3, true);
+    for (const float far : {20.0f, 28.0f, 36.0f}) game->police.spawn_police_at({-37, 0, -40 - far}, 0);
+    int at_door = 0, close = 0;                  // seconds, and officers
+    for (int seconds = 0; seconds < 40; ++seconds) {
+        me().health = 100, his->hp = Car::MAX_HP, game->police.busted_t = game->crime.crime_t = 0, game->police.police_cd = 10;
+        clear_the_road();
+        play(1);
+        for (const Ped* one : alive(game->peds))
+            if (one->sort == Ped::COP) at_door += length(one->position - his->exit_point()) < 0.7f, close += length(one->position - his->position) < 3.2f;
+    }
+    EXPECT_GT(at_door, 10);
+    EXPECT_LT(close - at_door, 10) << "the others keep him covered";
+    game->crime.forget();
+    game->police.dismiss();
+    me().exit_car(true);
+    game->traffic._remove_car(his);
+}
+
 TEST_F(PoliceTest, WhoCannotShootFromHisCarComesOut) {
     put({-33, 0.2f, -40}, 0);
     game->crime.add_crime(2, 2, true);
