@@ -164,13 +164,13 @@ void PoseMod::_hold_head(const Hold& hold) {
 
 // How well hands, gun and shoulder meet: metres and degrees.
 void PoseMod::_tell_hold(const Hold& hold) {
-    const Vec3 gl = hold.gun.basis.x, gy = hold.gun.basis.y, gz = hold.gun.basis.z;
+    const Vec3 gl = hold.gun.basis.x, gz = hold.gun.basis.z;
     const Vec3 rs = _wpos(_right.arm), ls = _wpos(_left.arm), butt = hold.at({0, hold.grip.butt_y, -hold.grip.stock}) - rs;
     const auto degrees = [](Vec3 a, Vec3 b) { return std::acos(std::clamp(dot(unit(a), unit(b)), -1.0f, 1.0f)) / PI_DEG; };
     const auto yaw = [](Vec3 a, Vec3 b) { return std::atan2(a.z * b.x - a.x * b.z, a.x * b.x + a.z * b.z) / PI_DEG; };
     const Vec3 chest = cross(UP, level(ls - rs)), hips = cross(UP, level(_wpos(_left.up_leg) - _wpos(_right.up_leg)));
     diag = {{"r_miss", length(_wpos(_right.hand) - hold.at(hold.wrist))}, {"l_miss", length(_wpos(_left.hand) - hold.left_wrist)},
-            {"butt_fwd", dot(butt, gz)}, {"butt_up", dot(butt, gy)}, {"butt_lat", dot(butt, gl)}, {"butt_d", length(butt)},
+            {"butt_fwd", dot(butt, gz)}, {"butt_up", butt.y}, {"butt_lat", dot(butt, gl)}, {"butt_d", length(butt)},
             {"r_reach", length(_wpos(_right.hand) - rs)}, {"l_reach", length(_wpos(_left.hand) - ls)},
             {"r_elbow_dy", _wpos(_right.fore).y - rs.y}, {"l_elbow_dy", _wpos(_left.fore).y - ls.y},
             {"muzzle_pitch_deg", std::asin(std::clamp(gz.y, -1.0f, 1.0f)) / PI_DEG}, {"chest_twist_deg", yaw(hips, chest)},

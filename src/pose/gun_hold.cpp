@@ -13,7 +13,6 @@ namespace {
 
 constexpr float PITCH_LIM = 1.05f;               // rad that the chest bends to the aim
 constexpr float MOCAP_HIP_BLADE = -0.3f;         // rad that the hips turn behind an aimed long gun
-constexpr float KNEES_GIVE = 0.07f;              // m: whoever stands firmly shows his gun over his shoulder
 constexpr float MOCAP_SQUARE = 0.62f;            // rad that the aim clip stands turned away with one
 constexpr float SWINGS = 14;                     // rad/s that the aim follows
 constexpr float COVERS = 8;                      // 1/s at which the aim clip gives way to another
@@ -174,7 +173,6 @@ void PoseMod::_turn_torso(Hold& hold) {
         if (std::abs(blade) > 0.0001f) {
             const Feet feet = airborne ? Feet{} : _feet_capture();
             _turn(_hips, UP, blade);
-            if (feet.known) _hips_world_shift(UP * (KNEES_GIVE * blade / MOCAP_HIP_BLADE * -1));
             _feet_restore(feet);
         }
     }

@@ -23,7 +23,7 @@ Transform PoseMod::_carried(const Node& item, Vec3 fw, Vec3 rt) const {
 // Halfway there it swings clear of the body: pistols before the hip, all else over the right shoulder, muzzle up.
 Transform PoseMod::_half_carried(const Node& item, const Transform& in_hand, Vec3 fw, Vec3 rt) const {
     if (item.name.find("istol") != std::string::npos) {
-        Transform between = blend(_carried(item, fw, rt), in_hand, 0.5f);
+        Transform between = blend(_carried(item, fw, rt), in_hand, 0.55f);
         between.origin += UP * 0.03f + fw * 0.04f;
         return between;
     }
