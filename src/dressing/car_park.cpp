@@ -19,11 +19,13 @@ constexpr float CLOSE = 55;                      // m to which cars have seats
 constexpr Vec3 CAR{1.9f, 1.4f, 4.4f};
 constexpr Color ASPHALT{0.20f, 0.20f, 0.21f}, LINE{0.92f, 0.92f, 0.9f};
 
+// The last two are rare.
 constexpr struct { const char* kind; Color paint; } CARS[] = {
-    {"sedan", {0.86f, 0.86f, 0.84f}}, {"coupe", {0.62f, 0.08f, 0.1f}},         {"van", {0.85f, 0.72f, 0.4f}},  {"sports", {0.15f, 0.45f, 0.45f}},
-    {"sedan", {0.1f, 0.2f, 0.42f}},   {"convertible", {0.2f, 0.22f, 0.24f}},   {"van", {0.62f, 0.08f, 0.1f}},  {"coupe", {0.36f, 0.42f, 0.48f}},
-    {"wedge", {0.62f, 0.1f, 0.09f}},
+    {"sedan", {0.86f, 0.86f, 0.84f}}, {"coupe", {0.62f, 0.08f, 0.1f}},  {"van", {0.85f, 0.72f, 0.4f}}, {"sports", {0.15f, 0.45f, 0.45f}}, {"convertible", {0.2f, 0.22f, 0.24f}},
+    {"sedan", {0.1f, 0.2f, 0.42f}},   {"coupe", {0.86f, 0.86f, 0.84f}}, {"van", {0.62f, 0.08f, 0.1f}}, {"wedge", {0.62f, 0.1f, 0.09f}},    {"coupe", {0.36f, 0.42f, 0.48f}},
 };
+constexpr int COMMON = int(std::size(CARS)) - 2;
+constexpr float RARE = 0.06f;                    // part of the cars
 
 std::shared_ptr<Material> painted_by_corner(const Material& like) {
     const auto m = std::make_shared<Material>(like);
@@ -92,8 +94,8 @@ void mark_out(World& world, CityPaint& paint, Vec2 at, float heading, Vec2 size,
         }
         for (int k = 0; k < stalls; ++k) {
             if (dice.uniform() > TAKEN) continue;
-            const int which = dice.whole(0, int(std::size(CARS)) - 1);
             const float turn = heading + (side > 0 ? PI : 0) + dice.uniform(-0.04f, 0.04f);         // towards the aisle
+            const int common = dice.whole(0, COMMON - 1), which = dice.uniform() < RARE ? COMMON + dice.whole(0, 1) : common;
             const Dresser::Foot foot{middle + across * ((float(k) + 0.5f) * pitch - size.x / 2 + 0.2f), turn, xz(CAR)};
             const auto standing = [&](bool close) { return standing_vehicle(CARS[which].kind, CARS[which].paint, close); };
             if (!cars[which]) cars[which] = standing(false), near[which] = Settings::compat() ? nullptr : standing(true);

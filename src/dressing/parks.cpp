@@ -59,9 +59,10 @@ public:
                     }
                 if (spoiled || length(sea) <= 1.5f) continue;
                 const Vec2 out = unit(sea), at = Vec2{x, z} - out;
+                if (std::any_of(_taken.begin(), _taken.end(), [&](Vec2 p) { return length(p - at) < 12; })) continue;
                 ++spots;
-                const int turn = (int(std::floor(x / 8)) + int(std::floor(z / 8))) & 1;
-                if (turn ? garden.bench(at - out * 2.2f, out) : garden.palm(at - out * 2.6f)) dresser.count("seats and palms by the beach", at);
+                const int turn = (int(std::floor(x / 8)) + int(std::floor(z / 8))) % 3;
+                if (turn == 0 ? garden.bench(at - out * 2.2f, out) : turn == 1 && garden.palm(at - out * 2.6f + right_of(out) * 1.5f)) dresser.count("seats and palms by the beach", at);
             }
     }
 

@@ -19,6 +19,10 @@ constexpr std::string_view LIVED_IN[] = {"apartment", "deco_hotel", "town_shop",
 constexpr float BOARDS_APART = 70, BOARD = 7;    // m
 constexpr Vec3 BOARD_SOLID{7.3f, 4.9f, 0.8f};
 
+float seen(float on_phones, float on_the_web, float elsewhere) {        // m
+    return Settings::phone_lite() ? on_phones : Settings::compat() ? on_the_web : elsewhere;
+}
+
 struct Roof {
     float y = 0;
     std::vector<Vec3> spots;                     // x and z in the model, and the room around them
@@ -76,21 +80,21 @@ public:
             } else if (k < needs && !board) {
                 if (lot < 6) _put("ACUnit", at, {1.4f, 1.2f, 1}, 220);
                 else if (lot < 8 && spot.z >= 2.6f && _fine_tank) _large_tank(at);
-                else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 260);
+                else if (lot < 8 && spot.z >= 1.2f) _put("WaterTank", at, {2.3f, 3.9f, 2.3f}, 220);
                 else _put("Antenna", at, {0.3f, 3, 0.3f}, 300);
             } else if (Settings::compat() && (number * 37 + 11) % 100 >= 36) {
                 continue;
             } else if (sunbathe(k)) {
                 _terrace(at);
             } else if (spot.z >= 1.4f && other < 4) {
-                _put("roof_hvac", at, {2.2f, 1.4f, 1.4f}, 200);
+                _put("roof_hvac", at, {2.2f, 1.4f, 1.4f}, seen(120, 150, 320));
             } else {
-                for (const float side : {-0.5f, 0.5f}) _put("roof_vent", at * Transform{{}, {side * std::min(1.4f, 0.8f * spot.z), 0, 0}}, {0.46f, 0.8f, 0.46f}, 140);
+                for (const float side : {-0.5f, 0.5f}) _put("roof_vent", at * Transform{{}, {side * std::min(1.4f, 0.8f * spot.z), 0, 0}}, {0.46f, 0.8f, 0.46f}, seen(80, 100, 220));
             }
         }
         if (number % 4 == 2 && !board && int(roof.spots.size()) > needs + 2 && !sunbathe(int(roof.spots.size()) - 1)) {
             const Vec3 spot = roof.spots.back();
-            _put("sat_dish", house.xf * Transform{basis(Vec3{0, PI, 0}), {spot.x, roof.y, spot.y + spot.z / 2}}, {1.2f, 1.6f, 0.8f}, 220);
+            _put("sat_dish", house.xf * Transform{basis(Vec3{0, PI, 0}), {spot.x, roof.y, spot.y + spot.z / 2}}, {1.2f, 1.6f, 0.8f}, seen(100, 130, 300));
         }
     }
 
@@ -104,7 +108,7 @@ private:
         for (const Vec3 other : _boards)
             if (length(other - at.origin) < BOARDS_APART) return false;
         _boards.push_back(at.origin);
-        world.batch.add_mesh("billboard", _frame, at, 420);
+        world.batch.add_mesh("billboard", _frame, at, 600);
         const int which = number * 5 % CityPaint::BILLBOARDS;
         std::shared_ptr<Mesh>& picture = _pictures[which];
         if (!picture) {
