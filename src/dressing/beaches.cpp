@@ -171,7 +171,7 @@ private:
         };
         if (near_any(_sets, p, SETS_APART) || near_any(_towers, p, 10) || !dresser.room({p, heading, {2.8f, 2.4f}})) return;
         dresser.plant("BeachUmbrella" + std::to_string(_rng.whole(0, 2)), spot(0, 0, 0, {}));
-        for (const float x : {-0.95f, 0.95f}) dresser.plant("Lounger", spot(x, -0.4f, PI + _rng.uniform(-0.12f, 0.12f), {}));
+        for (const float x : {-0.85f, 0.85f}) dresser.plant("Lounger", spot(x, -0.4f, PI + _rng.uniform(-0.12f, 0.12f), {}));
         _sets.push_back(p);
     }
 

@@ -193,6 +193,11 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     EXPECT_GT(piers, 10);
     EXPECT_GT(yachts, 8);
 
+    std::set<float> seen_from;
+    for (const Visual* board : world->all<Visual>())
+        if (board->name.starts_with("billboard")) seen_from.insert(board->to);
+    EXPECT_EQ(seen_from.size(), 1u) << "from afar a billboard's picture hangs in the sky without its board, or the other way round";
+
     ferris_t558* const wheel = ferris_t558::apply(world, nullptr);
     ASSERT_TRUE(wheel);
     const Vec3 below = wheel->world_place().origin + UP * 3;

@@ -22,19 +22,19 @@ struct Landmark {
     Vec3 size;
     bool open;                                   // one can get in, or climb it
     const char* icon;                            // on the map; null: none
-    int tufts;                                   // of grass around it
+    int tufts, on_phones;                        // of grass around it
     float tufts_within;                          // m
 };
 
 constexpr Landmark LANDMARKS[] = {
-    // kind            model              range  size                    open   icon          tufts  within
-    {"ferris",        "FerrisWheel",      420, {12, 12, 12},             false, "ferris",      0,   0},
-    {"fountain_park", "Fountain",         180, {6.2f, 1.1f, 6.2f},       true,  "fountain",   70,  11},
-    {"playground",    "Playground",       150, {8.6f, 2.5f, 8.6f},       true,  "playground", 42,   9},
-    {"skatepark",     "Skatepark",        180, {20, 2, 14},              true,  nullptr,       0,   0},
-    {"tennis",        "Tennis",           200, {36, 3.2f, 20},           true,  nullptr,      24, 7.5f},
-    {"outdoorgym",    "OutdoorGym",       140, {11, 2.4f, 7},            true,  nullptr,      24, 7.5f},
-    {"cinema",        "CinemaBayLights",  320, {16, 11, 14},             false, "cinema",      0,   0},
+    // kind            model              range  size                    open   icon          tufts      within
+    {"ferris",        "FerrisWheel",      420, {12, 12, 12},             false, "ferris",       0,  0,    0},
+    {"fountain_park", "Fountain",         180, {6.2f, 1.1f, 6.2f},       true,  "fountain",   70, 28,   11},
+    {"playground",    "Playground",       150, {8.6f, 2.5f, 8.6f},       true,  "playground", 42, 16,    9},
+    {"skatepark",     "Skatepark",        180, {20, 2, 14},              true,  nullptr,        0,  0,    0},
+    {"tennis",        "Tennis",           200, {36, 3.2f, 20},           true,  nullptr,      24, 10, 7.5f},
+    {"outdoorgym",    "OutdoorGym",       140, {11, 2.4f, 7},            true,  nullptr,      24, 10, 7.5f},
+    {"cinema",        "CinemaBayLights",  320, {16, 11, 14},             false, "cinema",       0,  0,    0},
 };
 
 struct Plant { std::string_view kind, model; float range, trunk, height; bool palm = false; };        // m; trunk: across
@@ -59,7 +59,7 @@ constexpr Fixture FIXTURES[] = {
     {"LifeguardTower", 220, {1.70f, 4.00f, 1.50f}, true},
 };
 
-constexpr int CAFES = 10;
+constexpr int CAFES = 10, SHOPS_ON_PHONES = 5;
 constexpr const char* CAFE_MODELS[] = {"ShopCafe", "ShopCafe1", "ShopCafe2"};
 constexpr Vec3 CAFE{8, 4.4f, 6.2f}, INFILL{9, 7.2f, 7};
 constexpr float BETWEEN_TREES = 2.4f;            // m
@@ -75,7 +75,9 @@ public:
         int cafes = 0;                           // no two in a row are alike
         for (const Json& one : each("shops"))
             if (cafes < (_lite ? CAFES / 2 : CAFES)) _house(one, CAFE_MODELS[size_t(cafes++) % std::size(CAFE_MODELS)], CAFE, 160, true);
-        for (const Json& one : each("infill")) _house(one, "InfillShop", INFILL, 200, false);
+        int shops = 0;
+        for (const Json& one : each("infill"))
+            if (!_lite || shops++ < SHOPS_ON_PHONES) _house(one, "InfillShop", INFILL, 200, false);
         for (const Json& one : _thinned(each("props"))) _prop(one);
         for (const Json& one : _thinned(each("trees"))) _plant(one);
         _edge_of_promenade(plan.value("promenade", Json::object()));
@@ -138,7 +140,7 @@ private:
             dresser.light(at * Vec3{0, HUB, 0}, {1, 0.55f, 0.95f}, 12, 26);
             dresser.light(at * Vec3{8, HUB, 0}, {0.45f, 0.95f, 1}, 7, 18), dresser.light(at * Vec3{-8, HUB, 0}, {1, 0.85f, 0.4f}, 7, 18);
         }
-        for (int k = 0; k < row->tufts / (_lite ? 2 : 1); ++k) {
+        for (int k = 0; k < (_lite ? row->on_phones : row->tufts); ++k) {
             const float angle = _rng.uniform(0, 2 * PI), away = std::sqrt(_rng.uniform()) * row->tufts_within;
             _tuft(foot.at + Vec2{std::cos(angle), std::sin(angle)} * away);
         }
@@ -188,14 +190,14 @@ private:
     void _tuft(Vec2 at) {
         const float scale = _rng.uniform(0.85f, 1.5f), yaw = _rng.uniform(0, 2 * PI);
         if (!dresser._grass_ok(at.x, at.y)) return;
-        world.batch.add(KIT + "GrassTuft", {scaled(basis(Vec3{0, yaw, 0}), {scale, scale, scale}), {at.x, world.ground_base(at.x, at.y), at.y}}, 58, false);
+        world.batch.add(KIT + "GrassTuft", {scaled(basis(Vec3{0, yaw, 0}), {scale, scale, scale}), {at.x, world.ground_base(at.x, at.y), at.y}}, _lite ? 32 : 58, false);
         dresser.count("tufts", at);
     }
 
     // Grass grows where the stones end.
     void _edge_of_promenade(const Json& promenade) {
-        for (const Json& station : promenade.value("stations", Json::array()))
-            for (int k = 0; k < 5; ++k) {
+        for (const Json& station : _thinned(promenade.value("stations", Json::array())))
+            for (int k = 0; k < (_lite ? 2 : 5); ++k) {
                 const auto number = [&](const char* key) { return station.value(key, 0.0f); };
                 const float along = _rng.uniform(-1.6f, 1.6f), out = station.value("width", 24.0f) * _rng.uniform(0.42f, 0.58f) * (k % 2 ? 1.0f : -1.0f);
                 _tuft({number("x") + number("px") * out + number("tx") * along, number("z") + number("pz") * out + number("tz") * along});

@@ -16,6 +16,7 @@ constexpr Vec2 CORNERS[] = {{148.2f, 754.1f}, {125.8f, 753.4f}, {103.4f, 744.8f}
                             {6.4f, 546.8f}, {-40.1f, 693.8f}, {372.4f, 616.6f}, {-352.2f, -528.4f}, {62.8f, -331.5f}, {-172.2f, 290.4f}, {311, 34.2f}, {-445, 235}};
 constexpr float STEP = 1.2f;                     // m between two places that are tried round a corner
 constexpr int TRIES = 5;                         // to either side
+constexpr float FURTHEST = 7;                    // m
 
 Dresser::Foot foot(const char* kind, Vec2 at, float heading) {
     const Vec3 size = breakable_kind(kind).solid;
@@ -39,7 +40,8 @@ void ring(Dresser& dresser, Vec2 middle, std::vector<Vec2>& placed) {
 void corner(Dresser& dresser, Vec2 at, const char* kind, float heading) {
     std::vector<Vec2> places;
     for (int i = -TRIES; i <= TRIES; ++i)
-        for (int j = -TRIES; j <= TRIES; ++j) places.push_back(Vec2{float(i), float(j)} * STEP);
+        for (int j = -TRIES; j <= TRIES; ++j)
+            if (const Vec2 off = Vec2{float(i), float(j)} * STEP; length(off) < FURTHEST) places.push_back(off);
     std::stable_sort(places.begin(), places.end(), [](Vec2 a, Vec2 b) { return dot(a, a) < dot(b, b); });
     for (const Vec2 off : places)
         if (const Dresser::Foot here = foot(kind, at + off, heading); dresser.room(here)) return dresser.plant(kind, here);
