@@ -17,6 +17,9 @@ const auto BEGAN = std::chrono::steady_clock::now();
 
 void run::start(int count, char** words) {
     words_given.assign(words + std::min(count, 1), words + count);
+#ifdef __GLIBC__
+    mallopt(M_ARENA_MAX, 4);                     // else each of two dozen threads gets a heap of its own: 35 MB more, most of it empty
+#endif
 }
 
 const std::vector<std::string>& run::arguments() { return words_given; }
