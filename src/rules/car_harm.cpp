@@ -280,7 +280,6 @@ void CarHarm::on_crash(Car* car, float impact) {
 void CarHarm::on_car_fire(Car* car) {
     if (car->mode == "ai") car->ai.speed = 0;
     if (!car->occ.empty()) eject_all(game, *car, "flee");
-    if (game.player && game.player->car.get() == car && game.hud) game.hud->note("On fire! Get out before it blows up", 4);
 }
 
 // Who has burnt out explodes.
