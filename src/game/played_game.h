@@ -11,6 +11,7 @@
 #include "platform/input.h"
 #include "platform/random.h"
 #include "platform/run.h"
+#include "platform/scene.h"
 #include "platform/stage.h"
 
 #include <chrono>
@@ -41,7 +42,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
         chances();
-        while (game->death.wasted_t > 0) stage->frame();     // whoever died in the test before wakes up first
+        while (game->death.wasted_t > 0 || scene::time_scale < 1) stage->frame();           // whoever died in the test before wakes up first, and slow motion ends
         put(SQUARE, 2.1f);
         me().health = 100, me().armor = 50, me().weapon_idx = 0;
         game->mode = "free";

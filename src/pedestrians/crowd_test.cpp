@@ -187,7 +187,7 @@ TEST_F(Crowd, JumpsOutOfTheWay) {
 
 TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
     // Between two who fire in turn he may turn when he comes close to one of them, but not with each of the twelve shots.
-    struct { const char* what; bool crossfire, parked; int most; } const CASES[] = {{"shots from both sides", true, false, 5}, {"a car in its way", false, true, 3}};
+    struct { const char* what; bool crossfire, parked; int most; } const CASES[] = {{"shots from both sides", true, false, 3}, {"a car in its way", false, true, 3}};
     for (const auto& c : CASES)
         for (int number = 0; number < 8; ++number) {
             luck = Random(uint64_t(number));

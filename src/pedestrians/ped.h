@@ -124,6 +124,7 @@ public:
     float rag_wait = 0;                          // until he goes limp
     Vec3 rag_vel;                                // m/s
     bool _m195_rag_blend = false;                // out of the clip, limb by limb
+    float dragged_t = 0;                         // s that a car has pushed his limp body along
     void _die(Vec3 dir, float push, std::string_view zone, bool heavy), _die_by_car(Vec3 launch);
     void _dead_process(float dt);
     void _revive();                              // ends all that death and blows have left

@@ -165,13 +165,21 @@ void CarHarm::_shove(const Car& car, Ped& falling, float dt) {
 // Whoever lies dead in the road is felt twice: under the front wheels and under the rear ones. Until he slips under it, it
 // pushes or drags him along for a while.
 void CarHarm::_roll_over(Car& car, Ped& fallen, float dt) {
-    constexpr float AXLES = 2.6f, NOSE = 0.5f, LOW = 0.5f, DRAGS = 0.6f;         // m; m before it; m; s
+    constexpr float AXLES = 2.6f, NOSE = 0.5f, LOW = 0.5f;   // m; m before it; m
+    constexpr float SLIPS = 4.4f;                // 1/s², for he slips the sooner the longer it lasts: after 0.6 s on average
     const Vec3 off = fallen.position - car.position;
     const float before = std::abs(dot(off, car.fwd())) - car.hull.y;
     if (!fallen.hum || before > NOSE || std::abs(dot(off, car.right())) > car.hull.x + NOSE || std::abs(off.y) > 0.6f) return;
     if (fallen.hum->bone_pos("Hips").y - fallen.position.y > LOW) return;        // he flies, or rides on the bonnet
-    if (const Ragdoll* const limp = fallen.hum->ragdoll; limp && luck.uniform() < dt / DRAGS)
-        for (Body* limb : alive(limp->bodies)) limb->pass_through(&car);
+    if (const Ragdoll* const limp = fallen.hum->ragdoll) {
+        const bool slips = luck.uniform() < dt * SLIPS * (fallen.dragged_t += dt);
+        if (slips) fallen.dragged_t = 0;
+        for (Body* limb : alive(limp->bodies)) {
+            if (slips) limb->pass_through(&car);
+            const float most = 1.2f * std::abs(car.spd) + 3;             // m/s: wheels that tread on him don't shoot him off
+            limb->velocity *= std::min(1.0f, most / std::max(length(limb->velocity), 0.001f));
+        }
+    }
     if (before > -NOSE || fallen.car_cd > 0) return;
     fallen.car_cd = AXLES / std::abs(car.spd);
     car.bump(fallen.position);

@@ -26,9 +26,7 @@ protected:
     void SetUp() override {
         PlayedGame::SetUp();
         empty_the_streets();
-        for (Car* car : alive(game->cars)) car->retire();
-        game->cars.clear();
-        luck = Random(5);
+        clear_away();
         float longest = 0;
         for (const Layout::Edge& edge : game->world->edges) {
             const Vec2 a = edge.pts.front(), way = edge.pts.back() - a;
@@ -40,12 +38,16 @@ protected:
     }
     void TearDown() override {
         if (me().car) me().exit_car(true);
-        for (Car* car : alive(game->cars)) car->retire();
-        game->cars.clear();
         Car::touch_in = {};
         PlayedGame::TearDown();
     }
 
+    static void clear_away() {                   // all cars, and what has come off them
+        for (Car* car : alive(game->cars)) car->retire();
+        game->cars.clear();
+        for (Body* body : Breakables::I->all<Body>())
+            if (body->layer & C::L_DEBRIS) body->retire();
+    }
     static Car* stand(const char* kind, float far, float turned = 0) {
         return game->traffic._add_car(from + ahead * far, std::atan2(ahead.x, ahead.z) + turned, {1, 0, 0}, "parked", kind);
     }
@@ -174,10 +176,7 @@ TEST_F(CarMeetsTest, LidsFlyNoHigherThanOverARoof) {
         EXPECT_GT(highest, 0.3f);
         EXPECT_LT(highest, 2.2f) << "crash " << number;
         me().exit_car(true);
-        for (Car* one : alive(game->cars)) one->retire();
-        game->cars.clear();
-        for (Body* body : Breakables::I->all<Body>())
-            if (body->layer & C::L_DEBRIS) body->retire();
+        clear_away();
     }
 }
 
