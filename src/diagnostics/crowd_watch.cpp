@@ -186,6 +186,24 @@ void CrowdWatch::_look_for_twins() {
         }
 }
 
+// Bodies that one sees, where they overlap.
+void CrowdWatch::_look_for_ghosts() {
+    constexpr float THROUGH = 0.3f;              // m between two spines
+    const auto stands = [](const Ped& one) { return one.hum && one.hum->visible && !one.dead && !one.brawling() && one.rag_up_t <= 0 && !one._seated() && !at_his_door(one); };
+    const auto meet = [&](int64_t a, int64_t b, Vec3 way, const Ped& who, const char* what) {
+        if (length(level(way)) > THROUGH || std::abs(way.y) > 1) _inside.erase({a, b});
+        else if (_inside.insert({a, b}).second) _note(what, who);
+    };
+    const Player& player = *game->player;
+    for (const Ped* a : alive(game->peds)) {
+        if (!stands(*a)) continue;
+        const Vec3 at = a->hum->world_place().origin;
+        if (game->player_on_foot()) meet(a->id, player.id, at - player.position, *a, "ran through the player");
+        for (const Ped* b : alive(game->peds))
+            if (a->id < b->id && std::abs(b->position.x - at.x) < 2 && stands(*b)) meet(a->id, b->id, at - b->hum->world_place().origin, *a, "ran through somebody");
+    }
+}
+
 void CrowdWatch::step(float dt) {
     if (!game || !game->started) return;
     _t += dt;
@@ -201,6 +219,7 @@ void CrowdWatch::step(float dt) {
     }
     _look_at_cars();
     _look_at_contacts(dt);
+    _look_for_ghosts();
     _shots = game->player->fire_cd > 0 ? REMEMBERED : _shots - dt;
     for (const Ped* ped : alive(game->peds)) _look_at(*ped, _people[ped->id], dt);
     _new_for = std::max(_new_for - 1, 0);

@@ -75,6 +75,7 @@ public:
         if (left <= -DIES_IN) return retire();
         const bool burns = left > 0;
         if (burns && reach > 0 && game) _burn(harm * dt);
+        if (burns && size >= LARGE && (_unseen += dt) > 0.5f) _unseen = 0, Ped::see_fire(world_place().origin);
         _flicker = burns ? std::clamp(_flicker + luck.uniform(-9, 9) * dt, 0.6f, 1.0f) : approach(_flicker, 0, 2 * dt);
         if (glow) glow->energy = 2.4f * size * _flicker;
         for (Visual* flame : flames) flame->material->values["strength"] = _flicker;
@@ -96,7 +97,8 @@ private:
         }
     }
 
-    float _flicker = 1;
+    static constexpr float LARGE = 0.5f;         // smaller ones frighten nobody
+    float _flicker = 1, _unseen = 0;             // the second: s since people looked round for it
 };
 
 }  // namespace

@@ -50,7 +50,7 @@ TEST_F(Crowd, LivesWithoutOddities) {
     watch->game = game;
     play(75);
     watch->tell();
-    for (const char* what : {"in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "twins were put there", "a car appeared", "a car vanished"})
+    for (const char* what : {"in a wall", "in a car", "on the road", "stuck", "jumped", "appeared", "vanished", "twins were put there", "a car appeared", "a car vanished", "ran through somebody", "ran through the player"})
         EXPECT_LE(watch->count(what), what == std::string_view("on the road") ? watch->looks / 5000 : 0) << what;
     EXPECT_GT(watch->in_view, 7) << "people around the player";
     watch->retire();
@@ -186,8 +186,7 @@ TEST_F(Crowd, JumpsOutOfTheWay) {
 }
 
 TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
-    // Between two who fire in turn he may turn when he comes close to one of them, but not with each of the twelve shots.
-    struct { const char* what; bool crossfire, parked; int most; } const CASES[] = {{"shots from both sides", true, false, 3}, {"a car in its way", false, true, 3}};
+    struct { const char* what; bool crossfire, parked; } const CASES[] = {{"shots from both sides", true, false}, {"a car in its way", false, true}};
     for (const auto& c : CASES)
         for (int number = 0; number < 8; ++number) {
             luck = Random(uint64_t(number));
@@ -205,9 +204,9 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
             int turns = 0;
             for (size_t k = 2; k < way.size(); ++k) {
                 const Vec3 was = level(way[k - 1] - way[k - 2]), is = level(way[k] - way[k - 1]);
-                turns += length(was) > 0.5f && length(is) > 0.5f && dot(was, is) < 0;
+                turns += length(was) > 0.5f && length(is) > 0.5f && dot(unit(was), unit(is)) < -0.5f;         // a street corner is none
             }
-            EXPECT_LE(turns, c.most) << c.what << ", " << number;
+            EXPECT_LE(turns, 3) << c.what << ", " << number;
             man->respawn(man->path);
             if (taxi) game->traffic._remove_car(taxi);
         }
@@ -226,6 +225,30 @@ TEST_F(Crowd, KeepsAwayFromAGunman) {
     }
     EXPECT_LE(watch->count("came to the gunman"), 1);
     watch->retire();
+}
+
+TEST_F(Crowd, NobodyStrollsPastABurningCar) {
+    for (int number = 0; number < 6; ++number) {
+        Ped* const man = walker();
+        ASSERT_TRUE(man);
+        put(man->position + Vec3{0, 0.2f, 16}, PI);    // whoever is far and unseen may be elsewhere by now
+        Car* const car = game->traffic._add_car({}, 0, {1, 0, 0}, "parked", "sedan");
+        const Vec2 next = man->path[size_t(man->idx)], on = unit(next - xz(man->position));
+        car->position = man->position + Vec3{on.x, 0, on.y} * 13;        // on his way
+        car->hp = 60;
+        man->threat = {};                        // he has not seen one there before
+        bool heeded = false;
+        float nearest = 99;
+        for (int k = 0; k < 80; ++k) {
+            play(0.1f);
+            heeded |= man->flee > 0 || man->pause_t > 0 || !man->act.empty();
+            if (man->flee <= 0 && man->act.empty()) nearest = std::min(nearest, length(man->position - car->position));
+        }
+        EXPECT_TRUE(heeded) << number;
+        EXPECT_GT(nearest, 5) << number;
+        man->respawn(man->path);
+        game->traffic._remove_car(car);
+    }
 }
 
 TEST_F(Crowd, FallsWithTheLoungerUnderIt) {

@@ -162,11 +162,12 @@ public:
     float aim_t = 0, aim_rel = 0;                // s since a gun points at him, and since it no longer does
     float react_cd = 0;
     Vec3 threat;
-    Vec3 _flee_src = NOWHERE;                    // what he ran from last
+    Vec3 _flee_src = NOWHERE, _flee_also = NOWHERE;          // what he ran from last; a second danger
     static Handle<Ped> force_aimed;              // counts as aimed at; tests set it
     static void alarm(Vec3 at, std::string_view kind = "crash");     // people look, film or run
+    static void see_fire(Vec3 at);               // nobody strolls past it
     static void _world_scan(Game& game, float dt);           // once a frame: crashes, guns pointed at the police
-    void _flee_from(Vec3 from), _turn_back(Vec2 p);
+    void _flee_from(Vec3 from), _turn_back(Vec2 p), _stops_to_look(Vec3 at);
     bool _keeps_clear(Vec2 p, float dt);         // of what he runs from; true: that was his step
     static void hear_shot(Vec3 from);            // by police or gangs
     void _start_film(Vec3 from);
@@ -224,6 +225,7 @@ private:
 
     // ped_shown.cpp
     void _put_body(), _be_where_seen();          // the second: his place becomes the body's
+    Vec3 _beside_others(Vec3 at) const;          // nobody runs through anybody
     Vec3 _seen_at, _put_for;                     // where the body stands, in the world; his place at that time
     float _seen_yaw = 0, _seen_pitch = 0;        // rad
     bool _seen = false, _fell = false;           // the places above hold; he was falling in the last frame

@@ -82,6 +82,7 @@ void Ped::_start_film(Vec3 from) {
 
 void Ped::_flee_from(Vec3 from) {
     constexpr float LONG = 12, MIND = 4;         // s that he runs, and that he keeps his way after a fright
+    constexpr float APART = 8;                   // m between two dangers
     if (civ) {
         _leave_role();
         _clear_act();
@@ -89,13 +90,18 @@ void Ped::_flee_from(Vec3 from) {
         fight_t = 0;
     }
     _drop_aggro();
-    const bool runs = flee > LONG - MIND;
+    const bool runs = flee > LONG - MIND, still = flee > 0;
     flee = LONG;
     pause_t = 0;
     chat_with = {};
     _put_phone_away();
+    const bool another = still && somewhere(_flee_src) && length(from - _flee_src) > APART;
     const bool nearer = !somewhere(_flee_src) || length(from - position) < 0.5f * length(_flee_src - position);
-    if (runs && !nearer) return;                 // between two who shoot he would turn with every shot
+    if (runs && !nearer) {                       // between two who shoot he would turn with every shot
+        if (another) _flee_also = from;
+        return;
+    }
+    _flee_also = another ? _flee_src : NOWHERE;
     _flee_src = from;
     if (runs) return;
     _car_wait = 0;
@@ -115,40 +121,44 @@ void Ped::_turn_back(Vec2 p) {
 
 // His walk goes round a block, and may lead back to what he runs from: there he turns, and where both ways lead there he leaves it.
 bool Ped::_keeps_clear(Vec2 p, float dt) {
-    constexpr float CLEAR = 16, NEARER = 1.5f, LOOKS = 14;   // m
+    constexpr float CLEAR = 16, NEARER = 1.5f;   // m
+    constexpr float LOOKS = 14, LOOKS_BACK = 26; // m along his walk; he turns only for a way that is clearly better
     constexpr float MADE_UP = 3;                 // s in which he doesn't turn again
     _turned_t = std::max(0.0f, _turned_t - dt);
     if (!somewhere(_flee_src) || path.size() < 2 || !world) return false;
     if (_bolt_t > 0) return _bolts(p, dt);
-    const Vec2 from = xz(_flee_src);
-    const float least = std::min(length(p - from), CLEAR) - NEARER;
-    const auto leads_there = [&](int first, int way) {
+    const Vec2 dangers[] = {xz(_flee_src), xz(somewhere(_flee_also) ? _flee_also : _flee_src)};
+    const auto leads_there = [&](int first, int way, float left) {
         Vec2 at = p;
-        float left = LOOKS;
         for (int k = first; left > 0.1f; k += way) {
             const Vec2 next = path[size_t(_next(k))], on = next - at;
             const Vec2 end = length(on) > left ? at + unit(on) * left : next;
-            if (length(nearest_on(at, end, from) - from) < least) return true;
+            for (const Vec2 from : dangers)
+                if (length(nearest_on(at, end, from) - from) < std::min(length(p - from), CLEAR) - NEARER) return true;
             left -= std::max(length(on), 0.1f);
             at = end;
         }
         return false;
     };
-    if (!leads_there(0, 1)) return false;
-    if (_turned_t <= 0 && !leads_there(-1, -1)) {
+    if (!leads_there(0, 1, LOOKS)) return false;
+    if (_turned_t <= 0 && !leads_there(-1, -1, LOOKS_BACK)) {
         _turned_t = MADE_UP;
         _turn_back(p);
         return false;
     }
-    const Vec2 away = unit(p - from);
+    const auto safe = [&](Vec2 at) { return std::min(length(at - dangers[0]), length(at - dangers[1])); };       // m
+    const Vec2 away = unit(p - dangers[0]);
+    std::vector<Vec2> ends;
     for (const float far : {10.0f, 6.0f})
-        for (const float turn : {0.0f, 0.4f, -0.4f, 0.8f, -0.8f, 1.2f, -1.2f}) {
-            const Vec2 way = away * std::cos(turn) + right_of(away) * std::sin(turn);
-            if (_off_kerb(p, p + way * far) || _off_kerb(p, p + way * (far / 2)) || !_route_query().segment(p, p + way * far) || _car_blocks(p, p + way * far)) continue;
-            _bolt = p + way * far;
-            _bolt_t = 2;
-            return _bolts(p, dt);
-        }
+        for (int k = 0; k < 16; ++k) ends.push_back(p + (away * std::cos(float(k) * PI / 8) + right_of(away) * std::sin(float(k) * PI / 8)) * far);
+    std::stable_sort(ends.begin(), ends.end(), [&](Vec2 a, Vec2 b) { return safe(a) > safe(b); });
+    for (const Vec2 end : ends) {
+        if (safe(end) < safe(p) + 1) break;
+        if (_off_kerb(p, end) || _off_kerb(p, (p + end) / 2) || !_route_query().segment(p, end) || _car_blocks(p, end)) continue;
+        _bolt = end;
+        _bolt_t = 2;
+        return _bolts(p, dt);
+    }
     threat = _flee_src;
     _set_act("cower", luck.uniform(2, 4));
     return true;
@@ -165,7 +175,7 @@ bool Ped::_bolts(Vec2 p, float dt) {
     } else {
         _turn_to(heading_of(np - p), 8, dt);
     }
-    _stand_at(np);
+    _stand_at(_player_clear(p, np, _route_query()));
     return true;
 }
 
@@ -189,16 +199,36 @@ void Ped::alarm(Vec3 at, std::string_view) {
             continue;
         }
         if (one->flee > 0 || one->act == "cower" || one->act == "film" || one->street_role == "sunbather") continue;
-        one->threat = at;
-        if (far > 7 && luck.uniform() < 0.35f) {
-            one->_start_film(at);
-            continue;
+        one->_stops_to_look(at);
+    }
+}
+
+void Ped::_stops_to_look(Vec3 at) {
+    threat = at;
+    if (length(position - at) > 7 && luck.uniform() < 0.35f) return _start_film(at);
+    _leave_role();
+    _clear_act();
+    chat_with = {};
+    pause_t = luck.uniform(2, 4);
+    look_yaw = yaw_to(position, at);
+}
+
+// From afar he stops once and looks, and then walks back; what would singe him he runs from.
+void Ped::see_fire(Vec3 at) {
+    constexpr float HOT = 7, SEEN = 16, SAME = 4;            // m; the last between two flames of one fire
+    const std::vector<Handle<Ped>> people = ALL;
+    for (Ped* one : alive(people)) {
+        const Vec2 p = xz(one->position);
+        const float far = length(one->position - at);
+        const bool busy = one->dead || one->brawling() || one->aim_t > 0 || one->aggro_t > 0 || one->fight_t > 0 || one->flee > 0 || one->act == "cower";
+        if (!one->civ || busy || far > SEEN) continue;
+        if (far < HOT) {
+            if (!one->_civ_react(at)) one->_flee_from(at);
+        } else if (length(one->threat - at) > SAME) {
+            one->_stops_to_look(at);
+        } else if (one->pause_t <= 0 && one->act.empty() && length(nearest_on(p, one->path[size_t(one->idx)], xz(at)) - xz(at)) < far - 1) {
+            one->_turn_back(p);
         }
-        one->_leave_role();
-        one->_clear_act();
-        one->chat_with = {};
-        one->pause_t = luck.uniform(2, 4);
-        one->look_yaw = yaw_to(one->position, at);
     }
 }
 

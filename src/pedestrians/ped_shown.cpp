@@ -3,6 +3,7 @@
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "pedestrians/ped.h"
+#include "player/player.h"
 
 #include "platform/visual.h"
 
@@ -51,6 +52,25 @@ void Ped::_clear_view(Vec3 eye) {
     for (Visual* const part : hum->all<Visual>()) part->opacity = shown;
 }
 
+// His place slips past others in a moment; the body has to go round them.
+Vec3 Ped::_beside_others(Vec3 at) const {
+    constexpr float ROOM = 0.45f, FOR_PLAYER = 0.6f;         // m between two spines
+    if (_seated() || lean != 0) return at;
+    const auto round = [&](Vec3 other, float room) {
+        const Vec3 off = level(at - other);
+        const float far = length(off);
+        if (far >= room || std::abs(at.y - other.y) > 1) return;
+        const Vec3 was = level(_seen_at - other), side = left_of(unit(was)) * (dot(position - other, left_of(was)) < 0 ? -1.0f : 1.0f);
+        at = other + unit(off + side * (room - far)) * room + UP * (at.y - other.y);
+    };
+    for (const Ped* other : alive(ALL)) {
+        const Vec3 off = other->_seen_at - at;
+        if (std::abs(off.x) < ROOM && std::abs(off.z) < ROOM && other != this && !other->_fell && other->_seen) round(other->_seen_at, ROOM);
+    }
+    if (const Player* const player = _player_on_foot()) round(player->position, FOR_PLAYER);
+    return at;
+}
+
 void Ped::_follow_place(float dt) {
     if (!hum || dt <= 0) return;
     const bool falls = dead || brawling() || hum->ragdoll || rag_up_t > 0;             // clips and physics move him
@@ -66,7 +86,7 @@ void Ped::_follow_place(float dt) {
     const float far = length(way), lasts = std::max(_last_step - _since_step, dt);
     _since_step += dt;
     const float most = (std::max(spd, 0.8f) + HURRY) * dt, goes = std::min(far * std::min(1.0f, dt / lasts), most);
-    if (far > 0.0001f) _seen_at += way * (goes / far);
+    if (far > 0.0001f) _seen_at = _beside_others(_seen_at + way * (goes / far));
     const bool catches_up = far > LOOKS_THERE && _last_step < 0.2f;
     const float yaw = catches_up ? heading_of(way) : rotation.y;
     const float turn = angle_between(_seen_yaw, yaw), most_turn = (flee > 0 || aim_t > 0 ? 10.0f : 4.5f) * dt;

@@ -194,6 +194,7 @@ bool Ped::_retreat_on_path(Vec2 p) {
 Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
     constexpr float SEES = 2.3f, SEES_PLAYER = 3.5f, MOST = 1.7f;          // m
     constexpr float EASE = 2.2f, NEXT_STEPS = 2.5f;          // m/s; m
+    const float hurry = flee > 0 ? 2 : 1;        // whoever runs looks farther ahead, and swerves
     const Vec2 w = goal - p;
     const float way = length(w);
     if (way < 0.05f) return goal;
@@ -209,9 +210,9 @@ Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
     };
     for (const Ped* other : alive(ALL))
         if (other != this && !other->dead) make_room(*other, SEES);
-    if (const Player* const player = _player_on_foot()) make_room(*player, SEES_PLAYER);
+    if (const Player* const player = _player_on_foot()) make_room(*player, SEES_PLAYER * hurry);
     if (wanted * _aside < 0) wanted = -wanted;
-    _aside = approach(_aside, std::clamp(wanted, -MOST, MOST), EASE * _last_step);
+    _aside = approach(_aside, std::clamp(wanted, -MOST, MOST), EASE * hurry * _last_step);
     if (std::abs(_aside) < 0.01f) return goal;
     const float next = std::min(way, NEXT_STEPS);            // beside a goal far away he would hardly turn
     const Vec2 on = p + u * next, shift = m * std::clamp(_aside, -0.8f * next, 0.8f * next);
