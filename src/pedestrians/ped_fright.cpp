@@ -35,6 +35,11 @@ void head_away(Ped& who, Vec3 from) {
     if (dot(Vec3{next.x, 0, next.y} - who.position, who.position - from) < 0) who._turn_back(xz(who.position));
 }
 
+// Straight over there, but not onto the street.
+bool runs_free(Ped& who, Vec2 p, Vec2 end) {
+    return !who._off_kerb(p, end) && !who._off_kerb(p, (p + end) / 2) && who._route_query().segment(p, end) && !who._car_blocks(p, end);
+}
+
 }  // namespace
 
 void Ped::scare(Vec3 from, bool forced) {
@@ -154,7 +159,7 @@ bool Ped::_keeps_clear(Vec2 p, float dt) {
     std::stable_sort(ends.begin(), ends.end(), [&](Vec2 a, Vec2 b) { return safe(a) > safe(b); });
     for (const Vec2 end : ends) {
         if (safe(end) < safe(p) + 1) break;
-        if (_off_kerb(p, end) || _off_kerb(p, (p + end) / 2) || !_route_query().segment(p, end) || _car_blocks(p, end)) continue;
+        if (!runs_free(*this, p, end)) continue;
         _bolt = end;
         _bolt_t = 2;
         return _bolts(p, dt);
@@ -170,8 +175,10 @@ bool Ped::_bolts(Vec2 p, float dt) {
     _bolt_t = np == p ? 0 : _bolt_t - dt;
     if (_bolt_t <= 0 || length(np - _bolt) < 0.1f) {
         _bolt_t = 0;
+        const Vec2 way = unit(_bolt - p), on = np + way * 8;
         _join_nearest_walk();
         head_away(*this, _flee_src);
+        if (dot(path[size_t(idx)] - np, way) < 0 && runs_free(*this, np, on)) _bolt = on, _bolt_t = 2;      // or he would come straight back
     } else {
         _turn_to(heading_of(np - p), 8, dt);
     }
