@@ -23,6 +23,7 @@ constexpr float GETS_UP = 0.35f, GETS_OUT = 0.55f, GETS_IN = 0.7f;       // s
 constexpr float NEAR_DOOR = 2.5f, PATIENCE = 3;  // m, s
 constexpr float ARM = 2;                         // m from which he is arrested
 constexpr float CHASES_TO = 60;                  // m
+constexpr float ROLLS = 2;                       // m/s: nobody steps up to a car that moves
 constexpr float LOOKS_EVERY = 0.4f;              // s, for a free line of fire
 constexpr int TRIES = 3;                         // shots that something stops before he leaves his cover
 constexpr float AIMS_TO = 46, AIMS_FROM = 40;    // m: he goes on aiming a little further than he begins to
@@ -200,7 +201,7 @@ Cop::Wish Cop::_wish(float far) {
         if (st_t > 0.9f || length(deploy_to - _here()) < 0.3f) state = "cover", cover_t = 0;
         return {deploy_to, 2.6f, st_t > 0.25f && aim_hold};
     }
-    if (const Car* const his = game->player->car.get(); his && state != "back" && game->police.gets_him_out(*this)) {
+    if (const Car* const his = game->player->car.get(); his && std::abs(his->spd) < ROLLS && state != "back" && game->police.gets_him_out(*this)) {
         const Vec3 door = his->exit_point();
         return {xz(door), 3.4f, aim_hold, true};
     }
