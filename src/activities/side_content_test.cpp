@@ -9,6 +9,7 @@
 #include "core/marks.h"
 #include "frontend/hud.h"
 #include "game/played_game.h"
+#include "pedestrians/ped.h"
 #include "rules/crime.h"
 #include "rules/police.h"
 #include "rules/traffic.h"
@@ -46,6 +47,24 @@ struct SideTest : PlayedGame {
 };
 
 }  // namespace
+
+TEST_F(SideTest, MayhemCountsWhomHisCarKillsToo) {
+    Collectibles& all = *Collectibles::I;
+    const Vec3 mask = game->world->zombie_pts[0];
+    put(mask + Vec3{4, 0, 0}, 0);
+    play(8);                                     // people come
+    put(mask, 0);
+    play(0.1f);
+    ASSERT_TRUE(all.busy());
+    const std::vector<Handle<Ped>> people = all.rampage.alive;
+    ASSERT_GE(people.size(), 12u);
+    const int before = me().cash;
+    for (size_t k = 0; k < 12; ++k) k % 2 ? people[k].get()->car_hit(100, {0, 4, 9}) : people[k].get()->hit(999, {0, 0, 1});
+    play(0.1f);
+    EXPECT_TRUE(all.ramp_done.contains(0));
+    EXPECT_EQ(me().cash, before + 2500);
+    game->crime.forget(), game->police.dismiss();
+}
 
 TEST_F(SideTest, ThreeRivalsRaceHomeWithinTheTime) {
     SideContent& side = *SideContent::I;
