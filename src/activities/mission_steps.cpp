@@ -172,7 +172,8 @@ void Missions::_film_him(float seconds, float dt) {
     constexpr float LEFT_ALONE = 1, FASTEST = 0.7f, EASES = 1.5f;        // s, rad/s
     Player& player = *_game->player;
     const bool looked = double(scene::clock_us()) / 1e6 - _game->last_mouse < double(LEFT_ALONE);
-    const bool stands = _game->player_on_foot() && length(player.input_dir()) == 0 && length(level(player.velocity)) < 0.3f && !player.aiming && !looked;
+    const float speed = player.car ? std::abs(player.car.get()->spd) : length(level(player.velocity));
+    const bool stands = speed < 0.3f && length(player.input_dir()) == 0 && !player.aiming && !looked;
     const float before = _stands_t;
     _stands_t = stands ? _stands_t + dt : 0;
     if (_stands_t < LEFT_ALONE) return;
