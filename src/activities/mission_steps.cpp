@@ -96,7 +96,7 @@ Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind) {
 void Missions::_set_up(const MissionStep& s) {
     timer = s.time;
     if (s.t == "say") {
-        _say_i = 0, _say_t = std::max(_captions->left, 0.0f);
+        _say_i = 0, _say_t = std::max(_captions->left, 0.0f), _stands_t = 0;
     } else if (s.t == "vehicle") {
         const Car* nearest = nullptr;
         for (const Car* car : alive(_game->cars))
