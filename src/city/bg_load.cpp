@@ -4,6 +4,7 @@
 #include "city/world.h"
 #include "core/content_pack.h"
 #include "core/settings.h"
+#include "dressing/passes.h"
 
 #include "platform/assets.h"
 #include "platform/print.h"
@@ -54,11 +55,15 @@ Task BgLoad::_restore() {
     // Plan, grids and tables need no scene, so another thread can read them while the saved nodes are looked at.
     const auto city = std::make_shared<std::unique_ptr<World>>(std::make_unique<World>());
     const auto whole = std::make_shared<bool>(false);
-    const std::function<void()> read = [city, whole] { *whole = (*city)->load(); };
+    const std::function<void()> read = [city, whole] {
+        *whole = (*city)->load();
+        paving::read();
+    };
     const Task reading = _aside(read);
     const auto fault = std::make_shared<std::string>();
     const std::function<void()> look = [fault] { *fault = StaticCity::fault(); };
     co_await _aside(look);
+    while (!reading.done()) co_await next_frame();
     _go_on("validate");
     if (!fault->empty()) {
         say("STATIC_CITY %s", fault->c_str());
@@ -67,7 +72,6 @@ Task BgLoad::_restore() {
     }
 
     _go_on("load");
-    while (!reading.done()) co_await next_frame();
     if (!*whole) {
         _go_on("off");
         co_return;

@@ -34,7 +34,10 @@ namespace roofs { void apply(World& world); }
 namespace facades { void apply(World& world); }
 
 // At every start, in a restored city, too
-namespace paving { void apply(World& world); }
+namespace paving {
+    void read();                       // its pictures, on any thread: else apply() does so, and the main thread halts for it
+    void apply(World& world);
+}
 namespace distant_trees {
     constexpr std::string_view NAME = "DistantTrees";
     void apply(World& world);

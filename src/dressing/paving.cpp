@@ -40,13 +40,21 @@ bool has_picture(const Box& box, Vec2 middle) {
     return length(middle - nearest) < WIDE;
 }
 
+Image floors, ground;                            // from read() until they are laid
+
 }  // namespace
+
+void paving::read() {
+    floors = load_image("data/qk/floors.png");
+    ground = load_image("data/qk/ground.png");
+}
 
 void paving::apply(World& world) {
     constexpr float AHEAD = 20;                  // m before whoever starts the game
     constexpr Vec2 STAR{45, -634};               // round the fountain of Place des Etoiles
+    if (!floors.width()) read();
     Material::everywhere("stones", load_texture("data/qk/paving.png"));
-    Material::everywhere("floors", texture(load_image("data/qk/floors.png"), false));        // smaller steps would mix ways
+    Material::everywhere("floors", texture(floors, false));        // smaller steps would mix ways
     Material::everywhere("terrazzo_star", STAR);
     const Vec3 sun = world.start_pos + C::fwd(world.start_h) * AHEAD;
     world.terrazzo_sun = xz(sun);
@@ -55,7 +63,6 @@ void paving::apply(World& world) {
     // Without a card all that a floor could show costs each of its pixels. So only triangles by the sea show surf, only those near
     // them pictures, and a beach is nothing but sand.
     const bool lean = run::draws() && !view::has_card();
-    const Image ground = lean ? load_image("data/qk/ground.png") : Image();
     const std::shared_ptr<Shader> plain = load_shader("ground");
     std::map<std::string, std::shared_ptr<Material>> richer;
     for (Node* node : world.children()) {
@@ -96,4 +103,5 @@ void paving::apply(World& world) {
         for (auto& [what, part] : parts) surfaces.push_back(std::move(part));
         piece->mesh = std::make_shared<Mesh>(std::move(surfaces));
     }
+    floors = ground = Image();
 }
