@@ -91,6 +91,7 @@ Task BgLoad::_restore() {
         co_return;
     }
     _go_on("warm");
+    co_await next_frame();                       // this one has read nodes for as long as it may
     world->_adopt_restored();
     _go_on("done");
 }
