@@ -188,11 +188,11 @@ Transform Dresser::on_ground(const Foot& foot) const {
     return {basis(Vec3{0, foot.heading, 0}), {foot.at.x, low, foot.at.y}};
 }
 
-bool Dresser::stand(std::string_view model, const Foot& foot, float height, float range, bool shadow) {
+bool Dresser::stand(std::string_view model, const Foot& foot, float height, float range, float scale) {
     if (!room(foot)) return false;
     const Transform at = on_ground(foot);
-    world.batch.add(model, at, range, shadow);
-    solid(model, at, {foot.size.x, height, foot.size.y});
+    world.batch.add(model, {scaled(at.basis, {scale, scale, scale}), at.origin}, range);
+    solid(model, at, Vec3{foot.size.x, height, foot.size.y} * scale);
     return true;
 }
 

@@ -29,7 +29,7 @@ public:
     Transform on_ground(const Foot& foot) const;                 // where its model stands: no corner hangs in the air
 
     // Solid things. They are drawn by the city's batcher, keep others off, and stop people and cars.
-    bool stand(std::string_view model, const Foot& foot, float height, float range, bool shadow = true);       // where there is room
+    bool stand(std::string_view model, const Foot& foot, float height, float range, float scale = 1);          // where there is room
     void solid(std::string_view kind, const Transform& at, Vec3 size, float from = 0);       // a box of what a pass draws by itself
     void solid_as_seen(std::string_view model, const Transform& at, Vec3 size);              // one can get in where the model is open
     void plant(std::string_view kind, const Foot& foot);         // a thing that breaks: effects/breakables_kinds.h
