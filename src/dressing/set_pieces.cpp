@@ -162,8 +162,8 @@ private:
         const auto fixture = std::find_if(std::begin(FIXTURES), std::end(FIXTURES), [&](const Fixture& f) { return f.kind == kind; });
         const bool stays = fixture != std::end(FIXTURES);
         const Vec3 size = stays ? fixture->size : breakable_kind(KIT + kind).solid;
-        const Dresser::Foot foot = _foot(one, size);
-        if (!dresser.room(foot)) return;         // a path may have its bench already
+        Dresser::Foot foot = _foot(one, size);
+        if (!_make_room(foot, kind)) return;
         if (kind == "HotDogCart") world.shop_samples.push_back({dresser.on_ground(foot).origin + UP * 2, C::fwd(foot.heading)});       // people come to it as to a shop
         if (!stays) return dresser.plant(KIT + kind, foot);
         const Transform at = dresser.on_ground(foot);

@@ -327,7 +327,7 @@ TEST_F(SpecialTest, ABoatRunsOntoTheBeachAndOffAgain) {
         boat->position = {shore - 40, C::SEA_Y + 0.5f, z};
         return city.is_sand(shore + 30, z) && !boat->blocked(boat->world_place(), {120, 0, 0});
     };
-    while (!lies_free() && z < 200) z += 2;
+    while (!lies_free() && z < 200) z += 0.5f;
     ASSERT_LT(z, 200);
     sit_in(boat);
     drive({1, 0, false}, 12);
