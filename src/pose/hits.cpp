@@ -26,13 +26,13 @@ bool struck(std::string_view clip) {
     return begins(clip, {"hit_", "x_hit", "mx_hit", "x_stagger", "x_stumble", "x_knockdown", "x_launch", "x_stun", "pistol_hit", "death_", "pistol_death"});
 }
 bool falls(std::string_view clip) { return begins(clip, {"x_knockdown", "x_stumble", "x_launch", "x_getup"}); }
-bool on_the_floor(std::string_view clip) { return begins(clip, {"x_knockdown", "x_launch", "death_", "x_getup"}); }
 
 float size_of(Quat turn) { return 2 * std::acos(std::min(1.0f, std::abs(turn.w))); }
 
 }  // namespace
 
 bool PoseMod::_hit_falls() const { return falls(hum->act_clip); }
+bool PoseMod::_on_the_floor() const { return begins(hum->act_clip, {"x_knockdown", "x_launch", "death_", "x_getup"}); }
 
 bool PoseMod::_hit_owns() const {
     if (sitting || riding > 0 || swimming) return false;
@@ -90,7 +90,7 @@ void PoseMod::_bind_clamp(int parent, int child, int tip, float swing_most, floa
 void PoseMod::_hit_neck_clamp() {
     static const bool off = run::env_set("T566_NONECK");
     if (off || _spine2 < 0 || _neck < 0 || _head < 0 || _head_top < 0) return;
-    const bool floor = on_the_floor(hum->act_clip);
+    const bool floor = _on_the_floor();
     if (_spine1 >= 0) _bind_clamp(_hips, _spine2, _neck, floor ? SPINE_FLOOR : SPINE_SWING, SPINE_TWIST, {_spine, _spine1, _spine2});
     _bind_clamp(_spine2, _head, _head_top, floor ? HEAD_FLOOR : HEAD_SWING, HEAD_TWIST, {_neck, _head});
 }

@@ -217,7 +217,7 @@ private:
     Vec3 _t565_wheel_fit(const Side& side, Vec3 target, Vec3 forward) const;
 
     // Struck: hits.cpp
-    bool _hit_falls() const, _hit_owns() const;
+    bool _hit_falls() const, _hit_owns() const, _on_the_floor() const;
     void _hit_lean_ik(float dt), _jerk();
     void _hit_neck_clamp(), _hit_arms_ik();
     void _bind_clamp(int parent, int child, int tip, float swing_most, float twist_most, std::initializer_list<int> bones);

@@ -54,7 +54,7 @@ float leans(Vec3 v, Vec3 fw) { return std::atan2(dot(v, fw), v.y); }
 void PoseMod::_t572_upright_torso(bool head_only) {
     const Vec3 front = level(_body().z);
     if (_m195_attack() || sitting || riding > 0 || swimming || sd_lay > 0.01f || door_duck || skydiving > 0.15f || canopy > 0.15f || _hips < 0 || _neck < 0 ||
-        length(front) < 0.05f || _hit_falls())
+        length(front) < 0.05f || _on_the_floor())
         return;
     const Vec3 fw = unit(front), hinge = cross(UP, fw);          // a positive turn bows
     const float w = (1 - _hit_lean) * (act == "cower" || act == "lie" ? 1 - act_w : 1);
