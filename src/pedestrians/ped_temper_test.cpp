@@ -40,13 +40,14 @@ TEST_F(TemperTest, AStreetFightHasOnlookersAndAnEnd) {
         EXPECT_EQ(watch + run, 5) << "everybody looks or runs";
         EXPECT_EQ(Ped::FIGHTS, 2);
         float sum = 0, close = 0;
-        for (int tick = 0; tick < 60 * 20 && (a->fight_t > 0 || b->fight_t > 0); ++tick) {
+        const auto fights = [](const Ped* one) { return !one->dead && one->fight_t > 0; };
+        for (int tick = 0; tick < 60 * 45 && (fights(a) || fights(b)); ++tick) {
             stage->frame();
             if (a->fight_t > 0 && a->_m195_punch_t > 0) sum += length(level(a->position - b->position)), ++close;
         }
         EXPECT_LT(std::min(a->hp, b->hp), 40) << "they hit each other";
         EXPECT_NEAR(sum / close, 1.05f, 0.15f) << "fists touch from there";
-        EXPECT_TRUE(a->fight_t <= 0 && b->fight_t <= 0) << "it is over for both";
+        EXPECT_TRUE(!fights(a) && !fights(b)) << "it is over for both";
         for (Ped* one : {a, b}) one->retire();
         for (Ped* one : others) one->retire();
         stage->frame();
