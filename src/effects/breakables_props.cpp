@@ -4,6 +4,7 @@
 #include "effects/breakables_kinds.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Where the street's things stand, and how they are found again.
 
@@ -47,7 +48,9 @@ void Breakables::_set_up(const World& world, const Layout::Prop& prop) {
     item.pos = item.base + UP * std::min(kind.solid.y / 2, 1.2f);
     item.hp = kind.hp;
     item.r = std::max(kind.solid.x, kind.solid.z) / 2;
-    item.mxf = {basis(Vec3{0, prop.h, 0}), item.base};
+    constexpr float CROOKED = 0.1f;              // rad, at most: parasols stick in the sand, each its own way
+    const bool leans = prop.kind.starts_with("BeachUmbrella");
+    item.mxf = {basis(Vec3{leans ? CROOKED * std::sin(prop.p.x * 37) : 0, prop.h, leans ? CROOKED * std::sin(prop.p.y * 37) : 0}), item.base};
     for (const std::string& model : models_of(prop.kind, int(items.size()))) {
         const auto mesh = Kit::meshes().find(model);
         if (mesh == Kit::meshes().end()) continue;
