@@ -212,6 +212,23 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
         }
 }
 
+TEST_F(Crowd, WhoIsCorneredCowersForAMomentOnly) {
+    const Vec2 corner{-189.2f, 287.5f};          // his walk leads back to where the shot fell, both ways round
+    put({corner.x + 12, 0.2f, corner.y}, 0);
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    man->path = {{-193, 287.2f}, {-192.1f, 285}, {-193.5f, 272.8f}, {-194.8f, 260.5f}, {-193.5f, 272.8f}, {-192.1f, 285}};
+    man->_reset_route();
+    man->idx = 0, man->_path_dir = -1;
+    man->_stand_at(corner), man->_show_here();
+    man->_flee_from({-206.5f, 0, 284.2f});
+    int cowers = 0;
+    for (int seconds = 0; seconds < 40; ++seconds, play(1)) cowers += man->act == "cower";
+    EXPECT_GE(cowers, 1);
+    EXPECT_LE(cowers, 10);
+    man->respawn(game->world->ped_paths.front());
+}
+
 TEST_F(Crowd, KeepsAwayFromAGunman) {
     put({-251, 0.2f, 235}, 0);
     play(5);

@@ -249,6 +249,7 @@ private:
     bool _civ_react(Vec3 from), _bolts(Vec2 p, float dt);    // ped_fright.cpp
     Vec2 _bolt;                                  // where he runs off his walk
     float _bolt_t = 0, _turned_t = 0;            // s that he does; until he may turn back
+    bool _cornered = false;                      // every way led back to what he runs from: now he takes his chance
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
     bool _hold_role(Game* game, float dt);       // ped_spots.cpp
     void _shop_orient();

@@ -95,6 +95,7 @@ void Ped::_flee_from(Vec3 from) {
         fight_t = 0;
     }
     _drop_aggro();
+    _cornered = false;
     const bool runs = flee > LONG - MIND, still = flee > 0;
     flee = LONG;
     pause_t = 0;
@@ -130,7 +131,7 @@ bool Ped::_keeps_clear(Vec2 p, float dt) {
     constexpr float LOOKS = 14, LOOKS_BACK = 26; // m along his walk; he turns only for a way that is clearly better
     constexpr float MADE_UP = 3;                 // s in which he doesn't turn again
     _turned_t = std::max(0.0f, _turned_t - dt);
-    if (!somewhere(_flee_src) || path.size() < 2 || !world) return false;
+    if (_cornered || !somewhere(_flee_src) || path.size() < 2 || !world) return false;
     if (_bolt_t > 0) return _bolts(p, dt);
     const Vec2 dangers[] = {xz(_flee_src), xz(somewhere(_flee_also) ? _flee_also : _flee_src)};
     const auto leads_there = [&](int first, int way, float left) {
@@ -166,7 +167,7 @@ bool Ped::_keeps_clear(Vec2 p, float dt) {
     }
     threat = _flee_src;
     _set_act("cower", luck.uniform(2, 4));
-    return true;
+    return _cornered = true;
 }
 
 // Straight over a lawn or a square, and from there along another walk.

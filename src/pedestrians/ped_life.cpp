@@ -181,9 +181,9 @@ bool Ped::_civ_process(float dt) {
         if (act == "film") _turn_to(heading_of(threat - position), 4, dt);
         spd = 0;
         if (act_t > 0) return true;
-        const bool runs = act == "cower";
+        const bool runs = act == "cower", cornered = _cornered;
         _clear_act();
-        if (runs) _flee_from(threat);
+        if (runs) _flee_from(threat), _cornered = cornered;
         return true;
     }
     if (!street_role.empty()) return _hold_role(game, dt);

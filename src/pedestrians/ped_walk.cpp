@@ -120,6 +120,11 @@ void Ped::_follow_sidewalk(float dt, Vec2 p) {
     // Whoever has made way for others beside the point doesn't turn back for it.
     const bool passed = flee <= 0 && length(p - t2) < PASSED_BY && dot(t2 - p, unit(along)) < ARRIVED;
     if (length(p - t2) < ARRIVED || passed) {
+        if (flee > 0 && somewhere(_flee_src) && length(path[size_t(_next(1))] - path[size_t(_next(-1))]) < 0.1f) {       // his walk ends here, and he looks back
+            flee = 0;
+            pause_t = luck.uniform(2, 4);
+            look_yaw = heading_of(xz(_flee_src) - p);
+        }
         idx = _next(1);
         _nav_points.clear();
         _nav_stall = 0;
