@@ -30,11 +30,11 @@ namespace {
 
 Vec3 flat(Vec2 v) { return {v.x, 0, v.y}; }
 
-// Along a street, as somebody sees it who stands on it. The player stands where he is not in the picture.
+// Along a street, as somebody sees it who stands on it. The player stands in the picture, so that sizes can be told.
 void street_look(Capture& c, const Capture::Street& s, float eye = 1.7f, float side = 0, float target = 6) {
     const Vec2 from = s.at - s.way * 6 + s.right() * (6 * side);
-    c.stand(s.at - s.way * 12, s.heading());
-    c.look(c.ground(from, eye), {s.at.x + s.way.x * 60, c.ground(from).y + target + 0.3f * (eye - 1.7f), s.at.y + s.way.y * 60});
+    c.stand(s.at + s.way * 4, s.heading());
+    c.look(c.ground(from, eye), {s.at.x + s.way.x * 60, c.ground(from).y + target, s.at.y + s.way.y * 60});
 }
 
 // Something that a picture of the city can't lack: it isn't one colour.
@@ -86,7 +86,7 @@ Task beach(Capture& c) {
     const Vec3 stands = c.world->free_ground(flat(e - u * 7), 5, true);
     c.stand(xz(stands), heading_of(-u));
     const float g = c.ground(e).y;
-    c.look({e.x, g + 1.8f, e.y}, flat(e - u * 60 + out * 50) + UP * (g + 2));
+    c.look({e.x, g + 1.8f, e.y}, flat(e - u * 80 - out * 30) + UP * (g + 5));
     say("QK shot beach %s sea dir (%g, %g)", unattended::text({e.x, g + 1.8f, e.y}).c_str(), double(out.x), double(out.y));
     co_return;
 }
@@ -138,7 +138,7 @@ Task streets(Capture& c) {                       // qk_street: three views by da
     for (const char* when : {"day", "night"})
         for (int k = 0; k < 3; ++k) {
             c.hour(when[0] == 'd' ? 17.4f : 21.3f);
-            street_look(c, VIEWS[k].street, VIEWS[k].eye, VIEWS[k].side, 5);
+            street_look(c, VIEWS[k].street, VIEWS[k].eye, VIEWS[k].side, 5 + 0.3f * VIEWS[k].eye);
             co_await next_frame(38);
             co_await c.chk_save(format("street_%s_%d", when, k));
             looks_like_much(c);

@@ -47,8 +47,10 @@ Task freeze_frame(Capture& c) {
     const auto is = [&](const char* what) { return c.name == what; };
     constexpr std::pair<const char*, const char*> DODGES_OF[] = {
         {"tb_dodge", "aerial"}, {"tb_backflip", "backflip"}, {"tb_dive", "dive"}, {"tb_frontflip", "frontflip"}};
+    const bool strikes = is("tb_combo") || is("tb_finisher") || is("tb_launch") || is("tb_slam");
+    const int shows = is("tb_slam") ? 14 : strikes ? 3 : 2;          // frames until it does: the ground shakes, and dust rises
     bool done = false;
-    int since = 0;                               // frames: the ground shakes, and dust rises
+    int since = 0;
     for (; c.frame < c.last; co_await next_frame()) {
         const Vec3 p = player.position, f = C::fwd(player.heading), r = right_of(player);
         const Vec3 eye = p + r * (is("tb_launch") ? -3.6f : 3.6f) + f * 1.6f + UP * 1.35f;
@@ -66,41 +68,42 @@ Task freeze_frame(Capture& c) {
             if (is(name) && c.frame == 12) combat.dodge_start(how);
         if (is("tb_slam") && c.frame == 10) combat.dodge_start("dive");
         if (is("tb_slam") && c.frame > 12 && combat.chain != 'J') combat.press('H');
-        done = is("tb_combo")      ? (clip == "mx_roundhouse" || clip == "mx_hurricane_kick" || clip == "mx_quad_punch") && combat.hit_done
-               : is("tb_finisher") ? clip == "x_flip_kick_mx" && combat.hit_done
-               : is("tb_launch")   ? combat.chain == 'A' && combat.hit_done
-               : is("tb_slam")     ? combat.chain == 'J' && combat.hit_done
-                                   : combat.dodge && combat.dodge_t > 0.5f;
+        done |= is("tb_combo")      ? (clip == "mx_roundhouse" || clip == "mx_hurricane_kick" || clip == "mx_quad_punch") && combat.hit_done
+                : is("tb_finisher") ? clip == "x_flip_kick_mx" && combat.hit_done
+                : is("tb_launch")   ? combat.chain == 'A' && combat.hit_done
+                : is("tb_slam")     ? combat.chain == 'J' && combat.hit_done
+                                    : combat.dodge && combat.dodge_t > (is("tb_dodge") || is("tb_dive") ? 0.55f : 0.5f);
         if (c.frame % 4 == 0) {
             std::string told;
             for (const Ped* one : foes)
                 told += format("%shp%d air%.2f st%.2f dn%.2f kv%.1f", told.empty() ? "" : ", ", int(one->hp), double(one->air_y), double(one->stun_t), double(one->down_t), double(length(one->kv)));
             say("FLOW %s f=%d clip=%s t=%.2f ts=%.2f pos=%s [%s]", c.name.c_str(), c.frame, clip_of(combat).c_str(), double(combat.t), double(scene::time_scale), text(p).c_str(), told.c_str());
         }
-        if (!done || (is("tb_slam") && ++since < 14)) continue;
+        if (!done || ++since < shows) continue;
         c.game.shot_freeze = true;
-        c.ends_in(2);
+        c.ends_in(1);
     }
     c.expect(done, "the moment never came");
-    const bool struck = is("tb_combo") || is("tb_finisher") || is("tb_launch") || is("tb_slam");
-    c.expect(!struck || std::any_of(foes.begin(), foes.end(), [](const Ped* one) { return one->hp < 400; }), "nobody was hit");
+    c.expect(!strikes || std::any_of(foes.begin(), foes.end(), [](const Ped* one) { return one->hp < 400; }), "nobody was hit");
 }
 
 // ---- every move against somebody who is set up anew for each
 
+constexpr float BEFORE_HIM = 1.3f;               // m
+
 // Does he block, limp and hold his guns as he should?
 void tell_habits(Capture& c, Ped& foe) {
-    set_before(c, foe, 1.3f);
+    set_before(c, foe, BEFORE_HIM);
     bool blocks = false;
     for (int i = 0; i < 40 && !blocks; ++i) {
-        set_before(c, foe, 1.3f);
+        set_before(c, foe, BEFORE_HIM);
         foe.fight_t = 5, foe._blk_n = 0;
         foe.brawl_hit(1, -C::fwd(foe.heading), i % 2 ? "heavy" : "light");
         blocks = foe._blk_n > 0;
     }
     say("MOVE block ok=%s clip=%s", blocks ? "true" : "false", foe.hum->act_clip.c_str());
     c.expect(blocks, "he blocks none of 40 blows");
-    set_before(c, foe, 1.3f);
+    set_before(c, foe, BEFORE_HIM);
     foe.fight_t = 0;
     const auto clip = [&](const char* row, size_t point) { return foe.hum->tree->part(row)->points[point].clip; };
     const std::string whole = clip("bs_un", 1);
@@ -119,7 +122,7 @@ Task moves(Capture& c) {
     Player& player = *c.game.player;
     constexpr std::pair<const char*, const char*> BLOWS[] = {{"body_jab_cross", "mx_body_jab_cross"}, {"punch_combo", "mx_punch_combo"},     {"headbutt", "mx_headbutt"},
                                                              {"hurricane_kick", "mx_hurricane_kick"}, {"quad_punch", "mx_quad_punch"}, {"flying_knee", "mx_flying_knee"}};
-    Ped* const foe = dummy(c, "tb_hoody", c.start() + Vec2{0, 1.3f}, PI, 400);
+    Ped* const foe = dummy(c, "tb_police", c.start() + Vec2{0, BEFORE_HIM}, PI, 400);
     const auto look = [&] {
         const Vec3 p = player.position, f = C::fwd(player.heading);
         c.look(p + right_of(player) * 3.4f + f + UP * 1.5f, p + f * 0.9f + UP);
@@ -134,7 +137,7 @@ Task moves(Capture& c) {
         player.select_weapon(swing < 0 ? 0 : swing < 4 ? 1 : 12);
         for (int i = 0; i < 30; ++i) look(), co_await next_frame();          // until it is drawn
         c.clear(xz(player.position), 0, 8);               // whoever passes by would be struck instead
-        set_before(c, *foe, 1.15f);
+        set_before(c, *foe, BEFORE_HIM);
         const float before = foe->hp;
         const Vec3 stood = foe->position;
         if (swing < 0) player.combat->strike(BLOWS[move].second);
@@ -144,7 +147,7 @@ Task moves(Capture& c) {
         for (int i = 0; i < 80 || (hit_at >= 0 && i <= hit_at + 40); ++i) {
             look();
             if (open) foe->_blk_n = 2;
-            if (open && hit_at < 0) set_before(c, *foe, 1.15f);
+            if (open && hit_at < 0) set_before(c, *foe, BEFORE_HIM);
             co_await next_frame();
             if (name.empty()) name = std::string(with) + "_" + player.hum->pose->bat_move;
             if (i == 1) say("MOVE %s clip=%s", (swing < 0 ? name : with + ("/" + player.hum->pose->bat_move)).c_str(), player.hum->act_clip.c_str());
@@ -262,8 +265,8 @@ Task acrobatics(Capture& c) {
             if (i >= 3 && std::exchange(held, false)) tap(Key::SPACE, false);
             if (i >= 10 && std::exchange(flips, false)) player.combat->dodge_start("frontflip");
             if (i >= 5 * float(taken)) {
-                co_await c.chk_save(format("acro_%s_%02d", what, taken));
-                say("ACRO %s f=%d acro_k=%.2f air=%.2f clip=%s", what, 5 * taken++, double(player.hum->pose->acro_k), double(player.flies_for()), clip_of(*player.combat).c_str());
+                co_await c.chk_save(format("acro_%s_%02d", what, taken++));
+                say("ACRO %s f=%d acro_k=%.2f air=%.2f clip=%s", what, c.frame, double(player.hum->pose->acro_k), double(player.flies_for()), clip_of(*player.combat).c_str());
             }
             highest = std::max(highest, player.position.y - ground);
             co_await next_frame();
@@ -292,7 +295,7 @@ Task dive(Capture& c) {                          // tb_sdive
         far = std::max(far, length(level(player.position - from)));
         if (c.frame == 175) player.force_inp = {0, 1};
         if (c.frame == 182) player.force_inp = {}, player.force_aim = false;
-        if ((c.frame - 10) % 6) continue;
+        if (c.frame % 6) continue;
         co_await c.chk_save(format("sdive_%02d", (c.frame - 10) / 6));
         say("SDIVE f=%d sd_t=%.2f land=%.2f k=%.2f disp=%.2f y=%.2f ammo=[%d, %d]", c.frame, double(player.sd_t), double(player.sd_land), double(player.hum->pose->sd_lay),
             double(length(level(player.position - from))), double(player.position.y - from.y), player.ammo["pistol"].loaded, player.ammo["pistol"].reserve);
@@ -332,12 +335,11 @@ Task bail_out(Capture& c) {
     c.seat(*car);
     c.as_player();
     Player& player = *c.game.player;
-    for (; c.frame < 40; co_await next_frame()) car->spd = 18, player.cam_yaw = car->heading + PI;
-    say("BAIL before kmh=%.1f hp=%g", double(car->kmh()), double(player.health));
     const float health = player.health;
-    player.exit_car();
-    for (; c.frame < 110; co_await next_frame()) {
-        if ((c.frame - 34) % 6) continue;
+    for (; c.frame <= 100; co_await next_frame()) {
+        if (c.frame <= 40) car->spd = 18, player.cam_yaw = car->heading + PI;
+        if (c.frame == 40) say("BAIL before kmh=%.1f hp=%g", double(car->kmh()), double(player.health)), player.exit_car();
+        if (c.frame < 34 || (c.frame - 34) % 6) continue;
         co_await c.chk_save(format("bail_%02d", (c.frame - 34) / 6));
         say("BAIL f=%d in_car=%s pv=%.1f car_kmh=%.1f hp=%.1f dodge=%s bail_t=%.2f", c.frame, player.car ? "true" : "false", double(length(level(player.velocity))), double(car->kmh()),
             double(player.health), player.combat->dodge ? std::string(player.combat->dodge->clip).c_str() : "-", double(player.rolls_for()));

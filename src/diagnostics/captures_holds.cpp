@@ -267,7 +267,7 @@ Task line_up(Capture& c) {
     }
     const Vec3 at = s.q + UP;
     for (const bool back : {false, true}) {
-        c.look(at + s.fw * (back ? -12 : 12) + UP * 0.8f, at);
+        c.look(at + s.fw * (back ? -19 : 19) + UP * 0.8f, at);
         co_await next_frame(back ? 29 : 38);
         co_await c.chk_save(back ? "lineup_back" : "lineup_front");
     }
@@ -295,7 +295,9 @@ Task head_test(Capture& c) {
     for (const bool walks : {false, true})
         for (const char* kind : HT_KINDS) {
             if (last) last->retire();
-            Ped* const one = last = dummy(c, kind, at, 0);
+            const std::string_view name = kind;
+            const bool woman = name == "female" || name.ends_with("_w");
+            Ped* const one = last = dummy(c, kind, at, 0, 40, woman ? 1.66f : 0);
             if (walks) one->path = {at, at + Vec2{0, 40}}, one->base_spd = one->spd = 1.4f, one->pause_t = 0;
             c.look(one->position + Vec3{2.5f, 1.7f, 2.5f}, one->position + UP * 1.4f);
             co_await next_frame(4);

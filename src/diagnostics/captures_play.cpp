@@ -66,6 +66,7 @@ Task check(Capture& c) {                         // qk_check
         from_afar();
         co_await next_frame(25);
         co_await picture(night ? "win_night_far" : "win_day_far");
+        if (!night) co_await next_frame(5), co_await picture("win_day");
     }
 
     c.hour(15.5f);
@@ -95,6 +96,8 @@ Task check(Capture& c) {                         // qk_check
     for (int i = 0; i < 110; ++i) {
         harm = std::max(harm, 1e5f - player.health);
         player.health = 1e5f;
+        if (i == 18 || i == 75 || i == 95)       // they fire for the pictures
+            for (Cop* cop : alive(unit->chase.cops)) cop->fire_cd = std::min(cop->fire_cd, 0.0f);
         if (i == 19) co_await picture("cops_exit");
         if (i == 76) co_await picture("cops_shoot");
         if (i == 83) see(p + t * 18 - n * 4, 1.8f, p + t * 11 - n * 2.5f, 1);

@@ -9,10 +9,10 @@
 #include "pedestrians/ped.h"
 #include "player/player.h"
 
-Ped* dummy(Capture& c, const std::string& kind, Vec2 at, float heading, float hit_points) {
+Ped* dummy(Capture& c, const std::string& kind, Vec2 at, float heading, float hit_points, float height) {
     const Vec3 free = c.world->free_ground({at.x, 0, at.y}, 6, true);
     const Vec2 p = xz(free);
-    Ped* const one = c.game.add<Ped>("Dummy")->setup_as(kind, c.world, {p, p}, 0, {.height = kind == "tb_brute" ? 1.95f : 1.8f});
+    Ped* const one = c.game.add<Ped>("Dummy")->setup_as(kind, c.world, {p, p}, 0, {.height = height > 0 ? height : kind == "tb_brute" ? 1.95f : 1.8f});
     one->base_spd = one->spd = 0;
     one->pause_t = one->pause_in = one->chat_cd = one->react_cd = 999;
     one->hp = hit_points;
@@ -38,7 +38,7 @@ void arm(Capture& c) {
     Player& player = *c.game.player;
     for (auto& [weapon, has] : player.owned) has = true;
     for (auto& [weapon, rounds] : player.ammo)
-        if (const Gun* const gun = gun_of(weapon)) rounds = {gun->mag, 90};
+        if (const Gun* const gun = gun_of(weapon)) rounds = {gun->mag, weapon == "uzi" || weapon == "sniper" || weapon == "rpg" ? 20 : 90};
 }
 
 int nearest_prop(const Capture& c, std::string_view kind) {

@@ -9,7 +9,6 @@
 #include "rules/crime.h"
 #include "rules/police.h"
 #include "vehicles/car.h"
-#include "vehicles/car_kinds.h"
 
 #include "platform/print.h"
 #include "platform/scene.h"
@@ -115,7 +114,8 @@ void MissionTrial::_drive(Missions& story) {
     if (s.t == "steal" || s.t == "vehicle") {
         if (!his || his->kind != s.kind) _enter(story.target_car ? story.target_car.get() : first([&](const Car& car) { return car.kind == s.kind; }));
     } else if (s.t == "car") {
-        if (!his) _enter(first([](const Car& car) { return car.mode == "parked" && car_kind(car.kind)->family == Family::ROAD; }));
+        constexpr std::string_view KINDS[] = {"sedan", "taxi", "sports", "convertible", "van"};
+        if (!his) _enter(first([&](const Car& car) { return car.mode == "parked" && std::find(std::begin(KINDS), std::end(KINDS), car.kind) != std::end(KINDS); }));
     } else if (s.t == "relay_pickup" || s.t == "relay_deliver") {
         if (length(level(game.player_world_pos() - ground)) > 2) _move_to(ground);
     } else if (s.t == "checkpoints" || s.t == "goto") {

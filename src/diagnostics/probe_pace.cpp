@@ -152,12 +152,12 @@ Task performance_scenario(Probe& p) {
     auto made = std::make_unique<Car>();
     Car* const car = game.add(std::move(made))->setup(game.world, &game, {}, 0, {0.23f, 0.55f, 1}, "parked", "wedge");
     game.cars.push_back(car);
-    const auto leap = [&](Vec2 to) {
-        World::Lane lane = game.world->random_lane(to, 0, 150);
+    const auto leap = [&](Vec2 to, float within = 150) {
+        World::Lane lane = game.world->random_lane(to, 0, within);
         if (!lane) lane = game.world->random_lane(to, 0, 400);
         if (lane) car->ai_respawn_lane(lane.edge, lane.dir, lane.at);
     };
-    leap(start);
+    leap(start, 120);
     player.position = car->position + UP;
     player.enter_car(car);
     player.enter_t = std::min(player.enter_t, 0.01f);

@@ -50,6 +50,7 @@ std::string map_of(const std::map<std::string, int>& counts) {
 
 Task people_from_afar(Probe& p) {
     constexpr const char *KINDS[] = {"tb_tolv", "tb_police", "tb_swat2", "tb_swat", "tb_business", "tb_beach_w", "tb_deacon", "tb_roxy", "tb_nico"};
+    constexpr int SETTLES = 97;                  // frames: 1.6 s, and one
     co_await seconds(4);
     const Vec3 base = p.game.player->position + Vec3{0, 40, -60};       // nothing else is up there
     Visual* const floor = p.game.add<Visual>();
@@ -62,7 +63,7 @@ Task people_from_afar(Probe& p) {
             body->position = base + Vec3{float(i - 4) * 4 + (float(row) - 1.5f) * 0.95f, 0, 0};
             body->give_weapons();
             body->set_weapon(row == 3 ? "pistol" : "none");
-            body->speed = row == 1 ? 4 : 0;
+            body->speed = row == 1 ? 4.5f : 0;
             bodies.push_back({body, row});
         }
     const auto keep_on = [&] {
@@ -74,7 +75,7 @@ Task people_from_afar(Probe& p) {
             for (const auto& [body, does] : bodies)
                 for (Visual* part : body->all<Visual>()) part->detail = detail;
             look(p, base + Vec3{-12, 1.4f, far}, base + Vec3{-12, 1, 0}, 70);          // the policeman's four
-            for (int i = 0; i < 90; ++i) keep_on(), co_await next_frame();
+            for (int i = 0; i < SETTLES; ++i) keep_on(), co_await next_frame();
             const std::string name = format("lod_%dm_%s", int(far), detail < 2 ? "default" : "pinned");
             co_await p.picture(p.value + "/" + name + ".png");
             say("CHARSHOT %s scale=%g lod_thr=%g", name.c_str(), double(view::quality.scale), double(view::quality.detail));
@@ -164,7 +165,7 @@ Task street_life(Probe& p) {
     if (line.size() == std::size(ACTS))
         for (const auto& [a, b] : {std::pair{7, 8}, {8, 7}}) line[size_t(a)]->chat_with = line[size_t(b)], line[size_t(a)]->arguing = true, line[size_t(a)]->pause_t = line[size_t(a)]->fight_cd = 999;
     game.player->visible = false;                // he stands between
-    look(p, eye + f * 4, base + UP * 0.9f);
+    look(p, eye, base + UP * 0.9f);
     co_await seconds(2.2f);
     std::string told;
     int shown = 0;
