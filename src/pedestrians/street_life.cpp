@@ -26,7 +26,8 @@ constexpr Gang GANGS[] = {
     {"Bay Docks",     "Dockside Boys", {0.082f, 0.396f, 0.753f}, {"tb_brute", "tb_hoody", "tb_street"}},
 };
 constexpr int TURFS_EACH = 4;
-constexpr float TURFS_APART = 60, COMES_FROM = 35, COMES_TO = 130, LEAVES = 160;         // m
+constexpr float TURFS_APART = 60, COMES_FROM = 35, LEAVES = 160;      // m
+constexpr float COMES_TO = 130;                  // m: nobody is drawn so far away, or a turf at the end of a long street would stay empty
 constexpr int STROLLERS = 9, STROLLERS_ON_A_PHONE = 5;
 constexpr float STROLLER_LEAVES = 120;           // m
 
