@@ -265,7 +265,7 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
     Car* const car = first_of(c, heli ? "heli" : boat ? "boat" : c.name.starts_with("tank") ? "tank" : is("planefly") ? "plane" : "glider", is("heli"));
     Player& player = *c.game.player;
     const Vec3 from = car->position;
-    if (is("heliside")) co_return c.look(from - car->right() * 7.5f + car->fwd() * 2 + UP * 2.2f, from + UP * 1.2f);
+    if (is("heliside")) co_return c.look(from + car->right() * 7.5f + car->fwd() * 2 + UP * 2.2f, from + UP * 1.2f);
     c.seat(*car);
     co_await next_frame(2);
     if (is("heli")) car->position.y += 25, car->spd = 25;
@@ -279,7 +279,7 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
         const int f = c.frame;
         const Vec3 p = car->position;
         const float back = c.name.ends_with("fly") && !heli ? 16 : heli || is("boatdrive") ? 13 : 11;
-        if (c.name.starts_with("tank")) c.look(p - car->right() * 11 + car->fwd() * 6 + UP * 4, p + UP * 1.5f + car->fwd() * 2);
+        if (c.name.starts_with("tank")) c.look(p + car->right() * 11 + car->fwd() * 6 + UP * 4, p + UP * 1.5f + car->fwd() * 2);
         else c.look(p - car->fwd() * back + (is("boat") ? car->right() * 5 : is("glidefly") ? car->right() * 9 + UP * 3 : Vec3{}) + UP * 5, p + UP);
         highest = std::max(highest, p.y - from.y), far = std::max(far, length(level(p - from)));
         if (is("planefly") || is("glidefly")) Car::touch_in = {f < 400 ? 1.0f : 0, f > 700 ? 0.3f : 0, is("planefly") && f > 420 && f < 600};
