@@ -54,7 +54,7 @@ Task on_the_move(Capture& c) {                   // batswing, runbare, walkgun, 
     player.shot_fwd = !swings, player.force_sprint = runs;
     const Vec3 p = player.position, f = C::fwd(player.cam_yaw + PI), s = cross(UP, f);
     if (runs) c.look(p + s * 6 + f * 6 + UP * 1.2f, p + f * 6 + UP, 45);
-    else c.look(p + s * (swings ? 6 : 6.5f) + f * (swings ? 0 : 2) + UP * 1.2f, p + f * (swings ? 0 : 2) + UP, 45);
+    else c.look(p + s * (swings ? 6 : 6.5f) + UP * 1.2f, p + UP, 45);
     for (; c.frame < c.last; co_await next_frame())
         if (swings && c.frame % 15 == 0) player.force_fire = true;
     c.expect(swings || length(level(player.position - p)) > 0.5f, "he stays where he is");
@@ -278,9 +278,11 @@ Task flies(Capture& c) {                         // planefly, glidefly, helifly,
     for (; c.frame < c.last; co_await next_frame()) {
         const int f = c.frame;
         const Vec3 p = car->position;
-        const float back = c.name.ends_with("fly") && !heli ? 16 : heli || is("boatdrive") ? 13 : 11;
+        const float back = is("planefly") || is("glidefly") ? 16 : is("heli") ? 14 : 13;
         if (c.name.starts_with("tank")) c.look(p + car->right() * 11 + car->fwd() * 6 + UP * 4, p + UP * 1.5f + car->fwd() * 2);
-        else c.look(p - car->fwd() * back + (is("boat") ? car->right() * 5 : is("glidefly") ? car->right() * 9 + UP * 3 : Vec3{}) + UP * 5, p + UP);
+        else if (is("boat")) c.look(p - car->fwd() * 11 + car->right() * 5 + UP * 4, p);
+        else if (is("glidefly")) c.look(p - car->fwd() * back + car->right() * 9 + UP * 8, p + UP);            // from straight behind its sail is a line
+        else c.look(p - car->fwd() * back + UP * 5, is("heli") ? p : p + UP);
         highest = std::max(highest, p.y - from.y), far = std::max(far, length(level(p - from)));
         if (is("planefly") || is("glidefly")) Car::touch_in = {f < 400 ? 1.0f : 0, f > 700 ? 0.3f : 0, is("planefly") && f > 420 && f < 600};
         if (is("helifly")) Car::touch_in = {f >= 50 && f < 150 ? 1.0f : f >= 150 ? -1.0f : 0, 0.2f, f > 10 && f < 50};
