@@ -192,6 +192,7 @@ void Humanoid::set_weapon(std::string_view name) {
     if (Node* const second = pose->held2.get()) second->visible = false;
     pose->weapon = held_as;
     pose->held = in_hand;
+    pose->start_switch(nullptr);                 // what was still being put away is gone
     skel->pose_again();                          // he may shoot before the next picture
 }
 

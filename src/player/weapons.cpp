@@ -80,8 +80,8 @@ void Player::select_weapon(int slot, int direction) {
         if (game->hud) game->hud->note(format("You don't have the %s yet (Gun Lockers / hardware stores, or find one)", name.c_str()), 2);
         return;
     }
-    const bool change = slot != weapon_idx;
-    Node* const before = hum->pose->held.get();
+    const bool change = slot != weapon_idx, strikes = weapon_kind() == Weapon::SWUNG && _swing_t + _mx_swing_t > 0;
+    Node* const before = hum->pose->in_hand();
     weapon_idx = slot;
     _reload_vis = 0;
     hum->pose->reload_k = -1;
@@ -90,6 +90,11 @@ void Player::select_weapon(int slot, int direction) {
     if (!change) return;
     _trigger_left = 0;
     if (car.get()) return;
+    if (strikes) {                               // no blow goes on with something else in hand
+        hum->action_stop();
+        _mx_swing_t = _swing_t = hum->pose->swing = 0;
+        hum->pose->acro_on = false;
+    }
     _draw_t = DRAW;
     _burst_n = 0;
     hum->pose->draw_k = 1;

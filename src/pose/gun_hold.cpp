@@ -78,6 +78,7 @@ float PoseMod::_aimed() const {
 }
 
 void PoseMod::raise_gun() {
+    if (stow) holster_k = 0, _skel->pose_again();            // the shot can't wait for it
     _raised = std::max(_raised, 1 - std::clamp(aim_w, 0.0f, 1.0f));
     _comes_up = _raised > 0;
     aim_w = 1;

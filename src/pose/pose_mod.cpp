@@ -39,6 +39,7 @@ PoseMod::Side PoseMod::_side(std::string_view name) const {
 // it leaves his hand, or vanishes, in the middle of it.
 bool PoseMod::pass(float dt) {
     t += dt;
+    _show_next();
     _count_shot(dt);
     acro_k = approach(acro_k, acro_on && !sitting, dt * (acro_on ? 14 : 5));
     jerk_t = std::max(0.0f, jerk_t - dt);
@@ -59,7 +60,9 @@ bool PoseMod::_in_stunt() const { return acro_k > 0 && hum->act_clip != "mx_run_
 
 void PoseMod::modify(Skeleton&, float dt) {
     _dt = dt / std::max(scene::time_scale, 0.0001f);
+    _show_next();
     _frame(dt);
+    _holster_visual();
     _feet_catch_up(dt);
     _measure();
 }
@@ -103,7 +106,6 @@ void PoseMod::_frame(float dt) {
     else if (!armed) _attach();                  // what he holds follows his hand
     _ws_hands_final();
     _t562_wheel_reseat();
-    _holster_visual();
 }
 
 // The clip's pose comes back over ours by as much as the clip still owns the body.

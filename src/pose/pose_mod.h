@@ -109,6 +109,7 @@ public:
     void modify(Skeleton& skeleton, float dt) override;
     bool pass(float dt) override;
     void start_switch(Node* previous);           // carries what was in hand to the hip or the back
+    Node* in_hand() const;                       // what one sees there: `held`, or what he still puts away for it
     void keep_in_hand();                         // while something else moves the body
     void _stop_follow_root();                    // while he stops out of a run: brings his owner back to where his feet stand
     Vec3 bore_dir() const;                       // along the barrel of the held gun
@@ -306,6 +307,9 @@ private:
     void _holster_visual();
     Transform _carried(const Node& item, Vec3 fw, Vec3 rt) const;                // where it hangs on the body
     Transform _half_carried(const Node& item, const Transform& in_hand, Vec3 fw, Vec3 rt) const;
+    Transform _right_hand() const;               // in the world
+    void _show_next();
     Handle<Node> stow;                           // on its way to the hip or the back
-    Transform stow_from;
+    struct Hands { Transform right, grip; Vec3 left; } _hands, _hands_were;      // now, and before the switch, seen from the body; grip: the thing, seen from the right hand
+    bool _fetches = false;                       // the new one isn't seen yet
 };

@@ -152,20 +152,33 @@ TEST(PoseMod, ShotsShakeTheShooter) {
 TEST(PoseMod, PutsAwayWhatWasInHand) {
     Person p;
     p.body->give_weapons();
-    p.body->set_weapon("pistol");
-    p.stage.frame(1 / 60.0f, 10);
-    Node* const before = p.pose->held.get();
-    p.body->set_weapon("rifle");
-    p.pose->start_switch(before);
-    p.stage.frame();
-    EXPECT_TRUE(before->visible);
-    p.pose->holster_k = 0.01f;
-    p.stage.frame();
-    EXPECT_LT(length(before->world_place().origin - p.at("Hips")), 0.3f) << "pistols go to the hip";
-    p.pose->holster_k = 0;
-    p.stage.frame();
-    EXPECT_FALSE(before->visible);
-    EXPECT_TRUE(p.pose->held.get()->visible);
+    constexpr const char* CHANGES[] = {"bat", "smg", "pistol", "rifle", "bat", "rpg", "phone", "katana", "none"};
+    for (size_t i = 0; i + 1 < std::size(CHANGES); ++i) {
+        SCOPED_TRACE(CHANGES[i]);
+        p.body->set_weapon(CHANGES[i]);
+        p.stage.frame(1 / 60.0f, 30);
+        Node* const before = p.pose->held.get();
+        const auto off = [&](const Node& item) { return length(item.world_place().origin - p.at("RightHand")); };
+        const float held = off(*before);
+        p.body->set_weapon(CHANGES[i + 1]);
+        p.pose->start_switch(before);
+        const Node* const next = p.pose->held.get();
+        Vec3 left_at;
+        for (int frame = 0; frame < 29; ++frame) {
+            p.pose->holster_k = 1 - float(frame) / 30;
+            p.stage.frame();
+            EXPECT_FALSE(before->visible && next && next->visible) << "one hand, one thing";
+            if (!before->visible) continue;
+            EXPECT_NEAR(off(*before), held, 0.02f) << "never leaves the hand";
+            left_at = before->world_place().origin;
+        }
+        const bool pistol = before == p.body->weapons["pistol"].get();
+        EXPECT_LT(length(left_at - p.at(pistol ? "Hips" : "Spine")), 0.35f) << "until it is at the hip or the back";
+        p.pose->holster_k = 0;
+        p.stage.frame();
+        EXPECT_FALSE(before->visible);
+        EXPECT_TRUE(!next || next->visible);
+    }
 }
 
 TEST(PoseMod, WhoHasNoClipForItThrowsAllTheSame) {
