@@ -23,7 +23,8 @@ Palette operator+(Palette a, const Palette& b) {
     return a;
 }
 
-const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf6d7a7), hex(0x9fc7ec), hex(0xf3a59a)};
+// Its pink, yellow and coral are stronger than any skin, or whoever wears them from head to foot looks naked.
+const Palette PASTEL{hex(0xf4f1e8), hex(0xf48fbd), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf7e08c), hex(0x9fc7ec), hex(0xf2837a)};
 const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
 const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};

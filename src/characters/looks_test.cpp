@@ -37,6 +37,17 @@ TEST(Looks, EveryKindOfPasserByHasColoursToChooseFrom) {
         EXPECT_FALSE(Looks::drawn(kind, {.seed = 7}).fab.empty() && !Looks::drawn(kind, {.seed = 7}).top) << kind << " always wears the same: Looks::drawn lacks him";
 }
 
+TEST(Looks, NobodySeemsToWearNothing) {
+    const auto like_skin = [](Color c) { return c.r > 0.6f && std::abs(c.g / c.r - 0.76f) < 0.12f && std::abs(c.b / c.r - 0.7f) < 0.2f; };
+    ASSERT_TRUE(like_skin({0.86f, 0.67f, 0.53f}));
+    for (const std::string& kind : Ped::crowd_kinds())
+        for (int seed = 0; seed < 100; ++seed) {
+            const CharacterOpts drawn = Looks::drawn(kind, {.seed = seed});
+            for (const auto& [of, garment] : drawn.fab) EXPECT_FALSE(like_skin(garment.color)) << kind << "'s " << of << ", seed " << seed;
+            EXPECT_FALSE(drawn.top && like_skin(*drawn.top)) << kind << ", seed " << seed;
+        }
+}
+
 TEST(Looks, NobodyMeetsHisDouble) {
     Stage stage;
     for (const char* kind : {"tb_business", "tb_tourist", "tb_street", "female"}) {
