@@ -18,10 +18,8 @@
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
 
-#include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
-#include "platform/scene.h"
 #include "platform/visual.h"
 
 #include <algorithm>
@@ -96,7 +94,7 @@ Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind) {
 void Missions::_set_up(const MissionStep& s) {
     timer = s.time;
     if (s.t == "say") {
-        _say_i = 0, _say_t = std::max(_captions->left, 0.0f), _stands_t = 0;
+        _say_i = 0, _say_t = std::max(_captions->left, 0.0f);
     } else if (s.t == "vehicle") {
         const Car* nearest = nullptr;
         for (const Car* car : alive(_game->cars))
@@ -160,34 +158,8 @@ void Missions::_set_up(const MissionStep& s) {
     }
 }
 
-Vec3 Missions::_way_on() const {
-    const auto& steps = M[size_t(cur)].steps;
-    const size_t next = size_t(step_) + 1;
-    if (next < steps.size() && !steps[next].at.empty()) return _pos(steps[next].at);
-    return _lent ? _lent.get()->position : _player() + C::fwd(_game->player->cam_yaw + PI);
-}
-
-// Left alone, the view goes slowly round him, past his face, and at the end it shows the way on.
-void Missions::_film_him(float seconds, float dt) {
-    constexpr float LEFT_ALONE = 1, FASTEST = 0.7f, EASES = 1.5f;        // s, rad/s
-    Player& player = *_game->player;
-    const bool looked = double(scene::clock_us()) / 1e6 - _game->last_mouse < double(LEFT_ALONE);
-    const float speed = player.car ? std::abs(player.car.get()->spd) : length(level(player.velocity));
-    const bool stands = speed < 0.3f && length(player.input_dir()) == 0 && !player.aiming && !looked;
-    const float before = _stands_t;
-    _stands_t = stands ? _stands_t + dt : 0;
-    if (_stands_t < LEFT_ALONE) return;
-    if (before < LEFT_ALONE) {
-        const float direct = angle_between(player.cam_yaw + PI, heading_of(_way_on() - _player())), round = direct - std::copysign(2 * PI, direct);
-        _circles = std::abs(round) * EASES < FASTEST * seconds ? round : direct;
-    }
-    const float turn = _circles * std::min(EASES * dt / (seconds + 0.2f), 1.0f) * std::min(_stands_t - LEFT_ALONE, 1.0f);
-    player.cam_yaw += turn, _circles -= turn;
-}
-
 std::string Missions::_say(const MissionStep& s, float dt) {
     _say_t -= dt;
-    _film_him(std::max(_say_t, 0.0f) + SPEAKS * float(s.lines.size() - _say_i), dt);
     if (_say_t > 0) return "...";
     if (_say_i >= s.lines.size()) return _next(), "...";
     caption(s.lines[_say_i++], SPEAKS);
@@ -196,11 +168,6 @@ std::string Missions::_say(const MissionStep& s, float dt) {
 }
 
 std::string Missions::_car(const MissionStep& s, float) {
-    _point_to_lent_car();
-    const bool told = bool(target_car);
-    target_car = _lent_mark->visible ? _lent : Handle<Car>{};            // the gold line leads there
-    if (const Car* const car = target_car.get(); car && !told && _game->hud && Camera::current())
-        _game->hud->note(format("Marty's pink coupe is %s", side_of_you(car->position - _player(), -Camera::current()->world_place().basis.z)), 5);
     if (_game->player->car && (!s.road_only || _radio_road_car())) _next();
     return text_of(s, "Get a car");
 }
@@ -217,13 +184,6 @@ std::string Missions::_steal(const MissionStep& s, float) {
     if (_game->player->car.get() == car) return _brings = target_car, _next(), text;
     _show_goal(car->position, 2.5f);
     return text;
-}
-
-// A light over the car that waits for him, until he sits in one.
-void Missions::_point_to_lent_car() {
-    const Car* const car = _lent.get();
-    _lent_mark->visible = car && !_game->player->car && !is_lost(car) && length(car->position - _player()) < 60;
-    if (car) _lent_mark->position = car->position + UP * 3;
 }
 
 // Whoever has stopped short of the ring, or rolled over it, can't see it for his own car.
@@ -356,7 +316,6 @@ std::string Missions::_weapon(const MissionStep& s, float) {
 // He waits at the kerb until somebody comes after him, so that whoever is on foot can find one, too.
 std::string Missions::_hunt(const MissionStep& s, float dt) {
     Car* const car = target_car.get();
-    _point_to_lent_car();
     if (!is_lost(car)) {
         const bool comes = _game->player->car || length(car->position - _player()) < NOTICES || car->hp < whole(s);
         if (comes && !_flight) _flight = std::make_unique<Flight>(*_game, *car);

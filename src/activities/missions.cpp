@@ -52,9 +52,7 @@ Missions* Missions::setup(Game* game) {
     giver = beam(this, "Giver", {1, 0.3f, 0.75f}, 1.4f);
     ring(*giver, BEGINS / (1 + BECKONS));        // as wide as it ever gets
     goal = beam(this, "Goal", {1, 0.85f, 0.2f}, 2.2f);
-    _lent_mark = beam(this, "Lent car", {1, 0.3f, 0.75f}, 0.5f);
-    ring(*_lent_mark, 0);
-    goal->visible = _lent_mark->visible = false;
+    goal->visible = false;
     _read();
     _place_giver();
     return this;
@@ -202,7 +200,7 @@ void Missions::_clear_step_actors() {
     for (Car* const car : {target_car.get(), _brings.get()})
         if (car) car->mark(marks::DYN), car->unmark(marks::KEEP_CREW);
     target_car = {};
-    _sent = _lent_mark->visible = false;
+    _sent = false;
     _cps.clear();
     if (Gangster* const client = _vip.get()) client->mission = false, client->mark(marks::DYN);         // he gets out, and stays there
     _vip = {};

@@ -52,8 +52,6 @@ private:
     void _set_up(const MissionStep& s), _clear_step_actors(), _thank();
     void _save(), _read();
     void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _have_people_ready(), _listen();
-    void _film_him(float seconds, float dt);     // who listens for so long
-    Vec3 _way_on() const;                        // where the next step leads
     void _show_goal(Vec3 ground, float above = 1.5f);
 
     // The rules: what the player reads; each may go on to the next step or fail.
@@ -64,7 +62,7 @@ private:
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
     Car* _bring_car(Vec3 near, Color paint, std::string_view kind);         // to the kerb
-    void _point_to_ring(const Car& car, float dt), _point_to_lent_car();
+    void _point_to_ring(const Car& car, float dt);
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way
     bool _at_goal() const;
@@ -90,10 +88,8 @@ private:
     bool _sent = false;
     Vec3 _kill_at, _escort_to;
     Handle<Car> _lent;                           // the coupe at the kerb, for missions that need a car
-    Visual* _lent_mark = nullptr;
     std::vector<Handle<Ped>> _wait;              // at the golden mark, for what he brings
     Handle<Node> _satchel;                       // lies there for him to fetch
-    float _stands_t = 0, _circles = 0;           // s that he has touched nothing while he listens; rad that the view has yet to go round him
     Handle<Car> _brings;                         // what he has stolen, or the car with the relay aboard
     bool _phones = false;                        // his hand holds a phone to his ear
     std::unique_ptr<Flight> _flight;             // of whom he hunts; null: he still waits

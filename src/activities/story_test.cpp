@@ -179,20 +179,14 @@ TEST_F(Mission, WhoeverStopsBesideTheRingReadsWhereItIs) {
     game->traffic._remove_car(car);
 }
 
-TEST_F(Mission, WhoeverListensIsSeenFromAllSidesAndWhoeverDeliversIsAwaited) {
+TEST_F(Mission, WhoeverDeliversIsAwaited) {
     Missions& story = *Missions::I;
     story.begin_with(0);
     put(story.giver->position - UP * 1.4f, 0);
     play(0.1f);
     if (!story.active()) story._start();
-    const auto view = [] { return C::fwd(me().cam_yaw + PI); };
-    float face = 1;
-    for (int guard = 0; story.step_ == 0 && guard < 300; ++guard) play(0.1f), face = std::min(face, dot(view(), C::fwd(me().heading)));
+    for (int guard = 0; story.step_ == 0 && guard < 300; ++guard) play(0.1f);
     ASSERT_EQ(story.step_, 1);
-    EXPECT_LT(face, -0.9f);
-    play(0.1f);
-    ASSERT_TRUE(story.target_car);
-    EXPECT_GT(dot(view(), unit(level(story.target_car.get()->position - me().position))), 0.97f) << "and then he sees the car that he may take";
 
     Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
     me().enter_car(car);
