@@ -23,6 +23,7 @@ namespace {
 
 constexpr float ENTER_T = 1.85f, EXIT_T = 0.55f;             // s
 constexpr float MOUNT = 1.5f;                    // times longer onto a motorbike
+constexpr float AT_DOOR = 0.28f;                 // of the time: now he stands in the open one
 constexpr float OFF_TANK = 0.9f, TANK_SIDE = 1.8f;           // s out of its hatch; m that he rises on the way, or he would go through its side
 constexpr const char* DUCKED = "mx_crouch_idle";
 
@@ -80,12 +81,17 @@ void Player::enter_car(Car* vehicle) {
     enter_dur = ENTER_T * (car_kind(vehicle->kind)->family == Family::TWO_WHEELS ? MOUNT : 1);
     hum->unmark(marks::SEAT_SLIDE);                      // another car, another seat
     door_side = 0;
-    if (!game->shot_mode && CarSteps::serves(*vehicle)) {
-        if (_steps.plan_entry(*vehicle)) enter_dur = _steps.lasts();
-        else if (!_blocked(vehicle->exit_point(1) + UP, 0.3f)) door_side = 1;
-    }
     vehicle->ensure_road_detail();
-    if (door_side == 1 && _steps.plan_way_to(*vehicle, _enter_stand_xf(*vehicle, vehicle->seat_for(*hum).origin).origin)) enter_dur += _steps.lasts();
+    if (!game->shot_mode && CarSteps::serves(*vehicle)) {
+        if (!_steps.plan_entry(*vehicle)) {
+            door_side = 1;
+            if (!_steps.plan_far_entry(*vehicle, _enter_stand_xf(*vehicle, vehicle->seat_for(*hum).origin))) {
+                door_side = 0;                   // boxed in: over whatever that is, but not through the car
+                _steps.plan_entry(*vehicle, true);
+            }
+        }
+        enter_dur = _steps.lasts();
+    }
     enter_t = enter_dur;
     exit_t = 0;
     _enter_from = world_place();
@@ -184,10 +190,9 @@ void Player::_enter_step(Car& vehicle, float dt) {
     enter_t = std::max(enter_t - dt, 0.0f);
     hum->mark(marks::ENTERING);
     const Family family = car_kind(vehicle.kind)->family;
-    if (door_side == 1 && _steps.entering() && enter_t <= ENTER_T) {         // he has walked round to the other door
+    if (door_side == 1 && _steps.entering() && enter_t <= CarSteps::INSIDE) {        // from the other door he climbs across
         _steps.stop();
-        _enter_from = world_place();
-        enter_dur = ENTER_T;
+        enter_dur = CarSteps::INSIDE / (1 - AT_DOOR);
     }
     const float k = 1 - enter_t / enter_dur;
 
@@ -221,7 +226,7 @@ void Player::_mount(Car& vehicle, float k) {
 
 // Through a car's door: up to it, below its frame with one foot on the sill, and down onto the seat.
 void Player::_duck_in(Car& vehicle, float k) {
-    constexpr float AT_DOOR = 0.28f, DUCKED_DOWN = 0.48f, AT_SILL = 0.7f;          // of the time
+    constexpr float DUCKED_DOWN = 0.48f, AT_SILL = 0.7f;     // of the time
     vehicle.set_door(k < 0.999f ? door_at(k) : 0, door_side);
     const Transform seat = vehicle.seat_for(*hum), stand = _enter_stand_xf(vehicle, seat.origin);
     Transform sill = seat;

@@ -83,9 +83,9 @@ Vec3 CarSteps::_seat_of(Car& car) const {
 CarSteps::Now CarSteps::_now(Car& car, EntryRig& rig, float door, float dt) const {
     PoseMod& pose = *he.hum->pose;
     pose.door_duck = false, pose.door_hand = NOWHERE, pose.stance_max = 0, pose.riding = 0;
-    car.set_door(_plan.has_door ? door : 0);
+    car.set_door(_plan.has_door ? door : 0, _plan.far_door);
     _seat_of(car);
-    Now now{car, rig, car.world_place(), {}, door, dt};
+    Now now{car, rig, _frame(car), {}, door, dt};
     now.seat = now.place * _plan.seat;
     const Vec3 ahead = _dir(now, 0), hips = now.place * _plan.seat_hips;
     now.wheel.fill(hips + ahead * 0.5f), now.pedals.fill(hips + ahead * 0.6f);
@@ -224,7 +224,7 @@ void CarSteps::_walk_round(Now& now, float since) {
     Vec3 root = now.place * here.at;
     root.y = _ground(root);
     const Vec3 before = he.position;
-    const float from = _plan.far > 0.12f ? heading_of(here.way) : he.heading - now.car.heading;
+    const float from = heading_of(_plan.far > 0.12f ? here.way : inverse(now.place).basis * C::fwd(he.heading));
     _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.8f, 1, u) : u));     // late, or the arm that swings would go through the car
     const float pace = length(level(root - before)) / std::max(now.dt, 0.001f);
     body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);
@@ -246,8 +246,8 @@ void CarSteps::_open_door(Now& now, float t) {
     const float across = smooth((t - OPENS) / TO_SILL);
     Vec3 root = now.place * lerp(_plan.handle_p, _plan.sill_p, across);
     root.y = _ground(root);
-    const Vec3 f = _stand(now, root, lerp(_plan.h_handle, PI / 2, across));
-    rig.w = smooth(0, 0.15f, t);
+    const Vec3 f = _stand(now, root, lerp(_plan.h_handle, _plan.h_sill, across));
+    rig.w = smooth(0, 0.15f, t) * (_plan.far_door ? 1 - smooth(SITTING - 0.15f, SITTING, t) : 1);
     rig.hips = NOWHERE;
     _body(rig, f, 0.08f);
     _poles(rig, f);
@@ -255,13 +255,14 @@ void CarSteps::_open_door(Now& now, float t) {
     rig.hands = {NOWHERE, NOWHERE};
     rig.hand_w = {};
     if (t > 0.56f) _arms_in(rig, rig.in_hips, f, smooth(0.56f, SITTING, t));
+    const size_t at_door = _plan.far_door ? 1 : 0, free = 1 - at_door;
     if (_plan.has_door && t < 0.56f) {
-        rig.hands[0] = _on_handle(now);
-        rig.hand_w[0] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
+        rig.hands[at_door] = _on_handle(now);
+        rig.hand_w[at_door] = smooth(0, 0.15f, t) * (1 - smooth(0.42f, 0.55f, t));
     }
     if (const Humanoid* const driver = pulled_out_of(now.car, *he.game)) {
-        rig.hands[1] = driver->bone_pos("RightArm");
-        rig.hand_w[1] = smooth(0.25f, 0.4f, t);
+        rig.hands[free] = driver->bone_pos(_plan.far_door ? "LeftArm" : "RightArm");
+        rig.hand_w[free] = smooth(0.25f, 0.4f, t);
     }
     _last_hips = rig.in_hips;
 }

@@ -7,13 +7,15 @@ class Car; class Player;
 
 // Getting into a car and out of it foot by foot: round to the door, the handle, the sill, down onto the seat, legs in,
 // the door shut. For all cars that one sits down into; one climbs into a fire truck, and onto a motorbike.
+// Where the driver's door is blocked, he opens the other one, and climbs across from there (Player::_duck_in).
 class CarSteps {
 public:
     explicit CarSteps(Player& he) : he(he) {}
 
     static bool serves(const Car& car);
-    bool plan_entry(Car& car);                   // false: no free way to the driver's door
-    bool plan_way_to(Car& car, Vec3 spot);       // only round the car; false: no free way there
+    static constexpr float INSIDE = 1.6f;        // s before he sits at the wheel: now he has the door open and stands in it
+    bool plan_entry(Car& car, bool anyhow = false);          // false: no free way to the driver's door
+    bool plan_far_entry(Car& car, const Transform& stand);   // to the other door, and there to `stand`; false: nor is there one to that
     bool plan_exit(Car& car, Vec3 spot);         // false: that is no place beside the driver's door
     float lasts() const { return _plan.lasts; }  // s
     float faces() const { return _plan.h_out; }  // rad, against the car: as he stands there after an exit
@@ -40,6 +42,9 @@ private:
         float hip_stand = 0.95f;
         float lean_duck = 0.25f, curl = 0.1f, side_lean = 0.04f, lean_seat = -0.27f;         // rad
 
+        bool far_door = false;                   // all of this is mirrored: x to the car's right
+        float h_sill = PI / 2;                   // rad: as he stands before the open door
+
         std::vector<Vec3> path;                  // to the handle
         float far = 0, walks = 0, lasts = 0;     // m; s on that way; s in all
         Vec3 out_p;                              // where an exit ends
@@ -64,9 +69,10 @@ private:
     };
 
     Plan _measure(Car& car) const;
+    Transform _frame(const Car& car) const;      // of the plan's points
     bool _free(const Car& car, Vec3 a, Vec3 b) const;
-    std::vector<Vec3> _way_round(const Car& car, const Plan& plan, Vec3 from, Vec3 to) const;
-    bool _plan_way(const Car& car, Vec3 to);
+    std::vector<Vec3> _way_round(const Car& car, Vec3 from, float margin, bool anyhow) const;
+    bool _plan_way(const Car& car, bool anyhow);
     Vec3 _on_door(float open, float along, float y, float off) const;
     EntryRig* _rig_on();
     Vec3 _seat_of(Car& car) const;

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float MARGIN = 0.55f;                  // m kept from the car on the way round it
+constexpr float MARGIN = 0.55f, SQUEEZED = 0.35f;            // m kept from the car on the way round it, and where that is too narrow
 constexpr float PACE = 1.45f, LONGEST_WALK = 3;  // m/s at its best; s: round the whole car he runs
 constexpr float HIGHEST_SEAT = 0.8f;             // m: into higher ones one climbs
 
@@ -93,9 +93,15 @@ Vec3 CarSteps::_on_door(float open, float along, float y, float off) const {
     return {at.x, y, at.z};
 }
 
+Transform CarSteps::_frame(const Car& car) const {
+    Transform place = car.world_place();
+    if (_plan.far_door) place.basis.x = -place.basis.x;
+    return place;
+}
+
 // Nothing stands between two places beside the car, nor is there water.
 bool CarSteps::_free(const Car& car, Vec3 a, Vec3 b) const {
-    const Transform place = car.world_place();
+    const Transform place = _frame(car);
     Vec3 from = place * a, to = place * b;
     from.y = _ground(from), to.y = _ground(to);
     const int pieces = std::max(1, int(length(to - from) / 0.4f));
@@ -107,61 +113,62 @@ bool CarSteps::_free(const Car& car, Vec3 a, Vec3 b) const {
     return !physics::sweep(Solid::capsule(0.24f, 1.2f), chest, to - from, C::L_WORLD | C::L_CAR | C::L_PROP, {&he, &car});
 }
 
-// Straight to a door where nothing is in the way, else round the nearer free end. Empty: there is none.
-std::vector<Vec3> CarSteps::_way_round(const Car& car, const Plan& p, Vec3 from, Vec3 to) const {
-    const Vec3 side{to.x < 0 ? -1.0f : 1.0f, 1, 1};          // below, the door is on the left
-    from = from * side;
+// Straight to the handle where nothing is in the way, else round the nearer free end. Empty: there is none.
+std::vector<Vec3> CarSteps::_way_round(const Car& car, Vec3 from, float margin, bool anyhow) const {
+    const Plan& p = _plan;
     const auto walks = [&](const std::vector<Vec3>& way) {
-        for (size_t i = 1; i < way.size(); ++i)
+        for (size_t i = 1; i < way.size() && !anyhow; ++i)
             if (!_free(car, way[i - 1], way[i])) return false;
         return true;
     };
     std::vector<Vec3> best;
     const auto offer = [&](std::vector<Vec3> way) {
-        way.push_back(to * side);
-        for (Vec3& at : way) at = at * side;
+        way.push_back(p.handle_p);
         if ((best.empty() || length_of(way) < length_of(best)) && walks(way)) best = std::move(way);
     };
     if (from.x >= p.bw + 0.1f) offer({from});
     if (!best.empty()) return best;
     for (const float end : {from.z >= 0 ? 1.0f : -1.0f, from.z >= 0 ? -1.0f : 1.0f}) {
         std::vector<Vec3> way{from};
-        const float beyond = end * (p.hl + MARGIN);
-        if (from.x < -p.bw - 0.1f) way.push_back({-p.bw - MARGIN, 0, beyond});
-        if (from.z * end < p.hl + MARGIN || from.x < -p.bw - 0.1f) way.push_back({p.bw + MARGIN, 0, beyond});
+        const float beyond = end * (p.hl + margin);
+        if (from.x < -p.bw - 0.1f) way.push_back({-p.bw - margin, 0, beyond});
+        if (from.z * end < p.hl + margin || from.x < -p.bw - 0.1f) way.push_back({p.bw + margin, 0, beyond});
         offer(std::move(way));
     }
     return best;
 }
 
-bool CarSteps::_plan_way(const Car& car, Vec3 to) {
-    _plan.path = _way_round(car, _plan, level(inverse(car.world_place()) * he.position), to);
+bool CarSteps::_plan_way(const Car& car, bool anyhow) {
+    if (!anyhow && !_free(car, _plan.handle_p, _plan.sill_p)) return false;
+    const Vec3 from = level(inverse(_frame(car)) * he.position);
+    _plan.path = _way_round(car, from, MARGIN, anyhow);
+    if (_plan.path.empty()) _plan.path = _way_round(car, from, SQUEEZED, false);
     if (_plan.path.empty()) return false;
     _plan.far = length_of(_plan.path);
     _plan.walks = _plan.far < 0.12f ? 0.3f : std::clamp(1.5f * _plan.far / PACE, 0.45f, LONGEST_WALK);
-    return true;
-}
-
-bool CarSteps::plan_entry(Car& car) {
-    stop();
-    _plan = _measure(car);
-    const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
-    if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
-    if (!_free(car, _plan.handle_p, _plan.sill_p) || !_plan_way(car, _plan.handle_p)) return false;
     _plan.lasts = _plan.walks + ALL;
     _doing = ENTERS;
     return true;
 }
 
-bool CarSteps::plan_way_to(Car& car, Vec3 spot) {
+bool CarSteps::plan_entry(Car& car, bool anyhow) {
     stop();
     _plan = _measure(car);
-    const Vec3 to = level(inverse(car.world_place()) * spot);
-    _plan.h_handle = to.x < 0 ? PI / 2 : -PI / 2;
-    if (!_plan_way(car, to)) return false;
-    _plan.lasts = _plan.walks;
-    _doing = ENTERS;
-    return true;
+    const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
+    if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
+    return _plan_way(car, anyhow);
+}
+
+bool CarSteps::plan_far_entry(Car& car, const Transform& stand) {
+    stop();
+    _plan = _measure(car);
+    _plan.far_door = true;
+    const Transform inside = inverse(_frame(car));
+    _plan.sill_p = level(inside * stand.origin);
+    _plan.h_sill = heading_of(inside.basis * stand.basis.z);
+    const Vec3 handle = _plan.has_door ? _on_door(0, 0.88f, 0, 0) : _plan.sill_p;
+    if (_plan.has_door) _plan.h_handle = heading_of(handle - _plan.handle_p);
+    return _plan_way(car, false);
 }
 
 bool CarSteps::plan_exit(Car& car, Vec3 spot) {

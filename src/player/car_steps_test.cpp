@@ -125,10 +125,10 @@ TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
     struct { const char* when; Vec3 at, size; int door; float most; std::vector<float> parked = {}; } const CASES[] = {
         {"nothing", {}, {}, 0, 6},
         {"a wall before the car", {0, 1, 3.6f}, {6, 2, 0.4f}, 0, 6},
-        {"a wall along the driver's side", {1.5f, 1, 0}, {0.3f, 2, 7}, 1, 3.5f},
+        {"a wall along the driver's side", {1.5f, 1, 0}, {0.3f, 2, 7}, 1, 4},
         {"a car before it, bumper to bumper", {}, {}, 0, 6, {4.9f}},
         {"one behind it", {}, {}, 0, 6, {-4.9f}},
-        {"a row of cars", {}, {}, 1, 3.5f, {4.9f, -4.9f}},
+        {"a row of cars", {}, {}, 1, 4, {4.9f, -4.9f}},
     };
     for (const auto& c : CASES) {
         Car& car = car_beside("sedan", -1);

@@ -33,6 +33,7 @@ constexpr float COASTS = 2;                      // s without a driver
 constexpr float AT_DOOR = 1.6f;                  // s before the thief sits: then he is there, whatever he gets into
 constexpr float HALF_OPEN = 0.5f;                // of a door
 constexpr float OPENS = 0.2f, GETS_OUT = 0.36f;  // s
+constexpr float NEXT = 0.3f, ROOM = 0.75f;       // s and m between two who come out of one door
 constexpr float FALLS_FROM = 0.5f;               // s into his fall: until then he would still stand
 constexpr float FALL_PACE = 1.2f;                // of that clip
 constexpr float HIPS_OUT = 0.65f, HIPS_UP = 0.6f, LEANS_BACK = 0.9f;         // at that moment: m, m, rad
@@ -77,7 +78,7 @@ bool still_shut(const Player& thief, const Car& car) {
 }
 
 // The thief has his hand at the door before anybody leaves his seat, and sits down when they are out.
-Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
+Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out, float waits) {
     Game& game = *person.above<Game>();
     Humanoid& body = *person.hum;
     const int side = dot(out, from.get()->right()) < 0 ? 0 : 1;
@@ -99,11 +100,13 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
         falls.basis = basis(Vec3{-LEANS_BACK, heading_of(-out), 0});
         falls.origin = person.position + out * HIPS_OUT + UP * HIPS_UP - falls.basis * hips;
     };
+    float due = game.t + waits;
     do {
         roll_along();
         body.set_world(sits);
         co_await next_tick();
-    } while (!person.dead && from && still_shut(*game.player, *from.get()));
+        if (from && still_shut(*game.player, *from.get())) due = game.t + waits;
+    } while (!person.dead && from && game.t <= due);
 
     const bool open = from && from.get()->door_k[side] >= HALF_OPEN;           // he has to be out before the thief steps in
     for (float t = open ? 0 : -OPENS, since = game.t; t < GETS_OUT && !person.dead; t += game.t - std::exchange(since, game.t)) {
@@ -127,6 +130,9 @@ Task pulled_out(Ped& person, Handle<Car> from, int seat, Vec3 out) {
 
 // Beside the car he does what befits the way he came out.
 Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at, Vec3 out, std::string_view how) {
+    const int seat = seated.marked(marks::SEAT_SLOT, 0);
+    const bool second = seat == 0 && dot(out, car.right()) > 0 && car.occ.size() > 1;      // behind whoever sits nearer to that door
+    if (second) at += out * ROOM;
     person.position = at;
     person._face(heading_of(out));
     person._show_here();
@@ -134,7 +140,7 @@ Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at,
     if (how == "drag") {
         person.last_hurt_by = game.player;
         if (game.shot_mode) fall_beside(person, out);
-        else pulled_out(person, &car, seated.marked(marks::SEAT_SLOT, 0), out);
+        else pulled_out(person, &car, seat, out, second ? NEXT : 0);
     } else if (how == "flee") {
         person.scare(car.position);
         person.flee = 10;
@@ -164,20 +170,22 @@ Car* car_in_reach(const Game& game) {
 bool try_enter_car(Game& game) {
     Car* const nearest = car_in_reach(game);
     if (!nearest) return false;
+    const std::string was = nearest->mode;
+    game.player->enter_car(nearest);             // first: they come out by the door that he goes to
     eject_all(game, *nearest, "drag");
+    nearest->unmark(marks::KNOCKED), nearest->unmark(marks::KEEP_CREW);          // or others would sit in it when he leaves it
     for (Cop* const officer : alive(nearest->chase.cops)) officer->state = "cover";
-    if (nearest->mode == "police") {
+    if (was == "police") {
+        nearest->chase.crew = 0;
         std::erase_if(game.police.units, [&](const auto& unit) { return unit.get() == nearest; });
         game.crime.add_crime(1, 2);
         if (game.hud) game.hud->note("You stole a police car!");
-    } else if (nearest->mode == "ai") {          // a parked one is nobody's
+    } else if (was == "ai") {                    // a parked one is nobody's
         if (game.hud) game.hud->note("You stole a car!");
         game.crime.add_crime(0.6f);
         for (Ped* ped : alive(game.peds))
             if (length(ped->position - nearest->position) < WITNESSES) ped->scare(nearest->position);
     }
-    nearest->unmark(marks::KNOCKED);
-    game.player->enter_car(nearest);
     return true;
 }
 
@@ -187,7 +195,8 @@ Ped* eject_occupant(Game& game, Car& car, size_t index, std::string_view how) {
     Humanoid* const seated = index < car.occ.size() ? car.occ[index].get() : nullptr;
     if (!seated || !game.world) return nullptr;
     const std::string kind = seated->marked<std::string>(marks::KIND, "tb_business");
-    int side = seated->marked(marks::SEAT_SLOT, int(index)) == 0 ? 0 : 1;
+    const bool far_door = how == "drag" && game.player->car.get() == &car && game.player->door_side == 1;        // where the thief is
+    int side = seated->marked(marks::SEAT_SLOT, int(index)) == 0 && !far_door ? 0 : 1;
     Vec3 at = car.exit_point(side);
     if (!game.world->is_walkable(at.x, at.z)) side = 1 - side, at = car.exit_point(side);
     const Vec3 out = car.right() * (side == 0 ? -1.0f : 1.0f);

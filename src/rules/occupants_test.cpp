@@ -16,6 +16,10 @@ protected:
         game->peds.clear();
     }
     Car* crewed(std::string_view kind, Vec3 at, int crew) {
+        std::vector<Car*> near;                  // one that drives by would block a door
+        for (Car* other : alive(game->cars))
+            if (length(level(other->position - at)) < 15) near.push_back(other);
+        for (Car* other : near) game->traffic._remove_car(other);
         Car* const car = game->traffic._add_car(at, 2.1f, {1, 1, 1}, "parked", std::string(kind));
         car->mark(marks::KEEP_CREW);
         car->spawn_crew(crew);
@@ -56,6 +60,33 @@ TEST_F(OccupantsTest, WhoIsDraggedOutLandsByHisDoorAndIsOnAPavementSoon) {
     }
     me().exit_car(true);
     game->traffic._remove_car(car);
+}
+
+TEST_F(OccupantsTest, AllComeOutByTheFarDoorWhereTheDriversIsBlocked) {
+    Car* const car = crewed("sedan", SQUARE + Vec3{8, 0, 4}, 2);
+    Body* const wall = game->add<Body>("Wall");
+    wall->set_world(car->world_place() * Transform{{}, {1.5f, 1, 0}});
+    wall->layer = C::L_WORLD;
+    wall->add_shape("", Solid::box({0.3f, 2, 7}));
+    put(car->exit_point(1) + car->right() * 0.5f + UP * 0.1f, 0);
+    play(0.1f);
+    ASSERT_TRUE(try_enter_car(*game));
+    while (me().enter_t > 0) {
+        play(0.05f);
+        EXPECT_EQ(car->door_k[0], 0);
+    }
+    int out = 0;
+    for (const Ped* one : alive(game->peds)) {
+        EXPECT_GT(dot(one->hum->bone_pos("Hips") - car->position, car->right()), 0.9f);
+        ++out;
+    }
+    EXPECT_EQ(out, 2);
+    me().exit_car(true);
+    play(1.5f);
+    EXPECT_TRUE(car->occ.empty()) << "nobody takes their seats by magic";
+    wall->retire();
+    game->traffic._remove_car(car);
+    game->peds.clear();
 }
 
 TEST_F(OccupantsTest, ACarThatStillRollsDoesNotHurtWhomItIsStolenFrom) {
