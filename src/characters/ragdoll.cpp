@@ -147,22 +147,39 @@ void Ragdoll::_build(Vec3 velocity, float spin) {
     for (Link& link : _links) link.bends = luck.uniform(0.3f, 1.3f);
 }
 
+// Whoever sits, cowers or lies curled up when he is struck is joined as if he nearly stood, or he would stay folded for ever.
+Quat Ragdoll::_unfolds(int part) const {
+    constexpr float AS_HE_WAS = 0.5f;            // rad from upright: strides and bows
+    const int hips = _anchors[size_t(RAG_PARTS[part].parent)];
+    const bool leg = part == LEFT_THIGH || part == RIGHT_THIGH;
+    if (hips < 0 || (!leg && part != CHEST && part != HEAD)) return {};
+    const Vec3 up = unit((_skel.get()->world_place() * _skel.get()->global(hips)).basis.y), bone = bodies[size_t(part)].get()->world_place().basis.y;
+    const Vec3 stands = leg ? -up : up;
+    const float too_far = angle(stands, bone) - AS_HE_WAS;
+    return too_far > 0 ? slerp({}, shortest_turn(bone, stands), too_far / (too_far + AS_HE_WAS)) : Quat{};
+}
+
 void Ragdoll::_join(int part) {
     Body *const a = bodies[size_t(RAG_PARTS[part].parent)].get(), *const b = bodies[size_t(part)].get();
-    const Transform at_a = place_of(*a), at_b = place_of(*b);
     const int anchor = _anchors[size_t(part)];
-    const Vec3 ya = at_a.basis.y, yb = at_b.basis.y, joint = anchor < 0 ? at_b.origin : _hum.get()->pose->_wpos(anchor);
-    const Quat back = inverse(quat(at_a.basis));
+    const Vec3 joint = anchor < 0 ? place_of(*b).origin : _hum.get()->pose->_wpos(anchor);
     Link& link = _links[size_t(part)];
+    link.in_parent = inverse(place_of(*a)) * joint;
+    link.in_child = inverse(place_of(*b)) * joint;
+    const Quat unfolds = _unfolds(part);
+    _turn(part, unfolds);
+    const Transform at_a = place_of(*a), at_b = place_of(*b);
+    const Vec3 ya = at_a.basis.y, yb = at_b.basis.y;
+    const Quat back = inverse(quat(at_a.basis));
     link.turn = unit(back * quat(at_b.basis));
     link.bone = back * yb;
-    link.in_parent = inverse(at_a) * joint;
-    link.in_child = inverse(at_b) * joint;
     Joint* const made = add<Joint>("Joint");
     _joints[size_t(part)] = made;
     if (RAG_PARTS[part].swing > 0) {
         const Vec3 second = unit(std::abs(yb.z) < 0.9f ? cross(yb, {0, 0, -1}) : cross(yb, {1, 0, 0}));
-        return made->cone(a, b, {{yb, second, cross(yb, second)}, joint}, _swing(part), RAG_PARTS[part].twist, 0.4f, 0.9f);
+        link.folded = 2 * std::acos(std::min(1.0f, std::abs(unfolds.w)));
+        made->cone(a, b, {{yb, second, cross(yb, second)}, joint}, std::min(_swing(part) + link.folded, 3.0f), RAG_PARTS[part].twist, 0.4f, 0.9f);
+        return _turn(part, inverse(unfolds));
     }
 
     // Elbows bend to the front, knees to the back.
@@ -211,11 +228,13 @@ void Ragdoll::fixed_step(float dt) {
         if (!bodies[size_t(part)] || !bodies[size_t(RAG_PARTS[part].parent)]) continue;
         if (RAG_PARTS[part].swing > 0) _limit_cone(part);
         else _limit_hinge(part);
+        if (part == LEFT_THIGH || part == RIGHT_THIGH) _limit_hip(part);
     }
     if (_ramp_t >= 0) return;
     _limit_split();
     _limit_push();
     _fly();
+    _drop_limbs();
     _hold_together();
     _out_of_walls();
     for (Body* body : alive(bodies)) {

@@ -50,10 +50,11 @@ private:
 
     void _build(Vec3 velocity, float spin);
     void _join(int part);
+    Quat _unfolds(int part) const;
     void _give_way();                                      // to a newer one
     static bool older_hinges();                            // T566_OLDHINGE: no elbow or knee knows its front,
     static float _swing(int part);                         // and arms swing further; rad
-    void _limit_hinge(int part), _limit_cone(int part), _limit_split(), _limit_push(), _fly(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
+    void _limit_hinge(int part), _limit_cone(int part), _limit_hip(int part), _limit_split(), _limit_push(), _fly(), _drop_limbs(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
     void _turn(int part, Quat by), _set_turn(int part, Quat to);
     void _write_pose();
     void _ramp(float dt);
@@ -65,6 +66,7 @@ private:
         Vec3 axis, bone;                                   // the hinge; the bone's direction
         Quat turn;
         Vec3 in_parent, in_child;                          // where they meet, in the space of each
+        float folded = 0;                                  // rad that it was further when he fell, and still may be
         float bends = 0;                                   // rad that a knee or elbow is bent in flight
     };
     struct Ramp { Vec3 velocity, spin; Transform before; bool released = true; };

@@ -62,8 +62,9 @@ void Ragdoll::_limit_hinge(int part) {
 }
 
 void Ragdoll::_limit_cone(int part) {
+    constexpr float UNFOLDS = 0.05f;             // rad in a tick
     Body &above = *bodies[size_t(RAG_PARTS[part].parent)].get(), &body = *bodies[size_t(part)].get();
-    const Link& link = _links[size_t(part)];
+    Link& link = _links[size_t(part)];
     const Transform a = above.world_place();
     const Quat parent = quat(a.basis);
 
@@ -84,11 +85,27 @@ void Ragdoll::_limit_cone(int part) {
         rest = unit(a.basis.y * -0.88f + (length(out) < 0.01f ? Vec3{} : unit(out) * 0.42f));
     }
     const Vec3 hinge = cross(rest, bone);
-    const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - _swing(part);
+    const float swing = std::atan2(length(hinge), dot(rest, bone)), too_far = swing - _swing(part) - link.folded;
+    link.folded = std::max(0.0f, link.folded - UNFOLDS);
     if (too_far <= 0.02f || length(hinge) < 0.04f) return;
     const Vec3 axis = unit(hinge);
     _turn(part, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));
     if (const float onward = dot(body.spin, axis); onward > 0) body.spin -= axis * onward;
+}
+
+// Within that, no leg goes far backwards or through the other.
+void Ragdoll::_limit_hip(int part) {
+    constexpr float MOST = 0.45f;                // rad
+    Body& thigh = *bodies[size_t(part)].get();
+    const Basis hips = (bodies[PELVIS].get()->world_place() * bone_off[size_t(_anchors[PELVIS])]).basis;
+    const float side = part == LEFT_THIGH ? -1.0f : 1.0f;
+    for (const Vec3 way : {unit(hips.z) * -1.0f, unit(hips.x) * side}) {
+        const Vec3 bone = thigh.world_place().basis.y, axis = unit(cross(way, bone));
+        const float too_far = std::asin(std::clamp(dot(way, bone), -1.0f, 1.0f)) - MOST - _links[size_t(part)].folded;
+        if (too_far <= 0) continue;
+        _turn(part, turn_about(axis, too_far));
+        if (const float onward = dot(thigh.spin, axis); onward < 0) thigh.spin -= axis * onward;
+    }
 }
 
 // Thrown fast, limbs pull harder than a joint holds, and what hits the ground is pressed into it. So what has come apart is
@@ -207,5 +224,24 @@ void Ragdoll::_fly() {
         const Vec3 axis = quat(above->world_place().basis) * _links[size_t(part)].axis, ya = above->world_place().basis.y, yb = limb->world_place().basis.y;
         const float bent = std::atan2(dot(cross(ya, yb), axis), dot(ya, yb)), wanted = (_links[size_t(part)].bends - bent) * 8;
         limb->spin += axis * ((wanted - dot(limb->spin - above->spin, axis)) * TENSE);
+    }
+}
+
+// Nobody holds up an arm or a leg once he is down: what stands by itself tips over.
+void Ragdoll::_drop_limbs() {
+    constexpr float STANDS = 0.3f, DROPS = 6, EAGER = 0.3f;  // how far up it points, 0 to 1; rad/s; of what is missing, in a tick
+    if (_flies()) return;
+    for (int part = LEFT_ARM; part < RAG_COUNT; ++part) {
+        const Body* const above = bodies[size_t(RAG_PARTS[part].parent)].get();
+        Body* const limb = bodies[size_t(part)].get();
+        const Body* const end = _links[size_t(part)].axis == Vec3{} ? bodies[size_t(part) + 1].get() : nullptr;      // a foot or hand on the ground bears it
+        if (!above || !limb || limb->world_place().basis.y.y < STANDS || (end && end->world_place().basis.y.y < 0)) continue;
+        const Vec3 hinge = quat(above->world_place().basis) * _links[size_t(part)].axis;      // none in shoulders and hips
+        Vec3 over = cross(UP, limb->world_place().basis.y);
+        if (length(hinge) > 0.5f) over = hinge * (dot(over, hinge) > 0.1f ? 1.0f : -1.0f);   // in doubt it straightens
+        over = unit(over);
+        const float faster = std::max(0.0f, DROPS - dot(limb->spin, over)) * EAGER;
+        limb->spin += over * faster;
+        limb->velocity += cross(over * faster, limb->position - limb->world_place() * _links[size_t(part)].in_child);
     }
 }

@@ -87,6 +87,25 @@ TEST(Ragdoll, LiesAcrossTheAirWhenACarThrowsIt) {
     }
 }
 
+TEST(Ragdoll, WhoWasCurledUpStraightensOut) {
+    for (int number = 0; number < 12; ++number) {
+        Yard yard;
+        luck = Random(uint64_t(number));
+        Humanoid* const body = yard.person();
+        body->action("mx_crouch_idle", 2, 0.01f);
+        yard.stage.frame(1 / 60.0f, 20);
+        const auto fold = [&] {                  // cosine between his back and his thighs
+            const Vec3 hips = body->bone_pos("Hips");
+            return dot(unit(body->bone_pos("Neck") - hips), unit((body->bone_pos("LeftLeg") + body->bone_pos("RightLeg")) / 2 - hips));
+        };
+        ASSERT_GT(fold(), 0);
+        const float way = float(number) * PI / 6;
+        ASSERT_TRUE(Ragdoll::start(body, body->parent(), {6 * std::sin(way), 5, 6 * std::cos(way)}, 4));
+        yard.stage.frame(1 / 60.0f, 240);
+        EXPECT_LT(fold(), -0.5f) << "fall " << number;
+    }
+}
+
 TEST(Ragdoll, HoldsTogetherHoweverFastItFlies) {
     for (int number = 0; number < 24; ++number) {
         Yard yard;

@@ -117,6 +117,7 @@ void Player::_walk(float dt) {
         _bail_t -= dt;
         flat = _bail_v * std::clamp(_bail_t / BAIL_T, 0.0f, 1.0f);
     }
+    _gets_up(wish.speed > 0 || aiming, dt);
     flat = _stumbles_back(flat, dt);
     _turn(wish, flat, dt);
     _vault_cd = std::max(_vault_cd - dt, 0.0f);
@@ -327,7 +328,7 @@ void Player::_feed_body(Vec3 real) {
     hum->move_local = {dot(real, C::right(heading)), dot(real, C::fwd(heading))};
     hum->pose->set_speed(hum->speed);
     hum->pose->airborne = _air_t > 0.35f;
-    const bool clip_owns = combat->busy() || _mx_swing_t > 0 || _climb_t > 0 || slide_t > 0;
+    const bool clip_owns = combat->busy() || _mx_swing_t > 0 || _climb_t > 0 || slide_t > 0 || _is_down();
     hum->pose->leaps = hum->act_clip != STOP_CLIP && _air_t > 0.06f && !aiming && !clip_owns && sd_t <= 0;
     hum->pose->acro_on = hum->act_clip != STOP_CLIP && (clip_owns || hum->pose->leaps || (!aiming && (sd_t > 0 || sd_land > 0)));
     if (hum->act_clip == STOP_CLIP) hum->pose->acro_k = 0;

@@ -204,7 +204,9 @@ private:
     static constexpr float CALM = 25, BAIL_T = 1.35f;        // km/h: faster, and one jumps out; s that it carries him
     void _bail_out(Car& vehicle), _meet_cars_again();
     float _past_cars(Vec3 from) const, _flies_high() const;
-    bool _in_car(Vec3 at) const;
+    bool _in_car(Vec3 at) const, _is_down() const;
+    void _comes_down(), _gets_up(bool wants_on, float dt);
+    float _lands_in = 0;                         // s
     float _bail_t = 0, _bail_nocar_t = 0, _over_t = 0;       // s that he still rolls, and passes through cars; s that he flies over one
     Vec3 _bail_v;
 

@@ -164,14 +164,18 @@ TEST_F(PlayerTest, ARiderFliesOverWhatIsLow) {
         for (int tick = 0; tick < 90 && me().car; ++tick) play(1 / 60.0f);
         ASSERT_FALSE(me().car) << c.meets << " " << c.speed;
         const auto ahead = [&] { return dot(me().position - stands->position, way); };
+        const auto head = [&] { return me().hum->bone_pos("Head").y - me().position.y; };
+        int lies = 0;
         for (int tick = 0; tick < 90; ++tick) {
             play(1 / 60.0f);
+            lies += head() < 0.5f;
             if (std::abs(ahead()) < 0.4f && c.over) { EXPECT_GT(me().hum->bone_pos("Hips").y - me().position.y, 1.3f) << c.meets << " " << c.speed; }
         }
         EXPECT_EQ(ahead() > 0, c.over) << c.meets << " " << c.speed;
         EXPECT_TRUE(physics::overlaps(Solid::capsule(0.3f, 1.7f), {{}, me().position + UP * 0.95f}, C::L_CAR).empty()) << c.meets << " " << c.speed;
-        play(0.3f);
-        EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.3f) << "on his feet: " << c.meets << " " << c.speed;
+        EXPECT_GT(lies, 30) << "nobody rolls off and runs on: " << c.meets << " " << c.speed;
+        play(1.2f);
+        EXPECT_GT(head(), 1.3f) << "on his feet: " << c.meets << " " << c.speed;
         game->traffic._remove_car(stands), game->traffic._remove_car(bike);
         play(0.1f);
     }

@@ -12,7 +12,13 @@
 
 #include <algorithm>
 
-// Out of a moving car, off a motorbike, or away from a blast: he flies, rolls, and is on his feet again.
+// Out of a moving car, off a motorbike, or away from a blast: he flies, rolls or lies, and is on his feet again.
+
+namespace {
+
+constexpr const char *FALLS = "x_knockdown_fwd", *RISES = "x_getup_front";
+
+}  // namespace
 
 // Out at full speed: he rolls, the car drives on.
 void Player::_bail_out(Car& vehicle) {
@@ -80,8 +86,32 @@ void Player::bike_throw(Vec3 at_speed) {
     combat->stop();
     damage(std::clamp(0.8f * length(flat), 5.0f, 30.0f));
     combat->dodge_start("landroll");
+    _comes_down();
     heading = heading_of(_bail_v);
 }
+
+// Nobody rolls off a motorbike and runs on: he comes down on his chest, slides, and gets up with an effort.
+void Player::_comes_down() {
+    constexpr float SHORTEST = 0.4f, LEAVES = 0.45f, TOUCHES = 0.9f;         // s; s of the clip
+    _lands_in = std::max(_over_t, SHORTEST);
+    hum->action(FALLS, LEAVES, (TOUCHES - LEAVES) / _lands_in, -1, 0.08f);
+}
+
+void Player::_gets_up(bool wants_on, float dt) {
+    constexpr float SLIDES = 0.2f, PACE = 1.3f, STANDS = 1.72f, WEAK = 0.48f;           // s before the throw is over; of the clip; s of it; s
+    if (hum->act_clip == FALLS) {
+        if (_lands_in > 0 && (_lands_in -= dt) <= 0) {
+            shake = std::max(shake, 0.45f);
+            _say_at("body_fall", 0.2f, 0, 0.1f, 4);
+        }
+        if (_bail_t < SLIDES) hum->action(RISES, 0, PACE, STANDS, 0.15f);
+    } else if (hum->act_clip == RISES) {
+        if (_bail_t > 0) _land_dip = WEAK;       // his first steps are no run
+        else if (wants_on && _land_dip <= 0) hum->action_stop();
+    }
+}
+
+bool Player::_is_down() const { return hum->act_clip == FALLS || hum->act_clip == RISES; }
 
 // How long he flies, thrown from there, until he comes down behind whatever car stands in his way. 0: something stops him.
 float Player::_past_cars(Vec3 from) const {

@@ -58,23 +58,24 @@ protected:
         stage->frame();
         return car;
     }
-    // Nine who don't leap aside, three in a row.
-    static void crowd(const Car& car, float rows) {
-        struct Dreamer : Ped {
-            void step(float dt) override {
-                if (dead || car_cd > 0 || hum->ragdoll) Ped::step(dt);
-            }
-        };
-        game->peds.clear();
-        for (int i = 0; i < 9; ++i) {
-            const Vec3 at = car.position + ahead * (12 + float(i / 3) * rows) + car.right() * (float(i % 3 - 1) * 0.7f);
-            Ped* const one = game->add<Dreamer>("Dreamer");
-            one->world = game->world;
-            one->path = {{at.x, at.z}, {at.x, at.z + 1}};
-            one->hum = one->add<Humanoid>()->setup("tb_street");
-            one->_stand_at(one->path[0]);
-            game->peds.push_back(one);
+    struct Dreamer : Ped {                       // who doesn't leap aside
+        void step(float dt) override {
+            if (dead || car_cd > 0 || hum->ragdoll) Ped::step(dt);
         }
+    };
+    static Dreamer* dream(Vec3 at) {
+        Dreamer* const one = game->add<Dreamer>("Dreamer");
+        one->world = game->world;
+        one->path = {{at.x, at.z}, {at.x, at.z + 1}};
+        one->hum = one->add<Humanoid>()->setup("tb_street");
+        one->_stand_at(one->path[0]);
+        game->peds.push_back(one);
+        return one;
+    }
+    // Nine of them, three in a row.
+    static void crowd(const Car& car, float rows) {
+        game->peds.clear();
+        for (int i = 0; i < 9; ++i) dream(car.position + ahead * (12 + float(i / 3) * rows) + car.right() * (float(i % 3 - 1) * 0.7f));
     }
 
     static inline Vec3 from, ahead;
@@ -156,6 +157,47 @@ TEST_F(CarMeetsTest, PeopleAreNoWall) {
         me().exit_car(true);
         game->traffic._remove_car(car);
     }
+}
+
+TEST_F(CarMeetsTest, WhoIsRunOverFallsAsALivingBodyCan) {
+    constexpr const char *LEFT[] = {"LeftUpLeg", "LeftLeg", "LeftFoot", "LeftForeArm", "LeftHand"}, *RIGHT[] = {"RightUpLeg", "RightLeg", "RightFoot", "RightForeArm", "RightHand"};
+    int limp = 0;
+    for (int number = 0; number < 30; ++number) {
+        luck = Random(uint64_t(number));
+        const float fast = 5 + 20 * float(number) / 29;      // m/s
+        Car* const car = sit_in("sedan");
+        Dreamer* const one = dream(car->position + ahead * 8 + car->right() * luck.uniform(-0.8f, 0.8f));
+        one->_face(luck.uniform(0, 2 * PI));
+        if (number % 2) one->hum->action("x_getup_front", 0.97f, 0.01f);      // on all fours, as after the blow before
+        else one->hum->speed = luck.uniform(0, 5);
+        car->spd = fast;
+        const auto at = [&](const char* bone) { return one->hum->bone_pos(bone); };
+        const auto above_ground = [&](Vec3 place) { return place.y - game->world->ground_base(place.x, place.z); };
+        float up = 0, longest = 0, deepest = 0;  // s, s, m
+        for (int frame = 0; frame < 360; ++frame) {
+            stage->frame();
+            if (!one->hum->ragdoll) continue;
+            bool stands = false;
+            for (const auto& limbs : {LEFT, RIGHT}) {
+                for (int i = 0; i < 5; ++i) deepest = std::max(deepest, -above_ground(at(limbs[i])));
+                for (const int end : {2, 4}) stands |= above_ground(at(limbs[end])) > 0.4f && unit(at(limbs[end]) - at(limbs[end - 1])).y > 0.7f;
+            }
+            up = stands && above_ground(at("Hips")) < 0.3f ? up + 1 / 60.0f : 0;
+            longest = std::max(longest, up);
+        }
+        if (one->hum->ragdoll) {
+            ++limp;
+            const Vec3 hips = at("Hips"), spine = unit(at("Neck") - hips), legs = unit((at("LeftLeg") + at("RightLeg")) / 2 - hips);
+            EXPECT_LT(dot(spine, legs), -0.4f) << "folded double at " << fast << " m/s";
+            EXPECT_LT(above_ground(hips), 0.3f) << "at " << fast << " m/s";
+        }
+        EXPECT_LT(longest, 0.4f) << "s that a limb stands by itself, at " << fast << " m/s";
+        EXPECT_LT(deepest, 0.06f) << "m in the ground, at " << fast << " m/s";
+        one->retire();
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+    }
+    EXPECT_GE(limp, 20);
 }
 
 TEST_F(CarMeetsTest, LidsFlyNoHigherThanOverARoof) {
