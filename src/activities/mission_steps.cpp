@@ -19,7 +19,6 @@
 #include "vehicles/car_kinds.h"
 
 #include "platform/print.h"
-#include "platform/random.h"
 #include "platform/visual.h"
 
 #include <algorithm>
