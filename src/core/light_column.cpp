@@ -10,7 +10,7 @@ namespace {
 constexpr float SHAFT = 45, THICK = 0.8f, BRIGHT = 0.8f;         // m: its height and radius; its light
 constexpr float GONE = 8, WHOLE = 80;            // m from the eye
 constexpr float RIM = 0.2f;                      // m: the solid ring at its foot, for bright ground at noon
-constexpr float INSIDE = 0.2f, CLEARS = 4;       // of its light, for an eye within the column; m round it in which that comes back
+constexpr float INSIDE = 0.2f, CLEARS = 16;      // of its light, for an eye within the column; m round it in which that comes back
 
 struct Shaft : Node {
     Material* column = nullptr;

@@ -287,7 +287,9 @@ void CarHarm::on_crash(Car* car, float impact) {
 
 void CarHarm::on_car_fire(Car* car) {
     if (car->mode == "ai") car->ai.speed = 0;
+    const bool chases = car->mode == "police" && car->chase.crew + car->chase.out_n > 0;
     if (!car->occ.empty()) eject_all(game, *car, "flee");
+    if (chases) car->mode = "parked";            // nobody drives on in flames
 }
 
 // Who has burnt out explodes.

@@ -5,6 +5,8 @@
 #include "core/marks.h"
 #include "game/played_game.h"
 #include "pedestrians/gangster.h"
+#include "rules/crime.h"
+#include "rules/police.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
@@ -161,6 +163,24 @@ TEST_F(CarHarmTest, ThePlayersCarSparesWhomHeTakesAlong) {
     }
     client->retire();
     game->traffic._remove_car(car);
+}
+
+TEST_F(CarHarmTest, NobodyChasesOnInFlames) {
+    empty_the_streets();
+    put(AVENUE + Vec3{0, 0, -30}, 0);
+    game->crime.add_crime(2, 2, true);
+    Car* const unit = game->police.spawn_police_at(AVENUE, -0.33f);
+    play(0.1f);
+    unit->spd = 12;
+    unit->hp = 0.2f * Car::MAX_HP;
+    play(3);
+    ASSERT_TRUE(unit->fire_node);
+    EXPECT_EQ(unit->mode, "parked");
+    EXPECT_LT(std::abs(unit->spd), 0.5f);
+    EXPECT_TRUE(unit->occ.empty());
+    game->traffic._remove_car(unit);
+    game->crime.forget();
+    game->police.dismiss();
 }
 
 TEST_F(CarHarmTest, AnExplodingCarThrowsWhoeverIsInItOrBesideIt) {
