@@ -85,12 +85,13 @@ void Ped::_die(Vec3 dir, float push_, std::string_view zone, bool heavy) {
                                                             : "death_fall_forward";
     const std::string_view calmer = _m195_death_pick(zone, in_front, push_);
     if (!calmer.empty()) clip = calmer;
-    const bool faces_it = in_front || clip == "hit_by_car" || clip == "death_flying_back", flies = air_y > 0.15f;
-    if (!flies) _face(faces_it ? heading_of(-f) : heading_of(f));          // in the air he falls as he hangs there
+    const bool faces_it = in_front || clip == "hit_by_car" || clip == "death_flying_back";
+    const bool as_he_is = air_y > 0.15f || stun_t > 0 || down_t > 0;       // in the air, reeling or on the floor: clips begin with somebody who stands
+    if (!as_he_is) _face(faces_it ? heading_of(-f) : heading_of(f));
     if (!car && !zone.empty()) knock *= 0.5f;
     if (blow) knock = capped(knock, kb_speed(1.5f, 0, 12)), air_v = std::min(air_v, 1.5f);
 
-    const bool plays = hum->tree->active && !flies;
+    const bool plays = hum->tree->active && !as_he_is;
     hum->die(clip);
     if (hum->ragdoll) return hum->drop_held();   // thrown already: he simply doesn't get up
 

@@ -163,6 +163,21 @@ TEST(PedHarm, WhoDiesInTheAirFallsFromThere) {
     }
 }
 
+TEST(PedHarm, WhoReelsFallsFromThereAtTheNextBlow) {
+    for (const uint64_t chance : {1, 2, 3, 4, 5, 6}) {
+        Street street(chance);
+        street.ped->brawl_hit(30, FROM_AHEAD, "heavy", 3.4f);
+        street.frames(25);
+        const float bent = street.head();
+        street.ped->brawl_hit(30, FROM_AHEAD, "heavy", 3.4f);
+        ASSERT_TRUE(street.ped->dead);
+        float highest = 0;
+        for (int frame = 0; frame < 45; ++frame) street.frames(1), highest = std::max(highest, street.head());
+        EXPECT_LT(highest, bent + 0.1f) << chance << ": he doesn't stand up first";
+        EXPECT_LT(street.head(), 0.8f) << chance;
+    }
+}
+
 TEST(PedHarm, NobodyBlocksBehindHisBackNorForLong) {
     int blocked = 0, behind = 0, in_a_row = 0;
     Street street;
