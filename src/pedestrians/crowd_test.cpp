@@ -137,6 +137,8 @@ TEST_F(Crowd, KeepsAStepAwayFromThePlayer) {
     Ped* const man = walker();
     ASSERT_TRUE(man);
     put(SQUARE, 0);
+    for (Ped* other : alive(game->peds))         // he would make room for them, too
+        if (other != man && length(other->position - SQUARE) < 15) other->retire();
     const Vec2 here = xz(me().position);
     const auto walks_from = [&](Vec2 at) {       // over the square and back, through where the player stands
         man->path = {here - Vec2{0, 7}, here + Vec2{0, 7}}, man->idx = 1, man->lane = 0;
@@ -210,6 +212,46 @@ TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
             man->respawn(man->path);
             if (taxi) game->traffic._remove_car(taxi);
         }
+}
+
+TEST_F(Crowd, NobodyWalksOnTheSpotAgainstACar) {
+    const Vec2 street{-200, -145};               // between houses and flower tubs
+    const auto& paths = game->world->ped_paths;
+    const auto off = [&](const std::vector<Vec2>& path) { return length(nearest_on(path, street) - street); };
+    const std::vector<Vec2>& walk = *std::min_element(paths.begin(), paths.end(), [&](const auto& a, const auto& b) { return off(a) < off(b); });
+    const Vec2 from = nearest_on(walk, street);
+    size_t at = 0;
+    while (length(nearest_on(walk[at], walk[(at + 1) % walk.size()], street) - from) > 0.01f) ++at;
+    const size_t after = (at + 1) % walk.size();
+    put({street.x, 0.2f, street.y + 18}, PI);
+    Ped* const man = walker();
+    ASSERT_TRUE(man);
+    for (const int number : {2, 21, 61}) {      // of 80 taxis across his way, those that held him up longest
+        luck = Random(uint64_t(number));
+        const bool on = number % 2;
+        const Vec2 ahead = unit(walk[after] - walk[at]) * (on ? 1.0f : -1.0f);
+        man->path = walk;
+        man->_reset_route();
+        man->_path_dir = on ? 1 : -1;
+        man->idx = int(on ? after : at);
+        man->flee = man->pause_t = 0, man->pause_in = 60;
+        man->_stand_at(from), man->_show_here();
+        const Vec2 there = from + ahead * 5 + right_of(ahead) * luck.uniform(-2, 2);
+        Car* const taxi = game->traffic._add_car({there.x, 0.2f, there.y}, heading_of(ahead) + luck.uniform(-1, 1), {1, 0.8f, 0}, "parked", "taxi");
+        constexpr size_t WINDOW = 15;            // tenths of a second
+        std::vector<Vec3> way;
+        std::vector<float> steps;                // m that his feet went
+        int on_the_spot = 0;
+        for (int k = 0; k < 150; ++k) {
+            play(0.1f);
+            way.push_back(man->position);
+            steps.push_back((steps.empty() ? 0 : steps.back()) + man->hum->speed * 0.1f);
+            if (way.size() > WINDOW) on_the_spot += steps[way.size() - 1] - steps[way.size() - 1 - WINDOW] > 0.6f && length(level(way.back() - way[way.size() - 1 - WINDOW])) < 0.25f;
+        }
+        EXPECT_LE(on_the_spot, 3) << number;
+        game->traffic._remove_car(taxi);
+    }
+    man->respawn(walk);
 }
 
 TEST_F(Crowd, WhoIsCorneredCowersForAMomentOnly) {

@@ -85,7 +85,7 @@ Vec2 Ped::_car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt) {
             for (const float aside : {0.8f, 1.4f, 2.0f, 3.2f}) {  // the last gets him past a long side
                 const Vec2 c = p + m * (side * aside) + d * 0.35f;
                 if (_off_kerb(p, c) != onto_road || !_route_query().segment(p, c) || _car_blocks(p, c) || _car_blocks(c, c + d * 0.6f)) continue;
-                if (flee > 0 && _car_side * side < 0 && _retreat_on_path(p)) {           // to and fro before it he would get nowhere
+                if (_car_side * side < 0 && _retreat_on_path(p)) {           // to and fro before it he would get nowhere
                     _car_side = _car_wait = 0;
                     return STANDS;
                 }

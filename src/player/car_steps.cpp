@@ -17,6 +17,7 @@
 namespace {
 
 constexpr float FOOT_STEP = 0.2f;                // s
+constexpr float TURNS = 16;                      // 1/s: how soon he looks where he goes
 constexpr float SIDE[] = {1, -1};                // left, right
 constexpr float CLOSE = 0.1f;                    // of the room that elbows else take
 
@@ -225,7 +226,9 @@ void CarSteps::_walk_round(Now& now, float since) {
     root.y = _ground(root);
     const Vec3 before = he.position;
     const float from = heading_of(_plan.far > 0.12f ? here.way : inverse(now.place).basis * C::fwd(he.heading));
-    _stand(now, root, turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.8f, 1, u) : u));     // late, or the arm that swings would go through the car
+    const float wanted = turned(from, _plan.h_handle, _plan.far > 0.12f ? smooth(0.8f, 1, u) : u);   // late, or the arm that swings would go through the car
+    const float faces = heading_of(inverse(now.place).basis * C::fwd(he.heading));
+    _stand(now, root, turned(faces, wanted, u < 1 ? std::min(TURNS * now.dt, 1.0f) : 1));
     const float pace = length(level(root - before)) / std::max(now.dt, 0.001f);
     body.speed = since <= now.dt * 1.5f ? 0 : lerp(body.speed, pace, 0.5f);
     body.pose->sitting = false;
