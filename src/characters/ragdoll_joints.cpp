@@ -227,18 +227,23 @@ void Ragdoll::_fly() {
     }
 }
 
-// Nobody holds up an arm or a leg once he is down: what stands by itself tips over.
+// Nobody holds up an arm or a leg once he is down: what stands by itself tips over, and knees bent far give way.
 void Ragdoll::_drop_limbs() {
-    constexpr float STANDS = 0.3f, DROPS = 6, EAGER = 0.3f;  // how far up it points, 0 to 1; rad/s; of what is missing, in a tick
+    constexpr float STANDS = 0.3f, BENT = 0.2f;  // how far up it points, 0 to 1; cosine of a knee
+    constexpr float DROPS = 6, EAGER = 0.3f;     // rad/s; of what is missing, in a tick
     if (_flies()) return;
     for (int part = LEFT_ARM; part < RAG_COUNT; ++part) {
         const Body* const above = bodies[size_t(RAG_PARTS[part].parent)].get();
         Body* const limb = bodies[size_t(part)].get();
-        const Body* const end = _links[size_t(part)].axis == Vec3{} ? bodies[size_t(part) + 1].get() : nullptr;      // a foot or hand on the ground bears it
-        if (!above || !limb || limb->world_place().basis.y.y < STANDS || (end && end->world_place().basis.y.y < 0)) continue;
-        const Vec3 hinge = quat(above->world_place().basis) * _links[size_t(part)].axis;      // none in shoulders and hips
-        Vec3 over = cross(UP, limb->world_place().basis.y);
-        if (length(hinge) > 0.5f) over = hinge * (dot(over, hinge) > 0.1f ? 1.0f : -1.0f);   // in doubt it straightens
+        if (!above || !limb) continue;
+        const Vec3 bone = limb->world_place().basis.y, hinge = quat(above->world_place().basis) * _links[size_t(part)].axis;
+        const bool hinged = length(hinge) > 0.5f;            // not in shoulders and hips
+        const Body* const end = hinged ? nullptr : bodies[size_t(part) + 1].get();
+        const bool stands = bone.y > STANDS && !(end && end->world_place().basis.y.y < 0);       // a foot or hand on the ground bears it
+        const bool folded = (part == LEFT_SHIN || part == RIGHT_SHIN) && dot(above->world_place().basis.y, bone) < BENT;
+        if (!stands && !folded) continue;
+        Vec3 over = cross(UP, bone);
+        if (hinged) over = hinge * (!folded && dot(over, hinge) > 0.1f ? 1.0f : -1.0f);          // in doubt it straightens
         over = unit(over);
         const float faster = std::max(0.0f, DROPS - dot(limb->spin, over)) * EAGER;
         limb->spin += over * faster;
