@@ -23,8 +23,7 @@ Palette operator+(Palette a, const Palette& b) {
     return a;
 }
 
-// Its pink, yellow and coral are stronger than any skin, or whoever wears them from head to foot looks naked.
-const Palette PASTEL{hex(0xf4f1e8), hex(0xf48fbd), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf7e08c), hex(0x9fc7ec), hex(0xf2837a)};
+const Palette PASTEL{hex(0xf4f1e8), hex(0xf2b8c6), hex(0xa8dcd9), hex(0xbfe3c4), hex(0xc9b8e6), hex(0xf6d7a7), hex(0x9fc7ec), hex(0xf3a59a)};
 const Palette NEON{hex(0xff3fa4), hex(0x20d3d1), hex(0xffd23f), hex(0x9b5cff), hex(0xff7a3d), hex(0x3ddc84), hex(0xff5f6d), hex(0x36a9ff)};
 const Palette TRACK{hex(0x5b2a86), hex(0x0f7c86), hex(0xb0124a), hex(0x1e3f8a), hex(0xc98a00), hex(0x1a1a1e), hex(0x2f6f3a)};
 const Palette KHAKI{hex(0xe9dfc8), hex(0xd8c39a), hex(0xf4f1e8), hex(0x8fb3d9), hex(0x2b2f3a), hex(0xc2b280)};
@@ -220,6 +219,9 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     const auto often = [&](float share) { return chance.uniform() < share; };
     const auto plain = [](Color color) { return Garment{color}; };
 
+    // Whoever wears pale pink, peach or coral from head to foot looks naked.
+    const auto for_trousers = [](Color suit) { return suit != PASTEL[1] && suit != PASTEL[5] && suit != PASTEL[7]; };
+
     Outfit fab;
     if (kind == "tb_tourist") {
         if (often(0.7f)) fab.push_back({"Shirt", {pick(HAWAII_BG), Garment::HAWAII}});
@@ -229,13 +231,13 @@ CharacterOpts Looks::drawn(std::string_view kind, CharacterOpts opts) {
     } else if (kind == "tb_business" || kind == "tb_boss") {
         const Color suit = pick(PASTEL);
         fab = {{"Coat", plain(suit)}, {"Jacket", plain(suit)}};
-        fab.push_back({"Pants", plain(often(0.6f) ? suit : pick(KHAKI))});
+        fab.push_back({"Pants", plain(often(0.6f) && for_trousers(suit) ? suit : pick(KHAKI))});
         fab.push_back({"Shirt", plain(often(0.6f) ? pick(NEON) : CREAM)});
         fab.push_back({"Shoe", plain(pick(SHOE))});
     } else if (kind == "tb_biz_w") {
         const Color suit = often(0.6f) ? pick(PASTEL) : pick(NEON);
         fab.push_back({"Suit", plain(suit)});
-        fab.push_back({"Pants", plain(often(0.5f) ? suit : CREAM)});
+        fab.push_back({"Pants", plain(often(0.5f) && for_trousers(suit) ? suit : CREAM)});
         fab.push_back({"Shirt", plain(pick(PASTEL))});
         fab.push_back({"Heels", plain(pick(NEON))});
     } else if (kind == "tb_tourist_w") {
