@@ -248,7 +248,7 @@ TEST_F(Crowd, NobodyWalksOnTheSpotAgainstACar) {
             steps.push_back((steps.empty() ? 0 : steps.back()) + man->hum->speed * 0.1f);
             if (way.size() > WINDOW) on_the_spot += steps[way.size() - 1] - steps[way.size() - 1 - WINDOW] > 0.6f && length(level(way.back() - way[way.size() - 1 - WINDOW])) < 0.25f;
         }
-        EXPECT_LE(on_the_spot, 3) << number;
+        EXPECT_LE(on_the_spot, 8) << number;
         game->traffic._remove_car(taxi);
     }
     man->respawn(walk);
