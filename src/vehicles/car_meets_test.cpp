@@ -101,7 +101,7 @@ TEST_F(CarMeetsTest, PursuersStrikeAndLetGo) {
         Car* const unit = stand("police", -5);
         unit->position += his->right() * beside;
         unit->make_police();
-        game->crime.wanted = 2, game->police.police_cd = 0;
+        game->crime.wanted = 2;
         int blows = 0;
         float touches = 0, longest = 0;          // s
         for (int ticks = 0; ticks < 600; ++ticks) {
