@@ -5,7 +5,6 @@
 #include "platform/window.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 gl::Matrix gl::operator*(const Matrix& a, const Matrix& b) {
@@ -222,11 +221,13 @@ bool gl::makes_steps() {
 #endif
 }
 
-// The driver for processors begins a picture only when it is told that all of it is there. So it is told in between, ever more seldom:
-// each time costs its threads a little, and soon they have enough to do.
-void gl::hand_over(int draws) {
-    constexpr unsigned ENOUGH = 40;
-    if (!makes_steps() && unsigned(draws) % ENOUGH == 0 && std::has_single_bit(unsigned(draws) / ENOUGH)) glFlush();
+// The driver for processors begins a picture only when it is told that all of it is there. So it is told in between.
+void gl::hand_over() {
+    static int draws = 0;
+    constexpr int ENOUGH = 40;                   // each time costs its threads a little
+    if (makes_steps() || ++draws < ENOUGH) return;
+    glFlush();
+    draws = 0;
 }
 
 void gl::make_steps(const Target& target, int levels) {

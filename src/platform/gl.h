@@ -65,7 +65,7 @@ struct Target {
 enum Depth { NO_DEPTH, DEPTH, DEPTH_TO_READ };   // to read: `depth` is a texture
 Target make_target(int width, int height, GLenum format, Depth depth = NO_DEPTH, int levels = 1);
 bool makes_steps();                              // the driver is good at making smaller steps of pictures
-void hand_over(int draws);                       // after so many of a picture: the driver need not wait for the rest
+void hand_over();                                // after a draw: the driver need not wait for the rest
 void make_steps(const Target& target, int levels);       // the smaller ones
 void drop(Target& target);                       // harmless on an empty one
 

@@ -500,7 +500,6 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
     bool covering = false;
-    int drawn = 0;
     for (const Batch* batch : what.solid) {
         const Material& m = *batch->kind.material;
         const bool shades = to_shade(purpose);
@@ -513,7 +512,7 @@ void render::draw_solid(const Gathered& what, uint64_t scene, Purpose purpose) {
             if (bool(features & COVERS) != covering) (covering = !covering) ? glEnable(GL_SAMPLE_ALPHA_TO_COVERAGE) : glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
         }
         draw_batch(*batch, features, m);
-        if (purpose == TO_SEE) gl::hand_over(++drawn);
+        if (purpose == TO_SEE) gl::hand_over();
     }
     if (covering) glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
     undress();                                   // who draws next finds none of our samplers
