@@ -109,7 +109,8 @@ void Hud::step(float dt) {
     for (float* left : {&_big_t, &_weapon_flash, &_hit_t, &_dark_t}) *left = std::max(*left - dt, 0.0f);
     _big_age += dt;
     _film = std::clamp(_film + (film ? dt : -dt) / BARS_COME, 0.0f, 1.0f);
-    _corner = approach(_corner, _game && _game->mode_node ? _game->mode_node->corner() : 0, MAKES_ROOM * dt);
+    const float listed = _game && _game->mode_node ? _game->mode_node->corner() : 0;
+    _corner = approach(_corner, listed > 0 ? std::max(listed, _corner) : 0, MAKES_ROOM * dt);      // back up only once the list is empty
     _fps += 0.05f * (counters().fps - _fps);
     if (const Player* const player = _game ? _game->player : nullptr) {
         if (!_game->started) _health_was = _armor_was = 0;       // what a mode takes from him at the start is no hit
@@ -166,7 +167,7 @@ void Hud::_draw_help(const HudPen& pen) {
 
     const bool captured = _game->player->_hands_on();
     _had_cap |= captured;
-    if (captured || _game->shot_mode) return;
+    if (captured || _game->shot_mode || (_game->mode_node && _game->mode_node->over)) return;
     const double since = now() - _game->cap_req_t, idle = now() - _last_in;
     if (since > 4 && (!_had_cap || idle > 6)) hud::click_hint(pen, "Click to play   •   Esc – pause menu", !_had_cap);
     else if (since > 0.8) hud::click_hint(pen, "Click once more to lock the mouse", false);

@@ -57,8 +57,13 @@ void Player::_begin_to_swim(std::string_view why, float told_for) {
 
 void Player::_splash(Vec3 at) const {
     if (FX* const fx = game->fx) {
-        fx->splash(at);
-        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) drops->amount *= 3, drops->spread = 0.6f, drops->size = {0.002f, 0.005f};
+        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) {
+            drops->amount = 40, drops->burst = 0.9f;
+            drops->spread = 0.61f, drops->speed = {2.5f, 5.5f}, drops->drag = 0;
+            drops->mesh = Mesh::tube(0.04f, 0.2f, 1, 6);
+            drops->size = {0.06f, 0.16f}, drops->sizes = {1, 1, 0.6f};
+            drops->colors = {{0.85f, 0.95f, 1, 0.85f}};
+        }
     }
     if (Sfx::I) Sfx::I->play("whoosh", at, -4, 0.1f, 3, 0.55f);
 }
