@@ -300,7 +300,9 @@ bool Ped::_brawl_process(float dt) {
         _lie_and_rise(dt);
     }
     hum->speed = 0;
-    hum->pose->dazed = stun_t > 0;
+    PoseMod& pose = *hum->pose;
+    pose.dazed = hum->tb && stun_t > 0;
+    if (!hum->tb) pose.act = "hands_up", pose.act_w = approach(pose.act_w, 1, 8 * dt);       // she has no clips to reel with
     return true;
 }
 

@@ -163,6 +163,17 @@ TEST(PedHarm, WhoDiesInTheAirFallsFromThere) {
     }
 }
 
+TEST(PedHarm, WhoHasNoClipsHoldsUpHerHandsWhenStruck) {
+    Street street;
+    street.ped->hum->retire();
+    street.ped->hum = street.ped->add<Humanoid>()->setup("female", {.authored = true});
+    street.ped->brawl_hit(5, FROM_AHEAD, "light", 2.6f);
+    street.frames(20);
+    const float raised = street.ped->hum->bone_pos("RightHand").y;
+    street.frames(120);
+    EXPECT_GT(raised, street.ped->hum->bone_pos("RightHand").y + 0.4f);
+}
+
 TEST(PedHarm, WhoReelsFallsFromThereAtTheNextBlow) {
     for (const uint64_t chance : {1, 2, 3, 4, 5, 6}) {
         Street street(chance);
