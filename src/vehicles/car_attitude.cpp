@@ -26,6 +26,7 @@ constexpr float MOST_LIFTED = 0.35f;                         // m: the body, whe
 constexpr float SITS_AT = 0.72f;                             // of the entry: from there on the driver weighs on the springs
 constexpr float HARD_HIT = 32;                               // m/s: tosses the body about
 constexpr float STAYS_UP = 4, ON_ITS_SIDE = 1.25f;           // m/s: slower, a bike without a rider falls over; rad
+constexpr float REACHES = 1.1f;                              // m: who wants to ride it picks it up from there
 
 float eased(float from, float to, float rate, float dt) { return lerp(from, to, std::min(rate * dt, 1.0f)); }
 
@@ -74,7 +75,9 @@ void Car::_attitude(float dt) {
         _roll = eased(_roll, std::clamp(-std::atan(spd * w / 9.8f) * 0.85f, -most, most), 5, dt);
         const bool wheelie = kind != "bike" && mode == "player" && input::held(Key::W) && input::held(Key::SHIFT) && spd > 2 && spd < 20;
         _pitch = eased(_pitch, wheelie ? -0.35f : 0.0f, wheelie ? 3 : 6, dt);
-        if (mode != "parked" || !occ.empty()) lost_rider = false;
+        const Player* const comes = mode == "player" ? driver.get() : nullptr;
+        const bool in_hand = !comes || length(level(comes->position - position)) < REACHES;
+        if ((mode != "parked" && in_hand) || !occ.empty()) lost_rider = false;
         const bool falls = lost_rider && std::abs(spd) < STAYS_UP;
         _fallen = approach(_fallen, falls ? 1 : 0, (falls ? 2.4f : 1.0f) * dt);
         const Slope under = _slope_below(dt);

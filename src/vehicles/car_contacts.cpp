@@ -22,6 +22,7 @@ namespace {
 
 constexpr float LIGHT_HIT = 3;                   // m/s: below that only paint touches
 constexpr float WEDGED = 0.02f;                  // m that one is inside the other
+constexpr float TOPPLES = 2.5f;                  // m/s: a blow that puts a bike without a rider on its side
 constexpr float LEAST_HP = 0.3f;                 // of MAX_HP: traffic never wrecks itself
 
 float now() { return float(double(scene::clock_us()) / 1e6); }
@@ -129,6 +130,7 @@ void Car::_integrate(float dt) {
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
     if (rides && closing > (kind == "bike" ? 6.0f : 7.5f) && !gives_way(hit)) {
         Player* const rider = driver.get();
+        if (Vec3 on = vh; other && other->_two_wheels()) _meet_car(*other, hit, n, on, impact);
         spd *= 0.2f;
         if (rider) rider->bike_throw(vh);
         return;
@@ -208,6 +210,7 @@ void Car::_meet_car(Car& other, const Hit& hit, Vec3 n, Vec3& vh, float& impact)
         if (other.mode != "player") {
             set_velocity(other, ov + its);
             other.yaw_w += std::clamp(0.08f * dot(cross(its, UP), other.position - hit.point), -2.5f, 2.5f);
+            if (closing > TOPPLES) other.lost_rider = true;
         }
     }
     if (other.mode == "ai" && impact > 5) other.mode = "parked", other.mark(marks::KNOCKED, 0.0f);
