@@ -66,7 +66,9 @@ void write(FloatingText* words, std::string_view text, float height, int size, f
     words->to = SEEN, words->fade = FADES;
 }
 
-std::shared_ptr<Material> glow(Color color, bool faces_camera) {
+enum Glow { ON_GROUND, BEHIND, FLASH };
+
+std::shared_ptr<Material> glow(Color color, Glow kind) {
     const auto round = [](float falls) {
         constexpr int SIZE = 64;
         Image picture(SIZE, SIZE);
@@ -77,15 +79,15 @@ std::shared_ptr<Material> glow(Color color, bool faces_camera) {
             }
         return texture(picture);
     };
-    static const auto flat = round(1), upright = round(1.5f);
-    static std::map<std::tuple<float, float, float, bool>, std::shared_ptr<Material>> made;
-    auto& material = made[{color.r, color.g, color.b, faces_camera}];
+    static const std::shared_ptr<Texture> pictures[] = {round(1), round(1.5f), round(3)};
+    static std::map<std::tuple<float, float, float, Glow>, std::shared_ptr<Material>> made;
+    auto& material = made[{color.r, color.g, color.b, kind}];
     if (!material) {
         material = std::make_shared<Material>();
         material->color = color;
-        material->picture = faces_camera ? upright : flat;
+        material->picture = pictures[kind];
         material->unlit = true;
-        material->faces_camera = faces_camera;
+        material->faces_camera = kind != ON_GROUND;
         material->way = Material::ADD;
         material->priority = -1;
     }
@@ -95,7 +97,7 @@ std::shared_ptr<Material> glow(Color color, bool faces_camera) {
 // On the ground. It stays where it is while the thing above it turns.
 void halo(Node* under, const World* world, Color color) {
     static const auto square = Mesh::quad({1.3f, 1.3f});
-    Visual* const disc = show(pickup_looks::mark(*under), square, glow(color, false));
+    Visual* const disc = show(pickup_looks::mark(*under), square, glow(color, ON_GROUND));
     disc->name = "PickHalo";
     disc->free_standing = true;
     disc->shadow = Visual::NONE;
@@ -107,7 +109,7 @@ void halo(Node* under, const World* world, Color color) {
 // Behind a thing, so that dark metal stands out from a dark street, too.
 void shine(Node* behind, Color color) {
     static const auto square = Mesh::quad({1.9f, 1.9f});
-    show(pickup_looks::mark(*behind), square, glow(color * 1.4f, true))->shadow = Visual::NONE;
+    show(pickup_looks::mark(*behind), square, glow(color * 1.4f, BEHIND))->shadow = Visual::NONE;
 }
 
 // One word over a thing, to be read from 30 m.
@@ -221,9 +223,9 @@ void pickup_looks::flash(Game& game, std::string_view type, Vec3 at, float size)
     const auto kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind& one) { return one.type == type; });
     Flash* const light = game.add<Flash>("PickFlash");
     light->mesh = Mesh::quad({size, size});
-    light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, true);
+    light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, FLASH);
     light->shadow = Visual::NONE;
-    light->position = at;
+    light->position = at + UP * size * 0.3f;     // or the ground would cut it off in a straight line
 }
 
 Visual* pickup_looks::mark(Node& below) {
