@@ -87,7 +87,7 @@ Holds held_by(std::string_view path) {
 }
 
 std::shared_ptr<Texture> made_of(const std::string& path, const Images& images) {
-    if (path.ends_with('/')) return held_by(path) == COLORS ? packed_layers(images) : texture_layers(images);
+    if (path.ends_with('/')) return texture_layers(images, held_by(path));
     const bool on_things = path.starts_with("assets/tex/") || path.starts_with("assets/models/");
     return on_things ? texture_on_things(images.front(), held_by(path), [path] { return load_image(path); }) : texture(images.front());
 }
@@ -218,6 +218,23 @@ const Node* model_at(const std::string& path) {
     return shelves.models[path].get();
 }
 
+std::shared_ptr<Texture> keep(const std::string& path, std::shared_ptr<Texture> made) {
+    made->path = path;
+    shelves.packs[path] = pack_of(path);
+    shelves.images.used_up(path, false);
+    return shelves.textures[path] = std::move(made);
+}
+
+// The main thread's part of a picture. True when it is done: one layer a call.
+bool finish(const std::string& path, std::shared_ptr<Texture>& begun) {
+    const auto images = path.ends_with('/') ? shelves.images.get(path) : nullptr;
+    if (!images) return load_texture(path), true;
+    if (!begun) begun = begin_layers(*images, held_by(path));
+    if (more_layers(*begun, *images)) return false;
+    keep(path, std::move(begun));
+    return true;
+}
+
 // A class of the game's own becomes the nearest kind that the platform knows.
 template <class Kind> std::unique_ptr<Node> twin_as(const Node& node) {
     const auto* from = dynamic_cast<const Kind*>(&node);
@@ -268,12 +285,8 @@ std::shared_ptr<Texture> load_texture(std::string_view path_) {
     forget_replaced();
     if (const auto known = shelves.textures.find(path); known != shelves.textures.end()) return known->second;
     const auto images = shelves.images.get(path);
-    shelves.images.used_up(path, !images);
-    if (!images) return fail(path), nullptr;
-    const auto made = made_of(path, *images);
-    made->path = path;
-    shelves.packs[path] = pack_of(path);
-    return shelves.textures[path] = made;
+    if (!images) return shelves.images.used_up(path, true), fail(path), nullptr;
+    return keep(path, made_of(path, *images));
 }
 
 std::shared_ptr<Sound> load_sound(std::string_view path_) {
@@ -309,11 +322,12 @@ void assets::want(const std::vector<std::string>& paths, bool awaited) {
             else shelves.images.get(path);
             *worked = true;
         };
-        const auto hand_over = [=] {
+        const auto hand_over = [=, begun = std::shared_ptr<Texture>()]() mutable {
             if (loaded(path)) {}                                          // somebody could not wait
             else if (sound) load_sound(path);
-            else if (!model) load_texture(path);
-            else if (const auto file = shelves.model_files.get(path); file && !finish(*file)) return false;
+            else if (!model) {
+                if (!finish(path, begun)) return false;
+            } else if (const auto file = shelves.model_files.get(path); file && !finish(*file)) return false;
             else model_at(path);
             shelves.wanted.erase(path);
             return true;

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <string>
 
 class Node;
 
@@ -13,5 +14,6 @@ struct Bench {
     // A whole program with its own window. Its scene tell()s what it finds, then quits.
     Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene, const char* environment = "");
     enum Good { AT_MOST, AT_LEAST };
+    static std::string game();                   // the program that players start
     static void tell(const char* name, double figure, double budget, Good good = AT_MOST);
 };

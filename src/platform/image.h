@@ -56,6 +56,5 @@ struct Texture : std::enable_shared_from_this<Texture> {
     Image read() const;
 };
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps = true);
-std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images);
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices);
 void renew(Texture& worn, Texture& by);          // whoever wears the first one shows the other's picture now

@@ -20,6 +20,8 @@ struct Stored : Texture {
     GLenum kind = GL_TEXTURE_2D;
     bool tiles = false, saved = false, halved = false, packed = false, alpha = false;     // alpha: of a packed one
     Holds holds = NUMBERS;
+    int levels = 1, sent = 0;                    // of one with layers: steps; layers so far
+    bool by_driver = false;                      // makes its steps
     float mb = 0;
     std::vector<Image> kept;
     std::function<Image()> whole;                // of a picture on things: its file
@@ -132,8 +134,8 @@ bool blurs_finest_step() { return gl::software() && view::quality.blur >= 1; }
 
 constexpr int WORTH_SAVING = 128, FLAT_WORTH_SAVING = 256;       // pixels
 
-// Layers and slices of a volume alike.
-std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool steps, bool packs = false) {
+// Layers and slices of a volume alike: first the room for them, then one after the other.
+std::shared_ptr<Stored> room_for(const std::vector<Image>& images, GLenum kind, bool steps, bool packs = false) {
     const int width = images.empty() ? 1 : images[0].width(), height = images.empty() ? 1 : images[0].height();
     auto made = stored({float(width), float(height)}, kind);
     if (!made->id) {
@@ -142,23 +144,30 @@ std::shared_ptr<Stored> deep(const std::vector<Image>& images, GLenum kind, bool
     }
     made->saved = steps && gl::saves_memory();
     const bool halved = made->halved = made->saved && std::min(width, height) >= WORTH_SAVING;
-    const int w = halved ? width / 2 : width, h = halved ? height / 2 : height, levels = steps ? levels_of(w, h) : 1;
+    const int w = halved ? width / 2 : width, h = halved ? height / 2 : height;
+    made->levels = steps ? levels_of(w, h) : 1;
     made->packed = packs && !images.empty() && packed::possible(images[0]);
-    const bool alpha = made->alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
-    glTexStorage3D(kind, levels, made->packed ? packed::format(alpha) : GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
-    made->takes(w, h, int(images.size()), levels, !made->packed ? 4 : alpha ? 1 : 0.5f);
-    const bool by_driver = !made->packed && gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
-    for (int k = 0; k < int(images.size()); ++k) {
-        const bool fits = images[k].width() == width && images[k].height() == height;
-        if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
-        const Image resized = fits ? Image() : images[k].resized(width, height);
-        const Image& whole = fits ? images[k] : resized;
-        send_steps(kind, halved ? half(whole) : whole, levels, by_driver, [&](int level, const Image& step) {
-            made->packed ? send_packed(kind, level, k, step, alpha) : send(kind, level, k, step);
-        });
-    }
-    if (steps && by_driver) glGenerateMipmap(kind);
+    made->alpha = made->packed && std::any_of(images.begin(), images.end(), packed::needs_alpha);
+    glTexStorage3D(kind, made->levels, made->packed ? packed::format(made->alpha) : GL_RGBA8, w, h, std::max<int>(1, int(images.size())));
+    made->takes(w, h, int(images.size()), made->levels, !made->packed ? 4 : made->alpha ? 1 : 0.5f);
+    made->by_driver = !made->packed && gl::makes_steps() && std::none_of(images.begin(), images.end(), cut_out);
     return made;
+}
+
+bool send_next(Stored& made, const std::vector<Image>& images) {                                 // false: all are there
+    const int k = made.sent++, width = int(made.size.x), height = int(made.size.y);
+    if (!made.id || k >= int(images.size())) return false;
+    glBindTexture(made.kind, made.id);
+    const bool fits = images[k].width() == width && images[k].height() == height;
+    if (!fits) warn("Layer %d is %d x %d, the first %d x %d: it is resized", k, images[k].width(), images[k].height(), width, height);
+    const Image resized = fits ? Image() : images[k].resized(width, height);
+    const Image& whole = fits ? images[k] : resized;
+    send_steps(made.kind, made.halved ? half(whole) : whole, made.levels, made.by_driver, [&](int level, const Image& step) {
+        made.packed ? send_packed(made.kind, level, k, step, made.alpha) : send(made.kind, level, k, step);
+    });
+    if (made.sent < int(images.size())) return true;
+    if (made.levels > 1 && made.by_driver) glGenerateMipmap(made.kind);
+    return false;
 }
 }
 
@@ -191,27 +200,32 @@ static std::shared_ptr<Stored> flat(const Image& image, bool mipmaps, Holds hold
     return made;
 }
 
-static std::shared_ptr<Texture> layers(const std::vector<Image>& images, bool packs) {
-    const auto made = deep(images, GL_TEXTURE_2D_ARRAY, true, packs);
+std::shared_ptr<Texture> begin_layers(const std::vector<Image>& images, Holds holds) {
+    const auto made = room_for(images, GL_TEXTURE_2D_ARRAY, true, holds == COLORS);
     if (made->id) {
         made->tiles = true;
         filter(GL_TEXTURE_2D_ARRAY, GL_LINEAR_MIPMAP_LINEAR, GL_REPEAT);
     }
     return made;
 }
+bool more_layers(Texture& begun, const std::vector<Image>& images) { return send_next(static_cast<Stored&>(begun), images); }
 
 std::shared_ptr<Texture> texture(const Image& image, bool mipmaps) { return flat(image, mipmaps, NUMBERS); }
-std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images) { return layers(images, false); }
+std::shared_ptr<Texture> texture_layers(const std::vector<Image>& images, Holds holds) {
+    const auto made = begin_layers(images, holds);
+    while (more_layers(*made, images)) {}
+    return made;
+}
 std::shared_ptr<Texture> packed_texture(const Image& image) { return flat(image, true, COLORS); }
 std::shared_ptr<Texture> texture_on_things(const Image& image, Holds holds, std::function<Image()> whole) {
     const auto made = flat(image, true, holds, blurs_finest_step());
     made->whole = std::move(whole);
     return made;
 }
-std::shared_ptr<Texture> packed_layers(const std::vector<Image>& images) { return layers(images, true); }
 
 std::shared_ptr<Texture> texture_volume(const std::vector<Image>& slices) {
-    const auto made = deep(slices, GL_TEXTURE_3D, false);
+    const auto made = room_for(slices, GL_TEXTURE_3D, false);
+    while (send_next(*made, slices)) {}
     if (made->id) filter(GL_TEXTURE_3D, GL_LINEAR, GL_CLAMP_TO_EDGE);
     return made;
 }

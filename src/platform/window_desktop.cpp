@@ -2,6 +2,7 @@
 #include "platform/window.h"
 
 #include "platform/frame.h"
+#include "platform/gl.h"
 #include "platform/print.h"
 
 #include <SDL2/SDL.h>
@@ -74,9 +75,18 @@ Vec2 window::pixels() {
     return {float(width), float(height)};
 }
 
+// A screen takes a picture when it is finished. Where there is none the driver would put off more and more of them, until
+// one that has to wait halts for a second.
+void wait_for_last() {
+    static GLsync last = nullptr;
+    if (last) glClientWaitSync(last, 0, GL_TIMEOUT_IGNORED), glDeleteSync(last);
+    last = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
 void window::show() {
     SDL_GL_SwapWindow(opened);
-    if (fps_limit <= 0 || run::headless()) return;
+    if (run::headless()) return wait_for_last();
+    if (fps_limit <= 0) return;
     std::this_thread::sleep_until(next_picture);
     next_picture = std::max(next_picture, Clock::now() - std::chrono::milliseconds(50)) + std::chrono::microseconds(1000000 / fps_limit);
 }
