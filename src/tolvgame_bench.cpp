@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <vector>
 
 namespace {
@@ -68,6 +69,8 @@ Bench::Bench(const char* name, float budget_ms, std::function<std::function<void
 Bench::Bench(const char* name, const char* words, std::function<std::unique_ptr<Node>()> scene, const char* environment) {
     lines().push_back({name, 0, nullptr, words, std::move(scene), environment});
 }
+
+std::string Bench::game() { return std::filesystem::read_symlink("/proc/self/exe").replace_filename("tolvgame"); }
 
 void Bench::tell(const char* name, double figure, double budget, Good good) {
     const bool fits = good == AT_MOST ? figure <= budget : figure >= budget;

@@ -92,7 +92,7 @@ Task BgLoad::_restore() {
     }
     _go_on("warm");
     co_await next_frame();                       // this one has read nodes for as long as it may
-    world->_adopt_restored();
+    co_await world->_adopt_restored();
     _go_on("done");
 }
 

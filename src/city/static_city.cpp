@@ -19,8 +19,6 @@ namespace {
 constexpr int FORMAT = 2;
 const char* const MANIFEST = "data/static_city/manifest.json";
 
-const char* const PROGRAM = "/proc/self/exe";
-
 // The sum of each file, empty where there is none. Together they are over 100 MB, so half of the
 // processors add up; the others draw the menu meanwhile.
 std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
@@ -39,7 +37,7 @@ std::map<std::string, std::string> sums_of(const std::set<std::string>& paths) {
 }
 
 // Another program may build another city. Where a program can't read itself its version must do.
-std::string program(const std::string& sum) { return sum.empty() ? run::version() : sum; }
+std::string version(const std::string& sum) { return sum.empty() ? run::version() : sum; }
 
 std::string profile() { return Settings::phone_lite() ? "phone" : Settings::compat() ? "compat" : "desktop"; }
 
@@ -64,10 +62,10 @@ std::string StaticCity::fault() {
     if (!same("format", FORMAT)) return "it has another format";
     if (!same("engine", run::version())) return "the engine is another version";
     const Json files = manifest.value("files", Json::object());
-    std::set<std::string> paths{PROGRAM, tree()};
+    std::set<std::string> paths{program, tree()};
     for (const auto& [path, sum] : files.items()) paths.insert(path);
     const std::map<std::string, std::string> now = sums_of(paths);
-    if (!same("program", program(now.at(PROGRAM)))) return "the program has changed";
+    if (!same("program", version(now.at(program)))) return "the program has changed";
     for (const auto& [path, sum] : files.items())
         if (sum != now.at(path)) return path + " has changed";
     const Json trees = manifest.value("trees", Json::object());
@@ -79,10 +77,10 @@ std::string StaticCity::fault() {
 bool StaticCity::save(const World& world) {
     if (!save_tree(world, tree())) return false;
     std::set<std::string> paths = made_from(world);
-    paths.insert({PROGRAM, tree()});
+    paths.insert({program, tree()});
     std::map<std::string, std::string> sums = sums_of(paths);
-    const std::string saved = sums.extract(tree()).mapped(), own = sums.extract(PROGRAM).mapped();
-    Json manifest = {{"format", FORMAT}, {"engine", run::version()}, {"program", program(own)}, {"files", sums}};
+    const std::string saved = sums.extract(tree()).mapped(), own = sums.extract(program).mapped();
+    Json manifest = {{"format", FORMAT}, {"engine", run::version()}, {"program", version(own)}, {"files", sums}};
 
     // Profiles that were saved from the same files by the same program stay.
     const Json before = files::exists(MANIFEST) ? files::json(MANIFEST) : Json();

@@ -58,7 +58,7 @@ TEST(StaticCity, AnswersLikeTheOneThatWasBuilt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));       // the file is read on another thread
     }
     ASSERT_TRUE(loading.done());
-    restored->_adopt_restored();
+    for (const Task adopting = restored->_adopt_restored(); !adopting.done();) stage.frame();
     World::passes.pop_back();
 
     EXPECT_EQ(restored->children().size(), built->children().size());

@@ -15,6 +15,8 @@
 #include <string>
 #include <vector>
 
+class Task;
+
 // The city: ground, streets, houses and sea, and every question that the game asks about a place.
 // Plan points are (x, z).
 class World : public Node {
@@ -78,7 +80,7 @@ public:
     // Building it: world_build.cpp. Both are false when the city can't stand without a file that is missing or broken.
     bool load();                                    // plan, grids and tables alone
     bool _build_procedural(const std::function<void()>& save = {});       // all of it; `save` is called when all that a file can keep stands
-    void _adopt_restored();                         // after load(), when the saved nodes have come back
+    Task _adopt_restored();                         // after load(), when the saved nodes have come back
     void step(float dt) override;
     void leaving() override;
     struct Pass { const char* name; void (*apply)(World&); };

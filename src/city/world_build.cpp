@@ -9,6 +9,7 @@
 #include "platform/camera.h"
 #include "platform/notes.h"
 #include "platform/print.h"
+#include "platform/task.h"
 #include "platform/visual.h"
 
 #include <chrono>
@@ -80,7 +81,7 @@ bool World::_build_procedural(const std::function<void()>& save) {
 
     auto props = std::make_unique<Breakables>();              // the passes keep clear of them, and may add some
     props->name = "Breakables";
-    props->build_props(this);
+    props->build_props(*this);
     done("props");
     dresser = std::make_shared<Dresser>(*this);
     for (const Pass& pass : passes) {
@@ -96,6 +97,7 @@ bool World::_build_procedural(const std::function<void()>& save) {
         save();
     }
     add(std::move(props));
+    paving::apply(*this);
     _finish();
     done("finish");
     return true;
@@ -106,7 +108,6 @@ void World::_finish() {
     _find_house_cells();
     _hide_behind_houses();
     _hang_awnings();
-    paving::apply(*this);
     if (Breakables* const props = child<Breakables>("Breakables")) props->batch.build(props);
     distant_trees::apply(*this);
     add(std::make_unique<Turf>(*this));
@@ -130,7 +131,9 @@ void World::_hang_awnings() {
     }
 }
 
-void World::_adopt_restored() {
+// A piece in each frame, as somebody may look at the title's film meanwhile.
+Task World::_adopt_restored() {
+    constexpr size_t PROPS = 1500;
     batch.adopt(this);
     for (Node* node : children()) {
         int x = 0, z = 0;
@@ -139,8 +142,12 @@ void World::_adopt_restored() {
     }
     if (!Notes::read(marked<std::string>("noted"), _noted())) warn("The saved city has lost its notes");
     unmark("noted");
-    add<Breakables>("Breakables")->build_props(this);
     if (const Visual* const whole = child<Visual>("far_*")) facade_mat = whole->in_effect(0);
+    co_await next_frame();
+    for (Breakables* const props = add<Breakables>("Breakables"); props->build_props(*this, PROPS);) co_await next_frame();
+    co_await next_frame();
+    paving::apply(*this);
+    co_await next_frame();
     _finish();
 }
 

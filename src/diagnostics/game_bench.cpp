@@ -20,7 +20,6 @@
 #include <chrono>
 #include <cstdio>
 #include <ctime>
-#include <filesystem>
 
 namespace {
 
@@ -47,9 +46,8 @@ float part_of(std::vector<float> times, float part) {
 // The game itself, as players start it: another program may not use its saved city.
 struct Start : Node {
     void entered() override {
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("tolvgame");
         const auto began = Clock::now();
-        FILE* const output = popen(("'" + program + "' --headless --size=1280x720 --loadtime").c_str(), "r");
+        FILE* const output = popen(("'" + Bench::game() + "' --headless --size=1280x720 --loadtime").c_str(), "r");
         std::string city = "saved";
         for (char text[500]; output && std::fgets(text, sizeof text, output);) {
             const std::string_view line = text;

@@ -41,7 +41,7 @@ public:
 
     // Where they stand: breakables_props.cpp
     Batcher batch;                     // of its own: what breaks is never saved with the city
-    void build_props(World* world);    // those of the city's plan, and those that its passes have planted
+    bool build_props(const World& world, size_t most = SIZE_MAX);    // of the city's plan, then those that its passes have planted. true: more are to come
     void plant(World& world, const Layout::Prop& prop);              // for passes: noted down, so that it comes back at every start
     std::vector<int> near(Vec3 at, float radius) const;              // unbroken ones
     std::vector<std::pair<Vec2, float>> footprints() const;          // plan points, m

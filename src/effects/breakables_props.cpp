@@ -30,9 +30,11 @@ Breakables::~Breakables() {
     if (I == this) I = nullptr;
 }
 
-void Breakables::build_props(World* world) {
-    for (const Layout::Prop& prop : world->L.props) _set_up(*world, prop);
-    for (const Layout::Prop& prop : world->more_props) _set_up(*world, prop);
+bool Breakables::build_props(const World& world, size_t most) {
+    const std::vector<Layout::Prop>&planned = world.L.props, &planted = world.more_props;
+    const size_t all = planned.size() + planted.size();
+    for (; most > 0 && items.size() < all; --most) _set_up(world, items.size() < planned.size() ? planned[items.size()] : planted[items.size() - planned.size()]);
+    return items.size() < all;
 }
 
 void Breakables::plant(World& world, const Layout::Prop& prop) {

@@ -1,5 +1,6 @@
 // What the title menu takes: to stand, to load the city behind it, and to lead into the game and back, ten times.
 #include "city/bg_load.h"
+#include "city/static_city.h"
 #include "core/game.h"
 #include "core/settings.h"
 #include "frontend/login.h"
@@ -52,6 +53,7 @@ struct Visits : Node {
         if (!times) Bench::tell("menu stands, s", seconds_since(BEGUN), 2);
         co_await next_frame();                   // figures are those of the last whole frame: the menu's first
         co_await _loads();
+        if (!times) Bench::tell("saved cities behind the menu: else ./play makes one", BgLoad::I->state == "done", 1, Bench::AT_LEAST);
         if (!times) Bench::tell("longest frame while the city loads behind the menu, ms", double(_longest), 100);
         int first_nodes = 0, voices = 0;
         float first_memory = 0;
@@ -80,6 +82,7 @@ struct Visits : Node {
 auto visits(int times) {
     return [times] {
         Settings::set_v("char_picked", 1);
+        StaticCity::program = Bench::game();
         scene::root()->add(std::make_unique<Visits>(times));
         return std::make_unique<Menu>();
     };
