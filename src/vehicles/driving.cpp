@@ -10,7 +10,7 @@ namespace {
 constexpr float G = 22;                          // m/s²: heavier than the earth, so that cars sit on the road
 constexpr float CREEP = 0.5f, WALK = 4;          // m/s: all but stopped; below it wheels roll where they point
 constexpr float REVERSE_TOP = 10;                // m/s
-constexpr float SAND = 9, WADES = 3;             // m/s², m/s: what it takes, and the pace that it leaves to everybody
+constexpr float SAND = 9, WADES = 7;             // m/s², m/s: what it takes, and the pace that it leaves to everybody
 constexpr int PIECES = 3;                        // of a step, or stiff tyres ring
 
 float sign(float v) { return v > 0 ? 1.0f : v < 0 ? -1.0f : 0.0f; }
@@ -34,7 +34,7 @@ float push(const Motion& m, const Handling& car, Pedals pedals, const Circumstan
     if (now.beached && std::abs(pedals.throttle) > 0.1f) fx += (speed < 1.2f ? 10 * pedals.throttle : 0) - sign(m.vx) * std::min(2.2f, stops);
     else if (now.beached) fx -= sign(m.vx) * std::min(6.0f, stops);
     if (!now.sand) return fx;
-    // Sand slows everybody and holds nobody: the weakest engine still gets through it at a walk.
+    // Sand slows everybody and holds nobody: the weakest engine still gets through it as fast as a man runs.
     const float drives = fx * sign(m.vx), most = drives > 0 ? lerp(0.6f * drives, SAND, share((speed - WADES) / 2)) : SAND;
     return fx - sign(m.vx) * std::min({SAND, most, stops});
 }
