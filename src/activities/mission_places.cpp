@@ -1,5 +1,6 @@
 // Where the places are that the story names.
 #include "activities/missions.h"
+#include "activities/unloading.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -166,12 +167,13 @@ void Missions::_have_people_ready() {
     constexpr float COMES = 120, BEHIND = 0.9f, APART = 1.5f;            // m
     const MissionStep& s = _now();
     const Vec3 mark = goal->position - UP * 1.5f;
-    if (s.waits.empty() || !_wait.empty() || !goal->visible || length(level(_player() - mark)) > COMES) return;
+    if (s.waits.empty() || !_wait.empty() || _crew_waits || !goal->visible || length(level(_player() - mark)) > COMES) return;
     const bool drove = s.waits.size() > 1;
     const Kerb kerb = _off_road_near(mark, drove ? Vec2{2.6f, 7} : Vec2{1, 1});
     Vec3 tail = kerb.at;
+    Car* van = nullptr;
     if (drove) {
-        Car* const van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
+        van = _game->traffic._add_car(kerb.at, kerb.heading, {0.95f, 0.95f, 0.9f}, "parked", "van");
         van->mark(marks::DYN);
         tail = kerb.at - van->fwd() * (van->hull.y + BEHIND);
     }
@@ -187,6 +189,7 @@ void Missions::_have_people_ready() {
         _wait.push_back(one);
         aside += APART;
     }
+    if (van) _crew_waits = add<Unloading>("Unloading")->setup(_game, *van, std::exchange(_wait, {}));
 }
 
 bool Missions::_radio_road_car() const {

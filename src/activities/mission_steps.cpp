@@ -3,6 +3,7 @@
 #include "activities/caption_bar.h"
 #include "activities/flight.h"
 #include "activities/missions.h"
+#include "activities/unloading.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -28,6 +29,7 @@ namespace {
 
 constexpr float SPEAKS = 4, SPEAKS_FAST = 0.1f;  // s a line
 constexpr float LOADS = 1.2f, STANDS = 0.8f;     // s, m/s
+constexpr float STOPS = 5;                       // m/s: those who wait for what he brings see that he does
 constexpr float NOTICES = 25;                    // m: whom he hunts sees him come on foot
 
 struct VehicleName { std::string_view kind, shown; };
@@ -204,6 +206,7 @@ std::string Missions::_relay(const MissionStep& s, float dt) {
     }
     const bool inside = _at_goal() && std::abs(_player().y - (goal->position.y - 1.5f)) < 2;
     const bool stands = car && std::abs(car->spd) < STANDS;
+    if (inside && car && std::abs(car->spd) < STOPS && _crew_waits) _crew_waits.get()->come(*_game->player->car.get());
     _radio_stop_t = inside && stands ? _radio_stop_t + dt : 0;
     if (_radio_stop_t >= LOADS) return _brings = {}, _next(), "";
     if (!inside) {

@@ -3,6 +3,7 @@
 #include "activities/caption_bar.h"
 #include "activities/flight.h"
 #include "activities/progress.h"
+#include "activities/unloading.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/game.h"
@@ -214,6 +215,8 @@ void Missions::_clear_step_actors() {
 void Missions::_thank() {
     for (Ped* one : alive(_wait)) one->_clear_act(), one->_leave_role();
     _wait.clear();
+    if (_crew_waits) _crew_waits.get()->end();
+    _crew_waits = {};
 }
 
 void Missions::_fail(const std::string& why) {

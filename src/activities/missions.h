@@ -6,7 +6,7 @@
 #include <map>
 #include <string>
 
-class CaptionBar; class Car; class Config; class Flight; class Game; class Gangster; class Ped; class Visual; class World;
+class CaptionBar; class Car; class Config; class Flight; class Game; class Gangster; class Ped; class Unloading; class Visual; class World;
 
 // The story as it is played. A pink mark stands where the next mission begins; whoever walks into it plays it step by step.
 //
@@ -89,6 +89,7 @@ private:
     Vec3 _kill_at, _escort_to;
     Handle<Car> _lent;                           // the coupe at the kerb, for missions that need a car
     std::vector<Handle<Ped>> _wait;              // at the golden mark, for what he brings
+    Handle<Unloading> _crew_waits;               // or a whole crew with a van
     Handle<Node> _satchel;                       // lies there for him to fetch
     Handle<Car> _brings;                         // what he has stolen, or the car with the relay aboard
     bool _phones = false;                        // his hand holds a phone to his ear

@@ -181,6 +181,7 @@ TEST_F(Mission, WhoeverStopsBesideTheRingReadsWhereItIs) {
 
 TEST_F(Mission, WhoeverDeliversIsAwaited) {
     Missions& story = *Missions::I;
+    empty_the_streets();
     story.begin_with(0);
     put(story.giver->position - UP * 1.4f, 0);
     play(0.1f);
@@ -199,10 +200,18 @@ TEST_F(Mission, WhoeverDeliversIsAwaited) {
     car->position = story.goal->position + Vec3{0, -1.4f, 20};
     play(0.1f);
     EXPECT_EQ(waiting(), 2);
+    Ped::hear_shot(car->position);
+    Ped::alarm(car->position + Vec3{0, 0, 7});
+    EXPECT_EQ(waiting(), 2) << "the police are after him, not after them";
     car->position = story.goal->position - UP * 1.4f;
     for (int guard = 0; story.active() && guard < 30; ++guard) car->spd = 0, play(0.1f);
     EXPECT_EQ(story.done, 1);
-    EXPECT_EQ(waiting(), 0) << "they have what they came for";
+    const auto carries = [&] { return std::any_of(game->peds.begin(), game->peds.end(), [](const Handle<Ped>& one) { return one && one.get()->act == "carry"; }); };
+    for (int guard = 0; !carries() && guard < 40; ++guard) play(0.1f);
+    EXPECT_TRUE(carries()) << "one has taken it out of his car";
+    play(9);
+    EXPECT_FALSE(carries());
+    EXPECT_EQ(waiting(), 2) << "and they stay with their van";
     me().exit_car(true);
     game->traffic._remove_car(car);
 }

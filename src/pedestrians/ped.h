@@ -131,7 +131,7 @@ public:
 
     // What he does in the street: ped_life.cpp
     bool civ = false, jogger = false, had_phone = false;
-    std::string act;                             // "" none; smoke, crossed, wave, phone, talk, argue, film, cower, hands_up, sit, lie, strum
+    std::string act;                             // "" none; smoke, crossed, wave, phone, talk, argue, film, cower, hands_up, sit, lie, strum, carry
     float act_t = 0;                             // of a timed act
     float lean = 0;                              // rad: back against a wall
     Handle<Node> prop;                           // cigarette or guitar, marked "kind"
@@ -251,7 +251,7 @@ private:
     float _bolt_t = 0, _turned_t = 0;            // s that he does; until he may turn back
     bool _cornered = false;                      // every way led back to what he runs from: now he takes his chance
     bool _aimed_at(const Game& game) const, _at_gunpoint(Game& game, float dt);          // true: that was his step
-    bool _hold_role(Game* game, float dt);       // ped_spots.cpp
+    bool _hold_role(Game* game, float dt), _follows_spot(float dt);      // ped_spots.cpp
     void _shop_orient();
     struct WayBack { float far; const std::vector<Vec2>* path; int next; Vec2 on; };       // m to a walk, its next point, where he comes onto it
     std::vector<WayBack> _ways_back(Vec2 p) const;

@@ -193,7 +193,7 @@ void Ped::hear_shot(Vec3 from) {
     const std::vector<Handle<Ped>> people = ALL;
     for (Ped* one : alive(people)) {
         const bool busy = one->dead || one->brawling() || one->aim_t > 0 || one->aggro_t > 0 || one->insult_t > 0 || one->fight_t > 0;
-        if (one->civ && !busy && length(one->position - from) < HEARD) one->_flee_from(from);
+        if (one->civ && !busy && one->street_role != "waiting" && length(one->position - from) < HEARD) one->_flee_from(from);
     }
 }
 
@@ -206,7 +206,7 @@ void Ped::alarm(Vec3 at, std::string_view) {
             one->scare(at);
             continue;
         }
-        if (one->flee > 0 || one->act == "cower" || one->act == "film" || one->street_role == "sunbather") continue;
+        if (one->flee > 0 || one->act == "cower" || one->act == "film" || one->street_role == "sunbather" || one->street_role == "waiting") continue;
         one->_stops_to_look(at);
     }
 }

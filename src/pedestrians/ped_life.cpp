@@ -98,7 +98,7 @@ void Ped::_act_tick(float dt) {
     }
     _sink = (pose.act == "cower" ? -0.3f : pose.act == "sit" ? -0.4f : 0) * ht / 1.75f * pose.act_w;
     if (Node* const thing = prop.get()) {
-        thing->visible = (pose.act == "smoke" || pose.act == "strum") && pose.act_w > 0.25f;
+        thing->visible = (pose.act == "smoke" || pose.act == "strum" || pose.act == "carry") && pose.act_w > 0.25f;
         pose.act_prop = thing;
     }
 }

@@ -259,9 +259,21 @@ bool Ped::_hold_role(Game* game, float dt) {
     }
     const bool waits = street_role == "waiting";
     if ((street_role != "shopkeeper" && !waits) || !spot) return true;
+    if (waits && _follows_spot(dt)) return true;
     if (!spot->fixed) _shop_orient();
     const Vec3 to = game ? game->player_world_pos() - position : Vec3{};
-    _turn_to(game && length(to) < (waits ? 40 : 6) ? heading_of(to) : spot->yaw, 2, dt);
+    const bool greets = game && (waits ? act == "wave" && length(to) < 40 : length(to) < 6);
+    _turn_to(greets ? heading_of(to) : spot->yaw, waits ? 6.0f : 2.0f, dt);
+    return true;
+}
+
+// He is wanted somewhere else now.
+bool Ped::_follows_spot(float dt) {
+    const Vec2 p = xz(position), way = xz(spot->pos) - p;
+    if (length(way) < 0.1f) return false;
+    spd = spot->pace;
+    _turn_to(heading_of(way), 10, dt);
+    _stand_at(_route_query().step(p, xz(spot->pos), spd * dt));
     return true;
 }
 

@@ -15,4 +15,5 @@ struct StreetSpot {
     Handle<Ped> taken;
     bool leads_back = false;                     // to a pavement: known once somebody has sat there
     bool fixed = false;                          // a shopkeeper's: turned to its wall
+    float pace = 1.8f;                           // m/s: who waits goes there when it moves
 };

@@ -83,6 +83,9 @@ void PoseMod::_act_pose() {
         legs({0.07f, -1, 0}, {0, -1, 0}, {0, -0.7f, 0.7f}, 1, 0.7f);
         arms({0.8f, 0.5f, 0.35f}, {-1, 0.45f, -0.15f});
         head({0, 1, 0.75f}, 0.8f);
+    } else if (act == "carry") {                 // with both hands, before his belly
+        arms({0.15f, -1, 0.3f}, {-0.18f, 0.05f, 1});
+        chest({0, 1, -0.08f}, 0.5f);
     } else if (act == "strum") {
         arm(_left, {-0.45f, -0.6f, 0.5f}, {-0.55f, 0.2f, 0.6f});
         arm(_right, {0.2f, -1, 0.35f}, {-0.85f, -0.3f - 0.25f * std::sin(10 * p), 0.3f});
@@ -91,7 +94,7 @@ void PoseMod::_act_pose() {
     _place_act_prop();
 }
 
-// A guitar points its neck at the hand on it; a cigarette lies along the finger.
+// A guitar points its neck at the hand on it; a cigarette lies along the finger; what takes both hands is between them.
 void PoseMod::_place_act_prop() {
     Node* const prop = act_prop.get();
     if (!prop || !prop->visible || _right.hand < 0) return;
@@ -100,6 +103,10 @@ void PoseMod::_place_act_prop() {
         const Vec3 at = body * Vec3{-0.05f, 1.05f, 0.2f}, neck = unit(_wpos(_left.hand) - at), across = unit(cross(neck, unit(body.basis.z)));
         const Vec3 face = cross(neck, across) * -1;
         return prop->set_world({{across, face, cross(across, face)}, at});
+    }
+    if (act == "carry") {
+        const Vec3 ahead = unit(level(body.basis.z));
+        return prop->set_world({{cross(UP, ahead), UP, ahead}, (_wpos(_left.hand) + _wpos(_right.hand)) / 2 + ahead * 0.08f});
     }
     const Vec3 at = _wpos(_right.finger[INDEX][1] < 0 ? _right.hand : _right.finger[INDEX][1]), along = unit(at - _wpos(_right.hand));
     const Vec3 x = std::abs(along.y) > 0.95f ? Vec3{1, 0, 0} : unit(cross(along, UP)), y = unit(UP - x * x.y);

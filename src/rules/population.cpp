@@ -301,7 +301,7 @@ void Population::_clip_fix() {
             if (!hit) break;
             const Vec3 aside = unit(level(hit.body->world_place().basis.x));
             ped->position += aside * (dot(ped->position - hit.body->world_place().origin, aside) < 0 ? -0.3f : 0.3f);
-            if (!ped->street_role.empty()) ped->_leave_role();               // a wreck stands at his post
+            if (!ped->street_role.empty() && ped->spd == 0) ped->_leave_role();          // a wreck stands at his post
         }
         if (!ped->street_role.empty()) continue;             // some lean on things
         constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP;
