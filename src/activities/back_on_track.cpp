@@ -89,7 +89,7 @@ void BackOnTrack::_join(Car& car) {
 }
 
 void BackOnTrack::step(Car& car, float dt) {
-    constexpr float PATIENCE = 1.5f, COLLECTS = 1.2f, LOOKS_AGAIN = 1;       // s: behind others; himself; for a way
+    constexpr float PATIENCE = 0.8f, COLLECTS = 1.2f, LOOKS_AGAIN = 1;       // s: behind others; himself; for a way
     const bool stands = std::abs(car.spd) < 0.4f && std::abs(car.lat) < 0.4f;
     _stands_t = stands ? _stands_t + dt : 0;
     if (car.mode == "ai" && !car.reels() && _stands_t < PATIENCE) return;

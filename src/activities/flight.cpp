@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float FLEES = 17, CRUISES = 9;         // m/s: with somebody behind him; once he thinks he has lost him, or his car is a wreck
+constexpr float FLEES = 17, CRUISES = 11;        // m/s: with somebody behind him; once he thinks he has lost him, or his car is a wreck
 constexpr float HUNTED = 50, LOST = 130;         // m from who hunts him
 constexpr float BOILS = 3.5f;                    // hit points a second that a close hunt costs his engine: whoever stays after him gets him
 constexpr float WEDGED = 12;                     // s off the street, and it burns

@@ -85,8 +85,9 @@ float Missions::_reach(const MissionStep& s) const {
 
 bool Missions::_at_goal() const { return length(level(_player() - goal->position)) < _reach(_now()); }
 
-Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind) {
-    const Kerb kerb = _kerb_near(near);
+Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind, bool flees) {
+    const auto leads_away = [&](const Kerb& kerb) { return dot(C::fwd(kerb.heading), unit(level(kerb.at - _player()))) > 0.3f; };
+    const Kerb kerb = flees ? _kerb_near(near, leads_away) : _kerb_near(near);
     Car* const car = _game->traffic._add_car(kerb.at, kerb.heading, paint, "parked", std::string(kind));
     target_car = car;
     return car;
@@ -150,7 +151,7 @@ void Missions::_set_up(const MissionStep& s) {
                 const Vec2 on = _world->lane(lane.edge, lane.dir)[size_t(lane.at)];
                 waits = {on.x, 0, on.y};
             }
-        Car* const car = _bring_car(waits, {0.9f, 0.08f, 0.1f}, s.kind);
+        Car* const car = _bring_car(waits, {0.9f, 0.08f, 0.1f}, s.kind, true);
         car->mark(marks::KEEP_CREW);
         car->hp = whole(s);
         _show_goal(car->position, 2.5f);

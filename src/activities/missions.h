@@ -61,7 +61,7 @@ private:
         _relay(const MissionStep& s, float dt), _goto(const MissionStep& s, float dt), _escort(const MissionStep& s, float dt), _checkpoints(const MissionStep& s, float dt),
         _fight(const MissionStep& s, float dt), _heat(const MissionStep& s, float dt), _escape(const MissionStep& s, float dt), _weapon(const MissionStep& s, float dt),
         _hunt(const MissionStep& s, float dt);
-    Car* _bring_car(Vec3 near, Color paint, std::string_view kind);         // to the kerb
+    Car* _bring_car(Vec3 near, Color paint, std::string_view kind, bool flees = false);         // to the kerb; who flees looks away from him
     void _point_to_ring(const Car& car, float dt);
     Vec3 _player() const;
     float _reach(const MissionStep& s) const;    // m: how near to the golden mark he has to come; 0: it only shows the way

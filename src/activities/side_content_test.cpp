@@ -128,7 +128,7 @@ TEST_F(SideTest, NoRaceBeginsWhileHeIsHuntedOrSlidesPast) {
     const SideContent& side = *SideContent::I;
     game->police.police_cd = 30;                 // stars, but nobody comes
     game->crime.add_crime(1, 1, true);
-    Car* const car = take("gt", side.races[0].pos);
+    Car* const car = take("gt", side.races[1].pos);              // nobody has raced there
     EXPECT_EQ(game->crime.wanted, 1);
     EXPECT_FALSE(side.busy()) << "hunted";
     game->crime.forget();
