@@ -41,6 +41,14 @@ SDL_Window* make_window(Size size) {
     return SDL_CreateWindow("TOLVGAME", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height, how);
 }
 
+// A screen takes a picture when it is finished. Where there is none the driver would put off more and more of them, until
+// one that has to wait halts for a second.
+void wait_for_last() {
+    static GLsync last = nullptr;
+    if (last) glClientWaitSync(last, 0, GL_TIMEOUT_IGNORED), glDeleteSync(last);
+    last = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
 void close_window() {
     SDL_DestroyWindow(opened);
     opened = nullptr;
@@ -73,14 +81,6 @@ Vec2 window::pixels() {
     int width = 1280, height = 720;
     if (opened) SDL_GL_GetDrawableSize(opened, &width, &height);
     return {float(width), float(height)};
-}
-
-// A screen takes a picture when it is finished. Where there is none the driver would put off more and more of them, until
-// one that has to wait halts for a second.
-void wait_for_last() {
-    static GLsync last = nullptr;
-    if (last) glClientWaitSync(last, 0, GL_TIMEOUT_IGNORED), glDeleteSync(last);
-    last = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
 }
 
 void window::show() {

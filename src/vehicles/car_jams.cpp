@@ -18,6 +18,14 @@ constexpr float PATIENCE = 10;                   // s
 
 bool stands(const Car& car) { return std::abs(car.spd) < 0.3f; }
 
+// Maybe through others, as round a junction. In a mere queue he who waits would end up inside the car before him.
+bool waits_for(const Car& one, const Car& other) {
+    constexpr int RING = 8;
+    const Car* next = &one;
+    for (int k = 0; k < RING && next && next != &other; ++k) next = next->ai.blk_last.get();
+    return next == &other;
+}
+
 }  // namespace
 
 bool Car::_ai_unjam(bool blocked, float dt) {
@@ -52,7 +60,7 @@ bool Car::_ai_unjam(bool blocked, float dt) {
             return false;
         }
     }
-    if (b && stands(*b) && b->mode == "ai" && ai.jam > 5 && b->ai.jam > 3 && std::abs(angle_between(heading, b->heading)) > 0.5f && id < b->id) {
+    if (b && stands(*b) && b->mode == "ai" && ai.jam > 5 && b->ai.jam > 3 && std::abs(angle_between(heading, b->heading)) > 0.5f && id < b->id && waits_for(*b, *this)) {
         ai.ghost = 2.5f, ai.jam = 0;
         return false;
     }

@@ -1,3 +1,4 @@
+#include "activities/side_content.h"
 #include "characters/humanoid.h"
 #include "city/city_life.h"
 #include "city/world.h"
@@ -26,7 +27,9 @@ class CarTest : public PlayedGame {
 protected:
     static void SetUpTestSuite() {
         PlayedGame::SetUpTestSuite();
-        if (game->started) stage->frame(1 / 60.0f, int(game->world->park_spots.size()));           // one parked car a frame
+        if (!game->started) return;
+        stage->frame(1 / 60.0f, int(game->world->park_spots.size()));             // one parked car a frame
+        SideContent::I->races.clear();           // or whoever stops by a start takes part
     }
     void SetUp() override {
         ASSERT_TRUE(game->started) << "the studio has made no city yet: build/studio make";
@@ -150,7 +153,7 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
 
         Chauffeur he{lane, {}, 0, 0, 0};
         float driven = 0;
-        for (int i = 0; i < 60 * 40; ++i) {
+        for (int i = 0; i < 60 * 40 || (he.streets < 2 && i < 60 * 90); ++i) {         // the longest street takes him half a minute
             he.drive(*car);
             const Vec3 before = car->position;
             stage->frame();
