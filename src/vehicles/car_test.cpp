@@ -88,7 +88,7 @@ protected:
                 return angle_between(car.heading, heading_of(to));
             };
             waits = std::abs(car.spd) < 0.3f ? waits + 1 / 60.0f : 0;
-            if (sees > 0 && waits > 20) waits = 0, backs = 2;
+            if (waits > (sees > 0 ? 20 : 1)) waits = 0, backs = sees > 0 ? 2 : 1;
             if (backs > 0) {
                 backs -= 1 / 60.0f;
                 Car::touch_in = {-1, 0, false};
