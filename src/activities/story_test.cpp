@@ -233,7 +233,7 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     ASSERT_LT(length(near->position - me().position), 40) << "and one stands there for him";
     me().enter_car(near);
     play(15);
-    EXPECT_GT(length(courier.position - begins), 70) << "no light holds him up, only street corners";
+    EXPECT_GT(length(courier.position - begins), 80) << "no light holds him up";
     courier.hp = 0.255f * Car::MAX_HP;
     me().exit_car(true);
     put(courier.position - courier.fwd() * 30, 0);

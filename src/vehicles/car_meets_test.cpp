@@ -113,7 +113,7 @@ TEST_F(CarMeetsTest, PursuersStrikeAndLetGo) {
             longest = std::max(longest, touches);
         }
         EXPECT_GE(blows, 2) << beside;
-        EXPECT_LT(longest, 3) << beside << ": it clings to his corner";
+        EXPECT_LT(longest, 1.5f) << beside << ": it clings to his corner";
         game->crime.forget();
         game->traffic._remove_car(unit);
         me().exit_car(true);
@@ -192,7 +192,7 @@ TEST_F(CarMeetsTest, WhoIsRunOverFallsAsALivingBodyCan) {
             EXPECT_LT(above_ground(hips), 0.3f) << "at " << fast << " m/s";
         }
         EXPECT_LT(longest, 0.4f) << "s that a limb stands by itself, at " << fast << " m/s";
-        EXPECT_LT(deepest, 0.1f) << "m in the ground, at " << fast << " m/s";
+        EXPECT_LT(deepest, 0.06f) << "m in the ground, at " << fast << " m/s";
         one->retire();
         me().exit_car(true);
         game->traffic._remove_car(car);

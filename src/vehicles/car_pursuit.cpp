@@ -226,6 +226,7 @@ float Car::Pursuit::pace(const Move& move, float off) {
         return 0;
     }
     if (move.how == Move::RAMS_HIM) return move.speed;
+    if (chase.swings_out > 0 && chase.round != 0 && his) return 0.5f * std::abs(his->spd);       // no room beside him: it drops back
     const float in_bend = move.speed * std::clamp(1 - std::max(std::abs(off), bend_ahead()) / 2.4f, 0.3f, 1.0f);
     return std::min(in_bend, std::max(std::sqrt(2 * BRAKES * std::max(chase.room - 1, 0.0f)), CRAWLS));
 }
