@@ -120,6 +120,7 @@ private:
     float _w_pi = 0, _w_ri = 0, _w_dir = 0;      // eased weights: pistol, rifle, strafing
 
     int _act_slot = 0;
+    float _covers_at = 0;                        // s: by then an action hides the one before it
     std::shared_ptr<ClipInfo> _info;             // speeds and root curves of its clips
     Vec3 _root_move, _root_vel;
     float _root_dt = 0;

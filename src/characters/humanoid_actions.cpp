@@ -8,7 +8,8 @@
 
 bool Humanoid::has_clip(std::string_view clip) const { return ap && ap->contains(clip); }
 
-// Two places take turns, so that each action fades into the next.
+// Two places take turns, so that each action fades into the next. Neither may show the gait below both meanwhile, or whoever lies
+// would start up: the upper one fades alone, over one that plays in full.
 void Humanoid::action(std::string_view clip, float start, float rate, float end_at, float fade) {
     if (!tb || dead || !has_clip(clip)) return;
     _act_slot = 1 - _act_slot;
@@ -16,11 +17,15 @@ void Humanoid::action(std::string_view clip, float start, float rate, float end_
     Mixer::Part* const shot = part("act", _act_slot);
     part("actanim", _act_slot)->clip = clip;
     part("actts", _act_slot)->rate = rate;
-    shot->fade_in = fade;
+    Mixer::Part* const previous = part("act", 1 - _act_slot);
+    const bool covered = act_t >= _covers_at && previous->playing, below = covered && _act_slot == 0;
+    shot->fade_in = below ? 0 : fade;
     shot->fade_out = 0.22f;
     tree->seek(part("actanim", _act_slot), start);
     tree->fire(shot);
-    if (Mixer::Part* const previous = part("act", 1 - _act_slot); previous->playing) tree->fade(previous);
+    if (below) previous->fade_out = fade;
+    if (below || !covered) tree->fade(previous);
+    _covers_at = fade;
 
     act_clip = clip;
     act_t = 0;

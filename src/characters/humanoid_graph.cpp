@@ -130,6 +130,7 @@ void Humanoid::_drive_action(float dt) {
         pose->acro_on = false;
         pose->acro_k = 0;
     }
+    if (act_t >= _covers_at && _act_slot == 1) tree->cut(tree->part("act0"));
     if (act_t >= act_len) action_stop();
 }
 

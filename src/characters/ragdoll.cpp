@@ -397,7 +397,8 @@ std::string Ragdoll::hand_off(float blend) {
             owner->rotation = {0, owner->rotation.y + yaw_between(clip_along, lay_along), 0};
         owner->position += level(lay - skel.world_place() * start.hips);
     }
-    skel.add(std::move(eased))->move_to(&skel, 0);
+    eased->pose = hum->pose;
+    skel.add(std::move(eased));
     return clip;
 }
 
@@ -489,4 +490,5 @@ void RagBlend::modify(Skeleton& skeleton, float dt) {
         }
         skeleton.set_pose(int(bone), pose);
     }
+    if (pose) pose.get()->keep_in_hand();
 }

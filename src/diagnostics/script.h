@@ -62,7 +62,7 @@ private:
     void _save(const class Image& picture, const std::string& name);
     Handle<class Car> _car;                                  // the newest that it made
     Task _drive(Vec2 goal, float fastest = 20), _drives(int many, uint64_t seed, std::string kind, float sees), _flee(float patience);
-    Task _getaways(std::string kind, int many, int level, uint64_t seed, std::string means), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level), _turfs(int only);
+    Task _getaways(std::string kind, int many, int level, uint64_t seed, std::string means), _hides(std::string kind, int many, int level, uint64_t seed), _besieged(int level), _turfs(int only), _falls(int many, uint64_t seed, int only);
     void _put_into(const std::string& kind, Vec2 at, class Random& chance);
     Task _press_pad(std::vector<std::string> words);
     Handle<class Driver> _driver;

@@ -250,6 +250,7 @@ struct Script::Words {
             StreetLife::I->spawn_crew(player.position + C::fwd(player.heading) * 9 + C::right(player.heading) * side, side < 0 ? "Salsa Quarter" : "Port Lumiere", 3);
     }
     static Task turfs(Script& s, const Said& said) { co_await s._turfs(int(said.number(1))); }
+    static Task falls(Script& s, const Said& said) { co_await s._falls(int(said.number(1, 40)), uint64_t(said.number(2, 1)), int(said.number(3))); }
 
     // The player
     static void arm(Script& s, const Said& said) {
@@ -369,6 +370,7 @@ const std::vector<Script::Word>& Script::words() {
         {"severed", "LeftArm 7", "comes off the dead, with so much force", W::severed},
         {"crews", "", "stands three men each of two gangs before him, side by side", W::crews},
         {"turfs", "3", "walks through a gang's turf, unarmed and then with a drawn gun; without a number through each", W::turfs},
+        {"falls", "40 7", "knocks so many people down all over the city, by vehicles, and tells what no body can do; another second number: other places; falls 40 7 13: only the thirteenth, with the eye on him", W::falls},
 
         {"arm", "", "gives him every weapon and rounds for it; arm 17: leaves him so many for the pistol and none for the rest, as an arrest does", W::arm},
         {"hurt", "40", "takes hit points from him", W::hurt},

@@ -178,6 +178,7 @@ bool Ped::_urgent() const {
 // Calm people far away decide eight times a second what they do. Whoever is in a hurry does so in every frame.
 void Ped::step(float dt) {
     const Game* const game = _game();
+    _lag_behind(dt);
     _act_tick(dt);
     _char_body_live();
     _player_sep();

@@ -224,9 +224,11 @@ private:
     Vec3 _ub_dir;
 
     // ped_shown.cpp
+    void _lag_behind(float dt);
     void _put_body(), _be_where_seen();          // the second: his place becomes the body's
     Vec3 _beside_others(Vec3 at) const;          // nobody runs through anybody
     Vec3 _seen_at, _put_for;                     // where the body stands, in the world; his place at that time
+    Vec3 _lags;                                  // m that the body of who falls is behind
     float _seen_yaw = 0, _seen_pitch = 0;        // rad
     bool _seen = false, _fell = false;           // the places above hold; he was falling in the last frame
     float _sink = 0;                             // m lower, for who sits or cowers

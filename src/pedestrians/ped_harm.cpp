@@ -19,6 +19,8 @@ namespace {
 
 using Names = std::vector<std::string_view>;
 
+constexpr float STANDS = 1.5f;                   // s of x_getup_front, in which he lies again soon after
+
 // How he falls, how long it takes until he is back on his feet, and the clip with which he gets up.
 constexpr struct Fall {
     std::string_view clip;
@@ -27,7 +29,7 @@ constexpr struct Fall {
     float from, to, getup_rate, takes;           // s of the clip; s that it lasts
 } M195_FALL[] = {
     // clip                 rate   down  gets up with      from     to   rate  takes
-    {"mx_knockdown",        1.25f, 2.8f,  "x_getup_front", 0,    -1,    1.5f, 1.15f},
+    {"mx_knockdown",        1.25f, 2.8f,  "x_getup_front", 0,    STANDS, 1.5f, 1.15f},
     {"mx_stumble",          1.2f,  3.75f, "mx_getup",      3.2f, 6,     1.4f, 2},
     {"mx_sweep_fall",       1.3f,  3.2f,  "mx_kip_up",     0,    2.03f, 1.1f, 1.85f},
     {"mx_knockdown_liver",  1.2f,  2.35f, "",              0,    -1,    1,    0},
@@ -356,7 +358,8 @@ void Ped::_lie_and_rise(float dt) {
     const bool known = own != std::end(M195_FALL);
     if (down_clip.empty() || down_t > (known ? own->takes : GETUP_TAKES)) return;
     if (known) hum->action(own->getup, own->from, own->getup_rate, own->to, 0.2f);
-    else hum->action(down_clip == "x_knockdown_fwd" ? "x_getup_front" : "x_getup_back", 0, RISES_AT, -1, 0.2f);
+    else if (down_clip == "x_knockdown_fwd") hum->action("x_getup_front", 0, RISES_AT, STANDS, 0.2f);
+    else hum->action("x_getup_back", 0, RISES_AT, -1, 0.2f);
     down_clip.clear();
 }
 

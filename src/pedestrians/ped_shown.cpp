@@ -42,6 +42,13 @@ void Ped::_stay_shown() {
     if (hum && _seen && position != _put_for && !dead && !brawling() && !hum->ragdoll && rag_up_t <= 0) _put_body();
 }
 
+// Whoever falls is where his body is. Set aside by others, he slides there.
+void Ped::_lag_behind(float dt) {
+    constexpr float SLIDES = 5;                  // m/s
+    const bool by_himself = !_fell || dead || !hum || hum->ragdoll;
+    _lags = by_himself ? Vec3{} : approach(_lags + level(_put_for - position), {}, SLIDES * dt);
+}
+
 // Whoever comes between the player and his camera fades.
 void Ped::_clear_view(Vec3 eye) {
     constexpr float GONE = 0.7f, WHOLE = 1.3f;   // m from the lens
@@ -78,7 +85,12 @@ void Ped::_follow_place(float dt) {
     _fell = falls;
     if (begins && hum->ragdoll) return;                                                // which takes him from where one saw him
     if (begins) _be_where_seen();
-    if (falls) return _show_here();
+    if (falls) {
+        _show_here();
+        if (_lags == Vec3{}) return;
+        _seen_at += _lags;
+        return _put_body();
+    }
     if (!_seen) _show_here();
 
     // The way of one step takes as long as the step did, so that slow steps look like a walk, too.

@@ -52,7 +52,8 @@ bool Combat::_meets(const Ped& person, float& far, Vec3& at) const {
     const bool before_him = far < 0.5f || dot(level(off) / far, ahead) >= (wide ? 0.1f : 0.25f);
     const Vec3 from = here + UP * (cur->kind == "sweep" ? 0.45f : 1.15f) - ahead * 0.15f;
     if (const BoneHit touched = person.hum ? person.hum->sweep_hit(from, from + ahead * (reach + 0.15f), FIST) : BoneHit{}) at = touched.pos;
-    return somewhere(at) || (before_him && far <= reach);
+    const bool meant = wide || &person == _target.get();     // others must stand in its way
+    return somewhere(at) || (meant && before_him && far <= reach);
 }
 
 bool Combat::_hit_people() {

@@ -31,7 +31,8 @@ void Player::damage(float amount, Vec3 hit_dir) {
     health = std::max(health - amount, 0.0f);
     shake = 0.4f;
     if (amount > 0.5f) TouchControls::haptic(int(std::clamp(30 + 4 * amount, 30.0f, 160.0f)));
-    if (!car.get() && amount > FELT && hum) {
+    if (_is_down()) hum->flinch(hit_dir);        // and goes on lying, or getting up
+    else if (!car.get() && amount > FELT && hum) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
         if (amount > HEAVY) _begin_stumble();
     }

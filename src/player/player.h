@@ -205,6 +205,7 @@ private:
     void _bail_out(Car& vehicle), _meet_cars_again();
     float _past_cars(Vec3 from) const, _flies_high() const;
     bool _in_car(Vec3 at) const, _is_down() const;
+    float _on_his_feet() const;                  // 0: he lies and can't turn; 1: he stands
     void _comes_down(), _gets_up(bool wants_on, float dt);
     float _lands_in = 0;                         // s
     float _bail_t = 0, _bail_nocar_t = 0, _over_t = 0;       // s that he still rolls, and passes through cars; s that he flies over one

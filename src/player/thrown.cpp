@@ -98,7 +98,7 @@ void Player::_comes_down() {
 }
 
 void Player::_gets_up(bool wants_on, float dt) {
-    constexpr float SLIDES = 0.2f, PACE = 1.3f, STANDS = 1.72f, WEAK = 0.48f;           // s before the throw is over; of the clip; s of it; s
+    constexpr float SLIDES = 0.2f, PACE = 1.3f, STANDS = 1.5f, WEAK = 0.48f;           // s before the throw is over; of the clip; s of it; s
     if (hum->act_clip == FALLS) {
         if (_lands_in > 0 && (_lands_in -= dt) <= 0) {
             shake = std::max(shake, 0.45f);
@@ -112,6 +112,12 @@ void Player::_gets_up(bool wants_on, float dt) {
 }
 
 bool Player::_is_down() const { return hum->act_clip == FALLS || hum->act_clip == RISES; }
+
+float Player::_on_his_feet() const {
+    constexpr float KNEELS = 0.5f, STEPS = 1.2f; // s of the clip
+    if (!_is_down()) return 1;
+    return hum->act_clip == RISES ? smoothstep(KNEELS, STEPS, hum->act_start + hum->act_t * hum->act_rate) : 0;
+}
 
 // How long he flies, thrown from there, until he comes down behind whatever car stands in his way. 0: something stops him.
 float Player::_past_cars(Vec3 from) const {

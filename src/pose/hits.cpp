@@ -99,9 +99,10 @@ void PoseMod::_hit_neck_clamp() {
 void PoseMod::_hit_arms_ik() {
     static const bool off = run::env_set("T566_NOHITARMS"), told = run::env_set("T566_DBGARMS");
     const bool by_clip = struck(hum->act_clip) || hum->act_clip.starts_with("x_getup");
-    if (off || sitting || riding > 0 || swimming || _spine2 < 0 || _neck < 0 || (!by_clip && _holds_gun())) return;
+    if (off || _braced <= 0 || sitting || riding > 0 || swimming || _spine2 < 0 || _neck < 0 || (!by_clip && _holds_gun())) return;
     const Vec3 front = level(_body().z), up = unit(_wpos(_neck) - _wpos(_spine2));
-    if (length(front) < 0.05f || up.y < 0.45f) return;       // he lies
+    const float stands = smoothstep(0.45f, 0.8f, up.y);
+    if (length(front) < 0.05f || stands <= 0) return;
     const Vec3 ahead = unit(without(unit(front), up));
     for (int again = 0; again < 2; ++again)
         for (const Side* side : {&_left, &_right}) {
@@ -110,7 +111,7 @@ void PoseMod::_hit_arms_ik() {
             if (length(aside) < 0.01f) continue;
             const Vec3 out = unit(aside);
             const float wide = dot(hand - chest, out), high = dot(hand - shoulder, up);
-            const float bad = _braced * std::max(std::clamp((wide - 0.3f) / 0.18f, 0.0f, 1.0f), std::clamp((high + 0.05f) / 0.22f, 0.0f, 1.0f));
+            const float bad = stands * _braced * std::max(std::clamp((wide - 0.3f) / 0.18f, 0.0f, 1.0f), std::clamp((high + 0.05f) / 0.22f, 0.0f, 1.0f));
             if (told) say("T566ARM %s %s lat=%.2f high=%.2f upc=%.2f bad=%.2f", hum->act_clip.c_str(), side->name.data(), double(wide), double(high), double(up.y), double(bad));
             if (bad < 0.02f) continue;
             if (side->shoulder >= 0) _point(side->shoulder, side->arm, out - up * 0.12f, 0.7f * bad);

@@ -71,7 +71,8 @@ void PoseMod::_frame(float dt) {
     if (Node* const second = held2.get()) second->visible = false;           // until a hand holds it
     if (b.empty()) return;
 
-    if (_in_stunt() && _hit_falls()) _braced = 1, _hit_neck_clamp(), _hit_arms_ik();
+    if (_in_stunt() && _hit_falls()) _hit_neck_clamp();
+    if (_in_stunt()) _braced = approach(_braced, _hit_falls(), 8 * dt), _hit_arms_ik();
     if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _keep_hold();
     if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
@@ -86,7 +87,7 @@ void PoseMod::_frame(float dt) {
     const bool struck = _hit_owns();
     _braced = approach(_braced, struck, 8 * dt);
     if (struck) _hit_neck_clamp();
-    if (_braced > 0) _hit_arms_ik();
+    _hit_arms_ik();
     _stumble_step_ik();
     if (!_late_gun) {
         _sanitize_body();
