@@ -146,6 +146,7 @@ void ModeBR::_cam_follow(Vec3 at, float away, float dt) {
     Player& player = *game->player;
     const bool snap = dt <= 0;
     player.pivot->position = snap ? at : lerp(player.pivot->position, at, std::min(8 * dt, 1.0f));
+    player.arm->shows = 0;                       // the canopy fills its whole length
     player.arm->length = snap ? away : lerp(player.arm->length, away, std::min(3 * dt, 1.0f));
     player.pivot->rotation = {player.cam_pitch, player.cam_yaw, 0};
 }

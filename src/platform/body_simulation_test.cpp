@@ -1,4 +1,5 @@
 #include "platform/body.h"
+#include "platform/camera.h"
 #include "platform/camera_arm.h"
 #include "platform/frame.h"
 #include "platform/print.h"
@@ -281,5 +282,28 @@ TEST_F(Loose, CameraArmsShortenBeforeWalls) {
     arm->position = {};
     frame::place_camera_arms();
     EXPECT_NEAR(camera->position.z, 4, 0.01f);
+}
+
+TEST_F(Loose, PicturesAreTakenThroughWallsButNotThroughCeilings) {
+    CameraArm* const arm = yard->add<CameraArm>("arm");
+    Camera* const camera = arm->add<Camera>("camera");
+    arm->position = {0, 1.5f, 0};
+    arm->length = 4;
+    put("wall", Solid::box({4, 4, 0.5f}), {0, 1.5f, 3}, Body::NEVER);
+    frame::place_camera_arms();
+    EXPECT_NEAR(camera->lens().origin.z, 2.25f, 0.01f);
+    arm->shows = 0.5f;
+    frame::place_camera_arms();
+    EXPECT_NEAR(camera->lens().origin.z, 4, 0.01f);
+    EXPECT_NEAR(camera->lens().origin.z - camera->near, 2.15f, 0.01f);         // the wall isn't drawn
+    arm->length = 2;
+    put("post", Solid::box({4, 4, 0.1f}), {0, 1.5f, 0.4f}, Body::NEVER);
+    frame::place_camera_arms();
+    EXPECT_NEAR(camera->lens().origin.z - camera->near, 0.5f, 0.01f);          // he is
+    arm->length = 4;
+    arm->rotation.x = -1;
+    put("ceiling", Solid::box({9, 0.2f, 9}), {0, 3.5f, 0}, Body::NEVER);
+    frame::place_camera_arms();
+    EXPECT_LT(camera->lens().origin.y, 3.4f);
 }
 }

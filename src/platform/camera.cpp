@@ -19,6 +19,11 @@ void Camera::_enlist() {
     if (!current()) look_through();
 }
 
+Transform Camera::lens() const {
+    const Transform at = world_place();
+    return {at.basis, at.origin + unit(at.basis.z) * drawn_from};
+}
+
 std::array<float, 16> Camera::projection() const {
     const Vec2 size = view::size();
     const float aspect = size.y > 0 ? size.x / size.y : 1, deep = near - far;
@@ -33,7 +38,7 @@ std::array<float, 16> Camera::projection() const {
 namespace {
 // Where a point lies in the picture: -1 to 1 each way; w is its depth, negative behind the camera.
 Vec4 projected(const Camera& camera, Vec3 point) {
-    const Vec3 p = inverse(camera.world_place()) * point;
+    const Vec3 p = inverse(camera.lens()) * point;
     const std::array<float, 16> m = camera.projection();
     const float w = m[11] * p.z + m[15];
     const float k = 1 / (std::abs(w) > 1e-6f ? w : 1e-6f);

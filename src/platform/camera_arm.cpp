@@ -1,5 +1,6 @@
 #include "platform/camera_arm.h"
 
+#include "platform/camera.h"
 #include "platform/frame.h"
 #include "platform/scene.h"
 
@@ -11,6 +12,7 @@
 
 namespace {
 constexpr float SHOULDER = 1.0f;                 // m: an arm so near its parent was set aside from it, to look past a shoulder
+constexpr float NEAR = 0.1f;                     // m
 constexpr float ASIDE = 0.3f;                    // m that any arm may bend
 
 std::vector<CameraArm*> arms;
@@ -56,6 +58,22 @@ Vec3 end_of(const CameraArm& arm) {
     const Vec3 middle = at_shoulder ? parent->world_place().origin : at.origin, aside = at.origin - middle;
     return feel(arm, middle, aside + unit(at.basis.z) * arm.length, std::max(length(aside), ASIDE), ignored(arm, middle));
 }
+
+// How far behind the camera its picture can be taken from: through walls, not through floors.
+float through_walls(const CameraArm& arm, Vec3 from, float far) {
+    constexpr float ROOM = 0.2f;                 // m
+    constexpr int WALLS = 6;
+    if (far <= 0) return 0;
+    const Vec3 to = from + unit(arm.world_place().basis.z) * far;
+    physics::Without passed = ignored(arm, from);
+    for (int k = 0; k < WALLS; ++k) {
+        const Hit hit = physics::ray(from, to, arm.mask, passed);
+        if (!hit) break;
+        if (std::abs(hit.normal.y) > 0.7f) return std::max(far * hit.share - ROOM, 0.0f);
+        passed.push_back(hit.body);
+    }
+    return far;
+}
 }
 
 // A wall shortens it at once. Past the wall's end the view moves back instead of leaping, and likewise from one side of a post
@@ -71,15 +89,27 @@ struct CameraArms {
         if (const Hit hit = physics::sweep(Solid::sphere(arm.probe / 2), {{}, goal}, way, arm.mask, ignored(arm, goal))) held = lerp(free, held, hit.share);
         return arm._held = held;
     }
+    static void place(float dt);
 };
+
+void CameraArms::place(float dt) {
+    for (CameraArm* arm : arms) {
+        const Vec3 held = eased(*arm, inverse(arm->world_place()) * end_of(*arm), dt);
+        for (Node* child : arm->children()) {
+            child->position = held;
+            Camera* const camera = dynamic_cast<Camera*>(child);
+            if (!camera) continue;
+            const float reach = arm->length - held.z, lacks = reach - (arm->shows > 0 ? through_walls(*arm, arm->world_place() * held, reach) : 0);
+            arm->_lacks = arm->comes_back > 0 ? lerp(arm->_lacks, lacks, 1 - std::exp(-dt / arm->comes_back)) : lacks;
+            camera->drawn_from = std::max(reach - arm->_lacks, 0.0f);
+            camera->near = NEAR + std::clamp(arm->length - arm->shows - NEAR, 0.0f, camera->drawn_from);
+        }
+    }
+}
 
 void frame::place_camera_arms() {
     static int64_t last = 0;
-    const float dt = float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f;
-    for (CameraArm* arm : arms) {
-        const Vec3 held = CameraArms::eased(*arm, inverse(arm->world_place()) * end_of(*arm), dt);
-        for (Node* child : arm->children()) child->position = held;
-    }
+    CameraArms::place(float(scene::clock_us() - std::exchange(last, scene::clock_us())) * 1e-6f);
 }
 
 void CameraArm::_enlist() {

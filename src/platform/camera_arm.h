@@ -6,6 +6,7 @@ class CameraArm : public Node {
 public:
     float length = 2, probe = 0.25f, margin = 0.25f;     // m; probe: radius of the ball that feels the way
     float comes_back = 0;                                // s until it is long again, once the way is free; 0: at once
+    float shows = 0;                                     // m before its middle: a wall that is nearer isn't drawn; 0: walls stop the view
     uint32_t mask = 1;
     Handle<Body> without;
 
@@ -15,4 +16,5 @@ protected:
 private:
     friend struct CameraArms;
     Vec3 _held;                                  // where, in its own space
+    float _lacks = 0;                            // m of its length that floors keep the picture from
 };

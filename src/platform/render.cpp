@@ -113,7 +113,7 @@ void start_once() {
 }
 
 View view_of(const Camera& camera, float height) {
-    const Transform place = camera.world_place();
+    const Transform place = camera.lens();
     const Basis b = basis(quat(place.basis));    // a camera may hang from something that is scaled
     View view;
     view.right = b.x, view.up = b.y;

@@ -29,31 +29,39 @@ constexpr float NEARER = 0.15f;                  // m that he may come towards i
 constexpr float FIGHT = 3.0f, FIGHT_ASIDE = -0.75f;      // m: from there he doesn't hide whom he strikes
 constexpr float ROUND = -0.7f;                   // rad that the view swings round him while his blow has somebody in the air
 constexpr float ZOOM_MIN = 0.7f, ZOOM_MAX = 3.4f;
-constexpr float ROLLS = 4.5f;                   // m: who rolls over the ground is seen whole
+constexpr float ROLLS = 4.5f;                    // m: who rolls over the ground, or lies on it, is seen whole
+constexpr float KNEELS = 1.0f, DOWN_TO = 0.5f;   // m: whose head is lower lies, and m that the view sinks then
 constexpr float EYES = 1.48f;                    // m: the height that it follows
 constexpr float LONG = 2.6f, TALL = 1.5f;        // m: half a length, and a roof. What has more is seen from farther away and higher up
 constexpr float OVER_WAVES = 0.5f;               // m that the view stays above the sea
-constexpr float OVER_HEAD = 0.55f;               // m that the view rises where a wall leaves no room behind him
+constexpr float BODY = 0.3f, LYING = 1;          // m before him: walls and what else is nearer to the view are left out of the picture
+constexpr float OVER_HEAD = 0.5f;                // m that the view rises to look over a car or a low wall behind him
 constexpr float OVER_CARS = 1.5f, DOWN_ON = 0.3f;    // m that it rises where a car stands close behind his, and rad that it looks down then
+constexpr float BEHIND = 2;                      // m that the view stays behind it until he is out
 constexpr float OVER_ROOF = 0.3f;                // m that the view stays clear of a car that he gets out of, or it would look out of its seats
 constexpr float AFLOAT = 1.3f;                   // m that a body on the water lies above where a swimmer's feet were
 
 float share(float v) { return std::clamp(v, 0.0f, 1.0f); }
 float eased(float rate, float dt) { return 1 - std::exp(-rate * dt); }
 
-// 1: his back is against a wall, and the camera would look out of his head; 0: it has room.
-float wall_behind(const Player& he) {
-    constexpr float ROOM = 1.1f, NONE = 0.4f;    // m
+// A car or a low wall stands right behind him, and the view has room above it.
+bool looks_over(const Player& he) {
+    constexpr float ROOM = 1.2f;                 // m
     const Vec3 eyes = he.position + UP * EYES, way = C::fwd(he.cam_yaw) * ROOM;
-    const Hit wall = physics::sweep(Solid::sphere(he.arm->probe), {{}, eyes}, way, he.arm->mask, {&he});
-    const bool low = wall && physics::ray(eyes, eyes + UP * (OVER_HEAD + he.arm->probe), he.arm->mask, {&he});
-    return wall && !low ? share((ROOM - ROOM * wall.share) / (ROOM - NONE)) : 0;
+    const auto free = [&](Vec3 from, Vec3 to) { return !physics::sweep(Solid::sphere(he.arm->probe), {{}, from}, to, he.arm->mask, {&he}); };
+    return !free(eyes, way) && free(eyes, UP * OVER_HEAD) && free(eyes + UP * OVER_HEAD, way);
 }
 
 // 1: another car stands right behind his, and would fill the picture; 0: the view has all its room.
 float car_behind(const Player& he, const Car& his, Vec3 from) {
     const Hit car = physics::sweep(Solid::sphere(he.arm->probe), {{}, from}, C::fwd(he.cam_yaw) * he.arm->length, C::L_CAR, {&he, &his});
     return car ? 1 - car.share : 0;
+}
+
+// How far it reaches towards a view from there.
+float towards(const Car& car, float yaw) {
+    const float round = car.heading - yaw;
+    return std::abs(std::cos(round)) * car.hull.y + std::abs(std::sin(round)) * car.hull.x + 0.1f;
 }
 
 bool over_car(const Car& car, Vec3 p) {
@@ -80,7 +88,6 @@ void Player::_build_camera() {
     arm->comes_back = 0.2f;
     cam = arm->add<Camera>("Cam");
     cam->fov = 62;
-    cam->near = 0.1f;
     cam->far = 4000;
     cam->look_through();
 
@@ -120,13 +127,17 @@ void Player::_camera(float dt) {
         const bool looked = double(scene::clock_us()) / 1e6 - game->last_mouse < 1.2;
         if (std::abs(vehicle->spd) > 2 && !looked && vehicle->kind != "tank") cam_yaw = turned(cam_yaw, vehicle->heading + PI, share(2.5f * dt));
     }
-    if (const Car* const left = exit_t > 0 ? door_car.get() : nullptr; left && (over_car(*left, follow) || over_car(*left, pivot->position)))
+    const Car* const left = exit_t > 0 ? door_car.get() : nullptr;
+    if (left && (over_car(*left, follow) || over_car(*left, pivot->position)))
         follow.y = std::max(follow.y, left->position.y + road_measures(left->kind).roof + OVER_ROOF);
     if (inspect > 0) {
         cam_yaw = turned(cam_yaw, heading - 0.6f, share(7 * dt * inspect));
         cam_pitch = turned(cam_pitch, -0.12f, share(7 * dt * inspect));
     }
-    if (!vehicle && inspect <= 0 && _sd_k <= 0) follow.y += OVER_HEAD * wall_behind(*this);
+    const bool goes = !vehicle && exit_t <= 0 && swim_t < 0 && _sd_k <= 0 && (_bail_t > 0 || !combat->busy());
+    const float lies = goes ? share((KNEELS - hum->bone_pos("Head").y + position.y) / 0.5f) : 0;
+    follow.y -= DOWN_TO * lies;
+    if (!vehicle && inspect <= 0 && _sd_k <= 0 && lies <= 0 && looks_over(*this)) follow.y += OVER_HEAD;
     if (!vehicle) _over_cars = 0;
     const bool at_sea = vehicle || swim_t >= 0;
     if (at_sea) follow.y = std::max(follow.y, C::SEA_Y + OVER_WAVES);
@@ -153,13 +164,16 @@ void Player::_camera(float dt) {
     float away = CAM_FOOT * zoom_k, side = zoom_k < 1 ? lerp(-0.45f, 0.0f, (zoom_k - ZOOM_MIN) / (1 - ZOOM_MIN)) : 0;
     if (combat->fights() && away < FIGHT) away = FIGHT, side = FIGHT_ASIDE;
     if (aiming) away = lerp(1.78f, 2.5f, _sd_k) * std::clamp(zoom_k, 0.85f, 1.25f), side = lerp(-0.34f, -0.26f, _sd_k);
-    if (_bail_t > 0) away = std::max(away, ROLLS), side = 0;
+    const float low = _bail_t > 0 ? 1 : lies;
+    away = std::max(away, lerp(away, ROLLS, low)), side *= 1 - low;
     if (vehicle) away = (7.5f + bulk(*vehicle).y + vehicle->kmh() / 60) * std::clamp(zoom_k, 0.7f, 1.7f), side = 0;
+    if (left) away = std::max(away, towards(*left, cam_yaw) + BEHIND), side = 0;
     away = lerp(away, 1.05f, inspect), side = lerp(side, -0.3f, inspect);
     if (victim) away = 3.4f + 0.35f * length(fallen - position), side = 0;
     _insp_light->visible = inspect > 0;
     _insp_light->energy = 0.55f * inspect;
 
+    arm->shows = vehicle ? towards(*vehicle, cam_yaw) : left ? towards(*left, cam_yaw) : lerp(BODY, LYING, low);
     arm->length = lerp(arm->length, away, share(8 * dt));
     arm->position.x = lerp(arm->position.x, side, share(10 * dt));
 
@@ -203,6 +217,7 @@ void Player::_death_camera(float dt) {
     cam_yaw += (death_t < 1.2f ? 0.55f : 0.22f) * dt;
     _from_above = lerp(_from_above, _hidden_by_people() ? 1 : 0, share(1.5f * dt));
     cam_pitch = lerp(cam_pitch, lerp(-0.62f, -1.15f, _from_above), share(1.8f * dt));
+    arm->shows = LYING;
     arm->length = lerp(arm->length, 2.6f + 0.9f * std::min(death_t, 3.5f), share(2.5f * dt));
     arm->position.x = lerp(arm->position.x, 0.0f, share(4 * dt));
     pivot->rotation = {cam_pitch, cam_yaw, 0};

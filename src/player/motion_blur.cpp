@@ -29,7 +29,7 @@ Matrix times(const Matrix& a, const Matrix& b) {
 }
 
 Matrix picture_of(const Camera& camera) {        // from the world
-    const auto [turn, at] = inverse(camera.world_place());
+    const auto [turn, at] = inverse(camera.lens());
     return times(camera.projection(), {turn.x.x, turn.x.y, turn.x.z, 0, turn.y.x, turn.y.y, turn.y.z, 0, turn.z.x, turn.z.y, turn.z.z, 0, at.x, at.y, at.z, 1});
 }
 
