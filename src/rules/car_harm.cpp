@@ -218,7 +218,6 @@ void CarHarm::_bleed(Car& car, Ped& person, Vec3 at, Vec3 going) {
     const float ground = game.world ? game.world->ground_base(at.x, at.z) : at.y - 1;
     const Vec3 there = Vec3{at.x, ground, at.z} + way * 0.4f;
     fx->_decal(there + UP * 0.02f, UP, pictures::blood(), std::clamp(0.7f + 0.08f * speed, 0.7f, 1.9f));
-    _blood_pool_mesh(there, std::clamp(0.5f + 0.05f * speed, 0.5f, 1.2f));
     if (speed >= 4) {
         const auto [metal, out] = _sheet_metal(car, at - UP * 0.35f);
         fx->_decal(metal, unit(out + UP * 0.3f), pictures::blood(), std::clamp(0.45f + 0.04f * speed, 0.45f, 1.1f), car.model, true);       // on the bonnet, too
@@ -234,9 +233,20 @@ void CarHarm::_bleed(Car& car, Ped& person, Vec3 at, Vec3 going) {
             const float x = luck.uniform(-0.5f, 0.5f), z = luck.uniform(-0.5f, 0.5f);
             game.fx->impact(hips, unit(Vec3{x, 1, z}), true);
         });
-    later(2.2f, [this, size = std::clamp(1.1f + 0.06f * speed, 1.1f, 2.2f)](Vec3 hips) {
-        if (game.world) _blood_pool_mesh({hips.x, game.world->ground_base(hips.x, hips.z), hips.z}, size);
-    });
+    _pool_below(&person, std::clamp(1.1f + 0.06f * speed, 1.1f, 2.2f));
+}
+
+// Blood gathers where somebody lies, and only once he has come to rest.
+Task CarHarm::_pool_below(Handle<Ped> person, float size) {
+    constexpr float LOOKS = 0.3f, SOONEST = 1, LATEST = 8, LOW = 0.4f, STILL = 0.5f;       // s; s; s; m; m/s
+    for (float t = LOOKS; t < LATEST; t += LOOKS) {
+        co_await seconds(LOOKS);
+        const Ped* const one = person.get();
+        if (!one || !one->hum || !game.world) co_return;
+        const Vec3 hips = one->hum->bone_pos("Hips"), below{hips.x, game.world->ground_base(hips.x, hips.z), hips.z};
+        const bool moves = one->hum->ragdoll && length(one->hum->ragdoll->vel()) > STILL;
+        if (t > SOONEST && !moves && hips.y - below.y < LOW) co_return _blood_pool_mesh(below, size);
+    }
 }
 
 void CarHarm::_blood_pool_mesh(Vec3 at, float size) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/node.h"
+#include "platform/task.h"
 
 #include <utility>
 #include <vector>
@@ -24,6 +24,7 @@ private:
     std::pair<Vec3, Vec3> _sheet_metal(Car& car, Vec3 at) const;
     void _hit_person(Car& car, Ped& person, Vec3 off), _shove(const Car& car, Ped& falling, float dt), _roll_over(Car& car, Ped& fallen, float dt), _hit_player(Car& car);
     void _bleed(Car& car, Ped& person, Vec3 at, Vec3 going), _blood_pool_mesh(Vec3 at, float size);
+    Task _pool_below(Handle<Ped> person, float size);
 
     Game& game;
     std::vector<Handle<Visual>> _pools;          // of blood, the oldest first

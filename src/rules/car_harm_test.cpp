@@ -94,6 +94,14 @@ TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
         EXPECT_LT(feet, c.feet) << c.speed << ": nobody sees his soles";
         EXPECT_LT(one->hum->bone_pos("Hips").y - stood.y, 0.5f) << "he lies";
         EXPECT_NEAR(length(one->position - stood), c.far * 0.7f, c.far * 0.3f);
+        play(4);
+        int pools = 0;
+        for (Visual* const pool : game->all<Visual>())
+            if (pool->name == "BloodPool") {
+                EXPECT_LT(length(level(pool->position - one->hum->bone_pos("Hips"))), 0.6f) << "blood gathers under him";
+                ++pools, pool->retire();
+            }
+        EXPECT_EQ(pools, 1) << c.speed;
         one->retire();
         game->traffic._remove_car(car);
     }
