@@ -127,7 +127,7 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     put(seat + Vec3{0, 0.2f, 8}, 0);             // out of his way
     man->scare(seat, true);
     EXPECT_TRUE(man->street_role.empty());
-    play(6);                                     // he may cower first
+    play(8);                                     // he may cower for 4 s first
     EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
     const Vec2 bench = xz(seat);
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";

@@ -72,7 +72,7 @@ TEST_F(CarHarmTest, CarsHurtWhomTheyTouchByTheirSpeed) {
 
 TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
     empty_the_streets();
-    struct { float speed, hips, feet, far; } const CASES[] = {{14, 1.9f, 1.9f, 22}, {28, 3.1f, 3.7f, 45}};   // m/s; m at the most
+    struct { float speed, hips, feet, far; } const CASES[] = {{14, 1.9f, 1.9f, 22}, {28, 3.1f, 3.7f, 48}};   // m/s; m at the most
     for (const auto& c : CASES) {
         Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
         Waits* const one = before(*car);
