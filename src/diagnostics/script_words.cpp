@@ -370,7 +370,7 @@ const std::vector<Script::Word>& Script::words() {
         {"severed", "LeftArm 7", "comes off the dead, with so much force", W::severed},
         {"crews", "", "stands three men each of two gangs before him, side by side", W::crews},
         {"turfs", "3", "walks through a gang's turf, unarmed and then with a drawn gun; without a number through each", W::turfs},
-        {"falls", "40 7", "knocks so many people down all over the city, by vehicles, and tells what no body can do; another second number: other places; falls 40 7 13: only the thirteenth, with the eye on him", W::falls},
+        {"falls", "40 7", "knocks so many people down all over the city, by vehicles, and tells what no body can do; another second number: other places; falls 40 7 13: only the thirteenth, with the eye on him. Even pictures tell the truth, so add --blind", W::falls},
 
         {"arm", "", "gives him every weapon and rounds for it; arm 17: leaves him so many for the pistol and none for the rest, as an arrest does", W::arm},
         {"hurt", "40", "takes hit points from him", W::hurt},

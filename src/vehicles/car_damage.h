@@ -85,7 +85,7 @@ private:
         Handle<Visual> node;
         std::vector<Surface> now;
         std::vector<std::vector<Vec3>> whole;    // its points before any harm
-        bool changed = false;
+        bool changed = false, fine = false;      // fine: its stickers are cut
     };
     struct Tyre { std::string wheel; float flat = 0, flat_to = 0, outer = 0, rim = 0; };     // 0 to 1; m
 
@@ -99,6 +99,8 @@ private:
     Node* _cut_onto_hinge(CarPart& part, Vec3 pivot, const Dress& dress);
     struct Dent { Vec3 at, dir; float amount; };             // in the model's space
     void _give_way(), _bend(Sheet& sheet, const Transform& place, const std::vector<Dent>& dents);
+    static bool _is_sticker(const Surface& surface);
+    void _lay_stickers(const std::vector<Dent>& dents);      // car_damage_stickers.cpp
     static void _mend_normals(Surface& surface, const std::vector<bool>& moved);
     static void _show(Sheet& sheet);
     void _forget_below(const Node* gone);

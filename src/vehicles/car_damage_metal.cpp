@@ -69,7 +69,7 @@ CarDamage::Sheet* CarDamage::_sheet(Visual* node) {
     if (!node || !node->mesh) return nullptr;
     for (Sheet& sheet : _sheets)
         if (sheet.node.get() == node) return &sheet;
-    Sheet& sheet = _sheets.emplace_back(Sheet{node, node->mesh->surfaces(), {}, false});
+    Sheet& sheet = _sheets.emplace_back(Sheet{node, node->mesh->surfaces(), {}, false, false});
     for (const Surface& s : sheet.now) sheet.whole.push_back(s.points);
     return &sheet;
 }
@@ -194,6 +194,7 @@ void CarDamage::_give_way() {
         }
         if (!here.empty()) _bend(*_sheet(node), place, here);
     }
+    _lay_stickers(dents);
 }
 
 // Whatever the blow, metal folds towards the middle of the car.
@@ -205,6 +206,7 @@ void CarDamage::_bend(Sheet& sheet, const Transform& place, const std::vector<De
     const Vec3 out = inverse(model.basis) * car.out_of_wall();
     for (size_t k = 0; k < sheet.now.size(); ++k) {
         Surface& s = sheet.now[k];
+        if (_is_sticker(s)) continue;            // which follows the metal
         std::vector<bool> moved;
         const auto bend = [&](size_t i, const Dent& dent) {
             const Vec3 p = place * s.points[i], off = p - dent.at;

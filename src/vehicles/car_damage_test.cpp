@@ -107,6 +107,39 @@ TEST_F(CarDamageTest, WhatIsGoneIsGoneAtEveryDistance) {
     }
 }
 
+TEST_F(CarDamageTest, LettersLieOnTheMetalThatADentHasBent) {
+    Car& van = car("van");
+    ASSERT_TRUE(van.model);
+    const auto* const letters = van.model->child<Visual>("LiveryDelivery");
+    const auto* const body = van.model->child<Visual>("Body");
+    ASSERT_TRUE(letters && body);
+    const std::vector<Vec3> before = letters->mesh->surfaces().front().points;
+    for (int i = 0; i < 4; ++i) van.dent({0.98f, 1.4f, -0.9f}, {-1, 0, 0}, 0.08f);
+    stage.frame();
+    const Surface& s = letters->mesh->surfaces().front();
+    ASSERT_GT(s.points.size(), before.size()) << "cut finely";
+    int seen = 0, sunk = 0;
+    float deepest = 0;
+    for (size_t i = 0; i + 2 < s.indices.size(); i += 3) {
+        const Vec3 middle = (s.points[s.indices[i]] + s.points[s.indices[i + 1]] + s.points[s.indices[i + 2]]) / 3;
+        if (middle.x < 0.5f || std::abs(middle.z + 0.9f) > 0.8f) continue;
+        ++seen;
+        deepest = std::max(deepest, 0.98f - middle.x);
+        const Vec3 from = middle + Vec3{0.3f, 0, 0};
+        for (const Surface& metal : body->mesh->surfaces())
+            for (size_t k = 0; k + 2 < metal.indices.size(); k += 3) {
+                const Vec3 a = metal.points[metal.indices[k]], b = metal.points[metal.indices[k + 1]], c = metal.points[metal.indices[k + 2]], n = cross(b - a, c - a);
+                if (std::abs(n.x) < 1e-9f) continue;
+                const Vec3 on = from - Vec3{dot(from - a, n) / n.x, 0, 0};
+                const float v = dot(cross(on - a, c - a), n) / dot(n, n), w = dot(cross(b - a, on - a), n) / dot(n, n);
+                if (v >= 0 && w >= 0 && v + w <= 1 && on.x > middle.x && on.x < from.x) { ++sunk; break; }
+            }
+    }
+    EXPECT_GT(seen, 100);
+    EXPECT_GT(deepest, 0.05f) << "the dent is there";
+    EXPECT_LT(sunk, seen / 50) << "of " << seen;
+}
+
 TEST_F(CarDamageTest, DentsStayShallowAndOutOfTheWall) {
     Car& sedan = car("sedan");
     const std::shared_ptr<Mesh> before = sedan.model->child<Visual>("Body")->mesh;
