@@ -1,6 +1,7 @@
 #include "city/world.h"
 
 #include "dressing/passes.h"
+#include "dressing/starts.h"
 
 #include "platform/json.h"
 #include "platform/print.h"
@@ -82,6 +83,7 @@ void World::_gather_places() {
     }
     district_labels.clear();
     for (const std::string& name : names) district_labels.push_back({name, sums[name].first / float(sums[name].second)});
+    starts::clear(*this);
 }
 
 bool World::_beach_at(Vec2 end_of_a_quay) const {

@@ -2,6 +2,7 @@
 
 #include "city/world.h"
 #include "core/settings.h"
+#include "dressing/starts.h"
 #include "effects/breakables.h"
 #include "effects/breakables_kinds.h"
 
@@ -56,6 +57,8 @@ Dresser::Foot foot_of(const Transform& at, Vec3 size) { return {xz(at.origin), h
 
 }  // namespace
 
+bool Dresser::Foot::covers(Vec2 p) const { return std::abs(dot(p - at, across(*this))) <= size.x / 2 && std::abs(dot(p - at, along(*this))) <= size.y / 2; }
+
 Dresser::Dresser(World& world) : world(world) {
     _vc_mat = std::make_shared<Material>();
     _vc_mat->name = "painted";
@@ -87,8 +90,8 @@ Dresser::Dresser(World& world) : world(world) {
         if (special.type == "garage") _keep_drive_free(special);
     }
     constexpr float MARK = 4;                    // m: the story's marks, which are placed as missions place them
-    for (const auto& [district, middle] : world.district_labels) keep_free({xz(world.free_ground({middle.x, 0, middle.y}, 40, true)), 0, {MARK, MARK}});
     for (const auto& square : world.br_centres) keep_free({xz(world.free_ground(square.pos, 14, true)), 0, {MARK, MARK}});
+    for (const Foot& foot : starts::ground(world)) keep_free(foot);
     constexpr float FLIGHT = 30;                 // m behind a ramp in which cars come down
     for (const Layout::Ramp& ramp : world.ramps) keep_free({ramp.p + ramp.d * ((ramp.len + FLIGHT) / 2), heading_of(ramp.d), {ramp.wid + 2, FLIGHT}});
     constexpr float APPROACH = 150, WINGS = 50;  // m before and behind a runway where aircraft fly low
@@ -218,9 +221,8 @@ void Dresser::_claim(std::string_view kind, const Foot& foot, bool too_tall_to_s
     if (!too_tall_to_step_on) return;
     everywhere(foot, [&](Vec2 p) {
         const int i = int(std::floor(p.x)), j = int(std::floor(p.y));
-        const Vec2 from = Vec2{float(i), float(j)} + Vec2{0.5f, 0.5f} - foot.at;         // to the middle of the cell
-        const bool covered = std::abs(dot(from, across(foot))) <= foot.size.x / 2 && std::abs(dot(from, along(foot))) <= foot.size.y / 2;
-        if (covered && World::in_bounds(p.x, p.y)) world.flags[size_t(j - World::OZ) * World::FW + size_t(i - World::OX)] &= uint8_t(~World::F_WALK);
+        const Vec2 middle{float(i) + 0.5f, float(j) + 0.5f};             // of the cell
+        if (foot.covers(middle) && World::in_bounds(p.x, p.y)) world.flags[size_t(j - World::OZ) * World::FW + size_t(i - World::OX)] &= uint8_t(~World::F_WALK);
         return true;
     });
 }

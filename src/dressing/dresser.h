@@ -20,7 +20,12 @@ class Dresser {
 public:
     explicit Dresser(World& world);
 
-    struct Foot { Vec2 at; float heading = 0; Vec2 size; };      // a thing's place on the plan: m across and along its heading
+    struct Foot {                                // a thing's place on the plan
+        Vec2 at;
+        float heading = 0;
+        Vec2 size;                               // m across and along its heading
+        bool covers(Vec2 p) const;
+    };
 
     // May a solid thing stand there? Its ground is all but level and can be walked on; it is on no carriageway, in no house and in no
     // other thing, and leaves walks, doors, run-ups and the places of people, cars and finds free.

@@ -1,3 +1,4 @@
+#include "activities/race_course.h"
 #include "city/world.h"
 #include "core/marks.h"
 #include "dressing/dresser.h"
@@ -150,6 +151,16 @@ TEST(Dressing, ThingsStandWherePeopleWouldPutThem) {
     }
     for (const auto& [district, middle] : world->district_labels)
         EXPECT_EQ(stands_at(xz(world->free_ground({middle.x, 0, middle.y}, 40, true)), 1.3f), "") << "where missions begin in " << district;
+
+    for (int k = 0; k < 4; ++k)
+        if (RaceCourse race; race.lay(*world, k))
+            for (const float on : {0.0f, 20.0f, 40.0f, 55.0f}) {
+                const Vec2 at = race.lane[size_t(race.at(race.lcum[size_t(race.slots[0].first)] + on))];
+                for (const int i : Breakables::I->near(on > 0 ? Vec3{at.x, race.pos.y, at.y} : race.pos, on > 0 ? 5.0f : 8.5f)) {
+                    const std::string& kind = Breakables::I->items[size_t(i)].kind;
+                    EXPECT_TRUE(kind != "Planter" && kind != "Bin" && kind != "Hydrant") << kind << " in the way " << on << " m behind the start of race " << k;
+                }
+            }
 
     int carry = 0;                               // where the cloth hangs, over the heads of those who walk below
     for (const Layout::Awning& awning : world->L.awnings) {
