@@ -305,5 +305,6 @@ TEST_F(Loose, PicturesAreTakenThroughWallsButNotThroughCeilings) {
     put("ceiling", Solid::box({9, 0.2f, 9}), {0, 3.5f, 0}, Body::NEVER);
     frame::place_camera_arms();
     EXPECT_LT(camera->lens().origin.y, 3.4f);
+    EXPECT_LT(camera->near, length(camera->lens().origin - arm->position) - 0.4f);
 }
 }

@@ -102,7 +102,7 @@ void CameraArms::place(float dt) {
             const float reach = arm->length - held.z, lacks = reach - (arm->shows > 0 ? through_walls(*arm, arm->world_place() * held, reach) : 0);
             arm->_lacks = arm->comes_back > 0 ? lerp(arm->_lacks, lacks, 1 - std::exp(-dt / arm->comes_back)) : lacks;
             camera->drawn_from = std::max(reach - arm->_lacks, 0.0f);
-            camera->near = NEAR + std::clamp(arm->length - arm->shows - NEAR, 0.0f, camera->drawn_from);
+            camera->near = NEAR + std::clamp(held.z + camera->drawn_from - arm->shows - NEAR, 0.0f, camera->drawn_from);
         }
     }
 }
