@@ -49,7 +49,7 @@ void PoseMod::_t721_relaxed_idle_arms(float dt) {
     _arms_hang = approach(_arms_hang, stands, dt * (stands > _arms_hang ? 3 : 6));         // whoever stops in a run swings out first
     if (hum->act_t >= 0 || sitting || swimming || airborne || riding > 0 || sd_lay > 0.01f || acro_k > 0.2f || canopy > 0.1f ||
         skydiving > 0.1f || zombie > 0.1f || aim_w > 0.15f || (held && !weapon.empty()))
-        return;
+        return void(_arms_hang = 0);             // they sink slowly after that
     const float idle = smoothstep(0, 1, _arms_hang) * (act.empty() ? 1 : 1 - act_w);
     if (idle < 0.05f) return;
     const Basis body = _body();

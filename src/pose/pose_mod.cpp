@@ -72,7 +72,7 @@ void PoseMod::_frame(float dt) {
     if (b.empty()) return;
 
     if (_in_stunt() && _hit_falls()) _hit_neck_clamp();
-    if (_in_stunt()) _braced = approach(_braced, _hit_falls(), 8 * dt), _hit_arms_ik();
+    if (_in_stunt()) _arms_hang = 0, _braced = approach(_braced, _hit_falls(), 8 * dt), _hit_arms_ik();
     if (_in_stunt() && acro_k >= 0.999f) return _jerk(), _draw_up_legs(), _land_on_feet(), _keep_hold();
     if (_in_stunt()) return _blend_with_stunt(dt);
     if (hum->dead && !sitting) return keep_in_hand();   // falls and lies as the clip says
