@@ -124,15 +124,15 @@ Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(const K
 // Where a mission begins for which he needs a car a pink coupe stands at the kerb, in sight of the ring: best before he sees the place.
 // Neither bins nor another car stand between him and its doors.
 void Missions::_have_car_ready(bool begins) {
-    constexpr float AT_HAND = 40, ON_HIS_WAY = 8, APART = 9, ONE_EACH = 150;        // m
+    constexpr float AT_HAND = 40, BESIDE = 6, ON_HIS_WAY = 8, APART = 9, ONE_EACH = 150;           // m
     static const Solid doors = Solid::box({5, 1, 3});
     const size_t next = size_t(active() ? cur + 1 : done);
-    const auto needs_car = [](const MissionStep& s) { return s.t == "car" || s.t == "chase"; };
+    const auto needs_car = [](const MissionStep& s) { return s.t == "car" || s.t == "chase" || s.t == "escort"; };
     if (next >= M.size() || std::none_of(M[next].steps.begin(), M[next].steps.end(), needs_car) || (active() && _now().at != M[next].giver)) return;
     const Vec3 ring = active() ? goal->position : giver->position;
     const float far = length(level(_player() - ring));
     if (!begins && (far < 70 || far > 120)) return;
-    const auto seen = [&](Vec3 at) { return length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
+    const auto seen = [&](Vec3 at) { return length(level(at - ring)) > BESIDE && length(at - ring) < AT_HAND && !_world->hides(ring + UP * 1.7f, at + UP); };
     const Car* const car = _lent.get();
     if (car && (car->driver || (car->mode == "parked" && (begins ? seen(car->position) : length(car->position - ring) < ONE_EACH)))) return;
     const auto apart = [&](Vec3 at) {
