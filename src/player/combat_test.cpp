@@ -69,6 +69,22 @@ protected:
     Dummy* foe = nullptr;
 };
 
+TEST_F(CombatTest, AFistStrikesNobodyWhoStandsAside) {
+    Dummy* const other = game->add<Dummy>("Bystander");
+    other->hum = other->add<Humanoid>()->setup("female");
+    game->peds.push_back(other);
+    play(0.1f);
+    for (const float aside : {-1.3f, 1.3f}) {
+        face_off(1.1f);
+        other->position = me().position + Vec3{aside, 0, 0.8f};
+        click(Mouse::LEFT);
+        play(0.8f);
+        EXPECT_EQ(foe->blows.size(), 1u);
+        EXPECT_TRUE(other->blows.empty()) << aside;
+    }
+    other->retire();
+}
+
 TEST_F(CombatTest, BlowsTouch) {
     std::map<std::string_view, int> seen;
     const auto fight = [&](Mouse button, int blows, float far, bool runs = false) {
