@@ -93,10 +93,22 @@ Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind, bool fl
     return car;
 }
 
+void Missions::_bring_client(Vec3 at) {
+    if (!StreetLife::I) return;
+    const auto crew = StreetLife::I->spawn_crew(at, "Salsa Quarter", 1, false, true, {"pistol"});
+    Gangster* const client = crew.empty() ? nullptr : crew.front().get();
+    if (!client) return;
+    client->escort = true;
+    client->hum->set_weapon("none");             // under his coat
+    client->max_hp = client->hp = 120;
+    _vip = client;
+}
+
 void Missions::_set_up(const MissionStep& s) {
     timer = s.time;
     if (s.t == "say") {
         _say_i = 0, _say_t = std::max(_captions->left, 0.0f);
+        if (const auto& steps = M[size_t(cur)].steps; step_ + 1 < int(steps.size()) && steps[size_t(step_) + 1].t == "escort") _bring_client(_out_of_sight(_player()));
     } else if (s.t == "vehicle") {
         const Car* nearest = nullptr;
         for (const Car* car : alive(_game->cars))
@@ -120,17 +132,10 @@ void Missions::_set_up(const MissionStep& s) {
         if (_carry) _satchel = add_bag(*_game, goal->position - UP * 1.5f, {0.35f, 0.18f, 0.08f});
         if (Car* const car = _brings.get()) car->unmark(marks::DYN);           // it waits for him
     } else if (s.t == "escort") {
+        constexpr float BESIDE = 20;             // m
         _escort_to = _pos(s.at);
         _show_goal(_escort_to);
-        const Vec3 at = _world->free_ground(_player() + Vec3{4, 0, 3}, 10, true);
-        if (!StreetLife::I) return;
-        const auto crew = StreetLife::I->spawn_crew(at, "Salsa Quarter", 1, false, true, {"pistol"});
-        if (Gangster* const client = crew.empty() ? nullptr : crew.front().get()) {
-            client->escort = true;
-            client->hum->set_weapon("none");     // under his coat
-            client->max_hp = client->hp = 120;
-            _vip = client;
-        }
+        if (const Gangster* const client = _vip.get(); !client || length(level(client->position - _player())) > BESIDE) _bring_client(_world->free_ground(_player() + Vec3{4, 0, 3}, 10, true));
     } else if (s.t == "checkpoints") {
         for (int k = 0; k < s.n; ++k) {
             const auto& squares = _world->br_centres;

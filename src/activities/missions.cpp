@@ -187,8 +187,11 @@ void Missions::_start() {
 }
 
 void Missions::_next() {
+    const bool spoke = step_ >= 0 && _now().t == "say";
+    const Handle<Gangster> client = spoke ? std::exchange(_vip, {}) : Handle<Gangster>{};         // has come meanwhile
     ++step_;
     _clear_step_actors();
+    _vip = client;
     if (step_ >= int(M[size_t(cur)].steps.size())) return _pass();
     _set_up(_now());
 }

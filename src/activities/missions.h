@@ -49,7 +49,7 @@ public:
 private:
     const MissionStep& _now() const { return M[size_t(cur)].steps[size_t(step_)]; }
     void _next(), _fail(const std::string& why), _pass();
-    void _set_up(const MissionStep& s), _clear_step_actors(), _thank();
+    void _set_up(const MissionStep& s), _bring_client(Vec3 at), _clear_step_actors(), _thank();
     void _save(), _read();
     void _place_giver(), _welcome(), _begin_at_giver(), _have_car_ready(bool begins = false), _have_people_ready(), _listen();
     void _show_goal(Vec3 ground, float above = 1.5f);

@@ -241,6 +241,19 @@ TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {
     EXPECT_TRUE(courier.fire_node) << "his engine doesn't last: whoever stays after him gets him";
 }
 
+TEST_F(Mission, TheWitnessIsThereWhenHeSpeaks) {
+    Missions& story = *Missions::I;
+    story.begin_with(3);
+    put(story._pos("giver"), 0);
+    story._start();
+    play(11);
+    const Gangster* const witness = story.client();
+    ASSERT_TRUE(witness);
+    EXPECT_LT(length(witness->position - me().position), 5);
+    for (int guard = 0; story.step_ == 0 && guard < 60; ++guard) play(0.1f);
+    EXPECT_EQ(story.client(), witness) << "and nobody else comes along";
+}
+
 TEST_F(Mission, WhatIsStolenIsBroughtOrTheMissionFails) {
     Missions& story = *Missions::I;
     const auto steal = [&] {
