@@ -156,6 +156,7 @@ TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
 TEST_F(Mission, WhoeverStopsBesideTheRingReadsWhereItIs) {
     Missions& story = *Missions::I;
     story.begin_with(0);
+    play(4);                                     // the last test's failure is over
     put(story.giver->position, 0);
     play(0.1f);
     Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");

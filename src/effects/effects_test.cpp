@@ -25,7 +25,7 @@ protected:
 };
 
 TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
-    play(5);                                     // what the start has shown once is gone by then
+    play(5);                                     // most of what the start or another test has shown is gone by then
     const int before = nodes(game->boom) + nodes(game->fx);
     Random luck(3);
     double longest = 0;                          // ms of the processor's time, whatever else the machine does
@@ -40,7 +40,7 @@ TEST_F(EffectsTest, TwoHundredExplosionsLeaveNothing) {
     }
     std::printf("the longest of 1200 steps took %.1f ms\n", longest);
     play(5);
-    EXPECT_EQ(nodes(game->boom) + nodes(game->fx), before);
+    EXPECT_LE(nodes(game->boom) + nodes(game->fx), before);
 }
 
 TEST_F(EffectsTest, AnExplosionReachesThePlayerAndCars) {

@@ -113,7 +113,7 @@ TEST_F(JourneyTest, EveryGunBreaksLampsAndHydrants) {
 
 TEST_F(JourneyTest, ThrowsAGrenadeAndSlowsTime) {
     empty_the_streets();
-    me().ammo["grenade"] = {2, 0};
+    me().ammo["grenade"] = {2, 0}, me().health = 100;
     tap(Key::N6);
     ASSERT_EQ(me().weapon(), "grenade");
     wait(0.6f);
