@@ -51,12 +51,13 @@ float slides(std::string_view kind, float absent) {
 
 const Names M195_HIT_LIGHT{"mx_hit_back", "mx_hit_face", "mx_hit_light", "mx_hit_stomach"}, M195_HIT_HEAVY{"mx_hit_head", "mx_hit_kidney", "mx_hit_face"};
 
-// The way to the nearest free ground for somebody who lies on a car; zero elsewhere.
-Vec3 off_the_roof(Vec3 place) {
+// The way to the nearest free ground for somebody who lies on a car or in a flower tub; zero elsewhere.
+Vec3 to_free_ground(Vec3 place) {
     constexpr float STEP = 0.3f, FARTHEST = 3.6f;            // m
     constexpr int WAYS = 16;
     const auto taken = [&](Vec3 way, uint32_t by) { return !physics::overlaps(Solid::capsule(0.35f, 1.5f), {{}, place + way + UP * 0.95f}, by, 1).empty(); };
-    if (!taken({}, C::L_CAR)) return {};
+    const bool in_a_tub = bool(physics::ray(place + UP * 1.2f, place + UP * 0.25f, C::L_WORLD | C::L_PROP));
+    if (!in_a_tub && !taken({}, C::L_CAR)) return {};
     for (float far = STEP; far < FARTHEST; far += STEP)
         for (int k = 0; k < WAYS; ++k)
             if (const Vec3 way = C::fwd(2 * PI * float(k) / WAYS) * far; !taken(way, C::L_CAR | C::L_WORLD | C::L_PROP)) return way;
@@ -381,7 +382,7 @@ bool Ped::_rag_process(float dt) {
     juggle = false;
     down_clip.clear();
 
-    const Vec3 slides = off_the_roof(position);
+    const Vec3 slides = to_free_ground(position);
     const std::string clip = hum->ragdoll->hand_off(slides == Vec3{} ? 0.4f : 0.8f);
     _face(rotation.y);
     _stand_at(xz(position + slides));

@@ -1,6 +1,7 @@
 #include "rules/car_harm.h"
 
 #include "characters/humanoid.h"
+#include "characters/ragdoll.h"
 #include "core/constants.h"
 #include "core/marks.h"
 #include "game/played_game.h"
@@ -105,6 +106,29 @@ TEST_F(CarHarmTest, TheStruckFlyAheadNotUp) {
         one->retire();
         game->traffic._remove_car(car);
     }
+}
+
+TEST_F(CarHarmTest, WhoIsThrownIntoAFlowerTubGetsUpBesideIt) {
+    empty_the_streets();
+    const Vec3 tub{394.7f, 0, 566.8f};
+    put(tub + Vec3{-6, 0.3f, 0}, 0);
+    play(1);
+    Car* const car = game->traffic._add_car(AVENUE, -0.33f, {1, 1, 1}, "parked", "sedan");
+    Waits* const one = before(*car);
+    one->hp = 400;
+    one->position = tub + UP * 0.8f;
+    const auto in_it = [&] { return bool(physics::ray(one->position + UP * 1.2f, one->position + UP * 0.25f, C::L_WORLD | C::L_PROP)); };
+    stage->frame();
+    ASSERT_TRUE(Ragdoll::start(one->hum, one, {0, 0, 0.2f}));
+    one->rag_up_t = 2.6f;
+    play(1.1f);
+    EXPECT_TRUE(in_it()) << "he lies in it";
+    play(6);
+    EXPECT_FALSE(one->hum->ragdoll);
+    EXPECT_FALSE(in_it()) << "and stands at " << one->position.x << " " << one->position.z;
+    EXPECT_LT(length(level(one->position - tub)), 4);
+    one->retire();
+    game->traffic._remove_car(car);
 }
 
 TEST_F(CarHarmTest, WhoFallsBeforeASlowCarIsShovedAsideNotDrivenThrough) {
