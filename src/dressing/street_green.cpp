@@ -23,8 +23,8 @@ constexpr float LARGE = 1.2f;                    // times as wide
 constexpr float LEVEL = 0.06f;                   // m that the ground may differ below a bed
 constexpr uint8_t NOT_HERE = World::F_ROAD | World::F_WATER | World::F_BLDG;
 
-struct Most { int palms, beds, urns; float beds_seen, urns_seen, rings_seen; };
-constexpr Most ALL{520, 340, 260, 170, 110, 140}, LIGHT{240, 150, 110, 110, 70, 90};
+struct Most { int palms, beds, urns; float beds_seen, rings_seen; };
+constexpr Most ALL{520, 340, 260, 170, 140}, LIGHT{240, 150, 110, 110, 90};
 
 // Equal within 100 m, so that a street has one kind of bed.
 int kind_here(Vec2 p, int kinds, int salt) {
@@ -85,7 +85,8 @@ public:
                 const Dresser::Foot foot{door->p + out * 0.75f + aside * (1.55f * side), _rng.uniform(0, 2 * PI), {0.6f, 0.6f}};
                 const Vec2 before = foot.at + out * 1.5f;
                 if (_placed.within(foot.at, 1) || world.flag(before.x, before.y) & NOT_HERE || !dresser.room(foot)) continue;
-                _solid("greenery:FlowerUrn", foot, 0.64f, most.urns_seen);
+                dresser.plant("greenery:FlowerUrn", foot);
+                _placed.add(foot.at);
                 ++_urns;
             }
         }

@@ -23,6 +23,7 @@ inline constexpr BreakableKind BREAKABLE_KINDS[] = {
     {"BeachUmbrella2", 4.5f, 12, true,  0, {0.10f, 2.40f, 0.10f},     260},
     {"Bench",         28,    40, true,  0, {1.64f, 0.80f, 0.56f},     110},
     {"Planter",       42,    60, true,  0, {0.84f, 0.72f, 0.84f},     110},
+    {"greenery:FlowerUrn", 45, 60, true, 0, {0.60f, 0.64f, 0.60f},    110},
     {"Rack",          18,    35, true,  0, {1.50f, 0.82f, 0.40f},      80},
     {"Hydrant",       55,    80, false, 6, {0.34f, 0.79f, 0.34f},      90},
     {"Bollard",       48,    90, false, 8, {0.22f, 0.92f, 0.22f},      80},
