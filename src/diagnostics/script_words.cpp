@@ -197,7 +197,7 @@ struct Script::Words {
         if (Car* const car = s._car.get()) car->repaint({said.number(1), said.number(2), said.number(3)});
     }
     static void wreck(Script& s, const Said&) {
-        if (Car* const car = s._car.get()) car->mode = "wreck", car->burn_out();
+        if (Car* const car = s._car.get()) car->hp = 0, car->mark(marks::INSTANT);
     }
     static Task beside(Script& s, const Said& said) {
         if (const Car* const car = s._car.get()) s._look(car->world_place() * said.place(1), car->world_place() * said.place(4), said.number(7));
@@ -356,7 +356,7 @@ const std::vector<Script::Word>& Script::words() {
         {"wall", "12 1", "across its way, so many m ahead and high", W::wall},
         {"siren", "", "on or off; a van turns into SWAT's", W::siren},
         {"left", "80", "leaves it 80 hit points", W::left},
-        {"wreck", "", "burns it out", W::wreck},
+        {"wreck", "", "blows it up", W::wreck},
         {"paint", "0.2 0.4 0.9", "mends it", W::paint},
         {"shot", "X Y Z  X Y Z", "fires a rifle from the first place at the second, seen from the car: x to its left, z ahead", W::shot},
         {"beside", "X Y Z  X Y Z", "looks from there to there, likewise", W::beside},

@@ -103,6 +103,8 @@ void Player::_gets_up(bool wants_on, float dt) {
         if (_lands_in > 0 && (_lands_in -= dt) <= 0) {
             shake = std::max(shake, 0.45f);
             _say_at("body_fall", 0.2f, 0, 0.1f, 4);
+            const float left = hum->act_len - hum->act_t, lies = _bail_t - SLIDES + 0.1f;
+            if (lies > left) hum->action(FALLS, hum->act_start + hum->act_t * hum->act_rate, hum->act_rate * left / lies);       // stunned, he lies longer than the clip
         }
         if (_bail_t < SLIDES) hum->action(RISES, 0, PACE, STANDS, 0.15f);
     } else if (hum->act_clip == RISES) {
@@ -152,7 +154,8 @@ float Player::_flies_high() const {
 
 // Away from what has exploded around him or beside him, and over the ground until the flames on him are out.
 void Player::blown_out(Vec3 from, Vec3 at_speed) {
-    constexpr float BLAST = 8, BURNS = 0.7f;     // m/s, s
+    constexpr float BLAST = 6, FASTEST = 9;      // m/s
+    constexpr float STUNNED = 0.8f, BURNS = 0.7f;            // s
     if (health <= 0 || swim_t >= 0 || vault_t >= 0 || combat->iframes > 0) return;
     if (exit_t > 0) {                            // he was just getting out
         exit_t = 0;
@@ -161,12 +164,11 @@ void Player::blown_out(Vec3 from, Vec3 at_speed) {
     }
     _end_stunts();
     _bail_v = unit(level(position - from)) * BLAST + level(at_speed) * 0.5f;
-    if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
-    _bail_t = BAIL_T, _over_t = 0;
+    if (length(_bail_v) > FASTEST) _bail_v = unit(_bail_v) * FASTEST;
+    _bail_t = BAIL_T + STUNNED, _over_t = 0;
     velocity = _bail_v;
     combat->stop();
-    combat->dodge_start("dive");
-    combat->iframes = 0;                         // he did not choose to
+    _comes_down();
     heading = heading_of(_bail_v);
     if (game->boom) game->boom->make_fire(hum, UP * 0.4f, 0.4f, BURNS);
 }
