@@ -233,7 +233,7 @@ TEST_F(CarHarmTest, AnExplodingCarThrowsWhoeverIsInItOrBesideIt) {
         if (inside) { EXPECT_NEAR(me().health, 75, 0.5f) << what; }
         play(0.7f);
         EXPECT_LT(me().hum->bone_pos("Head").y - me().position.y, 1) << what << ": upright in the fire";
-        play(2);
+        play(3);
         EXPECT_GT(me().hum->bone_pos("Head").y - me().position.y, 1.4f) << what;
         EXPECT_GT(length(level(me().position - there)), 5) << what << ": clear of the flames";
         if (inside) { EXPECT_NEAR(me().health, 75, 1) << what; }

@@ -88,6 +88,7 @@ void Police::_busted() {
     player.cash -= fine;
     player.ammo["pistol"] = {17, 0};
     for (const char* gun : {"smg", "shotgun", "rifle"}) player.ammo[gun] = {};
+    player.select_weapon(0);                     // none of them is left in his hands
     if (Car* const car = player.car.get()) car->spd = 0;
     player.exit_car(true);
     if (const SpecialPlace* const station = game._nearest_special("police", player.position)) game.death.put_outside(*station);

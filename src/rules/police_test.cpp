@@ -151,6 +151,7 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
         put({-33, 0.2f, -40}, 0);
         me().cash = c.cash;
         me().ammo["pistol"] = {5, 99}, me().ammo["smg"] = {30, 90}, me().ammo["grenade"] = {3, 0};
+        me().select_weapon(3);
         game->crime.add_crime(1, 1, true);
         Missions::I->cur = 2, Missions::I->step_ = 1;            // "Lose the police"
         game->police.spawn_police_at({-33, 0, -52}, 0);
@@ -165,6 +166,7 @@ TEST_F(PoliceTest, AnArrestTakesAFifthAndMostRounds) {
         EXPECT_EQ(me().ammo["pistol"].loaded, 17);
         EXPECT_EQ(me().ammo["pistol"].reserve + me().ammo["smg"].loaded + me().ammo["smg"].reserve, 0);
         EXPECT_EQ(me().ammo["grenade"].loaded, 3);
+        EXPECT_EQ(me().weapon(), "none");
         EXPECT_TRUE(game->police.units.empty());
     }
 }
