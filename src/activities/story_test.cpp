@@ -201,7 +201,7 @@ TEST_F(Mission, WhoeverDeliversIsAwaited) {
     car->position = story.goal->position + Vec3{0, -1.4f, 20};
     play(0.1f);
     EXPECT_EQ(waiting(), 2);
-    Ped::hear_shot(car->position);
+    Ped::run_from(car->position, 60);
     Ped::alarm(car->position + Vec3{0, 0, 7});
     EXPECT_EQ(waiting(), 2) << "the police are after him, not after them";
     car->position = story.goal->position - UP * 1.4f;

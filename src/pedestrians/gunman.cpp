@@ -22,7 +22,7 @@ namespace {
 constexpr float ELBOW_ROOM = 0.3f;               // m kept from metal on the way past it
 constexpr float ROUND = 0.75f;                   // m from a corner that he goes round
 constexpr Vec2 CORNERS[] = {{1, 1}, {-1, 1}, {1, -1}, {-1, -1}};
-constexpr float CHEST = 1.1f;                    // m
+constexpr float CHEST = 1.1f, SHOT_HEARD = 60;   // m
 constexpr float THROUGH_METAL = 4;               // hit points
 
 // The ground plan as seen from a vehicle: x to its left, y to its nose.
@@ -220,7 +220,7 @@ bool Gunman::_fire(const Fire& with) {
         fx->tracer(from, end, with.gun);
     }
     if (Sfx::I) Sfx::I->gun(with.gun, from, with.db);
-    hear_shot(from);
+    run_from(from, SHOT_HEARD);
     static const bool told = run::option("--sim=").has_value();
     static int shots = 0;
     if (told && sort == COP && ++shots % 10 == 0) say("COPSHOT from=(%.1f, %.1f, %.1f) mz=%s ok=%s", double(from.x), double(from.y), double(from.z), muzzle ? "true" : "false", hits ? "true" : "false");

@@ -169,7 +169,7 @@ public:
     static void _world_scan(Game& game, float dt);           // once a frame: crashes, guns pointed at the police
     void _flee_from(Vec3 from), _turn_back(Vec2 p), _stops_to_look(Vec3 at);
     bool _keeps_clear(Vec2 p, float dt);         // of what he runs from; true: that was his step
-    static void hear_shot(Vec3 from);            // by police or gangs
+    static void run_from(Vec3 danger, float within);         // whoever isn't busy with worse
     void _start_film(Vec3 from);
 
     // Tempers: ped_temper.cpp

@@ -187,13 +187,11 @@ bool Ped::_bolts(Vec2 p, float dt) {
     return true;
 }
 
-// Whoever else fires: people run from that, too.
-void Ped::hear_shot(Vec3 from) {
-    constexpr float HEARD = 60;                  // m
+void Ped::run_from(Vec3 danger, float within) {
     const std::vector<Handle<Ped>> people = ALL;
     for (Ped* one : alive(people)) {
         const bool busy = one->dead || one->brawling() || one->aim_t > 0 || one->aggro_t > 0 || one->insult_t > 0 || one->fight_t > 0;
-        if (one->civ && !busy && one->street_role != "waiting" && length(one->position - from) < HEARD) one->_flee_from(from);
+        if (one->civ && !busy && one->street_role != "waiting" && length(one->position - danger) < within) one->_flee_from(danger);
     }
 }
 

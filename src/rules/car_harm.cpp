@@ -37,7 +37,7 @@ namespace {
 
 constexpr float HITS_FROM = 2.5f, THROWN = 2;    // m/s: ahead; up or down
 constexpr float BEFORE = 0.45f, BESIDE = 0.25f;  // m from its sheet metal: there it has him
-constexpr float WITNESSES = 20;                  // m from a death in the road; they run from the car
+constexpr float WITNESSES = 20;                  // m from a car that kills somebody: people run
 constexpr size_t MOST_POOLS = 24;
 constexpr float POOL_LASTS = 45, POOL_GROWS = 1.8f;        // s
 
@@ -146,9 +146,7 @@ void CarHarm::_hit_person(Car& car, Ped& person, Vec3 off) {
     _bleed(car, person, at, going);
     if (person.dead) game.pickups._drop_cash(person.position);
     if (speed > 4) Ped::alarm(person.position);
-    if (person.dead)
-        for (Ped* witness : alive(game.peds))
-            if (witness->civ && !witness->dead && length(witness->position - person.position) < WITNESSES) witness->scare(car.position);
+    if (person.dead) Ped::run_from(car.position, WITNESSES);
     if (car.mode != "player") return;
     game.player->shake = std::max(game.player->shake, std::clamp(speed / 35, 0.15f, 0.5f));
     if (speed > 9 && BulletTime::I) BulletTime::I->hitstop(40);
