@@ -23,7 +23,7 @@ constexpr float REMEMBERED = 0.35f;              // s that a press waits for the
 constexpr float CHAIN_BREAKS = 0.45f;            // s of rest: the next blow is the first one again
 constexpr float SEES = 7.5f;                     // m: targets
 constexpr float LEAPS_FROM = 3.4f;               // m: who is further away is leapt at
-constexpr float FIGHTS_ON = 1.5f;                // s after a blow
+constexpr float FIGHTS_ON = 1.5f, LETS_GO = 4;   // s after a blow; m, if the other goes on
 constexpr float JUMPS_FROM = 4.5f;               // m: who is in the air is met there
 constexpr float RUNS = 4;                        // m/s
 constexpr float CUT_FROM = 0.35f;                // s: then a blow may end a dodge
@@ -62,7 +62,11 @@ void Combat::stop() {
     iframes = 0;
 }
 
-bool Combat::fights() const { return _target && (cur || _idle_t < FIGHTS_ON); }
+bool Combat::fights() const {
+    const Ped* const other = _target.get();
+    return other && (cur || _idle_t < FIGHTS_ON || (other->aggro_t > 0 && length(other->position - _me->position) < LETS_GO));
+}
+
 bool Combat::juggles() const { return fights() && _target.get()->airborne(); }
 
 // One step. The order matters: a dodge may end in a blow, and a blow in the next one.

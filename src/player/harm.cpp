@@ -31,10 +31,11 @@ void Player::damage(float amount, Vec3 hit_dir) {
     health = std::max(health - amount, 0.0f);
     shake = 0.4f;
     if (amount > 0.5f) TouchControls::haptic(int(std::clamp(30 + 4 * amount, 30.0f, 160.0f)));
-    if (_is_down()) hum->flinch(hit_dir);        // and goes on lying, or getting up
-    else if (!car.get() && amount > FELT && hum) {
+    if (!car.get() && amount > FELT && !_is_down()) {
         hum->hit_react("upper", amount > HEAVY, hit_dir);
         if (amount > HEAVY) _begin_stumble();
+    } else if (!car.get() && length(hit_dir) > 0) {
+        hum->flinch(hit_dir);                    // and goes on with what he does
     }
     if (health > 0) return;
     _end_stunts();

@@ -83,7 +83,7 @@ void PoseMod::_frame(float dt) {
     _curb_feet(dt);
     _duck_through_door();
     _peek_from_cover();
-    _hit_lean_ik(dt);
+    _hit_lean_ik(dt), _jerk();
     const bool struck = _hit_owns();
     _braced = approach(_braced, struck, 8 * dt);
     if (struck) _hit_neck_clamp();

@@ -79,7 +79,7 @@ public:
     float stumble_k = 0, stumble_age = 0;        // fades here, and 0 ends it; s
     Vec3 stumble_dir{0, 0, -1};
     static constexpr float JERKS_FOR = 0.3f;     // s
-    float jerk_t = 0;                            // s left: struck while a clip owns the body
+    float jerk_t = 0;                            // s left: struck, but he goes on with what he does
     Vec3 jerk_away;
     bool dazed = false;                          // his own blow still holds him: ped_harm.cpp
 
