@@ -19,8 +19,8 @@ class Breakables : public Node {
 public:
     static Breakables* I;              // null before the city's props stand
     static constexpr uint32_t LAYER = 64;
-    static int MAX_DEBRIS;             // loose things; the oldest goes
-    static constexpr float DEBRIS_LIFE = 14;    // s
+    static int MAX_DEBRIS;             // loose things; the oldest goes, if he can do without seeing it
+    static constexpr float DEBRIS_LIFE = 14;    // s, and then until he looks elsewhere
 
     FX* fx = nullptr;                  // given by the game once it has one
 

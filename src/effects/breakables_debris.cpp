@@ -3,11 +3,12 @@
 #include "effects/breakables_kinds.h"
 #include "effects/pictures.h"
 
+#include "platform/camera.h"
 #include "platform/random.h"
 
 #include <algorithm>
 
-// Things that have come loose: they fall, roll, and are cleared away.
+// Things that have come loose: they fall, roll, and are cleared away once nobody looks.
 
 namespace {
 
@@ -66,6 +67,20 @@ std::vector<Vec3> outline(const Breakables::Item& item) {
     return corners;
 }
 
+bool seen(const Body& thing) {
+    constexpr float HALF_A_POST = 4, TOO_FAR = 120;          // m
+    const Camera* const camera = Camera::current();
+    if (!camera) return false;
+    const Transform eye = camera->world_place();
+    const Vec3 way = thing.position - eye.origin;
+    return dot(way, -eye.basis.z) > -HALF_A_POST && length(way) < TOO_FAR;
+}
+
+void clear_away(Body* thing) {
+    if (!seen(*thing)) return thing->retire();
+    thing->after(0.5f, [thing] { clear_away(thing); });
+}
+
 }  // namespace
 
 Node* Breakables::_loosen(Item& item) {
@@ -119,10 +134,12 @@ Body* Breakables::_debris(Node* model, const Box& box, float mass, Vec3 velocity
     lay_spot(*body, size);
     _loose.push_back(body);
     while (int(_loose.size()) > MAX_DEBRIS) {
-        if (Body* const oldest = _loose.front().get()) oldest->retire();
-        _loose.pop_front();
+        auto oldest = std::find_if(_loose.begin(), _loose.end() - 1, [](const Handle<Body>& one) { return !one.get() || !seen(*one.get()); });
+        if (oldest == _loose.end() - 1) oldest = _loose.begin();
+        if (Body* const there = oldest->get()) there->retire();
+        _loose.erase(oldest);
     }
-    body->after(DEBRIS_LIFE, [body] { body->retire(); });
+    body->after(DEBRIS_LIFE, [body] { clear_away(body); });
     return body;
 }
 

@@ -7,6 +7,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 
+#include "platform/camera.h"
 #include "platform/light.h"
 #include "platform/random.h"
 
@@ -158,8 +159,19 @@ TEST_F(EffectsTest, ABrokenStreetIsGone) {
     for (const Handle<Shape>& solid : solids) EXPECT_FALSE(solid.get()) << "an invisible thing stands in the way";
     for (const auto& [item, lamp] : props.lamps_out) EXPECT_FALSE(lamp.get() && lamp.get()->in_sight()) << "a broken lamp still shines";
     EXPECT_TRUE(props.near(SQUARE, 55).empty());
+    Camera* const his = Camera::current();
+    Camera* const eye = game->add<Camera>();
+    eye->look_through();
+    eye->set_world({basis(Vec3{-PI / 2, 0, 0}), SQUARE + UP * 80});
+    const auto lies = [&] { return std::count_if(block.begin(), block.end(), [&](int i) { return props.items[size_t(i)].loose.get() != nullptr; }); };
+    const auto before = lies();
+    ASSERT_GT(before, 0);
     play(Breakables::DEBRIS_LIFE + 2);
-    for (const int i : block) EXPECT_FALSE(props.items[size_t(i)].loose.get()) << "debris lies about for ever";
+    EXPECT_EQ(lies(), before) << "gone before one's eyes";
+    eye->set_world({basis(Vec3{PI / 2, 0, 0}), SQUARE + UP * 80});
+    play(1);
+    EXPECT_EQ(lies(), 0) << "debris lies about for ever";
+    his->look_through(), eye->retire();
 }
 
 TEST_F(EffectsTest, TheFlashStaysAtTheGunOfWhoRuns) {
