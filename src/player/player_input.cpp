@@ -120,7 +120,7 @@ void Player::_press(Key key) {
 void Player::_in_or_out() {
     const bool again = _gs_t - _boarded_at < HURRY, rode = bool(car);
     if (!again && rode) exit_car();
-    if (!again && !rode && exit_t <= 0) try_enter_car(*game);
+    if (!again && !rode) try_enter_car(*game);
     if (again || bool(car) != rode) _boarded_at = _gs_t;     // else nothing was there, and he may try again at once
 }
 

@@ -187,6 +187,12 @@ TEST_F(PlayerTest, ThePromptNamesWhatHeCanRide) {
         Car* const car = game->traffic._add_car(SQUARE + C::right(2.1f) * 2, 2.1f, {}, "parked", c.kind);
         put(SQUARE, 2.1f);
         EXPECT_EQ(prompt(*game), c.says);
+        me().enter_car(car), me().enter_t = 0;
+        play(0.1f);
+        me().exit_car();
+        EXPECT_EQ(prompt(*game), "") << "F does nothing before he is out";
+        while (me().exit_t > 0) stage->frame();
+        EXPECT_EQ(prompt(*game), c.says);
         game->traffic._remove_car(car);
         stage->frame();
     }

@@ -158,6 +158,7 @@ Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at,
 // --- Getting in
 
 Car* car_in_reach(const Game& game) {
+    if (game.player->exit_t > 0) return nullptr;             // first he gets out
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
