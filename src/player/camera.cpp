@@ -137,7 +137,7 @@ void Player::_camera(float dt) {
     const bool goes = !vehicle && exit_t <= 0 && swim_t < 0 && _sd_k <= 0 && (_bail_t > 0 || !combat->busy());
     const float lies = goes ? share((KNEELS - hum->bone_pos("Head").y + position.y) / 0.5f) : 0;
     follow.y -= DOWN_TO * lies;
-    if (!vehicle && inspect <= 0 && _sd_k <= 0 && lies <= 0 && looks_over(*this)) follow.y += OVER_HEAD;
+    if (!vehicle && !left && inspect <= 0 && _sd_k <= 0 && lies <= 0 && looks_over(*this)) follow.y += OVER_HEAD;
     if (!vehicle) _over_cars = 0;
     const bool at_sea = vehicle || swim_t >= 0;
     if (at_sea) follow.y = std::max(follow.y, C::SEA_Y + OVER_WAVES);

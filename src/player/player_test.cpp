@@ -132,6 +132,23 @@ TEST_F(PlayerTest, TheViewStaysBehindHimAlongAWall) {
     }
 }
 
+TEST_F(PlayerTest, TheViewStaysBelowAnAwningAsHeGetsOut) {
+    empty_the_streets();
+    Car* const car = game->traffic._add_car({-157, 0.2f, 164}, 0, {}, "parked", "sedan");
+    me().enter_car(car), me().enter_t = 0;
+    me().cam_yaw = PI;
+    play(0.5f);
+    const auto height = [&] { return me().cam->lens().origin.y; };
+    const float seated = height();
+    me().exit_car();
+    ASSERT_GT(me().exit_t, 0);
+    while (me().exit_t > 0) {
+        stage->frame();
+        ASSERT_LT(height(), seated + 0.3f) << me().exit_t << " s before he stands";
+    }
+    game->traffic._remove_car(car);
+}
+
 TEST_F(PlayerTest, TwoPressesInAHurryAreOne) {
     for (const float later : {0.3f, 1.0f}) {
         Car* const car = game->traffic._add_car(SQUARE + C::right(2.1f) * 2.5f, 2.1f, {}, "parked", "sedan");
