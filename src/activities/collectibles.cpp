@@ -66,7 +66,7 @@ void Collectibles::step(float dt) {
     _jump(dt);
     if (busy()) {
         _mayhem(dt);
-    } else {
+    } else if (!Missions::I || !Missions::I->active()) {     // or it would hide what the mission asks for
         const Vec3 at = _game->player_world_pos();
         for (size_t k = _masks.size(); k-- > 0;) {
             if (length(level(_masks[k].pos - at)) >= 1.6f) continue;

@@ -53,7 +53,11 @@ TEST_F(SideTest, MayhemCountsWhomHisCarKillsToo) {
     const Vec3 mask = game->world->zombie_pts[0];
     put(mask + Vec3{4, 0, 0}, 0);
     play(8);                                     // people come
+    Missions::I->cur = 0;
     put(mask, 0);
+    play(0.1f);
+    EXPECT_FALSE(all.busy()) << "it would hide what the mission asks for";
+    Missions::I->cur = -1;
     play(0.1f);
     ASSERT_TRUE(all.busy());
     const std::vector<Handle<Ped>> people = all.rampage.alive;

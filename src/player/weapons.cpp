@@ -172,7 +172,7 @@ void Player::_lock_on(float dt, Vec3 from, Vec3 forward, float reach) {
         if (const PersonHit met = ray_bodies(*game, from, forward, std::min(reach, 90.0f))) aim_ped = met.ped, _aim_hold = 0.55f;
     }
     const Ped* const target = aim_ped.get();
-    on_target = target && !target->dead && _aim_hold > 0;
+    on_target = target && !target->dead && _aim_hold > 0 && hum->pose->act != "hands_up";
     _aim_mark->show_over(on_target ? target : nullptr);
 }
 

@@ -79,7 +79,7 @@ std::shared_ptr<Material> glow(Color color, Glow kind) {
             }
         return texture(picture);
     };
-    static const std::shared_ptr<Texture> pictures[] = {round(1), round(1.5f), round(3)};
+    static const std::shared_ptr<Texture> pictures[] = {round(1), round(1.5f), round(2)};
     static std::map<std::tuple<float, float, float, Glow>, std::shared_ptr<Material>> made;
     auto& material = made[{color.r, color.g, color.b, kind}];
     if (!material) {

@@ -72,11 +72,11 @@ void Police::_raise_hands(bool held, float dt) {
     constexpr float GIVES_IN = 0.3f;             // s
     Player& player = *game.player;
     PoseMod& pose = *player.hum->pose;
-    const bool gives_in = held && busted_t > GIVES_IN && length(player.velocity) < 0.5f && !player.aiming && !player.combat->fights();
-    if (gives_in) pose.act = "hands_up";
+    const bool gives_in = held && busted_t > GIVES_IN && length(player.velocity) < 0.5f && !player.aiming && player.gun_shake < 0.1f && !player.combat->fights();
+    if (gives_in && pose.act != "hands_up") pose.act = "hands_up", player.hum->set_weapon("none");
     if (pose.act != "hands_up") return;
     pose.act_w = approach(pose.act_w, gives_in, 4 * dt);
-    if (pose.act_w <= 0) pose.act.clear();
+    if (pose.act_w <= 0) pose.act.clear(), player.hum->set_weapon(player.weapon());
 }
 
 void Police::_busted() {
