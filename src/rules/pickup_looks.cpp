@@ -223,7 +223,7 @@ void pickup_looks::flash(Game& game, std::string_view type, Vec3 at, float size)
     const auto kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind& one) { return one.type == type; });
     Flash* const light = game.add<Flash>("PickFlash");
     light->mesh = Mesh::quad({size, size});
-    light->material = glow((kind == std::end(KINDS) ? GREEN : kind->glow) * 2, FLASH);
+    light->material = glow(kind == std::end(KINDS) ? GREEN : kind->glow, FLASH);
     light->shadow = Visual::NONE;
     light->position = at + UP * size * 0.3f;     // or the ground would cut it off in a straight line
 }
