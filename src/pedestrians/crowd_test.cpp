@@ -244,7 +244,7 @@ TEST_F(Crowd, NobodyWalksOnTheSpotAgainstACar) {
         int on_the_spot = 0;
         for (int k = 0; k < 150; ++k) {
             play(0.1f);
-            way.push_back(man->position);
+            way.push_back(man->hum->world_place().origin);
             steps.push_back((steps.empty() ? 0 : steps.back()) + man->hum->speed * 0.1f);
             if (way.size() > WINDOW) on_the_spot += steps[way.size() - 1] - steps[way.size() - 1 - WINDOW] > 0.6f && length(level(way.back() - way[way.size() - 1 - WINDOW])) < 0.25f;
         }

@@ -98,6 +98,7 @@ void Ped::_follow_place(float dt) {
     const float far = length(way), lasts = std::max(_last_step - _since_step, dt);
     _since_step += dt;
     const float most = (std::max(spd, 0.8f) + HURRY) * dt, goes = std::min(far * std::min(1.0f, dt / lasts), most);
+    const Vec3 was = _seen_at;
     if (far > 0.0001f) _seen_at = _beside_others(_seen_at + way * (goes / far));
     const bool catches_up = far > LOOKS_THERE && _last_step < 0.2f;
     const float yaw = catches_up ? heading_of(way) : rotation.y;
@@ -107,5 +108,6 @@ void Ped::_follow_place(float dt) {
     _seen_at.y = lerp(_seen_at.y, far < 0.05f || !world ? position.y : world->ground_base(_seen_at.x, _seen_at.z), std::min(1.0f, 14 * dt));
 
     _put_body();
-    hum->speed = _gait = lerp(_gait, goes / dt, std::min(1.0f, 10 * dt));
+    _gait = lerp(_gait, approach(Vec3{}, level(_seen_at - was), most) / dt, std::min(1.0f, 10 * dt));        // whoever is pushed to and fro stands
+    hum->speed = length(_gait);
 }
