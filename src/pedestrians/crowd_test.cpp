@@ -127,10 +127,10 @@ TEST_F(Crowd, SitsUntilTheBenchBreaksOrAFrightComes) {
     put(seat + Vec3{0, 0.2f, 8}, 0);             // out of his way
     man->scare(seat, true);
     EXPECT_TRUE(man->street_role.empty());
-    play(8);                                     // he may cower for 4 s first
-    EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
     const Vec2 bench = xz(seat);
     EXPECT_LT(length(nearest_on(man->path, bench) - bench), 30) << "to a pavement close by, not back to his old one";
+    play(8);                                     // he may cower for 4 s first
+    EXPECT_GT(length(level(man->position - seat)), 5) << "he has run";
 }
 
 TEST_F(Crowd, KeepsAStepAwayFromThePlayer) {
@@ -185,6 +185,28 @@ TEST_F(Crowd, JumpsOutOfTheWay) {
         man->respawn(man->path);
     }
     EXPECT_GE(jumped, 3) << "but for those who see it too late, or have no room";
+}
+
+TEST_F(Crowd, NobodyStaysBesideACarThatPushesOnAlongAWall) {
+    for (int number = 0; number < 4; ++number) {
+        Ped* const man = walker();
+        ASSERT_TRUE(man);
+        Car* const car = game->traffic._add_car({42.4f, 0.2f, 40}, 4.04f, {1, 0, 0}, "parked", "gt");
+        stage->frame();
+        put(car->exit_point(0) + UP * 0.1f, 0);
+        me().enter_car(car);
+        me().enter_t = 0;
+        man->_stand_at({44.8f, 39.5f}), man->_show_here();
+        if (number % 2) man->_enrage(&me(), 9);  // even if he is angry
+        else man->pause_t = 20;
+        press(Key::W, true);
+        play(4);
+        press(Key::W, false);
+        EXPECT_TRUE(length(man->position - car->position) > 5 || man->act == "cower") << number;
+        me().exit_car(true);
+        game->traffic._remove_car(car);
+        man->respawn(man->path);
+    }
 }
 
 TEST_F(Crowd, RunsFromDangerWithoutTurningBackAndForth) {
@@ -308,6 +330,40 @@ TEST_F(Crowd, NobodyStrollsPastABurningCar) {
         man->respawn(man->path);
         game->traffic._remove_car(car);
     }
+}
+
+TEST_F(Crowd, StopsBeforeABodyAndWalksRoundIt) {
+    int found = 0;
+    for (int number = 0; number < 6; ++number) {
+        Ped* const man = walker();
+        ASSERT_TRUE(man);
+        put(man->position + Vec3{0, 0.2f, 16}, PI);
+        const Vec2 on = unit(man->path[size_t(man->idx)] - xz(man->position));
+        Ped* const fallen = game->add<Ped>("Fallen");
+        game->peds.push_back(fallen);
+        Ped::ALL.push_back(fallen);
+        fallen->position = man->position + Vec3{on.x, 0, on.y} * 11;
+        fallen->dead = true;
+        man->threat = {}, man->pause_in = man->chat_cd = 60;
+        int looks = 0;
+        float nearest = 99;
+        bool looked = false;
+        for (int k = 0; k < 200; ++k) {
+            play(0.1f);
+            const bool now = man->pause_t > 0 || man->act == "film";
+            looks += now && !looked;
+            looked = now;
+            nearest = std::min(nearest, length(man->position - fallen->position));
+        }
+        if (nearest < 6) {
+            ++found;
+            EXPECT_GE(looks, 1) << number;
+        }
+        EXPECT_GT(nearest, 0.5f) << number;
+        man->respawn(man->path);
+        fallen->retire();
+    }
+    EXPECT_GE(found, 3) << "some turn off before";
 }
 
 TEST_F(Crowd, FallsWithTheLoungerUnderIt) {

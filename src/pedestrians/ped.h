@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -89,6 +90,7 @@ public:
     // Cars: ped_traffic.cpp
     bool _car_dodge(float dt);                   // true: he jumps
     bool _car_blocks(Vec2 a, Vec2 b) const;
+    bool _beside_car(const Car& car) const;      // a step from its metal
     Vec2 _car_avoid(Vec2 p, Vec2 np, Vec2 goal, float dt);   // infinite: he stands
     bool _flee_crossing_blocked(Vec2 p, Vec2 t);
 
@@ -246,7 +248,8 @@ private:
     // ped_death.cpp
     std::string_view _m195_death_pick(std::string_view zone, bool in_front, float push) const;
     Vec3 _thrown_by(Vec3 dir, float push, bool big) const;   // m/s
-    void _slide_dead(float dt);
+    void _slide_dead(float dt), _is_found();
+    std::set<int64_t> _found_by;                 // ids of those who have seen him lie there
 
     bool _civ_react(Vec3 from), _bolts(Vec2 p, float dt);    // ped_fright.cpp
     Vec2 _bolt;                                  // where he runs off his walk

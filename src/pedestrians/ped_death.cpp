@@ -118,6 +118,7 @@ void Ped::_die_by_car(Vec3 launch) {
 }
 
 void Ped::_dead_process(float dt) {
+    if (int(dead_t) != int(dead_t + dt)) _is_found();        // once a second
     dead_t += dt;
     if (!hum || hum->ragdoll) return;            // that carries him
     if (hum->tb && rag_wait > 0) {
@@ -165,6 +166,7 @@ void Ped::_revive() {
     }
     rag_up_t = 0;
     if (!dead) return;
+    _found_by.clear();
     stun_t = down_t = rag_wait = 0;
     kv = knock = {};
     juggle = dead = false;

@@ -98,7 +98,7 @@ void Ped::_flee_from(Vec3 from) {
     _cornered = false;
     const bool runs = flee > LONG - MIND, still = flee > 0;
     flee = LONG;
-    pause_t = 0;
+    pause_t = insult_t = 0;
     chat_with = {};
     _put_phone_away();
     const bool another = still && somewhere(_flee_src) && length(from - _flee_src) > APART;
@@ -235,6 +235,19 @@ void Ped::see_fire(Vec3 at) {
         } else if (one->pause_t <= 0 && one->act.empty() && length(nearest_on(p, one->path[size_t(one->idx)], xz(at)) - xz(at)) < far - 1) {
             one->_turn_back(p);
         }
+    }
+}
+
+// Whoever comes upon his body stops once, and then walks round it.
+void Ped::_is_found() {
+    constexpr float SEEN = 9, SAME = 6;          // m; the second between two who lie there together
+    const std::vector<Handle<Ped>> people = ALL;
+    for (Ped* one : alive(people)) {
+        const bool busy = one->dead || one->brawling() || one->aim_t > 0 || one->aggro_t > 0 || one->insult_t > 0 || one->fight_t > 0 || one->flee > 0;
+        if (!one->civ || busy || !one->street_role.empty() || one->act == "cower" || one->act == "film" || length(one->position - position) > SEEN) continue;
+        if (_found_by.contains(one->id) || physics::ray(one->position + UP * 1.6f, position + UP * 0.5f, C::L_WORLD)) continue;
+        _found_by.insert(one->id);
+        if (length(one->threat - position) > SAME) one->_stops_to_look(position);
     }
 }
 

@@ -225,12 +225,14 @@ std::vector<Ped::WayBack> Ped::_ways_back(Vec2 p) const {
     return ways;
 }
 
-// Straight on, and not across a street.
+// Straight on, or round his bench, and not across a street.
 bool Ped::_reaches(Vec2 p, const WayBack& way) {
+    constexpr float BEHIND_IT = 5;               // m
     if (way.far < 0.1f) return true;
     for (float on = 0; on < way.far; on += 1)
         if (const Vec2 at = lerp(p, way.on, on / way.far); world->is_road(at.x, at.y)) return false;
-    return _route_query().segment(p, way.on);
+    PedRoute& nav = _route_query();
+    return nav.segment(p, way.on) || (way.far < BEHIND_IT && !nav.route(p, way.on, *way.path).empty());
 }
 
 // He walks on along the nearest pavement that he can reach, and stays on that one.

@@ -179,7 +179,7 @@ bool Ped::_aggro_process(float dt) {
     if (!who || fallen(who)) return _calm_down(), false;
     const Player* const player = as_player(who);
     const Car* const car = player ? player->car.get() : nullptr;
-    if (car && aggro_t < 5) {                    // out of reach: a last word
+    if (car && (aggro_t < 5 || _beside_car(*car))) {         // out of reach: a last word
         _drop_aggro();
         _insult(who);
         return true;

@@ -26,6 +26,12 @@ bool Ped::_car_blocks(Vec2 a, Vec2 b) const {
     return physics::sweep(body, {{}, from}, {b.x - a.x, 0, b.y - a.y}, C::L_CAR).share < 0.999f;
 }
 
+bool Ped::_beside_car(const Car& car) const {
+    constexpr float STEP = 0.8f;                 // m
+    const Vec3 off = position - car.position;
+    return std::abs(dot(off, car.fwd())) < car.hull.y + STEP && std::abs(dot(off, car.right())) < car.hull.x + STEP;
+}
+
 bool Ped::_car_dodge(float dt) {
     const Vec2 p = xz(position);
     if (_dg_t > 0) {
@@ -42,6 +48,8 @@ bool Ped::_car_dodge(float dt) {
     if (_dg_chk > 0 || !street_role.empty() || aim_t > 0 || !game || !world) return false;
     _dg_chk = 0.1f + luck.uniform(0, 0.05f);
     for (const Car* car : alive(game->cars)) {
+        const bool pushes_on = car->mode == "player" && car->spd != 0 && !world->is_road(car->position.x, car->position.z);        // even if a wall holds it
+        if (pushes_on && civ && flee <= 0 && act != "cower" && _beside_car(*car)) return _flee_from(car->position), false;
         if (std::abs(car->spd) + std::abs(car->lat) < 4 || car->mode == "wreck" || !drives_on_ground(car->kind)) continue;
         const Vec2 v = xz(C::fwd(car->heading) * car->spd + C::right(car->heading) * car->lat), rel = p - xz(car->position);
         const float s = length(v);

@@ -214,7 +214,7 @@ Vec2 Ped::_peer_avoid_goal(Vec2 p, Vec2 goal) {
         wanted += side * (sees - far) * 0.85f;
     };
     for (const Ped* other : alive(ALL))
-        if (other != this && !other->dead) make_room(*other, SEES);
+        if (other != this) make_room(*other, SEES);          // round the dead, too
     if (const Player* const player = _player_on_foot()) make_room(*player, SEES_PLAYER * hurry);
     if (wanted * _aside < 0) wanted = -wanted;
     _aside = approach(_aside, std::clamp(wanted, -MOST, MOST), EASE * hurry * _last_step);
@@ -233,15 +233,15 @@ Vec2 Ped::_round_peers(Vec2 p, Vec2 np) {
     if (far < 0.0001f) return np;
     for (const Ped* other : alive(ALL)) {
         const Vec2 to{other->position.x - p.x, other->position.z - p.y};
-        if (std::abs(to.x) > 1.2f || std::abs(to.y) > 1.2f || other == this || other->dead) continue;
+        if (std::abs(to.x) > 1.2f || std::abs(to.y) > 1.2f || other == this) continue;
         if (length(to - (np - p)) >= TOUCH || dot(to, np - p) <= 0) continue;
         const Vec2 side = right_of(unit(to)), on = (np - p) / far;
         const float along = dot(side, on);       // the side that brings him on; head-on both take their own right, or their own left
         const float way = std::abs(along) > 0.1f ? (along < 0 ? -1.0f : 1.0f) : (id + other->id) % 2 ? -1.0f : 1.0f;
         const Vec2 there = p + side * (way * far);
-        const bool comes_along = other->spd > 0.5f && dot(xz(C::fwd(other->heading)), side * way) > 0.7f;
+        const bool comes_along = !other->dead && other->spd > 0.5f && dot(xz(C::fwd(other->heading)), side * way) > 0.7f;
         if (comes_along && id < other->id) return p;             // both to the same side, and on and on: one has to wait
-        return _route_query().segment(p, there) && !_off_kerb(p, there) ? there : p;
+        return _route_query().segment(p, there) && !_off_kerb(p, there) ? there : other->dead ? np : p;        // over the dead only where no other way is
     }
     return np;
 }
