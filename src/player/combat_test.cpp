@@ -188,3 +188,24 @@ TEST_F(CombatTest, NothingHurtsHimInADodge) {
         EXPECT_NEAR(me().position.z - from.z, c.way_z, 0.7f) << c.how;
     }
 }
+
+TEST_F(CombatTest, AWallKeepsHimOutWhileHeStrikes) {
+    const auto blows = [&](const auto& moves) {
+        for (const CombatMove& move : moves) {
+            me().combat->stop();
+            put({-496, 0.2f, 183.5f}, PI);
+            play(0.6f);
+            me().combat->strike(move.clip);
+            float deepest = 0;
+            for (int tick = 0; tick < 45; ++tick) {
+                stage->frame(1 / 30.0f);
+                for (const char* part : {"Hips", "Spine2", "Head", "HeadTop_End"}) {
+                    const Vec3 at = me().hum->bone_pos(part), from{me().position.x, at.y, me().position.z};
+                    if (const Hit wall = physics::ray(from, at, C::L_WORLD)) deepest = std::max(deepest, length(at - wall.point));
+                }
+            }
+            EXPECT_LT(deepest, 0.02f) << move.clip;
+        }
+    };
+    blows(LIGHT), blows(HEAVY);
+}

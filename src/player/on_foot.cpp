@@ -136,7 +136,7 @@ void Player::_walk(float dt) {
     _go_round(moved, ahead, wish.speed, dt);
     if (_on_floor) _land(fell_at);
     _body_dip = approach(_body_dip, 0, (combat->busy() ? 4 : 0.55f) * dt);               // blows have no knees to give
-    hum->position = _still_climbing(dt) + UP * (_body_dip + _flies_high());
+    hum->position = _still_climbing(dt) + _out_of_walls(dt) + UP * (_body_dip + _flies_high());
     _lean_into_slide();
     _lie(real_dt);
     _stay_in_town(before);
@@ -146,6 +146,23 @@ void Player::_walk(float dt) {
     _swing_step(dt);
     if (_trigger_pulled() && fire_cd <= 0) _pull_trigger();
     _melee_was_down = _hands_on() && input::held(Mouse::LEFT);
+}
+
+// Blows lean farther forward than he stands.
+Vec3 Player::_out_of_walls(float dt) {
+    constexpr float THICK = 0.22f, COMES_BACK = 1.5f;        // m, m/s
+    constexpr uint32_t WALLS = C::L_WORLD | C::L_PANE | C::L_PROP | C::L_CAR;
+    Vec3 out;
+    for (const char* const part : {"Hips", "Spine2", "Head", "HeadTop_End"}) {
+        if (!combat->busy() && _swing_t <= 0) break;
+        const Vec3 at = hum->bone_pos(part) - _off_wall, from{position.x, at.y, position.z}, way = at - from;
+        const Hit wall = length(way) > 0.05f ? physics::ray(from, at + unit(way) * THICK, WALLS, {this}) : Hit{};
+        if (!wall || std::abs(wall.normal.y) > 0.5f) continue;
+        const Vec3 back = unit(level(wall.normal));
+        if (const float deep = dot(wall.point - at, back) + THICK; deep > length(out)) out = back * deep;
+    }
+    _off_wall = length(out) > length(_off_wall) ? out : approach(_off_wall, out, COMES_BACK * dt);
+    return turn_about(UP, -heading) * _off_wall;
 }
 
 // A post, a pot or a parasol holds nobody up who runs into it: he steps round it, and back first if he is wedged.

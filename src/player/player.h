@@ -159,6 +159,8 @@ private:
     float _jump_buf = 0, _coyote_t = 0, _air_t = 0, _air_peak_v = 0, _land_dip = 0, _body_dip = 0;
     Vec3 _stumble_from;                          // where he stood when the blow came
     Vec3 _stumbles_back(Vec3 flat, float dt);
+    Vec3 _off_wall;                              // m that his body stays behind his feet
+    Vec3 _out_of_walls(float dt);
     std::vector<Vec3> _round_by;                 // the ways round what holds him, the next one last
     Vec3 _round_to;                              // where he wants to go meanwhile
     float _held_t = 0;                           // s that he has got nowhere
