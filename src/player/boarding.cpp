@@ -22,6 +22,7 @@ namespace {
 constexpr float AT_RAIL = 0.35f, OVER_RAIL = 0.65f;          // of the way in
 constexpr float STANDS = 0.3f;                               // s that he turns before he hops off a boat
 constexpr float VAULT_FROM = 0.45f, VAULT_TO = 0.72f;        // s of the clip
+constexpr float DECK = 1.1f;                                 // m: over seats and deck he goes ashore
 constexpr float WADES = 0.55f;                               // m of water: deeper, and he jumps in
 
 // What he climbs over: half its width, its height, and how far from the seat he may begin.
@@ -122,6 +123,7 @@ void Player::_leave_boat(Car& vehicle, bool forced) {
     const float rise = _exit_to.origin.y - seat.y, far = length(way), walks = std::clamp(far - (rise > 1 ? 2.1f : 1.05f), 0.0f, 1.3f);
     _hop = {};
     _hop.low = rise <= 1;
+    _hop.deck = vehicle.position.y + DECK;
     _hop.walk = walks < 0.15f ? 0 : 0.12f + walks / 1.6f;
     _hop.edge = seat + (far > 0.01f ? unit(way) * walks : Vec3{});
     const float rest = length(level(at - _hop.edge));
@@ -166,6 +168,8 @@ void Player::_hop_step() {
         set_world({ashore.basis, at});
         hum->speed = !_hop.low ? 0 : leaps < 0.8f ? 1.5f : 0.5f;
     }
+    const float stands_on = lerp(_hop.deck, ashore.origin.y, smoothstep(0.4f, 1, leaps));
+    hum->position.y = std::max(stands_on - position.y, 0.0f) * step01(t / STANDS);
     cam_yaw = turned(cam_yaw, heading + PI, std::min(7 * real_dt, 1.0f));
     if (exit_t > 0) return;
     _hop = {};

@@ -120,6 +120,7 @@ void Player::_camera(float dt) {
     arm->mask = C::L_WORLD | C::L_CAR | (vehicle ? C::L_CAMERA : 0);
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
+    if (_hop.leap > 0) follow.y += hum->position.y;
     if (vehicle) {                               // left alone, the camera swings behind the car
         follow = vehicle->position + UP * (1.6f + bulk(*vehicle).x);
         _over_cars = lerp(_over_cars, car_behind(*this, *vehicle, follow), eased(2.5f, dt));

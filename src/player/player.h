@@ -193,7 +193,7 @@ private:
     void _climb_in(Car& vehicle, float k), _command(Car& vehicle, float dt), _leave_boat(Car& vehicle, bool forced), _jump_overboard(Car& vehicle, Vec3 at),
         _hop_step();                             // boarding.cpp
     Vec3 _beside_aircraft(const Car& vehicle) const;
-    struct { Vec3 edge; float walk = 0, leap = 0; bool low = false, vaults = false; } _hop;      // off a boat: s, s
+    struct { Vec3 edge; float walk = 0, leap = 0, deck = 0; bool low = false, vaults = false; } _hop;            // off a boat: s, s, m
     Vec3 _exit_spot(const Car& vehicle) const;   // NOWHERE: boxed in
     float _exit_clear(Vec3 at, const Car& vehicle) const;
     float _crouch_h = 0;                         // m: his hips before he sits down

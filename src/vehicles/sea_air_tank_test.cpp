@@ -202,7 +202,9 @@ TEST_F(SpecialTest, EveryoneGetsInAndOut) {
         play(1);
         EXPECT_LT(length(level(car->position - stood)), 0.3f) << c.kind << " waits";
         press(Key::F, true), press(Key::F, false);
-        play(3);
+        play(0.4f);
+        if (c.kind == std::string("boat") && !c.swims) { EXPECT_GT(me().hum->world_place().origin.y, car->position.y + 1) << "he stands on the seat, not in it"; }
+        play(2.6f);
         EXPECT_FALSE(me().car) << c.kind << " lets him out";
         EXPECT_EQ(me().exit_t, 0) << c.kind;
         if (!c.swims) { EXPECT_NEAR(me().position.y, height, 0.6f) << c.kind << ": back where he came from"; }
