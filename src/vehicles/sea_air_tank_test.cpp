@@ -1,5 +1,6 @@
 #include "vehicles/car.h"
 
+#include "characters/humanoid.h"
 #include "city/world.h"
 #include "core/constants.h"
 #include "core/marks.h"
