@@ -76,18 +76,20 @@ void CarHarm::run_over(float dt) {
     player_car_cd = std::max(player_car_cd - dt, 0.0f);
     for (Car* const car : alive(game.cars)) {
         if (std::abs(car->y_vel) > THROWN) _meet_in_flight(*car);
-        if (car->mode == "wreck" || car->burnt || std::abs(car->spd) < HITS_FROM) continue;
+        if (car->mode == "wreck" || car->burnt || car->spd == 0) continue;
+        const bool rolls_out = std::abs(car->spd) < HITS_FROM;               // it hurts nobody, but still shoves
         for (Ped* const person : alive(game.peds)) {
             const bool rides_along = car->driver && person->sort == Ped::GANGSTER && static_cast<const Gangster*>(person)->escort;
             const bool sits_inside = person->hum && person->hum->has_mark(marks::SEAT_SLOT);       // a thief is still at his door
             if (rides_along || sits_inside || length(level(person->position - car->position)) > car->hull.y + 2) continue;
+            if (!person->dead && person->brawling() && person->rag_up_t <= 0) _shove(*car, *person, dt);
+            if (rolls_out) continue;
             if (person->dead) _roll_over(*car, *person, dt);
-            else if (person->brawling() && person->rag_up_t <= 0) _shove(*car, *person, dt);
             if (person->dead || person->car_cd > 0 || (comrades(*car, *person) && std::abs(car->spd) < STEPS_ASIDE)) continue;
             const Vec3 at = person->hum ? person->hum->world_place().origin : person->position;
             if (_touches(*car, at)) _hit_person(*car, *person, at - car->position);
         }
-        _hit_player(*car);
+        if (!rolls_out) _hit_player(*car);
     }
 }
 
