@@ -19,7 +19,7 @@ class Breakables : public Node {
 public:
     static Breakables* I;              // null before the city's props stand
     static constexpr uint32_t LAYER = 64;
-    static int MAX_DEBRIS;             // loose things; the oldest goes, if he can do without seeing it
+    static int MAX_DEBRIS;             // loose things; the oldest goes, rather one that nobody sees
     static constexpr float DEBRIS_LIFE = 14;    // s, and then until he looks elsewhere
 
     FX* fx = nullptr;                  // given by the game once it has one
