@@ -55,6 +55,22 @@ void set_velocity(Car& car, Vec3 v) {
     car.lat = dot(v, car.right());
 }
 
+// A nose is round: what stands before less than half of it turns the car aside instead of stopping it.
+Vec3 past_the_corner(const Car& car, const Hit& hit, Vec3 n) {
+    constexpr float LOW = 0.25f, ROOM = 1;       // m: as high as a flower bed; before the nose
+    constexpr float SHARPEST = 1.45f, LEAST = 0.75f;         // rad
+    const Vec3 ahead = car.fwd() * std::copysign(1.0f, car.spd), side = car.right() * std::copysign(car.hull.x, dot(hit.point - car.position, car.right()));
+    if (dot(n, ahead) > -0.7f) return n;
+    float free = -1;                             // of half its width, from the far side on
+    for (; free < 1; free += 0.25f) {
+        const Vec3 from = car.position + side * free + UP * LOW;
+        if (physics::ray(from, from + ahead * (car.hull.y + ROOM), C::L_WORLD | C::L_PROP | C::L_CAR, {&car})) break;
+    }
+    if (free < 0.25f) return n;
+    const float turned = lerp(LEAST, SHARPEST, free);
+    return -ahead * std::cos(turned) - unit(side) * std::sin(turned);
+}
+
 // The middle of all points touched. Cars in line touch in the middle of what they share of the side that met, so that one
 // who is squarely rear-ended is pushed through his centre line and does not spin.
 Vec3 touched(const Hit& hit, const Car& a, const Car& b, Vec3 n) {
@@ -123,10 +139,9 @@ void Car::_integrate(float dt) {
     const auto met = std::find_if(moved.hits.begin(), moved.hits.end(), [](const Hit& hit) { return std::abs(hit.normal.y) <= 0.7f; });
     if (met == moved.hits.end()) return;         // it drives over or under all that
     const Hit& hit = *met;
-    const Vec3 n = unit(level(hit.normal));
-    float impact = -dot(vh, n);
-
     Car* const other = dynamic_cast<Car*>(hit.body);
+    const Vec3 n = other ? unit(level(hit.normal)) : past_the_corner(*this, hit, unit(level(hit.normal)));
+    float impact = -dot(vh, n);
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
     if (rides && closing > (kind == "bike" ? 6.0f : 7.5f) && !gives_way(hit)) {
         Player* const rider = driver.get();
@@ -156,9 +171,10 @@ void Car::_integrate(float dt) {
             return;
         }
         if (impact > 0) {
-            vh += n * impact * (impact > 6 ? 1.25f : 1.0f);
+            const Vec3 thrown = n * impact * (impact > 6 ? 1.25f : 1.0f);
+            vh += thrown;
             vh *= impact > 3 ? 0.94f : 0.995f;
-            yaw_w *= 0.6f;
+            yaw_w = 0.6f * yaw_w + std::clamp(0.05f * dot(cross(thrown, UP), position - hit.point), -1.5f, 1.5f);
         }
         _remember_wall(hit.point, n);
     }

@@ -397,3 +397,27 @@ TEST_F(CarMeetsTest, AShellThrowsHimOnceAndTheLighterHisCarTheFarther) {
         game->traffic._remove_car(car);
     }
 }
+
+TEST_F(CarMeetsTest, WhatOnlyOneWingMeetsTurnsACarAside) {
+    struct { const char* what; float aside, slowest, fastest; } const CASES[] = {       // m from its middle; m/s soon after
+        {"its whole nose", 0, 0, 5},
+        {"one wing", 1.1f, 7, 15.5f},
+        {"the other wing", -1.1f, 7, 15.5f},
+    };
+    for (const auto& c : CASES) {
+        Car* const car = sit_in("sedan");
+        Body* const post = game->add<Body>("Post");
+        post->moves = Body::NEVER, post->layer = C::L_WORLD;
+        post->add_shape("", Solid::box({0.8f, 2, 0.8f}));
+        post->position = car->position + car->fwd() * 8 + car->right() * c.aside + UP;
+        const float heading = car->heading;
+        car->spd = 17;
+        play(0.6f);
+        EXPECT_GE(std::abs(car->spd), c.slowest) << c.what;
+        EXPECT_LE(std::abs(car->spd), c.fastest) << c.what;
+        EXPECT_LT(std::abs(angle_between(car->heading, heading)), 0.8f) << c.what;
+        post->retire();
+        me().exit_car(true);
+        clear_away();
+    }
+}
