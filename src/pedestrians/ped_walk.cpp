@@ -263,7 +263,8 @@ bool Ped::_off_kerb(Vec2 from, Vec2 to) const { return world && world->is_road(t
 
 const Player* Ped::_player_on_foot() const {
     const Game* const game = _game();
-    return game && game->player && game->player_on_foot() && std::abs(game->player->position.y - position.y) <= 1.5f ? game->player : nullptr;
+    const bool walks = game && game->player && (game->player_on_foot() || game->player->enter_t > 0);         // round a car that he gets into, too
+    return walks && std::abs(game->player->position.y - position.y) <= 1.5f ? game->player : nullptr;
 }
 
 bool Ped::_crowds_player() const {

@@ -164,10 +164,10 @@ TEST_F(PlayerTest, TwoPressesInAHurryAreOne) {
     }
 }
 
-// Off his motorbike: over a car if he gets past it, else off to the side; never into it, and up again.
+// Off his motorbike: over a car or its corner if he gets past it, else off to the side; never into it, and up again.
 TEST_F(PlayerTest, ARiderFliesOverWhatIsLow) {
     struct { const char* meets; float turned, speed; bool over; } const CASES[] = {      // rad, m/s
-        {"sedan", PI / 2, 12, true}, {"sedan", PI / 2, 30, true}, {"sports", 0, 22, true}, {"sedan", 0, 9, false}, {"van", PI / 2, 20, false}};
+        {"sedan", PI / 2, 12, true}, {"sedan", PI / 2, 30, true}, {"sports", 0, 22, true}, {"sedan", 0, 14, true}, {"van", PI / 2, 20, false}};
     for (const auto& c : CASES) {
         empty_the_streets();
         const Vec3 way = C::fwd(2.1f);
@@ -181,12 +181,13 @@ TEST_F(PlayerTest, ARiderFliesOverWhatIsLow) {
         for (int tick = 0; tick < 90 && me().car; ++tick) play(1 / 60.0f);
         ASSERT_FALSE(me().car) << c.meets << " " << c.speed;
         const auto ahead = [&] { return dot(me().position - stands->position, way); };
+        const auto beside = [&] { return std::abs(dot(me().position - stands->position, left_of(way))); };
         const auto head = [&] { return me().hum->bone_pos("Head").y - me().position.y; };
         int lies = 0;
         for (int tick = 0; tick < 90; ++tick) {
             play(1 / 60.0f);
             lies += head() < 0.5f;
-            if (std::abs(ahead()) < 0.4f && c.over) { EXPECT_GT(me().hum->bone_pos("Hips").y - me().position.y, 1.3f) << c.meets << " " << c.speed; }
+            if (std::abs(ahead()) < 0.4f && beside() < 0.8f && c.over) { EXPECT_GT(me().hum->bone_pos("Hips").y - me().position.y, 1.3f) << c.meets << " " << c.speed; }
         }
         EXPECT_EQ(ahead() > 0, c.over) << c.meets << " " << c.speed;
         EXPECT_TRUE(physics::overlaps(Solid::capsule(0.3f, 1.7f), {{}, me().position + UP * 0.95f}, C::L_CAR).empty()) << c.meets << " " << c.speed;

@@ -68,13 +68,15 @@ void Player::bike_throw(Vec3 at_speed) {
     if (!vehicle) return;
     _bail_out(*vehicle);
     const Vec3 flat = level(at_speed);
-    _bail_v = unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
     position = vehicle->position + UP * SEAT;
     thrown_off = vehicle;
     pass_through(vehicle);
-    _over_t = _past_cars(position + unit(flat) * AHEAD);
+    for (const float turned : {0.0f, 0.45f, -0.45f, 0.9f, -0.9f}) {      // straight on, or over a corner of what is too long for him
+        _bail_v = basis(Vec3{0, turned, 0}) * unit(flat) * std::clamp(0.6f * length(flat), 5.0f, 15.0f);
+        if ((_over_t = _past_cars(position + unit(_bail_v) * AHEAD)) > 0) break;
+    }
     if (_over_t > 0) {
-        position += unit(flat) * AHEAD;
+        position += unit(_bail_v) * AHEAD;
         _bail_nocar_t = std::max(_bail_nocar_t, _over_t);
     } else {
         mask |= C::L_CAR;
@@ -99,11 +101,12 @@ void Player::_comes_down() {
 
 void Player::_gets_up(bool wants_on, float dt) {
     constexpr float SLIDES = 0.2f, PACE = 1.3f, STANDS = 1.5f, WEAK = 0.48f;           // s before the throw is over; of the clip; s of it; s
+    constexpr float FADES = 0.4f;                // s, with which a clip ends
     if (hum->act_clip == FALLS) {
         if (_lands_in > 0 && (_lands_in -= dt) <= 0) {
             shake = std::max(shake, 0.45f);
             _say_at("body_fall", 0.2f, 0, 0.1f, 4);
-            const float left = hum->act_len - hum->act_t, lies = _bail_t - SLIDES + 0.1f;
+            const float left = hum->act_len - hum->act_t, lies = _bail_t - SLIDES + FADES;
             if (lies > left) hum->action(FALLS, hum->act_start + hum->act_t * hum->act_rate, hum->act_rate * left / lies);       // stunned, he lies longer than the clip
         }
         if (_bail_t < SLIDES) hum->action(RISES, 0, PACE, STANDS, 0.15f);

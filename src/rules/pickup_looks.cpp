@@ -7,6 +7,7 @@
 #include "core/mats.h"
 #include "core/settings.h"
 #include "core/ui_kit.h"
+#include "effects/pictures.h"
 
 #include "platform/camera.h"
 #include "platform/font.h"
@@ -79,13 +80,13 @@ std::shared_ptr<Material> glow(Color color, Glow kind) {
             }
         return texture(picture);
     };
-    static const std::shared_ptr<Texture> pictures[] = {round(1), round(1.5f), round(2)};
+    static const std::shared_ptr<Texture> shapes[] = {round(1), round(1.5f), pictures::glow()};
     static std::map<std::tuple<float, float, float, Glow>, std::shared_ptr<Material>> made;
     auto& material = made[{color.r, color.g, color.b, kind}];
     if (!material) {
         material = std::make_shared<Material>();
         material->color = color;
-        material->picture = pictures[kind];
+        material->picture = shapes[kind];
         material->unlit = true;
         material->faces_camera = kind != ON_GROUND;
         material->way = Material::ADD;
