@@ -10,6 +10,7 @@
 #include "pedestrians/ped.h"
 #include "pedestrians/street_life.h"
 #include "player/player.h"
+#include "rules/crime.h"
 #include "rules/guide.h"
 #include "rules/traffic.h"
 #include "vehicles/car.h"
@@ -120,6 +121,34 @@ struct Mission : PlayedGame {
         files::remove(progress::FILE);
         PlayedGame::TearDown();
     }
+
+    static long waiting() {
+        return std::count_if(game->peds.begin(), game->peds.end(), [](const Handle<Ped>& one) { return one && one.get()->street_role == "waiting"; });
+    }
+
+    // In the first mission, with the relay aboard and the broadcast crew in sight.
+    static Car* bring_the_relay() {
+        Missions& story = *Missions::I;
+        empty_the_streets();
+        story.begin_with(0);
+        put(story.giver->position - UP * 1.4f, 0);
+        play(0.1f);
+        if (!story.active()) story._start();
+        for (int guard = 0; story.step_ == 0 && guard < 300; ++guard) play(0.1f);
+        EXPECT_EQ(story.step_, 1);
+
+        Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
+        me().enter_car(car);
+        for (int guard = 0; story.step_ < 3 && guard < 100; ++guard) {
+            if (story.step_ == 2) car->position = story.goal->position - UP * 1.4f, car->spd = 0;
+            play(0.1f);
+        }
+        EXPECT_EQ(waiting(), 0) << "nobody stands at the other end of town";
+        car->position = story.goal->position + Vec3{0, -1.4f, 20};
+        play(0.1f);
+        EXPECT_EQ(waiting(), 2);
+        return car;
+    }
 };
 
 TEST_F(Mission, ItsCarStandsAtTheKerbAndItsEndCanBeReadBeforeTheNext) {
@@ -182,25 +211,7 @@ TEST_F(Mission, WhoeverStopsBesideTheRingReadsWhereItIs) {
 
 TEST_F(Mission, WhoeverDeliversIsAwaited) {
     Missions& story = *Missions::I;
-    empty_the_streets();
-    story.begin_with(0);
-    put(story.giver->position - UP * 1.4f, 0);
-    play(0.1f);
-    if (!story.active()) story._start();
-    for (int guard = 0; story.step_ == 0 && guard < 300; ++guard) play(0.1f);
-    ASSERT_EQ(story.step_, 1);
-
-    Car* const car = game->traffic._add_car(SQUARE, 0, {1, 1, 1}, "parked", "sedan");
-    me().enter_car(car);
-    const auto waiting = [&] { return std::count_if(game->peds.begin(), game->peds.end(), [](const Handle<Ped>& one) { return one && one.get()->street_role == "waiting"; }); };
-    for (int guard = 0; story.step_ < 3 && guard < 100; ++guard) {
-        if (story.step_ == 2) car->position = story.goal->position - UP * 1.4f, car->spd = 0;
-        play(0.1f);
-    }
-    EXPECT_EQ(waiting(), 0) << "nobody stands at the other end of town";
-    car->position = story.goal->position + Vec3{0, -1.4f, 20};
-    play(0.1f);
-    EXPECT_EQ(waiting(), 2);
+    Car* const car = bring_the_relay();
     Ped::run_from(car->position, 60);
     Ped::alarm(car->position + Vec3{0, 0, 7});
     EXPECT_EQ(waiting(), 2) << "the police are after him, not after them";
@@ -215,6 +226,20 @@ TEST_F(Mission, WhoeverDeliversIsAwaited) {
     EXPECT_EQ(waiting(), 2) << "and they stay with their van";
     me().exit_car(true);
     game->traffic._remove_car(car);
+}
+
+TEST_F(Mission, NobodyComesForACrewThatIsRunOver) {
+    Car* const car = bring_the_relay();
+    const auto vans = [] { return std::count_if(game->cars.begin(), game->cars.end(), [](const Handle<Car>& one) { return one && one.get()->kind == "van"; }); };
+    const auto before = vans();
+    for (const Handle<Ped>& one : std::vector(game->peds))
+        if (one && one.get()->street_role == "waiting") one.get()->hit(999, {0, 0, 1});
+    play(2);
+    EXPECT_EQ(waiting(), 0);
+    EXPECT_EQ(vans(), before);
+    me().exit_car(true);
+    game->traffic._remove_car(car);
+    game->crime.forget();
 }
 
 TEST_F(Mission, TheCourierFleesFromWhoeverHasFoundACar) {

@@ -70,7 +70,7 @@ void Unloading::come(Car& his) {
 }
 
 void Unloading::end() {
-    _theirs = _does == COMES;
+    _theirs = _does == COMES, _over = true;
     if (_does == WAITS) _rest();
 }
 
@@ -96,7 +96,10 @@ void Unloading::_rest() {
 void Unloading::step(float dt) {
     Ped* const one = _one();
     const Car* const van = _van.get();
-    if (!one || !van) return retire();
+    if (!one || !van) {                          // while he is expected nobody comes in their place
+        if (_over) retire();
+        return;
+    }
     if (_does == WAITS || _does == RESTS) return;
     const Car* const car = _does == COMES ? _his.get() : van;
     if (!car || length(car->position - van->position) > GIVES_UP) {            // he has driven on

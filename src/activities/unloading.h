@@ -23,6 +23,6 @@ private:
     std::vector<Handle<Ped>> _crew;
     enum { WAITS, COMES, CARRIES, RESTS } _does = WAITS;
     Vec3 _home;                                  // where he waited
-    bool _theirs = false;
+    bool _theirs = false, _over = false;         // he has come to a stop before the end; nobody waits for him any more
     float _t = 0;                                // s at the back of a car
 };

@@ -121,10 +121,12 @@ void Boom::_hurt_cars(Vec3 at, float radius, float damage, const Node* source) {
 void Boom::_hurt_player(Vec3 at, float radius, float damage) {
     Player* const player = game ? game->player : nullptr;
     if (!player) return;
-    const Vec3 way = game->player_world_pos() + UP * 0.9f - at;
+    const bool gets_in = player->enter_t > 0;    // or on his way round a car
+    const Vec3 way = (gets_in ? player->position : game->player_world_pos()) + UP * 0.9f - at;
     const float far = length(way);
     player->shake = std::max(player->shake, 1.2f * (1 - far / (6 * radius)));
-    if (far >= radius || !game->player_on_foot()) return;
+    if (far >= radius || (!gets_in && !game->player_on_foot())) return;
+    if (gets_in) player->exit_car(true);
     player->damage(0.6f * damage * (1 - far / radius), unit(way));
     if (far < TORN * radius) player->blown_out(at, {});
 }

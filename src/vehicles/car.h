@@ -236,6 +236,7 @@ private:
     Vec3 _rest_pos = NOWHERE;
     Motion _motion;                              // what driving keeps from step to step
     float _contact_yaw_t = 0, _crash_cd = 0, _spark_cd = 0, _snd_cd = 0, _kick_p = 0, _kick_r = 0, _boost_t = 0, _ramp_u = -1, _ramp_lip = 0;
+    float _held_t = 0;                           // s that what it touches hasn't let it go
     float _gy_prev = 0, _occ_t = 0, _pitch = 0, _roll = 0, _fallen = 0, _sag = 0, _sag_v = 0, _vis_steer = 0, _vis_head = 0, _tyre_t = 0;
     Plane _plane;
     Vec3 _plane_at = NOWHERE;

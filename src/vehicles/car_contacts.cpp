@@ -140,7 +140,9 @@ void Car::_integrate(float dt) {
     if (met == moved.hits.end()) return;         // it drives over or under all that
     const Hit& hit = *met;
     Car* const other = dynamic_cast<Car*>(hit.body);
-    const Vec3 n = other ? unit(level(hit.normal)) : past_the_corner(*this, hit, unit(level(hit.normal)));
+    constexpr float GETS_BY = 0.1f;              // s; then something holds it on the other side, too
+    _held_t = length(level(position - before)) < 0.25f * length(vh) * dt ? _held_t + dt : 0;
+    const Vec3 wall = unit(level(hit.normal)), n = other || _held_t > GETS_BY ? wall : past_the_corner(*this, hit, wall);
     float impact = -dot(vh, n);
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
     if (rides && closing > (kind == "bike" ? 6.0f : 7.5f) && !gives_way(hit)) {
