@@ -140,9 +140,12 @@ void Car::_integrate(float dt) {
     if (met == moved.hits.end()) return;         // it drives over or under all that
     const Hit& hit = *met;
     Car* const other = dynamic_cast<Car*>(hit.body);
-    constexpr float GETS_BY = 0.1f;              // s; then something holds it on the other side, too
+    constexpr float GETS_BY = 0.1f, CRAWLS = 3, SQUEEZES = 1.2f;         // s; then something holds it on the other side, too. m/s
     _held_t = length(level(position - before)) < 0.25f * length(vh) * dt ? _held_t + dt : 0;
-    const Vec3 wall = unit(level(hit.normal)), n = other || _held_t > GETS_BY ? wall : past_the_corner(*this, hit, wall);
+    const bool held = !other && _held_t > GETS_BY && length(vh) > CRAWLS;
+    if (held) vh = level(position - before) / dt;
+    const Vec3 wall = unit(level(hit.normal)), n = other || held ? wall : past_the_corner(*this, hit, wall);
+    if (n != wall) push(right() * std::copysign(SQUEEZES * dt, dot(n, right())));
     float impact = -dot(vh, n);
     const float closing = other ? -dot(vh - flat_velocity(*other), n) : impact;          // who rolls on before him is no wall
     if (rides && closing > (kind == "bike" ? 6.0f : 7.5f) && !gives_way(hit)) {
