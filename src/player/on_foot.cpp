@@ -273,7 +273,7 @@ void Player::_turn(const Wish& wish, Vec3 flat, float dt) {
     } else {
         if (length(flat) > 0.3f) {
             const float goal = heading_of(wish.speed > 0 ? wish.dir : flat), off = angle_between(heading, goal);
-            const float most = lerp(620.0f, 330.0f, std::min(length(flat) / SPRINT, 1.0f)) * PI / 180 * dt * _on_his_feet();
+            const float most = lerp(620.0f, 330.0f, std::min(length(flat) / SPRINT, 1.0f)) * PI / 180 * dt * on_his_feet();
             heading += std::clamp(off, -most, most);
         }
         if (gun_of(weapon()) && _shot_lately()) within_twist();

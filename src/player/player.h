@@ -105,6 +105,7 @@ public:
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him
     void bike_throw(Vec3 at_speed);
+    float on_his_feet() const;                   // 0: he lies and can't turn; 1: he stands
     void blown_out(Vec3 from, Vec3 at_speed);
     void drown_out();                            // the vehicle around him has sunk: he hangs in the water, unseen
 
@@ -207,7 +208,6 @@ private:
     void _bail_out(Car& vehicle), _meet_cars_again();
     float _past_cars(Vec3 from) const, _flies_high() const;
     bool _in_car(Vec3 at) const, _is_down() const;
-    float _on_his_feet() const;                  // 0: he lies and can't turn; 1: he stands
     void _comes_down(), _gets_up(bool wants_on, float dt);
     float _lands_in = 0;                         // s
     float _bail_t = 0, _bail_nocar_t = 0, _over_t = 0;       // s that he still rolls, and passes through cars; s that he flies over one

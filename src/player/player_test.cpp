@@ -186,7 +186,10 @@ TEST_F(PlayerTest, ARiderFliesOverWhatIsLow) {
         int lies = 0;
         for (int tick = 0; tick < 90; ++tick) {
             play(1 / 60.0f);
-            lies += head() < 0.5f;
+            if (head() < 0.5f) {
+                ++lies;
+                EXPECT_EQ(prompt(*game), "") << "he can't mount it lying down";
+            }
             if (std::abs(ahead()) < 0.4f && beside() < 0.8f && c.over) { EXPECT_GT(me().hum->bone_pos("Hips").y - me().position.y, 1.3f) << c.meets << " " << c.speed; }
         }
         EXPECT_EQ(ahead() > 0, c.over) << c.meets << " " << c.speed;

@@ -118,7 +118,7 @@ void Player::_gets_up(bool wants_on, float dt) {
 
 bool Player::_is_down() const { return hum->act_clip == FALLS || hum->act_clip == RISES; }
 
-float Player::_on_his_feet() const {
+float Player::on_his_feet() const {
     constexpr float KNEELS = 0.5f, STEPS = 1.2f; // s of the clip
     if (!_is_down()) return 1;
     return hum->act_clip == RISES ? smoothstep(KNEELS, STEPS, hum->act_start + hum->act_t * hum->act_rate) : 0;

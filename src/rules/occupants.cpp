@@ -158,12 +158,13 @@ Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at,
 // --- Getting in
 
 Car* car_in_reach(const Game& game) {
-    if (game.player->exit_t > 0) return nullptr;             // first he gets out
+    const Player& player = *game.player;
+    if (player.exit_t > 0 || player.rolls_for() > 0 || player.on_his_feet() < 1) return nullptr;           // first he gets out, and up
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
         if (car->mode == "wreck" || car->burnt || !car->model || std::abs(car->spd) > TOO_FAST) continue;
-        if (const float far = car->reach(game.player->position); far < least) least = far, nearest = car;
+        if (const float far = car->reach(player.position); far < least) least = far, nearest = car;
     }
     return nearest;
 }
