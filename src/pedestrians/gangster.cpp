@@ -19,6 +19,7 @@
 namespace {
 
 constexpr float TOO_NEAR = 9, LETS_GO = 70, AIMS = 45;       // m
+constexpr float IS_BACK = 60;                    // m: then he whom he has let go is there again, and not just he himself who strolls to and fro
 constexpr float CLOSES_IN = 20, BACKS_OFF = 5.5f;            // m
 constexpr float CAR_LENGTH = 3, TAKEN = 8;       // m, m: behind a car where a friend is; how much farther he rather goes
 constexpr float PEEKS = 0.7f, STEPS_OUT = 1.6f;  // m/s: over what covers him, and round its corner
@@ -53,7 +54,7 @@ void Gangster::alert() {
     if (escort || hostile) return;               // his crew knows already
     for (Gangster* one : alive(crew))
         if (!one->dead && !one->hostile && !one->escort) one->hostile = true, one->fire_cd = luck.uniform(0.4f, 1.4f);
-    hostile = true;
+    hostile = true, _let_go = false;
     if (!mission && game->hud) game->hud->note(format("%s don't like you on their turf!", gang.c_str()), 2.5f);
 }
 
@@ -65,7 +66,7 @@ void Gangster::step(float dt) {
     if (!_m195_vary_done && hum->tb && hum->tree) _m195_vary();
     const float far = length(_player_at() - _here());
     const bool harmed = !dead && (brawling() || hp < max_hp) && !struck_by_rival(*this);
-    if (harmed && !hostile && (mission || far < LETS_GO)) alert();       // farther off he would calm down at once, and warn again
+    if (harmed && !hostile && (mission || far < (_let_go ? IS_BACK : LETS_GO))) alert();       // farther off he would calm down at once, and warn again
     if (dead || brawling()) return _is_struck(dt);
     if (escort && (mission || _ride != WALKS)) return _escort_step(dt);
     _m195_punch_tick(dt);
@@ -73,7 +74,7 @@ void Gangster::step(float dt) {
     if (!hostile && !mission && !escort && _rival_tick(dt)) return _follow_place(dt);
 
     if (!hostile && far < TOO_NEAR && game->player_on_foot() && armed(*game->player)) alert();
-    if (hostile && !mission && far > LETS_GO) hostile = false;
+    if (hostile && !mission && far > LETS_GO) hostile = false, _let_go = true;
     const bool fights = hostile && far < LETS_GO, aims = fights && far < AIMS, struck = hum->is_hit_reacting();
     const Tactic now = fights ? _tactical(far, dt) : _wander(dt);
     const bool moves = !struck && length(now.to - _here()) > 0.4f;

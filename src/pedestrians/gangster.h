@@ -45,5 +45,6 @@ private:
     Vec2 _peek_at;                               // from where he shoots
     float _peek_pace = 0;                        // m/s on his way there
     bool _has_cover = false, _peek_on = false;
+    bool _let_go = false;                        // the player was too far away to fight on
     std::string _holster;                        // what he has put away for his fists
 };
