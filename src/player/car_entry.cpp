@@ -291,10 +291,11 @@ void Player::_ride(Car& vehicle, float dt) {
     pose.sitting = true;
     pose.sit_k = 1;
     pose.riding = car_kind(vehicle.kind)->family == Family::TWO_WHEELS ? 1 : 0;
-    hum->speed = 0;
     heading = vehicle.heading;
     _command(vehicle, dt);
     set_world(vehicle.seat_for(*hum));
+    pose.at_bar = !pose.sitting;
+    hum->speed = pose.at_bar ? vehicle.spd : 0;
 }
 
 // He stays seated, and is told why, but not in every step.
@@ -346,6 +347,7 @@ void Player::exit_car(bool forced) {
     hum->unmark(marks::ENTERING);
     _stand_free();
     hum->pose->riding = 0;
+    hum->pose->at_bar = false;
     if (!steps) hum->set_weapon(weapon());       // else once his hands are free
     hum->action_stop();
     if (exit_t > 0) {
@@ -378,7 +380,7 @@ void Player::_exit_step(float dt) {
     const bool over = vehicle && vehicle->kind == "tank";
     if (over) place.origin.y += TANK_SIDE * std::sin(PI * std::pow(k, 0.8f));
     set_world(place);
-    hum->pose->sitting = k < (over ? 0.2f : door_side == 0 ? 0.45f : 0.62f);         // towards the far door the roof is longer above him
+    hum->pose->sitting = !(vehicle && vehicle->kind == "glider") && k < (over ? 0.2f : door_side == 0 ? 0.45f : 0.62f);         // towards the far door the roof is longer above him
     hum->speed = k > 0.45f && k < 0.95f ? 1.2f : 0;
     if (exit_t <= 0) _stand_up();
 }

@@ -31,7 +31,7 @@ float twist_of(Quat q, Vec3 axis) {
 
 void PoseMod::_sanitize_body() {
     if (_m195_attack()) return;
-    const bool hands_are_busy = sitting && car_hand_targets.size() == 2;         // on a wheel or bars
+    const bool hands_are_busy = (sitting || at_bar) && car_hand_targets.size() == 2;         // on a wheel or bars
 
     constexpr int PASSES = 4;
     for (int pass = 0, before = -1; pass < PASSES && before != _turns; ++pass) {

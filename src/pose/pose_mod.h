@@ -53,6 +53,7 @@ public:
 
     // Sitting and riding
     bool sitting = false, passenger = false;
+    bool at_bar = false;                         // stands and runs below a glider, his hands on its bar
     float sit_k = 1;                             // 0 to 1: how far it sits
     float riding = 0;                            // below 1 while mounting, 1 on the saddle
     float recline = 0, ride_lean = 0, ride_torso_lean = 0.36f;       // rad

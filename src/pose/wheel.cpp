@@ -25,7 +25,7 @@ float PoseMod::_arm_length(const Side& side) const {
 void PoseMod::_t562_wheel_reseat() {
     static const bool leans = run::env_set("T566_REACHLEAN"), as_given = run::env_set("T565_NOWHEELFIT");
     const Node* const item = held.get();
-    if (!sitting || passenger || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
+    if ((!sitting && !at_bar) || passenger || car_hand_targets.size() != 2 || sit_k <= 0.01f || (item && item->visible)) return;
     hum->mark(marks::REACH_GAP, _t566_reach_gap());    // by this the driver's seat slides forward
 
     const Basis body = _body();

@@ -265,6 +265,7 @@ private:
     std::vector<Emitter*> _wake;
     Vec3 _drift;                                 // m/s: a helicopter's over the ground
     float _surges = 0, _slips = 0, _in_air_t = 0;            // m/s² forward, m/s to the right, s
+    float _turns_away = 0, _scrapes_t = 0;       // rad/s: a wing that flies against a wall; s until it is free of it
     Handle<Node> _tur, _gun;
     std::shared_ptr<Material> _trk_mats[2];
     float _trk_off[2] = {0, 0}, _recoil = 0;     // of the tracks' picture; 0 to 0.6

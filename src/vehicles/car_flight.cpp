@@ -21,6 +21,7 @@ constexpr float VR = 24, GLIDES_FROM = 8;        // m/s: plane and glider leave 
 constexpr float GLIDER_LEAST = 12;               // m/s in the air
 constexpr float LANDED = 0.3f;                   // m above the floor
 constexpr float SCRAPES = 40;                    // m/s²: what a wall takes from whoever flies against it
+constexpr float TURNS_AWAY = 1.5f;               // rad/s, from a wall
 constexpr float RUNS = 9;                        // m/s that a glider's pilot runs, after three seconds
 constexpr float HELI_MAIN_DIAM = 8.4f, HELI_AUTH_DIAM = 10.28f;      // m: its rotor in the game, and as it was made
 
@@ -136,10 +137,13 @@ void Car::_fly_wing(Pedals stick, float dt) {
     const float height = position.y;
     _blown_into(slide(way + UP * climbs, dt), way);
     _feel_for_hold(climbs, height, dt);
-    if (length(way) < 0.99f * level_speed) {     // along a wall its nose comes round; into it the speed goes
+    if (length(way) < 0.99f * level_speed) {     // into a wall the speed goes; its nose comes round, to the side that was more open
         spd = approach(spd, std::max(dot(way, fwd()), 0.0f), SCRAPES * dt);
-        if (length(way) > 0.2f * level_speed) heading = turned(heading, heading_of(way), std::min(4 * dt, 1.0f));
+        if (_scrapes_t <= 0) _turns_away = std::copysign(TURNS_AWAY, 0.1f * steer - dot(way, right()));
+        _scrapes_t = 0.5f;
+        heading += _turns_away * dt;
     }
+    _scrapes_t -= dt;
 
     if (!grounded && position.y <= floor + LANDED && (climbs < -6 || pitch_a < -0.25f) && game) {
         hp = std::max(hp - 8 * std::abs(climbs), 0.0f);

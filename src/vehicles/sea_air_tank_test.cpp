@@ -153,18 +153,20 @@ TEST_F(SpecialTest, EachMovesAsItsKindDoes) {
 }
 
 TEST_F(SpecialTest, AircraftSlideAlongWallsAndBreakOnTheGround) {
-    for (const auto& [kind, speed] : {std::pair{"glider", 14.0f}, {"plane", 45.0f}, {"heli", 30.0f}}) {
+    struct { const char* kind; float speed, slant; } const CASES[] = {{"glider", 14, 0.9f}, {"glider", 14, 0}, {"plane", 45, 0.9f}, {"heli", 30, 0.9f}};
+    for (const auto& [kind, speed, slant] : CASES) {
         Car* const car = over_the_bay(kind, 60);
         Body* const wall = game->add<Body>("Wall");
         wall->moves = Body::NEVER;
         wall->add_shape("", Solid::box({120, 200, 4}));
         wall->position = car->position + car->fwd() * 40;
-        wall->rotation.y = car->heading + 0.9f;
+        wall->rotation.y = car->heading + slant;
         car->spd = speed, car->thr_set = 1, car->rotor = 1;
+        drive({1, 0, false}, 5);
         const Vec3 from = car->position;
-        drive({1, 0, false}, 6);
+        drive({1, 0, false}, 1);
         EXPECT_EQ(car->hp, Car::MAX_HP) << kind;
-        EXPECT_GT(length(level(car->position - from)), 60) << kind << " flies on along it";
+        EXPECT_GT(length(level(car->position - from)), 10) << kind << " flies on along it";
         wall->retire();
         if (kind == std::string_view("plane")) {             // without a motor it falls at 21.6 m/s
             car->position = game->world->free_ground(SQUARE, 20) + UP * 30;

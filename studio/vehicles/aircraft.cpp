@@ -209,6 +209,9 @@ void glider(gltf::Model& model, const Detail& detail) {
     pipe({"Alloy"}, {{0, 2.57f, -0.35f}, {2.55f, 2.63f, -0.62f}}, 0.022f);
     pipe({"Alloy"}, {TOP, {0.68f, BAR.y, BAR.z}}, 0.018f);
     pipe(lone("Trim"), {{-0.70f, BAR.y, BAR.z}, {0.70f, BAR.y, BAR.z}}, 0.019f);
+    // It waits on two legs, each with a long skid.
+    pipe({"Alloy"}, {{0.68f, BAR.y, BAR.z}, {0.74f, 0.03f, 0.20f}}, 0.016f);
+    pipe({"Trim"}, {{0.74f, 0.02f, -0.80f}, {0.74f, 0.02f, 0.85f}, {0.74f, 0.10f, 0.93f}}, 0.020f);
     pipe(lone("Alloy"), {TOP, {0, 3.22f, 0.0f}}, 0.016f);
     const float wire = 0.0045f;
     for (const Vec3 to : {Vec3{0, 2.56f, 0.95f}, Vec3{0, 2.56f, -1.90f}, cloth(0.55f, 0)}) tube(model, {"Trim"}, {{0.68f, BAR.y, BAR.z}, to}, wire, 3);
