@@ -206,7 +206,7 @@ bool Gunman::_fire(const Fire& with) {
     const Node* const muzzle = hum->muzzle();
     const Vec3 from = muzzle ? muzzle->world_place().origin : position + UP * 1.45f + C::fwd(heading) * 0.55f;
     const Vec3 target = game->player_world_pos() + UP * CHEST, dir = unit(target - from);
-    Car* const his = player.car.get();
+    Car* const his = player.at_door() ? nullptr : player.car.get();
     if (const Hit hit = physics::ray(from, target, C::L_WORLD | C::L_CAR); hit && hit.body != his) return false;
 
     hum->pose->kick = std::min(hum->pose->kick + 1, 2.0f);

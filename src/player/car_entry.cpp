@@ -72,6 +72,8 @@ void Player::_solid(bool on) {
     mask = on ? C::SOLID : 0;
 }
 
+bool Player::at_door() const { return enter_t > 0 && !hum->pose->sitting; }
+
 void Player::enter_car(Car* vehicle) {
     if (!vehicle) return;
     if (swim_t >= 0) _leave_water();
@@ -323,7 +325,9 @@ void Player::exit_car(bool forced) {
     if (floats) return _leave_boat(*vehicle, forced);
     const bool at_sea = flies && world->is_water(vehicle->position.x, vehicle->position.z) && vehicle->position.y < C::SEA_Y + 1;
     if (vehicle->drown_t >= 0 || at_sea) return _jump_overboard(*vehicle, _boat_water_exit(vehicle->position, vehicle->heading));
-    Vec3 at = flies ? _beside_aircraft(*vehicle) : _exit_spot(*vehicle);
+    const Vec3 local = inverse(vehicle->world_place()) * position;
+    const bool beside = forced && at_door() && (std::abs(local.x) > vehicle->hull.x || std::abs(local.z) > vehicle->hull.y);      // then he stays where he is
+    Vec3 at = beside ? position : flies ? _beside_aircraft(*vehicle) : _exit_spot(*vehicle);
     if (!somewhere(at)) {
         if (!forced && !caught) return _refuse_exit(flies ? "Get closer to the shore to get off" : "No room to get out here");
         at = world->free_ground(vehicle->position, 20, true);
@@ -334,7 +338,8 @@ void Player::exit_car(bool forced) {
     vehicle->mode = vehicle->mode == "player" ? "parked" : vehicle->mode;
     vehicle->driver = {};
     _exit_from = enter_t > 0 ? world_place() : vehicle->seat_for(*hum);      // he may not sit yet
-    _exit_to = facing(at + UP * 0.05f, vehicle->heading);
+    if (!beside) heading = vehicle->heading;
+    _exit_to = facing(at + UP * 0.05f, heading);
     door_side = !steps && family == Family::ROAD && (inverse(vehicle->world_place()) * at).x < 0 ? 1 : 0;
     if (steps) _exit_to = facing(_steps.ends(*vehicle) + UP * 0.05f, vehicle->heading + _steps.faces());
     _exit_dur = steps ? _steps.lasts() : vehicle->kind == "tank" ? OFF_TANK : EXIT_T;
@@ -342,7 +347,6 @@ void Player::exit_car(bool forced) {
     door_car = vehicle;
     car = {};
     enter_t = 0;
-    heading = vehicle->heading;
     velocity = {};
     hum->unmark(marks::ENTERING);
     _stand_free();

@@ -39,6 +39,7 @@ void Player::damage(float amount, Vec3 hit_dir) {
     }
     if (health > 0) return;
     _end_stunts();
+    if (at_door() || exit_t > 0) exit_car(true);         // he falls beside the car
     game->death.wasted();
 }
 

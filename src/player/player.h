@@ -101,6 +101,7 @@ public:
     Handle<Car> door_car;                        // whose door he swings as he leaves
     Handle<Car> thrown_off;                      // the machine that he still flies over
     int door_side = 0;                           // 0 left; 1: he gets in on the other side, as the left one is blocked
+    bool at_door() const;                        // still on his feet beside the car that he gets into
     void enter_car(Car* vehicle);
     void exit_car(bool forced = false);          // forced: arrested, dead, wrecked; never fails and ends at once
     float rolls_for() const { return _bail_t; }              // s that a leap out of a moving car still carries him

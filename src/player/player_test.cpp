@@ -293,6 +293,22 @@ TEST_F(PlayerTest, ArmourTakesMostOfABlowAndDeathEndsInHospital) {
     EXPECT_LT(length(level(me().position - hospital->door)), 1);
 }
 
+TEST_F(PlayerTest, WhoDiesOnHisWayIntoACarFallsThere) {
+    Car* const car = game->traffic._add_car(me().position + Vec3{2.5f, 0, 0}, 0, {}, "parked", "sedan");
+    me().enter_car(car);
+    play(0.5f);
+    ASSERT_TRUE(me().at_door());
+    const Vec3 at = me().position;
+    EXPECT_EQ(game->player_world_pos(), at) << "there they shoot at";
+    me().damage(1000);
+    EXPECT_FALSE(me().car.get());
+    play(1);
+    EXPECT_LT(length(level(me().position - at)), 0.1f);
+    game->death.wasted_t = 0.01f;
+    play(0.1f);
+    car->retire();
+}
+
 TEST_F(PlayerTest, FallsHurtWhoDoesNotRoll) {
     struct { const char* when; float height, run, harm; } const CASES[] = {
         {"off a wall", 3, 0, 0},

@@ -11,7 +11,7 @@
 Vec3 Game::player_world_pos() const {
     if (!player) return world ? world->start_pos : Vec3{};
     const Car* const car = player->car.get();
-    return car ? car->position : player->position;
+    return car && !player->at_door() ? car->position : player->position;
 }
 
 bool Game::player_on_foot() const { return player && !player->car.get(); }
