@@ -1,6 +1,7 @@
 #include "vehicles/car_art.h"
 
 #include "characters/humanoid.h"
+#include "core/game.h"
 #include "core/marks.h"
 #include "core/settings.h"
 #include "pose/pose_mod.h"
@@ -14,6 +15,8 @@
 #include "platform/visual.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace {
 
@@ -63,8 +66,23 @@ void light_up(Material& lamp, Color color) {
     lamp.glow_energy = 0.15f;
 }
 
-// Its own copy of a material, finished by its name.
-void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& name) {
+// Its number plate, one of eight: that whose other bearers are farthest away.
+int registration(Car& car) {
+    if (!car.has_mark("plate")) {
+        std::array<float, 8> nearest;
+        nearest.fill(1e9f);
+        for (const Car* other : alive(car.game->cars))
+            if (other->has_mark("plate")) {
+                float& far = nearest[size_t(other->marked("plate", 0))];
+                far = std::min(far, length(other->position - car.position));
+            }
+        car.mark("plate", int(std::max_element(nearest.begin(), nearest.end()) - nearest.begin()));
+    }
+    return car.marked("plate", 0);
+}
+
+// Its own copy of a surface's material, finished by its name.
+void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& name, const Surface& surface) {
     if (name == "Paint" || name == "PoliceWhite" || name == "PoliceBlack" || name == "TaxiYellow") {
         static const bool matt = run::env_set("T566_OLDVIS");
         if (matt && car.kind != "wedge") m->metal = m->coat = 0, m->rough = 0.62f;
@@ -88,8 +106,11 @@ void finish(Car& car, const std::shared_ptr<Material>& m, const std::string& nam
         car.lamp_mats.push_back(m);
     } else if (name == "Tire") {
         m->rough = 1, m->metal = 0;
-    } else if (name == "Plate") {                // eight registrations in one picture, two in a row
-        m->uv_shift = {float(car.id % 2) / 2, float(car.id / 2 % 4) / 4, 0};
+    } else if (name == "Plate" && car.game) {    // eight registrations in one picture, two in a row; each model shows one of them
+        Vec2 shown{1, 1};
+        for (const Vec2 uv : surface.uv) shown = {std::min(shown.x, uv.x), std::min(shown.y, uv.y)};
+        const int n = registration(car);
+        m->uv_shift = {(float(n % 2) - std::round(2 * shown.x)) / 2, (float(n / 2) - std::round(4 * shown.y)) / 4, 0};
     }
 }
 
@@ -152,7 +173,7 @@ void car_art_of::configure(Car& car) {
             std::shared_ptr<Material>& copy = own[source.get()];
             if (!copy) {
                 copy = std::make_shared<Material>(*source);
-                finish(car, copy, plain(source->name));
+                finish(car, copy, plain(source->name), part->mesh->surfaces()[i]);
             }
             part->materials[i] = copy;
         }

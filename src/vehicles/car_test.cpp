@@ -14,6 +14,7 @@
 #include "platform/camera.h"
 #include "platform/print.h"
 #include "platform/random.h"
+#include "platform/visual.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -178,6 +179,23 @@ TEST_F(CarTest, EveryRoadVehicleIsEnteredDrivenThroughTownAndLeft) {
         car->retire();
         stage->frame();
     }
+}
+
+TEST_F(CarTest, CarsInARowHaveDifferentNumberPlates) {
+    std::set<std::pair<int, int>> plates;        // where in their picture
+    const char* const ROW[] = {"sedan", "sedan", "taxi", "van", "coupe", "gt", "sports", "sedan"};
+    for (int k = 0; k < 8; ++k) {
+        const Car* const car = game->traffic._add_car(SQUARE + Vec3{3.0f * float(k), 0, 0}, 0, {}, "parked", ROW[k]);
+        for (const Visual* part : car->model->all<Visual>())
+            for (size_t i = 0; part->mesh && i < part->materials.size(); ++i) {
+                const Material* const m = part->materials[i].get();
+                if (!m || !m->name.starts_with("Plate")) continue;
+                Vec2 middle;
+                for (const Vec2 uv : part->mesh->surfaces()[i].uv) middle += uv / float(part->mesh->surfaces()[i].uv.size());
+                plates.insert({int(2 * (middle.x + m->uv_shift.x + 1)) % 2, int(4 * (middle.y + m->uv_shift.y + 1)) % 4});
+            }
+    }
+    EXPECT_EQ(plates.size(), 8u);
 }
 
 TEST_F(CarTest, WhoIsBoxedInStaysUntilHeIsForcedOut) {
