@@ -13,6 +13,7 @@
 #include "rules/traffic.h"
 #include "vehicles/car.h"
 #include "vehicles/car_kinds.h"
+#include "vehicles/car_measures.h"
 
 #include "platform/camera.h"
 #include "platform/visual.h"
@@ -92,17 +93,18 @@ Vec3 Missions::_radio_position(std::string_view place) {
     return _radio_positions[std::string(place)] = best;
 }
 
-Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(const Kerb&)>& fits) const {
-    constexpr float FAR = 80, FROM_KERB = 1.2f;  // m: its middle
-    constexpr float PASSES = 2.05f, NARROW = 30;  // m: beside its lane, so that traffic comes by; as much farther may a better street be
-    constexpr float COMES = 16;                  // m: who drives so near would run into it
+Missions::Kerb Missions::_kerb_near(Vec3 point, std::string_view kind, const std::function<bool(const Kerb&)>& fits) const {
+    constexpr float FAR = 80;                    // m
+    constexpr float PASSES = 1.85f, NARROW = 30; // m: beside its lane, so that traffic comes by; as much farther may a better street be
+    constexpr float COMES = 16;                  // m: who drives or burns so near would run into it, or blow it away
     constexpr float FROM_CORNER = 9;             // m: nobody parks there
     static const Solid room = Solid::box({2.3f, 1, 5.5f});
+    const float from_kerb = 1.18f * road_measures(kind).width / 2;
     std::vector<Kerb> kerbs;
     for (int edge = 0; edge < int(_world->edges.size()); ++edge)
         for (const int dir : {0, 1}) {
             const std::vector<Vec2>& lane = _world->lane(edge, dir);
-            const float aside = std::max(_world->edges[size_t(edge)].w / 2 - _world->lane_offset(edge) - FROM_KERB, 0.0f);
+            const float aside = std::max(_world->edges[size_t(edge)].w / 2 - _world->lane_offset(edge) - from_kerb, 0.0f);
             for (size_t k = 0; k + 1 < lane.size(); ++k) {
                 const Vec2 way = unit(lane[k + 1] - lane[k]), at = lane[k] + right_of(way) * aside;
                 const bool corner = std::min(length(lane[k] - lane.front()), length(lane[k] - lane.back())) < FROM_CORNER;
@@ -112,13 +114,16 @@ Missions::Kerb Missions::_kerb_near(Vec3 point, const std::function<bool(const K
         }
     std::sort(kerbs.begin(), kerbs.end(), [&](const Kerb& a, const Kerb& b) { return a.far < b.far; });
     const auto comes = [&](const Kerb& kerb) {
-        return std::any_of(_game->cars.begin(), _game->cars.end(), [&](const Handle<Car>& car) { return car && std::abs(car.get()->spd) > 1 && length(car.get()->position - kerb.at) < COMES; });
+        const auto harms = [&](const Handle<Car>& car) {
+            return car && (std::abs(car.get()->spd) > 1 || car.get()->hp <= 0 || car.get()->fire_node) && length(car.get()->position - kerb.at) < COMES;
+        };
+        return std::any_of(_game->cars.begin(), _game->cars.end(), harms);
     };
     const auto found = std::find_if(kerbs.begin(), kerbs.end(), [&](const Kerb& kerb) {
         return (!fits || fits(kerb)) && !comes(kerb) && clear(room, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR | C::L_CHAR);
     });
     if (found != kerbs.end()) return *found;
-    return fits ? _kerb_near(point) : Kerb{_world->free_ground(point, 30, true)};
+    return fits ? _kerb_near(point, kind) : Kerb{_world->free_ground(point, 30, true)};
 }
 
 // Where a mission begins for which he needs a car a pink coupe stands at the kerb, in sight of the ring: best before he sees the place.
@@ -141,7 +146,7 @@ void Missions::_have_car_ready(bool begins) {
     const auto fits = [&](const Kerb& kerb) {
         return seen(kerb.at) && apart(kerb.at) && !(begins && _settled && _game->traffic.in_sight(kerb.at)) && clear(doors, {basis(Vec3{0, kerb.heading, 0}), kerb.at + UP * 0.9f}, C::L_WORLD | C::L_PROP);
     };
-    const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, fits);
+    const Kerb kerb = _kerb_near(begins ? ring : ring + unit(level(ring - _player())) * ON_HIS_WAY, "coupe", fits);
     _lent = _game->traffic._add_car(kerb.at, kerb.heading, {1, 0.25f, 0.6f}, "parked", "coupe");
     _lent.get()->mark(marks::DYN);
 }
@@ -159,7 +164,7 @@ Missions::Kerb Missions::_off_road_near(Vec3 mark, Vec2 size) const {
                 clear(room, {basis(Vec3{0, heading, 0}), at + UP * 0.9f}, C::L_WORLD | C::L_PROP | C::L_CAR))
                 return {at, heading, r};
         }
-    return _kerb_near(mark);
+    return _kerb_near(mark, "van");
 }
 
 // Whom he has to meet stands beside the golden mark and waves: there before he can see anybody. Several have come with a van.

@@ -87,7 +87,7 @@ bool Missions::_at_goal() const { return length(level(_player() - goal->position
 
 Car* Missions::_bring_car(Vec3 near, Color paint, std::string_view kind, bool flees) {
     const auto leads_away = [&](const Kerb& kerb) { return dot(C::fwd(kerb.heading), unit(level(kerb.at - _player()))) > 0.3f; };
-    const Kerb kerb = flees ? _kerb_near(near, leads_away) : _kerb_near(near);
+    const Kerb kerb = flees ? _kerb_near(near, kind, leads_away) : _kerb_near(near, kind);
     Car* const car = _game->traffic._add_car(kerb.at, kerb.heading, paint, "parked", std::string(kind));
     target_car = car;
     return car;

@@ -71,7 +71,7 @@ private:
     bool _radio_road_car() const;
     Vec3 _out_of_sight(Vec3 point, Vec3 others = NOWHERE) const;        // not where the others come from
     struct Kerb { Vec3 at; float heading = 0, far = 0; };
-    Kerb _kerb_near(Vec3 point, const std::function<bool(const Kerb&)>& fits = {}) const;           // room for a car, facing along its street
+    Kerb _kerb_near(Vec3 point, std::string_view kind, const std::function<bool(const Kerb&)>& fits = {}) const;    // room for a car, facing along its street
     Kerb _off_road_near(Vec3 mark, Vec2 size) const;
     std::map<std::string, Vec3, std::less<>> _radio_positions;
     bool _settled = false;                       // the city stands where rays meet it
