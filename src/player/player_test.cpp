@@ -306,7 +306,7 @@ TEST_F(PlayerTest, WhoDiesOnHisWayIntoACarFallsThere) {
     EXPECT_LT(length(level(me().position - at)), 0.1f);
     game->death.wasted_t = 0.01f;
     play(0.1f);
-    car->retire();
+    game->traffic._remove_car(car);
 }
 
 TEST_F(PlayerTest, FallsHurtWhoDoesNotRoll) {
