@@ -214,6 +214,8 @@ TEST_F(PlayerTest, ThePromptNamesWhatHeCanRide) {
         EXPECT_EQ(prompt(*game), "") << "F does nothing before he is out";
         while (me().exit_t > 0) stage->frame();
         EXPECT_EQ(prompt(*game), c.says);
+        car->drown_t = 0;
+        EXPECT_EQ(prompt(*game), "") << "it sinks";
         game->traffic._remove_car(car);
         stage->frame();
     }

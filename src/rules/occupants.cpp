@@ -163,7 +163,7 @@ Car* car_in_reach(const Game& game) {
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
-        if (car->mode == "wreck" || car->burnt || !car->model || std::abs(car->spd) > TOO_FAST) continue;
+        if (car->mode == "wreck" || car->burnt || car->drown_t >= 0 || !car->model || std::abs(car->spd) > TOO_FAST) continue;
         if (const float far = car->reach(player.position); far < least) least = far, nearest = car;
     }
     return nearest;
