@@ -61,6 +61,7 @@ Missions* Missions::setup(Game* game) {
 
 void Missions::leaving() {
     if (I == this) I = nullptr;
+    progress::write_rest();
 }
 
 void Missions::_read() {

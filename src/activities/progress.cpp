@@ -38,6 +38,10 @@ progress::Written progress::write(const Change& change) {
     return written ? Written::YES : Written::FAILED;
 }
 
+void progress::write_rest() {
+    if (!unwritten.empty()) write([](Config&) {});
+}
+
 void progress::forget() {
     files::remove(LAST);
     unwritten.clear();

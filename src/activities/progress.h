@@ -15,6 +15,7 @@ enum class Written { YES, UNREADABLE, FAILED };  // UNREADABLE: the file is ther
 
 Config read();                                   // empty without a file that can be read
 Written write(const Change& change);             // FAILED: it is made again whenever anybody writes
+void write_rest();                               // what has FAILED, at the game's end: meanwhile there may be room
 void forget();                                   // before another story takes the file's place: nothing of the old one comes back
 void begin_anew();                               // New Game
 void begin_apart();                              // from here on nothing is read or written: a run without a player begins anew, and leaves his file alone

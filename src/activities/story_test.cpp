@@ -105,7 +105,7 @@ TEST(Progress, WhatFoundNoRoomIsWrittenWithTheNextSave) {
     std::filesystem::remove(folder);
     std::filesystem::rename(aside, folder);
     EXPECT_EQ(progress::read().get("story", "done", 0), 4) << "whoever goes on in this program has it";
-    progress::write([](Config& kept) { kept.set("jobs", "best", Json::parse("{\"taxi\": 2}")); });
+    progress::write_rest();
     Config kept;
     kept.load(progress::FILE);
     EXPECT_EQ(kept.get("story", "done", 0), 4);
