@@ -283,7 +283,7 @@ void decal(gltf::Model& model, const Form& form, const Field& field, const std::
     };
     const Vec2 from = field.at.at / field.sheet, to = field.at.size / field.sheet;
     Zone zone{field.material, [=](Vec3 p) { const Vec2 q = seen(p); return std::max(std::abs(q.x) - size.x / 2, std::abs(q.y) - size.y / 2); }, PLAIN, node};
-    zone.lift = detail.near() ? 0.003f : detail.far() ? 0.03f : 0.010f;
+    zone.lift = detail.far() ? 0.03f : 0.010f;
     zone.uv = [=](Vec3 p) { const Vec2 q = seen(p) / size; return Vec2{from.x + (q.x + 0.5f) * to.x, from.y + (0.5f - q.y) * to.y}; };
     zone.reads_until = 2 * from.x + to.x;
     const Vec3 reach = way == Reader::BESIDE ? Vec3{0.16f, size.y / 2 + 0.03f, size.x / 2 + 0.03f} :
