@@ -103,5 +103,5 @@ void paving::apply(World& world) {
         for (auto& [what, part] : parts) surfaces.push_back(std::move(part));
         piece->mesh = std::make_shared<Mesh>(std::move(surfaces));
     }
-    floors = ground = Image();
+    floors = Image(), ground = Image();          // the one copied from the other would keep its memory
 }

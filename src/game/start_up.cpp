@@ -182,7 +182,9 @@ Task StartUp::_run() {
     _sub("people");
 
     if (watched && !run::flag("--nowarmup")) {
-        _rehearse();
+        _rehearse();                             // the last that asks for their form
+        for (const char* models : {"houses/", "far_city", "scenery"}) assets::only_drawn(std::string("assets/models/") + models);
+        assets::only_drawn(*world);
         if (run::draws()) co_await _warm_up();
     }
     if (Camera* const open = eye.get()) open->look_through();
@@ -197,10 +199,7 @@ Task StartUp::_run() {
     }
     for (const Handle<Node>& model : _models)
         if (Node* const one = model.get()) one->retire();
-    if (watched) {                               // captures may count their triangles
-        for (const char* models : {"houses/", "far_city", "scenery"}) assets::only_drawn(std::string("assets/models/") + models);
-        assets::only_drawn(*world);
-    }
+    assets::forget_unseen("assets/ui/");         // the menu's
     run::pages_for_large_pieces(false);
     run::give_back_memory();
     co_await next_frame(breath);                 // all that was work for the loading picture: the first of the game is one like any other

@@ -370,6 +370,14 @@ void assets::only_drawn(Mesh& mesh) {
     if (mesh.shadow) render::forget_looks(*mesh.shadow);
 }
 
+void assets::forget_unseen(std::string_view beginning) {
+    for (auto at = shelves.textures.lower_bound(beginning); at != shelves.textures.end() && at->first.starts_with(beginning);) {
+        const bool seen = at->second.use_count() > 1;
+        if (!seen) shelves.packs.erase(at->first), shelves.images.used_up(at->first, true);
+        at = seen ? std::next(at) : shelves.textures.erase(at);
+    }
+}
+
 bool assets::refresh(std::string_view path) {
     const auto worn = shelves.textures.find(path);
     if (worn == shelves.textures.end()) return false;

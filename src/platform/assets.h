@@ -34,6 +34,8 @@ namespace assets {
     void only_drawn(const Node& top);            // and meshes below it that were made in code and belong to nobody else
     void only_drawn(Mesh& mesh);                 // and this one, with its shadow
 
+    void forget_unseen(std::string_view beginning);          // pictures whose path begins so and that nobody holds; they can be loaded again
+
     // `work` touches no node and runs on another thread; `then` is called between two frames, while `owner` lives.
     void aside(std::function<void()> work, Node* owner, std::function<void()> then);
 }

@@ -234,6 +234,18 @@ TEST(Assets, APictureInUseIsReadAnew) {
     EXPECT_EQ(many->read().at(0, 0), (Color{0, 0, 1, 1}));
 }
 
+TEST(Assets, PicturesThatNobodyHoldsAreForgottenAndReadAgain) {
+    const std::string path = FOLDER + "/held.png";
+    Image(2, 2, {1, 0, 0, 1}).save(path);
+    auto held = load_texture(path);
+    assets::forget_unseen(FOLDER);
+    EXPECT_EQ(load_texture(path), held);
+    held = nullptr;
+    assets::forget_unseen(FOLDER);
+    EXPECT_FALSE(assets::loaded(path));
+    EXPECT_TRUE(load_texture(path));
+}
+
 TEST(Assets, ANewSceneWearsWhatAPackBrought) {
     const auto mount = [](Color color) {
         const std::string file = Image(2, 2, color).file("x.png"), index = "[[\"data/test/worn.png\", 0, " + std::to_string(file.size()) + "]]";
