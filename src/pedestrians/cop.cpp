@@ -119,7 +119,8 @@ void Cop::step(float dt) {
     }
     _aim(wish.aims, aim_off, dt);
     _follow_place(dt);
-    if (wish.aims && !wish.watches && hum->pose->aim_w > 0.8f && fire_cd <= 0 && game->crime.wanted >= 2 && game->death.wasted_t <= 0) _shoot(flat);
+    const bool may_shoot = game->crime.wanted >= 2 && game->death.wasted_t <= 0 && !game->police.lets_him_listen();
+    if (may_shoot && wish.aims && !wish.watches && hum->pose->aim_w > 0.8f && fire_cd <= 0) _shoot(flat);
 }
 
 // The player swims, and one more step would be into the sea.

@@ -23,6 +23,7 @@ public:
 
     void _police_update(float dt);               // every frame of the campaign
     bool hunts(const Car& unit) const;           // it is still after him
+    bool lets_him_listen() const;                // nobody is taken or shot in the middle of a conversation
     bool at_bay() const;                         // he walks, or hardly moves at the wheel
     bool gets_him_out(const Cop& officer) const { return _at_his_door.get() == &officer; }           // of his car; the others keep him covered
     void dismiss();                              // all of them, after death or arrest

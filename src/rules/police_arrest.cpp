@@ -45,6 +45,8 @@ void Police::_send_to_his_door(float dt) {
     }
 }
 
+bool Police::lets_him_listen() const { return game.hud && game.hud->film; }
+
 void Police::_arrest(float dt) {
     const Vec3 him = game.player_world_pos();
     const int wanted = game.crime.wanted;
@@ -59,9 +61,8 @@ void Police::_arrest(float dt) {
     for (const Ped* one : alive(game.peds))
         if (one->sort == Ped::COP) held |= _holds(static_cast<const Cop&>(*one), him, his ? TO_DOOR : ARM);
     if (his) held = (around >= 2 || (held && (wanted == 1 || _storm_his_car()))) && std::abs(his->spd) < 1;
-    const bool listens = game.hud && game.hud->film;         // nobody is taken in the middle of a conversation
     const bool at_a_door = game.player->enter_t + game.player->exit_t > 0;       // he may still get away
-    if (wanted < 1 || game.death.wasted_t > 0 || listens || at_a_door) held = false;
+    if (wanted < 1 || game.death.wasted_t > 0 || lets_him_listen() || at_a_door) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);
     _raise_hands(held && !his, dt);
     const bool stands = his || game.player->swim_t >= 0 || (game.player->flies_for() <= 0 && game.player->vault_t < 0);
