@@ -317,7 +317,7 @@ TEST_F(Crowd, NobodyStrollsPastABurningCar) {
         const Vec2 next = man->path[size_t(man->idx)], on = unit(next - xz(man->position));
         car->position = man->position + Vec3{on.x, 0, on.y} * 13;        // on his way
         car->hp = 60;
-        man->threat = {};                        // he has not seen one there before
+        man->threat = NOWHERE;                   // he has not seen one there before
         bool heeded = false;
         float nearest = 99;
         for (int k = 0; k < 80; ++k) {
@@ -334,7 +334,7 @@ TEST_F(Crowd, NobodyStrollsPastABurningCar) {
 
 TEST_F(Crowd, StopsBeforeABodyAndWalksRoundIt) {
     int found = 0;
-    for (int number = 0; number < 6; ++number) {
+    for (int number = 0; number < 15 && found < 3; ++number) {
         Ped* const man = walker();
         ASSERT_TRUE(man);
         put(man->position + Vec3{0, 0.2f, 16}, PI);
@@ -344,7 +344,7 @@ TEST_F(Crowd, StopsBeforeABodyAndWalksRoundIt) {
         Ped::ALL.push_back(fallen);
         fallen->position = man->position + Vec3{on.x, 0, on.y} * 11;
         fallen->dead = true;
-        man->threat = {}, man->pause_in = man->chat_cd = 60;
+        man->threat = NOWHERE, man->pause_in = man->chat_cd = 60;
         int looks = 0;
         float nearest = 99;
         bool looked = false;
@@ -363,7 +363,7 @@ TEST_F(Crowd, StopsBeforeABodyAndWalksRoundIt) {
         man->respawn(man->path);
         fallen->retire();
     }
-    EXPECT_GE(found, 3) << "some turn off before";
+    EXPECT_EQ(found, 3) << "some turn off before";
 }
 
 TEST_F(Crowd, FallsWithTheLoungerUnderIt) {

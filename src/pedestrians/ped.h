@@ -163,7 +163,7 @@ public:
     bool cashed = false;                         // has handed his money over
     float aim_t = 0, aim_rel = 0;                // s since a gun points at him, and since it no longer does
     float react_cd = 0;
-    Vec3 threat;
+    Vec3 threat = NOWHERE;
     Vec3 _flee_src = NOWHERE, _flee_also = NOWHERE;          // what he ran from last; a second danger
     static Handle<Ped> force_aimed;              // counts as aimed at; tests set it
     static void alarm(Vec3 at, std::string_view kind = "crash");     // people look, film or run

@@ -342,7 +342,7 @@ void Ped::watch_fight(Ped* a, Ped* b) {
         const float far = length(one->position - middle);
         const bool free = one->civ && !one->dead && one->aggro_t <= 0 && one->fight_t <= 0 && one->flee <= 0 && one->aim_t <= 0 && !one->brawling();
         if (one == a || one == b || !free || far < NEAREST || far > FARTHEST) continue;
-        if ((one->pause_t > 0 || one->act == "film") && one->threat != Vec3{} && length(one->threat - middle) < RING) {        // he stays to the end
+        if ((one->pause_t > 0 || one->act == "film") && length(one->threat - middle) < RING) {        // he stays to the end
             float& left = one->act == "film" ? one->act_t : one->pause_t;
             left = std::max(left, STAYS);
             ++watching;
