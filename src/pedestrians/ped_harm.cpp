@@ -252,13 +252,13 @@ void Ped::car_hit(float damage, Vec3 launch) {
     car_cd = 0.9f;
     const Vec3 f = length(level(launch)) < 0.05f ? Vec3{std::sin(heading), 0, std::cos(heading)} : level(launch);
     _put_phone_away();
-    if (!hum->tb) return hit(damage, unit(f), length(launch), "car");
+    if (!hum->tb && (hp - damage <= 0 || launch.y < 1)) return hit(damage, unit(f), length(launch), "car");
     if (hp - damage <= 0) {
         hp -= damage;
         return _die_by_car(launch);
     }
     hp -= damage;
-    if (length(launch) > 7 && Ragdoll::start(hum, this, launch, 2.5f)) {
+    if ((length(launch) > 7 || !hum->tb) && Ragdoll::start(hum, this, launch, 2.5f)) {      // who has no clips can't fall by one
         stun_t = down_t = 0;
         rag_up_t = 2.6f;
         return;
@@ -383,13 +383,13 @@ bool Ped::_rag_process(float dt) {
     down_clip.clear();
 
     const Vec3 slides = to_free_ground(position);
-    const std::string clip = hum->ragdoll->hand_off(slides == Vec3{} ? 0.4f : 0.8f);
+    const std::string clip = hum->ragdoll->hand_off(slides == Vec3{} && hum->tb ? 0.4f : 0.8f);
     _face(rotation.y);
     _stand_at(xz(position + slides));
     hum->pose->acro_on = true;
     Ragdoll::Window window{clip, 0, 1.6f};
     for (const Ragdoll::Window& known : Ragdoll::GETUP_WIN)
-        if (known.clip == clip) window = known;
+        if (known.clip == clip && hum->has_clip(clip)) window = known;
     const float rate = GETUP_RATE * (clip == "x_getup_front" ? 1.15f : 1);
     down_t = (window.to - window.from) / rate;
     hum->action(clip, window.from, rate, window.to, 0);
