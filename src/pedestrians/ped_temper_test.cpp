@@ -91,10 +91,10 @@ TEST_F(TemperTest, WhoRagesAtADriverStaysOutsideHisCar) {
 }
 
 TEST_F(TemperTest, ToughOnesHitBackAndTouristsRun) {
-    struct { const char* kind; int least, most; } const CASES[] = {{"tb_gang", 4, 8}, {"tb_tourist_w", 0, 0}};       // of 8 who turn on him
+    struct { const char* kind; int least, most; } const CASES[] = {{"tb_gang", 8, 16}, {"tb_tourist_w", 0, 0}};      // of 16 who turn on him
     for (const auto& c : CASES) {
         int rage = 0, fled = 0;
-        for (int k = 0; k < 8; ++k) {
+        for (int k = 0; k < 16; ++k) {
             put(SQUARE, 0);
             me().health = 100;
             Ped* const one = stand(c.kind, {0, 0, 1.1f});
@@ -108,6 +108,6 @@ TEST_F(TemperTest, ToughOnesHitBackAndTouristsRun) {
         }
         EXPECT_GE(rage, c.least) << c.kind;
         EXPECT_LE(rage, c.most) << c.kind;
-        if (c.most == 0) { EXPECT_GE(fled, 4) << c.kind; }
+        if (c.most == 0) { EXPECT_GE(fled, 8) << c.kind; }
     }
 }
