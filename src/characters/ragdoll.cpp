@@ -453,6 +453,12 @@ float Ragdoll::_lowest(const Body& body) const {
     return at.origin.y - std::abs(at.basis.y.y) * half - radius;
 }
 
+// With each end on its own ground: a kerb may be between them.
+float Ragdoll::_rests_at(const Body& body) const {
+    const Vec3 size = body.child<Shape>("Limb")->solid.size, end = place_of(body).basis.y * std::max(0.0f, (size.y - size.x) / 2);
+    return size.x / 2 + std::max(_floor(body.position + end) - end.y, _floor(body.position - end) + end.y);
+}
+
 bool Ragdoll::_slower(float speed, float spin) const {
     for (const Body* body : alive(bodies))
         if (length(body->velocity) > speed || length(body->spin) > spin) return false;

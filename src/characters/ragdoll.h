@@ -59,7 +59,7 @@ private:
     void _write_pose();
     void _ramp(float dt);
     void _lift_out();
-    float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const;      // m; floor: with kerbs, and water
+    float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const, _rests_at(const Body& body) const;     // m; floor: with kerbs, and water
     bool _slower(float speed, float spin) const, _flies() const, _over_water(Vec3 at) const;
 
     struct Link {                                          // by part, against its parent as they were joined

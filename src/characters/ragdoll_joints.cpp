@@ -114,15 +114,15 @@ void Ragdoll::_hold_together() {
     constexpr float GIVES = 0.015f, SINKS = 0.02f;           // m
     constexpr int MOST = 24;                     // rounds: each moves its neighbours
     bool lies[RAG_COUNT] = {};
-    float floor[RAG_COUNT] = {};
+    float rests[RAG_COUNT] = {};                 // m: where its middle is when it lies
     for (size_t part = 0; part < RAG_COUNT; ++part)
-        if (const Body* const body = bodies[part].get()) floor[part] = _floor(body->position) - SINKS;
+        if (const Body* const body = bodies[part].get()) rests[part] = _rests_at(*body) - SINKS;
     bool apart = true;
     for (int round = 0; round < MOST && apart; ++round) {
         apart = false;
         for (size_t part = 0; part < RAG_COUNT; ++part) {
             Body* const body = bodies[part].get();
-            const float sunk = body ? floor[part] - _lowest(*body) : 0;
+            const float sunk = body ? rests[part] - body->position.y : 0;
             if (sunk <= 0) continue;
             body->position.y += sunk;
             body->velocity.y = std::max(body->velocity.y, 0.0f);
@@ -146,14 +146,19 @@ void Ragdoll::_hold_together() {
     }
 }
 
-// A joint that is corrected turns a limb through a thin wall, and there it would stay: it comes back to the side of what it hangs on.
+// A joint that is corrected turns a limb into a wall or a car, and there it would stay: it comes back to the side of what it hangs on.
 void Ragdoll::_out_of_walls() {
     for (size_t part = 1; part < RAG_COUNT; ++part) {
         Body *const above = bodies[size_t(RAG_PARTS[part].parent)].get(), *const body = bodies[part].get();
-        const Hit wall = above && body ? physics::ray(above->position, body->position, C::L_WORLD) : Hit{};
-        if (!wall || std::abs(wall.normal.y) > 0.7f) continue;           // the ground lifts them by itself
-        body->position = wall.point + wall.normal * RAG_PARTS[part].radius;
-        body->velocity -= wall.normal * std::min(dot(body->velocity, wall.normal), 0.0f);
+        if (!above || !body) continue;
+        const Vec3 joint = body->world_place() * _links[part].in_child, end = body->world_place() * -_links[part].in_child;
+        Hit wall = physics::ray(above->position, joint, C::L_WORLD | C::L_CAR);
+        if (!wall) wall = physics::ray(joint, end, C::L_WORLD | C::L_CAR);
+        if (!wall || std::abs(wall.normal.y) > 0.7f || body->passes(*wall.body)) continue;   // the ground lifts them by itself
+        const Vec3 out = unit(level(wall.normal));
+        const float deep = dot(out, wall.point - (dot(out, end - joint) < 0 ? end : joint)) + RAG_PARTS[part].radius;
+        body->position += out * deep;
+        body->velocity -= out * std::min(dot(body->velocity, out), 0.0f);
     }
 }
 

@@ -73,10 +73,6 @@ Entry::~Entry() {
     std::erase(everything().changed, this);
 }
 
-bool Entry::passes(const Body& who, const Body& whom) {
-    return !who._passes.empty() && std::find(who._passes.begin(), who._passes.end(), whom.id) != who._passes.end();
-}
-
 void Entry::add(Shape* shape) {
     parts.emplace_back().shape = shape;
     fresh = true;
@@ -243,6 +239,8 @@ void Body::pass_through(Body* other, bool on) {
     std::erase(_passes, other->id);
     if (on) _passes.push_back(other->id);
 }
+
+bool Body::passes(const Body& other) const { return !_passes.empty() && std::find(_passes.begin(), _passes.end(), other.id) != _passes.end(); }
 
 void Body::moved() {
     if (_entry) _entry->read();

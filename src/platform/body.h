@@ -74,6 +74,7 @@ public:
 
     void impulse(Vec3 amount, Vec3 at);          // kg m/s, at a point in the world
     void pass_through(Body* other, bool on = true);
+    bool passes(const Body& other) const;
     void moved();                                // queries of this very step shall see my new place
 
 protected:

@@ -22,7 +22,7 @@ btScalar friction_of_both(const btCollisionObject* a, const btCollisionObject* b
 }
 
 bool meets(const Body& who, const Body& whom) {
-    return who.moves == Body::BY_PHYSICS && (who.mask & whom.layer) && who.layer && !Entry::passes(who, whom) && !Entry::passes(whom, who);
+    return who.moves == Body::BY_PHYSICS && (who.mask & whom.layer) && who.layer && !who.passes(whom) && !whom.passes(who);
 }
 
 // The things of a whole block are one tree of forms, and so is a car: who is near none of them needs no closer look.

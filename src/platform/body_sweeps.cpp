@@ -48,7 +48,7 @@ bool Wanted::operator()(const btBroadphaseProxy* proxy) const {
     const auto* const object = static_cast<const btCollisionObject*>(proxy->m_clientObject);
     const Body* const body = body_of(object);
     if (!(body->layer & mask) || body == self || body->retired()) return false;
-    if (self && Entry::passes(*self, *body)) return false;
+    if (self && self->passes(*body)) return false;
     if (drives && object->getCollisionShape()->getShapeType() == TERRAIN_SHAPE_PROXYTYPE) return false;
     return !without || std::find(without->begin(), without->end(), body) == without->end();
 }

@@ -34,7 +34,6 @@ struct Entry {
     explicit Entry(Body& body);
     ~Entry();
     static Entry* of(const Body& body) { return body._entry.get(); }
-    static bool passes(const Body& who, const Body& whom);
 
     void add(Shape* shape), remove(Shape* shape);
     void read();                                 // what the game's code has changed: kind, shapes, place

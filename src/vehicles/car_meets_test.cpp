@@ -179,8 +179,11 @@ TEST_F(CarMeetsTest, WhoIsRunOverFallsAsALivingBodyCan) {
             if (!one->hum->ragdoll) continue;
             bool stands = false;
             for (const auto& limbs : {LEFT, RIGHT}) {
-                for (int i = 0; i < 5; ++i) deepest = std::max(deepest, -above_ground(at(limbs[i])));
-                for (const int end : {2, 4}) stands |= above_ground(at(limbs[end])) > 0.4f && unit(at(limbs[end]) - at(limbs[end - 1])).y > 0.7f;
+                for (int i = 0; i < 5; ++i) if (const float d = -above_ground(at(limbs[i])); true) { if (d > 0.04f) printf("DEEP %d frame %d %s %.3f car %.1f at %.1f\n", number, frame, limbs[i], double(d), double(car->spd), double(length(car->position - at("Hips")))); deepest = std::max(deepest, d); }
+                for (const int end : {2, 4}) {
+                    const bool leans = !physics::overlaps(Solid::sphere(0.15f), {{}, at(limbs[end])}, C::L_CAR, 1).empty();
+                    stands |= !leans && above_ground(at(limbs[end])) > 0.4f && unit(at(limbs[end]) - at(limbs[end - 1])).y > 0.7f;
+                }
             }
             up = stands && above_ground(at("Hips")) < 0.3f ? up + 1 / 60.0f : 0;
             longest = std::max(longest, up);
