@@ -11,6 +11,7 @@ constexpr float SKIN = 0.002f;                   // m kept free before everythin
 constexpr float LEAST_WAY = 1e-5f;               // m: less is no way at all
 constexpr float GRAZE = 0.001f;                  // rad: so little into a wall is along it
 constexpr int MOST_CASTS = 5;                    // in one move; a corner takes three
+constexpr int MOST_SEAMS = 3;                    // in one move; caught more often, it isn't at a seam
 constexpr int MOST_PUSHES = 4;                   // out of overlaps
 constexpr float MOST_ASIDE = 0.25f;              // m that a vehicle is pushed out of overlaps in one move
 constexpr float PRESS = 0.003f;                  // m beyond the skin: so far a stopped form is pressed on, to feel all points
@@ -175,15 +176,16 @@ void Mover::touch(const Hit& hit) {
 void Mover::slide(Vec3 wish, Vec3& velocity) {
     std::vector<Vec3> planes;
     float left = 1;
-    for (int cast = 0; cast < MOST_CASTS; ++cast) {
+    for (int cast = 0, seams = 0; cast < MOST_CASTS; ++cast) {
         const Vec3 way = along(wish, planes) * left;
         if (length(way) < LEAST_WAY) break;
         Hit hit = meet(way);
-        if (hit) hit.normal = _face_met(hit, way);
+        if (hit && seams < MOST_SEAMS) hit.normal = _face_met(hit, way);
         left *= 1 - go(hit, way);
         if (!hit) break;
         if (dot(hit.normal, way) > -GRAZE * length(way)) {           // caught at a seam of the wall that it slides along
             at.getOrigin() += bt(hit.normal * SKIN);
+            ++seams;
             continue;
         }
         touch(hit);
