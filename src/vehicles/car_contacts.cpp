@@ -71,6 +71,15 @@ Vec3 past_the_corner(const Car& car, const Hit& hit, Vec3 n) {
     return -ahead * std::cos(turned) - unit(side) * std::sin(turned);
 }
 
+// rad/s. Tyres hold a slow car's line, so that it would only crawl along what slants before it: it turns along that.
+// Off what stands square before it turns whoever steers.
+float turned_by(const Car& car, Vec3 n) {
+    constexpr float SLOW = 4, ALONG = 0.1f, SLANTS = 0.4f, STEERS = 0.1f, TURNS = 1;            // m/s; of n; rad; rad/s
+    const float against = -dot(n, car.fwd()) * std::copysign(1.0f, car.spd), aside = -dot(n, car.right());
+    const float turn = std::abs(aside) > SLANTS ? aside : std::abs(car.steer) > STEERS ? car.steer : 0;
+    return turn == 0 || against < ALONG || std::abs(car.spd) > SLOW ? 0 : std::copysign(TURNS, turn * car.spd);
+}
+
 // The middle of all points touched. Cars in line touch in the middle of what they share of the side that met, so that one
 // who is squarely rear-ended is pushed through his centre line and does not spin.
 Vec3 touched(const Hit& hit, const Car& a, const Car& b, Vec3 n) {
@@ -141,7 +150,7 @@ void Car::_integrate(float dt) {
     const Hit& hit = *met;
     Car* const other = dynamic_cast<Car*>(hit.body);
     constexpr float GETS_BY = 0.1f, CRAWLS = 3, SQUEEZES = 1.2f;         // s; then something holds it on the other side, too. m/s
-    _held_t = length(level(position - before)) < 0.25f * length(vh) * dt ? _held_t + dt : 0;
+    _held_t = dot(position - before, vh) < 0.25f * dot(vh, vh) * dt ? _held_t + dt : 0;
     const bool held = !other && _held_t > GETS_BY && length(vh) > CRAWLS;
     if (held) vh = level(position - before) / dt;
     const Vec3 wall = unit(level(hit.normal)), n = other || held ? wall : past_the_corner(*this, hit, wall);
@@ -168,6 +177,7 @@ void Car::_integrate(float dt) {
                                         props->car_strike(hit.body, vh, n, hit.point, kg, impact, hit.shape));
         if (gave_way) {                          // it flies, and the car drives on through where it stood
             const bool loose = hit.body->moves == BY_PHYSICS;              // what it pushes along already costs it nothing more
+            if (loose && _held_t > GETS_BY) pass_through(hit.body);        // jammed against a wall
             const float prop = loose ? std::max(hit.body->kg, 1.0f) : 16, faster = loose ? -dot(vh - flung, n) : impact;
             vh += n * (1.15f * std::max(faster, 0.0f) / (1 / kg + 1 / prop) / kg);
             if (impact > 4) vh *= 0.995f;
@@ -181,6 +191,8 @@ void Car::_integrate(float dt) {
             vh *= impact > 3 ? 0.94f : 0.995f;
             yaw_w = 0.6f * yaw_w + std::clamp(0.05f * dot(cross(thrown, UP), position - hit.point), -1.5f, 1.5f);
         }
+        constexpr float TURNS_ON = 0.1f;         // s
+        if (const float turn = turned_by(*this, n); turn != 0 && mode == "player") yaw_w = turn, _contact_yaw_t = std::max(_contact_yaw_t, TURNS_ON);
         _remember_wall(hit.point, n);
     }
     if (other && impact > LIGHT_HIT && other->_dent_cd <= 0) other->dent(hit.point, -n, bend_of(impact, true));

@@ -424,3 +424,24 @@ TEST_F(CarMeetsTest, WhatOnlyOneWingMeetsTurnsACarAside) {
         clear_away();
     }
 }
+
+TEST_F(CarMeetsTest, WhoeverGivesGasGetsAlongASlantingWallAndSteersOffAnyOther) {
+    struct { float slants, steer; } const CASES[] = {{0.8f, 0}, {-0.8f, 0}, {0, 1}, {0, -1}};
+    for (const auto& c : CASES) {
+        Car* const car = sit_in("van");
+        Body* const wall = game->add<Body>("Wall");
+        wall->moves = Body::NEVER, wall->layer = C::L_WORLD;
+        wall->add_shape("", Solid::box({16, 2, 0.4f}));
+        wall->position = car->position + car->fwd() * 5 + UP;
+        wall->rotation.y = car->heading + c.slants;
+        const float heading = car->heading;
+        Car::touch_in = {1, c.steer, false};
+        play(2.5f);
+        EXPECT_GT(std::abs(angle_between(car->heading, heading)), 0.5f) << c.slants << " " << c.steer;
+        EXPECT_GT(car->spd, 2) << c.slants << " " << c.steer;
+        Car::touch_in = {};
+        wall->retire();
+        me().exit_car(true);
+        clear_away();
+    }
+}

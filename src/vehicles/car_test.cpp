@@ -396,7 +396,8 @@ TEST_F(CarTest, EveryVehicleLeavesTheBeachBothWays) {
     const auto in_the_way = [&] {
         for (float x = -640; x < -560; x += 2)
             if (!Breakables::I->near({x, 0, z}, 3.2f).empty()) return true;
-        return !game->world->is_sand(-612, z);
+        const std::vector<Hit> net = physics::overlaps(Solid::box({60, 0.6f, 3}), {{}, {-605, 1.1f, z}}, C::L_WORLD, 1);
+        return !net.empty() || !game->world->is_sand(-612, z);
     };
     while (in_the_way() && z < 200) z += 2;
     ASSERT_LT(z, 200);
