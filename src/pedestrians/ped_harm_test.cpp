@@ -174,6 +174,18 @@ TEST(PedHarm, WhoHasNoClipsHoldsUpHerHandsWhenStruck) {
     EXPECT_GT(raised, street.ped->hum->bone_pos("RightHand").y + 0.4f);
 }
 
+TEST(PedHarm, WhoHasNoClipsFallsBeforeACarAllTheSame) {
+    Street street;
+    street.ped->hum->retire();
+    street.ped->hum = street.ped->add<Humanoid>()->setup("female", {.authored = true});
+    street.frames(1);
+    street.ped->car_hit(27, {0, 4.7f, 3.3f});
+    street.frames(60);
+    EXPECT_LT(street.head(), 0.7f);
+    street.frames(300);
+    EXPECT_GT(street.head(), 1.3f) << "and gets up";
+}
+
 TEST(PedHarm, WhoReelsFallsFromThereAtTheNextBlow) {
     for (const uint64_t chance : {1, 2, 3, 4, 5, 6}) {
         Street street(chance);
