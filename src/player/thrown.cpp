@@ -102,6 +102,7 @@ void Player::_comes_down() {
 void Player::_gets_up(bool wants_on, float dt) {
     constexpr float SLIDES = 0.2f, PACE = 1.3f, STANDS = 1.5f, WEAK = 0.48f;           // s before the throw is over; of the clip; s of it; s
     constexpr float FADES = 0.4f;                // s, with which a clip ends
+    if (const Vec3 slides = _is_down() && _lands_in <= 0 ? hum->out_of_wall(position, dt) : Vec3{}; slides != Vec3{}) push(slides);
     if (hum->act_clip == FALLS) {
         if (_lands_in > 0 && (_lands_in -= dt) <= 0) {
             shake = std::max(shake, 0.45f);
