@@ -77,7 +77,7 @@ TEST_F(VaultTest, WhoGetsIntoACarInTheMiddleOfALeapStaysThere) {
     press(Key::W, false), press(Key::SHIFT, false);
     ASSERT_GE(me().vault_t, 0);
     me().enter_car(car);
-    play(3);
+    while (me().enter_t > 0) stage->frame();
     car->position = SQUARE + Vec3{0, 0, 40};
     me().exit_car(true);
     play(1);
