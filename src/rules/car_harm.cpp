@@ -67,6 +67,19 @@ Strike strike_at(float speed, Vec3 way, Vec3 aside) {
 constexpr float STEPS_ASIDE = 8;                 // m/s
 bool comrades(const Car& car, const Ped& person) { return car.mode == "police" && person.sort == Ped::COP; }
 
+// Whoever hangs limp between a car and a wall slips down.
+void let_go(const World& world) {
+    constexpr float LOW = 0.5f, REACH = 0.35f, STILL = 0.7f;           // m, m, m/s
+    for (Ragdoll* const limp : alive(Ragdoll::live)) {
+        const Body* const hips = limp->bodies.front().get();
+        if (!hips || length(hips->velocity) > STILL || hips->position.y < world.ground_base(hips->position.x, hips->position.z) + LOW) continue;
+        const auto touches = [&](uint32_t what) { return physics::overlaps(Solid::sphere(REACH), {{}, hips->position}, what, 1); };
+        const std::vector<Hit> car = touches(C::L_CAR);
+        if (car.empty() || touches(C::L_WORLD | C::L_PROP).empty()) continue;
+        for (Body* const limb : alive(limp->bodies)) limb->pass_through(car[0].body);
+    }
+}
+
 }  // namespace
 
 // --- Cars hit people
@@ -74,6 +87,7 @@ bool comrades(const Car& car, const Ped& person) { return car.mode == "police" &
 // Whoever stands in a car's way is thrown aside.
 void CarHarm::run_over(float dt) {
     player_car_cd = std::max(player_car_cd - dt, 0.0f);
+    if (game.world) let_go(*game.world);
     for (Car* const car : alive(game.cars)) {
         if (std::abs(car->y_vel) > THROWN) _meet_in_flight(*car);
         if (car->mode == "wreck" || car->burnt || car->spd == 0) continue;

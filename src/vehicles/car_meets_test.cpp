@@ -445,3 +445,25 @@ TEST_F(CarMeetsTest, WhoeverGivesGasGetsAlongASlantingWallAndSteersOffAnyOther) 
         clear_away();
     }
 }
+
+TEST_F(CarMeetsTest, NobodyHangsBetweenAVanAndAWall) {
+    for (int number = 0; number < 6; ++number) {
+        luck = Random(uint64_t(number));
+        Car* const car = sit_in("van");
+        Body* const wall = game->add<Body>("Wall");
+        wall->moves = Body::NEVER, wall->layer = C::L_WORLD;
+        wall->add_shape("", Solid::box({16, 3, 0.4f}));
+        wall->position = car->position + ahead * 8 + UP * 1.5f;
+        wall->rotation.y = car->heading;
+        Dreamer* const one = dream(car->position + ahead * 7.2f + car->right() * (0.4f * float(number % 3 - 1)));
+        car->spd = number < 3 ? 7 : 12;
+        Car::touch_in.throttle = 1;
+        play(5);
+        EXPECT_TRUE(one->hum->ragdoll);
+        EXPECT_LT(one->hum->bone_pos("Hips").y - game->world->ground_base(one->position.x, one->position.z), 0.6f) << number;
+        Car::touch_in = {};
+        one->retire(), wall->retire();
+        me().exit_car(true);
+        clear_away();
+    }
+}
