@@ -74,7 +74,8 @@ void LazyPrewarm::begin(Game* game) {
     game->add(std::move(work));
 }
 
-void LazyPrewarm::step(float) {
+void LazyPrewarm::step(float dt) {
+    constexpr float CALM = 5;                    // s: then all cars of the start are there
     int64_t newest = _last_car;
     for (Car* car : alive(_game->cars)) {
         if (car->id <= _last_car) continue;
@@ -85,7 +86,8 @@ void LazyPrewarm::step(float) {
     _last_car = newest;
     for (const int64_t began = scene::clock_us(); !_waiting.empty() && scene::clock_us() - began < LITTLE; _waiting.pop_back())
         if (const Visual* visual = _waiting.back().get()) view::warm(*visual);
-    if (_waiting.empty() && !std::exchange(_tidied, true)) assets::aside(run::give_back_memory, nullptr, [] {});     // what all that reading left behind
+    _calm_t = _waiting.empty() ? _calm_t + dt : 0;
+    if (_calm_t > CALM && !std::exchange(_tidied, true)) assets::aside(run::give_back_memory, nullptr, [] {});     // what all that reading left behind
 }
 
 bool ShaderPrewarmT195::save_kit() {

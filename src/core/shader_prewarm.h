@@ -36,5 +36,6 @@ private:
     int64_t _last_car = 0;                       // of those that were looked at
     std::set<std::pair<const Mesh*, const Material*>> _known;
     std::vector<Handle<Visual>> _waiting;
+    float _calm_t = 0;                           // s without a new car
     bool _tidied = false;
 };
