@@ -347,15 +347,16 @@ TEST_F(Crowd, StopsBeforeABodyAndWalksRoundIt) {
         man->threat = NOWHERE, man->pause_in = man->chat_cd = 60;
         int looks = 0;
         float nearest = 99;
-        bool looked = false;
+        bool looked = false, in_view = false;    // not behind the next corner
         for (int k = 0; k < 200; ++k) {
             play(0.1f);
             const bool now = man->pause_t > 0 || man->act == "film";
             looks += now && !looked;
             looked = now;
+            in_view |= !physics::ray(man->position + UP * 1.6f, fallen->position + UP * 0.5f, C::L_WORLD);
             nearest = std::min(nearest, length(man->position - fallen->position));
         }
-        if (nearest < 6) {
+        if (nearest < 6 && in_view) {
             ++found;
             EXPECT_GE(looks, 1) << number;
         }
