@@ -115,7 +115,7 @@ void Player::_walk(float dt) {
     if (_bail_nocar_t > 0 && (_bail_nocar_t -= dt) <= 0) _meet_cars_again();
     if (_bail_t > 0) {                           // thrown out of a car he rolls on, whatever he wants
         _bail_t -= dt;
-        flat = _bail_v * std::clamp(_bail_t / BAIL_T, 0.0f, 1.0f);
+        flat = _bail_v * std::clamp((_bail_t - _lies_t) / BAIL_T, 0.0f, 1.0f);
     }
     _gets_up(wish.speed > 0 || aiming, dt);
     flat = _stumbles_back(flat, dt);

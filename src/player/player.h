@@ -212,6 +212,7 @@ private:
     void _comes_down(), _gets_up(bool wants_on, float dt);
     float _lands_in = 0;                         // s
     float _bail_t = 0, _bail_nocar_t = 0, _over_t = 0;       // s that he still rolls, and passes through cars; s that he flies over one
+    float _lies_t = 0;                           // s, of the last of these, that he lies still
     Vec3 _bail_v;
 
     // water.cpp

@@ -48,7 +48,7 @@ void Player::_bail_out(Car& vehicle) {
     _bail_nocar_t = 0.3f;
     _bail_v = speed * 0.55f + side * 3;
     if (length(_bail_v) > 12) _bail_v = unit(_bail_v) * 12;
-    _bail_t = BAIL_T, _over_t = 0;
+    _bail_t = BAIL_T, _over_t = _lies_t = 0;
     game->car_harm.player_car_cd = BAIL_T;                // the car that he leaves does not run him over
     velocity = _bail_v;
     heading = heading_of(_bail_v);
@@ -169,7 +169,7 @@ void Player::blown_out(Vec3 from, Vec3 at_speed) {
     _end_stunts();
     _bail_v = unit(level(position - from)) * BLAST + level(at_speed) * 0.5f;
     if (length(_bail_v) > FASTEST) _bail_v = unit(_bail_v) * FASTEST;
-    _bail_t = BAIL_T + STUNNED, _over_t = 0;
+    _bail_t = BAIL_T + STUNNED, _over_t = 0, _lies_t = STUNNED;
     velocity = _bail_v;
     combat->stop();
     _comes_down();
