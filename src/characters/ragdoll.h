@@ -55,12 +55,12 @@ private:
     static bool older_hinges();                            // T566_OLDHINGE: no elbow or knee knows its front,
     static float _swing(int part);                         // and arms swing further; rad
     void _limit_hinge(int part), _limit_cone(int part), _limit_hip(int part), _limit_split(), _limit_push(), _fly(), _drop_limbs(), _hold_together(), _out_of_walls();    // ragdoll_joints.cpp
-    void _turn(int part, Quat by), _set_turn(int part, Quat to);
+    void _turn(int part, Quat by), _set_turn(int part, Quat to), _lean(int thigh, Quat by);
     void _write_pose();
     void _ramp(float dt);
     void _lift_out();
     float _ground(Vec3 below) const, _floor(Vec3 below) const, _lowest(const Body& body) const, _rests_at(const Body& body) const;     // m; floor: with kerbs, and water
-    bool _slower(float speed, float spin) const, _flies() const, _over_water(Vec3 at) const;
+    bool _slower(float speed, float spin) const, _flies() const, _sits() const, _over_water(Vec3 at) const;
 
     struct Link {                                          // by part, against its parent as they were joined
         Vec3 axis, bone;                                   // the hinge; the bone's direction

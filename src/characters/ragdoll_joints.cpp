@@ -89,8 +89,21 @@ void Ragdoll::_limit_cone(int part) {
     link.folded = std::max(0.0f, link.folded - UNFOLDS);
     if (too_far <= 0.02f || length(hinge) < 0.04f) return;
     const Vec3 axis = unit(hinge);
+    if ((part == LEFT_THIGH || part == RIGHT_THIGH) && _sits()) return _lean(part, turn_about(axis, too_far / 2));
     _turn(part, turn_about(axis, -std::min(too_far, arm ? 0.05f : 9.0f)));
     if (const float onward = dot(body.spin, axis); onward > 0) body.spin -= axis * onward;
+}
+
+bool Ragdoll::_sits() const {
+    const Body *const chest = bodies[CHEST].get(), *const hips = bodies[PELVIS].get();
+    return chest && hips && unit(chest->position - hips->position).y > 0.3f && hips->position.y - _floor(hips->position) < 0.8f;
+}
+
+// Whoever sits lies down: legs that stretched would lift him to his feet.
+void Ragdoll::_lean(int thigh, Quat by) {
+    const Vec3 hip = bodies[size_t(thigh)].get()->world_place() * _links[size_t(thigh)].in_child;
+    for (int part = PELVIS; part < LEFT_THIGH; ++part)
+        if (Body* const body = bodies[size_t(part)].get()) body->set_local({basis(by * quat(body->world_place().basis)), hip + by * (body->position - hip)});
 }
 
 // Within that, no leg goes far backwards or through the other.
