@@ -93,6 +93,11 @@ void Humanoid::_add_pose_layer() {
     pose = skel->add(std::move(layer));
 }
 
+void Humanoid::fade_to(float shown) {
+    if (shown == std::exchange(_shown, shown)) return;
+    for (Visual* const part : all<Visual>()) part->opacity = shown;
+}
+
 void Humanoid::char_layer(Node* n) {
     for (Visual* visual : n->all<Visual>()) visual->layers |= CHAR_LAYER;
 }

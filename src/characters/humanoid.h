@@ -103,6 +103,7 @@ public:
     Vec3 out_of_wall(Vec3 place, float dt) const;            // m that who falls there slides, as clips lay him down as long as he is
     static float ray_capsule(Vec3 ro, Vec3 rd, Vec3 pa, Vec3 pb, float r);       // -1: missed
 
+    void fade_to(float shown);                   // 0 to 1, with all that it wears and holds
     static void char_layer(Node* n);             // puts it and all below on CHAR_LAYER too
 
 private:
@@ -125,5 +126,5 @@ private:
     Vec3 _root_move, _root_vel;
     float _root_dt = 0;
     float _thr_left = -1, _thr_len = 0;
-    float _swim_w = 0, _swim_fwd = 0;
+    float _swim_w = 0, _swim_fwd = 0, _shown = 1;
 };

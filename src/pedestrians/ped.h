@@ -236,7 +236,6 @@ private:
     float _sink = 0;                             // m lower, for who sits or cowers
     int64_t _acted_in = -1;                      // the frame of the last _act_tick
     Vec3 _gait;                                  // m/s
-    float _opacity = 1;
     float _last_step = 0, _since_step = 0;       // s that the last step was about, and since then
 
     // ped_harm.cpp

@@ -54,9 +54,8 @@ void Ped::_clear_view(Vec3 eye) {
     constexpr float GONE = 0.7f, WHOLE = 1.3f;   // m from the lens
     if (!hum) return;
     const Vec3 off = eye - hum->world_place().origin;
-    const float away = length(off - UP * std::clamp(off.y, 0.2f, 1.6f)), shown = std::clamp((away - GONE) / (WHOLE - GONE), 0.0f, 1.0f);
-    if (shown == std::exchange(_opacity, shown)) return;
-    for (Visual* const part : hum->all<Visual>()) part->opacity = shown;
+    const float away = length(off - UP * std::clamp(off.y, 0.2f, 1.6f));
+    hum->fade_to(std::clamp((away - GONE) / (WHOLE - GONE), 0.0f, 1.0f));
 }
 
 // His place slips past others in a moment; the body has to go round them.

@@ -194,6 +194,8 @@ void Player::_camera(float dt) {
     const float fov = Settings::get_v("fov");
     const float target = aiming ? weapon() == "sniper" ? 18 : fov - 15 : vehicle ? fov + vehicle->kmh() / 12 : fov + 9 * run;
     cam->fov = lerp(cam->fov, target + fov_punch, share(14 * dt));
+    constexpr float FAINT = 0.01f;               // still drawn, or his hands and the muzzle would rest
+    hum->fade_to(std::clamp((cam->fov - 22) / 15, FAINT, 1.0f));             // through a scope nobody sees his own back
 }
 
 // Somebody stands between the lens and him.
@@ -223,6 +225,7 @@ void Player::_death_camera(float dt) {
     arm->position.x = lerp(arm->position.x, 0.0f, share(4 * dt));
     pivot->rotation = {cam_pitch, cam_yaw, 0};
     cam->fov = lerp(cam->fov, 55.0f, share(2 * dt));
+    hum->fade_to(1);
 }
 
 // The body leans into its speed and into its turns.
