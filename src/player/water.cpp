@@ -151,24 +151,27 @@ Vec3 Player::_still_climbing(float dt) {
     return turn_about(UP, -heading) * behind;
 }
 
-// A shore, a quay or a boat right ahead is climbed, from a swim or out of water that he stands in.
+// A shore, a quay or a boat right ahead is climbed, from a swim or out of water that he stands in; beside a bench if one is in the way.
 bool Player::_climb_out() {
-    for (const float ahead : {0.7f, 1.2f}) {
-        const Vec3 at = position + C::fwd(heading) * ahead;
-        float top = -1000;
-        if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
-        if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
-        if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2 || top < position.y + STEP) continue;
-        const Vec3 from = position + hum->position;
-        position = {at.x, top + 0.05f, at.z};
-        velocity = {};
-        _climb_from = from - position;
-        _climb_t = CLIMBS;
-        hum->action("mx_vault", 0.5f, 1.4f, 1.3f, 0.15f);
-        rotation = {0, heading, 0};
-        _leave_water();
-        if (game->hud) game->hud->note("Climbed out of the water", 1.5f);
-        return true;
-    }
+    for (const float aside : {0.0f, 0.6f, -0.6f, 1.2f, -1.2f})
+        for (const float ahead : {0.7f, 1.2f}) {
+            const Vec3 at = position + C::fwd(heading) * ahead + C::right(heading) * aside;
+            float top = -1000;
+            if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
+            if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
+            if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2 || top < position.y + STEP) continue;
+            const Vec3 feet{at.x, top + 0.05f, at.z};
+            if (!physics::overlaps(Solid::capsule(0.3f, 1.5f), {{}, feet + UP}, C::SOLID & ~C::L_CHAR, 1, {this}).empty()) continue;
+            const Vec3 from = position + hum->position;
+            position = feet;
+            velocity = {};
+            _climb_from = from - position;
+            _climb_t = CLIMBS;
+            hum->action("mx_vault", 0.5f, 1.4f, 1.3f, 0.15f);
+            rotation = {0, heading, 0};
+            _leave_water();
+            if (game->hud) game->hud->note("Climbed out of the water", 1.5f);
+            return true;
+        }
     return false;
 }
