@@ -372,8 +372,10 @@ void Player::_exit_step(float dt) {
     Car* const vehicle = door_car.get();
     if (vehicle && _steps.leaving()) {
         _steps.leave(*vehicle, _exit_dur - exit_t, dt);
-        if (exit_t > 0) return;
-        vehicle->set_door(0);
+        const bool runs = vehicle->fire_node.get() && CarSteps::outside(_exit_dur - exit_t);       // nobody shuts the door of what burns
+        if (exit_t > 0 && !runs) return;
+        if (runs) exit_t = 0, _exit_to = world_place();
+        else vehicle->set_door(0);
         hum->set_weapon(weapon());
         heading = heading_of(_exit_to.basis.z);
         return _stand_up();

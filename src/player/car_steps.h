@@ -24,6 +24,7 @@ public:
     bool entering() const { return _doing == ENTERS; }
     bool leaving() const { return _doing == LEAVES; }
     void enter(Car& car, float since, float dt), leave(Car& car, float since, float dt);     // since: s from the first step
+    static bool outside(float since) { return since >= OUTSIDE; }            // on his feet; what is left is to shut the door
     void stop();                                 // done, or something else happens
 
 private:
