@@ -213,9 +213,10 @@ void Car::_wear(float dt) {
 // Smoke, then flames, then nothing is left to save.
 void Car::_burn_tick(float dt) {
     if (burnt || mode == "wreck" || !game) return;
+    if (kind == "bike") return void(hp = std::max(hp, 1.0f));        // nothing on it burns
     const Family family = car_kind(kind)->family;
     const int stage = CarDamage::smoke_stage(hp);
-    const bool smokes = stage > 0 && game->fx && family != Family::BOAT && family != Family::AIRCRAFT && kind != "bike";
+    const bool smokes = stage > 0 && game->fx && family != Family::BOAT && family != Family::AIRCRAFT;
     _smoke_t -= dt;
     if (smokes && !fire_node && _smoke_t <= 0) {
         _smoke_t = lerp(0.55f, 0.1f, std::clamp((0.8f * MAX_HP - hp) / (0.55f * MAX_HP), 0.0f, 1.0f));
