@@ -30,6 +30,7 @@ public:
     static std::string surface_of(const Node* body);       // "metal", "glass", "wood", "flesh", "concrete"
     void corpse_hit(Vec3 at, Vec3 normal);
     void splash(Vec3 at), fountain(Vec3 at, float seconds);
+    void plunge(Vec3 at, float size = 1);          // somebody falls into the sea; 2: a car
     void jet(Vec3 from, Vec3 to);      // of water; lasts as long as somebody calls it, some 20 times a second
     void impact_flash(Vec3 at, Vec3 normal, Color color, float size = 0.3f);
     void sparks(Vec3 at, Vec3 normal, float strength = 1, bool metal_sound = true);

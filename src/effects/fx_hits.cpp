@@ -88,6 +88,18 @@ void FX::corpse_hit(Vec3 at, Vec3 normal) {
     }
 }
 
+void FX::plunge(Vec3 at, float size) {
+    at.y = C::SEA_Y;
+    if (Emitter* const drops = _emit(*spray_tpl, at, UP)) {
+        drops->amount = int(40 * size * size), drops->burst = 0.9f;
+        drops->spread = 0.61f, drops->speed = {2.5f, 4 + 1.5f * size}, drops->drag = 0;
+        drops->mesh = Mesh::tube(0.04f, 0.2f, 1, 6);
+        drops->size = {0.06f, 0.1f + 0.06f * size}, drops->sizes = {1, 1, 0.6f};
+        drops->colors = {{0.85f, 0.95f, 1, 0.85f}};
+    }
+    if (Sfx::I) Sfx::I->play("whoosh", at, 4 * size - 8, 0.1f, 3 * size, 0.65f - 0.1f * size);
+}
+
 void FX::splash(Vec3 at) {
     if (!somewhere(at) || !in_scene()) return;
     at.y = C::SEA_Y + 0.02f;

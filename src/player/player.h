@@ -223,7 +223,6 @@ private:
     Vec3 _still_climbing(float dt);
     Vec3 _climb_from;                            // the water, seen from where he stands since
     float _climb_t = 0;                          // s until he looks as if he had got there
-    void _splash(Vec3 at) const;
     void _stir_water(float dt);
     float _stirs = 0;                            // how strongly the sea moves round him
     std::array<float, 16> _in_water{};           // as shaders/sea.glsl reads it

@@ -51,21 +51,8 @@ void Player::_begin_to_swim(std::string_view why, float told_for) {
     _end_stunts();
     _air_peak_v = 0;
     hum->set_weapon("none");
-    _splash({position.x, C::SEA_Y, position.z});
+    if (game->fx) game->fx->plunge(position);
     if (game->hud) game->hud->note(why, told_for);
-}
-
-void Player::_splash(Vec3 at) const {
-    if (FX* const fx = game->fx) {
-        if (Emitter* const drops = fx->_emit(*fx->spray_tpl, at, UP)) {
-            drops->amount = 40, drops->burst = 0.9f;
-            drops->spread = 0.61f, drops->speed = {2.5f, 5.5f}, drops->drag = 0;
-            drops->mesh = Mesh::tube(0.04f, 0.2f, 1, 6);
-            drops->size = {0.06f, 0.16f}, drops->sizes = {1, 1, 0.6f};
-            drops->colors = {{0.85f, 0.95f, 1, 0.85f}};
-        }
-    }
-    if (Sfx::I) Sfx::I->play("whoosh", at, -4, 0.1f, 3, 0.55f);
 }
 
 // Rings and foam round him, his legs under the surface (shaders/sea.glsl), and drops where a hand goes in.

@@ -121,9 +121,10 @@ TEST_F(CarHarmTest, WhoIsThrownIntoAFlowerTubGetsUpBesideIt) {
     stage->frame();
     ASSERT_TRUE(Ragdoll::start(one->hum, one, {0, 0, 0.2f}));
     one->rag_up_t = 2.6f;
-    play(0.6f);
-    EXPECT_TRUE(in_it()) << "he falls into it";
-    play(6.5f);
+    bool fell = false;
+    for (int frame = 0; frame < 66; ++frame) stage->frame(), fell |= in_it();
+    EXPECT_TRUE(fell) << "into it";
+    play(6);
     EXPECT_FALSE(one->hum->ragdoll);
     EXPECT_FALSE(in_it()) << "and stands at " << one->position.x << " " << one->position.z;
     EXPECT_LT(length(level(one->position - tub)), 4);

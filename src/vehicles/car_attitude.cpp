@@ -58,7 +58,9 @@ float Car::mass() const {
 }
 
 void Car::_attitude(float dt) {
-    if (drown_t >= 0) {                          // it goes down as it is
+    if (drown_t >= 0) {                          // it plunges, and goes down as it is
+        constexpr float DEEP = 0.6f;             // m: as high above the sea as it began
+        model->position = {0, -DEEP * (1 - std::exp(-3 * drown_t)), 0};
         model->rotation = {_pitch, 0, _roll};
         return;
     }

@@ -88,6 +88,8 @@ void Car::_drown(float dt) {
     Player* const he = driver.get();
     if (drown_t < 0) {
         drown_t = 0;
+        if (game->fx) game->fx->plunge(world_place() * Vec3{0, 0, 0.6f * hull.y}, 2.2f);
+        if (he && car_kind(kind)->family == Family::TWO_WHEELS) return he->exit_car(true);       // no cabin holds him
         if (he && game->hud) game->hud->note("Your car is sinking!", 2);
         if (mode == "ai" || mode == "police") mode = "parked";
     }

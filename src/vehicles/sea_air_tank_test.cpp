@@ -249,11 +249,12 @@ TEST_F(SpecialTest, CarsSinkNoseFirst) {
     const auto barred = [](float z) { return !physics::overlaps(Solid::box({22, 1, 2.6f}), {{}, {69, 1.1f, z}}, C::L_WORLD | C::L_PROP, 1).empty(); };
     float z = -16;                               // of a way over the square on which nothing stands
     while (barred(z)) ASSERT_GT(--z, -33);
-    struct { const char* what; float speed, leaves; } const CASES[] = {{"slowly, and out in time", 8, 0.7f}, {"fast, and out in time", 20, 0.1f}, {"stays", 14, 100}};        // m/s, s
+    struct { const char *what, *kind; float speed, leaves; } const CASES[] = {         // m/s, s
+        {"slowly, and out in time", "sedan", 8, 0.7f}, {"fast, and out in time", "sedan", 20, 0.1f}, {"nothing holds a rider", "moto", 14, 9}, {"stays", "sedan", 14, 100}};
     for (const auto& c : CASES) {
         for (Car* const other : alive(std::vector(game->cars)))
             if (other->mode == "ai") game->traffic._remove_car(other);       // or they turn him off his way
-        Car* const car = game->traffic._add_car({58, 0, z}, PI / 2, {1, 1, 1}, "parked", "sedan");
+        Car* const car = game->traffic._add_car({58, 0, z}, PI / 2, {1, 1, 1}, "parked", c.kind);
         me().health = 100;
         sit_in(car);
         for (int i = 0; i < 600 && car->drown_t < 0; ++i) car->spd = c.speed, car->heading = PI / 2, stage->frame();
