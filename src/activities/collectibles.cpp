@@ -135,6 +135,12 @@ void Collectibles::_mayhem(float dt) {
     rampage = {};
 }
 
+void Collectibles::caught() {
+    if (!busy()) return;
+    if (_game->hud) _game->hud->mission.clear();
+    rampage = {};
+}
+
 std::string Collectibles::counts() const {
     const int stashes = int(_world->pickups_pos.size());
     return format("Stashes %d/%d    Jumps %d/%d    Mayhem %d/%d", stashes - _game->pickups._big_left(), stashes, int(jumps_done.size()), int(_world->ramps.size()),

@@ -17,6 +17,7 @@ public:
     struct Rampage { float t = 0; std::vector<Handle<Ped>> alive; int i = -1, kills = 0; } rampage;      // s left; whom it counts; i -1: none runs
     bool busy() const { return rampage.i >= 0; }
 
+    void caught();                               // or dead: the mayhem is over
     std::string counts() const;                  // what was found and done, of how much
 
     Collectibles* setup(Game* game);

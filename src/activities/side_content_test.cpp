@@ -60,6 +60,11 @@ TEST_F(SideTest, MayhemCountsWhomHisCarKillsToo) {
     Missions::I->cur = -1;
     play(0.1f);
     ASSERT_TRUE(all.busy());
+    const auto running = all.rampage;
+    all.caught();
+    play(0.1f);
+    EXPECT_FALSE(all.busy()) << "nor does it go on without him";
+    all.rampage = running;
     const std::vector<Handle<Ped>> people = all.rampage.alive;
     ASSERT_GE(people.size(), 12u);
     const int before = me().cash;

@@ -1,5 +1,6 @@
 #include "rules/death.h"
 
+#include "activities/collectibles.h"
 #include "activities/side_content.h"
 #include "arena/mode_base.h"
 #include "characters/humanoid.h"
@@ -35,6 +36,7 @@ void Death::wasted() {
     Player* const player = game.player;
     if (game.mode != "free" || wasted_t > 0 || !player) return;
     wasted_t = WAIT;
+    if (Collectibles::I) Collectibles::I->caught();
     if (game.hud) game.hud->banner("FLATLINED", WAIT);
     if (player->car.get()) return;               // he stays in his seat
     player->hum->set_weapon("none");

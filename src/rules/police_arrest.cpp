@@ -1,6 +1,7 @@
 // Caught: who is held long enough is taken to the station.
 #include "rules/police.h"
 
+#include "activities/collectibles.h"
 #include "activities/missions.h"
 #include "characters/humanoid.h"
 #include "city/world.h"
@@ -85,6 +86,7 @@ void Police::_busted() {
     Player& player = *game.player;
     busted_t = 0;
     if (Missions::I) Missions::I->caught();
+    if (Collectibles::I) Collectibles::I->caught();
     if (game.hud) game.hud->banner("CUFFED!", 4), game.hud->cut();
     const int fine = player.cash / 5;
     player.cash -= fine;
