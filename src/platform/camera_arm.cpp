@@ -13,7 +13,6 @@
 namespace {
 constexpr float SHOULDER = 1.0f;                 // m: an arm so near its parent was set aside from it, to look past a shoulder
 constexpr float NEAR = 0.1f;                     // m
-constexpr float ASIDE = 0.3f;                    // m that any arm may bend
 
 std::vector<CameraArm*> arms;
 
@@ -56,7 +55,7 @@ Vec3 end_of(const CameraArm& arm) {
     const Node* const parent = arm.parent();
     const bool at_shoulder = parent && !arm.free_standing && length(arm.position) < SHOULDER;
     const Vec3 middle = at_shoulder ? parent->world_place().origin : at.origin, aside = at.origin - middle;
-    return feel(arm, middle, aside + unit(at.basis.z) * arm.length, std::max(length(aside), ASIDE), ignored(arm, middle));
+    return feel(arm, middle, aside + unit(at.basis.z) * arm.length, std::max(length(aside), arm.bends), ignored(arm, middle));
 }
 
 // How far behind the camera its picture can be taken from: through walls, not through floors.

@@ -6,6 +6,7 @@ class CameraArm : public Node {
 public:
     float length = 2, probe = 0.25f, margin = 0.25f;     // m; probe: radius of the ball that feels the way
     float comes_back = 0;                                // s until it is long again, once the way is free; 0: at once
+    float bends = 0.3f;                                  // m that it may end up aside, along a wall
     float shows = 0;                                     // m before its middle: a wall that is nearer isn't drawn; 0: walls stop the view
     uint32_t mask = 1;
     Handle<Body> without;

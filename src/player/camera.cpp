@@ -118,6 +118,7 @@ void Player::zoom_by(float factor) {
 void Player::_camera(float dt) {
     Car* const vehicle = car.get();
     arm->mask = C::L_WORLD | C::L_CAR | (vehicle ? C::L_CAMERA : 0);
+    arm->bends = vehicle ? 1.8f : 0.3f;
     const float inspect = vehicle ? 0 : hum->pose->inspect_k, speed = length(level(velocity)), run = share((speed - 4.6f) / 2.1f);
     Vec3 follow = position + UP * ((inspect > 0 ? lerp(1.55f, 1.36f, inspect) : EYES) - 0.6f * _sd_k);
     if (_hop.leap > 0) follow.y += hum->position.y;

@@ -214,6 +214,9 @@ TEST_F(PlayerTest, ThePromptNamesWhatHeCanRide) {
         EXPECT_EQ(prompt(*game), "") << "F does nothing before he is out";
         while (me().exit_t > 0) stage->frame();
         EXPECT_EQ(prompt(*game), c.says);
+        me().hum->pose->act = "hands_up";
+        EXPECT_EQ(prompt(*game), "") << "he is being arrested";
+        me().hum->pose->act.clear();
         car->drown_t = 0;
         EXPECT_EQ(prompt(*game), "") << "it sinks";
         game->traffic._remove_car(car);

@@ -160,6 +160,7 @@ Ped* put_out(Game& game, Car& car, const Humanoid& seated, Ped& person, Vec3 at,
 Car* car_in_reach(const Game& game) {
     const Player& player = *game.player;
     if (player.exit_t > 0 || player.rolls_for() > 0 || player.on_his_feet() < 1) return nullptr;           // first he gets out, and up
+    if (player.hum->pose->act == "hands_up") return nullptr;                 // before those who arrest him
     Car* nearest = nullptr;
     float least = REACH;
     for (Car* car : alive(game.cars)) {
