@@ -131,8 +131,10 @@ std::vector<Vec3> CarSteps::_way_round(const Car& car, Vec3 from, float margin, 
     for (const float end : {from.z >= 0 ? 1.0f : -1.0f, from.z >= 0 ? -1.0f : 1.0f}) {
         std::vector<Vec3> way{from};
         const float beyond = end * (p.hl + margin);
-        if (from.x < -p.bw - 0.1f) way.push_back({-p.bw - margin, 0, beyond});
-        if (from.z * end < p.hl + margin || from.x < -p.bw - 0.1f) way.push_back({p.bw + margin, 0, beyond});
+        const bool from_other_end = std::abs(from.x) < p.bw + 0.1f && from.z * end < 0;
+        if (from_other_end) way.push_back({-p.bw - margin, 0, -beyond});         // not lengthwise through the car
+        if (from_other_end || from.x < -p.bw - 0.1f) way.push_back({-p.bw - margin, 0, beyond});
+        way.push_back({p.bw + margin, 0, beyond});
         offer(std::move(way));
     }
     return best;

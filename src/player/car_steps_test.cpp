@@ -122,13 +122,14 @@ TEST_F(CarStepsTest, HeWalksRoundToTheOtherDoorWhenHisIsBlocked) {
 }
 
 TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
-    struct { const char* when; Vec3 at, size; int door; float most; std::vector<float> parked = {}; } const CASES[] = {
+    struct { const char* when; Vec3 at, size; int door; float most; std::vector<float> parked = {}; Vec3 from = {}; } const CASES[] = {
         {"nothing", {}, {}, 0, 6},
         {"a wall before the car", {0, 1, 3.6f}, {6, 2, 0.4f}, 0, 6},
         {"a wall along the driver's side", {1.5f, 1, 0}, {0.3f, 2, 7}, 1, 4},
         {"a car before it, bumper to bumper", {}, {}, 0, 6, {4.9f}},
         {"one behind it", {}, {}, 0, 6, {-4.9f}},
         {"a row of cars", {}, {}, 1, 4, {4.9f, -4.9f}},
+        {"a post at the driver's wing, as he stands before the car", {1.5f, 1, 2.9f}, {1, 2, 1}, 0, 6, {}, {-0.5f, 0, 2.9f}},
     };
     for (const auto& c : CASES) {
         Car& car = car_beside("sedan", -1);
@@ -143,6 +144,7 @@ TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
         std::vector<Car*> row;
         for (const float ahead : c.parked) row.push_back(game->traffic._add_car(car.position + car.fwd() * ahead, car.heading, {1, 1, 1}, "parked", "sedan"));
         stage->frame();
+        if (c.from != Vec3{}) put(car.world_place() * c.from, car.heading), stage->frame();
         me().enter_car(&car);
         EXPECT_EQ(me().door_side, c.door) << c.when;
         EXPECT_LT(me().enter_t, c.most) << c.when;
@@ -150,6 +152,8 @@ TEST_F(CarStepsTest, HeGoesRoundWhatIsInTheWay) {
         for (int i = 0; me().enter_t > 0 && i < 900; ++i) {
             stage->frame();
             widest = std::max(widest, car.door_k[c.door]);
+            const Vec3 at = inverse(car.world_place()) * me().position;
+            EXPECT_TRUE(me().enter_t < 2.5f || std::abs(at.x) > car.hull.x || std::abs(at.z) > car.hull.y) << c.when << ": through the car at " << at.x << " " << at.z;
             const Transform chest{{}, me().position + UP};
             EXPECT_TRUE(physics::overlaps(Solid::sphere(0.1f), chest, C::L_WORLD | C::L_CAR, 1, {&me(), &car}).empty()) << c.when;
         }
