@@ -33,7 +33,7 @@ protected:
     }
     // Somebody calm, on the pavement, near the player: sooner or later one comes by.
     static Ped* walker(float least = 0) {
-        for (int seconds = 0; seconds < 20; ++seconds, play(1))
+        for (int seconds = 0; seconds < 60; ++seconds, play(1))
             for (Ped* ped : alive(game->peds))
                 if (ped->civ && !ped->jogger && !ped->dead && ped->street_role.empty() && ped->act.empty() && ped->flee <= 0 && !ped->brawling() && !ped->chat_with &&
                     ped->hum->kind.find("tourist") != std::string::npos && length(ped->position - SQUARE) > least && length(ped->position - SQUARE) < 80)

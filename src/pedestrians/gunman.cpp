@@ -160,7 +160,7 @@ Vec2 Gunman::_out_of_nook(Vec2 to, float dt) {
 
 // Nobody stands in his partner.
 Vec2 Gunman::_apart(Vec2 at) const {
-    constexpr float SHOULDERS = 0.6f;            // m
+    constexpr float SHOULDERS = 1.1f;            // m, or one blow would strike both
     for (const Ped* one : alive(game->peds)) {
         if (one == this || one->dead || (one->sort != COP && one->sort != GANGSTER)) continue;
         const Vec2 off = at - xz(one->position);

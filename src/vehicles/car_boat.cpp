@@ -97,6 +97,13 @@ void Car::_drown(float dt) {
     air = false;
     y_vel = yaw_w = 0;
     spd *= std::exp(-2.5f * dt), lat *= std::exp(-4 * dt);
+    constexpr float SLIPS = 4;                   // m/s off a quay's edge, or it would sink through the paving
+    for (const float end : {1.0f, -1.0f}) {
+        const Vec3 tip = position + fwd() * (end * hull.y);
+        if (world->is_water(tip.x, tip.z)) continue;
+        position -= fwd() * (end * SLIPS * dt);
+        spd = -end * std::min(std::abs(spd), 1.0f);
+    }
     const float bed = std::min(world->ground_base(position.x, position.z), C::SEA_Y - 3);
     position.y = std::max(bed, position.y - (0.5f + 0.6f * drown_t) * dt);
     _plane = {};
