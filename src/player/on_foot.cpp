@@ -9,6 +9,7 @@
 #include "player/player.h"
 #include "player/touch_controls.h"
 #include "pose/pose_mod.h"
+#include "vehicles/car.h"
 
 #include "platform/input.h"
 #include "platform/print.h"
@@ -354,12 +355,13 @@ void Player::_feed_body(Vec3 real) {
         say("T529_PHYS_STOP t=%.2f has_hold=true acro_k=%.2f", double(hum->act_t), double(hum->pose->acro_k));
 }
 
-// Nobody stays on the roof of a car: he gets down at the first free place around it.
+// Nobody stays on the roof of a car: he gets down at the first free place around it. A boat has a deck.
 void Player::_unstick_car_roof(const Moved& moved) {
     constexpr float AWAY[] = {3.6f, 5.2f, 7, 9.5f}, TURNS[] = {0, 0.45f, -0.45f, 0.95f, -0.95f, 1.57f, -1.57f, 2.4f, -2.4f, PI};
     if (!_on_floor || health <= 0 || !world) return;
     const auto roof = std::find_if(moved.hits.begin(), moved.hits.end(), [](const Hit& hit) { return (hit.body->layer & C::L_CAR) && hit.normal.y > 0.45f; });
     if (roof == moved.hits.end()) return;
+    if (const Car* const car = dynamic_cast<Car*>(roof->body); car && car->kind == "boat") return;
     const Transform under = roof->body->world_place();
     const Vec3 from = level(position - under.origin);
     const Vec3 out = length(from) < 0.2f ? -unit(level(under.basis.z)) : unit(from);

@@ -140,15 +140,20 @@ Vec3 Player::_still_climbing(float dt) {
 
 // A shore, a quay or a boat right ahead is climbed, from a swim or out of water that he stands in; beside a bench if one is in the way.
 bool Player::_climb_out() {
+    bool barred = false;
     for (const float aside : {0.0f, 0.6f, -0.6f, 1.2f, -1.2f})
         for (const float ahead : {0.7f, 1.2f}) {
+            if (aside != 0 && !barred) return false;
             const Vec3 at = position + C::fwd(heading) * ahead + C::right(heading) * aside;
             float top = -1000;
             if (const Hit hit = _ray({at.x, C::SEA_Y + 2.2f, at.z}, {at.x, C::SEA_Y - 0.3f, at.z}); hit && hit.normal.y > 0.7f) top = hit.point.y;
             if (world->is_walkable(at.x, at.z) && _water_depth(at.x, at.z) < 0.25f) top = std::max(top, world->ground_base(at.x, at.z));
             if (top <= C::SEA_Y - 0.25f || top >= C::SEA_Y + 2 || top < position.y + STEP) continue;
             const Vec3 feet{at.x, top + 0.05f, at.z};
-            if (!physics::overlaps(Solid::capsule(0.3f, 1.5f), {{}, feet + UP}, C::SOLID & ~C::L_CHAR, 1, {this}).empty()) continue;
+            if (!physics::overlaps(Solid::capsule(0.3f, 1.5f), {{}, feet + UP}, C::SOLID & ~C::L_CHAR, 1, {this}).empty()) {
+                barred = true;
+                continue;
+            }
             const Vec3 from = position + hum->position;
             position = feet;
             velocity = {};
