@@ -56,7 +56,8 @@ Vec3 to_free_ground(Vec3 place) {
     constexpr float STEP = 0.3f, FARTHEST = 3.6f;            // m
     constexpr int WAYS = 16;
     const auto taken = [&](Vec3 way, uint32_t by) { return !physics::overlaps(Solid::capsule(0.35f, 1.5f), {{}, place + way + UP * 0.95f}, by, 1).empty(); };
-    const bool in_a_tub = bool(physics::ray(place + UP * 1.2f, place + UP * 0.25f, C::L_WORLD | C::L_PROP));
+    constexpr Vec3 ROUND[] = {{0, 0, 0}, {0.35f, 0, 0}, {-0.35f, 0, 0}, {0, 0, 0.35f}, {0, 0, -0.35f}};      // as he gets up he may step there
+    const bool in_a_tub = std::any_of(std::begin(ROUND), std::end(ROUND), [&](Vec3 off) { return bool(physics::ray(place + off + UP * 1.2f, place + off + UP * 0.25f, C::L_WORLD | C::L_PROP)); });
     if (!in_a_tub && !taken({}, C::L_CAR)) return {};
     for (float far = STEP; far < FARTHEST; far += STEP)
         for (int k = 0; k < WAYS; ++k)

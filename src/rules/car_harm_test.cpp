@@ -121,10 +121,9 @@ TEST_F(CarHarmTest, WhoIsThrownIntoAFlowerTubGetsUpBesideIt) {
     stage->frame();
     ASSERT_TRUE(Ragdoll::start(one->hum, one, {0, 0, 0.2f}));
     one->rag_up_t = 2.6f;
-    bool fell = false;
-    for (int frame = 0; frame < 66; ++frame) stage->frame(), fell |= in_it();
-    EXPECT_TRUE(fell) << "into it";
-    play(6);
+    play(0.8f);
+    EXPECT_GT(one->hum->bone_pos("Hips").y - game->world->ground_base(tub.x, tub.z), 0.4f) << "he lies in it";
+    play(6.3f);
     EXPECT_FALSE(one->hum->ragdoll);
     EXPECT_FALSE(in_it()) << "and stands at " << one->position.x << " " << one->position.z;
     EXPECT_LT(length(level(one->position - tub)), 4);

@@ -150,8 +150,9 @@ void Car::_integrate(float dt) {
     const Hit& hit = *met;
     Car* const other = dynamic_cast<Car*>(hit.body);
     constexpr float GETS_BY = 0.1f, CRAWLS = 3, SQUEEZES = 1.2f;         // s; then something holds it on the other side, too. m/s
-    _held_t = dot(position - before, vh) < 0.25f * dot(vh, vh) * dt ? _held_t + dt : 0;
-    const bool held = !other && _held_t > GETS_BY && length(vh) > CRAWLS;
+    const auto stands = [&] { return dot(position - before, vh) < 0.25f * dot(vh, vh) * dt; };
+    _held_t = stands() ? _held_t + dt : 0;
+    const bool held = !other && hit.body->moves != BY_PHYSICS && _held_t > GETS_BY && length(vh) > CRAWLS;
     if (held) vh = level(position - before) / dt;
     const Vec3 wall = unit(level(hit.normal)), n = other || held ? wall : past_the_corner(*this, hit, wall);
     if (n != wall) push(right() * std::copysign(SQUEEZES * dt, dot(n, right())));
@@ -183,6 +184,7 @@ void Car::_integrate(float dt) {
             if (impact > 4) vh *= 0.995f;
             set_velocity(*this, vh);
             push(vh * dt - level(position - before));
+            if (!stands()) _held_t = 0;
             return;
         }
         if (impact > 0) {

@@ -236,6 +236,22 @@ TEST_F(CarMeetsTest, LooseThingsThrowNoRiderOff) {
     EXPECT_GT(bike->spd, 20);
 }
 
+TEST_F(CarMeetsTest, ABinOnTheRoadSlowsNoCar) {
+    const Vec3 size{0.5f, 0.92f, 0.5f};
+    for (int k = 0; k < 16; ++k) {               // standing and lying, from one wing to the other
+        Car* const car = sit_in("police");
+        const Vec3 at = car->position + ahead * 16 + car->right() * (float(k % 8) * 0.25f - 0.9f) + UP * 0.5f;
+        Body* const bin = Breakables::I->spawn_debris(Mesh::box(size), size, 14, {basis(Vec3{k % 3 ? PI / 2 : 0, float(k) * 0.7f, 0}), at}, {}, {});
+        car->spd = 18;
+        Car::touch_in.throttle = 1;
+        play(1.6f);
+        EXPECT_GT(car->spd, 28) << k;
+        bin->retire();
+        me().exit_car(true);
+        clear_away();
+    }
+}
+
 TEST_F(CarMeetsTest, WhatACarKnocksAwayTumblesAndNeverFliesOverIt) {
     Car* const car = sit_in("sedan");
     const Vec3 size{0.6f, 0.5f, 1.8f};           // a row of deckchairs
