@@ -51,21 +51,23 @@ bool Police::lets_him_listen() const { return game.hud && game.hud->film; }
 void Police::_arrest(float dt) {
     const Vec3 him = game.player_world_pos();
     const int wanted = game.crime.wanted;
-    const Car* const his = game.player->car.get();
+    const bool at_door = game.player->at_door();             // he walks round a car, and whoever is beside him takes him there
+    const Car* const to_steal = game.player->car.get();
+    const Car* const his = at_door ? nullptr : to_steal;
     int around = 0;
     bool held = false;
     for (const Car* unit : alive(units)) {
         const float far = length(unit->position - him);
         around += far < 7;
-        held |= !his && wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
+        held |= !to_steal && wanted == 1 && unit->chase.out_n == 0 && far < 6.5f && std::abs(unit->spd) < 3 && unit->occ.empty();
     }
     for (const Ped* one : alive(game.peds))
         if (one->sort == Ped::COP) held |= _holds(static_cast<const Cop&>(*one), him, his ? TO_DOOR : ARM);
     if (his) held = (around >= 2 || (held && (wanted == 1 || _storm_his_car()))) && std::abs(his->spd) < 1;
-    const bool at_a_door = game.player->enter_t + game.player->exit_t > 0;       // he may still get away
-    if (wanted < 1 || game.death.wasted_t > 0 || lets_him_listen() || at_a_door) held = false;
+    const bool on_his_seat = !at_door && game.player->enter_t + game.player->exit_t > 0;         // he sits down or gets up, and may still get away
+    if (wanted < 1 || game.death.wasted_t > 0 || lets_him_listen() || on_his_seat) held = false;
     busted_t = std::max(busted_t + (held ? dt : -dt), 0.0f);
-    _raise_hands(held && !his, dt);
+    _raise_hands(held && !to_steal, dt);
     const bool stands = his || game.player->swim_t >= 0 || (game.player->flies_for() <= 0 && game.player->vault_t < 0);
     if (busted_t > (his ? HELD_AT_WHEEL : HELD_ON_FOOT) && stands) _busted();
 }

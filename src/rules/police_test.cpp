@@ -187,6 +187,29 @@ TEST_F(PoliceTest, WhoIsCaughtWhileHeGetsOutIsTakenToTheStation) {
     game->traffic._remove_car(car);
 }
 
+TEST_F(PoliceTest, AnOfficerBesideHimLetsHimIntoNoCar) {
+    for (const bool beside : {true, false}) {
+        put({-33, 0.2f, -40}, 0);
+        Car* const car = game->traffic._add_car({-31, 0, -37}, 0, {1, 1, 1}, "parked", "sedan");
+        Car* const unit = game->traffic._add_car({-33, 0, beside ? -42.5f : -60.0f}, PI / 2, {1, 1, 1}, "parked", "police");
+        Cop* const officer = game->add<Cop>("Cop")->spawn_from(*game, *unit, 0);
+        game->peds.push_back(officer);
+        game->crime.add_crime(1, 1, true);
+        me().enter_car(car);
+        for (int tick = 0; tick < 600 && me().enter_t > 0; ++tick) {
+            if (beside) officer->position = me().position + Vec3{1, 0, 0};
+            stage->frame();
+        }
+        EXPECT_EQ(me().car.get() == car, !beside);
+        EXPECT_EQ(game->crime.wanted, beside ? 0 : 1);
+        game->crime.forget(), game->police.dismiss();
+        if (me().car) me().exit_car(true);
+        officer->retire();
+        game->traffic._remove_car(unit), game->traffic._remove_car(car);
+        play(0.5f);
+    }
+}
+
 TEST_F(PoliceTest, GivesUpWhoIsOutOfReach) {
     struct { float far; int out, left; } const CASES[] = {{18, 2, 1}, {30, 0, 0}};           // m; officers on foot; units after 11 s
     for (const auto& c : CASES) {
