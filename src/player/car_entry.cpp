@@ -281,6 +281,7 @@ void Player::_settle(Car& vehicle) {
 }
 
 void Player::_stand_free() {
+    hum->pose->at_bar = false;
     hum->pose->door_duck = false;
     hum->pose->door_hand = NOWHERE;
     hum->pose->stance_max = 0;
@@ -351,7 +352,6 @@ void Player::exit_car(bool forced) {
     hum->unmark(marks::ENTERING);
     _stand_free();
     hum->pose->riding = 0;
-    hum->pose->at_bar = false;
     if (!steps) hum->set_weapon(weapon());       // else once his hands are free
     hum->action_stop();
     if (exit_t > 0) {
